@@ -1,0 +1,88 @@
+import { createDisplay } from './display/index.ts'
+import type { DisplayServices } from './display/services.ts'
+import { createDisplayState, type DisplayState } from './display/state.ts'
+import { createField } from './field/index.ts'
+import type { FieldServices } from './field/services.ts'
+import { createFieldState, type FieldState } from './field/state.ts'
+import { createMeasure } from './measure/index.ts'
+import type { MeasureServices } from './measure/services.ts'
+import { createMeasureState, type MeasureState } from './measure/state.ts'
+import { createModelLoading } from './model_loading/index.ts'
+import type { ModelLoadingServices } from './model_loading/services.ts'
+import { createModelLoadingState, type ModelLoadingState } from './model_loading/state.ts'
+import { createNavigation } from './navigation/index.ts'
+import type { NavigationServices } from './navigation/services.ts'
+import { createNavigationState, type NavigationState } from './navigation/state.ts'
+import { createSelection } from './selection/index.ts'
+import type { SelectionServices } from './selection/services.ts'
+import { createSelectionState, type SelectionState } from './selection/state.ts'
+import { createSessionEdit } from './session_edit/index.ts'
+import type { SessionEditServices } from './session_edit/services.ts'
+import { createSessionEditState, type SessionEditState } from './session_edit/state.ts'
+import type { UiElements } from './shell/elements.ts'
+import { createShell } from './shell/index.ts'
+import type { ShellServices } from './shell/services.ts'
+import { createShellState, type ShellState } from './shell/state.ts'
+
+/** The session state: one slice per subsystem, written by its own folder and read by all. */
+export interface Session {
+  readonly shell: ShellState
+  readonly loading: ModelLoadingState
+  readonly display: DisplayState
+  readonly navigation: NavigationState
+  readonly selection: SelectionState
+  readonly measure: MeasureState
+  readonly field: FieldState
+  readonly edit: SessionEditState
+}
+
+/** What every module of the page is handed: the page's elements, the session state and the neighbours' services. */
+export interface App {
+  readonly ui: UiElements
+  readonly session: Session
+  readonly shell: ShellServices
+  readonly loading: ModelLoadingServices
+  readonly display: DisplayServices
+  readonly navigation: NavigationServices
+  readonly selection: SelectionServices
+  readonly measure: MeasureServices
+  readonly field: FieldServices
+  readonly edit: SessionEditServices
+}
+
+/**
+ * The service objects exist, still empty, before any factory runs. A factory may therefore take them apart, but calls
+ * none of them while it is being made.
+ */
+export function createApp(ui: UiElements): App {
+  const app: App = {
+    ui,
+    session: {
+      shell: createShellState(),
+      loading: createModelLoadingState(),
+      display: createDisplayState(),
+      navigation: createNavigationState(),
+      selection: createSelectionState(),
+      measure: createMeasureState(),
+      field: createFieldState(),
+      edit: createSessionEditState(),
+    },
+    shell: {} as ShellServices,
+    loading: {} as ModelLoadingServices,
+    display: {} as DisplayServices,
+    navigation: {} as NavigationServices,
+    selection: {} as SelectionServices,
+    measure: {} as MeasureServices,
+    field: {} as FieldServices,
+    edit: {} as SessionEditServices,
+  }
+  Object.assign(app.shell, createShell(app))
+  Object.assign(app.loading, createModelLoading(app))
+  Object.assign(app.display, createDisplay(app))
+  Object.assign(app.navigation, createNavigation(app))
+  Object.assign(app.selection, createSelection(app))
+  Object.assign(app.measure, createMeasure(app))
+  Object.assign(app.field, createField(app))
+  Object.assign(app.edit, createSessionEdit(app))
+  return app
+}

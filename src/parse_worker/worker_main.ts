@@ -1,0 +1,2 @@
+/** The parse worker's message loop. */
+export {}

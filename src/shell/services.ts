@@ -1,0 +1,2 @@
+/** What the neighbours may call. */
+export type ShellServices = {}

@@ -1,0 +1,23 @@
+import { fileURLToPath } from 'node:url'
+import { defineConfig } from 'vite'
+import { pageParts } from './build/page_parts.ts'
+import { parseWorkerScript } from './build/parse_worker_script.ts'
+import { readingCoreFolders } from './build/reading_core_folders.ts'
+
+const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url))
+
+export default defineConfig({
+  root: path('src/page'),
+  base: './',
+  publicDir: path('src/page/public'),
+  resolve: { alias: [{ find: /^\/src\//, replacement: path('src/') }] },
+  plugins: [pageParts(path('src/page')), parseWorkerScript(path('src/parse_worker')), readingCoreFolders()],
+  build: {
+    outDir: path('dist'),
+    emptyOutDir: true,
+    target: 'chrome111',
+    chunkSizeWarningLimit: 2000,
+    modulePreload: { polyfill: false },
+  },
+  server: { fs: { allow: [path('.')] } },
+})
