@@ -1,0 +1,99 @@
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import rhino3dm, { type File3dm, type RhinoModule } from 'rhino3dm/rhino3dm.module.js'
+
+const cacheFolder = fileURLToPath(new URL('../../.cache/fixtures', import.meta.url))
+
+/** Models that people made in practice; they stand beside the project on some machines only. */
+export const practiceModels = fileURLToPath(new URL('../../../shared/models', import.meta.url))
+
+let pendingCore: Promise<RhinoModule> | undefined
+
+export function readingCore(): Promise<RhinoModule> {
+  pendingCore ??= rhino3dm()
+  return pendingCore
+}
+
+/**
+ * Writes a .3dm file once and keeps it: the core writes meshes at about 1 MB a second. The kept file is made anew when
+ * the function that fills it, or what it was told, changes.
+ */
+export async function modelFile(
+  name: string,
+  fill: (core: RhinoModule, document: File3dm) => void,
+  options: unknown = null,
+): Promise<{ path: string; bytes: Uint8Array<ArrayBuffer> }> {
+  const hash = createHash('sha256')
+    .update(`${fill}${JSON.stringify(options)}`)
+    .digest('hex')
+    .slice(0, 12)
+  const path = join(cacheFolder, `${name}-${hash}.3dm`)
+  if (!existsSync(path)) {
+    const core = await readingCore()
+    const document = new core.File3dm()
+    fill(core, document)
+    const writing = new core.File3dmWriteOptions()
+    writing.version = 7
+    const bytes = document.toByteArrayOptions(writing)
+    document.delete()
+    mkdirSync(cacheFolder, { recursive: true })
+    writeFileSync(`${path}.${process.pid}`, bytes)
+    renameSync(`${path}.${process.pid}`, path)
+  }
+  return { path, bytes: new Uint8Array(readFileSync(path)) }
+}
+
+export interface FacadeOptions {
+  panels: number
+  layers: number
+}
+
+/**
+ * A façade of flat panels, 1.2 × 3 m each with a folded edge, in millimetres. Panel "GB-312" is the 312th. Every panel
+ * has a name, a layer (one per floor) and two user strings.
+ */
+export function facadeFile({ panels, layers }: FacadeOptions) {
+  return modelFile(
+    `facade-${panels}`,
+    (core, document) => {
+      document.settings().modelUnitSystem = core.UnitSystem.Millimeters
+      const layerTable = document.layers()
+      for (let floor = 1; floor <= layers; floor++) {
+        const shade = 90 + ((floor * 37) % 120)
+        layerTable.addLayer(`${floor}F 面板`, { r: shade, g: 140, b: 255 - shade, a: 255 })
+      }
+      const objects = document.objects()
+      const perFloor = Math.ceil(panels / layers)
+      for (let index = 0; index < panels; index++) {
+        const floor = Math.floor(index / perFloor)
+        const x = (index % perFloor) * 1220
+        const z = floor * 3020
+        const mesh = new core.Mesh()
+        const vertices = mesh.vertices()
+        const corners: [number, number, number][] = [
+          [x, 0, z],
+          [x + 1200, 0, z],
+          [x + 1200, 0, z + 3000],
+          [x, 0, z + 3000],
+          [x + 1200, 40, z],
+          [x + 1200, 40, z + 3000],
+        ]
+        for (const corner of corners) vertices.add(...corner)
+        const faces = mesh.faces()
+        faces.addQuadFace(0, 1, 2, 3)
+        faces.addQuadFace(1, 4, 5, 2)
+        mesh.normals().computeNormals()
+        const attributes = new core.ObjectAttributes()
+        attributes.name = `GB-${index + 1}`
+        attributes.layerIndex = floor
+        attributes.setUserString('板号', `GB-${index + 1}`)
+        attributes.setUserString('楼层', `${floor + 1}F`)
+        objects.addMesh(mesh, attributes)
+        for (const wrapper of [attributes, faces, vertices, mesh]) wrapper.delete()
+      }
+    },
+    { panels, layers },
+  )
+}

@@ -1,0 +1,178 @@
+import { type Browser, type BrowserContext, type CDPSession, chromium, type Page } from 'playwright-core'
+import { type HostAnswers, installHost, QUIET_HOST } from './host_stand_in.ts'
+import { type Site, serveSite } from './site.ts'
+
+export interface Point {
+  x: number
+  y: number
+}
+
+/** Draws without a graphics card. */
+const SOFTWARE_GRAPHICS = ['--use-angle=swiftshader', '--enable-unsafe-swiftshader', '--ignore-gpu-blocklist']
+
+const QUIET_BROWSER = [
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--no-first-run',
+]
+
+export function launchBrowser(extraFlags: readonly string[] = []): Promise<Browser> {
+  return chromium.launch({
+    executablePath: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium',
+    args: [...SOFTWARE_GRAPHICS, ...QUIET_BROWSER, ...extraFlags],
+  })
+}
+
+export interface ViewerOptions {
+  viewport?: { width: number; height: number }
+  /** Methods of the host app; none: the page runs in a plain browser. */
+  host?: HostAnswers | null
+  /** Whether the privacy policy was accepted and the tutorial seen in an earlier session. Default: true. */
+  settledUser?: boolean
+  storage?: Record<string, string>
+}
+
+const SETTLED_STORAGE = {
+  'tavik-privacy-choice-v1': JSON.stringify({
+    choice: 'accepted',
+    policyVersion: '2026-09-15-v5',
+    chosenAt: '2026-10-01T08:00:00.000Z',
+    restoredFromNative: false,
+  }),
+  'tavik-tutorial-v10': 'seen',
+}
+
+const SETTLED_HOST: HostAnswers = {
+  ...QUIET_HOST,
+  getPrivacyConsentStateJson: {
+    answer: JSON.stringify({ ok: true, accepted: true, policyVersion: '2026-09-15-v5' }),
+  },
+}
+
+/** Starts the browser and serves the built page; open as many viewers as needed, each like a phone of its own. */
+export async function startPhone() {
+  const [browser, site] = await Promise.all([launchBrowser(), serveSite()])
+  return {
+    browser,
+    site,
+    openViewer: (options?: ViewerOptions) => openViewer(browser, site, options),
+    async close() {
+      await browser.close()
+      await site.close()
+    },
+  }
+}
+
+export type Phone = Awaited<ReturnType<typeof startPhone>>
+
+/** Opens the page as a phone's web view would and drives it as a person does: real touches, texts read off the page. */
+export async function openViewer(browser: Browser, site: Site, options: ViewerOptions = {}) {
+  const { viewport = { width: 412, height: 915 }, settledUser = true, storage = {} } = options
+  const context = await browser.newContext({
+    viewport,
+    hasTouch: true,
+    isMobile: true,
+    deviceScaleFactor: 1,
+    locale: 'zh-CN',
+  })
+  const page = await context.newPage()
+  const problems: string[] = []
+  page.on('pageerror', (error) => problems.push(String(error)))
+  page.on('console', (message) => {
+    if (message.type() === 'error') problems.push(message.text())
+  })
+  const host = options.host === undefined ? (settledUser ? SETTLED_HOST : QUIET_HOST) : options.host
+  if (host) await installHost(page, host)
+  const stored = { ...(settledUser ? SETTLED_STORAGE : {}), ...storage }
+  await page.addInitScript((entries: Record<string, string>) => {
+    for (const [key, value] of Object.entries(entries)) localStorage[key] ??= value
+  }, stored)
+  await page.goto(site.address)
+  return createViewer(context, page, await context.newCDPSession(page), problems)
+}
+
+export type Viewer = Awaited<ReturnType<typeof openViewer>>
+
+function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSession, problems: string[]) {
+  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', points: readonly Point[]) =>
+    touchscreen.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: points.map(({ x, y }, id) => ({ x, y, id })),
+    })
+
+  /** Moves one or more fingers from where they go down to where they go up. */
+  async function drag(fingers: readonly { from: Point; to: Point }[], steps = 8) {
+    await send(
+      'touchStart',
+      fingers.map(({ from }) => from),
+    )
+    for (let step = 1; step <= steps; step++) {
+      const part = step / steps
+      const between = ({ from, to }: { from: Point; to: Point }) => ({
+        x: from.x + (to.x - from.x) * part,
+        y: from.y + (to.y - from.y) * part,
+      })
+      await send('touchMove', fingers.map(between))
+    }
+    await send('touchEnd', [])
+  }
+
+  async function tap(point: Point) {
+    await send('touchStart', [point])
+    await send('touchEnd', [])
+  }
+
+  /** Chooses a file as the system's file picker would hand it over. */
+  async function chooseFile(file: string | { name: string; bytes: Uint8Array }) {
+    const chosen =
+      typeof file === 'string'
+        ? file
+        : { name: file.name, mimeType: 'application/octet-stream', buffer: Buffer.from(file.bytes) }
+    await page.setInputFiles('#fileInput', chosen)
+  }
+
+  const toast = () => page.locator('#toast:not(.hidden)')
+
+  /** Waits for a toast that begins with the text, and gives the whole of it. */
+  async function toastText(begin: string, timeout = 60_000): Promise<string> {
+    const found = page.locator('#toast:not(.hidden)', { hasText: begin })
+    await found.waitFor({ timeout })
+    return (await found.textContent()) ?? ''
+  }
+
+  /** Opens a model and waits until it stands in the view. */
+  async function openModel(file: string | { name: string; bytes: Uint8Array }): Promise<string> {
+    await chooseFile(file)
+    const text = await toastText('已打开：')
+    await page.locator('#loading.hidden').waitFor({ state: 'attached' })
+    return text
+  }
+
+  /** The share of the canvas that differs from its most common colour. */
+  function drawnShare(): Promise<number> {
+    return page.evaluate(() => {
+      const source = document.getElementById('canvas') as HTMLCanvasElement
+      const copy = Object.assign(document.createElement('canvas'), { width: 206, height: 206 })
+      const context = copy.getContext('2d')!
+      context.drawImage(source, 0, 0, copy.width, copy.height)
+      const pixels = new Uint32Array(context.getImageData(0, 0, copy.width, copy.height).data.buffer)
+      const counts = new Map<number, number>()
+      for (const pixel of pixels) counts.set(pixel, (counts.get(pixel) ?? 0) + 1)
+      return 1 - Math.max(...counts.values()) / pixels.length
+    })
+  }
+
+  return {
+    page,
+    problems,
+    drag,
+    tap,
+    chooseFile,
+    openModel,
+    toast,
+    toastText,
+    drawnShare,
+    close: () => context.close(),
+  }
+}
