@@ -31,6 +31,8 @@ export interface ViewerOptions {
   /** Whether the privacy policy was accepted and the tutorial seen in an earlier session. Default: true. */
   settledUser?: boolean
   storage?: Record<string, string>
+  /** Runs before the page loads. */
+  prepare?: (page: Page) => Promise<unknown>
 }
 
 const SETTLED_STORAGE = {
@@ -88,6 +90,7 @@ export async function openViewer(browser: Browser, site: Site, options: ViewerOp
   await page.addInitScript((entries: Record<string, string>) => {
     for (const [key, value] of Object.entries(entries)) localStorage[key] ??= value
   }, stored)
+  await options.prepare?.(page)
   await page.goto(site.address)
   return createViewer(context, page, await context.newCDPSession(page), problems)
 }

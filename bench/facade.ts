@@ -1,0 +1,36 @@
+import { facadeFile } from '../tests/support/fixtures.ts'
+import { startPhone } from '../tests/support/page_driver.ts'
+import { framesPerSecond, installOpenProbe, readProbe, timeCoreAlone, watchHeap } from './probes.ts'
+
+const ms = (time: number) => `${Math.round(time)} ms`
+const ratio = (time: number, base: number) => `${(time / base).toFixed(2)} × the core alone`
+
+/** A façade of 20,000 panels from the chosen file to a model that turns under the finger. */
+export async function measureFacade(): Promise<Record<string, string>> {
+  const { path, bytes } = await facadeFile({ panels: 20_000, layers: 40 })
+  const phone = await startPhone()
+  try {
+    const core = await timeCoreAlone((await phone.openViewer()).page, bytes)
+    const coreAlone = core.open + core.touch
+
+    const viewer = await phone.openViewer({ prepare: installOpenProbe })
+    const heapPeak = await watchHeap(viewer.page)
+    const chosen = await viewer.page.evaluate(() => performance.now())
+    await viewer.openModel(path)
+    const { decodeStarted, decodeEnded, firstFrame, longestTask } = await readProbe(viewer.page)
+    const turning = await framesPerSecond(viewer.page, () =>
+      viewer.drag([{ from: { x: 100, y: 500 }, to: { x: 320, y: 560 } }], 60),
+    )
+    const decode = decodeEnded - decodeStarted
+    return {
+      'core alone': `${ms(coreAlone)} (open ${ms(core.open)}, objects ${ms(core.touch)})`,
+      'our decode': `${ms(decode)}, ${ratio(decode, coreAlone)}`,
+      'file chosen to first frame': `${ms(firstFrame - chosen)}, ${ratio(firstFrame - chosen, coreAlone)}`,
+      'longest task on the page': ms(longestTask),
+      turning: `${turning.toFixed(1)} frames per second`,
+      'peak heap': `${((await heapPeak()) / 1048576).toFixed(0)} MiB for a file of ${(bytes.length / 1048576).toFixed(0)} MiB`,
+    }
+  } finally {
+    await phone.close()
+  }
+}

@@ -1,0 +1,18 @@
+import { measureFacade } from './facade.ts'
+
+/** Every measurement by name; `npm run bench -- facade` runs only those named. */
+const MEASUREMENTS: Record<string, () => Promise<Record<string, string>>> = {
+  facade: measureFacade,
+}
+
+export async function main(names: readonly string[]) {
+  for (const name of names.length > 0 ? names : Object.keys(MEASUREMENTS)) {
+    const measure = MEASUREMENTS[name]
+    if (!measure)
+      throw new Error(`No measurement "${name}"; there are: ${Object.keys(MEASUREMENTS).join(', ')}`)
+    console.log(`\n${name}`)
+    const figures = await measure()
+    const width = Math.max(...Object.keys(figures).map((title) => title.length))
+    for (const [title, figure] of Object.entries(figures)) console.log(`  ${title.padEnd(width)}  ${figure}`)
+  }
+}

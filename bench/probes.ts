@@ -1,0 +1,143 @@
+import type { Page } from 'playwright-core'
+
+/** Times in milliseconds on the page's clock. */
+export interface OpenProbe {
+  decodeStarted: number
+  decodeEnded: number
+  firstFrame: number
+  longestTask: number
+}
+
+type ProbedWindow = Window & { probe: OpenProbe }
+
+/** A frame that draws this many vertices shows a model, not only grid and gizmos. */
+const MODEL_FRAME_VERTICES = 2000
+
+/**
+ * Watches the page from outside: the messages to the parse worker, what each frame draws, and tasks that keep the
+ * page's thread busy. Install before the page loads.
+ */
+export function installOpenProbe(page: Page) {
+  return page.addInitScript((modelFrameVertices: number) => {
+    const probe: OpenProbe = { decodeStarted: 0, decodeEnded: 0, firstFrame: 0, longestTask: 0 }
+    Object.assign(window, { probe })
+
+    window.Worker = class extends Worker {
+      constructor(script: string | URL, options?: WorkerOptions) {
+        super(script, options)
+        this.addEventListener('message', (event) => {
+          if (event.data?.type === 'decode') probe.decodeEnded = performance.now()
+        })
+      }
+      override postMessage(message: { type?: string }, transfer?: unknown) {
+        if (message.type === 'decode') probe.decodeStarted = performance.now()
+        super.postMessage(message, transfer as Transferable[])
+      }
+    }
+
+    let vertices = 0
+    const context = WebGL2RenderingContext.prototype
+    const { drawElements, drawArrays } = context
+    context.drawElements = function (mode, count, type, offset) {
+      vertices += count
+      drawElements.call(this, mode, count, type, offset)
+    }
+    context.drawArrays = function (mode, first, count) {
+      vertices += count
+      drawArrays.call(this, mode, first, count)
+    }
+    const watchFrame = () => {
+      const drawn = vertices
+      vertices = 0
+      if (probe.decodeEnded && !probe.firstFrame && drawn > modelFrameVertices)
+        probe.firstFrame = performance.now()
+      requestAnimationFrame(watchFrame)
+    }
+    requestAnimationFrame(watchFrame)
+
+    new PerformanceObserver((list) => {
+      for (const task of list.getEntries()) probe.longestTask = Math.max(probe.longestTask, task.duration)
+    }).observe({ type: 'longtask', buffered: true })
+  }, MODEL_FRAME_VERTICES)
+}
+
+export function readProbe(page: Page): Promise<OpenProbe> {
+  return page.evaluate(() => (window as unknown as ProbedWindow).probe)
+}
+
+/** Samples the page's heap with its array buffers until stopped; the answer is the peak in bytes. */
+export async function watchHeap(page: Page) {
+  const session = await page.context().newCDPSession(page)
+  let peak = 0
+  const sample = async () => {
+    const usage = (await session.send('Runtime.getHeapUsage')) as {
+      usedSize: number
+      backingStorageSize?: number
+    }
+    peak = Math.max(peak, usage.usedSize + (usage.backingStorageSize ?? 0))
+  }
+  const timer = setInterval(() => void sample().catch(() => {}), 100)
+  return async () => {
+    clearInterval(timer)
+    await sample()
+    return peak
+  }
+}
+
+/** Frames that the page presents while `action` runs, per second. */
+export async function framesPerSecond(page: Page, action: () => Promise<void>): Promise<number> {
+  await page.evaluate(() => {
+    const count = { frames: 0, started: performance.now(), running: true }
+    Object.assign(window, { frameCount: count })
+    const next = () => {
+      count.frames++
+      if (count.running) requestAnimationFrame(next)
+    }
+    requestAnimationFrame(next)
+  })
+  await action()
+  return page.evaluate(() => {
+    const count = (window as unknown as { frameCount: { frames: number; started: number; running: boolean } })
+      .frameCount
+    count.running = false
+    return (count.frames * 1000) / (performance.now() - count.started)
+  })
+}
+
+/**
+ * The reading core alone, in a worker of the same browser: open the file, take the geometry and the attributes of every
+ * object. Nothing that reads a file can be quicker.
+ */
+export function timeCoreAlone(page: Page, bytes: Uint8Array): Promise<{ open: number; touch: number }> {
+  return page.evaluate(async (encoded) => {
+    const read = async (path: string) => fetch(new URL(path, document.baseURI))
+    const glue = await (await read('rhino3dm/rhino3dm.js')).text()
+    const wasmBinary = await (await read('rhino3dm/rhino3dm.wasm')).arrayBuffer()
+    const body = `
+      onmessage = async ({ data: { wasmBinary, file } }) => {
+        const core = await rhino3dm({ wasmBinary })
+        const started = performance.now()
+        const document = core.File3dm.fromByteArray(new Uint8Array(file))
+        const opened = performance.now()
+        const objects = document.objects()
+        for (let index = 0; index < objects.count; index++) {
+          const object = objects.get(index)
+          const geometry = object.geometry(), attributes = object.attributes()
+          geometry.delete(); attributes.delete(); object.delete()
+        }
+        postMessage({ open: opened - started, touch: performance.now() - opened })
+      }`
+    const script = URL.createObjectURL(new Blob([`${glue}\n${body}`], { type: 'text/javascript' }))
+    const worker = new Worker(script)
+    const file = Uint8Array.from(atob(encoded), (letter) => letter.charCodeAt(0)).buffer
+    const answer = new Promise<{ open: number; touch: number }>((resolve, reject) => {
+      worker.onmessage = (event) => resolve(event.data)
+      worker.onerror = (event) => reject(new Error(event.message))
+    })
+    worker.postMessage({ wasmBinary, file }, [wasmBinary, file])
+    return answer.finally(() => {
+      worker.terminate()
+      URL.revokeObjectURL(script)
+    })
+  }, Buffer.from(bytes).toString('base64'))
+}
