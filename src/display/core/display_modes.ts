@@ -1,0 +1,7 @@
+export const displayModes = ['wireframe', 'shaded', 'rendered', 'transparent'] as const
+
+export type DisplayMode = (typeof displayModes)[number]
+
+export function normalizeDisplayMode(value: unknown): DisplayMode {
+  return displayModes.includes(value as DisplayMode) ? (value as DisplayMode) : 'shaded'
+}
