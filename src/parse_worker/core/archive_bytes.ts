@@ -1,0 +1,118 @@
+/**
+ * The layout that all parts of a 3DM archive share. An archive is a row of chunks, each of which may hold a row of
+ * chunks again:
+ *
+ *     typecode (4 bytes) | value (8 bytes, 4 in archives below version 50) | data (as many bytes as the value says)
+ *
+ * A chunk whose typecode has the top bit set is "short": the value is all it holds. Numbers are little-endian.
+ */
+
+/** Length of the text with the version, after which the first chunk stands. */
+export const ARCHIVE_HEADER_LENGTH = 32
+
+/** Typecode of the short chunk that ends a table or list. */
+export const END_OF_TABLE = 0xffffffff
+
+const SHORT_CHUNK = 0x80000000
+
+export type ChunkValueSize = 4 | 8
+
+export interface ArchiveChunk {
+  typecode: number
+  /** The chunk's header. */
+  start: number
+  short: boolean
+  /** Length of the data; for a short chunk the value it holds. */
+  value: number
+  dataStart: number
+  /** Behind the data, where the next chunk stands. */
+  end: number
+}
+
+/**
+ * The chunk at `position`, or null when it is damaged: its header or data would pass `limit`, or its value is no exact
+ * number. Only the header has to be in `view`, whose first byte stands at `viewStart` of the archive.
+ */
+export function readChunk(
+  view: DataView,
+  position: number,
+  limit: number,
+  valueSize: ChunkValueSize = 8,
+  viewStart = 0,
+): ArchiveChunk | null {
+  const dataStart = position + 4 + valueSize
+  const offset = position - viewStart
+  if (offset < 0 || dataStart > limit || offset + 4 + valueSize > view.byteLength) return null
+  const typecode = view.getUint32(offset, true)
+  const value =
+    valueSize === 4
+      ? view.getInt32(offset + 4, true)
+      : view.getInt32(offset + 8, true) * 2 ** 32 + view.getUint32(offset + 4, true)
+  if (!Number.isSafeInteger(value)) return null
+  if (typecode >= SHORT_CHUNK)
+    return { typecode, start: position, short: true, value, dataStart, end: dataStart }
+  const end = dataStart + value
+  if (value < 0 || end > limit) return null
+  return { typecode, start: position, short: false, value, dataStart, end }
+}
+
+/** The version that the archive's first 32 bytes name, or null when they don't belong to a readable 3DM archive. */
+export function readArchiveVersion(header: Uint8Array): number | null {
+  const text = String.fromCharCode(...header.subarray(0, ARCHIVE_HEADER_LENGTH)).replaceAll('\0', '')
+  const version = Number(/^3D Geometry File Format\s+(\d+)\s*$/.exec(text)?.[1] ?? Number.NaN)
+  const known = (version >= 2 && version <= 4) || (version >= 50 && version % 10 === 0)
+  return header.length >= ARCHIVE_HEADER_LENGTH && known ? version : null
+}
+
+export function chunkValueSize(archiveVersion: number): ChunkValueSize {
+  return archiveVersion < 50 ? 4 : 8
+}
+
+const BASE64_ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/'
+const NO_DIGIT = 64
+const base64Digits = new Uint8Array(65536).fill(NO_DIGIT)
+for (let digit = 0; digit < 64; digit++) base64Digits[BASE64_ALPHABET.charCodeAt(digit)] = digit
+
+/** Decodes standard, padded Base64 text; null when it is anything else. */
+export function base64ToBytes(text: string): Uint8Array<ArrayBuffer> | null {
+  if (text.length % 4 !== 0) return null
+  const padding = text.endsWith('==') ? 2 : text.endsWith('=') ? 1 : 0
+  const digits = text.length - padding
+  const bytes = new Uint8Array((text.length / 4) * 3 - padding)
+  let written = 0
+  let invalid = 0
+  for (let at = 0; at < digits; at += 4) {
+    const a = base64Digits[text.charCodeAt(at)]!
+    const b = base64Digits[text.charCodeAt(at + 1)]!
+    const c = at + 2 < digits ? base64Digits[text.charCodeAt(at + 2)]! : 0
+    const d = at + 3 < digits ? base64Digits[text.charCodeAt(at + 3)]! : 0
+    invalid |= a | b | c | d
+    // Writes past the end, where the padding stands, are dropped by the typed array.
+    bytes[written++] = (a << 2) | (b >> 4)
+    bytes[written++] = (b << 4) | (c >> 2)
+    bytes[written++] = (c << 6) | d
+  }
+  return invalid & NO_DIGIT ? null : bytes
+}
+
+export function bytesToBase64(bytes: Uint8Array): string {
+  const slice = 24576 // a multiple of 3, so that only the last slice is padded
+  let text = ''
+  for (let start = 0; start < bytes.length; start += slice) {
+    text += btoa(String.fromCharCode(...bytes.subarray(start, start + slice)))
+  }
+  return text
+}
+
+const crcTable = new Uint32Array(256).map((_, byte) => {
+  let crc = byte
+  for (let bit = 0; bit < 8; bit++) crc = crc & 1 ? (crc >>> 1) ^ 0xedb88320 : crc >>> 1
+  return crc
+})
+
+/** CRC-32 as in zlib. */
+export function crc32(bytes: Uint8Array): number {
+  let crc = 0xffffffff
+  for (const byte of bytes) crc = crcTable[(crc ^ byte) & 0xff]! ^ (crc >>> 8)
+  return ~crc >>> 0
+}

@@ -1,0 +1,95 @@
+import type { DecodedDocument, DecodedObjectRecord, LoadWarning } from './records.ts'
+
+/**
+ * The page's side of a decode. One worker serves one document: `init`, then one `decode`. All warnings and chunks
+ * arrive before the one final `decode` or `error`.
+ */
+
+export type DisplayQuality = 'performance' | 'balanced' | 'high' | 'ultra'
+
+/** What the reading core starts with. */
+export interface LibraryConfig {
+  /** Bytes of the core's module; copied into the worker, so that the page can start further ones from them. */
+  wasmBinary: ArrayBuffer
+}
+
+/** Never answered: a core that does not start is reported in reply to the `decode` that follows. */
+export interface InitMessage {
+  type: 'init'
+  libraryConfig: LibraryConfig
+}
+
+export interface DecodeMessage {
+  type: 'decode'
+  /** Counted up by the page from 1; every reply carries it. */
+  id: number
+  /** The whole document, moved into the worker. */
+  buffer?: ArrayBuffer
+  /** The document's file, read in slices; only for a worker of the slice-reading build. */
+  blob?: Blob
+  displayQuality: DisplayQuality
+  /** Chunks are sent only when this is true. */
+  streamObjects?: boolean
+  /** Source objects per chunk, 64 to 2048; 512 when absent. */
+  objectChunkSize?: number
+}
+
+export type WorkerRequest = InitMessage | DecodeMessage
+
+export interface DecodeProgress {
+  /** Source objects handled so far. */
+  processed: number
+  /** Source objects of the document. */
+  total: number
+}
+
+/** Objects in document order; those of all chunks and then those of the final reply are the document's objects. */
+export interface DecodeChunkReply {
+  type: 'decode-chunk'
+  id: number
+  data: { objects: DecodedObjectRecord[] }
+  progress: DecodeProgress
+}
+
+/** The worker ends itself after this reply. */
+export interface DecodeReply {
+  type: 'decode'
+  id: number
+  data: DecodedDocument
+}
+
+/** The page ends the worker after this reply. */
+export interface ErrorReply {
+  type: 'error'
+  id: number
+  error: WorkerErrorDetail
+}
+
+export interface WarningReply {
+  type: 'warning'
+  id: number
+  data: LoadWarning
+}
+
+export type WorkerReply = DecodeChunkReply | DecodeReply | ErrorReply | WarningReply
+
+export interface WorkerErrorDetail {
+  name: string
+  code: string
+  message: string
+  stack: string
+  /** Only after an abort of the core: SHA-256 of its module in hexadecimal, which tells its builds apart. */
+  rhinoWasmCoreSha256?: string
+}
+
+/** Names and codes of the errors that the worker itself raises. */
+export const WORKER_ERRORS = {
+  decode: 'Rhino3dmDecodeError',
+  initialization: 'Rhino3dmInitializationError',
+  documentOpen: 'Rhino3dmDocumentOpenError',
+  memoryAllocation: 'RhinoWasmMemoryAllocationError',
+  memoryAllocationCode: 'R3DM_INPUT_ALLOCATION_FAILED',
+} as const
+
+/** Stands in the program of a slice-reading worker, by which the page recognises a complete one. */
+export const SLICE_WORKER_MARKER = 'TAVIK_INCREMENTAL_BLOB_WORKER_V1'

@@ -1,0 +1,495 @@
+/**
+ * What the parse worker sends to the page: plain values and number arrays only, never a wrapper of the reading core.
+ */
+
+// ── Plain copies of core values ──────────────────────────────────────────────────────────────────────────────────
+
+/** An enumeration value of the core, such as {name: "ObjectMaterialSource_MaterialFromLayer", value: 0}. */
+export interface EnumValueRecord {
+  name: string
+  value: number
+}
+
+/** Channels from 0 to 255, except in lights, where they run from 0 to 1. */
+export interface ColorRecord {
+  r: number
+  g: number
+  b: number
+  a: number
+}
+
+/** A list in a plain copy: a record keyed "0", "1", … Read it by position, never with array methods. */
+export interface KeyedList<T> {
+  readonly [position: number]: T
+}
+
+export type PlainValue = string | number | boolean | null | undefined | PlainRecord
+
+/** Plain copy of a wrapper of the core: its readable members by name, structured ones copied likewise. */
+export interface PlainRecord {
+  [member: string]: PlainValue
+}
+
+/** A point in the order x, y, z. */
+export type PointTuple = [x: number, y: number, z: number]
+
+/** User text in the order it was written. */
+export type UserStringPairs = [key: string, value: string][]
+
+// ── Geometry ─────────────────────────────────────────────────────────────────────────────────────────────────────
+
+export type ElementTypeName =
+  | 'Int8Array'
+  | 'Uint8Array'
+  | 'Uint8ClampedArray'
+  | 'Int16Array'
+  | 'Uint16Array'
+  | 'Int32Array'
+  | 'Uint32Array'
+  | 'Float32Array'
+  | 'Float64Array'
+
+export type ElementArray =
+  | Int8Array
+  | Uint8Array
+  | Uint8ClampedArray
+  | Int16Array
+  | Uint16Array
+  | Int32Array
+  | Uint32Array
+  | Float32Array
+  | Float64Array
+
+/** Numbers of one element type: a list or typed array inside the worker, the raw bytes once the record leaves it. */
+export interface GeometryArray {
+  type: ElementTypeName
+  array: ArrayBufferLike | ElementArray | number[]
+}
+
+export interface GeometryAttribute extends GeometryArray {
+  /** Components per vertex. */
+  itemSize: number
+  normalized?: boolean
+}
+
+/** Points, curves and meshes, in the record form that three.js' `BufferGeometryLoader` parses. */
+export interface GeometryPayload {
+  data: {
+    /** `position`, `normal`, `uv`, `color`. */
+    attributes: Record<string, GeometryAttribute>
+    /** Three vertex indices per triangle; absent for points and curves. */
+    index?: GeometryArray
+    morphAttributes?: Record<string, GeometryAttribute[]>
+  }
+  userData?: BrepGeometryUserData
+}
+
+/** Present only on a Brep of which at least one face was triangulated here. */
+export interface BrepGeometryUserData {
+  /** World point that every position, trim edge and naked edge of this Brep is relative to. */
+  tavikBrepRenderOrigin: PointTuple
+  /** Present only when a triangulated face offers display edges. */
+  tavikBrepTrimEdges?: BrepTrimEdgeSet
+}
+
+/** Outlines of triangulated faces; a face that has a group here is outlined completely. */
+export interface BrepTrimEdgeSet {
+  /** Line segments of six values each, relative to the render origin. */
+  positions: Float32Array
+  groups: BrepTrimEdgeGroup[]
+}
+
+export interface BrepTrimEdgeGroup {
+  /** First index of the face's triangles in the geometry's index list. */
+  start: number
+  /** Number of indices of the face's triangles. */
+  count: number
+  /** First value of the face's segments in `positions`, counted in single coordinates. */
+  edgeStart: number
+  /** Number of single coordinates. */
+  edgeCount: number
+}
+
+/** Index range of one Brep face; each starts where the one before ends, a face without a mesh has count 0. */
+export interface BrepFaceGroup {
+  faceIndex: number
+  start: number
+  count: number
+}
+
+/** A sample of the Brep edges that only one face uses. */
+export interface BrepNakedEdgeRecord {
+  version: 1
+  samplingSkipped: boolean
+  skipReason: '' | 'file-global-topology-budget' | 'file-global-curve-budget'
+  edgeCount: number
+  displayedEdgeCount: number
+  nonManifoldEdgeCount: number
+  /** True when edges are missing or were thinned out. */
+  truncated: boolean
+  /** Six numbers per segment, relative to the render origin when the geometry carries one. */
+  positions: number[]
+  /** One per displayed edge; `start` and `count` in vertices, two per segment. */
+  groups: { edgeIndex: number; start: number; count: number }[]
+}
+
+/** Point range of one authored segment of a curve; neighbours share their joint point. */
+export interface CurveSegmentGroup {
+  segmentIndex: number
+  start: number
+  count: number
+}
+
+/** Plain copy of a text dot. */
+export interface TextDotGeometry extends PlainRecord {
+  point: PlainRecord & KeyedList<number>
+  text: string
+  secondaryText: string
+  fontHeight: number
+  fontFace: string
+}
+
+/** Plain copy of a light. */
+export interface LightGeometry extends PlainRecord {
+  /** "LightStyle_WorldPoint", "…WorldSpot", "…WorldRectangular", "…WorldDirectional" or "…WorldLinear". */
+  lightStyle: EnumValueRecord & PlainRecord
+  location: PlainRecord & KeyedList<number>
+  direction: PlainRecord & KeyedList<number>
+  width: PlainRecord & KeyedList<number>
+  length: PlainRecord & KeyedList<number>
+  spotAngleRadians: number
+  intensity: number
+  diffuse: ColorRecord & PlainRecord
+}
+
+/** Placement of a block. */
+export interface InstanceReferenceGeometry {
+  parentIdefId: string
+  /** `array`: the transform's 16 entries row by row. */
+  xform: { array: number[] }
+  [member: string]: PlainValue | { array: number[] }
+}
+
+// ── Annotations ──────────────────────────────────────────────────────────────────────────────────────────────────
+
+/** Axes as the core gives them, not normalised. */
+export interface AnnotationPlane {
+  origin: PointTuple | null
+  xAxis: PointTuple | null
+  yAxis: PointTuple | null
+  zAxis: PointTuple | null
+}
+
+export interface AnnotationLine {
+  from: PointTuple
+  to: PointTuple
+}
+
+/** The style's own enumeration codes for where its text and arrows stand. */
+export interface DimensionTextLayout {
+  location: number
+  orientation: number
+  angleStyle: number
+  textFit: number
+  arrowFit: number
+}
+
+export interface AnnotationStyleRecord {
+  name: string
+  textLayout: DimensionTextLayout | null
+  /** Model units before `dimensionScale`; always above 0. */
+  textHeight: number
+  dimensionScale: number
+  textGap: number
+  arrowLength: number
+  leaderArrowLength: number
+  arrowType1: number
+  arrowType2: number
+  leaderArrowType: number
+  suppressArrow1: boolean
+  suppressArrow2: boolean
+  suppressExtension1: boolean
+  suppressExtension2: boolean
+  arrowBlockId1: string
+  arrowBlockId2: string
+  leaderArrowBlockId: string
+  fontFace: string
+  bold: boolean
+  italic: boolean
+}
+
+/** What the worker dropped, repaired and drew itself. */
+export interface AnnotationDiagnostics {
+  skippedUnsafeDisplayLines: number
+  generatedFallbackAndArrowLines: number
+  /** 1 when the text point was moved back to its lines. */
+  repairedDetachedAnchor: 0 | 1
+  /** Dimensions only. */
+  skippedOutlierDisplayLines?: number
+  /** Only when the anchor was repaired. */
+  suppressedDetachedDisplayLines?: number
+}
+
+/** A text, leader, dimension or centre mark. */
+export interface AnnotationRecord {
+  /** "Text", "Leader", "DimLinear", "DimAngular", "DimRadial", "DimOrdinate", "Centermark" or another class name. */
+  kind: string
+  annotationType: string
+  dimensionStyleId: string
+  /** The text to display, measured values filled in. */
+  text: string
+  /** The authored text with its field codes. */
+  plainTextWithFields: string
+  plane: AnnotationPlane | null
+  /** Where the label stands, in world coordinates. */
+  textPoint: PointTuple | null
+  /** Lines at the style's dimension scale. */
+  displayLines: AnnotationLine[]
+  /** The same lines at dimension scale 1; present only when the style's scale is another. */
+  unscaledDisplayLines?: AnnotationLine[]
+  style: AnnotationStyleRecord | null
+  diagnostics: AnnotationDiagnostics
+}
+
+// ── Objects ──────────────────────────────────────────────────────────────────────────────────────────────────────
+
+/** Display mode saved for an object in one view; both are GUID texts in lower case. */
+export interface DisplayModeOverride {
+  viewportId: string
+  displayModeId: string
+}
+
+/** Facts about an object's own geometry, each present only when its class has it. */
+export interface CompactGeometryMetadata {
+  objectType?: EnumValueRecord
+  /** Curves: "LineCurve", "PolylineCurve", "ArcCurve", "NurbsCurve" or "PolyCurve". */
+  curveType?: string
+  userStrings?: UserStringPairs
+  [member: string]: PlainValue | EnumValueRecord | UserStringPairs
+}
+
+export interface CompactObjectAttributes {
+  id: string
+  name: string
+  layerIndex: number
+  /** "ObjectMode_Normal", "ObjectMode_Hidden", "ObjectMode_Locked" or "ObjectMode_InstanceDefinitionObject". */
+  mode: EnumValueRecord
+  visible: boolean
+  isInstanceDefinitionObject: boolean
+  materialIndex: number
+  materialSource: EnumValueRecord
+  colorSource: EnumValueRecord
+  castsShadows: boolean
+  receivesShadows: boolean
+  objectColor: ColorRecord
+  plotColor: ColorRecord
+  /** The colour that holds after layer and material have been asked. */
+  drawColor: ColorRecord
+  /** Absent without groups. */
+  groupIds?: number[]
+  /** Absent without user text. */
+  userStrings?: UserStringPairs
+  /** Absent when no view has a display mode of its own for this object. */
+  displayModeOverrides?: DisplayModeOverride[]
+  geometry: CompactGeometryMetadata
+  [member: string]: unknown
+}
+
+/** Geometry by object type. */
+export interface ObjectGeometries {
+  Curve: GeometryPayload
+  Point: GeometryPayload
+  PointSet: GeometryPayload
+  Mesh: GeometryPayload
+  Brep: GeometryPayload
+  Extrusion: GeometryPayload
+  SubD: GeometryPayload
+  TextDot: TextDotGeometry
+  Light: LightGeometry
+  InstanceReference: InstanceReferenceGeometry
+  Annotation: AnnotationRecord
+}
+
+export interface SourceObjectRecord<Type extends keyof ObjectGeometries> {
+  objectType: Type
+  geometry: ObjectGeometries[Type]
+  attributes: CompactObjectAttributes
+  /** These three: Breps only. */
+  brepFaceCount: number | null
+  brepFaceGroups: BrepFaceGroup[] | null
+  brepNakedEdgeData: BrepNakedEdgeRecord | null
+  /** Curves of at least two authored segments only. */
+  curveSegmentGroups: CurveSegmentGroup[] | null
+}
+
+/** A block: its members are objects of the document, named by their ids. */
+export interface InstanceDefinitionRecord {
+  objectType: 'InstanceDefinition'
+  geometry: null
+  attributes: PlainRecordWith<{ id: string; name: string; description: string; objectIds: string[] }>
+}
+
+/** One converted object of the document, or one of its block definitions. */
+export type DecodedObjectRecord =
+  | { [Type in keyof ObjectGeometries]: SourceObjectRecord<Type> }[keyof ObjectGeometries]
+  | InstanceDefinitionRecord
+
+// ── Document tables ──────────────────────────────────────────────────────────────────────────────────────────────
+
+/** A plain copy of which some members are known by name and type. */
+export type PlainRecordWith<Known> = Known & { [member: string]: unknown }
+
+export type LayerRecord = PlainRecordWith<{
+  id: string
+  /** The all-zero GUID for a top layer. */
+  parentLayerId: string
+  name: string
+  /** Names from the top layer down, joined by "::". */
+  fullPath: string
+  index: number
+  color: ColorRecord
+  plotColor: ColorRecord
+  visible: boolean
+  locked: boolean
+  expanded: boolean
+  renderMaterialIndex: number
+  linetypeIndex: number
+}>
+
+export type GroupRecord = PlainRecordWith<{ id: string; name: string; index: number }>
+
+/** Vectors are real lists here; a point that the file leaves unset holds numbers around −1.23e308. */
+export interface ViewportRecord {
+  /** Display mode overrides of objects name views by this id. */
+  id: string
+  isPerspectiveProjection: boolean
+  isParallelProjection: boolean
+  cameraLocation: PointTuple
+  cameraDirection: PointTuple
+  cameraUp: PointTuple
+  targetPoint: PointTuple
+  /** Half the smaller angle of view, in radians. */
+  cameraAngle: number
+  /** Left, top, right, bottom in pixels. */
+  screenPort: number[]
+}
+
+export type ViewRecord = PlainRecordWith<{ name: string; viewport: ViewportRecord }>
+
+export interface TextureImageRecord {
+  /** The image itself as a data URL; it always says PNG, whatever the file holds. */
+  url: string
+}
+
+export interface TextureRecord {
+  /** "Diffuse", "Bump", "Transparency", "Opacity", "Emap" or a physically based one such as "PBR_Roughness". */
+  type: string
+  /** 0 repeats the image, anything else clamps it. */
+  wrapU: number
+  wrapV: number
+  wrapW: number
+  repeat: [u: number, v: number]
+  /** Shared by all textures of one file; null when the file is not embedded in the document. */
+  image: TextureImageRecord | null
+}
+
+export type PhysicalMaterialRecord = PlainRecordWith<{
+  supported: boolean
+  baseColor: ColorRecord
+  metallic: number
+  roughness: number
+  opacity: number
+  specular: number
+  subsurface: number
+  sheen: number
+  anisotropic: number
+  anisotropicRotation: number
+  clearcoat: number
+  clearcoatRoughness: number
+}>
+
+export type MaterialRecord = PlainRecordWith<{
+  id: string
+  name: string
+  diffuseColor: ColorRecord
+  emissionColor: ColorRecord
+  specularColor: ColorRecord
+  indexOfRefraction: number
+  reflectivity: number
+  transparency: number
+  disableLighting: boolean
+  textures: TextureRecord[]
+  pbrSupported: boolean
+  /** Present only when `pbrSupported`. */
+  pbr?: PhysicalMaterialRecord
+}>
+
+/** Members that the document lacks are missing. */
+export type RenderSettingsRecord = PlainRecordWith<{
+  ambientLight?: ColorRecord
+  backgroundColorTop?: ColorRecord
+  backgroundColorBottom?: ColorRecord
+  groundPlane?: PlainRecord
+  skylight?: PlainRecord
+  sun?: PlainRecord
+  renderEnvironments?: PlainRecord
+}>
+
+/** Image that reflecting materials mirror. */
+export interface RenderEnvironmentRecord {
+  type: 'renderEnvironment'
+  /** A data URL. */
+  image: string
+  /** Name of the embedded file. */
+  name: string
+}
+
+export type DocumentSettingsRecord = PlainRecordWith<{
+  modelUnitSystem?: EnumValueRecord
+  modelAbsoluteTolerance?: number
+}>
+
+export interface DecodeStatistics {
+  sourceObjectCount: number
+  /** Block member curves met while only some of them are converted; 0 when all are. */
+  curveObjectsSeen: number
+  /** Block member curves left out because the document is extremely large. */
+  skippedCurves: number
+  skippedHiddenLayerCurves: 0
+  /** Equal to `skippedCurves`. */
+  skippedInstanceDefinitionCurves: number
+  extremeDefinitionCurveBudgetApplied: boolean
+  performanceBudgetApplied: boolean
+  retainedDocumentObjectsForFastDecode: boolean
+  sourcePointCloudPoints: number
+  retainedPointCloudPoints: number
+  skippedPointCloudPoints: number
+}
+
+/** A decoded document: everything the page builds its scene from. */
+export interface DecodedDocument {
+  /** Source objects in their order, then the block definitions. A streamed decode leaves only the latter here. */
+  objects: DecodedObjectRecord[]
+  materials: MaterialRecord[]
+  layers: LayerRecord[]
+  views: ViewRecord[]
+  namedViews: ViewRecord[]
+  groups: GroupRecord[]
+  /** The document's own user text. */
+  strings: UserStringPairs
+  settings: DocumentSettingsRecord
+  renderSettings: RenderSettingsRecord
+  renderEnvironment: RenderEnvironmentRecord | null
+  decodeStats: DecodeStatistics
+}
+
+/** A problem with one object or texture that did not stop the decode. */
+export interface LoadWarning {
+  message: string
+  /** "instance definition" comes from the page's own scene building, the others from the worker. */
+  type: 'missing mesh' | 'missing resource' | 'no conversion' | 'not implemented' | 'instance definition'
+  /** The object concerned, when there is one. */
+  guid?: string
+  /** The Brep face whose mesh failed, counted from 0. */
+  faceIndex?: number
+}
