@@ -1,2 +1,192 @@
-/** What the neighbours may call. */
-export type ShellServices = {}
+import type { Camera } from 'three'
+import type { DisplayMode } from '../display/core/display_modes.ts'
+import type { ViewKey } from '../navigation/core/view_keys.ts'
+import type { PointerLike } from './core/pointer_samples.ts'
+import type { ToolMode } from './core/tool_mode_sets.ts'
+
+export interface ToolGuideOptions {
+  step?: number
+  total?: number
+  /** Shown instead of step and total. */
+  stepLabel?: string
+  canUndo?: boolean
+  canFinish?: boolean
+  /** What the undo button does; "undo" removes the last point. */
+  action?: 'undo' | 'point-transform-base'
+  actionLabel?: string
+  cancelLabel?: string
+}
+
+export interface SelectionCommandOptions {
+  /** How many objects the command needs; 1 when not given. */
+  minimum?: number
+  /** The command's own test of the selection, in place of the count. */
+  isReady?: (() => boolean) | null
+  /** Said when the user forces the command with a selection that does not do. */
+  notReadyMessage?: string
+}
+
+/** What the neighbours may call. Plain state is read from `session.shell`. */
+export interface ShellServices {
+  // Start-up, in the order in which main.ts calls these
+
+  /** Moves the command buttons into their groups of the output menu and gives the advanced commands their icons. */
+  arrangeCommandGroups(): void
+  /** Puts the two-colour icons of the main features into their buttons. */
+  mountFeatureIcons(): void
+  /** Keeps the dialog with the focused text field above the on-screen keyboard. */
+  installKeyboardSafeDialogs(): void
+  /** Reads settings, check times and privacy choice from storage, and the network state from the web view. */
+  readStoredState(): void
+  /** Makes the renderer on the page's canvas. */
+  createRenderer(): void
+  /** Installs the window's guards that swallow the rest of a press which only closed a side panel. */
+  installPressGuards(): void
+  /** Installs every listener of the canvas, the markup layer, the quad views and the view titles. */
+  installPointerListeners(): void
+  /** Wires every button, field and window event. */
+  wireControls(): void
+  /** Gives the host's back button its page function. */
+  installBackButton(): void
+  /** Makes the next frame be drawn afresh after the page was hidden or the graphics context was lost. */
+  installIdleFrameInvalidations(): void
+
+  // Frames
+
+  /** Draws one frame; the time is the animation frame's, in milliseconds. */
+  runFrame(time: number): void
+  /** Fits the drawing buffer and the cameras to the viewport element. */
+  resizeViewport(): void
+
+  // Messages
+
+  /** Shows one line at the bottom; a new text replaces the old one. 2800 ms when no duration is given. */
+  showToast(text: string, durationMs?: number): void
+  /** Shows one line under the top bar for at least 1200 ms; an empty text hides it. 4800 ms when not given. */
+  showStatusLine(text: string, durationMs?: number): void
+  /** A short vibration, where the phone offers one. */
+  vibrate(durationMs: number): void
+
+  // Step guide
+
+  /** Fills and shows the bar that leads through a tool's steps. */
+  showToolGuide(title: string, text: string, options?: ToolGuideOptions): void
+  hideToolGuide(): void
+  /** How one finger moves the view in the current tool, to be added to a prompt. */
+  navigationHintText(): string
+
+  // Menus and panels
+
+  /** Closes the file, view, select and output menus. */
+  closeFloatingMenus(): void
+  anyFloatingMenuOpen(): boolean
+  /** Closes the menus; without a model says so, naming the feature, and answers false. */
+  requireOpenModel(feature: string): boolean
+  /** Closes the settings, tutorial, about and policy panels, and the dialogs that must not stay open under them. */
+  closeSidePanels(): void
+  closeLayersAndFieldPanels(): void
+  /** The layers or the field panel is open. */
+  isSidePanelOpen(): boolean
+  openSettingsPanel(): void
+  openTutorial(): void
+  closeTutorial(markSeen?: boolean): void
+  openAboutPanel(): void
+  closePolicyDocument(): void
+  closeColorPicker(): void
+  /** Shows the shade behind the panel that is open, or hides it when none needs it. */
+  refreshScrim(): void
+  /** Marks the buttons of the current tool and view as pressed. */
+  refreshToolPressedStates(): void
+
+  // Dialogs
+
+  /** Keeps Tab inside the dialog. */
+  trapDialogFocus(event: KeyboardEvent, dialog: HTMLElement): void
+  /** Shows or hides a dialog; opening focuses its first field, closing gives the focus back. */
+  setDialogOpen(dialog: HTMLElement, open: boolean, returnFocus?: HTMLElement | null): void
+  /** Keeps Tab inside the dialog and closes it on Escape. */
+  wireDialogKeys(dialog: HTMLElement, close: () => void): void
+  replaceFeatureIcon(
+    button: HTMLElement,
+    icon: string,
+    options?: { decorative?: boolean; size?: number },
+  ): void
+
+  // Tools and commands that wait for a selection
+
+  /** Switches the tool, and drops what the old one held. Call it first, then set the new tool's session. */
+  setToolMode(mode: ToolMode): void
+  /** Runs the command when the selection qualifies, else waits for it. False without a model. */
+  startSelectionCommand(label: string, execute: () => void, options?: SelectionCommandOptions): boolean
+  /** After a pick: runs the waiting command when it is ready. False when none waits. */
+  finishPendingCommand(options?: { force?: boolean }): boolean
+  cancelPendingCommand(options?: { announce?: boolean }): boolean
+  /** The step guide's finish, cancel and undo buttons. */
+  finishRunningTool(): void
+  cancelRunningTool(): void
+  undoLastToolStep(): void
+
+  // Whole-model passes; nobody calls the wrapped operations directly
+
+  /** Applies the settings to page and scene and saves them. */
+  applyDisplaySettings(options?: { rebuildMaterials?: boolean }): void
+  /** Rebuilds the records of all objects. */
+  runRecordBuildPass(): void
+  runLayerTreePass(): void
+  /** Rebuilds the materials for the display mode. */
+  runDisplayModePass(options?: { refreshHighlights?: boolean }): void
+  /** Colours selected and locked objects. */
+  runMaterialPass(): void
+  runVisibilityPass(): void
+  /** Fits the camera's near and far planes to what is visible. */
+  runClipRangePass(): void
+  /** Places annotation texts anew. */
+  runAnnotationLabelPass(): void
+  /** Chooses size and detail of annotation texts for the camera. */
+  runAnnotationScalePass(): void
+  /** Draws the scene in one display mode, for a quad view or a capture. */
+  runQuadDisplayModePass(mode: DisplayMode, camera: Camera, options?: { dynamicBounds?: boolean }): void
+  /** The view's picture for a snapshot, from a fresh frame; empty when it failed. */
+  captureViewSessionThumbnailSafely(): string
+  /** Runs the select-all gathering with answers shared between the members of a block. */
+  withSelectAllCache<T>(gather: () => T): T
+
+  // Settings
+
+  saveDisplaySettings(): void
+  syncSettingsControls(): void
+  /** Quarter-turn snap of the rotation handles. */
+  setOrthogonalRotationSnap(on: boolean, options?: { announce?: boolean }): void
+  /** The stored gizmo size within its limits. */
+  clampTransformGizmoSize(value?: unknown): number
+  applyTransformGizmoSize(): void
+
+  // Pointers
+
+  /** Forgets every quad-view pointer; with `resetControls` the orbit controls forget theirs too. */
+  resetQuadPointerGestures(options?: { resetControls?: boolean }): void
+  cancelDeferredSelectionClear(): void
+  /** Whether this tap would be the second of a double tap that frames the view. Changes nothing. */
+  registerViewTap(event: PointerLike, view?: ViewKey | 'single'): boolean
+  cancelSingleTitleLongPress(): void
+  cancelQuadTitleLongPress(): void
+
+  // Keys
+
+  /** The host's back button: closes the innermost open thing, false when there is none. */
+  handleBack(): boolean
+
+  // Online services
+
+  /** Hands an anonymous event to the host; whether the call was made. */
+  recordUsageEvent(event: string, outcome?: string, durationMs?: number): boolean
+  /** Asks the host for the user's consent and keeps the page's copy in step with it. */
+  syncPrivacyChoice(): void
+  renderPrivacyStatus(): void
+  openPrivacyChoice(): void
+  renderOnlineCheckTimes(): void
+  readNetworkState(): void
+  runAutomaticNoticeCheck(): void
+  /** The tutorial was closed by the user in this or an earlier session. */
+  isTutorialSeen(): boolean
+}

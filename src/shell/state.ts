@@ -1,6 +1,245 @@
+import { type Object3D, Scene, type WebGLRenderer } from 'three'
+import type { ViewKey } from '../navigation/core/view_keys.ts'
+import type { RenderPassCache } from './core/ancestor_cache.ts'
+import { type PickerColor, pickerColorFromHex } from './core/colors.ts'
+import { type DisplaySettings, defaultDisplaySettings } from './core/settings_record.ts'
+import type { ToolMode } from './core/tool_mode_sets.ts'
+
+/** The host's view of the network, normalised. */
+export interface NetworkState {
+  readonly ok: boolean
+  readonly state: 'online' | 'offline' | 'unknown'
+  readonly connected: boolean
+  readonly internet: boolean
+  readonly validated: boolean
+  readonly serviceConfigured: boolean
+  readonly metered: boolean
+  readonly message: string
+  /** Milliseconds since the epoch, 0 when the host gave none. */
+  readonly checkedAt: number
+}
+
+/** The normalised answer of a notice or version check. */
+export interface NoticeResult {
+  readonly ok: boolean
+  readonly code: string
+  readonly configured: boolean
+  readonly hasUpdate: boolean
+  readonly latestVersion: string
+  readonly title: string
+  readonly message: string
+  readonly checkedAt: number
+}
+
+/** A command that waits until enough objects are selected. */
+export interface PendingCommand {
+  /** The command's name for the user. */
+  readonly label: string
+  /** Runs once the selection qualifies, and reads the selection itself. */
+  readonly execute: () => void
+  readonly minimum: number
+  /** Replaces the count of selected objects as the test. */
+  readonly isReady: (() => boolean) | null
+  readonly notReadyMessage: string
+}
+
+/** Pointers that are down on one surface; every change makes a new record. */
+export interface PointerTrackingState {
+  readonly activePointerIds: readonly number[]
+  /** Two or more pointers were down at some time during the gesture. */
+  readonly hadMultiplePointers: boolean
+  readonly pointerStarts: Readonly<Record<string, { readonly x: number; readonly y: number }>>
+  /** Pointers that left the tap tolerance. */
+  readonly navigationPointerIds: readonly number[]
+}
+
+export const noPointers: PointerTrackingState = Object.freeze({
+  activePointerIds: [],
+  hadMultiplePointers: false,
+  pointerStarts: {},
+  navigationPointerIds: [],
+})
+
+/** The press of the gesture in progress, in client pixels. */
+export interface CanvasPress {
+  readonly x: number
+  readonly y: number
+  readonly pointerId: number
+  /** The layers or the field panel was open at the press. */
+  readonly sidePanelOpen: boolean
+  readonly quadView?: ViewKey
+}
+
+export interface CaptureRecoveryRecord {
+  down: CanvasPress | null
+  timer: number
+}
+
+export interface QuadPointerGesture {
+  readonly view: ViewKey
+  readonly startX: number
+  readonly startY: number
+  moved: boolean
+  hadMultiple: boolean
+  /** Empty for navigation or a tap. */
+  command: '' | 'transform' | 'zoom-window' | 'screen-markup'
+  captureLost: boolean
+  captureRecoveryTimer: number
+}
+
+interface TitleLongPress {
+  readonly pointerId: number
+  readonly x: number
+  readonly y: number
+  readonly target: HTMLElement
+  timer: number
+}
+
+/** What the last full material rebuild was made from; see the render passes. */
+export interface DisplayModeSwitchRecord {
+  readonly model: Object3D | null
+  readonly renderables: readonly Object3D[]
+  readonly count: number
+  readonly signature: string
+  readonly mode: string
+}
+
+/** Answers shared by all objects of one select-all. */
+export interface SelectAllCache {
+  readonly model: Object3D
+  readonly values: WeakMap<Object3D, readonly Object3D[]>
+  /** Selection items by block instance. */
+  readonly items: WeakMap<Object3D, unknown>
+}
+
 /** This subsystem's slice of the session state. */
-export type ShellState = {}
+export interface ShellState {
+  /** The settings in force; its fields are changed in place and the whole record is saved after each change. */
+  displaySettings: DisplaySettings
+  onlineCheckTimes: { lastAttemptAt: number; lastSuccessAt: number }
+  /** "accepted", "withdrawn", or empty while the user has not chosen. */
+  privacyChoice: '' | 'accepted' | 'withdrawn'
+  networkState: NetworkState
+  lastNoticeResult: NoticeResult | null
+  noticeCheckSequence: number
+  lastManualNoticeEventAt: number
+
+  colorPickerTarget: HTMLInputElement | null
+  colorPickerReturnFocus: HTMLElement | null
+  colorPickerOriginal: string
+  colorPickerColor: PickerColor
+  colorPickerDragPointer: number | null
+
+  /** Made by the first steps of the start-up; there from then on. */
+  renderer: WebGLRenderer
+  readonly scene: Scene
+
+  /** Written by `setToolMode` alone. */
+  toolMode: ToolMode
+  pendingCommand: PendingCommand | null
+  outputMenuTab: 'markup' | 'measure' | 'modify' | 'model'
+  /** Closes the open confirmation dialog as cancelled; none while no such dialog is open. */
+  confirmDialogCloser: (() => void) | null
+
+  canvasPointerDown: CanvasPress | null
+  canvasPointerTracker: PointerTrackingState
+  markupPointerTracker: PointerTrackingState
+  /** Pointers whose capture the web view took away, by id. */
+  readonly captureRecoveryRecords: Map<number, CaptureRecoveryRecord>
+  readonly quadPointerGestures: Map<number, QuadPointerGesture>
+  /** Pointers whose press only closed a menu or a side panel; the rest of them is swallowed. */
+  readonly menuDismissPointers: Set<number>
+  readonly sidePanelDismissPointers: Set<number>
+  sidePanelDismissGuard: { readonly x: number; readonly y: number; readonly expiresAt: number } | null
+  /** Clears the selection a little after a tap on nothing; 0 when none is pending. */
+  clearSelectionTimer: number
+
+  singleTitleLongPress: (TitleLongPress & { readonly at: number }) | null
+  singleTitleGestureFired: boolean
+  singleTitleClickGuardUntil: number
+  lastSingleTitleTap: {
+    readonly at: number
+    readonly x: number
+    readonly y: number
+    readonly model: Object3D | null
+    readonly view: string
+  } | null
+  quadTitleLongPress: (TitleLongPress & { readonly view: ViewKey }) | null
+  quadTitleLongPressFired: boolean
+  quadTitleClickGuardUntil: number
+  lastQuadTitleClick: { readonly view: ViewKey; readonly at: number; readonly timer: number } | null
+
+  statusLineTimer: number
+  toastHideTimer: number
+  /** None when the web view offers no media queries. */
+  reducedMotionQuery: MediaQueryList | null
+
+  insideApplyDisplaySettings: boolean
+  displayModeSwitchRecord: DisplayModeSwitchRecord | null
+  renderPassCache: RenderPassCache | null
+  selectAllCache: SelectAllCache | null
+}
 
 export function createShellState(): ShellState {
-  return {}
+  return {
+    displaySettings: { ...defaultDisplaySettings },
+    onlineCheckTimes: { lastAttemptAt: 0, lastSuccessAt: 0 },
+    privacyChoice: '',
+    networkState: {
+      ok: true,
+      state: 'unknown',
+      connected: false,
+      internet: false,
+      validated: false,
+      serviceConfigured: false,
+      metered: false,
+      message: '',
+      checkedAt: 0,
+    },
+    lastNoticeResult: null,
+    noticeCheckSequence: 0,
+    lastManualNoticeEventAt: 0,
+
+    colorPickerTarget: null,
+    colorPickerReturnFocus: null,
+    colorPickerOriginal: '#ff7a1a',
+    colorPickerColor: pickerColorFromHex('#ff7a1a'),
+    colorPickerDragPointer: null,
+
+    renderer: null as unknown as WebGLRenderer,
+    scene: new Scene(),
+
+    toolMode: 'select',
+    pendingCommand: null,
+    outputMenuTab: 'markup',
+    confirmDialogCloser: null,
+
+    canvasPointerDown: null,
+    canvasPointerTracker: noPointers,
+    markupPointerTracker: noPointers,
+    captureRecoveryRecords: new Map(),
+    quadPointerGestures: new Map(),
+    menuDismissPointers: new Set(),
+    sidePanelDismissPointers: new Set(),
+    sidePanelDismissGuard: null,
+    clearSelectionTimer: 0,
+
+    singleTitleLongPress: null,
+    singleTitleGestureFired: false,
+    singleTitleClickGuardUntil: 0,
+    lastSingleTitleTap: null,
+    quadTitleLongPress: null,
+    quadTitleLongPressFired: false,
+    quadTitleClickGuardUntil: 0,
+    lastQuadTitleClick: null,
+
+    statusLineTimer: 0,
+    toastHideTimer: 0,
+    reducedMotionQuery: null,
+
+    insideApplyDisplaySettings: false,
+    displayModeSwitchRecord: null,
+    renderPassCache: null,
+    selectAllCache: null,
+  }
 }

@@ -1,0 +1,168 @@
+import type { Object3D } from 'three'
+
+/**
+ * What an object takes over from its ancestors below the model root. Every whole-model pass asks these questions for
+ * thousands of objects, so the chain of ancestors is walked once and each node on the way keeps its answer.
+ */
+export interface AncestorState {
+  /** The object or an ancestor is a text, dot, leader or dimension. */
+  readonly annotation: boolean
+  /** The node that stands for the whole annotation. */
+  readonly owner: Object3D | null
+  /** The outermost block instance around the object, or the object itself. */
+  readonly instance: Object3D | null
+  /** Index of the nearest layer, -1 for none. */
+  readonly layer: number
+  /** Distinct layer indices, nearest first. */
+  readonly layers: readonly number[]
+  /** Neither the object nor an ancestor is hidden by the file's attributes. */
+  readonly visible: boolean
+  readonly locked: boolean
+}
+
+const aboveTheModel: AncestorState = Object.freeze({
+  annotation: false,
+  owner: null,
+  instance: null,
+  layer: -1,
+  layers: Object.freeze([]),
+  visible: true,
+  locked: false,
+})
+
+/** Locks that the user set or lifted in this session; anything with a map's `get`. */
+export interface LockOverrides {
+  get(object: Object3D): boolean | undefined
+}
+
+export type LayerMemoKind = 'layerVisibility' | 'layerLocks'
+
+interface LayerMemo {
+  readonly tree: object
+  readonly overrides: object
+  readonly values: Map<number, boolean>
+}
+
+/** Lives as long as the outermost pass, and is valid only for the model that it was made for. */
+export interface RenderPassCache {
+  readonly model: Object3D
+  readonly nodes: WeakMap<Object3D, AncestorState>
+  readonly layerMemos: Map<LayerMemoKind, LayerMemo>
+}
+
+export function createRenderPassCache(model: Object3D): RenderPassCache {
+  return { model, nodes: new WeakMap(), layerMemos: new Map() }
+}
+
+/**
+ * The object's state below the model root, or below the top of its tree when it stands outside the model. Without a
+ * cache the same walk answers, and keeps nothing.
+ */
+export function ancestorStateOf(
+  object: Object3D,
+  model: Object3D | null,
+  lockOverrides: LockOverrides,
+  cache: RenderPassCache | null,
+): AncestorState {
+  const known = cache && cache.model === model ? cache.nodes : null
+  const chain: Object3D[] = []
+  let state: AncestorState | undefined
+  for (let node: Object3D | null = object; node && node !== model; node = node.parent) {
+    state = known?.get(node)
+    if (state) break
+    chain.push(node)
+  }
+  let result = state ?? aboveTheModel
+  for (const node of chain.reverse()) {
+    result = inherit(node, result, lockOverrides)
+    known?.set(node, result)
+  }
+  return result
+}
+
+/** A layer's answer, computed once per pass for one tree and one set of overrides. */
+export function memoisedLayerAnswer(
+  cache: RenderPassCache | null,
+  kind: LayerMemoKind,
+  tree: object,
+  overrides: object,
+  layerIndex: number,
+  compute: () => boolean,
+): boolean {
+  if (!cache) return compute()
+  let memo = cache.layerMemos.get(kind)
+  if (memo?.tree !== tree || memo.overrides !== overrides) {
+    memo = { tree, overrides, values: new Map() }
+    cache.layerMemos.set(kind, memo)
+  }
+  let answer = memo.values.get(layerIndex)
+  if (answer === undefined) {
+    answer = compute()
+    memo.values.set(layerIndex, answer)
+  }
+  return answer
+}
+
+function inherit(node: Object3D, parent: AncestorState, lockOverrides: LockOverrides): AncestorState {
+  const data = node.userData
+  const attributes = attributesOf(node)
+  const carriesAnnotation = Boolean(data.annotation)
+  const isAnnotation = carriesAnnotation || annotationObjectTypes.has(data.objectType)
+  const layer = Number.isInteger(data.attributes?.layerIndex) ? (data.attributes.layerIndex as number) : null
+  return {
+    annotation: parent.annotation || isAnnotation,
+    owner: carriesAnnotation ? node : (parent.owner ?? (isAnnotation ? node : null)),
+    instance: parent.instance ?? (isBlockInstance(node) ? node : null),
+    layer: layer ?? parent.layer,
+    layers: layer === null ? parent.layers : [layer, ...parent.layers.filter((index) => index !== layer)],
+    visible: parent.visible && !isHiddenByAttributes(attributes),
+    locked: lockOverrides.get(node) ?? (parent.locked || isLockedByAttributes(attributes)),
+  }
+}
+
+/** Object types of the file that are drawn as texts, dots, leaders or dimensions. */
+export const annotationObjectTypes: ReadonlySet<unknown> = new Set([
+  'Annotation',
+  'TextDot',
+  'Text',
+  'DimLinear',
+  'DimAngular',
+  'DimRadial',
+  'DimOrdinate',
+  'Leader',
+])
+
+export function isBlockInstance(node: Object3D): boolean {
+  const data = node.userData
+  return Boolean(data.isRhinoInstance || data.instanceDefinition || data.objectType === 'InstanceReference')
+}
+
+/** The attributes a node took from the file; records without metadata carry them directly. */
+export function attributesOf(node: Object3D): ObjectAttributes | null {
+  const attributes = node.userData.attributes ?? (node as { attributes?: unknown }).attributes
+  return attributes && typeof attributes === 'object' ? attributes : null
+}
+
+interface ObjectAttributes {
+  readonly visible?: unknown
+  readonly locked?: unknown
+  readonly mode?: unknown
+  readonly [field: string]: unknown
+}
+
+export function isHiddenByAttributes(attributes: ObjectAttributes | null): boolean {
+  return attributes !== null && (attributes.visible === false || hasMode(attributes.mode, 'hidden', 1))
+}
+
+export function isLockedByAttributes(attributes: ObjectAttributes | null): boolean {
+  return attributes !== null && (attributes.locked === true || hasMode(attributes.mode, 'locked', 2))
+}
+
+/** Files state the mode as a text, as a number, or as an enumeration value with both. */
+function hasMode(mode: unknown, name: string, value: number): boolean {
+  if (typeof mode === 'string') return mode.toLowerCase().includes(name)
+  if (mode === null || typeof mode !== 'object') return mode === value
+  const record = mode as { name?: unknown; valueName?: unknown; value?: unknown }
+  const text = record.name || record.valueName
+  return record.value === value || (typeof text === 'string' && text.toLowerCase().includes(name))
+}

@@ -1,0 +1,59 @@
+import type { ViewKey } from '../../navigation/core/view_keys.ts'
+
+/** A plain copy of a pointer event, kept by tools after the event is gone. */
+export interface PointerSample {
+  /** Milliseconds on the page's monotonic clock. */
+  timeStamp: number
+  clientX: number
+  clientY: number
+  pointerId: number
+  pointerType: string
+  button: number
+  isPrimary: boolean
+  /** The quad view that was pressed; none for the single view. */
+  quadView: ViewKey | null
+}
+
+/** What tap handlers take: a pointer event of the single view, or the sample of one in a quad view. */
+export type PointerLike = Omit<PointerSample, 'quadView'> & { readonly quadView?: ViewKey | null }
+
+export function toPointerSample(event: PointerLike, quadView: ViewKey | null = null): PointerSample {
+  return {
+    timeStamp: event.timeStamp,
+    clientX: event.clientX,
+    clientY: event.clientY,
+    pointerId: event.pointerId,
+    pointerType: event.pointerType || 'touch',
+    button: event.button,
+    isPrimary: event.isPrimary,
+    quadView,
+  }
+}
+
+/** The event's time stamp, or the present when it has none that can be compared. */
+export function eventTimestamp(event: { readonly timeStamp?: number }): number {
+  const time = event.timeStamp
+  return typeof time === 'number' && Number.isFinite(time) && time >= 0 ? time : performance.now()
+}
+
+/** Hides an event from every later listener, from the elements below and from the orbit controls. */
+export function swallow(event: Event) {
+  event.preventDefault()
+  event.stopImmediatePropagation()
+}
+
+/** How far in pixels a press on the canvas may move and still be a tap. A pen counts as a finger here. */
+export function canvasTapTolerancePx(pointerType: string): number {
+  return pointerType === 'mouse' ? 6 : 12
+}
+
+/** How long a pointer that lost its capture may stay silent before it is dropped. */
+export const captureRecoveryMs = 900
+
+/** Straight distance between two client positions. */
+export function pointerDistance(
+  from: { readonly x: number; readonly y: number },
+  to: { readonly clientX: number; readonly clientY: number },
+): number {
+  return Math.hypot(to.clientX - from.x, to.clientY - from.y)
+}
