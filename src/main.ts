@@ -1,4 +1,4 @@
 import { createApp } from './app.ts'
 import { collectElements } from './shell/elements.ts'
 
-createApp(collectElements(document, []))
+createApp(collectElements(document))

@@ -1,0 +1,4 @@
+/** The field panel. */
+export const fieldElements = {
+  fieldPanel: 'aside',
+} as const

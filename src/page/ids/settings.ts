@@ -1,0 +1,4 @@
+/** The display settings. */
+export const settingsElements = {
+  settingsPanel: 'aside',
+} as const
