@@ -1,2 +1,226 @@
-/** What the neighbours may call. */
-export type DisplayServices = {}
+import type { Camera, LineSegments, Material, Object3D, Sprite, Vector3 } from 'three'
+import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
+import type { ViewKey } from '../navigation/core/view_keys.ts'
+import type { PointerRecord } from '../selection/records.ts'
+import type { DisplayMode } from './core/display_modes.ts'
+import type { EdgeTaskSnapshot, EdgeTaskTracker } from './core/edge_tasks.ts'
+import type {
+  LightStateSnapshot,
+  SectionOrientation,
+  Triple,
+  WorkplaneFailure,
+  WorkplaneRecord,
+} from './records.ts'
+
+export interface RedrawOptions {
+  /** The quad views to draw; default all. */
+  views?: ViewKey | readonly ViewKey[]
+  /** The markup overlay of the quad views must be projected again. */
+  markup?: boolean
+  /** Clear the whole quad canvas. */
+  fullFrame?: boolean
+  /** Only labels changed their look: what is known about the last frame stays usable. */
+  seamIdleVisualOnly?: boolean
+}
+
+/** Boxes that stand in for the model while the view moves. */
+export interface NavigationBoundsProxies {
+  /** The boxes must be built again before their next use. */
+  invalidate(): void
+  /** Forgets the boxes and their model. */
+  reset(): void
+}
+
+/** Tells whether an orbit control moves a view right now. */
+export interface NavigationActivity {
+  bind(controls: OrbitControls): void
+  /** Forgets every running gesture. */
+  clear(): void
+}
+
+/** What the neighbours may call. Display modes: `core/display_modes.ts`; object flags: `core/user_data_keys.ts`. */
+export interface DisplayServices {
+  // Start-up, in this order
+
+  /** Dresses the section plane, the workplane grid and the world grid and adds them to the scene. */
+  createSceneObjects(): void
+  /** Builds the viewer's own lights and adds them to the scene. */
+  createViewerLights(): void
+
+  // Redraw
+
+  /** Asks for a frame. Nobody but this folder draws; not to be called from inside a render pass. */
+  requestRedraw(options?: RedrawOptions): void
+  /** Says that the model looks different now; gives the new revision. */
+  bumpRenderRevision(fromEdgeStep?: boolean): number
+  /** The frame on the canvas no longer counts. */
+  invalidateIdleFrame(): void
+  /** The frame on the canvas must be drawn again, but what is known about the scene stays usable. */
+  markIdleFrameStale(): void
+  /** Draws the single view unless the last frame still holds. `force`: the camera moved. */
+  renderMainView(force?: boolean): void
+  /** Draws the scene with a camera now; `dynamicBounds`: with boxes in place of the model. */
+  renderMainFrame(camera: Camera, dynamicBounds?: boolean): void
+  /** Draws one frame of the four views. */
+  renderQuadViews(options?: { interactionActive?: boolean; sceneInteractionActive?: boolean }): void
+  /** Draws the scene as if the display mode were another one; call it through `shell.runQuadDisplayModePass`. */
+  renderInDisplayMode(mode: DisplayMode, camera: Camera, options?: { dynamicBounds?: boolean }): void
+  /** A large model in the plain single view: nothing isolated, analysed or cut. */
+  isPlainLargeModelView(): boolean
+
+  // Navigation in progress
+
+  readonly navigationActivity: NavigationActivity
+  readonly navigationBoundsProxies: NavigationBoundsProxies
+  /** Boxes stand in for the model right now. */
+  isDynamicBoundsActive(): boolean
+  /** In quad view: a pointer gesture or a gizmo drag is in progress. */
+  quadInteractionActive(): boolean
+  /** In quad view: a gizmo is being dragged. */
+  quadSceneInteractionActive(): boolean
+
+  // Static batches of large models
+
+  /** Forgets the batches and their model. */
+  disposeStaticBatches(): void
+  /** Every batch is checked again on the next frame. */
+  invalidateStaticBatches(): void
+
+  // Materials. Whole-model passes run through the shell's pass entry points.
+
+  /** Gives an object its material for the display mode and shows it. */
+  applyDisplayModeMaterial(object: Object3D): void
+  /** The same for every renderable; wrapped by `shell.runDisplayModePass`. */
+  rebuildDisplayMaterials(options?: { refreshHighlights?: boolean }): void
+  /** Ends every temporary material state: section clipping, highlight, render order, label size. */
+  restoreBaseMaterials(): void
+  /** Releases the display materials of an object made in this session and puts its loaded material back. */
+  disposeSessionObjectMaterials(object: Object3D): void
+  /** Disposes each material of the slot that the display made, once. */
+  disposeOwnedMaterials(slot: Material | readonly Material[] | null | undefined): void
+  /** Draws selection, locks and ghosting over the base materials. */
+  applyHighlightMaterials(): void
+  /** The same, limited to what a selection change touched where that is enough; wrapped by `shell.runMaterialPass`. */
+  fastHighlightPass(): void
+  /** The visibility pass, skipped where a selection change cannot matter; wrapped by `shell.runVisibilityPass`. */
+  fastVisibilityPass(): void
+  /** Runs a material pass as if these objects were the whole model. */
+  restrictMaterialPass(objects: Iterable<Object3D>, pass: () => void): void
+  /** Gives meshes whose display mode depends on the view their material for the current view. */
+  refreshDisplayModeOverrides(): void
+  /** Releases every material made for the quad views. */
+  clearQuadModeCaches(): void
+
+  // What the file says about the display
+
+  /** Adds the display modes read from the file's bytes to the model's view records; false when none fits. */
+  mergeViewDisplayModes(model: Object3D, table: unknown): boolean
+  /** Takes the display modes of the file's views into the settings. */
+  followFileDisplayModes(): void
+  /** The open file's background colour, else the default one. */
+  fileBackgroundColor(): string
+
+  // Lights
+
+  /** Builds the open file's lights. */
+  loadFileLights(): void
+  clearFileLights(): void
+  /** Sets the lights for a display mode, by default that of the settings. */
+  applyDisplayModeLights(mode?: DisplayMode): void
+  captureLightState(): LightStateSnapshot
+  restoreLightState(snapshot: LightStateSnapshot): void
+
+  // Annotations
+
+  /** Gives texts that lie in a plane their flat stand-in; before the model index is built. */
+  buildPlanarLabelProxies(): void
+  /** Sizes and turns the labels for the camera; wrapped by `shell.runAnnotationLabelPass`. */
+  updateAnnotationDisplay(): void
+  /** Takes a rebuilt label's picture and size over to its flat stand-in. */
+  refreshPlanarLabelProxy(sprite: Sprite): void
+
+  // Model edges
+
+  readonly edgeTaskTracker: EdgeTaskTracker
+  /** Binds edge work to a model root; on every index build. */
+  bindModelEdgeTaskOwner(root: Object3D | null): EdgeTaskSnapshot
+  /** Switches the edges and starts or cancels their building; does not save the setting. */
+  setModelEdgesEnabled(enabled: boolean): void
+  /** The display mode or a quad view needs edges. */
+  modelEdgesRequired(): boolean
+  /** The display mode of the settings needs edges. */
+  globalEdgesRequired(): boolean
+  /** Starts the frame-sliced building of edges. */
+  scheduleEdgeBatch(options?: { force?: boolean }): void
+  cancelModelEdgeBuild(): void
+  /** Re-evaluates which edge lines show. */
+  refreshEdgeOverlays(options?: { scheduleSectionRebuild?: boolean; reveal?: boolean }): void
+  /** Takes colours and width of the edges from the settings. */
+  refreshEdgeMaterials(): void
+  /** Gives the edges new materials after the follow-layer-colour switch. */
+  disposeEdgeMaterialCaches(): void
+  /** Removes every edge line. */
+  disposeModelEdges(options?: { preserveOwner?: boolean }): void
+  /** Recolours a layer's objects on the next frame. */
+  scheduleLayerDisplayRefresh(layerIndex: number): void
+  effectiveEdgeColor(): string
+  /** In CSS pixels. */
+  effectiveEdgeWidth(): number
+
+  // Section plane
+
+  /** Menu entry: the create dialog, or the panel of the placed plane. */
+  openSectionPlaneFeature(): void
+  openSectionPlaneCreateDialog(): void
+  closeSectionPlaneCreateDialog(options?: { restoreFocus?: boolean }): void
+  startSectionPlaneDrawing(orientation: SectionOrientation): void
+  /** Takes a corner of the rectangle being drawn; true when the tap was used. */
+  handleSectionDrawTap(tap: PointerRecord): boolean
+  /** False when none is being drawn. */
+  cancelSectionPlaneDrawing(options?: { announce?: boolean }): boolean
+  openSectionPanel(options?: { autoEnableGizmo?: boolean }): void
+  closeSectionPanel(): void
+  /** Fills the panel from the state and shows or hides the plane's frame. */
+  syncSectionPanel(): void
+  /** Reads the panel into the state and cuts again. */
+  applySectionPanelInputs(options?: { rebuildMaterials?: boolean }): void
+  /** Drops the plane without a word. */
+  resetSectionPlane(): void
+  /** Deletes the placed plane; false without one. */
+  deleteSectionPlane(options?: { announce?: boolean }): boolean
+  /** Puts the plane back to the middle of what is shown, level, at its default size. */
+  resetSectionPlaneHandle(): void
+  /** Cuts the model with the plane. */
+  applySectionClipping(): void
+  /** Undoes the cut on all materials. */
+  restoreSectionMaterials(): void
+  /** Refreshes the cut on the next frame, once. */
+  scheduleSectionRefresh(options?: { rebuildMaterials?: boolean }): void
+  /** Rebuilds the caps 90 ms after the last call. */
+  scheduleSectionCapRebuild(): void
+  updateSectionPlaneMarker(): void
+  /** True when a world point of an object lies on the kept side of the cut, or the cut does not concern it. */
+  isKeptBySection(object: Object3D, point: Vector3): boolean
+
+  // Workplane
+
+  startWorkplanePick(mode: 'object' | 'three-point'): void
+  /** Offers a tap to the running pick; true when it was used. */
+  handleWorkplanePickTap(tap: PointerRecord): boolean
+  /** Hides the panel and ends a running pick. */
+  closeWorkplanePanel(): void
+  /** Makes a record the workplane and shows its grid; false for a failure record. */
+  applyWorkplane(record: WorkplaneRecord | WorkplaneFailure, label?: string): boolean
+  /** Back to the world's XY plane, grid hidden. */
+  resetWorkplane(): void
+
+  // World grid
+
+  rebuildWorldGrid(): void
+  setWorldGridEnabled(enabled: boolean, options?: { announce?: boolean }): void
+  /** Shows the plane that a view looks at; default the single view's preset. */
+  showWorldGridPlaneForView(view?: ViewKey): void
+  syncWorldGridControls(): void
+  /** One line object in the look of the grids. */
+  createGridLine(points: readonly Triple[], color: number | string, opacity: number): LineSegments
+}

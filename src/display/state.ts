@@ -1,6 +1,160 @@
+import {
+  type AmbientLight,
+  Group,
+  type HemisphereLight,
+  type Light,
+  LineSegments,
+  type Material,
+  Mesh,
+  type Object3D,
+  type Plane,
+  type Texture,
+} from 'three'
+import type { LineSegments2 } from 'three/addons/lines/LineSegments2.js'
+import { VIEW_KEYS, type ViewKey } from '../navigation/core/view_keys.ts'
+import type { EdgeTaskSnapshot } from './core/edge_tasks.ts'
+import { initialSectionPlaneState } from './core/section_geometry.ts'
+import { worldXYWorkplane } from './core/workplane_geometry.ts'
+import type {
+  MaterialSlot,
+  PresentedFrame,
+  SectionCapOutcome,
+  SectionPlaneDraft,
+  SectionPlaneState,
+  Triple,
+  WorkplaneRecord,
+} from './records.ts'
+
 /** This subsystem's slice of the session state. */
-export type DisplayState = {}
+export interface DisplayState {
+  /** Moves on every change to what the model looks like; write through `bumpRenderRevision`. */
+  renderRevision: number
+  /** The same without the steps of the running edge batch. */
+  nonEdgeRenderRevision: number
+  /** Moves whenever the frame on the canvas may no longer be kept; write through `invalidateIdleFrame`. */
+  sceneRevision: number
+  /** The edge batch step that runs right now. */
+  edgeStepSnapshot: EdgeTaskSnapshot | null
+  /** Nesting depth of render passes in a view's own display mode; the shell's pass entry points count it. */
+  displayModePassDepth: number
+  /** Nesting depth of label refreshes on large models; the shell's pass entry points count it. */
+  visualOnlyRefreshDepth: number
+  lastPresentedFrame: PresentedFrame | null
+  /** The quad views to draw on the next frame. */
+  readonly dirtyQuadViews: Set<ViewKey>
+  /** The markup overlay of the quad views must be projected again. */
+  quadMarkupDirty: boolean
+  /** The whole canvas was cleared and all four views were drawn once. */
+  quadFrameInitialized: boolean
+
+  /** State clones made by the highlight pass; disposed by `restoreBaseMaterials`. */
+  ownedDisplayMaterials: Material[]
+  /** Whether the open model has an object drawn rendered in a shaded view; null: not known yet. */
+  displayModeOverrideCache: { model: Object3D; hasOverrides: boolean } | null
+  /** The open model's meshes that take part in the views' own display modes; null after a structure change. */
+  modelMeshListCache: { model: Object3D; meshes: Mesh[] } | null
+  /** Every material made for the quad views. */
+  readonly quadOwnedMaterials: Set<Material>
+
+  readonly edgeOverlays: LineSegments2[]
+  /** An edge batch has begun and not completed. */
+  edgeBatchRunning: boolean
+  /** Handle of the batch's pending animation frame, 0 when none. */
+  edgeBuildFrame: number
+  /** The model whose edge batch last ran to its end. */
+  edgeBatchCompletedModel: Object3D | null
+
+  /** The viewer's own lights. */
+  readonly viewerLightRig: Group
+  /** The open file's light objects and sun. */
+  readonly fileLights: Light[]
+  fileAmbientLight: AmbientLight | null
+  fileHemisphereLight: HemisphereLight | null
+  fileEnvironmentMap: Texture | null
+  groundShadowPlane: Mesh | null
+
+  sectionPlaneState: SectionPlaneState
+  sectionPlanePlaced: boolean
+  /** The section plane is the selection; the transform gizmo moves it. */
+  sectionPlaneSelected: boolean
+  /** The section plane being drawn. */
+  sectionPlaneDraft: SectionPlaneDraft | null
+  /** What the section panel's scopes "selected" and "layer" stand for, taken when the panel opened. */
+  sectionScope: { selectedKeys: string[]; layerIndex: number | null }
+  /** One array for the whole session, edited in place: clipped materials share it. */
+  readonly sectionClippingPlanes: Plane[]
+  /** Clipping settings of materials before the section was applied to them. */
+  readonly sectionMaterialStates: Map<
+    Material,
+    { clippingPlanes: Plane[] | null; clipIntersection: boolean; clipShadows: boolean }
+  >
+  /** What an object wore before a clone for the section, and that clone. */
+  readonly sectionOriginalMaterials: Map<Object3D, { previous: MaterialSlot; replacement: MaterialSlot }>
+  sectionCapStatus: SectionCapOutcome
+  /** A unit square: position on the plane, +Z its unflipped normal, scale the frame's size in model units. */
+  readonly sectionPlaneHandle: Mesh
+  readonly sectionPlaneMarker: LineSegments
+  readonly sectionCapGroup: Group
+
+  workplane: WorkplaneRecord
+  /** Empty while no workplane is being picked. */
+  workplanePickMode: 'object' | 'three-point' | ''
+  workplanePickPoints: Triple[]
+  /** Visible while a workplane is shown. */
+  readonly workplaneGridGroup: Group
+
+  /** One child group per plane, tagged `worldGridPlane` "xy", "xz" or "yz". */
+  readonly worldGridGroup: Group
+}
 
 export function createDisplayState(): DisplayState {
-  return {}
+  return {
+    renderRevision: 0,
+    nonEdgeRenderRevision: 0,
+    sceneRevision: 0,
+    edgeStepSnapshot: null,
+    displayModePassDepth: 0,
+    visualOnlyRefreshDepth: 0,
+    lastPresentedFrame: null,
+    dirtyQuadViews: new Set(VIEW_KEYS),
+    quadMarkupDirty: true,
+    quadFrameInitialized: false,
+
+    ownedDisplayMaterials: [],
+    displayModeOverrideCache: null,
+    modelMeshListCache: null,
+    quadOwnedMaterials: new Set(),
+
+    edgeOverlays: [],
+    edgeBatchRunning: false,
+    edgeBuildFrame: 0,
+    edgeBatchCompletedModel: null,
+
+    viewerLightRig: new Group(),
+    fileLights: [],
+    fileAmbientLight: null,
+    fileHemisphereLight: null,
+    fileEnvironmentMap: null,
+    groundShadowPlane: null,
+
+    sectionPlaneState: initialSectionPlaneState(),
+    sectionPlanePlaced: false,
+    sectionPlaneSelected: false,
+    sectionPlaneDraft: null,
+    sectionScope: { selectedKeys: [], layerIndex: null },
+    sectionClippingPlanes: [],
+    sectionMaterialStates: new Map(),
+    sectionOriginalMaterials: new Map(),
+    sectionCapStatus: { state: 'idle', polygonCount: 0, contourCount: 0, edgeSegmentCount: 0, reasons: [] },
+    sectionPlaneHandle: new Mesh(),
+    sectionPlaneMarker: new LineSegments(),
+    sectionCapGroup: new Group(),
+
+    workplane: worldXYWorkplane(),
+    workplanePickMode: '',
+    workplanePickPoints: [],
+    workplaneGridGroup: new Group(),
+
+    worldGridGroup: new Group(),
+  }
 }

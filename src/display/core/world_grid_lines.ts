@@ -1,13 +1,10 @@
-export const worldGridDensities = ['coarse', 'standard', 'fine'] as const
-export type WorldGridDensity = (typeof worldGridDensities)[number]
-
-export const worldGridStyles = ['rhino', 'subtle', 'contrast'] as const
-export type WorldGridStyle = (typeof worldGridStyles)[number]
+export type WorldGridDensity = 'coarse' | 'standard' | 'fine'
+export type WorldGridStyle = 'rhino' | 'subtle' | 'contrast'
 
 export function normalizeWorldGridDensity(value: unknown): WorldGridDensity {
-  return worldGridDensities.find((density) => density === value) ?? 'standard'
+  return value === 'coarse' || value === 'fine' ? value : 'standard'
 }
 
 export function normalizeWorldGridStyle(value: unknown): WorldGridStyle {
-  return worldGridStyles.find((style) => style === value) ?? 'rhino'
+  return value === 'subtle' || value === 'contrast' ? value : 'rhino'
 }

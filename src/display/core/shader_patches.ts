@@ -1,0 +1,95 @@
+import {
+  Color,
+  type ColorRepresentation,
+  type Material,
+  type WebGLProgramParametersWithUniforms,
+} from 'three'
+
+/** Every program change made here has a key; materials whose patches have the same key may share a program. */
+export type PatchKey =
+  | 'tavik-two-sided-v5-final-back-color'
+  | 'tavik-annotation-depth-bias-v1'
+  | 'tavik-planar-annotation-depth-bias-v1'
+  | 'tavik-screen-facing-all-projections-v1'
+  | 'tavik-mesh-camera-outline-v1'
+
+type Program = Pick<WebGLProgramParametersWithUniforms, 'uniforms' | 'vertexShader' | 'fragmentShader'>
+
+interface PatchHook {
+  (program: Program): void
+  patchKey?: PatchKey
+}
+
+/** Share of the distance by which texts are drawn nearer, so that they win over the surface they lie on. */
+const TEXT_DEPTH_BIAS = 0.0005
+
+export function installPatch(material: Material, key: PatchKey, patch: (program: Program) => void) {
+  const hook: PatchHook = (program) => patch(program)
+  hook.patchKey = key
+  material.onBeforeCompile = hook
+  material.customProgramCacheKey = () => key
+  material.needsUpdate = true
+}
+
+/** The key of the patch that `installPatch` put on a material; null for an unchanged program or somebody else's hook. */
+export function patchKeyOf(material: Material): PatchKey | null {
+  return (material.onBeforeCompile as PatchHook).patchKey ?? null
+}
+
+/** A material's own `clone` loses the changes to its program. */
+export function cloneMaterialKeepingPrograms<M extends Material>(material: M): M {
+  const copy = material.clone()
+  if (patchKeyOf(material)) {
+    copy.onBeforeCompile = material.onBeforeCompile
+    copy.customProgramCacheKey = material.customProgramCacheKey
+  }
+  return copy
+}
+
+/** Back faces show one flat colour, whatever the light. */
+export function installBackFaceColor(material: Material, color: ColorRepresentation) {
+  Object.assign(material.userData, { tavikBackFaceColor: color, tavikTwoSidedShaderVersion: 5 })
+  const backColor = { value: new Color(color) }
+  installPatch(material, 'tavik-two-sided-v5-final-back-color', (program) => {
+    program.uniforms.tavikBackColor = backColor
+    program.fragmentShader = `uniform vec3 tavikBackColor;\n${program.fragmentShader.replace(
+      '#include <opaque_fragment>',
+      '#include <opaque_fragment>\nif ( ! gl_FrontFacing ) gl_FragColor.rgb = tavikBackColor;',
+    )}`
+  })
+}
+
+/**
+ * Pulls a text towards the viewer. A parallel view takes the depth from z; a perspective one, with the renderer's
+ * logarithmic depth buffer, from w alone.
+ */
+export function installTextDepthBias(
+  material: Material,
+  key: 'tavik-annotation-depth-bias-v1' | 'tavik-planar-annotation-depth-bias-v1',
+) {
+  installPatch(material, key, (program) => {
+    program.vertexShader = program.vertexShader.replace(
+      '#include <logdepthbuf_vertex>',
+      `gl_Position.z -= ${TEXT_DEPTH_BIAS} * gl_Position.w;
+      #include <logdepthbuf_vertex>
+      #ifdef USE_LOGARITHMIC_DEPTH_BUFFER
+        vFragDepth -= ${TEXT_DEPTH_BIAS} * gl_Position.w;
+      #endif`,
+    )
+  })
+}
+
+/**
+ * A sprite without size attenuation keeps its size on screen in perspective views only. This gives it the same size in
+ * parallel views: the one it has under a perspective camera whose vertical projection scale is the reference.
+ */
+export function installScreenSizeInAllProjections(material: Material, referenceProjectionScaleY: number) {
+  const perspectiveScaling = 'if ( isPerspective ) scale *= - mvPosition.z;'
+  installPatch(material, 'tavik-screen-facing-all-projections-v1', (program) => {
+    program.vertexShader = program.vertexShader.replace(
+      perspectiveScaling,
+      `${perspectiveScaling}
+      else scale *= ${referenceProjectionScaleY} / max( abs( projectionMatrix[ 1 ][ 1 ] ), 1e-6 );`,
+    )
+  })
+}
