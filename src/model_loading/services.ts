@@ -1,2 +1,222 @@
-/** What the neighbours may call. */
-export type ModelLoadingServices = {}
+import type { Camera, Object3D, Sprite } from 'three'
+import type { SelectionItem } from '../selection/records.ts'
+import type {
+  ColorRecord,
+  CurrentLayer,
+  DimensionAnchorReport,
+  DisplayQuality,
+  HostAnswer,
+  IncomingModelFile,
+  IsolationMode,
+  LabelOptions,
+  LayerRecord,
+  LayerSubtreeItems,
+  LayerTreeNode,
+  LayerTreeState,
+  LogicalAnnotation,
+  ModelLoadJournalEntry,
+  ModelOpenSource,
+  ModelPerformanceProfile,
+  ObjectSearchRecord,
+  ParseWaitState,
+  RequestedLayer,
+} from './records.ts'
+
+/**
+ * What the neighbours may call. Plain state (`currentModel`, `renderableObjects`, `layerTree` …) is read from
+ * `session.loading`. Pure tests over a layer tree: `core/layer_tree.ts`.
+ */
+export interface ModelLoadingServices
+  extends OpenFlowServices,
+    ObjectLookupServices,
+    IndexServices,
+    LayerServices,
+    LockServices,
+    IsolationServices {}
+
+export interface OpenFlowServices {
+  /** Opens a model from any source; true when it is shown. Never rejects: failures are told to the user. */
+  openModel(source: ModelOpenSource): Promise<boolean>
+  /** Opens a file of the system's file picker; false without one. */
+  openPickedModel(file: File | null | undefined): Promise<boolean>
+  /** Puts a file from the host app into the queue of files to open. */
+  queueIncomingModel(file: IncomingModelFile | null | undefined): void
+  /** The long-parse prompt answered with "keep waiting"; a cancelled state comes back unchanged. */
+  continueParseWait(state: ParseWaitState): ParseWaitState
+  /** Answers the dialog that asks whether the open model may be released. */
+  resolveReleaseDialog(release: boolean): void
+  /** Shows what the journal of the last open holds, once at start-up. */
+  restoreModelLoadJournal(): ModelLoadJournalEntry | null
+  /** Asks the host to open a recent file again; it then arrives as an incoming file. */
+  reopenRecentFile(recentId: string): void
+  /** Redraws the file menu's list of recent files. */
+  refreshRecentFileList(): void
+  /** Fills the start page: texts, the newest recent file, the one-time gesture hint. */
+  refreshEmptyStatePage(): void
+  /** Calls a method of the host app; a missing bridge or a failing call answers `ok` false. */
+  callNativeJson(method: string, ...args: unknown[]): HostAnswer
+  /** True while the first picture of a large model is still being prepared and the camera has not moved. */
+  isInitialDisplayHeld(camera: Camera, forced?: boolean): boolean
+  /** Takes the open model out of the session and frees it; safe without a model. */
+  unloadCurrentModel(): void
+  /** Resets tools, selection, markups and panels for a model change. */
+  resetModelSessionState(): void
+  /** A text label with material, scale and the keys needed to draw it again; the caller places it. */
+  createLabelSprite(text: string, drawColor: ColorRecord, options?: LabelOptions): Sprite
+  /** The display quality that new label sprites and parser loaders start from. */
+  setLoaderDisplayQuality(quality: DisplayQuality): void
+}
+
+/** Facts of a scene object that come from it and its ancestors below the model root. */
+export interface ObjectLookupServices {
+  /** Nearest object type, else the scene's own type name, else "Unknown". */
+  objectTypeOf(object: Object3D | null | undefined): string
+  /** The object type as shown to the user; a Brep with its number of faces. */
+  objectTypeLabel(object: Object3D): string
+  /** True for texts, dots, leaders and dimensions, and for what draws them. */
+  isAnnotationObject(object: Object3D): boolean
+  /** The node that stands for the whole annotation; the object itself when it belongs to none. */
+  annotationOwnerOf(object: Object3D): Object3D
+  /** The outermost block instance around the object. */
+  instanceRootOf(object: Object3D): Object3D | null
+  /** Index of the nearest layer, -1 for none. */
+  layerIndexOf(object: Object3D): number
+  /** Every layer index of the object and its ancestors, nearest first. */
+  layerIndicesOf(object: Object3D): readonly number[]
+  /** Full path, else name, of the object's nearest layer. */
+  objectLayerPath(object: Object3D): string
+  /** True when the file shows the object and all its ancestors. */
+  isFileVisible(object: Object3D): boolean
+  /** True when the object is the ancestor or lies below it. */
+  isDescendantOf(object: Object3D | null | undefined, ancestor: Object3D | null | undefined): boolean
+  /** True for curves, lines, arcs and circles that belong to no annotation. */
+  isCurveObject(object: Object3D): boolean
+  /** True when the object and all its ancestors are drawn and it lies in the open model. */
+  isVisibleInModel(object: Object3D | null | undefined): boolean
+  /** The name shown to the user for an object. */
+  objectDisplayName(object: Object3D): string
+  /** Number of faces of the Brep that the object draws, null when unknown. */
+  findBrepFaceCount(object: Object3D): number | null
+  /** How the object is drawn, as shown to the user. */
+  describeRenderKind(object: Object3D): string
+  /** Meshes, lines, points and sprites of the subtree, without overlays. */
+  collectDrawableObjects(object: Object3D | null | undefined): Object3D[]
+  /** The text that an annotation shows, else the object's name, else an empty text. */
+  findAnnotationText(object: Object3D | null | undefined): string
+}
+
+export interface IndexServices {
+  /** Layer records of the open model, session layers included. */
+  modelLayers(): LayerRecord[]
+  /** Rebuilds every list of the model index. Call it through `runRecordBuildPass`. */
+  buildDisplayObjectIndex(): void
+  /** Judges the anchors of the dimensions and stores the report on the model root. */
+  recordAnnotationLineQuarantine(): DimensionAnchorReport
+  /** The search record of a renderable. */
+  objectRecordOf(object: Object3D): ObjectSearchRecord | null
+  /** Search text of an object before any component text: name, layer path, attributes; lower case. */
+  baseSearchText(object: Object3D): string
+  /** Recomputes what is drawn from all switches at once. Call it through `runVisibilityPass`. */
+  applyObjectVisibility(): void
+  /** Schedules the label level of detail: at most every 120 ms, at once when forced. */
+  scheduleAnnotationLodUpdate(forced?: boolean): void
+  /** Decides which labels the current camera shows. Call it through `runAnnotationScalePass`. */
+  updateAnnotationLabelLod(): void
+  /** Forgets the scheduled label pass and the counted points; for a model change. */
+  resetAnnotationLod(): void
+  /** The owners of all selected annotations. */
+  selectedAnnotationRoots(): Set<Object3D>
+  /** Length of an annotation on the screen in pixels. */
+  annotationProjectedSpanPixels(annotation: LogicalAnnotation): number
+  /** Thins the point clouds so that together they keep to the profile's budget. */
+  applyPointCloudBudget(profile: ModelPerformanceProfile): {
+    totalPoints: number
+    renderedPoints: number
+    ratio: number
+  }
+}
+
+export interface LayerServices {
+  /** Whether the layer and its ancestors are shown in this session. */
+  isLayerVisible(layerIndex: number): boolean
+  /** Whether the layer or an ancestor is locked in this session. */
+  isLayerLocked(layerIndex: number): boolean
+  /** The live values that the tests of layers for new objects take. */
+  layerTreeState(): LayerTreeState
+  /** Starts the layer state of a newly opened model. Call it through `runLayerTreePass`. */
+  rebuildLayerTreeFromModel(): void
+  /** Rebuilds the tree after layers were added and keeps the session's state. */
+  rebuildLayerTree(): void
+  /** Empties the layer state when the model goes. */
+  resetLayerState(): void
+  /** The session's current layer for new objects, written to the panel's status line. */
+  refreshCurrentLayerStatus(): CurrentLayer
+  /** Whether a layer can take new objects. */
+  requestLayer(layerIndex: number): RequestedLayer
+  /** Opens the layer panel and closes what would cover it. */
+  openLayersPanel(): void
+  /** Redraws the layer rows and runs the visibility pass. */
+  renderLayerPanel(options?: { preserveScroll?: boolean }): void
+  /** Ends layer isolation and shows or hides every layer. */
+  setAllLayersVisible(shown: boolean): void
+  /** Fits the slider for long layer names to the list. */
+  syncLayerListScrollbar(): void
+  /** The layer's node, null when there is none. */
+  layerNodeAt(layerIndex: number): LayerTreeNode | null
+  /** Full path, else name, else number of a layer. */
+  layerDisplayName(layerIndex: number): string
+  /** The objects of a layer and its sublayers, as selection items. */
+  collectLayerObjects(layerIndex: number): LayerSubtreeItems<SelectionItem>
+  /** Opens the actions of a layer. */
+  openLayerActionSheet(layerIndex: number, opener?: HTMLElement | null): void
+  /** Closes the action sheet and its dialog. */
+  closeLayerActionSheet(options?: { restoreFocus?: boolean }): void
+  /** Closes the layer dialog and shows the action sheet again. */
+  returnToLayerActionSheet(): void
+  /** Makes the sheet's layer the current one; false when it cannot be. */
+  setSessionCurrentLayer(): boolean
+  /** Opens the dialog for one edit of the sheet's layer. */
+  openLayerEditDialog(action: 'rename' | 'create' | 'delete'): void
+  /** Writes where a new layer would go. */
+  describeLayerCreatePlacement(): void
+  /** Applies the edit of the layer dialog. */
+  applyLayerEdit(): void
+  /** Selects the visible, unlocked objects of the sheet's layer and its sublayers. */
+  selectLayerObjects(): void
+  /** Shows only the sheet's layer, its sublayers and its ancestors. */
+  isolateLayerSubtree(): void
+}
+
+export interface LockServices {
+  /** Locked by itself or an ancestor, session locks included; layers don't count. */
+  isObjectLocked(object: Object3D): boolean
+  /** Locked by itself, an ancestor or any of its layers. Picks, selections and edits respect it. */
+  isEffectivelyLocked(object: Object3D | null | undefined): boolean
+  /** Locks the selected objects, or unlocks them when all are locked. */
+  toggleSelectionLock(): void
+  /** Lifts every lock that the user set. */
+  clearManualLocks(): void
+  /** Starts the unlock tool, or leaves it when it runs; true when it did either. */
+  startUnlockObjectTool(): boolean
+  /** Ends the unlock tool; false when there was nothing to end. */
+  exitUnlockPickMode(options?: { announce?: boolean }): boolean
+  /** Remembers a press, so that only its own short tap unlocks. */
+  recordUnlockPress(event: PointerEvent, options?: { multiple?: boolean; view?: string }): void
+  /** Completes a tap of the unlock tool; true when the tool took it. */
+  handleUnlockTap(event: PointerEvent, view?: string): boolean
+}
+
+export interface IsolationServices {
+  /** Shows everything, ghosts or hides what is not selected. */
+  setIsolationMode(mode: IsolationMode): void
+  /** Ends "hide", or says that nothing is isolated. */
+  cancelIsolation(): void
+  /** Whether "hide" keeps anything apart. */
+  isHideIsolationActive(): boolean
+  /** Hides the selected objects for this session. */
+  hideCurrentComponent(): void
+  /** Shows what this session, the isolation or the file hides. */
+  showHiddenObjects(): void
+  /** Brings back everything hidden, removed or isolated in this session. */
+  restoreAllObjects(): void
+}
