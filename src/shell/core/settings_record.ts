@@ -3,7 +3,7 @@ import {
   normalizeAnnotationOptimizationMode,
 } from '../../display/core/annotation_policy.ts'
 import { type DisplayMode, normalizeDisplayMode } from '../../display/core/display_modes.ts'
-import { defaultFileBackground, migrateBackgroundPreference } from '../../display/core/file_appearance.ts'
+import { defaultBackgroundColor, migrateBackgroundPreference } from '../../display/core/file_appearance.ts'
 import {
   normalizeWorldGridDensity,
   normalizeWorldGridStyle,
@@ -21,7 +21,7 @@ import { isSixDigitColor, toHexColor } from './colors.ts'
 export interface DisplaySettings {
   /** Of the single view, and of the quad views that have no mode of their own. */
   displayMode: DisplayMode
-  /** While a model is open; without one the viewport has `emptyViewportBackgroundColor`. */
+  /** While a model is open; without one the viewport has a colour of its own. */
   backgroundColor: string
   /** The background and the display modes of an opened file replace the own ones. */
   followFileAppearance: boolean
@@ -92,7 +92,6 @@ export const axisGizmoPositions = ['top-left', 'top-right', 'bottom-left', 'bott
 export type AxisGizmoPosition = (typeof axisGizmoPositions)[number]
 
 export const displaySettingsStorageKey = 'tavik-display-settings-v5'
-export const emptyViewportBackgroundColor = '#151922'
 export const defaultNakedEdgeColor = '#ff2aa1'
 
 const annotationVisibilityVersion = 1
@@ -101,7 +100,7 @@ const fileRenderSettingsVersion = 2
 
 export const defaultDisplaySettings: Readonly<DisplaySettings> = Object.freeze({
   displayMode: 'shaded',
-  backgroundColor: defaultFileBackground,
+  backgroundColor: defaultBackgroundColor,
   followFileAppearance: true,
   backgroundPreferenceVersion: 3,
   faceColorsEnabled: true,
