@@ -1,6 +1,100 @@
 import type { App } from '../app.ts'
 import type { NavigationServices } from './services.ts'
 
-export function createNavigation(_app: App): NavigationServices {
-  return {}
+export function createNavigation({ session }: App): NavigationServices {
+  const state = session.navigation
+  return {
+    createMainControls() {},
+    createQuadControls() {},
+
+    viewportAspect: () => 1,
+    mainPixelsPerWorldUnit: () => 0,
+    applyViewPreset() {},
+    keepFixedViewAligned() {},
+    resizeMainCameras() {},
+    canEnableMainOrbitControls: () => true,
+    routeOrbitInputForTool() {},
+    stopMainOrbitMotion() {},
+    isOrbitIdle: () => true,
+    applyFilePerspectiveView: () => false,
+
+    resetOrbitPointerState: () => ({ clearedPointerCount: 0 }),
+    heldPointerIds: () => [],
+
+    updateSceneBounds() {},
+    invalidateVisibleBounds() {},
+    currentVisibleBounds: () => state.visibleBounds.clone(),
+    updateCameraClipRange() {},
+    frameCameraToBox() {},
+    frameViewPreset() {},
+
+    handleDoubleTapFraming: () => false,
+    framingSelectionKey: () => 'current-selection',
+    selectedMeasurementMarkups: () => [],
+    focusTargetBox: () => null,
+    frameForDoubleTap: () => '',
+    frameQuadView: () => '',
+
+    setAxisGizmoActive() {},
+    updateAxisGizmoVisibility() {},
+    redrawAxisGizmo() {},
+    applyAxisGizmoSettings() {},
+    drawAxisGizmo: () => false,
+
+    setAutoOrbitRunning: () => false,
+    stopAutoOrbit() {},
+    stepAutoOrbit() {},
+    updateAutoOrbitPanel() {},
+    openAutoOrbitPanel() {},
+    closeAutoOrbitPanel() {},
+
+    openNamedViewsPanel() {},
+    closeNamedViewsPanel() {},
+    saveNamedView() {},
+    applyNamedView: () => false,
+    currentCameraAsNamedView: () => ({
+      id: '',
+      name: '当前视图',
+      source: 'session',
+      projection: 'perspective',
+      position: [0, 0, 0],
+      target: [0, 0, 0],
+      up: [0, 0, 1],
+      fov: 45,
+      orthographicVisibleHeight: null,
+      displayMode: '',
+    }),
+    saveViewSnapshot: () => false,
+    openViewSessionHistoryPanel() {},
+    closeViewSessionHistoryPanel() {},
+    updateViewSessionButtons() {},
+    captureViewSessionThumbnail: () => '',
+
+    setQuadViewEnabled() {},
+    activateQuadView() {},
+    bindGizmosToActiveView: () => false,
+    runQuadFrame() {},
+    layoutQuadViewOverlay: () => false,
+    quadViewInputElement: () => null,
+    configureQuadViewControls() {},
+    resizeQuadViewCamera: (view) => state.quadViewCameras[view],
+    fitQuadViewToBounds: () => false,
+    syncLinkedQuadViews() {},
+    setQuadViewsLinked() {},
+    updateQuadViewLinkToggle() {},
+    resetQuadViews() {},
+    drawQuadViewAxisGizmos() {},
+
+    updateSingleViewTitle() {},
+    updateQuadViewTiles() {},
+    handleQuadTitleClick() {},
+    cancelQuadTitleClick() {},
+    maximizeQuadView() {},
+    openQuadViewModePicker() {},
+    closeQuadViewModePicker() {},
+    setPickerDisplayMode() {},
+    runQuadViewPrimaryAction() {},
+    toggleQuadViewQuickOption() {},
+    runQuadViewQuickAction() {},
+  }
 }

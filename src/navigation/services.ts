@@ -1,2 +1,161 @@
-/** What the neighbours may call. */
-export type NavigationServices = {}
+import type { Box3, Quaternion, Vector3 } from 'three'
+import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
+import type { DisplayMode } from '../display/core/display_modes.ts'
+import type { MarkupRecord } from '../field/records.ts'
+import type { PointerRecord } from '../selection/records.ts'
+import type { ViewKey } from './core/view_keys.ts'
+import type { FramingTarget, NamedViewRecord, ViewCamera, ViewportKey } from './records.ts'
+
+/**
+ * What the neighbours may call. Cameras, controls and boxes are read from `session.navigation`; pointer tracking and the
+ * tap tests stand in `core/pointer_tracking.ts`, sizes on screen in `core/camera_math.ts`.
+ */
+export interface NavigationServices {
+  // Start-up
+
+  /** Binds the single view's controls to the canvas. */
+  createMainControls(): void
+  /** Binds each quad view's controls to its input element, disabled. */
+  createQuadControls(): void
+
+  // The single view
+
+  /** Width by height of the viewport element. */
+  viewportAspect(): number
+  /** Canvas pixels that one model unit covers at a distance from the camera; 0 when unknown. */
+  mainPixelsPerWorldUnit(distance: number, pixelHeight?: number): number
+  /** Applies a preset and the current tool's finger and mouse mapping. Does not move a camera that already fits. */
+  applyViewPreset(preset?: ViewKey, options?: { recoverOrbitInput?: boolean }): void
+  /** Puts the camera of a fixed preset back onto its axis. */
+  keepFixedViewAligned(): void
+  /** Gives both cameras a new width by height, without changing what they show in height. */
+  resizeMainCameras(aspect: number): void
+  /** No gizmo drag, quad view or dialog stands against navigating in the single view. */
+  canEnableMainOrbitControls(): boolean
+  /** Binds the controls to the element that takes the current tool's pointers. */
+  routeOrbitInputForTool(options?: { recoverOrbitInput?: boolean }): void
+  /** Drops what rotation, panning and zooming are still to come. */
+  stopMainOrbitMotion(): void
+  /** The controls of the single view hold no gesture. */
+  isOrbitIdle(): boolean
+  /** Takes the camera of the file's "Perspective" view; false when the file has no usable one. */
+  applyFilePerspectiveView(): boolean
+
+  // Orbit controls of any view
+
+  /** Frees controls from pointers that they lost track of. */
+  resetOrbitPointerState(
+    controls: OrbitControls,
+    options?: { element?: HTMLElement | SVGElement | null },
+  ): { clearedPointerCount: number }
+  /** Ids of the pointers that the controls hold. */
+  heldPointerIds(controls: OrbitControls): readonly number[]
+
+  // Scene boxes and framing
+
+  /** Recomputes the scene's boxes after objects came, went, moved or changed. */
+  updateSceneBounds(): void
+  invalidateVisibleBounds(): void
+  /** A copy of the box of what is visible, or of the solids and meshes among it. */
+  currentVisibleBounds(options?: { primaryOnly?: boolean }): Box3
+  /** Near and far for what is visible; wrapped by `shell.runClipRangePass`. */
+  updateCameraClipRange(): void
+  /** Fills the single view with a box, from a direction (target to camera) or the current one. */
+  frameCameraToBox(box: Box3 | null, direction?: Vector3 | null): void
+  /** Shows a preset that fills the view with a box; by default with what is visible. */
+  frameViewPreset(preset?: ViewKey, box?: Box3): void
+
+  // Double tap and focus
+
+  /** Frames the earlier selection, or everything, when the tap completes a double tap; true when it did. */
+  handleDoubleTapFraming(tap: PointerRecord, view?: ViewportKey): boolean
+  /** Names what a focus would frame now. */
+  framingSelectionKey(): string
+  /** The selected measurement marks whose objects still exist. */
+  selectedMeasurementMarkups(): MarkupRecord[]
+  /** The box that a focus on the selection frames; null without one. */
+  focusTargetBox(): Box3 | null
+  /** Frames the single view; empty when there was nothing to frame. */
+  frameForDoubleTap(target?: FramingTarget | ''): FramingTarget | ''
+  /** Frames one quad view; empty when there was nothing to frame. */
+  frameQuadView(view: ViewKey, options?: { selectionOnly?: boolean; allOnly?: boolean }): FramingTarget | ''
+
+  // Axis gizmo
+
+  setAxisGizmoActive(active: boolean): void
+  updateAxisGizmoVisibility(): void
+  /** Draws the single view's axis gizmo when it changed, or always with `force`. */
+  redrawAxisGizmo(force?: boolean): void
+  /** Applies length, line width and corner of the settings. */
+  applyAxisGizmoSettings(): void
+  /** Draws axes for a camera rotation into a canvas; false when it is too small. */
+  drawAxisGizmo(
+    canvas: HTMLCanvasElement,
+    rotation: Quaternion,
+    options?: { lineWidth?: number; compact?: boolean },
+  ): boolean
+
+  // Turntable
+
+  /** False when it could not start. */
+  setAutoOrbitRunning(on: boolean, options?: { announce?: boolean }): boolean
+  stopAutoOrbit(options?: { closePanel?: boolean }): void
+  /** Turns the view by the time since the last frame. */
+  stepAutoOrbit(frameTime: number): void
+  updateAutoOrbitPanel(): void
+  openAutoOrbitPanel(): void
+  closeAutoOrbitPanel(): void
+
+  // Named views and view snapshots
+
+  openNamedViewsPanel(): void
+  closeNamedViewsPanel(options?: { restoreFocus?: boolean }): void
+  /** Saves the current camera under the name typed in the panel. */
+  saveNamedView(): void
+  applyNamedView(view: NamedViewRecord, options?: { announce?: boolean; applyMode?: boolean }): boolean
+  currentCameraAsNamedView(name?: string, id?: string): NamedViewRecord
+  saveViewSnapshot(options?: { announce?: boolean }): boolean
+  openViewSessionHistoryPanel(): void
+  closeViewSessionHistoryPanel(options?: { restoreFocus?: boolean }): void
+  updateViewSessionButtons(): void
+  /** The canvas as a small picture; call it through `shell.captureViewSessionThumbnailSafely`. */
+  captureViewSessionThumbnail(): string
+
+  // Quad views
+
+  setQuadViewEnabled(on: boolean, options?: { preserveActiveCamera?: boolean }): void
+  activateQuadView(view: ViewKey, options?: { announce?: boolean }): void
+  /** Gives the transform gizmos the active view's camera and input element. */
+  bindGizmosToActiveView(): boolean
+  /** One step of the main loop while quad view is on. */
+  runQuadFrame(frameTime: number): void
+  layoutQuadViewOverlay(options?: { force?: boolean }): boolean
+  /** The element that takes a quad view's pointer input. */
+  quadViewInputElement(view: ViewKey): HTMLElement | null
+  configureQuadViewControls(view: ViewKey): void
+  /** The view's camera, sized for a cell of that many pixels. */
+  resizeQuadViewCamera(view: ViewKey, width: number, height: number, box?: Box3): ViewCamera
+  fitQuadViewToBounds(view: ViewKey, box?: Box3): boolean
+  /** Moves the linked views after the given one. */
+  syncLinkedQuadViews(view: ViewKey): void
+  setQuadViewsLinked(on: boolean, options?: { announce?: boolean }): void
+  updateQuadViewLinkToggle(): void
+  /** Back to four views that were never fitted. */
+  resetQuadViews(): void
+  /** Draws the axis gizmos of the quad views that changed. */
+  drawQuadViewAxisGizmos(force?: boolean): void
+
+  // View titles and quick settings
+
+  updateSingleViewTitle(): void
+  updateQuadViewTiles(): void
+  handleQuadTitleClick(view: ViewKey): void
+  cancelQuadTitleClick(): void
+  maximizeQuadView(view: ViewKey): void
+  openQuadViewModePicker(view: ViewKey, options?: { context?: 'single' | 'quad' }): void
+  closeQuadViewModePicker(options?: { restoreFocus?: boolean }): void
+  setPickerDisplayMode(mode: DisplayMode): void
+  runQuadViewPrimaryAction(action: string): void
+  toggleQuadViewQuickOption(toggle: string): void
+  runQuadViewQuickAction(action: string): void
+}

@@ -1,6 +1,147 @@
+import { Box3, OrthographicCamera, PerspectiveCamera, Vector3 } from 'three'
+import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
+import type { DisplayMode } from '../display/core/display_modes.ts'
+import type { ViewKey } from './core/view_keys.ts'
+import type { FirstTap, NamedViewRecord, QuadViewState, ViewCamera } from './records.ts'
+
 /** This subsystem's slice of the session state. */
-export type NavigationState = {}
+export interface NavigationState {
+  readonly perspectiveCamera: PerspectiveCamera
+  readonly orthographicCamera: OrthographicCamera
+  /** The one of the two that draws the single view. */
+  activeCamera: ViewCamera
+  /** Of the single view; their `target` is what the view looks at. */
+  readonly orbitControls: OrbitControls
+  singleViewPreset: ViewKey
+  /** From the target to the camera, of the fixed preset last shown; zero before. */
+  readonly fixedViewDirection: Vector3
+  readonly fixedViewUp: Vector3
+
+  // World boxes, each one object for the whole session, changed in place. Any may be empty.
+
+  readonly modelBounds: Box3
+  /** The solids and meshes among it that were shown at the last update. */
+  readonly primaryBounds: Box3
+  /** What is being looked at; its diagonal is the scale of tolerances and helper sizes. */
+  readonly workingBounds: Box3
+  readonly visibleBounds: Box3
+  readonly visibleSolidBounds: Box3
+  /** The two visible boxes are out of date; read them through `currentVisibleBounds`. */
+  visibleBoundsStale: boolean
+
+  /** Null, or the first tap of a possible double tap. Every other gesture drops it. */
+  doubleTapState: FirstTap | null
+
+  /** The axis gizmo of the single view may show. */
+  axisGizmoActive: boolean
+  /** Empty forces the next frame to draw the axis gizmo again. */
+  lastAxisGizmoSignature: string
+
+  autoOrbitRunning: boolean
+  /** Degrees per second. */
+  autoOrbitSpeed: number
+  autoOrbitDirection: 'clockwise' | 'counterclockwise'
+
+  /** Views saved by the user for the open model. */
+  namedViews: NamedViewRecord[]
+
+  quadViewActive: boolean
+  activeQuadView: ViewKey
+  readonly quadViewDisplayModes: Record<ViewKey, DisplayMode>
+  readonly quadViewCameras: Readonly<Record<ViewKey, ViewCamera>>
+  readonly quadViewControls: Readonly<Record<ViewKey, OrbitControls>>
+  readonly quadViewStates: Readonly<Record<ViewKey, QuadViewState>>
+  /** Cameras are being moved by the program: the controls' change listeners look away. */
+  quadViewSyncGuard: boolean
+  /** Frame time of the last quad frame, in milliseconds. */
+  lastQuadRenderTime: number
+  quadInteractionWasActive: boolean
+  /** Boxes stood in for the model in the previous quad frame. */
+  dynamicBoundsWasActive: boolean
+  /** Counts which linked view follows next while the active one moves. */
+  linkedViewRound: number
+  quadOverlayLayoutKey: string
+  /** The view whose quick settings are open; empty when closed. */
+  modePickerView: ViewKey | ''
+  modePickerContext: 'quad' | 'single' | ''
+}
+
+export const defaultQuadViewDisplayModes: Readonly<Record<ViewKey, DisplayMode>> = Object.freeze({
+  top: 'wireframe',
+  iso: 'shaded',
+  front: 'wireframe',
+  right: 'wireframe',
+})
 
 export function createNavigationState(): NavigationState {
-  return {}
+  const perspectiveCamera = placed(new PerspectiveCamera(45, 1, 0.01, 1000))
+  const quadViewCameras = {
+    top: parallelCamera(),
+    iso: placed(new PerspectiveCamera(45, 1, 0.01, 1000)),
+    front: parallelCamera(),
+    right: parallelCamera(),
+  }
+  return {
+    perspectiveCamera,
+    orthographicCamera: parallelCamera(),
+    activeCamera: perspectiveCamera,
+    orbitControls: new OrbitControls(perspectiveCamera),
+    singleViewPreset: 'iso',
+    fixedViewDirection: new Vector3(),
+    fixedViewUp: new Vector3(0, 0, 1),
+
+    modelBounds: new Box3(),
+    primaryBounds: new Box3(),
+    workingBounds: new Box3(),
+    visibleBounds: new Box3(),
+    visibleSolidBounds: new Box3(),
+    visibleBoundsStale: true,
+
+    doubleTapState: null,
+
+    axisGizmoActive: false,
+    lastAxisGizmoSignature: '',
+
+    autoOrbitRunning: false,
+    autoOrbitSpeed: 25,
+    autoOrbitDirection: 'clockwise',
+
+    namedViews: [],
+
+    quadViewActive: false,
+    activeQuadView: 'iso',
+    quadViewDisplayModes: { ...defaultQuadViewDisplayModes },
+    quadViewCameras,
+    quadViewControls: {
+      top: new OrbitControls(quadViewCameras.top),
+      iso: new OrbitControls(quadViewCameras.iso),
+      front: new OrbitControls(quadViewCameras.front),
+      right: new OrbitControls(quadViewCameras.right),
+    },
+    quadViewStates: {
+      top: { initialized: false, width: 0, height: 0 },
+      iso: { initialized: false, width: 0, height: 0 },
+      front: { initialized: false, width: 0, height: 0 },
+      right: { initialized: false, width: 0, height: 0 },
+    },
+    quadViewSyncGuard: false,
+    lastQuadRenderTime: 0,
+    quadInteractionWasActive: false,
+    dynamicBoundsWasActive: false,
+    linkedViewRound: 0,
+    quadOverlayLayoutKey: '',
+    modePickerView: '',
+    modePickerContext: '',
+  }
+}
+
+function parallelCamera(): OrthographicCamera {
+  return placed(new OrthographicCamera(-1, 1, 1, -1, 0.01, 1000))
+}
+
+/** Where the cameras stand until a model is framed; the world's Z points up. */
+function placed<Camera extends ViewCamera>(camera: Camera): Camera {
+  camera.up.set(0, 0, 1)
+  camera.position.set(12, -12, 10)
+  return camera
 }
