@@ -1,2 +1,208 @@
+import type { Camera } from 'three'
+import type { WorkplaneRecord } from '../display/records.ts'
+import type { PointerRecord } from '../selection/records.ts'
+import type {
+  CaptureSession,
+  CaptureSettings,
+  MarkupAnchorMode,
+  MarkupPlane,
+  MarkupPlanePick,
+  MarkupRecord,
+  MarkupType,
+} from './records.ts'
+
+type TextMarkupType = 'text' | 'dot' | 'leader'
+
 /** What the neighbours may call. */
-export type FieldServices = {}
+export interface FieldServices {
+  // Start-up
+
+  /** Makes the scene group of the plane-anchored markups. */
+  createPlanarMarkupGroup(): void
+  /** Makes the dialog that finds and replaces texts. */
+  createTextFindReplace(): void
+
+  // Drawing
+
+  /** Rebuilds the markup layer, with an item that is being drawn, and asks for a redraw of the view. */
+  redrawMarkupLayer(draft?: MarkupRecord | null): void
+  /** The same in the next animation frame, once for many calls. */
+  scheduleMarkupRedraw(draft?: MarkupRecord | null): void
+  /** Rebuilds the markup overlay of the quad views after they were drawn. */
+  redrawQuadViewMarkups(views: readonly { readonly camera: Camera; readonly rect: DOMRectReadOnly }[]): void
+
+  // Selection of markups
+
+  /** The markup of this id. */
+  findMarkup(id: string): MarkupRecord | null
+  /** That markup becomes the whole markup selection; an empty id clears it. */
+  selectMarkup(id: string): void
+  /** These markups become the selection, the first one the primary. */
+  selectMarkups(ids: readonly string[]): void
+  /** The selected markups in the order of the list. */
+  selectedMarkups(): MarkupRecord[]
+  /** Empties the markup selection. */
+  clearMarkupSelection(): void
+  /** Selects the measurement label under a tap in "select"; true when there was one. */
+  selectMeasurementLabelAtTap(tap: PointerRecord): boolean
+  /** Selects the plane-anchored text or dot under a tap in "select"; true when there was one. */
+  selectPlanarMarkupAt(tap: PointerRecord): boolean
+
+  // Editing and dragging
+
+  /** Starts dragging the markup under a press in "select"; true when the press was taken. */
+  beginMarkupDrag(event: PointerEvent): boolean
+  /** Moves the dragged markup; true when this pointer drags one. */
+  moveMarkupDrag(event: PointerEvent): boolean
+  /** Ends the drag; true when this pointer dragged a markup. */
+  endMarkupDrag(event: PointerEvent): boolean
+  /** Opens the text dialog for the selected markup. */
+  editSelectedMarkup(): void
+  /** Turns a text into a dot and back, or a measurement label into the other style. */
+  convertSelectedMarkup(): void
+  /** Deletes the selected markups. */
+  deleteSelectedMarkups(): void
+  /** Deletes every markup. */
+  clearAllMarkups(): void
+
+  // Placing
+
+  /** Asks where a new markup is anchored. */
+  openMarkupAnchorDialog(type: TextMarkupType, options?: { returnFocus?: HTMLElement | null }): void
+  /** Asks for the plane of a new markup. */
+  openMarkupPlaneDialog(): void
+  /** Goes back from the planes to the anchors. */
+  returnToMarkupAnchorDialog(): void
+  /** Starts placing the pending markup with the chosen anchor. */
+  startMarkupPlacement(anchorMode: MarkupAnchorMode, plane?: MarkupPlane | null): void
+  /** Places the pending text, dot or leader at a tap; true when the tap was taken. */
+  placeMarkupAtTap(tap: PointerRecord): boolean
+  /** Ends the placement and says so. */
+  cancelMarkupPlacement(): void
+  /** Clears the pending markup and hides its dialogs. */
+  resetMarkupPlacement(options?: { restoreFocus?: boolean }): void
+  /** The pointer as fractions of its view, each within 0 to 1. */
+  normalizedPointerPosition(pointer: PointerRecord, rect?: DOMRectReadOnly): { x: number; y: number }
+
+  // Arrows and screen leaders, drawn with one stroke
+
+  /** Starts a stroke at a press, in the single view or in a quad view. */
+  startMarkupStroke(pointer: PointerRecord, quadView?: string): boolean
+  /** Moves the stroke's end; false for another pointer or view. */
+  extendMarkupStroke(pointer: PointerRecord, quadView?: string): boolean
+  /** Ends the stroke and keeps it when it is long enough; false for another pointer or view. */
+  finishMarkupStroke(pointer: PointerRecord, quadView?: string): boolean
+  /** Drops the stroke being drawn. */
+  cancelMarkupStroke(): void
+
+  // Planes
+
+  /** The plane of a world axis pair. */
+  worldMarkupPlane(kind: 'world-xy' | 'world-xz' | 'world-yz'): MarkupPlane | null
+  /** The plane through the view's target that faces the camera. */
+  currentViewMarkupPlane(): MarkupPlane | null
+  /** The workplane as a markup plane. */
+  workplaneMarkupPlane(workplane: WorkplaneRecord, objectKey?: string): MarkupPlane | null
+  /** Where the ray through the pointer meets the plane. */
+  pickMarkupPlanePoint(pointer: PointerRecord, plane?: MarkupPlane | null): MarkupPlanePick
+
+  // Facts of a markup
+
+  /** The record ready for drawing or storing; the same one when nothing changes. Copy deep before, not after. */
+  normalizeMarkupAnchor<T extends MarkupRecord>(markup: T): T
+  /** Font size in CSS pixels. */
+  markupFontSizePx(markup: MarkupRecord): number
+  /** A text or dot that is bound to a point of the model. */
+  isModelAnchoredText(markup: MarkupRecord): boolean
+  /** A text or dot that lies in a plane. */
+  isPlaneAnchoredText(markup: MarkupRecord): boolean
+  /** A leader whose tip is bound to a point of the model. */
+  isModelAnchoredLeader(markup: MarkupRecord): boolean
+  /** The device's safe area on one side, in CSS pixels. */
+  safeAreaInsetPx(side: 'left' | 'right' | 'top' | 'bottom'): number
+
+  // Text dialog
+
+  /** Opens the dialog for an existing markup, or for the text of a new one. */
+  openMarkupTextDialog(options: { markup?: MarkupRecord | null; type?: MarkupType }): void
+  /** Applies the dialog. */
+  confirmMarkupTextDialog(): void
+  /** Hides the dialog and returns to "select". */
+  closeMarkupTextDialog(): void
+  /** Checks the typed text size; null when it is none. */
+  readMarkupTextSize(options?: { announce?: boolean }): number | null
+  /** Writes a text size into the dialog's controls. */
+  setMarkupTextSize(level: number, options?: { writeNumber?: boolean }): void
+  /** Takes the typed maximum of the size slider. */
+  applyMarkupSliderMaximum(options?: { announce?: boolean }): void
+  /** The arrow size of a slider, 1 to 5, written back beside it. */
+  readArrowSizeLevel(input: HTMLInputElement, output: HTMLElement): number
+
+  // Panel-number search
+
+  /** Opens the field panel and closes what would lie over it. */
+  openFieldPanel(options?: { previewLocked?: boolean }): void
+  /** Runs the search of the search box. */
+  runFieldSearch(): void
+  /** Builds the search index: at once, or in idle time for a large model. */
+  scheduleSearchIndexBuild(): void
+  /** Gives up an index build that is still to come. */
+  cancelSearchIndexBuild(): void
+  /** The floor, area and elevation filters, trimmed and in lower case. */
+  fieldFilterValues(): string[]
+  /** Shows only what passes the filters. */
+  applyFilters(): void
+  /** Empties the filters. */
+  clearFilters(): void
+  /** Empties the panel's inputs and results. */
+  resetFieldPanel(): void
+
+  // Find and replace
+
+  /** Opens the dialog. */
+  openTextFindReplace(): void
+  /** Hides the dialog. */
+  closeTextFindReplace(): void
+  /** Hides and empties the dialog. */
+  resetTextFindReplace(): void
+  /** True while the dialog is shown. */
+  isTextFindReplaceOpen(): boolean
+
+  // Site issues
+
+  /** Reads the issues of the open file and lists them. */
+  loadSiteIssues(): void
+  /** Stores the current view as an issue. */
+  saveSiteIssue(): void
+  /** Redraws the list. */
+  renderSiteIssueList(): void
+
+  // Images
+
+  /** Shows the screenshot panel. */
+  showScreenshotPanel(): void
+  /** Hides the screenshot panel. */
+  hideScreenshotPanel(options?: { restoreFocus?: boolean }): void
+  /** Makes the site screenshot and saves or shares it. */
+  runSiteScreenshotOutput(action: 'save' | 'share'): Promise<void>
+  /** Opens the high-resolution capture for a view. */
+  openCaptureDialog(viewKey: string, context: 'single' | 'quad'): void
+  /** Hides the capture dialog and drops its session. */
+  closeCaptureDialog(options?: { restoreFocus?: boolean }): void
+  /** Takes the chosen preset into the size fields. */
+  applyCapturePreset(): void
+  /** Keeps the aspect while a side is typed, and shows the size or why it is refused. */
+  updateCaptureSize(edited?: 'width' | 'height'): { ok: boolean; reason?: string }
+  /** Renders the small preview. */
+  refreshCapturePreview(): void
+  /** The dialog's settings. */
+  readCaptureSettings(): CaptureSettings
+  /** The open capture session with its chosen view, while model, view and layout still match. */
+  activeCaptureSession(): (CaptureSession & { readonly view: string }) | null
+  /** Makes a capture of a view and saves it, one at a time. */
+  saveHighResolutionCapture(
+    view: string,
+    context: 'single' | 'quad',
+    settings: CaptureSettings,
+  ): Promise<void>
+}

@@ -1,6 +1,82 @@
+import type { Group, Mesh, Object3D } from 'three'
+import type {
+  CaptureSession,
+  FieldComponentRecord,
+  MarkupAnchorMode,
+  MarkupPlane,
+  MarkupRecord,
+  MarkupType,
+  SiteIssue,
+} from './records.ts'
+
 /** This subsystem's slice of the session state. */
-export type FieldState = {}
+export interface FieldState {
+  /** The session's markups, measurements among them. */
+  markupRecords: MarkupRecord[]
+  /** The primary selected markup; empty when none. */
+  selectedMarkupId: string
+  selectedMarkupIds: Set<string>
+  /** The markup being dragged in "select". */
+  markupDrag: { readonly pointerId: number; readonly id: string; readonly role: string } | null
+  /** The arrow or screen leader being drawn. */
+  markupStrokeDraft: (MarkupRecord & { readonly pointerId: number }) | null
+
+  /** The markup being placed. */
+  pendingMarkupKind: '' | 'text' | 'dot' | 'leader'
+  markupAnchorMode: '' | MarkupAnchorMode
+  markupPlane: MarkupPlane | null
+  markupAnchorReturnFocus: HTMLElement | null
+
+  /** The text dialog: where a new markup goes, or which one is edited. */
+  markupDialogPoint: Record<string, unknown> | null
+  markupDialogEditId: string
+  markupDialogType: MarkupType
+
+  /** The quad overlay must be rebuilt after the next quad frame. */
+  quadMarkupDirty: boolean
+  /** Plane-anchored texts and dots, in the scene since start-up. */
+  planarMarkupGroup: Group | null
+  planarMarkupMeshes: Map<string, Mesh>
+
+  /** The panel-number index; null until built. */
+  fieldSearchIndex: { readonly records: readonly FieldComponentRecord[] } | null
+  /** Decides whether a tap selects a whole group of the file. */
+  fieldRecordByObject: WeakMap<Object3D, FieldComponentRecord>
+  /** The user was told once that the index is still to come. */
+  searchIndexNoticeShown: boolean
+
+  /** Issues of the open file, oldest first. */
+  siteIssues: SiteIssue[]
+
+  /** A site screenshot, a high-resolution capture or an open capture dialog. */
+  screenshotBusy: boolean
+  viewCaptureBusy: boolean
+  captureSession: CaptureSession | null
+}
 
 export function createFieldState(): FieldState {
-  return {}
+  return {
+    markupRecords: [],
+    selectedMarkupId: '',
+    selectedMarkupIds: new Set(),
+    markupDrag: null,
+    markupStrokeDraft: null,
+    pendingMarkupKind: '',
+    markupAnchorMode: '',
+    markupPlane: null,
+    markupAnchorReturnFocus: null,
+    markupDialogPoint: null,
+    markupDialogEditId: '',
+    markupDialogType: 'text',
+    quadMarkupDirty: false,
+    planarMarkupGroup: null,
+    planarMarkupMeshes: new Map(),
+    fieldSearchIndex: null,
+    fieldRecordByObject: new WeakMap(),
+    searchIndexNoticeShown: false,
+    siteIssues: [],
+    screenshotBusy: false,
+    viewCaptureBusy: false,
+    captureSession: null,
+  }
 }

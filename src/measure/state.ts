@@ -1,6 +1,42 @@
-/** This subsystem's slice of the session state. */
-export type MeasureState = {}
+import type { Material, Object3D } from 'three'
+import type { MeasurementKind, MeasurementSession } from './records.ts'
+
+/** This subsystem's slice of the session state. The marks themselves stand in `session.field.markupRecords`. */
+export interface MeasureState {
+  /** The measurement being taken; null when no measurement tool runs. */
+  measurementDraft: MeasurementSession | null
+  /** Label styles chosen before a tool starts; empty until then. */
+  pointCoordinateStyle: '' | 'annotation' | 'leader'
+  measurementLabelStyle: '' | 'annotation' | 'text'
+  areaMeasureStyle: '' | 'annotation' | 'text'
+  /** The kind that waits in the style dialog. */
+  areaStyleRequest: '' | MeasurementKind
+  segmentLengthSession: { mode: 'segment-length' | 'joined-total-length'; completedCount: number } | null
+  /** The open dialog for the areas of a selection. */
+  areaBatchSession: { readonly model: Object3D; readonly targets: readonly unknown[] } | null
+  /** The open batch font-size dialog. */
+  batchMeasurementSizeSession: { readonly model: Object3D; readonly changed: boolean } | null
+  /** Mesh → its edges in world coordinates. Replaced as a whole when the model goes: never keep a reference. */
+  edgeTopologyCache: WeakMap<Object3D, unknown>
+  edgeAnalysisActive: boolean
+  edgeAnalysisMode: 'naked' | 'all' | 'non-manifold'
+  /** The wide-line material of the analysis, made when first needed. */
+  edgeAnalysisMaterial: Material | null
+}
 
 export function createMeasureState(): MeasureState {
-  return {}
+  return {
+    measurementDraft: null,
+    pointCoordinateStyle: '',
+    measurementLabelStyle: '',
+    areaMeasureStyle: '',
+    areaStyleRequest: '',
+    segmentLengthSession: null,
+    areaBatchSession: null,
+    batchMeasurementSizeSession: null,
+    edgeTopologyCache: new WeakMap(),
+    edgeAnalysisActive: false,
+    edgeAnalysisMode: 'naked',
+    edgeAnalysisMaterial: null,
+  }
 }

@@ -1,6 +1,102 @@
+import type { BufferGeometry, Matrix4, Object3D } from 'three'
+import type { CurveDrawingMode } from '../shell/core/tool_mode_sets.ts'
+import type {
+  EditHistory,
+  ExplosionManager,
+  PointTransformSession,
+  SessionGroupRegistry,
+  SurfaceExplosionManager,
+  TransformSnapshot,
+  TransformSnapshotEntry,
+} from './records.ts'
+
 /** This subsystem's slice of the session state. */
-export type SessionEditState = {}
+export interface SessionEditState {
+  /** Objects deleted in the session: by the delete command, with a layer, or replaced by a trim or split. */
+  deletedObjects: Set<Object3D>
+  /** What the delete command removed: all objects, and the roots that were selected. */
+  deleteCommandTargets: Set<Object3D>
+  deletedRoots: Set<Object3D>
+  deletedLayerIndices: Set<number>
+
+  /** Undo and redo; null until built. */
+  sessionHistory: EditHistory | null
+  sessionGroupRegistry: SessionGroupRegistry | null
+  surfaceExplosions: SurfaceExplosionManager | null
+  curveExplosions: ExplosionManager | null
+  /** Id of a temporary group → the family it was joined as. */
+  sessionJoinKinds: Map<string, string>
+
+  transformGizmoEnabled: boolean
+  gizmoMode: 'translate' | 'rotate' | 'scale'
+  gizmoSpace: 'world' | 'local'
+  /** Sits at the selection's centre; never a movable root itself. */
+  gizmoPivot: Object3D | null
+  /** The dragged objects before the drag. */
+  gizmoDragBefore: TransformSnapshot | null
+  gizmoDragPivotMatrix: Matrix4 | null
+  /** A press on a handle that is no drag yet; then `gizmoPointer` takes its place. */
+  gizmoDragSession: object | null
+  gizmoPointer: { readonly pointerId: number } | null
+  /** Other pointers that came down during a drag; all their events are swallowed. */
+  gizmoIgnoredPointers: Set<number>
+  /** Where an object was before its first transform of the session. */
+  sessionTransformOrigins: WeakMap<Object3D, TransformSnapshotEntry>
+
+  /** The running tool's session; null when it does not run. */
+  pointTransformSession: PointTransformSession | null
+  rotateSession: { readonly kind: 'rotate3d' | 'orient3pt'; readonly points: object[] } | null
+  trimSplitSession: { readonly kind: 'trim' | 'split'; completedCount: number } | null
+  curveDrawingSession: {
+    readonly kind: CurveDrawingMode
+    readonly points: object[]
+    completedCount: number
+  } | null
+  duplicateEdgeSession: { completedCount: number } | null
+  surfaceCommandSession: { readonly key: string; readonly points: object[] } | null
+  /** The command of the open parameter dialog. */
+  geometryParameterCommand: '' | 'offset-curve' | 'offset-surface' | 'rebuild'
+
+  /** The direction arrows; null when hidden. */
+  directionAnalysisOverlay: Object3D | null
+  /** Points, curves and surfaces made in the session, in the scene or not. */
+  drawnCurveObjects: Set<Object3D>
+  duplicatedEdgeObjects: Set<Object3D>
+  /** Geometries made by reversing; ours to dispose. */
+  reversedGeometries: Set<BufferGeometry>
+}
 
 export function createSessionEditState(): SessionEditState {
-  return {}
+  return {
+    deletedObjects: new Set(),
+    deleteCommandTargets: new Set(),
+    deletedRoots: new Set(),
+    deletedLayerIndices: new Set(),
+    sessionHistory: null,
+    sessionGroupRegistry: null,
+    surfaceExplosions: null,
+    curveExplosions: null,
+    sessionJoinKinds: new Map(),
+    transformGizmoEnabled: false,
+    gizmoMode: 'translate',
+    gizmoSpace: 'world',
+    gizmoPivot: null,
+    gizmoDragBefore: null,
+    gizmoDragPivotMatrix: null,
+    gizmoDragSession: null,
+    gizmoPointer: null,
+    gizmoIgnoredPointers: new Set(),
+    sessionTransformOrigins: new WeakMap(),
+    pointTransformSession: null,
+    rotateSession: null,
+    trimSplitSession: null,
+    curveDrawingSession: null,
+    duplicateEdgeSession: null,
+    surfaceCommandSession: null,
+    geometryParameterCommand: '',
+    directionAnalysisOverlay: null,
+    drawnCurveObjects: new Set(),
+    duplicatedEdgeObjects: new Set(),
+    reversedGeometries: new Set(),
+  }
 }

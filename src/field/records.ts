@@ -1,0 +1,151 @@
+import type { Box3, Object3D, Vector3 } from 'three'
+import type { ObjectBinding, Point3 } from '../measure/records.ts'
+
+export type MarkupType = 'arrow' | 'leader' | 'text' | 'dot' | 'measurement'
+
+/** Fixed on the screen, bound to a point of the model, or lying in a plane. */
+export type MarkupAnchorMode = 'screen' | 'model' | 'plane'
+
+/**
+ * One entry of the session's markup list. Plain data, copied as JSON into site issues and view snapshots.
+ * Screen places are fractions of the markup layer, or of one quad view when `screenQuadView` names it.
+ * The fields of a measurement: `MeasurementMark`.
+ */
+export interface MarkupRecord {
+  id: string
+  type: MarkupType
+  color: string
+  /** Text size, 1 to 2000; 30 is the default. */
+  sizeLevel?: number
+  /** In pixels; read only from records without `sizeLevel`. */
+  fontSize?: number
+  /** Size of the arrow head, 1 to 5. */
+  arrowSizeLevel?: number
+  screenQuadView?: string
+
+  /** Arrow: tail. Leader: tip with the arrow head. */
+  x1?: number
+  y1?: number
+  /** Arrow: head. Leader: the end with the caption. */
+  x2?: number
+  y2?: number
+
+  /** Text origin, or a dot's centre. */
+  x?: number
+  y?: number
+  /** Degrees, clockwise on the screen. */
+  rotation?: number
+  text?: string
+
+  anchorMode?: MarkupAnchorMode
+  worldPoint?: Point3
+  worldBinding?: ObjectBinding | null
+  /** Text or label end minus the projected anchor. */
+  offsetX?: number
+  offsetY?: number
+
+  plane?: MarkupPlane
+  /** The anchor along the plane's axes. */
+  planeLocal?: readonly [number, number]
+  planeSource?: { kind: string; label: string; viewport: string; objectKey: string }
+  /** World units per screen pixel where the mark was placed; 0 until first drawn. */
+  planeWorldUnitsPerPixel?: number
+}
+
+/** A right-handed frame of unit vectors that a markup lies in. */
+export interface MarkupPlane {
+  origin: Point3
+  /** Along the text's line. */
+  xAxis: Point3
+  yAxis: Point3
+  zAxis: Point3
+  source: 'world-xy' | 'world-xz' | 'world-yz' | 'viewport' | 'workplane'
+  /** The plane's name as the user sees it. */
+  sourceLabel: string
+  viewport: string
+  sourceObjectKey: string
+}
+
+export type MarkupPlanePick =
+  | { ok: true; point: Point3; local: readonly [number, number]; distance: number; plane: MarkupPlane }
+  | {
+      ok: false
+      reason: 'plane_unavailable' | 'parallel' | 'behind_camera' | 'invalid_input' | 'invalid_result'
+    }
+
+/** A note about the open model, stored on the phone. */
+export interface SiteIssue {
+  schemaVersion: 2
+  id: string
+  fileName: string
+  objectName: string
+  objectId: string
+  layer: string
+  note: string
+  markups: MarkupRecord[]
+  camera: {
+    position: Point3
+    target: Point3
+    fov: number
+    view: string
+    projection: 'orthographic' | 'perspective'
+    /** Model units; null for a perspective view. */
+    orthographicVisibleHeight: number | null
+  }
+  /** ISO 8601, in UTC. */
+  createdAt: string
+}
+
+/** One component of the model as the panel-number search knows it: a file group or a single object. */
+export interface FieldComponentRecord {
+  key: string
+  index: number
+  objects: Object3D[]
+  object: Object3D | null
+  guids: string[]
+  /** Not empty for a group of the file. */
+  groupIds: string[]
+  paths: string[]
+  names: string[]
+  name: string
+  userText: Record<string, string>
+  layerIndices: number[]
+  /** Distinct layer paths; rewritten when a layer is renamed. */
+  layerPaths: string[]
+  layerPath: string
+  types: string[]
+  type: string
+  bounds: Box3
+  center: Vector3
+  size: Vector3
+  diagonal: number
+  hasMesh: boolean
+  /** The first one becomes the name of the selection. */
+  boardNumbers: string[]
+  annotationLabels: string[]
+  labelAssociations: readonly unknown[]
+  displayArea: number | null
+  model: Object3D
+  metadataTags: { floors: string[]; areas: string[]; elevations: string[] }
+  searchText: string
+}
+
+/** The settings of a high-resolution capture; the sizes as typed. */
+export interface CaptureSettings {
+  width: string
+  height: string
+  multiplier: string
+  grid: boolean
+  worldAxes: boolean
+  planeAxes: boolean
+  transparent: boolean
+}
+
+/** An open capture dialog. */
+export interface CaptureSession {
+  /** The model root when the dialog was opened. */
+  readonly owner: Object3D
+  readonly context: 'single' | 'quad'
+  /** The keys of the views to choose from. */
+  readonly views: readonly string[]
+}

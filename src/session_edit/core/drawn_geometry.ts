@@ -1,0 +1,25 @@
+import type { BufferGeometry } from 'three'
+
+export interface DrawnRange {
+  readonly start: number
+  /** The first element that is not drawn any more. */
+  readonly end: number
+}
+
+/**
+ * The elements that a geometry's draw range shows: entries of its index, or vertices without one. Parts of an exploded
+ * object share their source's buffers and differ only in this range.
+ */
+export function drawnRange(geometry: BufferGeometry): DrawnRange {
+  const total = geometry.index?.count ?? geometry.getAttribute('position')?.count ?? 0
+  const { start: first, count } = geometry.drawRange
+  const from = Number(first ?? 0)
+  if (!Number.isFinite(from)) return { start: total, end: total }
+
+  const start = Math.min(total, Math.max(0, Math.floor(from)))
+  const rest = total - start
+  if (count === undefined || count === null || count === Number.POSITIVE_INFINITY)
+    return { start, end: total }
+  const shown = Number.isFinite(count) ? Math.max(0, Math.floor(count)) : 0
+  return { start, end: start + Math.min(rest, shown) }
+}

@@ -1,0 +1,158 @@
+import type { Matrix4, Object3D, Quaternion, Vector3 } from 'three'
+import type { SelectionItem } from '../selection/records.ts'
+
+/** One undoable edit of the session. An operation that answers false, or a record with `ok` false, refuses the step. */
+export interface HistoryEntry {
+  readonly label: string
+  readonly undo: () => unknown
+  readonly redo: () => unknown
+}
+
+export interface HistorySnapshot {
+  readonly canUndo: boolean
+  readonly canRedo: boolean
+  readonly undoCount: number
+  readonly redoCount: number
+  /** Empty without an entry. */
+  readonly undoLabel: string
+  readonly redoLabel: string
+  /** A step is running. */
+  readonly applying: boolean
+}
+
+export interface HistoryStepResult {
+  readonly ok: boolean
+  readonly reason: string
+  readonly label?: string
+  readonly result?: unknown
+  readonly error?: Error
+}
+
+export interface EditHistory {
+  /** Stores an edit that has been applied; false for an entry that cannot be undone, and while a step runs. */
+  record(entry: HistoryEntry): boolean
+  undo(): HistoryStepResult
+  redo(): HistoryStepResult
+  /** False while a step runs. */
+  clear(): boolean
+  snapshot(): HistorySnapshot
+}
+
+/** The transforms of a set of objects at one moment. */
+export interface TransformSnapshot {
+  readonly ok: boolean
+  readonly reason: string | null
+  readonly roots: readonly Object3D[]
+  readonly entries: readonly TransformSnapshotEntry[]
+  /** The selection at that time; only on snapshots that the history keeps. */
+  readonly selectionItems?: readonly SelectionItem[]
+}
+
+export interface TransformSnapshotEntry {
+  readonly object: Object3D
+  readonly parent: Object3D | null
+  readonly matrixAutoUpdate: boolean
+  readonly localMatrix: Matrix4
+  readonly position: Vector3
+  readonly quaternion: Quaternion
+  readonly scale: Vector3
+  readonly worldMatrix: Matrix4
+}
+
+/** A group that the user made for this session. */
+export interface SessionGroup {
+  readonly id: string
+  readonly kind: 'temporary-group'
+  readonly sessionOnly: true
+  /** Outermost roots, in the order of the selection. */
+  readonly roots: readonly Object3D[]
+  /** The roots, then every other member. */
+  readonly members: readonly Object3D[]
+  readonly itemCount: number
+}
+
+/** Surfaces that are selected and moved as one. */
+export interface SurfaceLogicalGroup {
+  readonly id: string
+  readonly kind: 'surface-logical-group'
+  readonly label: string
+  readonly roots: readonly Object3D[]
+  readonly members: readonly Object3D[]
+  readonly itemCount: number
+}
+
+/** A grouping of the file: a block instance, a file group. */
+export interface ImportedGrouping {
+  readonly owner: object
+  readonly kind?: string
+  /** Identity of the grouping; the owner when absent. */
+  readonly key?: unknown
+  readonly roots?: readonly Object3D[] | null
+  readonly members?: readonly Object3D[] | null
+  readonly source?: unknown
+}
+
+export interface GroupingOptions {
+  /** The file's grouping that an object belongs to. */
+  importedGroupingOf?: (object: Object3D) => ImportedGrouping | null
+  /** The root of an object that belongs to no grouping. */
+  leafRootOf?: (object: Object3D) => Object3D | null
+  membersOf?: (object: Object3D) => readonly Object3D[]
+  keyOf?: (object: Object3D) => unknown
+  parentOf?: (object: Object3D) => Object3D | null
+  mutableRootOf?: (object: Object3D) => Object3D | null
+  canTransform?: (object: Object3D) => boolean
+  /** Upward walks end here; not tested itself. */
+  stopAt?: Object3D | null
+}
+
+/** What a picked object stands for. */
+export type GroupingResolution =
+  | {
+      readonly ok: true
+      /** "temporary-group", "object", or the kind of the file's grouping. */
+      readonly kind: string
+      readonly key: unknown
+      readonly roots: readonly Object3D[]
+      readonly members: readonly Object3D[]
+      readonly sessionOnly: boolean
+      readonly group?: SessionGroup
+      readonly owner?: object
+      readonly source?: unknown
+    }
+  | { readonly ok: false; readonly reason: string }
+
+export interface SessionGroupRegistry {
+  /** The group that the object or an ancestor belongs to. */
+  temporaryGroupFor(object: Object3D): SessionGroup | null
+  /** Temporary group first, then a grouping of the file that was not dissolved, then the object itself. */
+  resolveSelection(object: Object3D, options?: GroupingOptions): GroupingResolution
+  isImportedGroupingIgnored(grouping: ImportedGrouping): boolean
+  /** The distinct movable roots, without those inside another of them. */
+  outermostMutableRoots(
+    roots: readonly Object3D[],
+    options?: Pick<GroupingOptions, 'stopAt' | 'canTransform' | 'mutableRootOf'>,
+  ): readonly Object3D[]
+  /** Drops every group and every dissolved grouping. */
+  reset(): void
+}
+
+export interface ExplosionManager {
+  /** Puts every exploded object back. */
+  restoreAll(): void
+}
+
+export interface SurfaceExplosionManager extends ExplosionManager {
+  /** The logical group of an object, or of an id. */
+  logicalGroupFrom(reference: Object3D | string): SurfaceLogicalGroup | null
+}
+
+export type TransformTargets =
+  | { readonly ok: true; readonly roots: readonly Object3D[]; readonly sectionPlane: boolean }
+  | { readonly ok: false; readonly reason: string; readonly roots: readonly Object3D[] }
+
+/** A tool that waits for two taps. */
+export interface PointTransformSession {
+  readonly mode: 'move' | 'copy'
+  base: Vector3 | null
+}
