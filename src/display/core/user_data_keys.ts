@@ -1,4 +1,121 @@
-import type { Mesh, Object3D } from 'three'
+import type { BufferAttribute, Material, Mesh, Object3D } from 'three'
+import type { LabelRecipe } from '../../model_loading/records.ts'
+import type {
+  AnnotationRecord,
+  BrepFaceGroup,
+  BrepNakedEdgeRecord,
+  CompactObjectAttributes,
+  CurveSegmentGroup,
+  UserStringPairs,
+} from '../../parse_worker/records.ts'
+
+/** What a text dot shows, in the place of an annotation record. */
+export interface TextDotRecord {
+  kind: 'TextDot'
+  text: string
+  secondaryText: string
+  point: [x: number, y: number, z: number]
+}
+
+/** How a label was drawn. */
+export interface LabelMetrics {
+  text: string
+  /** Width of the label in canvas pixels. */
+  pixelWidth: number
+  /** The wanted size of one line on screen. */
+  pixelHeight: number
+  lineCount: number
+  /** Height of one line as the sprite's scale has it. */
+  singleLineHeight: number
+  /** Labels of constant size on screen only. */
+  screenHeight: number | null
+  /** Labels sized in model units only: without and with the display height scale. */
+  worldHeight: number | null
+  displayWorldHeight: number | null
+  displayHeightScale: number
+  texturePixelRatio: number
+  /** In device pixels. */
+  textureWidth: number
+  textureHeight: number
+}
+
+export interface InstanceDefinitionInfo {
+  id: string
+  name: string
+  description: string
+  objectCount: number
+  /** Everything drawn below the instance. */
+  renderedObjectCount: number
+  renderedMemberCount: number
+  sourceArchive: string
+  updateType: unknown
+  userStrings: UserStringPairs
+  missing?: true
+  /** The block contains itself; this placement was left empty. */
+  cycleSkipped?: true
+}
+
+type Triple = [x: number, y: number, z: number]
+
+/**
+ * What modules keep in the `userData` of a scene object. A module that stores something new there names it here, so that
+ * every reader sees its type.
+ */
+export interface SceneObjectData {
+  // Written while the model is built
+
+  attributes?: CompactObjectAttributes
+  /** "Mesh", "Brep", "Curve", "TextDot", "InstanceReference" …; parts of an annotation carry its kind. */
+  objectType?: string
+  brepFaceCount?: number
+  brepFaceGroups?: BrepFaceGroup[]
+  brepNakedEdgeData?: Omit<BrepNakedEdgeRecord, 'positions'> & { positions: Float32Array }
+  curveSegmentGroups?: CurveSegmentGroup[]
+  /** `rawText`: the text before block fields were filled in. */
+  annotation?: (AnnotationRecord | TextDotRecord) & { rawText?: string }
+  annotationText?: string
+  /** Positions of dimension lines at the dimension's scale and at scale 1. */
+  tavikScaledAnnotationPosition?: BufferAttribute
+  tavikUnscaledAnnotationPosition?: BufferAttribute
+
+  // Block instances
+
+  isRhinoInstance?: true
+  /** Ids of the placements from the outermost one down, joined by "/". */
+  instanceKey?: string
+  instanceReferenceId?: string
+  instanceDefinitionId?: string
+  instanceAttributes?: CompactObjectAttributes
+  instanceDefinitionAttributes?: Record<string, unknown>
+  instanceDefinition?: InstanceDefinitionInfo
+  userStrings?: UserStringPairs
+
+  // Label sprites
+
+  tavikLabelMode?: 'screen' | 'world'
+  tavikLabelRecipe?: LabelRecipe
+  tavikBaseLabelScale?: Triple
+  /** The wanted scale before the scale of the parents is taken out. */
+  tavikScreenDesiredScale?: Triple
+  tavikScreenSpaceLabel?: LabelMetrics
+  tavikWorldSpaceLabel?: LabelMetrics
+
+  // Written by the index and the display
+
+  tavikInitialVisible?: boolean
+  tavikBaseVisible?: boolean
+  tavikBaseRenderOrder?: number
+  /** The material that the object shows outside temporary passes. */
+  tavikBaseMaterial?: Material | Material[]
+  /** The material that the object was loaded with. */
+  tavikOriginalMaterial?: Material | Material[]
+
+  [key: string]: unknown
+}
+
+export function dataOf(object: Object3D): SceneObjectData {
+  return object.userData
+}
 
 /** A surface: wide lines are meshes to the library, but not to us. */
 export function isPlainMesh(object: Object3D): object is Mesh {
@@ -6,7 +123,7 @@ export function isPlainMesh(object: Object3D): object is Mesh {
 }
 
 export function isEdgeOverlay(object: Object3D): boolean {
-  return object.userData['tavikEdgeOverlay'] === true
+  return dataOf(object).tavikEdgeOverlay === true
 }
 
 /**
@@ -14,6 +131,6 @@ export function isEdgeOverlay(object: Object3D): boolean {
  * under the same key.
  */
 export function isOverlay(object: Object3D): boolean {
-  const { tavikEdgeOverlay, tavikNakedEdgeOverlay, tavikPlanarLabelProxy } = object.userData
+  const { tavikEdgeOverlay, tavikNakedEdgeOverlay, tavikPlanarLabelProxy } = dataOf(object)
   return tavikEdgeOverlay === true || tavikNakedEdgeOverlay === true || tavikPlanarLabelProxy === true
 }
