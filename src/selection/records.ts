@@ -1,6 +1,9 @@
-import type { Camera, Object3D } from 'three'
+import type { Camera, Intersection, Object3D, Vector3 } from 'three'
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
+import type { IsolationMode } from '../model_loading/records.ts'
 import type { ViewKey } from '../navigation/core/view_keys.ts'
+
+import type { SelectionCategory } from './core/categories.ts'
 
 /** What picking reads of a pointer: a pointer event, or a plain copy that a tool kept. */
 export interface PointerRecord {
@@ -51,4 +54,108 @@ export interface SelectionItem {
   /** The block instance or component record that groups the item. */
   importedOwner: object | null
   hitObject: Object3D
+}
+
+/** One running change of the selection; the display passes that it causes read it. */
+export interface SelectionTransition {
+  /** The open model, the isolation mode and the selected members when the change began. */
+  readonly model: Object3D | null
+  readonly mode: IsolationMode
+  readonly previous: ReadonlySet<Object3D>
+  readonly camera: Camera
+  /** Position, rotation and zoom of that camera. */
+  readonly pose: readonly number[]
+  materialDone: boolean
+  /** The highlight covered only the objects whose selection changed. */
+  fastMaterial: boolean
+  visibilityDone: boolean
+}
+
+export interface SelectionFilterVerdict {
+  readonly allowed: boolean
+  readonly category: SelectionCategory | null
+  readonly reason: 'disabled' | 'included' | 'excluded' | 'unknown'
+}
+
+/** How a selected object is drawn. */
+export interface HighlightRole {
+  /** Mix the object's colour toward the selection colour. */
+  readonly tint: boolean
+  /** Factor on a label's size. */
+  readonly scale: number
+  readonly depthTest: boolean
+  readonly depthWrite: boolean
+  readonly renderOrder: number
+  readonly emissiveIntensity: number
+}
+
+export type SnapType = 'point-object' | 'endpoint' | 'vertex' | 'curve-nearest' | 'surface-intersection'
+
+export interface SnapCandidate {
+  readonly type: SnapType
+  readonly worldPoint: readonly [number, number, number]
+  /** Pixels in the active view. */
+  readonly screenPoint: { readonly x: number; readonly y: number }
+  /** Distance along the pick ray. */
+  readonly depth: number
+  readonly object: Object3D
+  readonly hit: Intersection
+  readonly label: string
+  readonly marker: 'circle' | 'square' | 'diamond' | 'cross'
+}
+
+/** What the markup layer draws of a snap. */
+export interface SnapPreview {
+  readonly visible: boolean
+  readonly x: number
+  readonly y: number
+  readonly label: string
+  readonly marker: SnapCandidate['marker']
+  readonly color: string
+  readonly haloColor: string
+  readonly radiusPx: number
+  readonly toleranceRadiusPx: number
+}
+
+export type SnapResult =
+  | {
+      readonly ok: true
+      readonly type: SnapType
+      readonly point: readonly [number, number, number]
+      readonly candidate: SnapCandidate
+      readonly tolerancePx: number
+      readonly preview: SnapPreview
+      /** On a commit. */
+      readonly feedback: { readonly message: string; readonly hapticDurationMs: number } | null
+    }
+  | {
+      readonly ok: false
+      readonly reason: 'no_candidate' | 'invalid_pointer'
+      readonly type?: undefined
+      readonly point?: null
+      readonly candidate?: null
+      readonly preview?: { readonly visible: false; readonly toleranceRadiusPx: number }
+      readonly feedback?: null
+    }
+
+/** The point that a drawing tool takes for a tap. */
+export type ToolPoint =
+  | { readonly point: Vector3; readonly snapped: true; readonly snap: SnapResult }
+  | { readonly point: Vector3; readonly snapped: false }
+
+/** A rectangle being dragged in a view. Positions are pixels relative to that view. */
+export interface RectangleGesture {
+  readonly interactionContext: InteractionContext
+  readonly quadView: ViewKey | ''
+  readonly captureElement: HTMLElement
+  /** The view's place inside the viewport element. */
+  readonly offsetX: number
+  readonly offsetY: number
+  readonly viewWidth: number
+  readonly viewHeight: number
+  readonly pointerId: number
+  readonly startX: number
+  readonly startY: number
+  currentX: number
+  currentY: number
 }

@@ -1,2 +1,163 @@
-/** What the neighbours may call. */
-export type SelectionServices = {}
+import type { Box3, Intersection, Object3D, Vector2, Vector3 } from 'three'
+import type { ViewKey } from '../navigation/core/view_keys.ts'
+import type { ViewportKey } from '../navigation/records.ts'
+import type {
+  HighlightRole,
+  InteractionContext,
+  PointerRecord,
+  SelectionFilterVerdict,
+  SelectionItem,
+  SelectionTransition,
+  SnapResult,
+  ToolPoint,
+} from './records.ts'
+
+/** What the neighbours may call. The selection itself is read from `session.selection`. */
+export interface SelectionServices {
+  // The view under a pointer
+
+  /** The view that a pointer is in; null in a quad view that is not the active one. */
+  interactionContextOf(
+    pointer: PointerRecord,
+    options?: { allowInactive?: boolean },
+  ): InteractionContext | null
+  /** The single view, or the active quad view. */
+  activeInteractionContext(): InteractionContext | null
+  /** The quad view that a pointer is in; empty outside of them. */
+  quadViewOfEvent(pointer: PointerRecord): ViewKey | ''
+  /** Normalised device coordinates of a pointer, in a vector that the next call reuses. */
+  pointerToNdc(pointer: PointerRecord, context?: InteractionContext | null): Vector2
+  /** Pixels relative to the view under the pointer. */
+  pointerLayerPoint(pointer: PointerRecord): { x: number; y: number }
+  /** Pixels of a world point in the active view; null when it is not in front of the camera. */
+  projectToLayerPixels(point: Vector3 | readonly [number, number, number]): { x: number; y: number } | null
+
+  // Picking
+
+  /** The object that a tap means; null when there is none or all were refused. */
+  pickObjectAt(pointer: PointerRecord): Object3D | null
+  /** Every hit through the model under a pointer, nearest first: visible and on the kept side of a cut. */
+  modelHitsAt(pointer: PointerRecord, mouseRadiusPx: number, touchRadiusPx: number): Intersection[]
+  /** The select tool's answer to a tap in the single view or the active quad view. */
+  handleSelectTap(tap: PointerRecord, view?: ViewportKey): void
+  /** Selects the section plane when the tap hits it first. */
+  pickSectionPlane(pointer: PointerRecord): boolean
+  /** Menu command: selects the placed section plane. */
+  quickSelectSectionPlane(): boolean
+  /** True when a hit survives the section plane. */
+  isHitOnKeptSideOfSection(hit: Intersection): boolean
+
+  // The selection
+
+  /** What a hit object stands for: itself, its block instance, its group. */
+  resolveSelectionItem(object: Object3D, componentRecord?: object | null): SelectionItem | null
+  /** Makes one picked object the selection, or says why not. */
+  selectObject(
+    object: Object3D,
+    displayName?: string,
+    componentRecord?: object | null,
+    options?: { additiveOnly?: boolean },
+  ): void
+  /** Replaces the selection. */
+  selectItems(
+    items: readonly (SelectionItem | null)[],
+    kind?: string,
+    options?: { focus?: boolean; preserveView?: boolean },
+  ): void
+  clearSelection(options?: { preserveSectionPlane?: boolean; rememberPrevious?: boolean }): void
+  /** A copy of the selected items. */
+  currentSelectionItems(): SelectionItem[]
+  /** Runs a selection change, so that the passes it causes may cover only what changed. */
+  runSelectionTransition<T>(change: () => T): T
+  /** True when a selection change can only have touched the look of its own members. */
+  canRefreshChangedMembersOnly(transition: SelectionTransition | null): boolean
+  /** The object lies in the open model and was not removed. */
+  isAttachedToModel(object: Object3D | null | undefined): boolean
+  /** Stored items that still stand for exactly these objects; empty when they don't. */
+  restorableSelectionItems(items: readonly SelectionItem[], objects: readonly Object3D[]): SelectionItem[]
+  /** Empties every field for a model change, without passes or messages. */
+  resetSelection(): void
+
+  // Selection commands
+
+  selectAllVisible(): boolean
+  invertSelection(): boolean
+  selectPrevious(): boolean
+  /** Selects every object of a category. */
+  selectByType(category: string): void
+  /** Adds an object to the selection, or takes it out. */
+  toggleInSelection(object: Object3D, componentRecord?: object | null): void
+  setContinuousAdd(on: boolean, options?: { announce?: boolean; closeMenu?: boolean }): void
+  updateContinuousAddButton(): void
+  openSelectByColorDialog(): void
+  closeSelectByColorDialog(options?: { restoreFocus?: boolean }): void
+  /** Submit of the colour dialog. */
+  selectByColor(event: Event): void
+
+  // Filter and categories
+
+  /** What the selection filter says to an object. */
+  evaluateSelectionFilter(object: Object3D): SelectionFilterVerdict
+  /** Reads the filter dialog and drops what it refuses from the selection. */
+  applySelectionFilter(): void
+  selectionHighlightRole(options: {
+    annotation: boolean
+    locked: boolean
+    textured: boolean
+    annotationScale?: number
+  }): HighlightRole
+  /** Inverts every checkbox of a container. */
+  invertCheckboxes(container: HTMLElement): void
+  /** A long press on an option leaves only that one checked. */
+  installExclusiveLongPress(container: HTMLElement): void
+
+  // Rectangles and the long press
+
+  startSelectionLongPress(pointer: PointerRecord): void
+  clearLongPressTimer(): void
+  startZoomWindow(pointer: PointerRecord): boolean
+  /** Redraws the rubber band. */
+  updateRectangleGestureBox(): void
+  finishWindowSelection(): void
+  finishZoomWindow(): void
+  endRectangleGesture(options?: { restoreInteraction?: boolean }): void
+
+  // Snapping
+
+  /** The point of the model that a pointer snaps to; kept as `currentSnap`. */
+  evaluateSnap(pointer: PointerRecord, phase?: 'preview' | 'commit'): SnapResult
+  /** A snapped point, else the point on the workplane. */
+  pickToolPoint(pointer: PointerRecord): ToolPoint | null
+  /** Previews the snap on the next frame while a tool takes points. */
+  onSnapPointerMove(pointer: PointerRecord): void
+  dropSnapPreview(): void
+  /** The first mesh face under a pointer. */
+  meshHitAt(pointer: PointerRecord): Intersection | null
+  /** The first curve under a pointer that no surface hides. */
+  curveHitAt(pointer: PointerRecord): Intersection | null
+  /** Reads the snap dialog. */
+  readObjectSnapOptions(): void
+
+  // Boxes
+
+  /** World box of an object; texts that only have a size on the screen count as a small box. */
+  selectionBoundsWithLabels(object: Object3D): Box3
+  selectionItemsBounds(): Box3 | null
+  /** World box of the selection. */
+  primarySelectionBounds(): Box3 | null
+  /** Frames the selection, or waits for a tap on what to frame. */
+  zoomToSelection(): void
+
+  // What the page shows of it
+
+  /** Refreshes card, details and buttons; after every selection change. */
+  renderSelectionDetails(): void
+  updateSelectionToolButtons(): { selectedMembers: Object3D[]; selectionLocked: boolean }
+
+  // Bounds trees
+
+  /** Starts building the picking trees of a new model in idle time. */
+  scheduleBoundsTreeBuild(root: Object3D, options?: { maximumTriangles?: number }): void
+  /** Stops the building and frees the trees of a model. */
+  disposeBoundsTrees(root: Object3D): void
+}

@@ -1,6 +1,98 @@
+import type { Object3D } from 'three'
+import type { SelectionCategory } from './core/categories.ts'
+import type {
+  PointerRecord,
+  RectangleGesture,
+  SelectionItem,
+  SelectionTransition,
+  SnapResult,
+  SnapType,
+} from './records.ts'
+
 /** This subsystem's slice of the session state. */
-export type SelectionState = {}
+export interface SelectionState {
+  /** In the order in which they were selected. */
+  selectionItems: SelectionItem[]
+  /** Root of the first item. */
+  primarySelectedObject: Object3D | null
+  /** Every highlighted object: the members of all items and the extras of a window selection. */
+  selectedMembers: Set<Object3D>
+  /** The roots of several items or of a group; empty for a single plain object. */
+  selectionRoots: Object3D[]
+  /** How the selection was made; empty for a single plain object. */
+  selectionKind: string
+  selectionDisplayName: string
+  /** The panel-number component record of a single item. */
+  selectedComponentRecord: object | null
+  /** Text dots that a window selection caught. */
+  windowSelectedExtras: Set<Object3D>
+  previousSelection: { owner: Object3D; kind: string; items: SelectionItem[] } | null
+  /** The selection change that runs right now. */
+  selectionTransition: SelectionTransition | null
+
+  /** The last pick found objects but refused all of them, and said why. */
+  pickRejectionNotified: boolean
+  /** Taps only add, and a tap on nothing keeps the selection. */
+  continuousAddSelection: boolean
+  selectionFilter: { enabled: boolean; types: Set<SelectionCategory> }
+
+  objectSnapSettings: { enabled: boolean; types: Set<SnapType> }
+  /** The shown snap. Drop it with `dropSnapPreview`. */
+  currentSnap: SnapResult | null
+  /** The pointer that waits for the next preview frame, and that frame's handle (0 when none). */
+  pendingSnapPointer: PointerRecord | null
+  snapFrameRequest: number
+
+  windowSelectionRect: RectangleGesture | null
+  zoomWindowGesture: RectangleGesture | null
+  /** 0 when no long press is pending. */
+  longPressTimer: number
+  /** The long press of the current press has fired: its release is no tap. */
+  longPressFired: boolean
+}
 
 export function createSelectionState(): SelectionState {
-  return {}
+  return {
+    selectionItems: [],
+    primarySelectedObject: null,
+    selectedMembers: new Set(),
+    selectionRoots: [],
+    selectionKind: '',
+    selectionDisplayName: '',
+    selectedComponentRecord: null,
+    windowSelectedExtras: new Set(),
+    previousSelection: null,
+    selectionTransition: null,
+
+    pickRejectionNotified: false,
+    continuousAddSelection: false,
+    selectionFilter: {
+      enabled: false,
+      types: new Set([
+        'point',
+        'curve',
+        'surface',
+        'polysurface',
+        'mesh',
+        'block',
+        'dimension',
+        'text',
+        'textdot',
+        'hatch',
+      ]),
+    },
+
+    objectSnapSettings: {
+      enabled: true,
+      types: new Set(['point-object', 'endpoint', 'vertex', 'curve-nearest', 'surface-intersection']),
+    },
+    currentSnap: null,
+    pendingSnapPointer: null,
+    snapFrameRequest: 0,
+
+    windowSelectionRect: null,
+    zoomWindowGesture: null,
+    longPressTimer: 0,
+    longPressFired: false,
+  }
 }
