@@ -1,4 +1,5 @@
 import { createApp } from './app.ts'
 import { collectElements } from './shell/elements.ts'
+import { startUp } from './start_up.ts'
 
-createApp(collectElements(document))
+startUp(createApp(collectElements(document)))

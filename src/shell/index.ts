@@ -1,8 +1,16 @@
 import type { App } from '../app.ts'
+import { createFeedback } from './feedback.ts'
+import { createFrameLoop } from './frame_loop.ts'
+import { createRendererSetup } from './renderer.ts'
 import type { ShellServices } from './services.ts'
 
-export function createShell(_app: App): ShellServices {
-  return { ...notBuiltYet }
+export function createShell(app: App): ShellServices {
+  return {
+    ...notBuiltYet,
+    ...createFeedback(app),
+    ...createRendererSetup(app),
+    ...createFrameLoop(app),
+  }
 }
 
 /** Stand-ins of what is still to come: they do nothing and answer "not handled". */
@@ -11,17 +19,10 @@ const notBuiltYet = {
   mountFeatureIcons() {},
   installKeyboardSafeDialogs() {},
   readStoredState() {},
-  createRenderer() {},
   installPressGuards() {},
   installPointerListeners() {},
   wireControls() {},
   installBackButton() {},
-  installIdleFrameInvalidations() {},
-  runFrame() {},
-  resizeViewport() {},
-  showToast() {},
-  showStatusLine() {},
-  vibrate() {},
   showToolGuide() {},
   hideToolGuide() {},
   navigationHintText: () => '',
@@ -51,6 +52,7 @@ const notBuiltYet = {
   cancelRunningTool() {},
   undoLastToolStep() {},
   applyDisplaySettings() {},
+  applyDisplaySettingsToScene() {},
   runRecordBuildPass() {},
   runLayerTreePass() {},
   runDisplayModePass() {},

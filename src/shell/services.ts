@@ -130,6 +130,8 @@ export interface ShellServices {
 
   /** Applies the settings to page and scene and saves them. */
   applyDisplaySettings(options?: { rebuildMaterials?: boolean }): void
+  /** What `applyDisplaySettings` wraps. */
+  applyDisplaySettingsToScene(options?: { rebuildMaterials?: boolean }): void
   /** Rebuilds the records of all objects. */
   runRecordBuildPass(): void
   runLayerTreePass(): void

@@ -1,35 +1,11 @@
 import { type Object3D, Scene, type WebGLRenderer } from 'three'
 import type { ViewKey } from '../navigation/core/view_keys.ts'
+import type { PointerTrackingState } from '../navigation/records.ts'
 import type { RenderPassCache } from './core/ancestor_cache.ts'
 import { type PickerColor, pickerColorFromHex } from './core/colors.ts'
+import { type NetworkState, type NoticeResult, normalizeNetworkState } from './core/service_records.ts'
 import { type DisplaySettings, defaultDisplaySettings } from './core/settings_record.ts'
 import type { ToolMode } from './core/tool_mode_sets.ts'
-
-/** The host's view of the network, normalised. */
-export interface NetworkState {
-  readonly ok: boolean
-  readonly state: 'online' | 'offline' | 'unknown'
-  readonly connected: boolean
-  readonly internet: boolean
-  readonly validated: boolean
-  readonly serviceConfigured: boolean
-  readonly metered: boolean
-  readonly message: string
-  /** Milliseconds since the epoch, 0 when the host gave none. */
-  readonly checkedAt: number
-}
-
-/** The normalised answer of a notice or version check. */
-export interface NoticeResult {
-  readonly ok: boolean
-  readonly code: string
-  readonly configured: boolean
-  readonly hasUpdate: boolean
-  readonly latestVersion: string
-  readonly title: string
-  readonly message: string
-  readonly checkedAt: number
-}
 
 /** A command that waits until enough objects are selected. */
 export interface PendingCommand {
@@ -43,16 +19,7 @@ export interface PendingCommand {
   readonly notReadyMessage: string
 }
 
-/** Pointers that are down on one surface; every change makes a new record. */
-export interface PointerTrackingState {
-  readonly activePointerIds: readonly number[]
-  /** Two or more pointers were down at some time during the gesture. */
-  readonly hadMultiplePointers: boolean
-  readonly pointerStarts: Readonly<Record<string, { readonly x: number; readonly y: number }>>
-  /** Pointers that left the tap tolerance. */
-  readonly navigationPointerIds: readonly number[]
-}
-
+/** No pointer is down on a surface. */
 export const noPointers: PointerTrackingState = Object.freeze({
   activePointerIds: [],
   hadMultiplePointers: false,
@@ -185,17 +152,7 @@ export function createShellState(): ShellState {
     displaySettings: { ...defaultDisplaySettings },
     onlineCheckTimes: { lastAttemptAt: 0, lastSuccessAt: 0 },
     privacyChoice: '',
-    networkState: {
-      ok: true,
-      state: 'unknown',
-      connected: false,
-      internet: false,
-      validated: false,
-      serviceConfigured: false,
-      metered: false,
-      message: '',
-      checkedAt: 0,
-    },
+    networkState: normalizeNetworkState(null),
     lastNoticeResult: null,
     noticeCheckSequence: 0,
     lastManualNoticeEventAt: 0,

@@ -1,0 +1,50 @@
+import { Vector2 } from 'three'
+import type { App } from '../app.ts'
+
+/** What happens once per animation frame, and what follows the size of the viewport. No tool draws the view itself. */
+export function createFrameLoop({ ui, session, shell, loading, display, navigation, field, edit }: App) {
+  const drawnSize = new Vector2()
+
+  function runFrame(time: number) {
+    if (session.edit.transformGizmoEnabled) edit.syncScaleHandleBounds()
+    if (session.navigation.quadViewActive) navigation.runQuadFrame(time)
+    else runSingleViewFrame(time)
+  }
+
+  /** Near and far planes must follow every camera change of the frame, so they come after all of them. */
+  function runSingleViewFrame(time: number) {
+    const { orbitControls, singleViewPreset } = session.navigation
+    const cameraMoved = orbitControls.update()
+    navigation.stepAutoOrbit(time)
+    navigation.keepFixedViewAligned()
+    shell.runClipRangePass()
+    display.showWorldGridPlaneForView(singleViewPreset)
+    navigation.redrawAxisGizmo()
+    display.renderMainView(cameraMoved)
+  }
+
+  function resizeViewport() {
+    display.invalidateIdleFrame()
+    const width = Math.max(1, ui.viewport.clientWidth)
+    const height = Math.max(1, ui.viewport.clientHeight)
+    const { renderer } = session.shell
+    // Setting even the same size would blank the canvas.
+    if (!renderer.getSize(drawnSize).equals({ x: width, y: height })) renderer.setSize(width, height, false)
+    if (session.navigation.quadViewActive) navigation.layoutQuadViewOverlay({ force: true })
+    navigation.resizeMainCameras(width / height)
+    session.navigation.lastAxisGizmoSignature = ''
+    navigation.redrawAxisGizmo(true)
+    field.redrawMarkupLayer(session.field.markupStrokeDraft)
+    loading.scheduleAnnotationLodUpdate()
+  }
+
+  /** A frame kept from before is not to be trusted after the page was hidden or its graphics context was lost. */
+  function installIdleFrameInvalidations() {
+    const invalidate = () => display.invalidateIdleFrame()
+    document.addEventListener('visibilitychange', invalidate)
+    ui.canvas.addEventListener('webglcontextlost', invalidate)
+    ui.canvas.addEventListener('webglcontextrestored', invalidate)
+  }
+
+  return { runFrame, resizeViewport, installIdleFrameInvalidations }
+}
