@@ -1,0 +1,152 @@
+import type { DecodeStatistics } from '../../parse_worker/records.ts'
+import type { LoadWarning, ModelLoadTask, ModelSizeTier } from '../records.ts'
+
+// The texts of the open flow.
+
+const kilobyte = 1024
+const megabyte = 1024 * kilobyte
+
+export function formatByteSize(bytes: number): string {
+  return bytes < megabyte
+    ? `${Math.max(1, Math.round(bytes / kilobyte))} KB`
+    : `${(bytes / megabyte).toFixed(1)} MB`
+}
+
+const grouped = new Intl.NumberFormat('zh-CN')
+
+/** What the loading screen adds to the file's size. */
+export function describeLoadingSuffix(task: Pick<ModelLoadTask, 'parserDecision' | 'filePolicy'>): string {
+  if (task.parserDecision?.channel === 'wasm64') return ' · 64位超大文件解析'
+  return task.filePolicy.tier === 'extreme' ? ' · 大文件性能解析' : ''
+}
+
+export function describeParseProgress(processed: number, total: number, wide: boolean): string {
+  const counts = `${grouped.format(processed)} / ${grouped.format(total)}`
+  return `${wide ? '64位' : ''}分批安全解析：已处理 ${counts} 个源对象`
+}
+
+const shortestAskedWaitSeconds = 45
+
+/** Asks whether to go on waiting for a parse. */
+export function describeParseWait(given: {
+  fileName?: string
+  fileBytes: number
+  elapsedMs: number
+}): string {
+  const size = given.fileBytes > 0 ? formatByteSize(given.fileBytes) : '大小未知'
+  const seconds = Math.max(shortestAskedWaitSeconds, Math.floor(given.elapsedMs / 1000))
+  return `${given.fileName || '当前3DM模型'}（${size}）已解析 ${seconds} 秒。大模型仍在同一解析任务中继续处理，是否继续等待？`
+}
+
+export function describeParseFailure(error: unknown, tier: ModelSizeTier): string {
+  const { message, error: inner } = (error ?? {}) as { message?: unknown; error?: { message?: unknown } }
+  const text = String(message || inner?.message || (typeof error === 'string' ? error : ''))
+  if (text && text !== '[object Object]') return text
+  return tier === 'extreme'
+    ? '超大模型解析线程异常退出，通常是手机可用内存不足；请关闭后台应用后重试'
+    : '3DM解析线程异常退出，请确认文件完整后重试'
+}
+
+const warningHints: readonly { types: readonly string[]; text: string }[] = [
+  { types: ['missing mesh'], text: '部分对象缺少显示网格，请在 Rhino 中生成显示网格后另存文件' },
+  { types: ['missing resource'], text: '部分贴图未嵌入文件' },
+  { types: ['not implemented', 'no conversion'], text: '部分对象或外观暂不支持转换' },
+  { types: ['instance definition'], text: '部分块引用无法完整还原' },
+]
+
+/** Why parts of a model may be missing on the screen; empty when nothing is to be said. */
+export function describeLoadWarnings(warnings: unknown, displayCount: number): string {
+  const list = Array.isArray(warnings) ? (warnings as LoadWarning[]) : []
+  const found = new Set<string>(list.map((warning) => warning.type))
+  const lines = warningHints
+    .filter(({ types }) => types.some((type) => found.has(type)))
+    .map(({ text }) => text)
+  if (list.length > 0 && lines.length === 0) lines.push('解析器报告了显示兼容性问题')
+  if (displayCount === 0) lines.unshift('文件已读取，但没有可显示的模型对象')
+  return lines.length > 0 ? `显示提示：${lines.join('；')}。原3DM文件未改写。` : ''
+}
+
+/** What was left out of a file to keep the phone's memory free. */
+export interface LeftOutCounts {
+  curves: number
+  /** Of these: on layers that the file hides. */
+  hiddenLayerCurves: number
+  /** Of these: repeats inside block definitions. */
+  blockCurves: number
+  /** The rest: auxiliary curves of which only a sample was kept. */
+  sampledCurves: number
+  points: number
+  keptPoints: number
+}
+
+export function countLeftOut(stats: Partial<DecodeStatistics> | null | undefined): LeftOutCounts {
+  const count = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
+  const curves = count(stats?.skippedCurves)
+  const hiddenLayerCurves = count(stats?.skippedHiddenLayerCurves)
+  const blockCurves = count(stats?.skippedInstanceDefinitionCurves)
+  return {
+    curves,
+    hiddenLayerCurves,
+    blockCurves,
+    sampledCurves: Math.max(0, curves - hiddenLayerCurves - blockCurves),
+    points: count(stats?.skippedPointCloudPoints),
+    keptPoints: count(stats?.retainedPointCloudPoints),
+  }
+}
+
+/** The facts of a model that has just been opened. */
+export interface OpenedModelFacts {
+  readonly fileBytes: number
+  readonly tier: ModelSizeTier
+  readonly displayCount: number
+  readonly surfaceCount: number
+  readonly meshCount: number
+  readonly annotationCount: number
+  readonly leftOut: LeftOutCounts
+  /** Dimensions whose place was corrected while reading. */
+  readonly repairedDimensions: number
+  /** Point clouds draw only a part of their points. */
+  readonly pointsThinned: boolean
+}
+
+export function openedStatusLine(facts: OpenedModelFacts, seconds: number): string {
+  const { leftOut, repairedDimensions } = facts
+  const curveItems = [
+    leftOut.hiddenLayerCurves > 0 && `跳过隐藏构造线 ${grouped.format(leftOut.hiddenLayerCurves)} 条`,
+    leftOut.blockCurves > 0 && `精简块内重复曲线 ${grouped.format(leftOut.blockCurves)} 条`,
+    leftOut.sampledCurves > 0 && `抽样精简 ${grouped.format(leftOut.sampledCurves)} 条辅助曲线`,
+  ]
+  return [
+    formatByteSize(facts.fileBytes),
+    `${facts.displayCount} 个显示对象`,
+    `${seconds.toFixed(1)} 秒`,
+    facts.tier !== 'normal' && '大模型优化',
+    ...curveItems,
+    leftOut.points > 0 && `点云保留 ${grouped.format(leftOut.keptPoints)} 点`,
+    repairedDimensions > 0 && `已逐项修复异常尺寸 ${grouped.format(repairedDimensions)} 项`,
+  ]
+    .filter(Boolean)
+    .join(' · ')
+}
+
+export function openedSummary(facts: OpenedModelFacts): { text: string; durationMs: number } {
+  const { leftOut, repairedDimensions } = facts
+  let text = `已打开：${facts.surfaceCount} 个曲面对象，${facts.meshCount} 个网格对象，${facts.annotationCount} 个逻辑注解`
+  if (facts.tier !== 'normal') {
+    text += `；已启用大模型优化${facts.pointsThinned || leftOut.points > 0 ? '与点云抽样' : ''}`
+  }
+  if (leftOut.curves > 0) {
+    text += `；为避免超大模型内存溢出，已精简 ${grouped.format(leftOut.blockCurves)} 条块定义内重复曲线`
+    if (leftOut.hiddenLayerCurves > 0)
+      text += `，跳过 ${grouped.format(leftOut.hiddenLayerCurves)} 条隐藏构造线`
+    if (leftOut.sampledCurves > 0) text += `，抽样精简 ${grouped.format(leftOut.sampledCurves)} 条辅助曲线`
+  }
+  if (leftOut.points > 0) {
+    text += `；超大点云已均匀保留首尾共 ${grouped.format(leftOut.keptPoints)} 点（省略 ${grouped.format(leftOut.points)} 点）`
+  }
+  if (repairedDimensions > 0) {
+    text += `；已逐项修复 ${repairedDimensions} 项游离尺寸，其余有效标注线保持显示`
+  }
+  const worthReading = leftOut.curves > 0 || leftOut.points > 0 || repairedDimensions > 0
+  return { text, durationMs: worthReading ? 9000 : 4200 }
+}
