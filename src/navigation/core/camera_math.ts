@@ -1,0 +1,117 @@
+import { type Box3, type Camera, OrthographicCamera, PerspectiveCamera, Vector3 } from 'three'
+
+/** Sizes on screen and places of cameras. World positions stay in doubles: boxes reach 1e6 units, views go down to 1e-5. */
+
+const isPositive = (value: number) => Number.isFinite(value) && value > 0
+
+/** World height that a perspective camera shows at a distance. */
+export function visibleHeightAtDistance(distance: number, fov: number, zoom = 1): number | null {
+  if (!isPositive(distance) || !isPositive(fov) || fov >= 180) return null
+  return (2 * distance * Math.tan((fov * Math.PI) / 360)) / (isPositive(zoom) ? zoom : 1)
+}
+
+/** World height that a parallel camera shows; null for other cameras. */
+export function orthographicVisibleHeight(camera: Camera | null | undefined): number | null {
+  if (!(camera instanceof OrthographicCamera)) return null
+  const height = Math.abs(camera.top - camera.bottom) / (isPositive(camera.zoom) ? camera.zoom : 1)
+  return isPositive(height) ? height : null
+}
+
+export function setOrthographicVisibleHeight(
+  camera: Camera | null | undefined,
+  height: number,
+  aspect = 1,
+): boolean {
+  if (!(camera instanceof OrthographicCamera) || !isPositive(height) || !isPositive(aspect)) return false
+  const half = height / 2
+  camera.left = -half * aspect
+  camera.right = half * aspect
+  camera.top = half
+  camera.bottom = -half
+  camera.zoom = 1
+  camera.updateProjectionMatrix()
+  return true
+}
+
+/** Gives a parallel camera a new width for the height it shows. */
+export function updateOrthographicAspect(camera: Camera | null | undefined, aspect = 1): boolean {
+  if (!(camera instanceof OrthographicCamera) || !isPositive(aspect)) return false
+  const half = Math.abs(camera.top - camera.bottom) / 2
+  if (!isPositive(half)) return false
+  camera.left = -half * aspect
+  camera.right = half * aspect
+  camera.updateProjectionMatrix()
+  return true
+}
+
+/** Screen pixels that one model unit covers at a distance from the camera. */
+export function pixelsPerWorldUnit(
+  camera: Camera | null | undefined,
+  pixelHeight: number,
+  distance: number,
+): number | null {
+  const height =
+    camera instanceof PerspectiveCamera
+      ? visibleHeightAtDistance(distance, camera.fov, camera.zoom)
+      : orthographicVisibleHeight(camera)
+  return isPositive(pixelHeight) && height ? pixelHeight / height : null
+}
+
+/** Puts a camera onto a line through the target and makes it look there, as far away as it is now. */
+export function aimCameraAlongDirection(
+  camera: Camera | null | undefined,
+  target: Readonly<Vector3> | null | undefined,
+  direction: Readonly<Vector3> | null | undefined,
+  up: Readonly<Vector3> | null | undefined,
+  minimumDistance = 0,
+): boolean {
+  if (!camera || !target || !direction || !up) return false
+  const current = camera.position.distanceTo(target)
+  const distance = Math.max(
+    Number.isFinite(current) ? current : 0,
+    Number.isFinite(minimumDistance) ? minimumDistance : 0,
+    1e-9,
+  )
+  camera.up.copy(up)
+  camera.position.copy(target).addScaledVector(direction, distance)
+  camera.lookAt(target)
+  camera.updateMatrixWorld()
+  return true
+}
+
+/** How far the nearest and the farthest corner of a box lie in front of a camera; negative behind it. */
+export function boxDepthRange(box: Box3, camera: Camera): { nearest: number; farthest: number } {
+  const view = camera.getWorldDirection(new Vector3())
+  const center = box.getCenter(new Vector3()).sub(camera.position).dot(view)
+  const half = halfExtentAlong(box, view)
+  return { nearest: center - half, farthest: center + half }
+}
+
+/** Half the length that a box covers along a unit vector. */
+export function halfExtentAlong(box: Box3, axis: Readonly<Vector3>): number {
+  return (
+    (Math.abs(axis.x) * (box.max.x - box.min.x) +
+      Math.abs(axis.y) * (box.max.y - box.min.y) +
+      Math.abs(axis.z) * (box.max.z - box.min.z)) /
+    2
+  )
+}
+
+/** How far a camera must stand from a sphere's centre to show all of it, whichever side of the picture is shorter. */
+export function distanceForSphere(radius: number, camera: PerspectiveCamera, aspect: number): number {
+  const vertical = Math.atan(Math.tan((camera.fov * Math.PI) / 360) / Math.max(camera.zoom || 1, 1e-6))
+  const horizontal = Math.atan(Math.tan(vertical) * aspect)
+  return radius / Math.sin(Math.max(1e-6, Math.min(vertical, horizontal)))
+}
+
+/** Height that a parallel view needs so that a box fits in, seen along a direction (target to camera). */
+export function parallelHeightForBox(
+  box: Box3,
+  direction: Readonly<Vector3>,
+  up: Readonly<Vector3>,
+  aspect: number,
+): number {
+  const right = new Vector3().crossVectors(up, direction).normalize()
+  const screenUp = new Vector3().crossVectors(direction, right).normalize()
+  return Math.max(2 * halfExtentAlong(box, screenUp), (2 * halfExtentAlong(box, right)) / aspect)
+}

@@ -1,0 +1,99 @@
+import { Vector3 } from 'three'
+import { axisAlignedViews, type ViewKey } from './view_keys.ts'
+
+/** The world's Z points up. */
+export const worldUp: Readonly<Vector3> = Object.freeze(new Vector3(0, 0, 1))
+
+export interface ViewDirection {
+  /** Unit vector from the target to the camera. */
+  readonly direction: Readonly<Vector3>
+  readonly up: Readonly<Vector3>
+}
+
+export const viewDirections: Readonly<Record<ViewKey, ViewDirection>> = {
+  top: { direction: new Vector3(0, 0, 1), up: new Vector3(0, 1, 0) },
+  front: { direction: new Vector3(0, -1, 0), up: worldUp },
+  right: { direction: new Vector3(1, 0, 0), up: worldUp },
+  iso: { direction: new Vector3(1, -1, 0.8).normalize(), up: worldUp },
+}
+
+type Triple = readonly (number | null | undefined)[]
+type Coordinates = Triple | { readonly x?: number; readonly y?: number; readonly z?: number }
+
+function components(value: Coordinates | null | undefined): (number | null | undefined)[] {
+  if (!value) return []
+  if ('x' in value || 'y' in value || 'z' in value) return [value.x, value.y, value.z]
+  return Array.from(value as Triple)
+}
+
+/** A unit vector; directions without a length become the one of the iso preset. */
+export function normalizeViewDirection(value: Coordinates | null | undefined): Vector3 {
+  const [x, y, z] = components(value).map((part) => (Number.isFinite(part) ? (part as number) : 0))
+  const direction = new Vector3(x ?? 0, y ?? 0, z ?? 0)
+  const length = direction.length()
+  return length < 1e-12 ? viewDirections.iso.direction.clone() : direction.divideScalar(length)
+}
+
+/** The reading core's number for a coordinate that the file leaves unset. It is finite and would pass for a place. */
+const unsetCoordinate = -1.23432101234321e308
+
+/** Where a camera of the file looks from; null when its points are missing or on one spot. */
+export function viewFromTwoPoints(
+  location: Coordinates | null | undefined,
+  target: Coordinates | null | undefined,
+): { location: Vector3; target: Vector3; direction: Vector3; up: Vector3 } | null {
+  const [from, to] = [toPoint(location), toPoint(target)]
+  if (!from || !to) return null
+  const direction = from.clone().sub(to)
+  const length = direction.length()
+  if (length < 1e-9) return null
+  return { location: from, target: to, direction: direction.divideScalar(length), up: worldUp.clone() }
+}
+
+function toPoint(value: Coordinates | null | undefined): Vector3 | null {
+  const [x, y, z] = components(value)
+  const usable = [x, y, z].every(
+    (part) => typeof part === 'number' && Number.isFinite(part) && part > unsetCoordinate / 2,
+  )
+  return usable ? new Vector3(x!, y!, z!) : null
+}
+
+export type OneFingerAction = 'rotate' | 'pan' | 'none'
+
+/** What fingers and mouse buttons do in a view. Two fingers always zoom and move, so do the other mouse buttons. */
+export interface ViewControlMapping {
+  readonly view: ViewKey
+  readonly fixed: boolean
+  readonly enableDamping: boolean
+  readonly enableRotate: boolean
+  readonly zoomToCursor: boolean
+  /** Of one finger and of the left mouse button. */
+  readonly oneFingerAction: OneFingerAction
+}
+
+export function viewControlMapping(
+  view: string | null | undefined,
+  { drawing = false, selectionActive = false } = {},
+): ViewControlMapping {
+  const fixed = axisAlignedViews.has(view ?? '')
+  return {
+    view: fixed ? (view as ViewKey) : 'iso',
+    fixed,
+    enableDamping: !fixed,
+    enableRotate: !fixed,
+    zoomToCursor: !fixed && !selectionActive,
+    oneFingerAction: drawing ? 'none' : fixed ? 'pan' : 'rotate',
+  }
+}
+
+const degrees = (radians: number) => (radians * 180) / Math.PI
+const asFieldOfView = (angle: number) => Math.min(100, Math.max(10, angle))
+
+/**
+ * The vertical field of view for a camera of the file, which states half the angle of its lens. On an upright screen the
+ * angle belongs to the width, or the sides of the picture would be cut off.
+ */
+export function fileLensAngleToFov(halfAngle: number, aspect: number, zoom = 1): number {
+  const upright = aspect > 0 && aspect < 1 && halfAngle < Math.PI / 2 && zoom === 1
+  return asFieldOfView(degrees(2 * (upright ? Math.atan(Math.tan(halfAngle) / aspect) : halfAngle)))
+}

@@ -1,0 +1,99 @@
+import { type Box3, Vector3 } from 'three'
+import type { App } from '../app.ts'
+import {
+  boxDepthRange,
+  distanceForSphere,
+  parallelHeightForBox,
+  setOrthographicVisibleHeight,
+} from './core/camera_math.ts'
+import { clipRange, isClipRangeWorthApplying } from './core/clip_range.ts'
+import { axisAlignedViews, isViewKey, type ViewKey } from './core/view_keys.ts'
+import { normalizeViewDirection, viewDirections } from './core/view_math.ts'
+import type { createMainView } from './main_view.ts'
+import type { createSceneBounds } from './scene_bounds.ts'
+
+/** Air around a framed box. */
+const framingMargin = 1.12
+
+/** Near and far of the single view's camera, and the place from which it shows a box. */
+export function createFraming(
+  { session, shell, navigation }: App,
+  mainView: ReturnType<typeof createMainView>,
+  sceneBounds: ReturnType<typeof createSceneBounds>,
+) {
+  const state = session.navigation
+  const { orbitControls, perspectiveCamera } = state
+
+  /** Runs on every frame: eight corners of one box, and a new projection only when it matters. */
+  function updateCameraClipRange() {
+    const box = boxToClip()
+    if (!box) return
+    const camera = state.activeCamera
+    const distance = camera.position.distanceTo(orbitControls.target)
+    const size = Math.max(box.min.distanceTo(box.max), 1e-6)
+    const range = clipRange(boxDepthRange(box, camera), size, distance)
+    if (!isClipRangeWorthApplying(camera, range, size)) return
+    camera.near = range.near
+    camera.far = range.far
+    camera.updateProjectionMatrix()
+  }
+
+  function boxToClip(): Box3 | null {
+    const { visibleBounds } = sceneBounds.visibleBoxes()
+    if (!visibleBounds.isEmpty()) return visibleBounds
+    const onlyHidden = session.loading.isolationMode === 'hide' && !state.workingBounds.isEmpty()
+    return onlyHidden ? state.workingBounds : null
+  }
+
+  function frameCameraToBox(box: Box3 | null, direction: Readonly<Vector3> | null = null) {
+    if (!box || box.isEmpty()) return
+    const camera = state.activeCamera
+    const center = box.getCenter(new Vector3())
+    const radius = Math.max(box.min.distanceTo(box.max) / 2, 0.001)
+    const towardCamera = normalizeViewDirection(direction ?? currentDirection())
+    const aspect = mainView.viewportAspect()
+    const distance = distanceForSphere(radius, perspectiveCamera, aspect) * framingMargin
+
+    state.workingBounds.copy(box)
+    camera.position.copy(center).addScaledVector(towardCamera, distance)
+    orbitControls.target.copy(center)
+    orbitControls.minDistance = Math.max(radius * 1e-6, 1e-6)
+    orbitControls.maxDistance = Number.POSITIVE_INFINITY
+    if (camera === perspectiveCamera) {
+      perspectiveCamera.aspect = aspect
+      perspectiveCamera.updateProjectionMatrix()
+    } else {
+      const height = Math.max(parallelHeightForBox(box, towardCamera, camera.up, aspect), radius * 0.0001)
+      setOrthographicVisibleHeight(camera, height * framingMargin, aspect)
+      orbitControls.minZoom = 1e-6
+      orbitControls.maxZoom = Number.POSITIVE_INFINITY
+    }
+    orbitControls.update()
+    shell.runClipRangePass()
+  }
+
+  function currentDirection(): Vector3 {
+    return axisAlignedViews.has(state.singleViewPreset)
+      ? state.fixedViewDirection
+      : state.activeCamera.position.clone().sub(orbitControls.target)
+  }
+
+  function frameViewPreset(preset: ViewKey = 'iso', box: Box3 = state.modelBounds) {
+    navigation.stopAutoOrbit()
+    // The whole model stands for what can be seen of it.
+    const everything = box === state.modelBounds
+    const framed = everything ? sceneBounds.currentVisibleBounds() : box
+    if (!session.loading.currentModel) return
+    if (framed.isEmpty()) {
+      if (everything) shell.showToast('当前没有可见物件可供显示全部')
+      return
+    }
+    const view = isViewKey(preset) ? preset : 'iso'
+    mainView.stopMainOrbitMotion()
+    mainView.applyViewPreset(view)
+    frameCameraToBox(framed, viewDirections[view].direction)
+    mainView.keepFixedViewAligned()
+  }
+
+  return { updateCameraClipRange, frameCameraToBox, frameViewPreset }
+}

@@ -1,0 +1,296 @@
+import { MOUSE, TOUCH, type Vector3 } from 'three'
+import type { App } from '../app.ts'
+import { isPickTool, pickToolNavigationMode } from '../measure/core/tool_ids.ts'
+import {
+  aimCameraAlongDirection,
+  orthographicVisibleHeight,
+  pixelsPerWorldUnit,
+  setOrthographicVisibleHeight,
+  updateOrthographicAspect,
+  visibleHeightAtDistance,
+} from './core/camera_math.ts'
+import { axisAlignedViews, type ViewKey } from './core/view_keys.ts'
+import {
+  fileLensAngleToFov,
+  type OneFingerAction,
+  viewControlMapping,
+  viewDirections,
+  viewFromTwoPoints,
+  worldUp,
+} from './core/view_math.ts'
+import { resetOrbitPointerState, setOrbitControlsUpAxis, stopOrbitMotion } from './orbit_internals.ts'
+import type { ViewCamera } from './records.ts'
+
+/** Any value that the controls don't know leaves them idle; they take null for it, their types don't. */
+const noAction = null as unknown as MOUSE & TOUCH
+
+const touchActions: Record<OneFingerAction, TOUCH> = {
+  rotate: TOUCH.ROTATE,
+  pan: TOUCH.PAN,
+  none: noAction,
+}
+const mouseActions: Record<OneFingerAction, MOUSE> = { rotate: MOUSE.ROTATE, pan: MOUSE.PAN, none: noAction }
+
+/** Tools besides the point-taking ones in which the single view navigates. */
+const navigableTools: ReadonlySet<string> = new Set(['select', 'zoom-selected', 'unlock-object'])
+
+/** The cameras of the single view, its presets, and which element feeds its controls. */
+export function createMainView(app: App) {
+  const { ui, session, shell, loading, display, navigation, measure, field, edit } = app
+  const state = session.navigation
+  const { perspectiveCamera, orthographicCamera, orbitControls } = state
+
+  /** Only the latest request to move the controls to another element is carried out. */
+  let orbitRebindGeneration = 0
+
+  function createMainControls() {
+    orbitControls.connect(ui.canvas)
+    orbitControls.dampingFactor = 0.08
+    orbitControls.screenSpacePanning = true
+    orbitControls.minDistance = 0.00001
+    orbitControls.maxDistance = Number.POSITIVE_INFINITY
+    orbitControls.autoRotate = false
+    applyMapping('iso')
+    display.navigationActivity.bind(orbitControls)
+    orbitControls.addEventListener('change', () => {
+      keepFixedViewAligned()
+      if (session.field.markupRecords.some(followsTheModel)) field.scheduleMarkupRedraw()
+      loading.scheduleAnnotationLodUpdate()
+    })
+  }
+
+  function viewportAspect(): number {
+    return Math.max(1, ui.viewport.clientWidth) / Math.max(1, ui.viewport.clientHeight)
+  }
+
+  function mainPixelsPerWorldUnit(distance: number, pixelHeight = ui.canvas.clientHeight): number {
+    return pixelsPerWorldUnit(state.activeCamera, pixelHeight, distance) ?? 0
+  }
+
+  function resizeMainCameras(aspect: number) {
+    perspectiveCamera.aspect = aspect
+    perspectiveCamera.updateProjectionMatrix()
+    updateOrthographicAspect(orthographicCamera, aspect)
+  }
+
+  function setActiveCamera(camera: ViewCamera) {
+    state.activeCamera = camera
+    orbitControls.object = camera
+    camera.updateProjectionMatrix()
+    camera.updateMatrixWorld()
+    navigation.bindGizmosToActiveView()
+    state.lastAxisGizmoSignature = ''
+  }
+
+  /** Swaps the camera kind when the preset needs the other one, keeping the size of what is seen. */
+  function matchCameraTypeToView(preset: ViewKey) {
+    const fixed = axisAlignedViews.has(preset)
+    if (fixed && state.activeCamera !== orthographicCamera) showParallel()
+    if (!fixed && state.activeCamera !== perspectiveCamera) showPerspective()
+  }
+
+  function showParallel() {
+    const distance = perspectiveCamera.position.distanceTo(orbitControls.target)
+    const height = visibleHeightAtDistance(
+      Math.max(distance, orbitControls.minDistance, 1e-6),
+      perspectiveCamera.fov,
+      perspectiveCamera.zoom,
+    )
+    orthographicCamera.position.copy(perspectiveCamera.position)
+    orthographicCamera.quaternion.copy(perspectiveCamera.quaternion)
+    orthographicCamera.up.copy(perspectiveCamera.up)
+    orthographicCamera.near = perspectiveCamera.near
+    orthographicCamera.far = perspectiveCamera.far
+    setOrthographicVisibleHeight(orthographicCamera, height ?? 2, viewportAspect())
+    setActiveCamera(orthographicCamera)
+  }
+
+  function showPerspective() {
+    const height = orthographicVisibleHeight(orthographicCamera) ?? 2
+    const { fov, zoom } = perspectiveCamera
+    const distance = (height * zoom) / (2 * Math.tan((fov * Math.PI) / 360))
+    const offset = orthographicCamera.position.clone().sub(orbitControls.target)
+    if (offset.lengthSq() < 1e-16) offset.copy(viewDirections.iso.direction)
+    perspectiveCamera.position
+      .copy(orbitControls.target)
+      .addScaledVector(offset.normalize(), Math.max(distance, orbitControls.minDistance, 1e-6))
+    perspectiveCamera.up.copy(worldUp)
+    perspectiveCamera.near = orthographicCamera.near
+    perspectiveCamera.far = orthographicCamera.far
+    perspectiveCamera.lookAt(orbitControls.target)
+    setActiveCamera(perspectiveCamera)
+  }
+
+  /** Runs on every change of the tool: where kind and preset of the camera stay, the camera must not move. */
+  function applyViewPreset(
+    preset: ViewKey = state.singleViewPreset,
+    { recoverOrbitInput = false }: { recoverOrbitInput?: boolean } = {},
+  ) {
+    const { view, fixed } = viewControlMapping(preset)
+    const changed = view !== state.singleViewPreset
+    state.singleViewPreset = view
+    if (changed) {
+      stopMainOrbitMotion()
+      resetOrbitPointerState(orbitControls)
+    }
+    matchCameraTypeToView(view)
+    applyMapping(view)
+    if (fixed) {
+      state.fixedViewDirection.copy(viewDirections[view].direction)
+      state.fixedViewUp.copy(viewDirections[view].up)
+    }
+    state.activeCamera.up.copy(fixed ? state.fixedViewUp : worldUp)
+    setOrbitControlsUpAxis(orbitControls, state.activeCamera.up)
+    routeOrbitInputForTool({ recoverOrbitInput })
+    redrawToolPrompt()
+    navigation.updateSingleViewTitle()
+    shell.refreshToolPressedStates()
+    if (changed) display.refreshDisplayModeOverrides()
+  }
+
+  function applyMapping(view: ViewKey) {
+    const mapping = viewControlMapping(view, {
+      drawing: isPickTool(session.shell.toolMode),
+      selectionActive: session.selection.primarySelectedObject !== null,
+    })
+    orbitControls.enableDamping = mapping.enableDamping
+    orbitControls.enableRotate = mapping.enableRotate
+    orbitControls.enablePan = true
+    orbitControls.enableZoom = true
+    orbitControls.zoomToCursor = mapping.zoomToCursor
+    setOneFingerAction(mapping.oneFingerAction)
+  }
+
+  function setOneFingerAction(action: OneFingerAction) {
+    orbitControls.touches = { ONE: touchActions[action], TWO: TOUCH.DOLLY_PAN }
+    orbitControls.mouseButtons = { LEFT: mouseActions[action], MIDDLE: MOUSE.DOLLY, RIGHT: MOUSE.PAN }
+  }
+
+  /** The prompts of these tools say what one finger does in the view. */
+  function redrawToolPrompt() {
+    if (session.measure.measurementDraft) measure.showMeasurementGuide()
+    if (session.edit.duplicateEdgeSession) edit.showDuplicateEdgePrompt()
+  }
+
+  /** Damping or a stray rotation must never tilt a view along an axis; pans and zooms carry over. */
+  function keepFixedViewAligned() {
+    if (!axisAlignedViews.has(state.singleViewPreset) || state.fixedViewDirection.lengthSq() < 0.99) return
+    aimCameraAlongDirection(
+      state.activeCamera,
+      orbitControls.target,
+      state.fixedViewDirection,
+      state.fixedViewUp,
+      orbitControls.minDistance,
+    )
+  }
+
+  function stopMainOrbitMotion() {
+    stopOrbitMotion(orbitControls)
+  }
+
+  function canEnableMainOrbitControls(): boolean {
+    const tool = session.shell.toolMode
+    return (
+      session.edit.gizmoPointer === null &&
+      !state.quadViewActive &&
+      ui.markupTextDialog.classList.contains('hidden') &&
+      (isPickTool(tool) || navigableTools.has(tool))
+    )
+  }
+
+  /** While a tool takes points the markup layer covers the canvas, so the controls must listen there. */
+  function routeOrbitInputForTool({ recoverOrbitInput = false }: { recoverOrbitInput?: boolean } = {}) {
+    const tool = session.shell.toolMode
+    const picking = isPickTool(tool)
+    const rebinding = rebindOrbitControls(picking ? ui.markupLayer : ui.canvas, recoverOrbitInput)
+    orbitControls.enabled = !rebinding && canEnableMainOrbitControls()
+    if (picking) setOneFingerAction(pickToolNavigationMode(tool, state.singleViewPreset))
+  }
+
+  /**
+   * Moves the controls to another element, or frees them from lost pointers. True when that was scheduled; they stay off
+   * until the event that is being handled is over, or its later listeners would start a gesture on them.
+   */
+  function rebindOrbitControls(element: HTMLElement | SVGElement, recoverPointers: boolean): boolean {
+    orbitRebindGeneration += 1
+    if (orbitControls.domElement === element && !recoverPointers) return false
+    const generation = orbitRebindGeneration
+    orbitControls.enabled = false
+    queueMicrotask(() => {
+      if (generation !== orbitRebindGeneration) return
+      resetOrbitPointerState(orbitControls)
+      orbitControls.connect(element)
+      resetOrbitPointerState(orbitControls)
+      requestAnimationFrame(() => {
+        if (generation !== orbitRebindGeneration || orbitControls.domElement !== element) return
+        orbitControls.enabled = canEnableMainOrbitControls()
+        orbitControls.update()
+      })
+    })
+    return true
+  }
+
+  function applyFilePerspectiveView(): boolean {
+    const views: FileView[] = session.loading.currentModel?.userData.views ?? []
+    const view = views.find(isPerspectiveView)
+    const viewport = view?.viewport ?? view
+    const line = viewFromTwoPoints(viewport?.cameraLocation, viewport?.targetPoint)
+    if (!viewport || !line) return false
+
+    stopMainOrbitMotion()
+    applyViewPreset('iso')
+    placeCamera(line.location, line.target)
+    const lensAngle = viewport.cameraAngle
+    if (typeof lensAngle === 'number' && lensAngle > 0 && Number.isFinite(lensAngle)) {
+      perspectiveCamera.fov = fileLensAngleToFov(lensAngle, perspectiveCamera.aspect, perspectiveCamera.zoom)
+      perspectiveCamera.updateProjectionMatrix()
+    }
+    state.workingBounds.copy(state.primaryBounds.isEmpty() ? state.modelBounds : state.primaryBounds)
+    orbitControls.update()
+    shell.runClipRangePass()
+    return true
+  }
+
+  function placeCamera(position: Vector3, target: Vector3) {
+    state.activeCamera.position.copy(position)
+    state.activeCamera.up.copy(worldUp)
+    orbitControls.target.copy(target)
+  }
+
+  return {
+    createMainControls,
+    viewportAspect,
+    mainPixelsPerWorldUnit,
+    resizeMainCameras,
+    applyViewPreset,
+    keepFixedViewAligned,
+    stopMainOrbitMotion,
+    canEnableMainOrbitControls,
+    routeOrbitInputForTool,
+    applyFilePerspectiveView,
+  }
+}
+
+/** Marks whose place on the screen moves with the camera. */
+function followsTheModel(markup: { type: string; anchorMode?: string }): boolean {
+  return markup.type === 'measurement' || markup.anchorMode === 'model' || markup.anchorMode === 'plane'
+}
+
+interface FileViewport {
+  cameraLocation?: number[]
+  targetPoint?: number[]
+  /** Half the angle of the lens, in radians. */
+  cameraAngle?: number
+  isPerspectiveProjection?: boolean
+}
+
+interface FileView extends FileViewport {
+  name?: string
+  viewport?: FileViewport
+}
+
+function isPerspectiveView(view: FileView | null): boolean {
+  return (
+    view?.name?.toLowerCase() === 'perspective' && (view.viewport ?? view).isPerspectiveProjection !== false
+  )
+}
