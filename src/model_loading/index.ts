@@ -1,9 +1,22 @@
 import type { App } from '../app.ts'
+import { createLayerState } from './layers/layer_state.ts'
+import { createDisplayIndex } from './model_index/display_index.ts'
+import { createLabelLod } from './model_index/label_lod.ts'
+import { createObjectLookups } from './model_index/object_lookups.ts'
+import { createPointBudget } from './model_index/point_budget.ts'
+import { createVisibility } from './model_index/visibility.ts'
 import type { ModelLoadingServices } from './services.ts'
 import { unbuiltServices } from './stubs.ts'
 
-export function createModelLoading(_app: App): ModelLoadingServices {
+export function createModelLoading(app: App): ModelLoadingServices {
+  const lookups = createObjectLookups(app)
   return {
     ...unbuiltServices,
+    ...lookups,
+    ...createDisplayIndex(app, lookups),
+    ...createVisibility(app, lookups),
+    ...createLabelLod(app, lookups),
+    ...createPointBudget(app),
+    ...createLayerState(app, lookups),
   }
 }

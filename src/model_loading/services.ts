@@ -13,7 +13,6 @@ import type {
   LayerSubtreeItems,
   LayerTreeNode,
   LayerTreeState,
-  LogicalAnnotation,
   ModelLoadJournalEntry,
   ModelOpenSource,
   ModelPerformanceProfile,
@@ -91,7 +90,7 @@ export interface ObjectLookupServices {
   isDescendantOf(object: Object3D | null | undefined, ancestor: Object3D | null | undefined): boolean
   /** True for curves, lines, arcs and circles that belong to no annotation. */
   isCurveObject(object: Object3D): boolean
-  /** True when the object and all its ancestors are drawn and it lies in the open model. */
+  /** True when the object, its ancestors and the model itself are shown. */
   isVisibleInModel(object: Object3D | null | undefined): boolean
   /** The name shown to the user for an object. */
   objectDisplayName(object: Object3D): string
@@ -126,8 +125,6 @@ export interface IndexServices {
   resetAnnotationLod(): void
   /** The owners of all selected annotations. */
   selectedAnnotationRoots(): Set<Object3D>
-  /** Length of an annotation on the screen in pixels. */
-  annotationProjectedSpanPixels(annotation: LogicalAnnotation): number
   /** Thins the point clouds so that together they keep to the profile's budget. */
   applyPointCloudBudget(profile: ModelPerformanceProfile): {
     totalPoints: number

@@ -57,7 +57,6 @@ export const unbuiltServices: ModelLoadingServices = {
   updateAnnotationLabelLod: () => {},
   resetAnnotationLod: () => {},
   selectedAnnotationRoots: () => new Set(),
-  annotationProjectedSpanPixels: () => 0,
   applyPointCloudBudget: () => ({ totalPoints: 0, renderedPoints: 0, ratio: 1 }),
 
   isLayerVisible: () => true,

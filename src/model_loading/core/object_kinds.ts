@@ -1,0 +1,19 @@
+import type { Object3D } from 'three'
+
+interface KindFlags {
+  readonly isMesh?: boolean
+  readonly isLine?: boolean
+  readonly isPoints?: boolean
+  readonly isSprite?: boolean
+}
+
+/** The library's marks of what an object is. Wide lines are meshes, line segments are lines. */
+export function kindFlags(object: Object3D): KindFlags {
+  return object as KindFlags
+}
+
+/** Whether the object itself draws something: a mesh, a line, points or a sprite. */
+export function isRenderable(object: Object3D): boolean {
+  const { isMesh, isLine, isPoints, isSprite } = kindFlags(object)
+  return Boolean(isMesh || isLine || isPoints || isSprite)
+}

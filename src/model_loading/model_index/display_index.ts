@@ -1,0 +1,187 @@
+import {
+  Box3,
+  type BufferAttribute,
+  type Matrix4,
+  type Mesh,
+  type Object3D,
+  type Sprite,
+  type SpriteMaterial,
+  Vector3,
+} from 'three'
+import type { App } from '../../app.ts'
+import { isBlockInstance } from '../../shell/core/ancestor_cache.ts'
+import { isRenderable, kindFlags } from '../core/object_kinds.ts'
+import { collectAttributeTexts } from '../core/search_text.ts'
+import { detectDetachedDimensionBatch } from '../core/size_tiers.ts'
+import type { DimensionAnchorReport, LogicalAnnotation, ObjectSearchRecord } from '../records.ts'
+import type { ObjectLookups } from './object_lookups.ts'
+
+const solidTypes: ReadonlySet<string> = new Set(['Brep', 'Mesh', 'Extrusion', 'SubD'])
+
+/** One walk over the model builds everything that search, picking, labels and the display passes ask for. */
+export function createDisplayIndex({ session, display }: App, lookups: ObjectLookups) {
+  const state = session.loading
+
+  function buildDisplayObjectIndex() {
+    state.renderableObjects = []
+    state.objectRecords = []
+    state.objectRecordByObject = new WeakMap()
+    state.annotationLabelRecords = []
+    state.logicalAnnotations = []
+    state.modelHasHiddenObjects = false
+    const model = state.currentModel
+    if (!model) return
+
+    const { ownerGeneration } = display.bindModelEdgeTaskOwner(model)
+    model.updateMatrixWorld(true)
+    const annotationMembers = new Map<Object3D, Object3D[]>()
+    model.traverse((node) => {
+      const renderable = isRenderable(node)
+      const fileVisible = lookups.isFileVisible(node)
+      if (node !== model && !fileVisible && (renderable || isBlockInstance(node))) {
+        state.modelHasHiddenObjects = true
+      }
+      if (!renderable) return
+      state.renderableObjects.push(node)
+      stampBaseState(node, fileVisible, ownerGeneration)
+      if (lookups.isAnnotationObject(node)) {
+        const owner = lookups.annotationOwnerOf(node)
+        const members = annotationMembers.get(owner)
+        if (members) members.push(node)
+        else annotationMembers.set(owner, [node])
+        if (kindFlags(node).isSprite) indexLabel(node as Sprite)
+      } else {
+        const record = searchRecord(node)
+        state.objectRecords.push(record)
+        state.objectRecordByObject.set(node, record)
+      }
+    })
+    for (const [owner, members] of annotationMembers) {
+      state.logicalAnnotations.push(logicalAnnotation(owner, members))
+    }
+  }
+
+  function indexLabel(sprite: Sprite) {
+    const text = lookups.findAnnotationText(sprite)
+    if (!text) return
+    const position = new Vector3().setFromMatrixPosition(sprite.matrixWorld)
+    state.annotationLabelRecords.push({ object: sprite, text, lower: text.toLocaleLowerCase(), position })
+  }
+
+  function searchRecord(object: Object3D): ObjectSearchRecord {
+    const box = new Box3().setFromObject(object)
+    const corpus = baseSearchText(object)
+    return {
+      object,
+      name: ownName(object) || lookups.objectTypeLabel(object),
+      layerName: lookups.objectLayerPath(object),
+      type: lookups.objectTypeOf(object),
+      corpus,
+      baseCorpus: corpus,
+      box,
+      center: box.getCenter(new Vector3()),
+    }
+  }
+
+  function baseSearchText(object: Object3D): string {
+    const texts = collectAttributeTexts(object.userData['attributes'])
+    return [ownName(object), lookups.objectLayerPath(object), ...texts].join(' ').toLocaleLowerCase()
+  }
+
+  function objectRecordOf(object: Object3D): ObjectSearchRecord | null {
+    return state.objectRecordByObject.get(object) ?? null
+  }
+
+  /** Faulty exports leave dimensions hanging far from the model; what was repaired is told after the load. */
+  function recordAnnotationLineQuarantine(): DimensionAnchorReport {
+    const dimensions = state.logicalAnnotations.filter(({ root }) =>
+      /^Dim|Dimension$/.test(String(root.userData['objectType'] ?? '')),
+    )
+    const repaired = dimensions.filter(
+      ({ root }) => Number(root.userData['annotation']?.diagnostics?.repairedDetachedAnchor) > 0,
+    ).length
+    const solids = new Box3()
+    for (const { type, box } of state.objectRecords) {
+      if (solidTypes.has(type) && !box.isEmpty()) solids.union(box)
+    }
+    const report: DimensionAnchorReport = {
+      ...detectDetachedDimensionBatch({
+        dimensionCount: dimensions.length,
+        detachedAnchorCount: repaired,
+        modelCenterDistance: solids.getCenter(new Vector3()).length(),
+        modelDiagonal: solids.getSize(new Vector3()).length(),
+      }),
+      individuallyRepaired: repaired,
+      quarantinedLineObjects: 0,
+    }
+    if (state.currentModel) state.currentModel.userData['annotationLineQuarantine'] = report
+    return report
+  }
+
+  return { buildDisplayObjectIndex, recordAnnotationLineQuarantine, objectRecordOf, baseSearchText }
+}
+
+/** What the display passes put an object back to. */
+function stampBaseState(object: Object3D, fileVisible: boolean, edgeOwnerGeneration: number) {
+  const data = object.userData
+  data['tavikEdgeOwnerGeneration'] = edgeOwnerGeneration
+  // The first value stays: a later build may meet the object hidden, and would keep it hidden for good.
+  data['tavikInitialVisible'] ??= object.visible
+  data['tavikSourceVisible'] = fileVisible
+  data['tavikBaseRenderOrder'] = object.renderOrder
+  const { material } = object as Mesh
+  if (material) data['tavikBaseMaterial'] = material
+}
+
+function ownName(object: Object3D): string {
+  const name = object.userData['attributes']?.name
+  return String(name || object.name || '').trim()
+}
+
+function logicalAnnotation(root: Object3D, members: readonly Object3D[]): LogicalAnnotation {
+  const bounds = new Box3()
+  let anchor: Vector3 | null = null
+  let worldSpan = 0
+  let hasScreenSpaceLabel = false
+  for (const member of members) {
+    if (kindFlags(member).isSprite) {
+      anchor ??= new Vector3().setFromMatrixPosition(member.matrixWorld)
+      if (isScreenSpaceLabel(member as Sprite)) hasScreenSpaceLabel = true
+      else worldSpan = Math.max(worldSpan, new Vector3().setFromMatrixScale(member.matrixWorld).length())
+    } else {
+      bounds.expandByObject(member)
+      // Dimension lines are drawn at one of two scales; the box holds both.
+      expandByPositions(bounds, member.userData['tavikScaledAnnotationPosition'], member.matrixWorld)
+      expandByPositions(bounds, member.userData['tavikUnscaledAnnotationPosition'], member.matrixWorld)
+    }
+  }
+  if (!bounds.isEmpty()) {
+    anchor ??= bounds.getCenter(new Vector3())
+    worldSpan = Math.max(worldSpan, bounds.getSize(new Vector3()).length())
+  }
+  return {
+    root,
+    members,
+    anchor: anchor ?? new Vector3().setFromMatrixPosition(root.matrixWorld),
+    bounds,
+    worldSpan,
+    hasScreenSpaceLabel,
+    projectedSpanPixels: 0,
+    baseVisible: true,
+    viewportVisible: true,
+    lodVisible: true,
+  }
+}
+
+function isScreenSpaceLabel(sprite: Sprite): boolean {
+  const { tavikLabelMode, tavikLabelRecipe } = sprite.userData
+  return (
+    tavikLabelMode === 'screen' ||
+    (sprite.material as SpriteMaterial).sizeAttenuation === false ||
+    tavikLabelRecipe?.options?.screenSpace === true
+  )
+}
+
+function expandByPositions(bounds: Box3, positions: BufferAttribute | undefined, world: Matrix4) {
+  if (positions) bounds.union(new Box3().setFromBufferAttribute(positions).applyMatrix4(world))
+}

@@ -1,0 +1,273 @@
+import type { Object3D } from 'three'
+import type { App } from '../../app.ts'
+import { isEdgeOverlay } from '../../display/core/user_data_keys.ts'
+import { ancestorStateOf, attributesOf, memoisedLayerAnswer } from '../../shell/core/ancestor_cache.ts'
+import { isLayerLocked, isLayerVisible, layerDisplayName } from '../core/layer_tree.ts'
+import { isRenderable, kindFlags } from '../core/object_kinds.ts'
+import type { LayerRecord } from '../records.ts'
+
+const objectTypeLabels: Readonly<Record<string, string>> = {
+  Brep: 'Brep（面数未识别）',
+  Extrusion: '挤出曲面（Extrusion）',
+  SubD: '细分曲面（SubD）',
+  Mesh: '网格模型（Mesh）',
+  Curve: '曲线（Curve）',
+  Point: '注解点 / 点（Point）',
+  PointSet: '点集（PointSet）',
+  TextDot: '注解点（TextDot）',
+  Annotation: '文本 / 尺寸标注（Annotation）',
+  InstanceReference: '块实例（Instance）',
+  Text: '文字（Text）',
+  DimLinear: '线性尺寸（DimLinear）',
+  DimAngular: '角度尺寸（DimAngular）',
+  DimRadial: '半径尺寸（DimRadial）',
+  DimOrdinate: '坐标尺寸（DimOrdinate）',
+  Leader: '引线（Leader）',
+}
+
+const curveObjectTypes: ReadonlySet<string> = new Set([
+  'curve',
+  'line',
+  'polyline',
+  'polycurve',
+  'nurbscurve',
+  'arc',
+  'circle',
+  'ellipse',
+])
+
+/**
+ * Answers for any scene object what comes from it and its ancestors. All walks end below the model root. Inside a
+ * whole-model pass the shell's cache answers for objects that were asked about before.
+ */
+export function createObjectLookups({ session }: App) {
+  const state = session.loading
+
+  /** The object and its ancestors below the model root, nearest first. */
+  function* lineage(object: Object3D | null | undefined): Generator<Object3D> {
+    for (let node = object ?? null; node && node !== state.currentModel; node = node.parent) yield node
+  }
+
+  function stateOf(object: Object3D) {
+    return ancestorStateOf(
+      object,
+      state.currentModel,
+      state.objectLockOverrides,
+      session.shell.renderPassCache,
+    )
+  }
+
+  function isAnnotationObject(object: Object3D): boolean {
+    return stateOf(object).annotation
+  }
+
+  function annotationOwnerOf(object: Object3D): Object3D {
+    return stateOf(object).owner ?? object
+  }
+
+  function instanceRootOf(object: Object3D): Object3D | null {
+    return stateOf(object).instance
+  }
+
+  function layerIndexOf(object: Object3D): number {
+    return stateOf(object).layer
+  }
+
+  function layerIndicesOf(object: Object3D): readonly number[] {
+    return stateOf(object).layers
+  }
+
+  function isFileVisible(object: Object3D): boolean {
+    return stateOf(object).visible
+  }
+
+  function isObjectLocked(object: Object3D): boolean {
+    return stateOf(object).locked
+  }
+
+  function isLayerVisibleNow(layerIndex: number): boolean {
+    const { layerTree: tree, layerVisibilityOverrides: overrides } = state
+    if (!tree) return true
+    return memoisedLayerAnswer(passCache(), 'layerVisibility', tree, overrides, layerIndex, () =>
+      isLayerVisible(layerIndex, tree, overrides),
+    )
+  }
+
+  function isLayerLockedNow(layerIndex: number): boolean {
+    const { layerTree: tree, layerLockOverrides: overrides } = state
+    if (!tree) return false
+    return memoisedLayerAnswer(passCache(), 'layerLocks', tree, overrides, layerIndex, () =>
+      isLayerLocked(layerIndex, tree, overrides),
+    )
+  }
+
+  function passCache() {
+    const cache = session.shell.renderPassCache
+    return cache?.model === state.currentModel ? cache : null
+  }
+
+  function isEffectivelyLocked(object: Object3D | null | undefined): boolean {
+    if (!object) return false
+    const { locked, layers } = stateOf(object)
+    return locked || layers.some(isLayerLockedNow)
+  }
+
+  function modelLayers(): LayerRecord[] {
+    const layers = state.currentModel?.userData['layers']
+    return Array.isArray(layers) ? layers : []
+  }
+
+  function objectLayerPath(object: Object3D): string {
+    const index = layerIndexOf(object)
+    return layerDisplayName(modelLayers()[index], index)
+  }
+
+  function objectTypeOf(object: Object3D | null | undefined): string {
+    for (const node of lineage(object)) {
+      if (node.userData['objectType']) return node.userData['objectType']
+    }
+    return object?.type || 'Unknown'
+  }
+
+  function objectTypeLabel(object: Object3D): string {
+    const type = objectTypeOf(object)
+    const faces = type === 'Brep' ? findBrepFaceCount(object) : null
+    if (faces === 1) return '单一曲面（Brep · 1 面）'
+    if (faces) return `多重曲面（Brep · ${faces} 面）`
+    return objectTypeLabels[type] ?? type
+  }
+
+  function findBrepFaceCount(object: Object3D): number | null {
+    for (const node of lineage(object)) {
+      const attributes = attributesOf(node)
+      const counts = [
+        node.userData['brepFaceCount'],
+        attributes?.['brepFaceCount'],
+        geometryFacts(attributes)?.['brepFaceCount'],
+      ]
+      const count = counts.find((value) => Number.isInteger(value) && Number(value) > 0)
+      if (count !== undefined) return Number(count)
+    }
+    return null
+  }
+
+  function isCurveObject(object: Object3D): boolean {
+    if (isEdgeOverlay(object) || isAnnotationObject(object)) return false
+    return curveObjectTypes.has(String(objectTypeOf(object)).trim().toLowerCase())
+  }
+
+  function isVisibleInModel(object: Object3D | null | undefined): boolean {
+    if (!object || state.currentModel?.visible === false) return false
+    for (const node of lineage(object)) {
+      if (!node.visible) return false
+    }
+    return true
+  }
+
+  function isDescendantOf(
+    object: Object3D | null | undefined,
+    ancestor: Object3D | null | undefined,
+  ): boolean {
+    if (!ancestor) return false
+    for (let node = object ?? null; node; node = node.parent) {
+      if (node === ancestor) return true
+    }
+    return false
+  }
+
+  function findAnnotationText(object: Object3D | null | undefined): string {
+    for (const node of lineage(object)) {
+      const { annotation, annotationText, text } = node.userData
+      const shown = annotation?.text || annotationText || text
+      if (shown) return String(shown).trim()
+      const facts = geometryFacts(attributesOf(node))
+      for (const written of [facts?.['plainText'], facts?.['text'], facts?.['displayText'], node.name]) {
+        if (typeof written === 'string' && written.trim()) return written.trim()
+      }
+    }
+    return ''
+  }
+
+  /** A panel number found by search, or an edited label, goes before what the file says. */
+  function objectDisplayName(object: Object3D): string {
+    const { primarySelectedObject, selectionDisplayName } = session.selection
+    if (object === primarySelectedObject && selectionDisplayName) return selectionDisplayName
+    return (
+      (isAnnotationObject(object) && findAnnotationText(object)) ||
+      object.userData['attributes']?.name ||
+      object.userData['instanceDefinition']?.name ||
+      object.name ||
+      objectTypeLabel(object)
+    )
+  }
+
+  function describeRenderKind(object: Object3D): string {
+    const { isMesh, isLine, isPoints, isSprite } = kindFlags(object)
+    if (object.userData['isRhinoInstance'] || object.userData['instanceDefinition'])
+      return 'Rhino图块整体显示'
+    if (!isSprite && !isLine && isAnnotationObject(object)) return '标注线与屏幕文字渲染'
+    if (isMesh) return '手机端三角渲染（原始类型不变）'
+    if (isLine) return '线条渲染'
+    if (isPoints) return '点渲染'
+    if (!isSprite) return object.type
+    return object.userData['tavikLabelMode'] === 'world' ? '模型空间文字渲染' : '屏幕文字渲染'
+  }
+
+  /** Without overlays, but with what hangs below them. Shared between the members of a block during a select-all. */
+  function collectDrawableObjects(object: Object3D | null | undefined): Object3D[] {
+    if (!object) return []
+    const cache = session.shell.selectAllCache
+    const known = cache?.model === state.currentModel ? cache.values : null
+    let drawables = known?.get(object)
+    if (!drawables) {
+      const found: Object3D[] = []
+      object.traverse((node) => {
+        if (isRenderable(node) && !isLeftOut(node)) found.push(node)
+      })
+      drawables = found
+      known?.set(object, drawables)
+    }
+    return [...drawables]
+  }
+
+  return {
+    objectTypeOf,
+    objectTypeLabel,
+    isAnnotationObject,
+    annotationOwnerOf,
+    instanceRootOf,
+    layerIndexOf,
+    layerIndicesOf,
+    objectLayerPath,
+    isFileVisible,
+    isDescendantOf,
+    isCurveObject,
+    isVisibleInModel,
+    objectDisplayName,
+    findBrepFaceCount,
+    describeRenderKind,
+    collectDrawableObjects,
+    findAnnotationText,
+    modelLayers,
+    isLayerVisible: isLayerVisibleNow,
+    isLayerLocked: isLayerLockedNow,
+    isObjectLocked,
+    isEffectivelyLocked,
+  }
+}
+
+/** The reading core's facts about the geometry, where the attributes carry them. */
+function geometryFacts(attributes: ReturnType<typeof attributesOf>): Record<string, unknown> | null {
+  const facts = attributes?.['geometry']
+  return facts && typeof facts === 'object' ? (facts as Record<string, unknown>) : null
+}
+
+function isLeftOut({ userData }: Object3D): boolean {
+  return Boolean(
+    userData['tavikEdgeOverlay'] ||
+      userData['tavikNakedEdgeOverlay'] ||
+      userData['tavikSuppressedPlainTextLayoutFrame'],
+  )
+}
+
+export type ObjectLookups = ReturnType<typeof createObjectLookups>

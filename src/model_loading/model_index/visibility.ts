@@ -1,0 +1,76 @@
+import type { Object3D } from 'three'
+import type { App } from '../../app.ts'
+import { isBlockInstance } from '../../shell/core/ancestor_cache.ts'
+import type { ObjectLookups } from './object_lookups.ts'
+
+/**
+ * What is drawn depends on many switches: the file, layers, settings, filters, isolation, hiding, deletion. No feature
+ * writes an object's visible flag; each changes its switch and asks for the visibility pass, which derives every
+ * object's visibility from all of them at once.
+ */
+export function createVisibility(app: App, lookups: ObjectLookups) {
+  const { session, shell, loading, display, navigation, field, edit } = app
+  const state = session.loading
+
+  function applyObjectVisibility() {
+    const filterTerms = field.fieldFilterValues().filter(Boolean)
+    // The instances' own flags only; what lies inside them is decided below like everything else.
+    state.currentModel?.traverse((node) => {
+      if (node !== state.currentModel && isBlockInstance(node)) node.visible = isInstanceVisible(node)
+    })
+    for (const object of state.renderableObjects) {
+      const visible = isObjectVisible(object, filterTerms)
+      object.userData['tavikBaseVisible'] = visible
+      object.visible = visible
+    }
+    shell.runAnnotationLabelPass()
+    display.refreshEdgeOverlays()
+    loading.scheduleAnnotationLodUpdate(true)
+    navigation.invalidateVisibleBounds()
+    display.requestRedraw({ markup: true })
+  }
+
+  function isInstanceVisible(instance: Object3D): boolean {
+    if (!state.showAllOverride && !lookups.isFileVisible(instance)) return false
+    const layerIndex = instance.userData['attributes']?.layerIndex
+    return !Number.isInteger(layerIndex) || lookups.isLayerVisible(layerIndex)
+  }
+
+  function isObjectVisible(object: Object3D, filterTerms: readonly string[]): boolean {
+    const data = object.userData
+    return (
+      isShownByLayers(object) &&
+      (state.showAllOverride || (data['tavikSourceVisible'] !== false && lookups.isFileVisible(object))) &&
+      isShownBySettings(object) &&
+      passesFilters(object, filterTerms) &&
+      (state.isolationMode !== 'hide' || state.isolatedObjects.has(object)) &&
+      !state.hiddenObjects.has(object) &&
+      !edit.isSessionRemoved(object) &&
+      data['tavikSessionBrepExploded'] !== true &&
+      data['tavikSessionCurveExploded'] !== true &&
+      (state.isolatedLayerIndices?.has(lookups.layerIndexOf(object)) ?? true)
+    )
+  }
+
+  /** A member of a block needs its own layer and the instance's. */
+  function isShownByLayers(object: Object3D): boolean {
+    const layers = lookups.layerIndicesOf(object)
+    return layers.length > 0
+      ? layers.every(lookups.isLayerVisible)
+      : object.userData['tavikInitialVisible'] !== false
+  }
+
+  function isShownBySettings(object: Object3D): boolean {
+    const { annotationsEnabled, curveObjectsEnabled } = session.shell.displaySettings
+    if (!annotationsEnabled && lookups.isAnnotationObject(object)) return false
+    return curveObjectsEnabled !== false || !lookups.isCurveObject(object)
+  }
+
+  function passesFilters(object: Object3D, terms: readonly string[]): boolean {
+    if (terms.length === 0 || lookups.isAnnotationObject(object)) return true
+    const corpus = state.objectRecordByObject.get(object)?.corpus
+    return corpus !== undefined && terms.every((term) => corpus.includes(term))
+  }
+
+  return { applyObjectVisibility }
+}

@@ -1,0 +1,49 @@
+import type { App } from '../../src/app.ts'
+import { createDisplayState } from '../../src/display/state.ts'
+import { createFieldState } from '../../src/field/state.ts'
+import { createMeasureState } from '../../src/measure/state.ts'
+import { createModelLoadingState } from '../../src/model_loading/state.ts'
+import { createNavigationState } from '../../src/navigation/state.ts'
+import { createSelectionState } from '../../src/selection/state.ts'
+import { createSessionEditState } from '../../src/session_edit/state.ts'
+import { createShellState } from '../../src/shell/state.ts'
+
+/**
+ * An app without a page, for tests of single modules: the session state is real, every service writes its name and
+ * arguments into `calls` and answers nothing. Give a service an answer by assigning it: `app.edit.x = () => …`.
+ */
+export function createRecordingApp(): { app: App; calls: [name: string, ...args: unknown[]][] } {
+  const calls: [string, ...unknown[]][] = []
+  const services = (folder: string) =>
+    new Proxy<Record<string, unknown>>(
+      {},
+      {
+        get: (assigned, name) =>
+          name in assigned
+            ? assigned[String(name)]
+            : (...args: unknown[]) => void calls.push([`${folder}.${String(name)}`, ...args]),
+      },
+    ) as never
+  const app: App = {
+    ui: {} as App['ui'],
+    session: {
+      shell: createShellState(),
+      loading: createModelLoadingState(),
+      display: createDisplayState(),
+      navigation: createNavigationState(),
+      selection: createSelectionState(),
+      measure: createMeasureState(),
+      field: createFieldState(),
+      edit: createSessionEditState(),
+    },
+    shell: services('shell'),
+    loading: services('loading'),
+    display: services('display'),
+    navigation: services('navigation'),
+    selection: services('selection'),
+    measure: services('measure'),
+    field: services('field'),
+    edit: services('edit'),
+  }
+  return { app, calls }
+}
