@@ -1,47 +1,71 @@
-/** Every mode the page can be in. "select" is the idle one. */
-export type ToolMode =
-  | 'select'
-  | 'zoom-window'
-  | 'zoom-selected'
-  | 'unlock-object'
-  | MarkupMode
-  | MeasurementMode
-  | CurveDrawingMode
-  | 'move-point'
-  | 'copy-point'
-  | 'duplicate-edge'
-  | 'section-plane-draw'
-  | 'trim-curve'
-  | 'split-curve'
-  | 'rotate3d'
-  | 'orient3pt'
-  | SurfaceMode
+/**
+ * Every mode the page can be in, grouped by the tool that runs in it. To add a tool, add its record here; the type of the
+ * table in `tool_modes.ts` then asks what leaving it must drop.
+ */
+export interface ToolRecord {
+  readonly modes: readonly string[]
+  /** The markup layer takes all pointer input. */
+  readonly takesMarkupLayer: boolean
+  /** The toolbar's output button is lit. */
+  readonly isOutput: boolean
+  /** A snap that is shown stays when the tool starts. */
+  readonly keepsSnap: boolean
+  /** Takes measures, and shares the chosen label style with the others that do. */
+  readonly measures?: true
+}
 
-export type MarkupMode = 'arrow' | 'text' | 'dot' | 'leader'
+const onView = { takesMarkupLayer: false, isOutput: false, keepsSnap: false }
+const editing = { takesMarkupLayer: true, isOutput: false, keepsSnap: false }
+const editingWithSnap = { takesMarkupLayer: true, isOutput: false, keepsSnap: true }
+const output = { takesMarkupLayer: true, isOutput: true, keepsSnap: false }
+const outputWithSnap = { takesMarkupLayer: true, isOutput: true, keepsSnap: true }
 
-export type MeasurementMode =
-  | 'point-coordinate'
-  | 'distance'
-  | 'length'
-  | 'segment-length'
-  | 'joined-total-length'
-  | 'radius'
-  | 'area'
-  | 'angle'
-  | 'face-angle'
+export const toolRecords = {
+  selecting: { modes: ['select', 'zoom-window', 'zoom-selected'], ...onView },
+  unlocking: { modes: ['unlock-object'], ...onView },
+  arrow: { modes: ['arrow'], ...output },
+  markup: { modes: ['text', 'dot', 'leader'], ...outputWithSnap },
+  pointCoordinate: { modes: ['point-coordinate'], ...outputWithSnap, measures: true },
+  pointMeasurement: { modes: ['distance', 'angle'], ...outputWithSnap, measures: true },
+  objectMeasurement: { modes: ['length', 'radius', 'face-angle'], ...output, measures: true },
+  area: { modes: ['area'], ...output, measures: true },
+  segmentLength: { modes: ['segment-length', 'joined-total-length'], ...output, measures: true },
+  pointToPoint: { modes: ['move-point', 'copy-point'], ...editing },
+  duplicateEdge: { modes: ['duplicate-edge'], ...editing },
+  sectionDrawing: { modes: ['section-plane-draw'], ...editingWithSnap },
+  trimSplit: { modes: ['trim-curve', 'split-curve'], ...editingWithSnap },
+  rotateOrient: { modes: ['rotate3d', 'orient3pt'], ...editingWithSnap },
+  curveDrawing: {
+    modes: [
+      'add-point',
+      'line-segment',
+      'polyline',
+      'rectangle',
+      'circle',
+      'arc',
+      'control-curve',
+      'interp-curve',
+      'interp-on-surface',
+    ],
+    ...outputWithSnap,
+  },
+  /** One mode for each kind of surface: "surface-" and its key. */
+  surface: { modes: [], ...outputWithSnap },
+} as const satisfies Record<string, ToolRecord>
 
-export type CurveDrawingMode =
-  | 'add-point'
-  | 'line-segment'
-  | 'polyline'
-  | 'rectangle'
-  | 'circle'
-  | 'arc'
-  | 'control-curve'
-  | 'interp-curve'
-  | 'interp-on-surface'
+export type ToolName = keyof typeof toolRecords
+export type ToolMode = (typeof toolRecords)[ToolName]['modes'][number] | `surface-${string}`
 
-export type SurfaceCommandKey =
-  'srf-pt' | 'plane' | 'picture' | 'extrude-crv' | 'extrude-to-point' | 'ribbon' | 'fin' | 'revolve'
+export type CurveDrawingMode = (typeof toolRecords)['curveDrawing']['modes'][number]
 
-export type SurfaceMode = `surface-${SurfaceCommandKey}`
+const toolByMode = new Map<string, ToolName>(
+  Object.entries(toolRecords).flatMap(([name, { modes }]) => modes.map((mode) => [mode, name as ToolName])),
+)
+
+export function toolOfMode(mode: ToolMode): ToolName {
+  return toolByMode.get(mode) ?? 'surface'
+}
+
+export function toolRecordOf(mode: ToolMode): ToolRecord {
+  return toolRecords[toolOfMode(mode)]
+}

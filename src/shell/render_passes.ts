@@ -1,0 +1,154 @@
+import type { App } from '../app.ts'
+import { isPlainMesh } from '../display/core/user_data_keys.ts'
+import { createRenderPassCache } from './core/ancestor_cache.ts'
+import type { ShellServices } from './services.ts'
+
+/**
+ * The one way into every pass over the whole model. An entry point moves the counters that tell the display which of its
+ * kept frames and batches still hold, and opens a cache in which the ancestors of an object are looked up only once.
+ */
+export function createRenderPasses({ session, shell, loading, display, navigation }: App) {
+  const state = session.shell
+
+  /** A pass inside another one shares its cache; none outlives the outermost pass. */
+  function withPassCache<T>(pass: () => T): T {
+    const outer = state.renderPassCache
+    const model = session.loading.currentModel
+    if (outer?.model !== model) state.renderPassCache = model && createRenderPassCache(model)
+    try {
+      return pass()
+    } finally {
+      state.renderPassCache = outer
+    }
+  }
+
+  const applyDisplaySettings: ShellServices['applyDisplaySettings'] = (options) => {
+    display.invalidateStaticBatches()
+    display.bumpRenderRevision()
+    const outer = state.insideApplyDisplaySettings
+    state.insideApplyDisplaySettings = true
+    try {
+      shell.applyDisplaySettingsToScene(options)
+    } finally {
+      state.insideApplyDisplaySettings = outer
+    }
+  }
+
+  function runRecordBuildPass() {
+    session.display.displayModeOverrideCache = null
+    withPassCache(() => loading.buildDisplayObjectIndex())
+  }
+
+  function runLayerTreePass() {
+    withPassCache(() => loading.rebuildLayerTreeFromModel())
+  }
+
+  const runDisplayModePass: ShellServices['runDisplayModePass'] = (options) => {
+    display.bumpRenderRevision()
+    withPassCache(() => switchDisplayMode(options))
+  }
+
+  /**
+   * When nothing but the display mode changed since the last rebuild, lines, points and texts that have their material
+   * already keep it.
+   */
+  function switchDisplayMode(options: { refreshHighlights?: boolean } | undefined) {
+    const { currentModel: model, renderableObjects: renderables } = session.loading
+    const { displayMode: mode, ...others } = state.displaySettings
+    const signature = JSON.stringify(others)
+    const last = state.displayModeSwitchRecord
+    const onlyModeChanged =
+      state.insideApplyDisplaySettings &&
+      last !== null &&
+      last.model === model &&
+      last.renderables === renderables &&
+      last.count === renderables.length &&
+      last.signature === signature &&
+      last.mode !== mode &&
+      isWholeModelPlain()
+    // A rebuild that fails half-way must not be built upon.
+    state.displayModeSwitchRecord = null
+    if (onlyModeChanged) {
+      const affected = renderables.filter(
+        (object) => isPlainMesh(object) || !object.userData.tavikBaseMaterial,
+      )
+      display.restrictMaterialPass(affected, () => display.rebuildDisplayMaterials(options))
+    } else {
+      display.rebuildDisplayMaterials(options)
+    }
+    state.displayModeSwitchRecord = { model, renderables, count: renderables.length, signature, mode }
+  }
+
+  /** Nothing is isolated or cut, and one view shows it. */
+  function isWholeModelPlain(): boolean {
+    const section = session.display
+    return (
+      session.loading.isolationMode === 'normal' &&
+      !session.navigation.quadViewActive &&
+      !section.sectionPlaneState.enabled &&
+      !section.sectionPlaneSelected &&
+      section.sectionMaterialStates.size === 0 &&
+      section.sectionOriginalMaterials.size === 0
+    )
+  }
+
+  function runMaterialPass() {
+    display.invalidateStaticBatches()
+    display.bumpRenderRevision()
+    withPassCache(() => display.fastHighlightPass())
+  }
+
+  function runVisibilityPass() {
+    display.bumpRenderRevision()
+    withPassCache(() => display.fastVisibilityPass())
+  }
+
+  function runClipRangePass() {
+    withPassCache(() => navigation.updateCameraClipRange())
+  }
+
+  const runQuadDisplayModePass: ShellServices['runQuadDisplayModePass'] = (mode, camera, options) => {
+    session.display.displayModePassDepth++
+    try {
+      display.renderInDisplayMode(mode, camera, options)
+    } finally {
+      session.display.displayModePassDepth--
+      if (session.display.displayModePassDepth === 0) display.bumpRenderRevision()
+    }
+  }
+
+  function captureViewSessionThumbnailSafely(): string {
+    display.invalidateIdleFrame()
+    try {
+      if (!session.navigation.quadViewActive)
+        display.renderMainFrame(session.navigation.activeCamera, display.isDynamicBoundsActive())
+      return navigation.captureViewSessionThumbnail()
+    } finally {
+      display.invalidateIdleFrame()
+    }
+  }
+
+  function withSelectAllCache<T>(gather: () => T): T {
+    const outer = state.selectAllCache
+    const model = session.loading.currentModel
+    state.selectAllCache = model && { model, values: new WeakMap(), items: new WeakMap() }
+    try {
+      return gather()
+    } finally {
+      state.selectAllCache = outer
+    }
+  }
+
+  return {
+    applyDisplaySettings,
+    runRecordBuildPass,
+    runLayerTreePass,
+    runDisplayModePass,
+    runMaterialPass,
+    runVisibilityPass,
+    runClipRangePass,
+    runQuadDisplayModePass,
+    captureViewSessionThumbnailSafely,
+    withSelectAllCache,
+  }
+}

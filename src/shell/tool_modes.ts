@@ -1,0 +1,126 @@
+import type { App } from '../app.ts'
+import { isPickTool } from '../measure/core/tool_ids.ts'
+import { VIEW_KEYS } from '../navigation/core/view_keys.ts'
+import { type ToolMode, type ToolName, toolOfMode, toolRecordOf } from './core/tool_mode_sets.ts'
+import { setPressed, setShown } from './elements.ts'
+import { noPointers } from './state.ts'
+
+/** The switch from one tool to another: the only writer of `toolMode`. */
+export function createToolModes({ ui, session, shell, navigation, selection, edit }: App) {
+  const state = session.shell
+
+  /**
+   * What a tool holds while it runs. It goes whenever the mode changes, so no tool has to clean up after being interrupted
+   * by another.
+   */
+  const dropToolSession: Record<ToolName, (mode: ToolMode) => void> = {
+    selecting() {},
+    unlocking() {
+      session.loading.unlockToolSession = null
+      shell.hideToolGuide()
+    },
+    arrow() {},
+    markup() {
+      session.field.markupAnchorMode = ''
+    },
+    pointCoordinate() {
+      session.measure.pointCoordinateStyle = ''
+    },
+    pointMeasurement() {},
+    objectMeasurement() {},
+    area() {
+      session.measure.areaMeasureStyle = ''
+    },
+    segmentLength() {
+      session.measure.segmentLengthSession = null
+    },
+    pointToPoint() {
+      session.edit.pointTransformSession = null
+    },
+    duplicateEdge() {
+      session.edit.duplicateEdgeSession = null
+    },
+    sectionDrawing() {
+      session.display.sectionPlaneDraft = null
+    },
+    trimSplit() {
+      session.edit.trimSplitSession = null
+    },
+    rotateOrient(mode) {
+      session.edit.rotateSession = null
+      // Its dialog would stay open without an owner.
+      if (mode === 'rotate3d') setShown(ui.rotate3dDialog, false)
+    },
+    curveDrawing() {
+      session.edit.curveDrawingSession = null
+    },
+    surface() {
+      edit.disposeSurfaceCommandPicture()
+      session.edit.surfaceCommandSession = null
+    },
+  }
+
+  function setToolMode(mode: ToolMode) {
+    const left = state.toolMode
+    // Waiting for a selection is done in "select".
+    if (mode !== 'select') shell.cancelPendingCommand({ announce: false })
+    state.toolMode = mode
+    if (left !== mode) leaveMode(left)
+
+    state.markupPointerTracker = noPointers
+    const tool = toolRecordOf(mode)
+    if (!tool.measures) session.measure.measurementDraft = null
+    if (!tool.keepsSnap) selection.dropSnapPreview()
+
+    navigation.applyViewPreset(session.navigation.singleViewPreset, {
+      recoverOrbitInput: isPickTool(left) && !isPickTool(mode),
+    })
+    for (const view of VIEW_KEYS) navigation.configureQuadViewControls(view)
+    showMode(mode)
+    if (isSelecting(mode)) shell.hideToolGuide()
+    bindGizmo(mode)
+    if (mode !== 'zoom-window') {
+      session.selection.zoomWindowGesture = null
+      setShown(ui.zoomWindowRect, false)
+    }
+    if (left === 'unlock-object' && left !== mode) selection.updateSelectionToolButtons()
+  }
+
+  function leaveMode(left: ToolMode) {
+    dropToolSession[toolOfMode(left)](left)
+    if (toolRecordOf(left).measures) session.measure.measurementLabelStyle = ''
+    session.navigation.doubleTapState = null
+  }
+
+  function showMode(mode: ToolMode) {
+    const { takesMarkupLayer, isOutput } = toolRecordOf(mode)
+    ui.markupLayer.classList.toggle('drawing', takesMarkupLayer)
+    ui.markupLayer.classList.toggle('editable', mode === 'select')
+
+    const modeButtons = ui.toolbar.querySelectorAll<HTMLElement>(
+      '.toolbar-primary, [data-action="zoom-window"], [data-action="zoom-selected"]',
+    )
+    for (const button of modeButtons) button.classList.toggle('active', button.dataset.action === mode)
+    ui.outputButton.classList.toggle('active', isOutput)
+    setPressed(ui.moveSelectionPointToPoint, mode === 'move-point')
+    setPressed(ui.copySelectionPointToPoint, mode === 'copy-point')
+    setPressed(ui.duplicateSurfaceEdgeTool, mode === 'duplicate-edge')
+    shell.refreshToolPressedStates()
+  }
+
+  function bindGizmo(mode: ToolMode) {
+    if (!session.edit.transformGizmoEnabled) return
+    if (isSelecting(mode)) {
+      edit.attachTransformGizmo()
+    } else {
+      edit.detachTransformGizmo()
+      edit.setTransformPanelVisible(false)
+    }
+  }
+
+  return { setToolMode }
+}
+
+function isSelecting(mode: ToolMode): boolean {
+  return mode === 'select' || mode === 'zoom-selected'
+}
