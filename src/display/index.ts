@@ -87,6 +87,7 @@ export function createDisplay({ session }: App): DisplayServices {
     closeSectionPlaneCreateDialog() {},
     startSectionPlaneDrawing() {},
     handleSectionDrawTap: () => false,
+    showSectionDrawingPrompt() {},
     cancelSectionPlaneDrawing: () => false,
     openSectionPanel() {},
     closeSectionPanel() {},

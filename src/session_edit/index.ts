@@ -68,6 +68,7 @@ export function createSessionEdit(app: App): SessionEditServices {
     hideRotate3dDialog() {},
     startTrimSplit() {},
     handleTrimSplitTap: () => false,
+    clearTrimPosition: () => false,
     finishTrimSplit: () => false,
     startCurveDrawing() {},
     handleCurveDrawingTap: () => false,

@@ -180,6 +180,8 @@ export interface SessionEditServices {
   startTrimSplit(kind: 'trim' | 'split'): void
   /** Offers a tap; true when it was taken. */
   handleTrimSplitTap(tap: PointerRecord): boolean
+  /** Forgets the first of the two positions of a trim and refills the step guide; false without one. */
+  clearTrimPosition(): boolean
   /** Ends the tool; false when it does not run. */
   finishTrimSplit(outcome?: 'finish' | 'cancel'): boolean
 
