@@ -17,7 +17,6 @@ import type {
   ModelOpenSource,
   ModelPerformanceProfile,
   ObjectSearchRecord,
-  ParseWaitState,
   RequestedLayer,
 } from './records.ts'
 
@@ -40,8 +39,12 @@ export interface OpenFlowServices {
   openPickedModel(file: File | null | undefined): Promise<boolean>
   /** Puts a file from the host app into the queue of files to open. */
   queueIncomingModel(file: IncomingModelFile | null | undefined): void
-  /** The long-parse prompt answered with "keep waiting"; a cancelled state comes back unchanged. */
-  continueParseWait(state: ParseWaitState): ParseWaitState
+  /** Opens the system's file picker; says so instead while a load runs. */
+  chooseModelFile(): void
+  /** "Keep waiting" on the loading screen's question. */
+  continueModelLoad(): void
+  /** "Cancel" on the loading screen. */
+  cancelModelLoad(): void
   /** Answers the dialog that asks whether the open model may be released. */
   resolveReleaseDialog(release: boolean): void
   /** Shows what the journal of the last open holds, once at start-up. */
@@ -50,6 +53,8 @@ export interface OpenFlowServices {
   reopenRecentFile(recentId: string): void
   /** Redraws the file menu's list of recent files. */
   refreshRecentFileList(): void
+  /** Asks, then lets the host forget its recent files; the files themselves stay. */
+  clearRecentFiles(): void
   /** Fills the start page: texts, the newest recent file, the one-time gesture hint. */
   refreshEmptyStatePage(): void
   /** Calls a method of the host app; a missing bridge or a failing call answers `ok` false. */
@@ -200,7 +205,7 @@ export interface LockServices {
   /** Remembers a press, so that only its own short tap unlocks. */
   recordUnlockPress(event: PointerEvent, options?: { multiple?: boolean; view?: string }): void
   /** Completes a tap of the unlock tool; true when the tool took it. */
-  handleUnlockTap(event: PointerEvent, view?: string): boolean
+  handleUnlockTap(event: PointerRecord, view?: string): boolean
 }
 
 export interface IsolationServices {

@@ -1,6 +1,7 @@
 import type { App } from '../app.ts'
 import { createFeedback } from './feedback.ts'
 import { createFrameLoop } from './frame_loop.ts'
+import { createPointerWiring } from './pointer_wiring.ts'
 import { createRendererSetup } from './renderer.ts'
 import type { ShellServices } from './services.ts'
 
@@ -10,6 +11,7 @@ export function createShell(app: App): ShellServices {
     ...createFeedback(app),
     ...createRendererSetup(app),
     ...createFrameLoop(app),
+    ...createPointerWiring(app),
   }
 }
 
@@ -19,8 +21,6 @@ const notBuiltYet = {
   mountFeatureIcons() {},
   installKeyboardSafeDialogs() {},
   readStoredState() {},
-  installPressGuards() {},
-  installPointerListeners() {},
   wireControls() {},
   installBackButton() {},
   showToolGuide() {},
@@ -69,11 +69,6 @@ const notBuiltYet = {
   setOrthogonalRotationSnap() {},
   clampTransformGizmoSize: () => 0.82,
   applyTransformGizmoSize() {},
-  resetQuadPointerGestures() {},
-  cancelDeferredSelectionClear() {},
-  registerViewTap: () => false,
-  cancelSingleTitleLongPress() {},
-  cancelQuadTitleLongPress() {},
   handleBack: () => false,
   recordUsageEvent: () => false,
   syncPrivacyChoice() {},

@@ -69,3 +69,8 @@ export function pickToolNavigationMode(tool: string, view = 'iso'): 'pan' | 'rot
 export function tapDragThresholdPx(pointerType = 'touch'): number {
   return tapDragTolerancePx[pointerType.toLowerCase()] ?? tapDragTolerancePx['touch']!
 }
+
+/** True for measurements that show where the next point will snap while the finger moves. */
+export function previewsNextPoint(kind: string): boolean {
+  return kind === 'point-coordinate' || kind === 'distance' || kind === 'angle'
+}

@@ -1,0 +1,155 @@
+import type { App } from '../app.ts'
+import {
+  allowsNavigationWhilePicking,
+  isPickTool,
+  previewsNextPoint,
+  tapDragThresholdPx,
+} from '../measure/core/tool_ids.ts'
+import {
+  isNavigationPointer,
+  isSinglePointerTap,
+  reduceViewportPointerState,
+} from '../navigation/core/pointer_tracking.ts'
+import type { TapRouting } from './tap_routing.ts'
+
+/** What a tool wants of a move that is still within the tap tolerance. */
+type MoveWish = 'preview' | 'hold' | 'pass'
+
+/**
+ * The pointers of the markup layer, which lies over the canvas while a tool takes points or a markup is edited. In these
+ * tools the orbit controls listen on the same layer, so moves within the tap tolerance are withheld from them: a trembling
+ * finger must not turn the view it is about to tap.
+ */
+export function createMarkupLayerPointers({ ui, session, shell, selection, field }: App, taps: TapRouting) {
+  const state = session.shell
+  const layer = ui.markupLayer
+
+  function track(event: PointerEvent, type = event.type) {
+    const dragThresholdPx = allowsNavigationWhilePicking(state.toolMode)
+      ? tapDragThresholdPx(event.pointerType)
+      : Number.POSITIVE_INFINITY
+    const { pointerId, clientX, clientY } = event
+    state.markupPointerTracker = reduceViewportPointerState(
+      state.markupPointerTracker,
+      { type, pointerId, clientX, clientY },
+      { dragThresholdPx },
+    )
+  }
+
+  function dropSnapAndRedraw() {
+    selection.dropSnapPreview()
+    field.redrawMarkupLayer()
+  }
+
+  function handleMarkupLayerPointerDown(event: PointerEvent) {
+    const isPicking = isPickTool(state.toolMode)
+    if (isPicking || (event.target as Element).closest('[data-markup-id]'))
+      session.navigation.doubleTapState = null
+    if (isPicking) {
+      track(event)
+      if (state.markupPointerTracker.hadMultiplePointers) {
+        field.cancelMarkupStroke()
+        dropSnapAndRedraw()
+        return
+      }
+    }
+    if (field.beginMarkupDrag(event) || !event.isPrimary) return
+    if (state.toolMode === 'leader' && session.field.markupAnchorMode === 'model') {
+      selection.onSnapPointerMove(event)
+      return
+    }
+    if (!taps.isScreenStrokeTool()) return
+    event.preventDefault()
+    if (field.startMarkupStroke(event)) layer.setPointerCapture(event.pointerId)
+  }
+
+  /** Asked only for a finger that has not left the tap tolerance. */
+  function wishOfRunningTool(): MoveWish {
+    const {
+      pointTransformSession,
+      rotateSession,
+      surfaceCommandSession,
+      trimSplitSession,
+      curveDrawingSession,
+    } = session.edit
+    const { measurementDraft, segmentLengthSession } = session.measure
+    if (pointTransformSession || rotateSession || surfaceCommandSession || curveDrawingSession)
+      return 'preview'
+    if (measurementDraft) return previewsNextPoint(measurementDraft.kind) ? 'preview' : 'hold'
+    const takesPlainTaps =
+      trimSplitSession ??
+      session.display.sectionPlaneDraft ??
+      segmentLengthSession ??
+      session.edit.duplicateEdgeSession
+    return takesPlainTaps ? 'hold' : 'pass'
+  }
+
+  function handleMarkupLayerPointerMove(event: PointerEvent) {
+    if (isPickTool(state.toolMode)) track(event)
+    if (state.markupPointerTracker.hadMultiplePointers || field.moveMarkupDrag(event)) return
+
+    const wish = wishOfRunningTool()
+    if (wish !== 'pass') {
+      if (isNavigationPointer(state.markupPointerTracker, event.pointerId)) {
+        if (session.selection.currentSnap || session.selection.pendingSnapPointer) dropSnapAndRedraw()
+        return
+      }
+      if (wish === 'preview') selection.onSnapPointerMove(event)
+      event.stopPropagation()
+      return
+    }
+    if (taps.isTapPlacedMarkupTool() && session.field.markupAnchorMode === 'model') {
+      selection.onSnapPointerMove(event)
+      return
+    }
+    if (field.extendMarkupStroke(event)) event.preventDefault()
+  }
+
+  function handleMarkupLayerPointerUp(event: PointerEvent) {
+    if (isPickTool(state.toolMode)) {
+      // The release counts as a last move, so that a drag quicker than the move events is still a drag.
+      track(event, 'pointermove')
+      const isCleanTap = !event.button && isSinglePointerTap(state.markupPointerTracker, event.pointerId)
+      track(event)
+      if (!isCleanTap) {
+        field.cancelMarkupStroke()
+        dropSnapAndRedraw()
+        return
+      }
+    }
+    if (!taps.routeMarkupLayerTap(event)) field.finishMarkupStroke(event)
+    if (layer.hasPointerCapture(event.pointerId)) layer.releasePointerCapture(event.pointerId)
+  }
+
+  /** A lost arrow or leader ends its tool; in every other tool only the preview of the next point goes. */
+  function dropStrokeOf(event: PointerEvent): boolean {
+    if (session.field.markupStrokeDraft?.pointerId !== event.pointerId) return false
+    field.cancelMarkupStroke()
+    shell.setToolMode('select')
+    return true
+  }
+
+  function handleMarkupLayerPointerCancel(event: PointerEvent) {
+    track(event)
+    if (field.endMarkupDrag(event)) return
+    dropStrokeOf(event)
+    dropSnapAndRedraw()
+  }
+
+  function handleMarkupLayerLostCapture(event: PointerEvent) {
+    track(event, 'pointercancel')
+    if (session.field.markupDrag?.pointerId === event.pointerId) field.endMarkupDrag(event)
+    dropStrokeOf(event)
+    if (state.markupPointerTracker.activePointerIds.length === 0) dropSnapAndRedraw()
+  }
+
+  function installMarkupLayerPointers() {
+    layer.addEventListener('pointerdown', handleMarkupLayerPointerDown)
+    layer.addEventListener('pointermove', handleMarkupLayerPointerMove)
+    layer.addEventListener('pointerup', handleMarkupLayerPointerUp)
+    layer.addEventListener('pointercancel', handleMarkupLayerPointerCancel)
+    layer.addEventListener('lostpointercapture', handleMarkupLayerLostCapture)
+  }
+
+  return { installMarkupLayerPointers }
+}

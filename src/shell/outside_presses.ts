@@ -1,0 +1,154 @@
+import type { App } from '../app.ts'
+import { eventTimestamp, swallow } from './core/pointer_samples.ts'
+import {
+  type GhostClickGuard,
+  isGuardedClick,
+  type SidePanelKind,
+  shouldDismissSidePanel,
+} from './core/side_panel_presses.ts'
+import { noPointers } from './state.ts'
+
+/** How long the click that follows a dismissing press is expected. */
+const ghostClickMs = 700
+
+/**
+ * A press on the model while a menu or a side panel is open only closes that. The rest of the pointer, and the click that
+ * the browser sends after it, is swallowed, so that closing a menu never also selects or moves anything.
+ */
+export function createOutsidePresses({
+  ui,
+  session,
+  shell,
+  display,
+  navigation,
+  selection,
+  field,
+  edit,
+}: App) {
+  const state = session.shell
+
+  function forgetPress() {
+    selection.clearLongPressTimer()
+    state.canvasPointerDown = null
+    session.navigation.doubleTapState = null
+  }
+
+  /** True when the press was used up by closing a menu. */
+  function dismissMenusOnCanvasPress(event: PointerEvent): boolean {
+    if (!shell.anyFloatingMenuOpen()) return false
+    state.menuDismissPointers.add(event.pointerId)
+    forgetPress()
+    shell.closeFloatingMenus()
+    swallow(event)
+    return true
+  }
+
+  function swallowMenuPointer(event: PointerEvent) {
+    if (!state.menuDismissPointers.has(event.pointerId)) return
+    if (event.type !== 'pointermove') state.menuDismissPointers.delete(event.pointerId)
+    swallow(event)
+  }
+
+  function openSidePanel(): { kind: SidePanelKind; element: HTMLElement } | null {
+    const panels = [
+      { kind: 'layers', element: ui.layersPanel },
+      { kind: 'field', element: ui.fieldPanel },
+      { kind: 'settings', element: ui.settingsPanel },
+    ] as const
+    return panels.find(({ element }) => element.classList.contains('open')) ?? null
+  }
+
+  function dismissSidePanelOnOutsideTap(event: PointerEvent) {
+    const panel = openSidePanel()
+    if (!panel) return
+    const target = event.target as Node
+    const { left, right, top, bottom } = ui.viewport.getBoundingClientRect()
+    const { clientX: x, clientY: y } = event
+    const dismisses = shouldDismissSidePanel({
+      kind: panel.kind,
+      button: event.button,
+      isPrimary: event.isPrimary,
+      isInsidePanel: panel.element.contains(target),
+      isInsideViewport: ui.viewport.contains(target),
+      isScrim: target === ui.scrim,
+      isOverViewport: x >= left && x <= right && y >= top && y <= bottom,
+    })
+    if (!dismisses) return
+
+    forgetPress()
+    session.selection.longPressFired = false
+    if (session.selection.windowSelectionRect ?? session.selection.zoomWindowGesture)
+      selection.endRectangleGesture()
+    state.sidePanelDismissPointers.add(event.pointerId)
+    state.sidePanelDismissGuard = { x, y, expiresAt: eventTimestamp(event) + ghostClickMs }
+    if (panel.kind === 'settings') shell.closeSidePanels()
+    else shell.closeLayersAndFieldPanels()
+    swallow(event)
+  }
+
+  function swallowGuardedPointerEvent(event: PointerEvent) {
+    if (!state.sidePanelDismissPointers.has(event.pointerId)) return
+    if (event.type !== 'pointermove') state.sidePanelDismissPointers.delete(event.pointerId)
+    swallow(event)
+  }
+
+  function swallowGhostClick(event: MouseEvent) {
+    const guard: GhostClickGuard | null = state.sidePanelDismissGuard
+    if (!guard) return
+    const now = eventTimestamp(event)
+    const isGhost = isGuardedClick(guard, event, now)
+    if (isGhost || now > guard.expiresAt) state.sidePanelDismissGuard = null
+    if (isGhost) swallow(event)
+  }
+
+  /** The window lost its focus: whatever was being done with fingers has ended without a release. */
+  function resetGesturesOnBlur() {
+    display.navigationActivity.clear()
+    display.requestRedraw({ fullFrame: true })
+    edit.cancelGizmoGesture()
+    edit.closeTransformPrecisionDialog({ restoreFocus: false })
+    session.edit.gizmoIgnoredPointers.clear()
+    state.menuDismissPointers.clear()
+    state.sidePanelDismissPointers.clear()
+    state.sidePanelDismissGuard = null
+    shell.resetQuadPointerGestures({ resetControls: true })
+    navigation.resetOrbitPointerState(session.navigation.orbitControls)
+    state.canvasPointerTracker = noPointers
+    state.markupPointerTracker = noPointers
+    shell.cancelSingleTitleLongPress()
+    shell.cancelQuadTitleLongPress()
+    state.lastSingleTitleTap = null
+    selection.clearLongPressTimer()
+    state.canvasPointerDown = null
+    session.selection.longPressFired = false
+    if (session.selection.windowSelectionRect ?? session.selection.zoomWindowGesture)
+      selection.endRectangleGesture()
+    if (session.field.markupStrokeDraft) {
+      field.cancelMarkupStroke()
+      selection.dropSnapPreview()
+      field.redrawMarkupLayer()
+    }
+  }
+
+  /** Must come before every other pointer listener of the window. */
+  function installPressGuards() {
+    window.addEventListener('pointerdown', dismissSidePanelOnOutsideTap, true)
+    for (const type of ['pointermove', 'pointerup', 'pointercancel', 'lostpointercapture'] as const) {
+      window.addEventListener(type, swallowGuardedPointerEvent, true)
+    }
+    window.addEventListener('click', swallowGhostClick, true)
+  }
+
+  function installMenuDismissal() {
+    ui.canvas.addEventListener('pointerdown', dismissMenusOnCanvasPress, true)
+    ui.markupLayer.addEventListener('pointerdown', dismissMenusOnCanvasPress, true)
+    for (const type of ['pointermove', 'pointerup', 'pointercancel'] as const) {
+      window.addEventListener(type, swallowMenuPointer, true)
+    }
+    window.addEventListener('blur', resetGesturesOnBlur)
+  }
+
+  return { installPressGuards, installMenuDismissal, dismissMenusOnCanvasPress }
+}
+
+export type OutsidePresses = ReturnType<typeof createOutsidePresses>

@@ -1,0 +1,233 @@
+import type { App } from '../app.ts'
+import type { ViewKey } from '../navigation/core/view_keys.ts'
+import { pointerDistance } from './core/pointer_samples.ts'
+
+const singleLongPressMs = 550
+const quadLongPressMs = 560
+/** A press that moves farther is neither a tap nor a long press. */
+const pressTolerancePx = 10
+const doubleTapMs = 320
+const doubleTapDistancePx = 24
+/** After a gesture fired, the clicks that follow it say nothing. */
+const clickGuardMs = 850
+const hapticMs = 18
+
+/**
+ * The titles over the views. Single view: hold opens the quick settings, two taps open the four views. Four views: tap
+ * activates, two taps maximise, hold opens that view's quick settings.
+ */
+export function createViewTitles({ ui, session, shell, navigation }: App) {
+  const state = session.shell
+
+  function releaseCapture(target: HTMLElement, pointerId: number) {
+    if (target.hasPointerCapture(pointerId)) target.releasePointerCapture(pointerId)
+  }
+
+  function cancelSingleTitleLongPress() {
+    const press = state.singleTitleLongPress
+    state.singleTitleLongPress = null
+    if (!press) return
+    window.clearTimeout(press.timer)
+    releaseCapture(press.target, press.pointerId)
+  }
+
+  function cancelQuadTitleLongPress() {
+    const press = state.quadTitleLongPress
+    state.quadTitleLongPress = null
+    if (!press) return
+    window.clearTimeout(press.timer)
+    releaseCapture(press.target, press.pointerId)
+  }
+
+  // The single view's title
+
+  function startSingleTitlePress(event: PointerEvent) {
+    const isUsable = session.loading.currentModel && !session.navigation.quadViewActive
+    if (!isUsable || !event.isPrimary || event.button) return
+    event.preventDefault()
+    event.stopPropagation()
+    session.navigation.doubleTapState = null
+    cancelSingleTitleLongPress()
+    state.singleTitleGestureFired = false
+    const target = ui.singleViewTitle
+    target.setPointerCapture(event.pointerId)
+    const press = {
+      pointerId: event.pointerId,
+      x: event.clientX,
+      y: event.clientY,
+      at: performance.now(),
+      target,
+      timer: window.setTimeout(() => {
+        if (state.singleTitleLongPress === press) openSingleViewSettings()
+      }, singleLongPressMs),
+    }
+    state.singleTitleLongPress = press
+  }
+
+  function openSingleViewSettings() {
+    state.singleTitleGestureFired = true
+    state.lastSingleTitleTap = null
+    state.singleTitleClickGuardUntil = performance.now() + clickGuardMs
+    cancelSingleTitleLongPress()
+    navigation.openQuadViewModePicker(session.navigation.singleViewPreset, { context: 'single' })
+    shell.vibrate(hapticMs)
+  }
+
+  function moveSingleTitlePress(event: PointerEvent) {
+    const press = state.singleTitleLongPress
+    if (press?.pointerId !== event.pointerId) return
+    event.preventDefault()
+    event.stopPropagation()
+    if (pointerDistance(press, event) <= pressTolerancePx) return
+    state.lastSingleTitleTap = null
+    cancelSingleTitleLongPress()
+  }
+
+  function endSingleTitlePress(event: PointerEvent) {
+    const press = state.singleTitleLongPress
+    if (press?.pointerId !== event.pointerId) return
+    if (event.cancelable) event.preventDefault()
+    event.stopPropagation()
+    cancelSingleTitleLongPress()
+    const isTap =
+      event.type === 'pointerup' &&
+      performance.now() - press.at < singleLongPressMs &&
+      pointerDistance(press, event) <= pressTolerancePx
+    if (isTap) handleSingleTitleTap(event)
+    else state.lastSingleTitleTap = null
+  }
+
+  function handleSingleTitleTap({ clientX, clientY }: PointerEvent) {
+    const now = performance.now()
+    const model = session.loading.currentModel
+    const isBlocked = state.singleTitleGestureFired || now < state.singleTitleClickGuardUntil
+    const first = state.lastSingleTitleTap
+    state.lastSingleTitleTap = null
+    if (!model || session.navigation.quadViewActive || isBlocked) return
+
+    const view = session.navigation.singleViewPreset
+    const isSecondTap =
+      first !== null &&
+      first.model === model &&
+      first.view === view &&
+      now - first.at <= doubleTapMs &&
+      pointerDistance(first, { clientX, clientY }) <= doubleTapDistancePx
+    if (!isSecondTap) {
+      state.lastSingleTitleTap = { at: now, x: clientX, y: clientY, model, view }
+      return
+    }
+    session.navigation.doubleTapState = null
+    state.singleTitleClickGuardUntil = now + clickGuardMs
+    state.quadTitleClickGuardUntil = now + clickGuardMs
+    navigation.setQuadViewEnabled(true)
+  }
+
+  function ignoreSingleTitleClick(event: MouseEvent) {
+    event.preventDefault()
+    event.stopPropagation()
+    if (event.type !== 'click') return
+    if (performance.now() >= state.singleTitleClickGuardUntil) state.singleTitleGestureFired = false
+    session.navigation.doubleTapState = null
+  }
+
+  // The titles of the four views
+
+  function quadTitleAt(event: Event): { title: HTMLElement; view: ViewKey } | null {
+    const title = (event.target as Element).closest<HTMLElement>('.quad-view-title')
+    const view = title?.closest<HTMLElement>('[data-quad-view]')?.dataset['quadView'] as ViewKey | undefined
+    return title && view ? { title, view } : null
+  }
+
+  function startQuadTitlePress(event: PointerEvent) {
+    const found = quadTitleAt(event)
+    if (!found || !event.isPrimary) return
+    const { title, view } = found
+    session.navigation.doubleTapState = null
+    event.preventDefault()
+    cancelQuadTitleLongPress()
+    state.quadTitleLongPressFired = false
+    // The first click must outlive this press, or the second click would count as a first one.
+    const first = state.lastQuadTitleClick
+    if (first?.view === view && performance.now() - first.at <= doubleTapMs) window.clearTimeout(first.timer)
+    title.setPointerCapture(event.pointerId)
+    const press = {
+      pointerId: event.pointerId,
+      x: event.clientX,
+      y: event.clientY,
+      view,
+      target: title,
+      timer: window.setTimeout(() => {
+        if (state.quadTitleLongPress === press) openQuadViewSettings(view)
+      }, quadLongPressMs),
+    }
+    state.quadTitleLongPress = press
+  }
+
+  function openQuadViewSettings(view: ViewKey) {
+    state.quadTitleLongPressFired = true
+    state.quadTitleClickGuardUntil = performance.now() + clickGuardMs
+    navigation.cancelQuadTitleClick()
+    cancelQuadTitleLongPress()
+    navigation.openQuadViewModePicker(view)
+    shell.vibrate(hapticMs)
+  }
+
+  function moveQuadTitlePress(event: PointerEvent) {
+    const press = state.quadTitleLongPress
+    if (press?.pointerId === event.pointerId && pointerDistance(press, event) > pressTolerancePx) {
+      cancelQuadTitleLongPress()
+    }
+  }
+
+  function endQuadTitlePress(event: PointerEvent) {
+    if (state.quadTitleLongPress?.pointerId === event.pointerId) cancelQuadTitleLongPress()
+  }
+
+  const isQuadTitleBlocked = () =>
+    state.quadTitleLongPressFired || performance.now() < state.quadTitleClickGuardUntil
+
+  function clickQuadTitle(event: MouseEvent) {
+    const found = quadTitleAt(event)
+    if (!found) return
+    if (!isQuadTitleBlocked()) {
+      navigation.handleQuadTitleClick(found.view)
+      return
+    }
+    state.quadTitleLongPressFired = false
+    navigation.cancelQuadTitleClick()
+    event.preventDefault()
+  }
+
+  function doubleClickQuadTitle(event: MouseEvent) {
+    const found = quadTitleAt(event)
+    // The second click has maximised the view already when it came quickly enough.
+    if (!found || !session.navigation.quadViewActive) return
+    event.preventDefault()
+    cancelQuadTitleLongPress()
+    navigation.cancelQuadTitleClick()
+    if (!isQuadTitleBlocked()) navigation.maximizeQuadView(found.view)
+  }
+
+  function installViewTitles() {
+    const title = ui.singleViewTitle
+    title.addEventListener('pointerdown', startSingleTitlePress)
+    title.addEventListener('pointermove', moveSingleTitlePress)
+    for (const type of ['click', 'contextmenu', 'dblclick'] as const) {
+      title.addEventListener(type, ignoreSingleTitleClick)
+    }
+    const overlay = ui.quadViewOverlay
+    overlay.addEventListener('pointerdown', startQuadTitlePress)
+    overlay.addEventListener('pointermove', moveQuadTitlePress)
+    overlay.addEventListener('click', clickQuadTitle)
+    overlay.addEventListener('dblclick', doubleClickQuadTitle)
+    overlay.addEventListener('contextmenu', (event) => {
+      if (quadTitleAt(event)) event.preventDefault()
+    })
+    for (const type of ['pointerup', 'pointercancel', 'lostpointercapture'] as const) {
+      title.addEventListener(type, endSingleTitlePress)
+      overlay.addEventListener(type, endQuadTitlePress)
+    }
+  }
+
+  return { installViewTitles, cancelSingleTitleLongPress, cancelQuadTitleLongPress }
+}
