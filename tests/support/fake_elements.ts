@@ -1,0 +1,45 @@
+import type { UiElements } from '../../src/shell/elements.ts'
+
+/** As much of a page element as modules need that only show, hide, mark and label. */
+export function fakeElement(classNames = '') {
+  const classes = new Set(classNames.split(' ').filter(Boolean))
+  const listeners = new Map<string, ((event: unknown) => void)[]>()
+  return {
+    textContent: '',
+    disabled: false,
+    dataset: {} as Record<string, string>,
+    attributes: {} as Record<string, string>,
+    classList: {
+      contains: (name: string) => classes.has(name),
+      add: (...names: string[]) => names.forEach((name) => classes.add(name)),
+      remove: (...names: string[]) => names.forEach((name) => classes.delete(name)),
+      toggle: (name: string, force = !classes.has(name)) => {
+        if (force) classes.add(name)
+        else classes.delete(name)
+        return force
+      },
+    },
+    setAttribute(name: string, value: string) {
+      this.attributes[name] = value
+    },
+    addEventListener(type: string, listener: (event: unknown) => void) {
+      listeners.set(type, [...(listeners.get(type) ?? []), listener])
+    },
+    send(type: string, event: unknown = {}) {
+      for (const listener of listeners.get(type) ?? []) listener(event)
+    },
+    querySelector: () => null,
+    querySelectorAll: () => [],
+    focus() {},
+  }
+}
+
+export type FakeElement = ReturnType<typeof fakeElement>
+
+/** Every element of the page as a stand-in that starts hidden, made when first asked for. */
+export function createFakeUi(): UiElements & Readonly<Record<string, FakeElement>> {
+  const elements: Record<string, FakeElement> = {}
+  return new Proxy(elements, {
+    get: (known, id) => (known[String(id)] ??= fakeElement('hidden')),
+  }) as never
+}
