@@ -1,5 +1,6 @@
 import type { Camera, Object3D, Sprite } from 'three'
-import type { SelectionItem } from '../selection/records.ts'
+import type { PointerRecord, SelectionItem } from '../selection/records.ts'
+import type { AncestorState } from '../shell/core/ancestor_cache.ts'
 import type {
   ColorRecord,
   CurrentLayer,
@@ -73,6 +74,8 @@ export interface OpenFlowServices {
 
 /** Facts of a scene object that come from it and its ancestors below the model root. */
 export interface ObjectLookupServices {
+  /** The answers of the next questions up to `isFileVisible` in one record, for passes over thousands of objects. */
+  inheritedFactsOf(object: Object3D): AncestorState
   /** Nearest object type, else the scene's own type name, else "Unknown". */
   objectTypeOf(object: Object3D | null | undefined): string
   /** The object type as shown to the user; a Brep with its number of faces. */

@@ -1,7 +1,12 @@
 import type { Object3D } from 'three'
 import type { App } from '../../app.ts'
 import { isEdgeOverlay } from '../../display/core/user_data_keys.ts'
-import { ancestorStateOf, attributesOf, memoisedLayerAnswer } from '../../shell/core/ancestor_cache.ts'
+import {
+  type AncestorState,
+  ancestorStateOf,
+  attributesOf,
+  memoisedLayerAnswer,
+} from '../../shell/core/ancestor_cache.ts'
 import { isLayerLocked, isLayerVisible, layerDisplayName } from '../core/layer_tree.ts'
 import { isRenderable, kindFlags } from '../core/object_kinds.ts'
 import type { LayerRecord } from '../records.ts'
@@ -48,7 +53,7 @@ export function createObjectLookups({ session }: App) {
     for (let node = object ?? null; node && node !== state.currentModel; node = node.parent) yield node
   }
 
-  function stateOf(object: Object3D) {
+  function inheritedFactsOf(object: Object3D): AncestorState {
     return ancestorStateOf(
       object,
       state.currentModel,
@@ -58,31 +63,31 @@ export function createObjectLookups({ session }: App) {
   }
 
   function isAnnotationObject(object: Object3D): boolean {
-    return stateOf(object).annotation
+    return inheritedFactsOf(object).annotation
   }
 
   function annotationOwnerOf(object: Object3D): Object3D {
-    return stateOf(object).owner ?? object
+    return inheritedFactsOf(object).owner ?? object
   }
 
   function instanceRootOf(object: Object3D): Object3D | null {
-    return stateOf(object).instance
+    return inheritedFactsOf(object).instance
   }
 
   function layerIndexOf(object: Object3D): number {
-    return stateOf(object).layer
+    return inheritedFactsOf(object).layer
   }
 
   function layerIndicesOf(object: Object3D): readonly number[] {
-    return stateOf(object).layers
+    return inheritedFactsOf(object).layers
   }
 
   function isFileVisible(object: Object3D): boolean {
-    return stateOf(object).visible
+    return inheritedFactsOf(object).visible
   }
 
   function isObjectLocked(object: Object3D): boolean {
-    return stateOf(object).locked
+    return inheritedFactsOf(object).locked
   }
 
   function isLayerVisibleNow(layerIndex: number): boolean {
@@ -108,7 +113,7 @@ export function createObjectLookups({ session }: App) {
 
   function isEffectivelyLocked(object: Object3D | null | undefined): boolean {
     if (!object) return false
-    const { locked, layers } = stateOf(object)
+    const { locked, layers } = inheritedFactsOf(object)
     return locked || layers.some(isLayerLockedNow)
   }
 
@@ -231,6 +236,7 @@ export function createObjectLookups({ session }: App) {
   }
 
   return {
+    inheritedFactsOf,
     objectTypeOf,
     objectTypeLabel,
     isAnnotationObject,

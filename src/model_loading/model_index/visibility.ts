@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
 import type { App } from '../../app.ts'
-import { isBlockInstance } from '../../shell/core/ancestor_cache.ts'
+import { type AncestorState, isBlockInstance } from '../../shell/core/ancestor_cache.ts'
 import type { ObjectLookups } from './object_lookups.ts'
 
 /**
@@ -38,36 +38,35 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
 
   function isObjectVisible(object: Object3D, filterTerms: readonly string[]): boolean {
     const data = object.userData
+    const facts = lookups.inheritedFactsOf(object)
     return (
-      isShownByLayers(object) &&
-      (state.showAllOverride || (data['tavikSourceVisible'] !== false && lookups.isFileVisible(object))) &&
-      isShownBySettings(object) &&
-      passesFilters(object, filterTerms) &&
+      isShownByLayers(object, facts) &&
+      (state.showAllOverride || (data['tavikSourceVisible'] !== false && facts.visible)) &&
+      isShownBySettings(object, facts) &&
+      (filterTerms.length === 0 || facts.annotation || passesFilters(object, filterTerms)) &&
       (state.isolationMode !== 'hide' || state.isolatedObjects.has(object)) &&
       !state.hiddenObjects.has(object) &&
       !edit.isSessionRemoved(object) &&
       data['tavikSessionBrepExploded'] !== true &&
       data['tavikSessionCurveExploded'] !== true &&
-      (state.isolatedLayerIndices?.has(lookups.layerIndexOf(object)) ?? true)
+      (state.isolatedLayerIndices?.has(facts.layer) ?? true)
     )
   }
 
   /** A member of a block needs its own layer and the instance's. */
-  function isShownByLayers(object: Object3D): boolean {
-    const layers = lookups.layerIndicesOf(object)
+  function isShownByLayers(object: Object3D, { layers }: AncestorState): boolean {
     return layers.length > 0
       ? layers.every(lookups.isLayerVisible)
       : object.userData['tavikInitialVisible'] !== false
   }
 
-  function isShownBySettings(object: Object3D): boolean {
+  function isShownBySettings(object: Object3D, { annotation }: AncestorState): boolean {
     const { annotationsEnabled, curveObjectsEnabled } = session.shell.displaySettings
-    if (!annotationsEnabled && lookups.isAnnotationObject(object)) return false
-    return curveObjectsEnabled !== false || !lookups.isCurveObject(object)
+    if (annotation) return annotationsEnabled
+    return curveObjectsEnabled || !lookups.isCurveObject(object)
   }
 
   function passesFilters(object: Object3D, terms: readonly string[]): boolean {
-    if (terms.length === 0 || lookups.isAnnotationObject(object)) return true
     const corpus = state.objectRecordByObject.get(object)?.corpus
     return corpus !== undefined && terms.every((term) => corpus.includes(term))
   }

@@ -1,0 +1,238 @@
+import {
+  BoxGeometry,
+  BufferGeometry,
+  Group,
+  LineSegments,
+  Mesh,
+  type Object3D,
+  Sprite,
+  SpriteMaterial,
+  Vector3,
+} from 'three'
+import { beforeEach, describe, expect, test } from 'vitest'
+import { createRecordingApp } from '../../../tests/support/recording_app.ts'
+import type { App } from '../../app.ts'
+import { createSessionRemoved } from '../../session_edit/session_removed.ts'
+import { createModelLoading } from '../index.ts'
+
+let app: App
+let model: Group
+
+beforeEach(() => {
+  app = createRecordingApp().app
+  Object.assign(app.display, { bindModelEdgeTaskOwner: () => ({ ownerGeneration: 7 }) })
+  Object.assign(app.field, { fieldFilterValues: () => ['', '', ''] })
+  Object.assign(app.edit, createSessionRemoved(app))
+  Object.assign(app.loading, createModelLoading(app), { renderLayerPanel: () => {} })
+  model = new Group()
+  model.userData['layers'] = [
+    { name: 'site', fullPath: 'site' },
+    { name: 'steel', fullPath: 'site::steel' },
+    { name: 'blocks', fullPath: 'blocks' },
+    { name: 'glass', fullPath: 'glass', visible: false },
+  ]
+  app.session.loading.currentModel = model
+})
+
+function panel(attributes: Record<string, unknown> = {}, metadata: Record<string, unknown> = {}) {
+  const mesh = new Mesh(new BoxGeometry(1, 1, 1))
+  mesh.userData = { objectType: 'Brep', attributes, ...metadata }
+  return mesh
+}
+
+function block(attributes: Record<string, unknown>, ...members: Object3D[]) {
+  const instance = new Group()
+  instance.userData = { objectType: 'InstanceReference', isRhinoInstance: true, attributes }
+  return instance.add(...members)
+}
+
+function text(shown: string, mode: 'screen' | 'world' = 'screen') {
+  const owner = new Group()
+  owner.userData = { objectType: 'Text', annotation: { text: shown }, attributes: { layerIndex: 0 } }
+  const label = new Sprite(new SpriteMaterial({ sizeAttenuation: mode === 'world' }))
+  label.userData = { objectType: 'Text', tavikLabelMode: mode }
+  return owner.add(label)
+}
+
+function index(...objects: Object3D[]) {
+  model.add(...objects)
+  app.loading.buildDisplayObjectIndex()
+  app.loading.rebuildLayerTreeFromModel()
+}
+
+function shownAfter(change: (session: App['session']) => void = () => {}) {
+  change(app.session)
+  app.loading.applyObjectVisibility()
+  return (object: Object3D) => app.loading.isVisibleInModel(object)
+}
+
+test('an object is found by name, layer, keys and values, but not by identifiers or flags', () => {
+  const id = '3f2504e0-4f89-11d3-9a0c-0305e82c3301'
+  const named = panel({
+    id,
+    name: ' 幕墙 A-101 ',
+    layerIndex: 1,
+    userStrings: [['Floor', 'L3']],
+    count: 12,
+    locked: true,
+    a: { b: { c: { d: { e: 'too deep' } } } },
+  })
+  const unnamed = panel({ layerIndex: 9 }, { brepFaceCount: 3 })
+  index(named, unnamed)
+  const [first, second] = app.session.loading.objectRecords
+  expect(first).toMatchObject({ name: '幕墙 A-101', layerName: 'site::steel', type: 'Brep' })
+  for (const word of ['幕墙 a-101', 'site::steel', 'floor l3', '12']) expect(first!.corpus).toContain(word)
+  for (const word of ['3f2504e0', 'true', 'too deep']) expect(first!.corpus).not.toContain(word)
+  expect(second).toMatchObject({ name: '多重曲面（Brep · 3 面）', layerName: '图层 10' })
+  expect(second!.corpus.startsWith(' 图层 10')).toBe(true)
+  expect(app.loading.objectRecordOf(named)).toBe(first)
+})
+
+test('an annotation is one thing with its lines and labels, and no search record', () => {
+  const dimension = text(' 1200 ', 'world')
+  dimension.userData['objectType'] = 'DimLinear'
+  dimension.userData['annotation'].diagnostics = { repairedDetachedAnchor: 1 }
+  const lines = new LineSegments(new BufferGeometry().setFromPoints([new Vector3(), new Vector3(3, 4, 0)]))
+  dimension.add(lines)
+  const dot = text('A')
+  dot.position.set(5, 0, 0)
+  index(dimension, dot, panel())
+  const { logicalAnnotations, annotationLabelRecords, objectRecords } = app.session.loading
+  expect(objectRecords).toHaveLength(1)
+  expect(annotationLabelRecords.map((record) => record.text)).toEqual(['1200', 'A'])
+  expect(logicalAnnotations[0]).toMatchObject({ root: dimension, worldSpan: 5, hasScreenSpaceLabel: false })
+  expect(logicalAnnotations[0]!.members).toHaveLength(2)
+  expect(logicalAnnotations[1]).toMatchObject({ root: dot, worldSpan: 0, hasScreenSpaceLabel: true })
+  expect(logicalAnnotations[1]!.anchor.x).toBe(5)
+  expect(app.loading.recordAnnotationLineQuarantine()).toMatchObject({
+    dimensionCount: 1,
+    individuallyRepaired: 1,
+    detected: false,
+  })
+})
+
+test('the file’s own hidden objects are noticed, also inside a block', () => {
+  index(panel(), block({}, panel({ mode: { name: 'ObjectMode_Hidden', value: 1 } })))
+  expect(app.session.loading.modelHasHiddenObjects).toBe(true)
+  app.session.loading.currentModel = null
+  app.loading.buildDisplayObjectIndex()
+  expect(app.session.loading.modelHasHiddenObjects).toBe(false)
+  expect(app.session.loading.renderableObjects).toEqual([])
+})
+
+test('an object that is hidden while the index is rebuilt comes back', () => {
+  const bare = panel()
+  index(bare)
+  shownAfter(({ loading }) => loading.hiddenObjects.add(bare))
+  app.loading.buildDisplayObjectIndex()
+  expect(shownAfter(({ loading }) => loading.hiddenObjects.clear())(bare)).toBe(true)
+})
+
+describe('what is drawn', () => {
+  const steel = () => panel({ layerIndex: 1, name: 'beam L3' })
+
+  test.each<[string, boolean, (session: App['session'], object: Object3D) => void]>([
+    ['everything at first', true, () => {}],
+    ['not below a hidden layer', false, ({ loading }) => loading.layerVisibilityOverrides.set(0, false)],
+    ['not outside an isolation', false, ({ loading }) => Object.assign(loading, { isolationMode: 'hide' })],
+    [
+      'inside an isolation',
+      true,
+      ({ loading }, object) => {
+        loading.isolationMode = 'hide'
+        loading.isolatedObjects.add(object)
+      },
+    ],
+    [
+      'also when the others are ghosted',
+      true,
+      ({ loading }) => Object.assign(loading, { isolationMode: 'ghost' }),
+    ],
+    ['not when hidden by the user', false, ({ loading }, object) => loading.hiddenObjects.add(object)],
+    ['not when deleted', false, ({ edit }, object) => edit.deletedObjects.add(object)],
+    ['not when its layer is deleted', false, ({ edit }) => edit.deletedLayerIndices.add(1)],
+    [
+      'not when taken apart',
+      false,
+      (_, object) => Object.assign(object.userData, { tavikSessionBrepExploded: true }),
+    ],
+    [
+      'not outside the isolated layers',
+      false,
+      ({ loading }) => Object.assign(loading, { isolatedLayerIndices: new Set([0]) }),
+    ],
+  ])('%s', (_, expected, change) => {
+    const object = steel()
+    index(object)
+    expect(shownAfter((session) => change(session, object))(object)).toBe(expected)
+    expect(object.userData['tavikBaseVisible']).toBe(expected)
+  })
+
+  test('a member of a block needs its own layer and the block’s', () => {
+    const member = steel()
+    const instance = block({ layerIndex: 2 }, member)
+    index(instance)
+    expect(shownAfter()(member)).toBe(true)
+    expect(shownAfter(({ loading }) => loading.layerVisibilityOverrides.set(2, false))(member)).toBe(false)
+    expect(instance.visible).toBe(false)
+    shownAfter(({ loading }) => loading.layerVisibilityOverrides.set(2, true).set(1, false))
+    expect(instance.visible).toBe(true)
+    expect(member.visible).toBe(false)
+  })
+
+  test('“show all” shows what the file hides, but no hidden layer', () => {
+    const hidden = panel({ visible: false })
+    const onHiddenLayer = panel({ visible: false, layerIndex: 3 })
+    index(hidden, onHiddenLayer)
+    expect(shownAfter()(hidden)).toBe(false)
+    const shown = shownAfter(({ loading }) => Object.assign(loading, { showAllOverride: true }))
+    expect([hidden, onHiddenLayer].map(shown)).toEqual([true, false])
+  })
+
+  test('a filter keeps objects with every word, and all annotations', () => {
+    const beam = steel()
+    const other = panel({ name: 'glass L3' })
+    const note = text('note')
+    index(beam, other, note)
+    Object.assign(app.field, { fieldFilterValues: () => ['l3', '', 'beam'] })
+    expect([beam, other, note.children[0]!].map(shownAfter())).toEqual([true, false, true])
+  })
+
+  test('annotations and curves have switches of their own', () => {
+    const curve = panel({}, { objectType: ' Curve ' })
+    const note = text('note')
+    index(curve, note)
+    const shown = shownAfter(({ shell }) => {
+      shell.displaySettings.annotationsEnabled = false
+      shell.displaySettings.curveObjectsEnabled = false
+    })
+    expect([curve, note.children[0]!].map(shown)).toEqual([false, false])
+  })
+})
+
+test('an annotation shows its own text, its parts show it too, anything else its name', () => {
+  const note = text(' 标高 ')
+  const named = panel()
+  named.name = ' beam '
+  index(note, named)
+  expect([note, note.children[0]!, named].map(app.loading.findAnnotationText)).toEqual([
+    '标高',
+    '标高',
+    'beam',
+  ])
+  expect([note, note.children[0]!, named].map(app.loading.describeRenderKind)).toEqual([
+    '标注线与屏幕文字渲染',
+    '屏幕文字渲染',
+    '手机端三角渲染（原始类型不变）',
+  ])
+})
+
+test('overlays are left out of what an object draws', () => {
+  const mesh = panel()
+  const overlay = panel({}, { tavikEdgeOverlay: true })
+  const below = panel()
+  mesh.add(overlay.add(below))
+  index(mesh)
+  expect(app.loading.collectDrawableObjects(mesh)).toEqual([mesh, below])
+  expect(app.loading.collectDrawableObjects(null)).toEqual([])
+})
