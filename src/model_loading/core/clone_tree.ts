@@ -1,0 +1,44 @@
+import type { Light, Mesh, Object3D } from 'three'
+import { dataOf, type SceneObjectData } from '../../display/core/user_data_keys.ts'
+
+export interface CloneTreeOptions {
+  /** What a copy keeps in its `userData`; a shallow copy when not given. */
+  copyData?: (data: SceneObjectData, source: Object3D) => SceneObjectData
+  /** Children that are left out with all that lies below them. */
+  excludeChild?: (child: Object3D) => boolean
+  /** Receives the copy of every source node. */
+  copies?: Map<Object3D, Object3D>
+}
+
+/** Copies an object with everything below it. Geometries and materials are shared, and so are the records in `userData`. */
+export function cloneTree<T extends Object3D>(source: T, options: CloneTreeOptions = {}): T {
+  const { copyData = (data) => ({ ...data }), excludeChild, copies } = options
+  const copy = cloneNode(source)
+  copy.userData = copyData(dataOf(source), source)
+  copies?.set(source, copy)
+  for (const child of source.children) {
+    if (excludeChild?.(child)) continue
+    const childCopy = cloneTree(child, options)
+    copy.add(childCopy)
+    if (isTargetOf(source, child)) Object.assign(copy, { target: childCopy })
+  }
+  return copy
+}
+
+/** The library sends `userData` through JSON, which ruins everything but plain values: it is taken away meanwhile. */
+function cloneNode<T extends Object3D>(source: T): T {
+  const { geometry, material } = source as Object3D as Partial<Mesh>
+  // With its parts at hand the constructor makes no default geometry and material first.
+  const parts = [geometry, material].filter(Boolean)
+  const { userData } = source
+  source.userData = {}
+  try {
+    return new (source.constructor as new (...parts: unknown[]) => T)(...parts).copy(source, false)
+  } finally {
+    source.userData = userData
+  }
+}
+
+/** A light may aim at one of its own children. */
+const isTargetOf = (source: Object3D, child: Object3D) =>
+  (source as Light).isLight === true && (source as Light & { target?: Object3D }).target === child

@@ -1,0 +1,125 @@
+import type { LabelMetrics } from '../../display/core/user_data_keys.ts'
+import type { ColorRecord, LabelOptions } from '../records.ts'
+
+/** Canvas pixels. */
+const MAXIMUM_LABEL_SIDE = 2048
+/** Device pixels. */
+const MAXIMUM_TEXTURE_SIDE = 4096
+const VERTICAL_MARGIN = 6
+const HORIZONTAL_MARGIN = 10
+
+const FALLBACK_FONTS = '"Microsoft YaHei", "PingFang SC", SimHei, SimSun, Arial, sans-serif'
+
+/** Faces that go by several names; of two that match, the later one holds. */
+const FONT_FAMILIES: [name: RegExp, family: string][] = [
+  [/宋体|simsun/i, 'SimSun'],
+  [/黑体|simhei/i, 'SimHei'],
+  [/微软雅黑|microsoft yahei/i, 'Microsoft YaHei'],
+]
+
+export const defaultLabelColor: ColorRecord = { r: 32, g: 32, b: 32, a: 255 }
+
+const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
+
+/** The font list of a canvas for a face named by the file. */
+export function labelFontList(fontFace = ''): string {
+  const face = fontFace.trim().replace(/\s+regular$/i, '')
+  const known = FONT_FAMILIES.findLast(([name]) => name.test(face))
+  // A quote or backslash would end the name early, and the canvas would refuse the whole list.
+  const family = known?.[1] ?? face.replace(/["'\\]/g, '').trim()
+  return family ? `"${family}", ${FALLBACK_FONTS}` : FALLBACK_FONTS
+}
+
+export function labelFontSize(fontHeight?: number): number {
+  return clamp(fontHeight || 24, 18, 42)
+}
+
+/** As many lines as the largest label holds; a cut text ends in "…". */
+export function labelLines(text: string, lineHeight: number): string[] {
+  const lines = text.split(/\r?\n/)
+  const room = Math.max(1, Math.floor((MAXIMUM_LABEL_SIDE - VERTICAL_MARGIN) / lineHeight))
+  if (lines.length <= room) return lines
+  return [...lines.slice(0, room - 1), `${lines[room - 1]}…`]
+}
+
+/** What the canvas measured of one line. */
+export interface LineMeasure {
+  width: number
+  ascent: number
+  descent: number
+}
+
+export interface LabelBox {
+  width: number
+  height: number
+  /** Height of the tallest line's letters. */
+  glyphHeight: number
+}
+
+export function labelBox(lines: readonly LineMeasure[], fontSize: number, lineHeight: number): LabelBox {
+  const textWidth = Math.max(1, ...lines.map(({ width }) => width))
+  const glyphHeights = lines.map(({ ascent, descent }) => ascent + descent || fontSize * 0.7)
+  return {
+    width: Math.min(MAXIMUM_LABEL_SIDE, Math.ceil(textWidth + HORIZONTAL_MARGIN)),
+    height: Math.min(MAXIMUM_LABEL_SIDE, Math.ceil(lineHeight * lines.length + VERTICAL_MARGIN)),
+    glyphHeight: Math.max(1, ...glyphHeights),
+  }
+}
+
+/** Texture pixels per label pixel: sharp on the screen, and within what a texture may measure. */
+export function labelPixelRatio({ width, height }: LabelBox, devicePixelRatio: number): number {
+  const largest = MAXIMUM_TEXTURE_SIDE / Math.max(width, height)
+  return Math.max(1, Math.min(clamp(devicePixelRatio || 1, 1, 3), largest))
+}
+
+export interface LabelPaint {
+  /** Fill behind the text; null without a background. */
+  background: string | null
+  text: string
+  outline: string
+  outlineWidth: number
+}
+
+export function labelPaint({ r, g, b, a = 255 }: ColorRecord, withBackground: boolean): LabelPaint {
+  const alpha = clamp(a / 255, 0, 1)
+  if (withBackground) {
+    return {
+      background: `rgba(${r},${g},${b},${Math.max(0.82, alpha)})`,
+      text: '#ffffff',
+      outline: 'rgba(0,0,0,0.42)',
+      outlineWidth: 2,
+    }
+  }
+  const isDark = 0.299 * r + 0.587 * g + 0.114 * b < 128
+  return {
+    background: null,
+    text: `rgba(${r},${g},${b},${Math.max(0.9, alpha)})`,
+    outline: isDark ? 'rgba(255,255,255,0.94)' : 'rgba(0,0,0,0.82)',
+    outlineWidth: 3,
+  }
+}
+
+export type LabelSize = Pick<
+  LabelMetrics,
+  'singleLineHeight' | 'screenHeight' | 'worldHeight' | 'displayWorldHeight' | 'displayHeightScale'
+> & { spriteWidth: number; spriteHeight: number }
+
+/** The sprite's size: per unit of distance from the camera for labels of constant size on screen, else model units. */
+export function labelSize(options: LabelOptions, lineCount: number, { width, height }: LabelBox): LabelSize {
+  const onScreen = options.screenSpace !== false
+  const authoredHeight = Math.max(options.worldHeight || 1, 0.001)
+  const displayHeightScale = onScreen ? 1 : clamp(options.displayHeightScale || 1, 0.5, 2)
+  const singleLineHeight = onScreen
+    ? clamp((options.pixelHeight || 22) / 1000, 0.012, 0.096)
+    : authoredHeight * displayHeightScale
+  const spriteHeight = singleLineHeight * lineCount
+  return {
+    singleLineHeight,
+    screenHeight: onScreen ? singleLineHeight : null,
+    worldHeight: onScreen ? null : authoredHeight * lineCount,
+    displayWorldHeight: onScreen ? null : spriteHeight,
+    displayHeightScale,
+    spriteWidth: (spriteHeight * width) / Math.max(height, 1),
+    spriteHeight,
+  }
+}

@@ -1,0 +1,134 @@
+import {
+  BufferGeometry,
+  Color,
+  Float32BufferAttribute,
+  Group,
+  LineBasicMaterial,
+  LineSegments,
+  type Sprite,
+} from 'three'
+import { dataOf } from '../../display/core/user_data_keys.ts'
+import type {
+  AnnotationLine,
+  AnnotationRecord,
+  ColorRecord,
+  SourceObjectRecord,
+} from '../../parse_worker/records.ts'
+import { defaultLabelColor } from '../core/label_layout.ts'
+import type { LabelMaker } from './label_sprites.ts'
+
+/** Above the model, below texts. */
+const LINE_RENDER_ORDER = 900
+
+/** A note that always faces the user at the same size. */
+export function buildTextDot(
+  { geometry, attributes }: SourceObjectRecord<'TextDot'>,
+  labels: LabelMaker,
+): Sprite {
+  const { text, secondaryText, fontFace, fontHeight } = geometry
+  const label = labels.createLabelSprite(text, attributes.drawColor, {
+    rawText: text,
+    fontFace,
+    fontHeight,
+    background: true,
+    rounded: true,
+    screenSpace: true,
+    screenFacingAllProjections: true,
+    depthTest: false,
+    pixelHeight: Math.min(22, Math.max(14, fontHeight || 16)),
+    centerX: 0.5,
+  })
+  const { 0: x, 1: y, 2: z } = geometry.point
+  const point: [number, number, number] = [x!, y!, z!]
+  label.position.fromArray(point)
+  const data = dataOf(label)
+  data.annotation = { kind: 'TextDot', text, secondaryText, point }
+  data.annotationText = text
+  return label
+}
+
+/** A text, leader, dimension or centre mark: its lines first, then its label. */
+export function buildAnnotation(
+  { geometry: annotation, attributes }: SourceObjectRecord<'Annotation'>,
+  labels: LabelMaker,
+): Group {
+  const kind = annotation.kind || 'Annotation'
+  const color = attributes.drawColor ?? defaultLabelColor
+  const parts: (LineSegments | Sprite)[] = []
+  if (!isTextLike(annotation)) {
+    const lines = buildLines(annotation, color)
+    if (lines) parts.push(lines)
+  }
+  if (annotation.text) parts.push(buildLabel(annotation, color, labels))
+
+  const group = new Group()
+  for (const part of parts) {
+    Object.assign(dataOf(part), { attributes, objectType: kind })
+    group.add(part)
+  }
+  Object.assign(dataOf(group), { objectType: kind, annotation })
+  return group
+}
+
+const isDimension = ({ kind }: AnnotationRecord) => kind.startsWith('Dim') || kind.endsWith('Dimension')
+
+/** A text by itself, without lines that lead to something. */
+function isTextLike(annotation: AnnotationRecord): boolean {
+  const { kind, text } = annotation
+  return (
+    kind === 'Text' || (text !== '' && !isDimension(annotation) && !/^(Leader|Arrow|Ordinate)/.test(kind))
+  )
+}
+
+function buildLines({ displayLines, unscaledDisplayLines }: AnnotationRecord, color: ColorRecord) {
+  const positions = linePositions(displayLines.filter(canBeDrawn))
+  if (positions.count === 0) return null
+  const material = new LineBasicMaterial({
+    color: new Color(color.r / 255, color.g / 255, color.b / 255),
+    depthTest: false,
+    depthWrite: false,
+    transparent: true,
+    opacity: 0.95,
+  })
+  const lines = new LineSegments(new BufferGeometry().setAttribute('position', positions), material)
+  lines.renderOrder = LINE_RENDER_ORDER
+  if (unscaledDisplayLines) {
+    dataOf(lines).tavikScaledAnnotationPosition = positions
+    dataOf(lines).tavikUnscaledAnnotationPosition = linePositions(unscaledDisplayLines)
+  }
+  return lines
+}
+
+const linePositions = (lines: readonly AnnotationLine[]) =>
+  new Float32BufferAttribute(
+    lines.flatMap(({ from, to }) => [...from, ...to]),
+    3,
+  )
+
+/** Points that the file leaves unset are finite numbers, but too large for the graphics card. */
+function canBeDrawn({ from, to }: AnnotationLine): boolean {
+  const numbers = [...from, ...to]
+  return numbers.length === 6 && numbers.every((number) => Number.isFinite(Math.fround(number)))
+}
+
+function buildLabel(annotation: AnnotationRecord, color: ColorRecord, labels: LabelMaker): Sprite {
+  const { text, style, textPoint, plane } = annotation
+  const textLike = isTextLike(annotation)
+  const dimension = isDimension(annotation)
+  const dimensionScale = style && style.dimensionScale > 0 ? style.dimensionScale : 1
+  const label = labels.createLabelSprite(text, color, {
+    rawText: text,
+    screenSpace: dimension,
+    worldHeight: Math.max(0.001, style?.textHeight || 1) * dimensionScale,
+    displayHeightScale: textLike ? 1.18 : 1,
+    fontFace: style?.fontFace,
+    fontHeight: 24,
+    normalizeGlyphHeight: dimension,
+    pixelHeight: textLike ? 22 : 18,
+    textOutline: !textLike && !dimension,
+    depthTest: true,
+    centerX: textLike ? 0 : 0.5,
+  })
+  label.position.fromArray(textPoint ?? plane?.origin ?? [0, 0, 0])
+  return label
+}

@@ -1,0 +1,233 @@
+import { Group, Matrix4, type Object3D, type Sprite } from 'three'
+import {
+  dataOf,
+  type InstanceDefinitionInfo,
+  type SceneObjectData,
+} from '../../display/core/user_data_keys.ts'
+import type {
+  DecodedDocument,
+  InstanceDefinitionRecord,
+  LoadWarning,
+  SourceObjectRecord,
+  UserStringPairs,
+} from '../../parse_worker/records.ts'
+import { blockUserTexts, resolveBlockUserText } from '../core/block_user_text.ts'
+import { cloneTree } from '../core/clone_tree.ts'
+import type { LabelMaker } from './label_sprites.ts'
+
+export type ReferenceRecord = SourceObjectRecord<'InstanceReference'>
+
+/**
+ * The blocks of one document. Members of a definition are converted once like all objects and kept here; every placement
+ * gets copies of them that share their geometries and materials.
+ */
+export class BlockInstances {
+  private readonly definitions = new Map<string, InstanceDefinitionRecord>()
+  private readonly memberIds = new Set<string>()
+  private readonly members = new Map<string, Object3D>()
+  private readonly references = new Map<string, ReferenceRecord>()
+  /** Placements that are no part of a block themselves, in document order. */
+  readonly topLevelReferences: ReferenceRecord[] = []
+  private readonly document: Pick<DecodedDocument, 'objects' | 'layers'>
+  private readonly labels: LabelMaker
+  private readonly warnings: LoadWarning[]
+
+  constructor(document: BlockInstances['document'], labels: LabelMaker, warnings: LoadWarning[]) {
+    this.document = document
+    this.labels = labels
+    this.warnings = warnings
+    for (const record of document.objects) {
+      if (record.objectType !== 'InstanceDefinition') continue
+      this.definitions.set(record.attributes.id, record)
+      for (const id of memberIdsOf(record)) this.memberIds.add(id)
+    }
+  }
+
+  get counts() {
+    return {
+      instanceDefinitionCount: this.definitions.size,
+      instanceReferenceCount: this.references.size,
+      topLevelInstanceCount: this.topLevelReferences.length,
+    }
+  }
+
+  addReference(reference: ReferenceRecord) {
+    const { id } = reference.attributes
+    this.references.set(id, reference)
+    if (!this.memberIds.has(id)) this.topLevelReferences.push(reference)
+  }
+
+  /** Keeps an object that belongs to a definition; false for one that stands in the model itself. */
+  keepMember(object: Object3D): boolean {
+    const { id, isInstanceDefinitionObject } = dataOf(object).attributes!
+    if (!isInstanceDefinitionObject && !this.memberIds.has(id)) return false
+    this.members.set(id, object)
+    return true
+  }
+
+  /** Places a block with everything in it. `path` holds the definitions around it, which it must not contain again. */
+  buildInstance(reference: ReferenceRecord, path: ReadonlySet<string> = new Set(), parentKey = ''): Group {
+    const { attributes, geometry } = reference
+    const definition = this.definitions.get(geometry.parentIdefId)
+    const info = definitionInfo(geometry.parentIdefId, definition)
+    const instanceKey = parentKey ? `${parentKey}/${attributes.id}` : attributes.id
+
+    const group = new Group()
+    group.name = attributes.name || info.name || '图块实例'
+    group.visible = this.document.layers[attributes.layerIndex]?.visible !== false
+    const userStrings = attributes.userStrings ?? []
+    Object.assign(dataOf(group), {
+      attributes,
+      objectType: 'InstanceReference',
+      isRhinoInstance: true,
+      instanceAttributes: attributes,
+      instanceDefinitionAttributes: definition?.attributes ?? {},
+      userStrings,
+      instanceReferenceId: attributes.id,
+      instanceDefinitionId: geometry.parentIdefId,
+      instanceKey,
+      instanceDefinition: info,
+    } satisfies SceneObjectData)
+    const carrier = placeGroup(group, geometry.xform.array)
+
+    if (!definition) {
+      info.missing = true
+      this.warn(reference, 'InstanceReference has no matching InstanceDefinition.')
+      return group
+    }
+    if (path.has(info.id)) {
+      info.cycleSkipped = true
+      this.warn(reference, 'Cyclic InstanceDefinition reference skipped.')
+      return group
+    }
+    const innerPath = new Set(path).add(info.id)
+    for (const id of memberIdsOf(definition)) {
+      const member = this.members.get(id)
+      const nested = this.references.get(id)
+      if (member) carrier.add(cloneTree(member))
+      else if (nested) carrier.add(this.buildInstance(nested, innerPath, instanceKey))
+    }
+    fillBlockFields(group, userStrings, this.labels)
+    group.traverse((object) => {
+      if (isDrawn(object)) info.renderedObjectCount++
+    })
+    info.renderedMemberCount = carrier.children.length
+    return group
+  }
+
+  /** Drops warnings about members that no placement in the model reaches; nobody misses them on the screen. */
+  withoutUnreachableWarnings(warnings: readonly LoadWarning[]): LoadWarning[] {
+    const reachable = this.reachableMembers()
+    const concernsUnreachable = ({ type, guid }: LoadWarning) =>
+      type === 'missing mesh' && guid !== undefined && this.memberIds.has(guid) && !reachable?.has(guid)
+    return reachable ? warnings.filter((warning) => !concernsUnreachable(warning)) : [...warnings]
+  }
+
+  /** Null when a placement names an unknown block, so that nothing can be ruled out. */
+  private reachableMembers(): Set<string> | null {
+    const reachable = new Set<string>()
+    const visited = new Set<InstanceDefinitionRecord>()
+    const queue = [...this.topLevelReferences]
+    for (const reference of queue) {
+      const definition = this.definitions.get(reference.geometry.parentIdefId)
+      if (!definition) return null
+      if (visited.has(definition)) continue
+      visited.add(definition)
+      for (const id of memberIdsOf(definition)) {
+        reachable.add(id)
+        const nested = this.references.get(id)
+        if (nested) queue.push(nested)
+      }
+    }
+    return reachable
+  }
+
+  private warn({ attributes }: ReferenceRecord, message: string) {
+    this.warnings.push({ message, type: 'instance definition', guid: attributes.id })
+  }
+}
+
+const memberIdsOf = ({ attributes }: InstanceDefinitionRecord): string[] => attributes.objectIds ?? []
+
+function definitionInfo(
+  id: string,
+  definition: InstanceDefinitionRecord | undefined,
+): InstanceDefinitionInfo {
+  const attributes = definition?.attributes
+  return {
+    id,
+    name: attributes?.name ?? '',
+    description: attributes?.description ?? '',
+    objectCount: definition ? memberIdsOf(definition).length : 0,
+    renderedObjectCount: 0,
+    renderedMemberCount: 0,
+    sourceArchive: String(attributes?.sourceArchive ?? ''),
+    updateType: attributes?.updateType ?? null,
+    userStrings: (attributes?.userStrings as UserStringPairs | undefined) ?? [],
+  }
+}
+
+/**
+ * Moves a group to where the matrix (row by row) says, and answers the node that takes the members. A scene object holds
+ * position, rotation and scale only; what a skewed placement has beyond that goes to an inner group.
+ */
+function placeGroup(group: Group, rows: readonly number[]): Group {
+  if (rows.length !== 16) return group
+  const matrix = new Matrix4().fromArray(rows).transpose()
+  matrix.decompose(group.position, group.quaternion, group.scale)
+  group.updateMatrix()
+  if (isSameMatrix(group.matrix, matrix)) return group
+  const carrier = new Group()
+  carrier.matrixAutoUpdate = false
+  carrier.matrix.copy(group.matrix).invert().multiply(matrix)
+  group.add(carrier)
+  return carrier
+}
+
+function isSameMatrix(a: Matrix4, b: Matrix4): boolean {
+  const size = Math.max(...b.elements.slice(0, 12).map(Math.abs))
+  return a.elements.every((value, index) => Math.abs(value - b.elements[index]!) <= 1e-6 * size)
+}
+
+const isDrawn = (object: Object3D) =>
+  ['isMesh', 'isLine', 'isPoints', 'isSprite'].some((kind) => kind in object)
+
+/** Writes the placement's user texts into the texts of the block, but not into blocks inside it, which have their own. */
+function fillBlockFields(group: Group, userStrings: UserStringPairs, labels: LabelMaker) {
+  const userTexts = blockUserTexts(userStrings)
+  const outdated: Sprite[] = []
+  const visit = (object: Object3D) => {
+    const data = dataOf(object)
+    const { annotation, tavikLabelRecipe: recipe } = data
+    if (annotation) {
+      const rawText = annotation.rawText ?? annotation.text
+      const text = resolveBlockUserText(rawText, userTexts)
+      // A record of its own: editing a text writes into it.
+      data.annotation = { ...structuredClone(annotation), rawText, text }
+      data.annotationText = text
+    }
+    if (recipe && resolveBlockUserText(recipe.rawText, userTexts) !== recipe.rawText) {
+      outdated.push(object as Sprite)
+    }
+    for (const child of object.children) if (!dataOf(child).isRhinoInstance) visit(child)
+  }
+  visit(group)
+  for (const label of outdated) replaceLabel(label, userTexts, labels)
+}
+
+function replaceLabel(old: Sprite, userTexts: ReadonlyMap<string, string>, labels: LabelMaker) {
+  const { tavikLabelRecipe: recipe, attributes, objectType } = dataOf(old)
+  const { rawText, drawColor, options } = recipe!
+  const text = resolveBlockUserText(rawText, userTexts)
+  const label = labels.createLabelSprite(text, drawColor, { ...options, rawText })
+  label.position.copy(old.position)
+  label.quaternion.copy(old.quaternion)
+  label.center.copy(old.center)
+  label.visible = old.visible
+  label.renderOrder = old.renderOrder
+  label.frustumCulled = old.frustumCulled
+  label.name = old.name
+  label.userData = { ...dataOf(old), ...dataOf(label), attributes, objectType, annotationText: text }
+  old.parent!.add(label)
+  old.removeFromParent()
+}

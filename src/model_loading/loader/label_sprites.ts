@@ -1,0 +1,237 @@
+import {
+  CanvasTexture,
+  LinearFilter,
+  type Object3D,
+  Sprite,
+  SpriteMaterial,
+  SRGBColorSpace,
+  Vector3,
+} from 'three'
+import { installScreenSizeInAllProjections, installTextDepthBias } from '../../display/core/shader_patches.ts'
+import { dataOf, type LabelMetrics } from '../../display/core/user_data_keys.ts'
+import {
+  defaultLabelColor,
+  type LabelPaint,
+  labelBox,
+  labelFontList,
+  labelFontSize,
+  labelLines,
+  labelPaint,
+  labelPixelRatio,
+  labelSize,
+} from '../core/label_layout.ts'
+import type { ColorRecord, LabelOptions } from '../records.ts'
+
+const LABEL_RENDER_ORDER = 1000
+
+/** Vertical projection scale of the view's perspective camera, whose angle is 45°. */
+const REFERENCE_PROJECTION_SCALE_Y = 1 / Math.tan(Math.PI / 8)
+
+/** Where labels are drawn; tests hand in a stand-in. */
+export interface LabelSurface {
+  createCanvas(): HTMLCanvasElement
+  devicePixelRatio(): number
+}
+
+const pageSurface: LabelSurface = {
+  createCanvas: () => document.createElement('canvas'),
+  devicePixelRatio: () => window.devicePixelRatio,
+}
+
+interface LabelTexture {
+  texture: CanvasTexture
+  lineCount: number
+  /** Canvas pixels; the texture has `pixelRatio` times as many. */
+  width: number
+  height: number
+  glyphHeight: number
+  pixelRatio: number
+}
+
+/** Makes the sprites that show texts of the model. Equal labels share one texture. */
+export class LabelMaker {
+  private readonly textures = new Map<string, LabelTexture>()
+  private readonly surface: LabelSurface
+  private measuring: CanvasRenderingContext2D | null = null
+
+  constructor(surface: LabelSurface = pageSurface) {
+    this.surface = surface
+  }
+
+  /** The textures stay with the sprites that wear them. */
+  forgetTextures() {
+    this.textures.clear()
+  }
+
+  createLabelSprite(text: string, drawColor?: ColorRecord | null, givenOptions: LabelOptions = {}): Sprite {
+    const color = drawColor ?? defaultLabelColor
+    const label = this.labelTexture(text, color, givenOptions)
+    const options = { ...givenOptions }
+    if (options.normalizeGlyphHeight) options.displayHeightScale = label.height / label.glyphHeight
+
+    const sprite = new Sprite(labelMaterial(label.texture, options))
+    const { spriteWidth, spriteHeight, ...size } = labelSize(options, label.lineCount, label)
+    const scale = (): [number, number, number] => [spriteWidth, spriteHeight, 1]
+    sprite.scale.set(...scale())
+    sprite.center.set(options.centerX ?? 0.5, 0.5)
+    sprite.renderOrder = LABEL_RENDER_ORDER
+
+    const metrics: LabelMetrics = {
+      text,
+      pixelWidth: label.width,
+      pixelHeight: options.pixelHeight || 22,
+      lineCount: label.lineCount,
+      ...size,
+      texturePixelRatio: label.pixelRatio,
+      textureWidth: label.texture.image.width,
+      textureHeight: label.texture.image.height,
+    }
+    const { r, g, b, a = 255 } = color
+    const data = dataOf(sprite)
+    data.tavikBaseLabelScale = scale()
+    data.tavikLabelRecipe = { rawText: String(options.rawText ?? text), drawColor: { r, g, b, a }, options }
+    if (options.screenSpace === false) {
+      data.tavikLabelMode = 'world'
+      data.tavikWorldSpaceLabel = metrics
+    } else {
+      data.tavikLabelMode = 'screen'
+      data.tavikScreenSpaceLabel = metrics
+      data.tavikScreenDesiredScale = scale()
+    }
+    return sprite
+  }
+
+  private labelTexture(text: string, color: ColorRecord, options: LabelOptions): LabelTexture {
+    const fontSize = labelFontSize(options.fontHeight)
+    const font = `${fontSize}px ${labelFontList(options.fontFace)}`
+    const lineHeight = Math.ceil(fontSize * 1.25)
+    const { r, g, b, a } = color
+    const background = options.background === true
+    const rounded = background && options.rounded === true
+    const outlined = options.textOutline !== false
+    const screenRatio = this.surface.devicePixelRatio()
+    const key = [text, font, background, rounded, outlined, r, g, b, a, screenRatio].join('|')
+    const known = this.textures.get(key)
+    if (known) return known
+
+    const lines = labelLines(text, lineHeight)
+    const box = labelBox(this.measureLines(lines, font), fontSize, lineHeight)
+    const pixelRatio = labelPixelRatio(box, screenRatio)
+    const canvas = this.surface.createCanvas()
+    canvas.width = Math.round(box.width * pixelRatio)
+    canvas.height = Math.round(box.height * pixelRatio)
+    const context = canvas.getContext('2d')!
+    context.scale(pixelRatio, pixelRatio)
+    const paint = labelPaint(color, background)
+    if (paint.background) drawBackground(context, paint.background, box, rounded)
+    context.font = font
+    drawLines(context, lines, { ...box, lineHeight, paint, outlined })
+
+    const texture = new CanvasTexture(canvas)
+    texture.colorSpace = SRGBColorSpace
+    texture.minFilter = LinearFilter
+    texture.generateMipmaps = false
+    const label = { texture, lineCount: lines.length, ...box, pixelRatio }
+    this.textures.set(key, label)
+    return label
+  }
+
+  private measureLines(lines: readonly string[], font: string) {
+    this.measuring ??= this.surface.createCanvas().getContext('2d')!
+    const context = this.measuring
+    context.font = font
+    return lines.map((line) => {
+      const { width, actualBoundingBoxAscent, actualBoundingBoxDescent } = context.measureText(line)
+      return { width, ascent: actualBoundingBoxAscent || 0, descent: actualBoundingBoxDescent || 0 }
+    })
+  }
+}
+
+function labelMaterial(map: CanvasTexture, options: LabelOptions): SpriteMaterial {
+  const onScreen = options.screenSpace !== false
+  const depthTest = options.depthTest === true
+  const material = new SpriteMaterial({
+    map,
+    transparent: true,
+    depthWrite: false,
+    depthTest,
+    sizeAttenuation: !onScreen,
+    polygonOffset: depthTest,
+    polygonOffsetFactor: depthTest ? -4 : 0,
+    polygonOffsetUnits: depthTest ? -4 : 0,
+  })
+  if (onScreen && options.screenFacingAllProjections) {
+    material.userData.tavikScreenFacingAllProjections = {
+      referenceProjectionScaleY: REFERENCE_PROJECTION_SCALE_Y,
+    }
+    installScreenSizeInAllProjections(material, REFERENCE_PROJECTION_SCALE_Y)
+  }
+  if (depthTest) installTextDepthBias(material, 'tavik-annotation-depth-bias-v1')
+  return material
+}
+
+interface Size {
+  width: number
+  height: number
+}
+
+function drawBackground(context: CanvasRenderingContext2D, fill: string, size: Size, rounded: boolean) {
+  const { width, height } = size
+  context.fillStyle = fill
+  if (!rounded) return context.fillRect(0, 0, width, height)
+  const [left, top, right, bottom] = [1, 1, width - 1, height - 1]
+  const radius = Math.max(4, Math.min(width - 2, height - 2) / 2)
+  context.beginPath()
+  context.moveTo(left + radius, top)
+  context.lineTo(right - radius, top)
+  context.quadraticCurveTo(right, top, right, top + radius)
+  context.lineTo(right, bottom - radius)
+  context.quadraticCurveTo(right, bottom, right - radius, bottom)
+  context.lineTo(left + radius, bottom)
+  context.quadraticCurveTo(left, bottom, left, bottom - radius)
+  context.lineTo(left, top + radius)
+  context.quadraticCurveTo(left, top, left + radius, top)
+  context.closePath()
+  context.fill()
+  context.strokeStyle = 'rgba(255,255,255,0.32)'
+  context.lineWidth = 1
+  context.stroke()
+}
+
+function drawLines(
+  context: CanvasRenderingContext2D,
+  lines: readonly string[],
+  style: Size & { lineHeight: number; paint: LabelPaint; outlined: boolean },
+) {
+  const { width, lineHeight, paint, outlined } = style
+  context.textAlign = 'center'
+  context.textBaseline = 'middle'
+  context.lineJoin = 'round'
+  context.fillStyle = paint.text
+  context.strokeStyle = paint.outline
+  context.lineWidth = paint.outlineWidth
+  for (const [index, line] of lines.entries()) {
+    const y = 3 + lineHeight * (index + 0.5)
+    if (outlined) context.strokeText(line, width / 2, y, width - 10)
+    context.fillText(line, width / 2, y, width - 10)
+  }
+}
+
+/**
+ * A label of constant size on screen keeps it inside a scaled block: the scale of its parents is taken out. The world
+ * matrices of the whole model are current afterwards.
+ */
+export function fixScreenLabelScales(model: Object3D) {
+  model.updateMatrixWorld(true)
+  const parentScale = new Vector3()
+  model.traverse((label) => {
+    const wanted = dataOf(label).tavikScreenDesiredScale
+    if (!wanted || !label.parent) return
+    label.parent.getWorldScale(parentScale)
+    label.scale.fromArray(wanted).divide(parentScale.max(SMALLEST_SCALE))
+    dataOf(label).tavikBaseLabelScale = label.scale.toArray()
+  })
+  model.updateMatrixWorld(true)
+}
+
+const SMALLEST_SCALE = new Vector3(1e-12, 1e-12, 1e-12)

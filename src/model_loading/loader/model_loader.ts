@@ -1,0 +1,212 @@
+import { type Group, Loader, type LoadingManager } from 'three'
+import type { DecodeMessage, DecodeProgress, InitMessage } from '../../parse_worker/messages.ts'
+import type { LoadWarning } from '../../parse_worker/records.ts'
+import { SharedMaterials } from '../core/shared_materials.ts'
+import { WorkerPool, type WorkerThread } from '../core/worker_pool.ts'
+import type { DisplayQuality } from '../records.ts'
+import { type CoreLibrary, type DocumentReadMode, loadCoreLibrary } from './core_library.ts'
+import { LabelMaker } from './label_sprites.ts'
+import { buildGeometry } from './scene_builder.ts'
+
+export interface DecodeOptions {
+  /** Send objects while the file is still being read. */
+  streamObjects?: boolean
+  /** Source objects per message; 512 when not given. */
+  objectChunkSize?: number
+  onProgress?: (progress: DecodeProgress) => void
+}
+
+/** What the loader takes from its surroundings; tests hand in stand-ins. */
+export interface LoaderSurroundings {
+  loadLibrary: typeof loadCoreLibrary
+  startThread: (scriptAddress: string) => WorkerThread
+}
+
+const browser: LoaderSurroundings = {
+  loadLibrary: loadCoreLibrary,
+  startThread: (scriptAddress) => new Worker(scriptAddress),
+}
+
+const DISPLAY_QUALITIES: readonly DisplayQuality[] = ['performance', 'balanced', 'high', 'ultra']
+const READ_MODES: readonly DocumentReadMode[] = ['buffer', 'incremental-blob']
+
+/** After a file of this size the browser gets time to take back the worker's memory before the scene grows. */
+const LARGE_SOURCE_BYTES = 48 * 1024 * 1024
+const MEMORY_RETURN_MS = 180
+
+/** Longest stretch for which building the scene keeps the page from drawing and answering touches. */
+const BUILD_SLICE_MS = 40
+
+const wait = (milliseconds: number) => new Promise<void>((resolve) => setTimeout(resolve, milliseconds))
+
+/**
+ * Reads 3DM files: fetches a build of the reading core, decodes on a worker and builds the scene objects. Every open has
+ * a loader of its own.
+ */
+export class ModelLoader extends Loader<Group> {
+  /** The folder of the core's build, with its final "/". */
+  libraryPath = ''
+  documentReadMode: DocumentReadMode = 'buffer'
+  displayQuality: DisplayQuality = 'balanced'
+  readonly materials = new SharedMaterials()
+  readonly labels = new LabelMaker()
+  /** Of the worker and of scene building, in the order they came. */
+  warnings: LoadWarning[] = []
+
+  private readonly surroundings: LoaderSurroundings
+  private readonly workerPool: WorkerPool
+  private workerNextTaskID = 1
+  /** Moves on with every cancellation; a decode that began before ends as soon as it notices. */
+  private workerGeneration = 0
+  private libraryPending: Promise<void> | null = null
+  private library: CoreLibrary | null = null
+  /** Object address of the worker program. */
+  private workerSourceURL = ''
+
+  constructor(surroundings: LoaderSurroundings = browser, manager?: LoadingManager) {
+    super(manager)
+    this.surroundings = surroundings
+    this.workerPool = new WorkerPool(
+      () => this.startWorker(),
+      (warning) => {
+        this.warnings.push(warning)
+        console.warn('3DM:', warning.message, warning)
+      },
+    )
+  }
+
+  setLibraryPath(path: string): this {
+    this.libraryPath = path
+    return this
+  }
+
+  /** Fixed from the first decode on. */
+  setDocumentReadMode(mode: DocumentReadMode): this {
+    if (!READ_MODES.includes(mode)) throw new RangeError('Unsupported 3DM document read mode')
+    if (this.libraryPending) {
+      throw new Error('3DM document read mode must be set before library initialization')
+    }
+    this.documentReadMode = mode
+    return this
+  }
+
+  setDisplayQuality(quality: DisplayQuality): this {
+    this.displayQuality = DISPLAY_QUALITIES.includes(quality) ? quality : 'balanced'
+    return this
+  }
+
+  setWorkerLimit(limit: number): this {
+    this.workerPool.workerLimit = limit
+    return this
+  }
+
+  /**
+   * Fetches the core and starts a worker while the file is still being read. A failure shows when the decode asks for the
+   * same core.
+   */
+  warmUp(): this {
+    const generation = this.workerGeneration
+    this.loadCoreLibrary().then(
+      () => {
+        if (generation === this.workerGeneration) this.workerPool.warmUp()
+      },
+      () => {},
+    )
+    return this
+  }
+
+  /** Reads a file and builds its scene. A buffer moves into the worker and is empty afterwards. */
+  async decodeObjects(source: ArrayBuffer | Blob, options: DecodeOptions = {}): Promise<Group> {
+    const content = this.contentOf(source)
+    const bytes = source instanceof Blob ? source.size : source.byteLength
+    const generation = this.workerGeneration
+    await this.loadCoreLibrary()
+    this.throwIfCancelledSince(generation)
+    const request: DecodeMessage = {
+      type: 'decode',
+      id: this.workerNextTaskID++,
+      ...content,
+      displayQuality: this.displayQuality,
+      streamObjects: options.streamObjects === true,
+      objectChunkSize: Number(options.objectChunkSize) || 512,
+    }
+    const transfer = content.buffer ? [content.buffer] : []
+    const document = await this.workerPool.decode(request, transfer, options.onProgress ?? null)
+    await wait(bytes >= LARGE_SOURCE_BYTES ? MEMORY_RETURN_MS : 0)
+    const { materials, labels, warnings } = this
+    const pause = this.pauses(generation)
+    const root = await buildGeometry(document, { materials, labels, warnings, pause })
+    this.warnings = root.userData.warnings
+    return root
+  }
+
+  parse(
+    source: ArrayBuffer | Blob,
+    onLoad: (root: Group) => void,
+    onError: (error: unknown) => void,
+    options?: DecodeOptions,
+  ) {
+    this.decodeObjects(source, options).then(onLoad, onError)
+  }
+
+  /** Ends everything in flight; the answer is the number of workers ended. */
+  cancelPendingTasks(reason?: unknown): number {
+    const error = reason instanceof Error ? reason : new Error(String(reason || '3DM解析任务已取消'))
+    this.workerGeneration++
+    return this.workerPool.cancelAll(error)
+  }
+
+  /** Ends the workers and frees what they were started from. The next decode fetches it again. */
+  dispose() {
+    this.cancelPendingTasks(new Error('3DM解析器已释放'))
+    if (this.workerSourceURL) URL.revokeObjectURL(this.workerSourceURL)
+    this.workerSourceURL = ''
+    this.library = null
+    this.libraryPending = null
+    this.labels.forgetTextures()
+  }
+
+  private contentOf(source: ArrayBuffer | Blob): Pick<DecodeMessage, 'blob' | 'buffer'> {
+    if (this.documentReadMode === 'buffer') {
+      if (source instanceof ArrayBuffer) return { buffer: source }
+      throw new TypeError('3DM reading requires an ArrayBuffer')
+    }
+    if (source instanceof Blob) return { blob: source }
+    throw new TypeError('Incremental 3DM reading requires a Blob')
+  }
+
+  private loadCoreLibrary(): Promise<void> {
+    this.libraryPending ??= this.surroundings
+      .loadLibrary(this.libraryPath, this.documentReadMode, this.manager)
+      .then((library) => {
+        this.library = library
+      })
+    return this.libraryPending
+  }
+
+  private startWorker(): WorkerThread {
+    const { wasmBinary, workerScript } = this.library!
+    this.workerSourceURL ||= URL.createObjectURL(workerScript)
+    const thread = this.surroundings.startThread(this.workerSourceURL)
+    thread.postMessage({ type: 'init', libraryConfig: { wasmBinary } } satisfies InitMessage)
+    return thread
+  }
+
+  private throwIfCancelledSince(generation: number) {
+    if (generation === this.workerGeneration) return
+    const error = new Error('3DM解析任务已取消')
+    throw Object.assign(error, { name: 'ModelLoadCancelledError', code: 'model_load_cancelled' })
+  }
+
+  /** Lets the page work between slices of scene building, and ends a build that was cancelled meanwhile. */
+  private pauses(generation: number): () => Promise<void> | undefined {
+    let sliceEnd = performance.now() + BUILD_SLICE_MS
+    return () => {
+      if (performance.now() < sliceEnd) return undefined
+      return wait(0).then(() => {
+        this.throwIfCancelledSince(generation)
+        sliceEnd = performance.now() + BUILD_SLICE_MS
+      })
+    }
+  }
+}
