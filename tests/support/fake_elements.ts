@@ -11,8 +11,8 @@ export function fakeElement(classNames = '') {
     attributes: {} as Record<string, string>,
     classList: {
       contains: (name: string) => classes.has(name),
-      add: (...names: string[]) => names.forEach((name) => classes.add(name)),
-      remove: (...names: string[]) => names.forEach((name) => classes.delete(name)),
+      add: (name: string) => void classes.add(name),
+      remove: (name: string) => void classes.delete(name),
       toggle: (name: string, force = !classes.has(name)) => {
         if (force) classes.add(name)
         else classes.delete(name)

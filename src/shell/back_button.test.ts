@@ -1,0 +1,104 @@
+import { expect, test } from 'vitest'
+import { createFakeUi } from '../../tests/support/fake_elements.ts'
+import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import { createBackButton } from './back_button.ts'
+import { setShown } from './elements.ts'
+
+function createPhone() {
+  const { app, calls } = createRecordingApp()
+  const ui = createFakeUi()
+  app.shell.anyFloatingMenuOpen = () => false
+  app.shell.isSidePanelOpen = () => false
+  app.field.isTextFindReplaceOpen = () => false
+  const { handleBack } = createBackButton({ ...app, ui })
+  return { session: app.session, ui, calls, press: handleBack }
+}
+
+test('with nothing to close the press goes back to the host app', () => {
+  const { press, calls } = createPhone()
+  expect(press()).toBe(false)
+  expect(calls).toEqual([])
+})
+
+test('each press closes the innermost thing, and only that', () => {
+  const { session, ui, calls, press } = createPhone()
+  session.shell.pendingCommand = {
+    label: '组合',
+    execute() {},
+    minimum: 2,
+    isReady: null,
+    notReadyMessage: '',
+  }
+  session.navigation.quadViewActive = true
+  session.shell.toolMode = 'distance'
+  for (const id of [
+    'colorPickerDialog',
+    'objectSnapDialog',
+    'sectionClippingPanel',
+    'markupTextDialog',
+  ] as const)
+    setShown(ui[id], true)
+  ui.settingsPanel.classList.add('open')
+  session.field.selectedMarkupId = 'a'
+
+  /** What would happen on the real page when the step has closed its thing. */
+  const afterwards: (() => void)[] = [
+    () => (session.shell.pendingCommand = null),
+    () => setShown(ui.colorPickerDialog, false),
+    () => setShown(ui.objectSnapDialog, false),
+    () => setShown(ui.sectionClippingPanel, false),
+    () => (session.navigation.quadViewActive = false),
+    () => setShown(ui.markupTextDialog, false),
+    () => (session.shell.toolMode = 'select'),
+    () => ui.settingsPanel.classList.remove('open'),
+    () => (session.field.selectedMarkupId = ''),
+  ]
+  const closers = afterwards.map((settle) => {
+    calls.length = 0
+    expect(press()).toBe(true)
+    settle()
+    return calls[0]![0]
+  })
+  expect(closers).toEqual([
+    'shell.cancelPendingCommand',
+    'shell.closeColorPicker',
+    'shell.setDialogOpen',
+    'display.closeSectionPanel',
+    'navigation.setQuadViewEnabled',
+    'field.closeMarkupTextDialog',
+    'shell.setToolMode',
+    'shell.closeSidePanels',
+    'field.clearMarkupSelection',
+  ])
+  expect(press()).toBe(false)
+})
+
+test('a dialog of a tool closes before the tool ends', () => {
+  const { session, ui, calls, press } = createPhone()
+  session.shell.toolMode = 'rotate3d'
+  setShown(ui.rotate3dDialog, true)
+  press()
+  expect(calls).toEqual([['edit.hideRotate3dDialog', { cancelled: true }]])
+})
+
+test('the privacy choice stays until the user has chosen', () => {
+  const { ui, calls, press } = createPhone()
+  setShown(ui.privacyChoicePanel, true)
+  expect([press(), press()]).toEqual([true, true])
+  expect(calls.map(([name]) => name)).toEqual(['shell.showToast', 'shell.showToast'])
+})
+
+test('a tool is left with its drafts dropped', () => {
+  const { session, calls, press } = createPhone()
+  session.shell.toolMode = 'text'
+  session.field.markupStrokeDraft = {} as never
+  session.measure.measurementDraft = {} as never
+  press()
+  expect(session.field.markupStrokeDraft).toBeNull()
+  expect(session.measure.measurementDraft).toBeNull()
+  expect(calls).toEqual([
+    ['field.resetMarkupPlacement'],
+    ['shell.setToolMode', 'select'],
+    ['field.redrawMarkupLayer'],
+  ])
+})

@@ -1,0 +1,135 @@
+import type { App } from '../app.ts'
+import { isShown } from './elements.ts'
+import { privacyChoiceReminder } from './menus.ts'
+
+/** Something that one press of the back button closes. */
+interface BackStep {
+  readonly isOpen: () => boolean
+  readonly close: () => void
+}
+
+declare global {
+  interface Window {
+    /** Called by the host app; false hands the press back to it. */
+    TavikHandleBack?: () => boolean
+  }
+}
+
+/**
+ * What the phone's back button closes: the innermost open thing, one for each press. The order of the list is the order of
+ * the layers on the screen, the topmost first. The loading screen, the question whether to release a large model and the
+ * notice about a broken open are not to be dismissed this way.
+ */
+export function createBackButton(app: App) {
+  const { ui, session, shell, loading, display, navigation, selection, measure, field, edit } = app
+
+  const panel = (element: HTMLElement, close: () => void): BackStep => ({
+    isOpen: () => isShown(element),
+    close,
+  })
+  const isSelecting = () => session.shell.toolMode === 'select'
+
+  const dialogs: readonly BackStep[] = [
+    { isOpen: () => session.shell.pendingCommand !== null, close: () => shell.cancelPendingCommand() },
+    {
+      isOpen: () => session.measure.batchMeasurementSizeSession !== null,
+      close: () => measure.closeBatchMeasurementSizeDialog(),
+    },
+    {
+      isOpen: () => session.shell.confirmDialogCloser !== null,
+      close: () => session.shell.confirmDialogCloser?.(),
+    },
+    panel(ui.transformPrecisionDialog, () => edit.closeTransformPrecisionDialog({ restoreFocus: true })),
+    { isOpen: () => field.isTextFindReplaceOpen(), close: () => field.closeTextFindReplace() },
+    panel(ui.quadViewModePicker, () => navigation.closeQuadViewModePicker()),
+    panel(ui.colorPickerDialog, () => shell.closeColorPicker()),
+    panel(ui.selectByColorDialog, () => selection.closeSelectByColorDialog({ restoreFocus: true })),
+    panel(ui.objectSnapDialog, () => shell.setDialogOpen(ui.objectSnapDialog, false, ui.objectSnapTool)),
+    panel(ui.selectionFilterDialog, () =>
+      shell.setDialogOpen(ui.selectionFilterDialog, false, ui.selectionFilterTool),
+    ),
+    panel(ui.rotate3dDialog, () => edit.hideRotate3dDialog({ cancelled: true })),
+    panel(ui.objectPropertiesDialog, () => edit.closeObjectPropertiesDialog({ restoreFocus: true })),
+    panel(ui.geometryParameterDialog, () => edit.closeGeometryParameterDialog()),
+    panel(ui.sectionPlaneCreateDialog, () => display.closeSectionPlaneCreateDialog({ restoreFocus: true })),
+    panel(ui.quadCapturePanel, () => field.closeCaptureDialog()),
+  ]
+
+  const viewPanels: readonly BackStep[] = [
+    panel(ui.sectionClippingPanel, () => display.closeSectionPanel()),
+    panel(ui.namedViewsPanel, () => navigation.closeNamedViewsPanel({ restoreFocus: true })),
+    panel(ui.viewSessionHistoryPanel, () => navigation.closeViewSessionHistoryPanel({ restoreFocus: true })),
+    panel(ui.workplanePanel, () => display.closeWorkplanePanel()),
+    { isOpen: () => session.navigation.quadViewActive, close: () => navigation.setQuadViewEnabled(false) },
+  ]
+
+  const toolDialogs: readonly BackStep[] = [
+    panel(ui.policyDocumentPanel, () => shell.closePolicyDocument()),
+    panel(ui.privacyChoicePanel, () => shell.showToast(privacyChoiceReminder)),
+    panel(ui.areaBatchDialog, () => measure.cancelAreaBatchChoice()),
+    panel(ui.areaStyleDialog, () => measure.cancelMeasurementStyle()),
+    panel(ui.markupPlaneModeDialog, () => field.returnToMarkupAnchorDialog()),
+    panel(ui.markupAnchorModeDialog, () => field.cancelMarkupPlacement()),
+    panel(ui.pointCoordinateStyleDialog, () => measure.cancelPointCoordinateStyleChoice()),
+    panel(ui.layerEditDialog, () => loading.returnToLayerActionSheet()),
+    panel(ui.layerActionSheet, () => loading.closeLayerActionSheet({ restoreFocus: true })),
+    panel(ui.markupTextDialog, () => field.closeMarkupTextDialog()),
+    panel(ui.autoOrbitPanel, () => navigation.closeAutoOrbitPanel()),
+    panel(ui.screenshotPanel, () => field.hideScreenshotPanel()),
+    {
+      isOpen: () => session.measure.edgeAnalysisActive || isShown(ui.nakedEdgeAnalysisPanel),
+      close: () => measure.stopEdgeAnalysis({ announce: false }),
+    },
+  ]
+
+  /** A running tool hides the rest: only in "select" does a press reach what follows it. */
+  const toolAndPanels: readonly BackStep[] = [
+    { isOpen: () => !isSelecting(), close: leaveTool },
+    {
+      isOpen: () => session.edit.transformGizmoEnabled || isShown(ui.transformPanel),
+      close: () => edit.disableTransformGizmo(),
+    },
+    { isOpen: () => shell.anyFloatingMenuOpen(), close: () => shell.closeFloatingMenus() },
+    {
+      isOpen: () => session.selection.continuousAddSelection,
+      close: () => selection.setContinuousAdd(false, { announce: true, closeMenu: false }),
+    },
+    { isOpen: () => shell.isSidePanelOpen(), close: () => shell.closeLayersAndFieldPanels() },
+    {
+      isOpen: () =>
+        ui.settingsPanel.classList.contains('open') || isShown(ui.tutorialPanel) || isShown(ui.aboutPanel),
+      close: () => shell.closeSidePanels(),
+    },
+    {
+      isOpen: () => session.field.selectedMarkupId !== '',
+      close() {
+        field.clearMarkupSelection()
+        field.redrawMarkupLayer()
+      },
+    },
+  ]
+
+  const steps = [...dialogs, ...viewPanels, ...toolDialogs, ...toolAndPanels]
+
+  /** The mode switch drops the tool's own session. */
+  function leaveTool() {
+    const { toolMode } = session.shell
+    session.field.markupStrokeDraft = null
+    session.measure.measurementDraft = null
+    if (toolMode === 'text' || toolMode === 'dot' || toolMode === 'leader') field.resetMarkupPlacement()
+    shell.setToolMode('select')
+    field.redrawMarkupLayer()
+  }
+
+  function handleBack(): boolean {
+    const step = steps.find(({ isOpen }) => isOpen())
+    step?.close()
+    return step !== undefined
+  }
+
+  function installBackButton() {
+    window.TavikHandleBack = handleBack
+  }
+
+  return { handleBack, installBackButton }
+}

@@ -1,0 +1,98 @@
+import { Object3D } from 'three'
+import { expect, test } from 'vitest'
+import {
+  type AncestorState,
+  ancestorStateOf,
+  createRenderPassCache,
+  memoisedLayerAnswer,
+} from './ancestor_cache.ts'
+
+/** A chain of nodes from the model root down, each with its metadata. */
+function chain(...metadata: Record<string, unknown>[]): Object3D[] {
+  const nodes = metadata.map((userData) => Object.assign(new Object3D(), { userData }))
+  nodes.forEach((node, index) => {
+    nodes[index - 1]?.add(node)
+  })
+  return nodes
+}
+
+const attributes = (values: object) => ({ attributes: values })
+
+test.each<[string, Record<string, unknown>[], Partial<AncestorState>]>([
+  ['a plain object', [{}], { annotation: false, layer: -1, layers: [], visible: true, locked: false }],
+  [
+    'the nearest layer comes first, each once',
+    [attributes({ layerIndex: 2 }), attributes({ layerIndex: 5 }), {}, attributes({ layerIndex: 2 })],
+    { layer: 2, layers: [2, 5] },
+  ],
+  ['hidden above', [attributes({ mode: { name: 'ObjectMode_Hidden', value: 1 } }), {}], { visible: false }],
+  ['hidden by a number', [attributes({ mode: 1 })], { visible: false, locked: false }],
+  ['locked above', [attributes({ mode: 'Locked' }), {}], { visible: true, locked: true }],
+  ['part of a dimension', [{ objectType: 'DimLinear' }, {}], { annotation: true }],
+])('%s', (_name, metadata, expected) => {
+  const [model, ...nodes] = chain({ attributes: { layerIndex: 9 } }, ...metadata)
+  const object = nodes.at(-1)!
+  const cache = createRenderPassCache(model!)
+  const direct = ancestorStateOf(object, model!, new Map(), null)
+  expect(direct).toMatchObject(expected)
+  expect(ancestorStateOf(object, model!, new Map(), cache)).toEqual(direct)
+  expect(ancestorStateOf(object, model!, new Map(), cache)).toEqual(direct)
+})
+
+test('the owner is the nearest annotation record, else the outermost part of an annotation', () => {
+  const [model, outer, record, inner] = chain(
+    {},
+    { objectType: 'Text' },
+    { annotation: {} },
+    { objectType: 'Text' },
+  )
+  const ownerOf = (object: Object3D) => ancestorStateOf(object, model!, new Map(), null).owner
+  expect([ownerOf(outer!), ownerOf(record!), ownerOf(inner!)]).toEqual([outer, record, record])
+})
+
+test('the block instance is the outermost one', () => {
+  const [model, outer, inner, part] = chain(
+    {},
+    { isRhinoInstance: true },
+    { objectType: 'InstanceReference' },
+    {},
+  )
+  expect(ancestorStateOf(part!, model!, new Map(), null).instance).toBe(outer)
+  expect(ancestorStateOf(inner!, model!, new Map(), null).instance).toBe(outer)
+})
+
+test('a lock lifted by the user also frees what lies below, until something there is locked again', () => {
+  const [model, locked, freed, part, lockedAgain] = chain(
+    {},
+    attributes({ locked: true }),
+    {},
+    {},
+    attributes({ locked: true }),
+  )
+  const overrides = new Map([[freed!, false]])
+  const cache = createRenderPassCache(model!)
+  const locks = [locked, freed, part, lockedAgain].map(
+    (object) => ancestorStateOf(object!, model!, overrides, cache).locked,
+  )
+  expect(locks).toEqual([true, false, false, true])
+})
+
+test('a cache of another model is not used, and outside of the model the walk goes to the top', () => {
+  const [stranger, hidden, part] = chain({}, attributes({ visible: false }), {})
+  const cache = createRenderPassCache(new Object3D())
+  expect(ancestorStateOf(part!, stranger!, new Map(), cache).visible).toBe(false)
+  expect(cache.nodes.has(hidden!)).toBe(false)
+  expect(ancestorStateOf(part!, new Object3D(), new Map(), cache).visible).toBe(false)
+})
+
+test('layer answers are kept for one tree and one set of overrides', () => {
+  const cache = createRenderPassCache(new Object3D())
+  const [tree, overrides, otherOverrides] = [{}, {}, {}]
+  const ask = (state: object, answer: boolean) =>
+    memoisedLayerAnswer(cache, 'layerLocks', tree, state, 3, () => answer)
+  expect([ask(overrides, true), ask(overrides, false), ask(otherOverrides, false)]).toEqual([
+    true,
+    true,
+    false,
+  ])
+})
