@@ -140,15 +140,6 @@ export class ModelLoader extends Loader<Group> {
     return root
   }
 
-  parse(
-    source: ArrayBuffer | Blob,
-    onLoad: (root: Group) => void,
-    onError: (error: unknown) => void,
-    options?: DecodeOptions,
-  ) {
-    this.decodeObjects(source, options).then(onLoad, onError)
-  }
-
   /** Ends everything in flight; the answer is the number of workers ended. */
   cancelPendingTasks(reason?: unknown): number {
     const error = reason instanceof Error ? reason : new Error(String(reason || '3DM解析任务已取消'))

@@ -1,0 +1,49 @@
+import type { Group } from 'three'
+import type { App } from '../../app.ts'
+import type { ModelLoadingServices } from '../services.ts'
+import type { DisplayQuality, ParserChannel } from '../records.ts'
+import type { DocumentReadMode } from './core_library.ts'
+import { type DecodeOptions, ModelLoader } from './model_loader.ts'
+
+/** Where each build of the reading core lies and how it takes a file. */
+const CORE_BUILDS: Partial<Record<ParserChannel, [folder: string, readMode: DocumentReadMode]>> = {
+  'wasm32-stream': ['./rhino3dm/compat/', 'incremental-blob'],
+  wasm64: ['./rhino3dm/wasm64/', 'buffer'],
+}
+
+/** A loader for one open. The reading core starts at once, while the file is still being read. */
+export function createParserLoader(
+  channel: ParserChannel,
+  quality: DisplayQuality = 'performance',
+): ModelLoader {
+  const [folder, readMode] = CORE_BUILDS[channel] ?? ['./rhino3dm/', 'buffer']
+  return new ModelLoader()
+    .setWorkerLimit(1)
+    .setLibraryPath(folder)
+    .setDocumentReadMode(readMode)
+    .setDisplayQuality(quality)
+    .warmUp()
+}
+
+export function parseWithLoader(
+  source: ArrayBuffer | Blob,
+  quality: DisplayQuality,
+  loader: ModelLoader,
+  options?: DecodeOptions,
+): Promise<Group> {
+  return loader.setDisplayQuality(quality).decodeObjects(source, options)
+}
+
+/** The standing loader reads no file: it makes the labels that the session adds or changes. */
+export function createStandingLoader({
+  session,
+}: App): Pick<ModelLoadingServices, 'createLabelSprite' | 'setLoaderDisplayQuality'> {
+  const defaultModelLoader = new ModelLoader()
+    .setLibraryPath('./rhino3dm/')
+    .setDisplayQuality(session.shell.displaySettings.quality)
+  return {
+    createLabelSprite: (text, drawColor, options) =>
+      defaultModelLoader.labels.createLabelSprite(text, drawColor, options),
+    setLoaderDisplayQuality: (quality) => void defaultModelLoader.setDisplayQuality(quality),
+  }
+}
