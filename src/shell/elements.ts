@@ -1,16 +1,30 @@
+import { colorPickerElements } from '../page/ids/color_picker.ts'
+import { displayElements } from '../page/ids/display.ts'
+import { editElements } from '../page/ids/edit.ts'
 import { fieldElements } from '../page/ids/field.ts'
 import { frameElements } from '../page/ids/frame.ts'
 import { layerElements } from '../page/ids/layers.ts'
-import { settingsElements } from '../page/ids/settings.ts'
+import { loadingElements } from '../page/ids/loading.ts'
+import { measureElements } from '../page/ids/measure.ts'
+import { navigationElements } from '../page/ids/navigation.ts'
+import { onlineElements } from '../page/ids/online.ts'
+import { selectionElements } from '../page/ids/selection.ts'
 import { toolbarElements } from '../page/ids/toolbar.ts'
 
 /** Every element that some module reads: its id and its tag, from which its type follows. */
 export const elementTags = {
   ...frameElements,
   ...toolbarElements,
-  ...layerElements,
+  ...loadingElements,
+  ...displayElements,
+  ...navigationElements,
+  ...selectionElements,
+  ...measureElements,
   ...fieldElements,
-  ...settingsElements,
+  ...editElements,
+  ...layerElements,
+  ...onlineElements,
+  ...colorPickerElements,
 }
 
 type TypeByTag = HTMLElementTagNameMap & Omit<SVGElementTagNameMap, keyof HTMLElementTagNameMap>
@@ -29,6 +43,10 @@ export function collectElements(page: Document): UiElements {
 /** Shows or hides an element that the class "hidden" takes off the page. */
 export function setShown(element: Element, shown: boolean): void {
   element.classList.toggle('hidden', !shown)
+}
+
+export function isShown(element: Element): boolean {
+  return !element.classList.contains('hidden')
 }
 
 /** Marks a toggle, or the button of the current tool, as pressed. */

@@ -1,4 +1,0 @@
-/** The display settings. */
-export const settingsElements = {
-  settingsPanel: 'aside',
-} as const
