@@ -1,5 +1,9 @@
 import type { App } from '../app.ts'
+import { createIsolation } from './isolation.ts'
 import { createLayerState } from './layers/layer_state.ts'
+import { createObjectLocks } from './locks/object_locks.ts'
+import { createUnlockTool } from './locks/unlock_tool.ts'
+import { createStandingLoader } from './loader/loaders.ts'
 import { createDisplayIndex } from './model_index/display_index.ts'
 import { createLabelLod } from './model_index/label_lod.ts'
 import { createObjectLookups } from './model_index/object_lookups.ts'
@@ -13,10 +17,14 @@ export function createModelLoading(app: App): ModelLoadingServices {
   return {
     ...unbuiltServices,
     ...lookups,
+    ...createStandingLoader(app),
     ...createDisplayIndex(app, lookups),
     ...createVisibility(app, lookups),
     ...createLabelLod(app, lookups),
     ...createPointBudget(app),
     ...createLayerState(app, lookups),
+    ...createObjectLocks(app),
+    ...createUnlockTool(app),
+    ...createIsolation(app),
   }
 }

@@ -42,20 +42,6 @@ export const unbuiltServices = {
   applyLayerEdit: () => {},
   selectLayerObjects: () => {},
   isolateLayerSubtree: () => {},
-
-  toggleSelectionLock: () => {},
-  clearManualLocks: () => {},
-  startUnlockObjectTool: () => false,
-  exitUnlockPickMode: () => false,
-  recordUnlockPress: () => {},
-  handleUnlockTap: () => false,
-
-  setIsolationMode: () => {},
-  cancelIsolation: () => {},
-  isHideIsolationActive: () => false,
-  hideCurrentComponent: () => {},
-  showHiddenObjects: () => {},
-  restoreAllObjects: () => {},
 } satisfies Partial<ModelLoadingServices>
 
 const noLayer = {

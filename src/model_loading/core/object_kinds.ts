@@ -17,3 +17,15 @@ export function isRenderable(object: Object3D): boolean {
   const { isMesh, isLine, isPoints, isSprite } = kindFlags(object)
   return Boolean(isMesh || isLine || isPoints || isSprite)
 }
+
+/** True when the object is the ancestor or lies below it. */
+export function isDescendantOf(
+  object: Object3D | null | undefined,
+  ancestor: Object3D | null | undefined,
+): boolean {
+  if (!ancestor) return false
+  for (let node = object ?? null; node; node = node.parent) {
+    if (node === ancestor) return true
+  }
+  return false
+}

@@ -8,7 +8,7 @@ import {
   memoisedLayerAnswer,
 } from '../../shell/core/ancestor_cache.ts'
 import { isLayerLocked, isLayerVisible, layerDisplayName } from '../core/layer_tree.ts'
-import { isRenderable, kindFlags } from '../core/object_kinds.ts'
+import { isDescendantOf, isRenderable, kindFlags } from '../core/object_kinds.ts'
 import type { LayerRecord } from '../records.ts'
 
 const objectTypeLabels: Readonly<Record<string, string>> = {
@@ -167,17 +167,6 @@ export function createObjectLookups({ session }: App) {
       if (!node.visible) return false
     }
     return true
-  }
-
-  function isDescendantOf(
-    object: Object3D | null | undefined,
-    ancestor: Object3D | null | undefined,
-  ): boolean {
-    if (!ancestor) return false
-    for (let node = object ?? null; node; node = node.parent) {
-      if (node === ancestor) return true
-    }
-    return false
   }
 
   function findAnnotationText(object: Object3D | null | undefined): string {

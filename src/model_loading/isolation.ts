@@ -1,0 +1,112 @@
+import type { Box3 } from 'three'
+import type { App } from '../app.ts'
+import type { IsolationMode } from './records.ts'
+
+/**
+ * Showing one component alone, or without the clutter around it, for this viewing only. The commands change the state;
+ * the visibility pass and the material pass turn it into what is drawn.
+ */
+export function createIsolation({ session, shell, loading, selection, field, edit }: App) {
+  const state = session.loading
+
+  function setIsolationMode(mode: IsolationMode) {
+    const { primarySelectedObject, selectedMembers } = session.selection
+    if (!primarySelectedObject && mode !== 'normal') {
+      shell.showToast('请先选择一个构件')
+      return
+    }
+    if (mode === 'hide' && selectedMembers.size === 0) {
+      shell.showToast('当前选择没有可隔离的物件')
+      return
+    }
+    state.isolationMode = mode
+    state.isolatedObjects = new Set(mode === 'hide' ? selectedMembers : [])
+    if (mode === 'hide') shell.recordUsageEvent('isolation', 'used')
+    setWorkingBounds(mode === 'hide' ? selection.primarySelectionBounds() : session.navigation.modelBounds)
+    shell.runMaterialPass()
+    shell.runVisibilityPass()
+    shell.showToast({ normal: '已恢复全部对象', ghost: '其他构件已半透明', hide: '已隐藏其他对象' }[mode])
+  }
+
+  function cancelIsolation() {
+    if (!isHideIsolationActive()) {
+      shell.showToast('当前没有正在隔离的物件')
+      return
+    }
+    setIsolationMode('normal')
+    shell.recordUsageEvent('isolation', 'cancelled')
+    shell.showToast('已取消隔离，其他物件已恢复显示')
+  }
+
+  function isHideIsolationActive(): boolean {
+    return state.isolationMode === 'hide' && state.isolatedObjects.size > 0
+  }
+
+  function hideCurrentComponent() {
+    const { primarySelectedObject, selectedMembers } = session.selection
+    if (!primarySelectedObject || selectedMembers.size === 0) {
+      shell.showToast('请先选择一个构件')
+      return
+    }
+    // Both are gone once the selection is cleared.
+    const name = loading.objectDisplayName(primarySelectedObject)
+    const members = [...selectedMembers]
+    selection.clearSelection()
+    for (const member of members) state.hiddenObjects.add(member)
+    shell.runVisibilityPass()
+    selection.updateSelectionToolButtons()
+    shell.showToast(`已隐藏当前构件：${name}`)
+  }
+
+  function showHiddenObjects() {
+    const hiddenCount = state.hiddenObjects.size
+    const isolated = state.isolationMode === 'hide'
+    const hiddenByFile = state.modelHasHiddenObjects && !state.showAllOverride
+    if (hiddenCount === 0 && !isolated && !hiddenByFile) {
+      shell.showToast('没有可显示的隐藏物件')
+      return
+    }
+    state.hiddenObjects.clear()
+    if (hiddenByFile) state.showAllOverride = true
+    if (isolated) {
+      state.isolationMode = 'normal'
+      state.isolatedObjects = new Set()
+    }
+    setWorkingBounds(session.navigation.modelBounds)
+    shell.runMaterialPass()
+    shell.runVisibilityPass()
+    selection.renderSelectionDetails()
+    edit.refreshEditMenuState()
+    shell.showToast(shownAgainText(hiddenCount, hiddenByFile))
+  }
+
+  /** Layer switches, layer isolation and locks stay as they are. */
+  function restoreAllObjects() {
+    state.hiddenObjects.clear()
+    edit.restoreSessionDeletedObjects({ announce: false })
+    edit.clearSessionRemoved()
+    setIsolationMode('normal')
+    loading.renderLayerPanel()
+    edit.refreshEditMenuState()
+    field.scheduleMarkupRedraw()
+  }
+
+  function setWorkingBounds(bounds: Box3 | null) {
+    if (bounds && !bounds.isEmpty()) session.navigation.workingBounds.copy(bounds)
+  }
+
+  return {
+    setIsolationMode,
+    cancelIsolation,
+    isHideIsolationActive,
+    hideCurrentComponent,
+    showHiddenObjects,
+    restoreAllObjects,
+  }
+}
+
+function shownAgainText(hiddenCount: number, hiddenByFile: boolean): string {
+  if (hiddenByFile && hiddenCount > 0) return `已显示3DM文件原隐藏物件和本次隐藏的 ${hiddenCount} 个物件`
+  if (hiddenByFile) return '已显示3DM文件中原来隐藏的物件'
+  return hiddenCount > 0 ? `已显示本次查看中隐藏的 ${hiddenCount} 个物件` : '已退出隐藏其他物件模式'
+}

@@ -1,0 +1,121 @@
+import type { App } from '../../app.ts'
+import type { PointerRecord } from '../../selection/records.ts'
+import { eventTimestamp } from '../../shell/core/pointer_samples.ts'
+import { planUnlockByHit, resolveOverlaySource, type UnlockPlan } from '../core/unlock_plan.ts'
+import { refreshAfterLockChange } from './lock_refresh.ts'
+
+/** A press that lasts longer is no tap. */
+const TAP_LIMIT_MS = 520
+
+/** Lifts the own lock of one tapped object, which no other tool can pick. Layer locks stay. */
+export function createUnlockTool(app: App) {
+  const { session, shell, loading, display, navigation, selection } = app
+  const state = session.loading
+
+  function startUnlockObjectTool(): boolean {
+    const model = state.currentModel
+    if (!model) {
+      shell.showToast('请先打开3DM模型')
+      return false
+    }
+    // With a selection the same button locks and unlocks that.
+    if (session.selection.selectedMembers.size > 0) return false
+    if (session.shell.toolMode === 'unlock-object') return exitUnlockPickMode()
+
+    shell.closeFloatingMenus()
+    shell.closeLayersAndFieldPanels()
+    if (session.display.workplanePickMode) display.closeWorkplanePanel()
+    navigation.stopAutoOrbit({ closePanel: true })
+    shell.cancelDeferredSelectionClear()
+    selection.clearLongPressTimer()
+    session.shell.canvasPointerDown = null
+    shell.setToolMode('unlock-object')
+    state.unlockToolSession = { owner: model, press: null }
+    shell.showToolGuide('轻点物件解锁', '拖动可看模型，图层锁不变', {
+      stepLabel: '解锁',
+      cancelLabel: '取消',
+    })
+    selection.updateSelectionToolButtons()
+    return true
+  }
+
+  function exitUnlockPickMode({ announce = true } = {}): boolean {
+    const active = session.shell.toolMode === 'unlock-object'
+    if (!active && !state.unlockToolSession) return false
+    state.unlockToolSession = null
+    selection.clearLongPressTimer()
+    if (active) shell.setToolMode('select')
+    else selection.updateSelectionToolButtons()
+    if (announce) shell.showToast('已退出点选解锁，物件锁定未因取消而改变')
+    return true
+  }
+
+  function recordUnlockPress(
+    event: PointerEvent,
+    { multiple = false, view = 'single' }: { multiple?: boolean; view?: string } = {},
+  ) {
+    const tool = state.unlockToolSession
+    if (!tool || session.shell.toolMode !== 'unlock-object') return
+    const usable = !multiple && event.isPrimary
+    tool.press = usable ? { pointerId: event.pointerId, view, time: eventTimestamp(event) } : null
+  }
+
+  function handleUnlockTap(event: PointerRecord, view = 'single'): boolean {
+    if (session.shell.toolMode !== 'unlock-object') return false
+    const tool = state.unlockToolSession
+    if (!tool || tool.owner !== state.currentModel) {
+      exitUnlockPickMode({ announce: false })
+      return true
+    }
+    const { press } = tool
+    tool.press = null
+    const duration = press ? eventTimestamp(event) - press.time : -1
+    const ownTap = press?.pointerId === event.pointerId && press.view === view
+    if (ownTap && duration >= 0 && duration < TAP_LIMIT_MS) unlockAt(event, tool.owner)
+    return true
+  }
+
+  function unlockAt(event: PointerRecord, model: NonNullable<typeof state.currentModel>) {
+    const hitObject = pickUnlockTarget(event)
+    if (!hitObject) {
+      shell.showToast('请轻点需要解锁的可见物件，或点击取消')
+      return
+    }
+    const plan = planUnlockByHit({
+      model,
+      hitObject,
+      selectionItem: selection.resolveSelectionItem(hitObject),
+      isSourceLocked: loading.isObjectLocked,
+      isLayerLocked: (object) => loading.layerIndicesOf(object).some(loading.isLayerLocked),
+    })
+    if (!plan.ok) {
+      shell.showToast(refusalText(plan.reason))
+      return
+    }
+    for (const object of plan.objects) state.objectLockOverrides.set(object, false)
+    exitUnlockPickMode({ announce: false })
+    refreshAfterLockChange(app)
+    shell.showToast(
+      plan.layerLocked
+        ? '已解除该物件自身锁定；所在图层仍锁定，请在图层面板解锁后选择'
+        : '该物件已解锁；可再次轻点选中，仅影响本次查看',
+    )
+  }
+
+  /** The nearest object under the pointer, locked or not. */
+  function pickUnlockTarget(event: PointerRecord) {
+    for (const hit of selection.modelHitsAt(event, 14, 22)) {
+      const target = resolveOverlaySource(hit.object)
+      if (selection.isAttachedToModel(target) && loading.isVisibleInModel(target)) return target
+    }
+    return null
+  }
+
+  return { startUnlockObjectTool, exitUnlockPickMode, recordUnlockPress, handleUnlockTap }
+}
+
+function refusalText(reason: UnlockPlan['reason']): string {
+  if (reason === 'layer-locked') return '该物件自身未锁定，所在图层仍锁定；请在图层面板解锁图层'
+  if (reason === 'already-unlocked') return '该物件自身未锁定，请点选其他锁定物件或取消'
+  return '物件或锁定归属已变化，请重新点选完整物件；本次没有解锁'
+}
