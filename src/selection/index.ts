@@ -42,14 +42,6 @@ export function createSelection(_app: App): SelectionServices {
 
     evaluateSelectionFilter: () => ({ allowed: true, category: null, reason: 'disabled' }),
     applySelectionFilter() {},
-    selectionHighlightRole: () => ({
-      tint: true,
-      scale: 1,
-      depthTest: true,
-      depthWrite: true,
-      renderOrder: 20,
-      emissiveIntensity: 0,
-    }),
     invertCheckboxes() {},
     installExclusiveLongPress() {},
 

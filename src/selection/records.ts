@@ -77,18 +77,6 @@ export interface SelectionFilterVerdict {
   readonly reason: 'disabled' | 'included' | 'excluded' | 'unknown'
 }
 
-/** How a selected object is drawn. */
-export interface HighlightRole {
-  /** Mix the object's colour toward the selection colour. */
-  readonly tint: boolean
-  /** Factor on a label's size. */
-  readonly scale: number
-  readonly depthTest: boolean
-  readonly depthWrite: boolean
-  readonly renderOrder: number
-  readonly emissiveIntensity: number
-}
-
 export type SnapType = 'point-object' | 'endpoint' | 'vertex' | 'curve-nearest' | 'surface-intersection'
 
 export interface SnapCandidate {

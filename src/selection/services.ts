@@ -2,7 +2,6 @@ import type { Box3, Intersection, Object3D, Vector2, Vector3 } from 'three'
 import type { ViewKey } from '../navigation/core/view_keys.ts'
 import type { ViewportKey } from '../navigation/records.ts'
 import type {
-  HighlightRole,
   InteractionContext,
   PointerRecord,
   SelectionFilterVerdict,
@@ -100,12 +99,6 @@ export interface SelectionServices {
   evaluateSelectionFilter(object: Object3D): SelectionFilterVerdict
   /** Reads the filter dialog and drops what it refuses from the selection. */
   applySelectionFilter(): void
-  selectionHighlightRole(options: {
-    annotation: boolean
-    locked: boolean
-    textured: boolean
-    annotationScale?: number
-  }): HighlightRole
   /** Inverts every checkbox of a container. */
   invertCheckboxes(container: HTMLElement): void
   /** A long press on an option leaves only that one checked. */

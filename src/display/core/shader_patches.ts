@@ -13,17 +13,23 @@ export type PatchKey =
   | 'tavik-screen-facing-all-projections-v1'
   | 'tavik-mesh-camera-outline-v1'
 
+type TintedPatchKey = `${PatchKey | ''}|tavik-selected-plain-text-tint-v1`
+
 type Program = Pick<WebGLProgramParametersWithUniforms, 'uniforms' | 'vertexShader' | 'fragmentShader'>
 
 interface PatchHook {
   (program: Program): void
-  patchKey?: PatchKey
+  patchKey?: PatchKey | TintedPatchKey
 }
 
 /** Share of the distance by which texts are drawn nearer, so that they win over the surface they lie on. */
 const TEXT_DEPTH_BIAS = 0.0005
 
-export function installPatch(material: Material, key: PatchKey, patch: (program: Program) => void) {
+export function installPatch(
+  material: Material,
+  key: PatchKey | TintedPatchKey,
+  patch: (program: Program) => void,
+) {
   const hook: PatchHook = (program) => patch(program)
   hook.patchKey = key
   material.onBeforeCompile = hook
@@ -32,7 +38,7 @@ export function installPatch(material: Material, key: PatchKey, patch: (program:
 }
 
 /** The key of the patch that `installPatch` put on a material; null for an unchanged program or somebody else's hook. */
-export function patchKeyOf(material: Material): PatchKey | null {
+export function patchKeyOf(material: Material): PatchKey | TintedPatchKey | null {
   return (material.onBeforeCompile as PatchHook).patchKey ?? null
 }
 
@@ -90,6 +96,19 @@ export function installScreenSizeInAllProjections(material: Material, referenceP
       perspectiveScaling,
       `${perspectiveScaling}
       else scale *= ${referenceProjectionScaleY} / max( abs( projectionMatrix[ 1 ][ 1 ] ), 1e-6 );`,
+    )
+  })
+}
+
+/** Letters take the material's colour; of their picture only the shape counts. Keeps what the program does already. */
+export function installLabelTint(material: Material) {
+  const formerPatch = material.onBeforeCompile as PatchHook
+  const formerKey = (patchKeyOf(material) ?? '') as PatchKey | ''
+  installPatch(material, `${formerKey}|tavik-selected-plain-text-tint-v1`, (program) => {
+    formerPatch(program)
+    program.fragmentShader = program.fragmentShader.replace(
+      '#include <map_fragment>',
+      '#ifdef USE_MAP\n diffuseColor.a *= texture2D( map, vMapUv ).a;\n#endif',
     )
   })
 }

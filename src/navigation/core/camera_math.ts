@@ -115,3 +115,8 @@ export function parallelHeightForBox(
   const screenUp = new Vector3().crossVectors(direction, right).normalize()
   return Math.max(2 * halfExtentAlong(box, screenUp), (2 * halfExtentAlong(box, right)) / aspect)
 }
+
+/** Position, rotation and zoom: unequal when the camera shows something else. */
+export function cameraPose(camera: PerspectiveCamera | OrthographicCamera): number[] {
+  return [...camera.position.toArray(), ...camera.quaternion.toArray(), camera.zoom] as number[]
+}

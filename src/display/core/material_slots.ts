@@ -1,0 +1,58 @@
+import { type Color, type Material, Texture } from 'three'
+import type { MaterialSlot } from '../records.ts'
+
+/** What the materials of this page may have beyond the library's common base. */
+export interface SurfaceMaterial extends Material {
+  color?: Color
+  emissive?: Color
+  emissiveIntensity?: number
+  emissiveMap?: Texture | null
+  map?: Texture | null
+  alphaMap?: Texture | null
+  metalness?: number
+  roughness?: number
+  transmission?: number
+  isShaderMaterial?: true
+}
+
+type MaybeMaterial = Material | null | undefined
+
+/** Replaces every material of a slot; the shape stays, and so do holes in a list. */
+export function mapMaterialSlots(
+  slot: MaterialSlot,
+  replace: (material: SurfaceMaterial, index: number) => Material,
+): MaterialSlot {
+  const fill = (material: Material, index: number) => (material ? replace(material, index) : material)
+  return Array.isArray(slot) ? slot.map(fill) : fill(slot, 0)
+}
+
+export function materialsOf(slot: MaterialSlot | null | undefined): SurfaceMaterial[] {
+  return [slot ?? []].flat().filter(Boolean)
+}
+
+/** The display made it and may dispose it; the file's materials belong to the model. */
+export function isOwnedMaterial(material: MaybeMaterial): boolean {
+  return material?.userData.tavikOwnedMaterial === true
+}
+
+export function ownedMaterialsOf(slot: MaterialSlot | null | undefined): Material[] {
+  return materialsOf(slot).filter(isOwnedMaterial)
+}
+
+/** `role` says why it was made. */
+export function markOwnedMaterial<M extends Material>(material: M, role: string): M {
+  Object.assign(material.userData, { tavikOwnedMaterial: true, tavikMaterialRole: role })
+  return material
+}
+
+export function hasColorTexture(material: MaybeMaterial): boolean {
+  return (
+    (material as SurfaceMaterial)?.map instanceof Texture || Boolean(material?.userData.tavikHasColorTexture)
+  )
+}
+
+export function hasTransparency(material: MaybeMaterial): boolean {
+  if (!material) return false
+  const { transparent, alphaMap, alphaTest, opacity, transmission = 0 } = material as SurfaceMaterial
+  return transparent || Boolean(alphaMap) || alphaTest > 0 || opacity < 1 || transmission > 0
+}

@@ -1,0 +1,224 @@
+import { Color, type Material, type Mesh, type Object3D } from 'three'
+import type { App } from '../app.ts'
+import { kindFlags } from '../model_loading/core/object_kinds.ts'
+import { selectionHighlightRole } from '../selection/core/highlight_roles.ts'
+import { defaultDisplaySettings } from '../shell/core/settings_record.ts'
+import { isPlainTextLabel, labelDepthPolicy } from './core/annotation_policy.ts'
+import {
+  hasColorTexture,
+  mapMaterialSlots,
+  materialsOf,
+  type SurfaceMaterial,
+} from './core/material_slots.ts'
+import { cloneMaterialKeepingPrograms, installLabelTint } from './core/shader_patches.ts'
+import { dataOf } from './core/user_data_keys.ts'
+import type { MaterialSlot } from './records.ts'
+
+/** How far a selected object's own colour moves toward the selection colour; mixed in linear light. */
+const selectionTint = 0.62
+/** How far the colour of selected labels lies from the selection colour toward white. */
+const labelLightening = 0.38
+const ghostOpacity = 0.14
+
+/** Draws selection, locks and ghosting on top of the base materials. */
+export function createHighlight({ session, loading, display }: App) {
+  const state = session.display
+
+  /**
+   * Clones of this pass: source, then state. Ghosting a façade of 20,000 panels then needs as many clones as the façade
+   * has colours.
+   */
+  let clones = new Map<Material, Map<string, Material>>()
+
+  function stateMaterial(
+    slot: MaterialSlot,
+    key: string,
+    dress: (material: SurfaceMaterial) => void,
+  ): MaterialSlot {
+    return mapMaterialSlots(slot, (source) => {
+      let siblings = clones.get(source)
+      if (!siblings) {
+        siblings = new Map()
+        clones.set(source, siblings)
+      }
+      let clone = siblings.get(key)
+      if (!clone) {
+        clone = cloneMaterialKeepingPrograms(source as Material)
+        clone.userData.tavikOwnedMaterial = true
+        dress(clone)
+        siblings.set(key, clone)
+        state.ownedDisplayMaterials.push(clone)
+      }
+      return clone
+    })
+  }
+
+  function applyHighlightMaterials() {
+    display.navigationBoundsProxies.invalidate()
+    display.restoreBaseMaterials()
+    clones = new Map()
+    const colors = highlightColors()
+    const { selectedMembers, primarySelectedObject } = session.selection
+    const ghosting = session.loading.isolationMode === 'ghost'
+    const emphasizeLabels =
+      primarySelectedObject !== null &&
+      loading.isAnnotationObject(primarySelectedObject) &&
+      loading.instanceRootOf(primarySelectedObject) === null
+
+    for (const object of session.loading.renderableObjects) {
+      if (!dataOf(object).tavikBaseMaterial) continue
+      const selected = selectedMembers.has(object)
+      const locked = loading.isEffectivelyLocked(object)
+      if (!selected && !locked && !ghosting) continue
+      if (loading.isAnnotationObject(object)) {
+        if (locked) recolor(object as Mesh, 'locked', colors.locked)
+        if (selected) highlightAnnotation(object as Mesh, locked, emphasizeLabels, colors)
+      } else {
+        highlightObject(object as Mesh, { selected, locked, ghosted: ghosting && !selected }, colors)
+      }
+    }
+    clones = new Map()
+    display.refreshEdgeOverlays({ scheduleSectionRebuild: false })
+    if (state.sectionPlaneState.enabled) display.applySectionClipping()
+    display.requestRedraw()
+  }
+
+  function highlightColors() {
+    const { selectedObjectColor, lockedObjectColor } = session.shell.displaySettings
+    const selected = new Color(selectedObjectColor || defaultDisplaySettings.selectedObjectColor)
+    return {
+      selected,
+      locked: new Color(lockedObjectColor || defaultDisplaySettings.lockedObjectColor),
+      label: selected.clone().lerp(new Color('#ffffff'), labelLightening),
+    }
+  }
+
+  function recolor(object: Mesh, key: string, color: Color) {
+    object.material = stateMaterial(dataOf(object).tavikBaseMaterial!, key, (material) => {
+      material.color?.copy(color)
+    })
+  }
+
+  /** One clone takes all that ghosting, locking and selecting do to a material. */
+  function highlightObject(object: Mesh, looks: ObjectLooks, colors: HighlightColors) {
+    const { selected, locked, ghosted } = looks
+    const { isMesh, isPoints } = kindFlags(object)
+    const base = dataOf(object).tavikBaseMaterial!
+    const textured =
+      materialsOf(base).some(hasColorTexture) ||
+      (object.geometry?.hasAttribute('color') && materialsOf(base).some((material) => material.vertexColors))
+    const role = selectionHighlightRole(object, { annotation: false, locked, textured })
+    const kind = isMesh ? 'mesh' : isPoints ? 'points' : 'line'
+    object.material = stateMaterial(
+      base,
+      `${kind} ${ghosted} ${locked} ${selected} ${textured}`,
+      (material) => {
+        if (ghosted) ghost(material)
+        if (locked) {
+          material.color?.copy(colors.locked)
+          material.emissive?.set(0)
+          if (isMesh) material.vertexColors = false
+        }
+        if (selected) {
+          if (role.tint) material.color?.lerp(colors.selected, selectionTint)
+          if (material.emissive && role.emissiveIntensity > 0) {
+            material.emissive.copy(colors.selected)
+            material.emissiveIntensity = role.emissiveIntensity
+          }
+          if (isMesh) {
+            material.polygonOffset = false
+            material.depthTest = role.depthTest
+            material.depthWrite = role.depthWrite
+            material.forceSinglePass = true
+          } else if (!isPoints) {
+            material.depthTest = false
+            material.depthWrite = false
+          }
+        }
+        if (isMesh && (locked || selected)) {
+          material.transparent = false
+          material.opacity = 1
+        }
+      },
+    )
+    if (selected) object.renderOrder = role.renderOrder
+  }
+
+  function highlightAnnotation(
+    object: Mesh,
+    locked: boolean,
+    emphasizeLabels: boolean,
+    colors: HighlightColors,
+  ) {
+    const { isSprite, isMesh } = kindFlags(object)
+    const data = dataOf(object)
+    const role = selectionHighlightRole(object, { annotation: true, locked, textured: false })
+    const isWindowExtra = session.selection.windowSelectedExtras.has(object)
+    if (isSprite) {
+      if (!emphasizeLabels && !(isWindowExtra && data.objectType === 'TextDot')) return
+      const owner = loading.annotationOwnerOf(object)
+      const plain = isPlainTextLabel(object, owner)
+      const depth = labelDepthPolicy(loading.objectTypeOf(object))
+      if (data.tavikBaseLabelScale) object.scale.fromArray(data.tavikBaseLabelScale)
+      if (!plain) object.scale.multiplyScalar(role.scale)
+      drawOver(object, `label ${locked} ${plain} ${depth.depthTest}`, {
+        color: locked ? colors.locked : colors.label,
+        tintLetters: plain,
+        ...depth,
+      })
+    } else if (isMesh) {
+      const label = data.tavikLabelSource as Object3D | undefined
+      const plain = label !== undefined && isPlainTextLabel(label, loading.annotationOwnerOf(object))
+      drawOver(object, `plane label ${locked} ${plain}`, {
+        color: locked ? colors.locked : colors.label,
+        tintLetters: plain,
+        depthTest: true,
+        depthWrite: false,
+      })
+    } else {
+      drawOver(object, `annotation ${locked}`, {
+        color: locked ? colors.locked : colors.selected,
+        tintLetters: false,
+        depthTest: true,
+        depthWrite: role.depthWrite,
+      })
+    }
+    object.renderOrder = role.renderOrder
+  }
+
+  function drawOver(
+    object: Mesh,
+    key: string,
+    look: { color: Color; tintLetters: boolean; depthTest: boolean; depthWrite: boolean },
+  ) {
+    object.material = stateMaterial(dataOf(object).tavikBaseMaterial!, key, (material) => {
+      material.color?.copy(look.color)
+      if (look.tintLetters && material.map) installLabelTint(material)
+      material.depthTest = look.depthTest
+      material.depthWrite = look.depthWrite
+      material.transparent = true
+      material.opacity = 1
+    })
+  }
+
+  return { applyHighlightMaterials }
+}
+
+interface ObjectLooks {
+  readonly selected: boolean
+  readonly locked: boolean
+  readonly ghosted: boolean
+}
+
+interface HighlightColors {
+  readonly selected: Color
+  readonly locked: Color
+  readonly label: Color
+}
+
+function ghost(material: Material) {
+  material.transparent = true
+  material.opacity = ghostOpacity
+  material.depthWrite = true
+  material.forceSinglePass = true
+}

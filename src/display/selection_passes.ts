@@ -1,0 +1,65 @@
+import type { Material, Mesh, Object3D } from 'three'
+import type { App } from '../app.ts'
+import { cameraPose } from '../navigation/core/camera_math.ts'
+import { materialsOf } from './core/material_slots.ts'
+
+/**
+ * A selection change usually alters the look of a few objects. While it runs, the first highlight pass covers only those,
+ * and the first visibility pass is left out when the camera stood still.
+ */
+export function createSelectionPasses({ session, loading, display, selection }: App) {
+  const state = session.display
+
+  function fastHighlightPass() {
+    const transition = session.selection.selectionTransition
+    if (!transition || transition.materialDone) {
+      display.applyHighlightMaterials()
+      return
+    }
+    transition.materialDone = true
+    if (!selection.canRefreshChangedMembersOnly(transition)) {
+      display.applyHighlightMaterials()
+      return
+    }
+    const changed = new Set([...transition.previous, ...session.selection.selectedMembers])
+    restrictMaterialPass(changed, () => display.applyHighlightMaterials())
+    transition.fastMaterial = true
+  }
+
+  function fastVisibilityPass() {
+    const transition = session.selection.selectionTransition
+    if (!transition || transition.visibilityDone) {
+      loading.applyObjectVisibility()
+      return
+    }
+    transition.visibilityDone = true
+    const unchanged =
+      transition.fastMaterial &&
+      selection.canRefreshChangedMembersOnly(transition) &&
+      transition.camera === session.navigation.activeCamera &&
+      cameraPose(session.navigation.activeCamera).every((part, index) => part === transition.pose[index])
+    if (!unchanged) {
+      loading.applyObjectVisibility()
+      return
+    }
+    loading.scheduleAnnotationLodUpdate(true)
+    display.requestRedraw({ markup: true })
+  }
+
+  function restrictMaterialPass(objects: Iterable<Object3D>, pass: () => void) {
+    const affected = [...objects]
+    const worn = new Set<Material>(affected.flatMap((object) => materialsOf((object as Mesh).material)))
+    const kept = state.ownedDisplayMaterials.filter((material) => !worn.has(material))
+    const allRenderables = session.loading.renderableObjects
+    state.ownedDisplayMaterials = state.ownedDisplayMaterials.filter((material) => worn.has(material))
+    session.loading.renderableObjects = affected
+    try {
+      pass()
+    } finally {
+      session.loading.renderableObjects = allRenderables
+      state.ownedDisplayMaterials = [...kept, ...state.ownedDisplayMaterials]
+    }
+  }
+
+  return { fastHighlightPass, fastVisibilityPass, restrictMaterialPass }
+}

@@ -1,0 +1,292 @@
+import { Color, Material, type Mesh, MeshStandardMaterial, type Object3D, SRGBColorSpace } from 'three'
+import type { App } from '../app.ts'
+import { resolveColorSource } from '../session_edit/core/color_sources.ts'
+import { colorRecordToRgb, hexColorToRgb, isSixDigitColor } from '../shell/core/colors.ts'
+import {
+  type Channels,
+  isDefaultMaterial,
+  isExplicitRenderMaterial,
+  isNearBlackColor,
+  type ManualColor,
+  mapDarkMeshColor,
+  supportsViewportColor,
+  unassignedRenderedWhite,
+  wantsDarkEnhancement,
+  wantsUnassignedRenderedWhite,
+} from './core/color_policy.ts'
+import { type DisplayMode, normalizeDisplayMode } from './core/display_modes.ts'
+import type { MaterialPool } from './core/material_pool.ts'
+import {
+  hasColorTexture,
+  hasTransparency,
+  isOwnedMaterial,
+  mapMaterialSlots,
+  type SurfaceMaterial,
+} from './core/material_slots.ts'
+import { dataOf, isPlainMesh } from './core/user_data_keys.ts'
+import type { MaterialSlot } from './records.ts'
+
+/** What decides an object's colour, whichever of its material slots is asked for. */
+interface ColorFacts {
+  /** Wireframe counts as shaded. */
+  readonly mode: DisplayMode
+  readonly isMesh: boolean
+  readonly isAnnotation: boolean
+  readonly blockMember: boolean
+  readonly hasVertexColor: boolean
+  readonly manual: ManualColor
+  /** Which of the colours won, for the material's name. */
+  readonly source: keyof typeof colorSourceNames
+  readonly channels: Channels | null
+  readonly opacity: number
+  readonly materialChoice: MaterialChoice
+  readonly objectType: string | undefined
+}
+
+/** What the file says about where an object takes its render material from. */
+interface MaterialChoice {
+  readonly materialSource: unknown
+  readonly materialIndex: number | undefined
+  readonly layerRenderMaterialIndex: number | undefined
+}
+
+const colorSourceNames = {
+  'object-override': '物件自定义色',
+  'layer-override': '图层自定义色',
+  'rhino-object-color': 'Rhino物件色',
+  'rhino-layer-color': 'Rhino图层色',
+  'rhino-draw-color': 'Rhino显示色',
+} as const
+
+const fileColorSources = { object: 'rhino-object-color', layer: 'rhino-layer-color' } as const
+
+/** Decides which colour an object shows and which material carries it. The first step of every display mode. */
+export function createViewportColorMaterials({ session, loading }: App, pool: MaterialPool) {
+  const settings = () => session.shell.displaySettings
+
+  /** The object's material in its display colour, and those among it that were taken from the pool. */
+  function viewportColorMaterial(
+    object: Mesh,
+    { blockMember = false, displayMode = settings().displayMode } = {},
+  ): { material: MaterialSlot; ownedMaterials: Material[] } {
+    const facts = colorFacts(object, blockMember, normalizeDisplayMode(displayMode))
+    const ownedMaterials: Material[] = []
+    const material = mapMaterialSlots(dataOf(object).tavikOriginalMaterial ?? object.material, (source) => {
+      const colored = colorMaterial(source, facts)
+      if (colored !== source && isOwnedMaterial(colored)) ownedMaterials.push(colored)
+      return colored
+    })
+    return { material, ownedMaterials }
+  }
+
+  function colorFacts(object: Mesh, blockMember: boolean, displayMode: DisplayMode): ColorFacts {
+    const data = dataOf(object)
+    const layerIndex = loading.layerIndexOf(object)
+    const layer = loading.modelLayers()[layerIndex]
+    const isMesh = isPlainMesh(object)
+    const isAnnotation = loading.isAnnotationObject(object)
+    const objectOverride = isSixDigitColor(data.tavikObjectColorOverride) ? data.tavikObjectColorOverride : ''
+    const manual = mapDarkMeshColor({
+      color: objectOverride || session.loading.layerSessionColors.get(layerIndex),
+      isMesh,
+      isAnnotation,
+      darkSurfaceColor: settings().darkObjectColor,
+    })
+    const colorSource = resolveColorSource(data.attributes)
+    const drawColor = data.attributes?.drawColor
+    const fileColor = colorSource === 'layer' ? (layer?.color ?? drawColor) : (drawColor ?? layer?.color)
+    const ownSource =
+      fileColorSources[colorSource as keyof typeof fileColorSources] ?? ('rhino-draw-color' as const)
+    return {
+      mode: displayMode === 'wireframe' ? 'shaded' : displayMode,
+      isMesh,
+      isAnnotation,
+      blockMember,
+      hasVertexColor: object.geometry?.hasAttribute('color') ?? false,
+      manual,
+      source: objectOverride ? 'object-override' : manual.color ? 'layer-override' : ownSource,
+      channels: manual.color ? hexColorToRgb(manual.color) : colorRecordToRgb(fileColor),
+      opacity: opacityOf(drawColor?.a),
+      materialChoice: materialChoiceOf(object),
+      objectType: data.objectType,
+    }
+  }
+
+  function colorMaterial(source: SurfaceMaterial, facts: ColorFacts): Material {
+    const explicit = isExplicitRenderMaterial({ ...facts.materialChoice, material: source })
+    if (facts.mode === 'shaded') {
+      const shaded = shadedFileColorMaterial(source, facts, explicit)
+      if (shaded) return shaded
+    }
+    if (explicit || !source.color) return source
+
+    const white = wantsUnassignedRenderedWhite({
+      displayMode: facts.mode,
+      isMesh: facts.isMesh,
+      explicitRenderMaterial: explicit,
+      hasManualColor: facts.manual.color !== '',
+      hasColorTexture: hasColorTexture(source),
+      hasVertexColor: facts.hasVertexColor,
+    })
+    if (white) return whiteMaterial(source)
+
+    const supported = supportsColor(source, facts)
+    const takesColor = supported || (!facts.isMesh && !facts.blockMember)
+    if (!facts.channels || !takesColor || source.map || facts.hasVertexColor) return source
+    return isTooDark(source, facts, supported)
+      ? darkMaterial(source, facts.mode)
+      : coloredMaterial(source, facts, facts.channels)
+  }
+
+  function materialChoiceOf(object: Object3D): MaterialChoice {
+    const attributes = dataOf(object).attributes
+    return {
+      materialSource: attributes?.materialSource,
+      materialIndex: attributes?.materialIndex,
+      layerRenderMaterialIndex: loading.modelLayers()[loading.layerIndexOf(object)]?.renderMaterialIndex,
+    }
+  }
+
+  function supportsColor(material: Material, facts: ColorFacts): boolean {
+    return supportsViewportColor({
+      displayMode: facts.mode,
+      followFileAppearance: settings().followFileAppearance !== false,
+      blockMember: facts.blockMember,
+      hasOverride: facts.manual.color !== '',
+      hasVertexColor: facts.hasVertexColor,
+      material,
+    })
+  }
+
+  function isTooDark(material: Material, facts: ColorFacts, supported: boolean): boolean {
+    return wantsDarkEnhancement({
+      isMesh: facts.isMesh,
+      isAnnotation: facts.isAnnotation,
+      displayMode: facts.mode,
+      enabled: settings().darkObjectEnhancement !== false,
+      hasOverride: facts.manual.color !== '',
+      supportsViewportColor: supported,
+      isDefaultMaterial: isDefaultMaterial(material),
+      hasVertexColor: facts.hasVertexColor,
+      material,
+      channels: facts.channels,
+    })
+  }
+
+  /** The matt surface of shaded views: the file's display colour instead of its render material. */
+  function shadedFileColorMaterial(
+    source: SurfaceMaterial,
+    facts: ColorFacts,
+    explicit: boolean,
+  ): Material | null {
+    const { channels, objectType } = facts
+    const showsVertexColors =
+      source.vertexColors && facts.hasVertexColor && (!objectType || objectType === 'Mesh')
+    const applies =
+      source.color &&
+      !source.isShaderMaterial &&
+      facts.isMesh &&
+      !facts.isAnnotation &&
+      !hasColorTexture(source) &&
+      settings().followFileAppearance !== false &&
+      facts.manual.color === '' &&
+      !showsVertexColors
+    if (!applies || !channels) return null
+
+    const opacity = explicit && hasTransparency(source) ? facts.opacity : 1
+    const isDark = !explicit && settings().darkObjectEnhancement !== false && isNearBlackColor(channels)
+    const dark = isDark ? settings().darkObjectColor : ''
+    return pool.take(source, `shaded ${channels} ${opacity} ${dark}`, () => {
+      const material = new MeshStandardMaterial()
+      // The common settings only: side, blending, depth, clipping. The surface itself is made new.
+      Material.prototype.copy.call(material, source)
+      material.setValues({
+        name: `Rhino着色_${channels.join('_')}`,
+        color: dark ? new Color(dark) : colorOf(channels),
+        metalness: 0,
+        roughness: 0.72,
+        opacity,
+        transparent: opacity < 1,
+        alphaTest: 0,
+        alphaHash: false,
+        vertexColors: false,
+      })
+      Object.assign(material.userData, {
+        tavikOwnedMaterial: true,
+        tavikRhinoShadedFileColor: true,
+        tavikHasColorTexture: false,
+        tavikTextureProtected: false,
+      })
+      if (dark) material.userData.tavikViewportColorSource = 'dark-enhancement'
+      return material
+    })
+  }
+
+  function whiteMaterial(source: SurfaceMaterial): Material {
+    return pool.take(source, 'white', () => {
+      const material = matteClone(source, 'Rhino无材质_纯白显示', 'render-default-white', 1)
+      material.color?.set(unassignedRenderedWhite)
+      material.emissive?.set(unassignedRenderedWhite)
+      if (material.emissive) material.emissiveIntensity = 1
+      material.toneMapped = false
+      material.userData.tavikUnassignedRenderedWhite = true
+      return material
+    })
+  }
+
+  function darkMaterial(source: SurfaceMaterial, mode: DisplayMode): Material {
+    const color =
+      mode === 'rendered' && isDefaultMaterial(source) ? unassignedRenderedWhite : settings().darkObjectColor
+    return pool.take(source, `dark ${color}`, () => {
+      const material = matteClone(source, `Tavik智能增强_${color}`, 'dark-enhancement', 0.72)
+      material.color?.set(color)
+      return material
+    })
+  }
+
+  function coloredMaterial(source: SurfaceMaterial, facts: ColorFacts, channels: Channels): Material {
+    const { manual, source: colorSource } = facts
+    const recipe = `${colorSource} ${channels} ${manual.brighten} ${manual.mappedFromBlack}`
+    return pool.take(source, recipe, () => {
+      const name = `${colorSourceNames[colorSource]}_${channels.join('_')}`
+      const material = ownClone(source, name, colorSource)
+      material.color?.copy(colorOf(channels))
+      if (manual.brighten && material.emissive) {
+        material.emissive.copy(colorOf(channels))
+        material.emissiveIntensity = 0.16
+      }
+      material.userData.tavikManualBlackMapped = manual.mappedFromBlack
+      return material
+    })
+  }
+
+  return { viewportColorMaterial, materialChoiceOf }
+}
+
+function colorOf([r, g, b]: Channels): Color {
+  return new Color().setRGB(r / 255, g / 255, b / 255, SRGBColorSpace)
+}
+
+/** Fully transparent and fully opaque both mean that the file says nothing. */
+function opacityOf(alpha: number | undefined): number {
+  return Number.isInteger(alpha) && alpha! > 0 && alpha! < 255 ? alpha! / 255 : 1
+}
+
+function ownClone(source: SurfaceMaterial, name: string, colorSource: string): SurfaceMaterial {
+  const material: SurfaceMaterial = source.clone()
+  material.name = name
+  Object.assign(material.userData, { tavikOwnedMaterial: true, tavikViewportColorSource: colorSource })
+  return material
+}
+
+function matteClone(
+  source: SurfaceMaterial,
+  name: string,
+  colorSource: string,
+  roughness: number,
+): SurfaceMaterial {
+  const material = ownClone(source, name, colorSource)
+  if (material.metalness !== undefined) material.metalness = 0
+  if (material.roughness !== undefined) material.roughness = roughness
+  return material
+}
