@@ -1,13 +1,38 @@
 import type { App } from '../app.ts'
+import { createColorPicker } from './color_picker.ts'
+import { setDialogOpen, trapDialogFocus, wireDialogKeys } from './dialogs.ts'
 import { createFeedback } from './feedback.ts'
 import { createFrameLoop } from './frame_loop.ts'
+import { installKeyboardSafeDialogs } from './keyboard_safe_dialogs.ts'
+import { createOnline } from './online/index.ts'
 import { createPointerWiring } from './pointer_wiring.ts'
 import { createRendererSetup } from './renderer.ts'
 import type { ShellServices } from './services.ts'
+import { createSettings } from './settings/index.ts'
 
 export function createShell(app: App): ShellServices {
+  const settings = createSettings(app)
+  const online = createOnline(app)
+  const colorPicker = createColorPicker(app)
+
   return {
     ...notBuiltYet,
+    ...settings,
+    ...online,
+    ...colorPicker,
+    installKeyboardSafeDialogs,
+    trapDialogFocus,
+    setDialogOpen,
+    wireDialogKeys,
+    readStoredState() {
+      settings.loadDisplaySettings()
+      online.loadOnlineState()
+    },
+    wireControls() {
+      settings.wireSettingsControls()
+      online.wireOnlineControls()
+      colorPicker.wireColorPicker()
+    },
     ...createFeedback(app),
     ...createRendererSetup(app),
     ...createFrameLoop(app),
@@ -19,9 +44,6 @@ export function createShell(app: App): ShellServices {
 const notBuiltYet = {
   arrangeCommandGroups() {},
   mountFeatureIcons() {},
-  installKeyboardSafeDialogs() {},
-  readStoredState() {},
-  wireControls() {},
   installBackButton() {},
   showToolGuide() {},
   hideToolGuide() {},
@@ -29,20 +51,8 @@ const notBuiltYet = {
   closeFloatingMenus() {},
   anyFloatingMenuOpen: () => false,
   requireOpenModel: () => false,
-  closeSidePanels() {},
   closeLayersAndFieldPanels() {},
-  isSidePanelOpen: () => false,
-  openSettingsPanel() {},
-  openTutorial() {},
-  closeTutorial() {},
-  openAboutPanel() {},
-  closePolicyDocument() {},
-  closeColorPicker() {},
-  refreshScrim() {},
   refreshToolPressedStates() {},
-  trapDialogFocus() {},
-  setDialogOpen() {},
-  wireDialogKeys() {},
   replaceFeatureIcon() {},
   setToolMode() {},
   startSelectionCommand: () => false,
@@ -52,7 +62,6 @@ const notBuiltYet = {
   cancelRunningTool() {},
   undoLastToolStep() {},
   applyDisplaySettings() {},
-  applyDisplaySettingsToScene() {},
   runRecordBuildPass() {},
   runLayerTreePass() {},
   runDisplayModePass() {},
@@ -64,18 +73,5 @@ const notBuiltYet = {
   runQuadDisplayModePass() {},
   captureViewSessionThumbnailSafely: () => '',
   withSelectAllCache: <T>(gather: () => T) => gather(),
-  saveDisplaySettings() {},
-  syncSettingsControls() {},
-  setOrthogonalRotationSnap() {},
-  clampTransformGizmoSize: () => 0.82,
-  applyTransformGizmoSize() {},
   handleBack: () => false,
-  recordUsageEvent: () => false,
-  syncPrivacyChoice() {},
-  renderPrivacyStatus() {},
-  openPrivacyChoice() {},
-  renderOnlineCheckTimes() {},
-  readNetworkState() {},
-  runAutomaticNoticeCheck() {},
-  isTutorialSeen: () => true,
 }

@@ -1,0 +1,43 @@
+import { setShown } from './elements.ts'
+
+/** Every button, field and select box of a dialog, except those in a part that is hidden. */
+function focusStops(dialog: HTMLElement): HTMLElement[] {
+  const controls = dialog.querySelectorAll<HTMLButtonElement | HTMLInputElement | HTMLSelectElement>(
+    'button, input, select',
+  )
+  return [...controls].filter((control) => !control.disabled && !control.closest('.hidden'))
+}
+
+/** Tab goes round inside the dialog. */
+export function trapDialogFocus(event: KeyboardEvent, dialog: HTMLElement) {
+  if (event.key !== 'Tab') return
+  const stops = focusStops(dialog)
+  const [first, last] = [stops[0], stops.at(-1)]
+  const leaves = document.activeElement === (event.shiftKey ? first : last)
+  const target = event.shiftKey ? last : first
+  if (!leaves || !target) return
+  event.preventDefault()
+  target.focus()
+}
+
+/** The event goes on to the page, whose own Escape leaves a suppressed one alone. */
+export function wireDialogKeys(dialog: HTMLElement, close: () => void) {
+  dialog.addEventListener('keydown', (event) => {
+    trapDialogFocus(event, dialog)
+    if (event.key !== 'Escape') return
+    event.preventDefault()
+    close()
+  })
+}
+
+export function setDialogOpen(dialog: HTMLElement, open: boolean, returnFocus?: HTMLElement | null) {
+  setShown(dialog, open)
+  dialog.setAttribute('aria-hidden', String(!open))
+  if (!open) {
+    returnFocus?.focus()
+    return
+  }
+  requestAnimationFrame(() => {
+    dialog.querySelector<HTMLElement>('input, button:not(.object-properties-backdrop)')?.focus()
+  })
+}

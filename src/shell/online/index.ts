@@ -1,0 +1,97 @@
+import type { App } from '../../app.ts'
+import { appVersion } from '../core/service_records.ts'
+import { createNetworkStatus } from './network_status.ts'
+import { createNoticeChecks } from './notice_checks.ts'
+import { createPrivacy } from './privacy.ts'
+import { createPrivacyConsent } from './privacy_consent.ts'
+import { createSidePanels } from './side_panels.ts'
+import { createTutorial } from './tutorial.ts'
+import { recordUsageEvent } from './usage_events.ts'
+
+/** Everything that the page asks of the host app's online services, and the panels that show it. */
+export function createOnline(app: App) {
+  const { ui } = app
+  const network = createNetworkStatus(app)
+  const notices = createNoticeChecks(app, network)
+  const consent = createPrivacyConsent(app)
+  const privacy = createPrivacy(app, { consent, network, notices })
+  const tutorial = createTutorial(app)
+  const sidePanels = createSidePanels(app)
+
+  function loadOnlineState() {
+    notices.loadOnlineCheckTimes()
+    consent.loadPrivacyChoice()
+    network.loadNetworkState()
+  }
+
+  function wireOnlineControls() {
+    wirePrivacyControls()
+    wireTutorialControls()
+    wireHostEvents()
+    ui.currentVersionText.textContent = `V${appVersion}`
+    ui.aboutButton.addEventListener('click', sidePanels.openAboutPanel)
+    for (const button of [ui.closeSettings, ui.closeAbout, ui.acceptAbout])
+      button.addEventListener('click', sidePanels.closeSidePanels)
+    ui.checkUpdateButton.addEventListener('click', () => notices.runNoticeCheck({ manual: true }))
+  }
+
+  function wirePrivacyControls() {
+    ui.acceptPrivacyChoice.addEventListener('click', () => privacy.applyPrivacyChoice('accepted'))
+    ui.declinePrivacyChoice.addEventListener('click', () => privacy.applyPrivacyChoice('withdrawn'))
+    ui.managePrivacyChoice.addEventListener('click', privacy.withdrawConsent)
+    for (const button of [ui.openPrivacyPolicyFromChoice, ui.openPrivacyPolicyFromAbout])
+      button.addEventListener('click', () => privacy.showPolicyDocument('privacy'))
+    for (const button of [ui.openUserAgreementFromChoice, ui.openUserAgreementFromAbout])
+      button.addEventListener('click', () => privacy.showPolicyDocument('agreement'))
+    for (const button of [ui.closePolicyDocument, ui.confirmPolicyDocument])
+      button.addEventListener('click', privacy.closePolicyDocument)
+  }
+
+  function wireTutorialControls() {
+    for (const button of [ui.helpButton, ui.aboutHelpButton])
+      button.addEventListener('click', tutorial.openTutorial)
+    for (const button of [ui.closeTutorial, ui.finishTutorial])
+      button.addEventListener('click', () => tutorial.closeTutorial(true))
+    ui.tutorialSearch.addEventListener('input', tutorial.filterTutorialTopics)
+    for (const button of [ui.clearTutorialSearch, ui.resetTutorialSearch])
+      button.addEventListener('click', () => tutorial.resetTutorialSearch({ focus: true }))
+    ui.tutorialQuickNav.addEventListener('click', ({ target }) => {
+      const button = (target as Element).closest<HTMLElement>('[data-tutorial-target]')
+      if (button) tutorial.jumpToTutorialChapter(button)
+    })
+  }
+
+  function wireHostEvents() {
+    const onHostEvent = (name: string, handle: (detail: unknown) => void) =>
+      window.addEventListener(name, (event) => handle((event as CustomEvent).detail))
+    onHostEvent('tavik-online-notice-result', (detail) => notices.handleNoticeEvent(detail, { forced: true }))
+    onHostEvent('tavik-remote-notice', (detail) => notices.handleNoticeEvent(detail))
+    onHostEvent('tavik-update-status', (detail) => notices.handleNoticeEvent(detail))
+    onHostEvent('tavik-network-state', (detail) => {
+      network.handleNetworkEvent(detail)
+      notices.runAutomaticNoticeCheck()
+    })
+    window.addEventListener('online', () => {
+      network.readNetworkState()
+      notices.runAutomaticNoticeCheck()
+    })
+    window.addEventListener('offline', () => network.renderNetworkState({ ok: true, online: false }))
+  }
+
+  return {
+    loadOnlineState,
+    wireOnlineControls,
+    recordUsageEvent,
+    readNetworkState: network.readNetworkState,
+    renderOnlineCheckTimes: notices.renderOnlineCheckTimes,
+    runAutomaticNoticeCheck: notices.runAutomaticNoticeCheck,
+    syncPrivacyChoice: consent.syncPrivacyChoice,
+    openPrivacyChoice: privacy.openPrivacyChoice,
+    renderPrivacyStatus: privacy.renderPrivacyStatus,
+    closePolicyDocument: privacy.closePolicyDocument,
+    isTutorialSeen: tutorial.isTutorialSeen,
+    openTutorial: tutorial.openTutorial,
+    closeTutorial: tutorial.closeTutorial,
+    ...sidePanels,
+  }
+}

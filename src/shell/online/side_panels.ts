@@ -1,0 +1,41 @@
+import type { App } from '../../app.ts'
+import { isShown, setShown } from '../elements.ts'
+
+/** The settings, tutorial, about and policy panels: at most one of them is open, and the shade lies behind it. */
+export function createSidePanels({ ui, shell, edit, field }: App) {
+  const isSettingsOpen = () => ui.settingsPanel.classList.contains('open')
+
+  /** The shade belongs to whichever panel is open: one that closes must not uncover the page under another. */
+  function refreshScrim() {
+    const modalPanels = [ui.privacyChoicePanel, ui.policyDocumentPanel, ui.aboutPanel, ui.tutorialPanel]
+    ui.scrim.classList.toggle('side-panel-scrim', isSettingsOpen())
+    setShown(ui.scrim, isSettingsOpen() || modalPanels.some(isShown))
+  }
+
+  function closeSidePanels() {
+    edit.closeTransformPrecisionDialog({ restoreFocus: false })
+    edit.closeObjectPropertiesDialog({ restoreFocus: false })
+    field.closeTextFindReplace()
+    ui.settingsPanel.classList.remove('open')
+    for (const panel of [ui.tutorialPanel, ui.aboutPanel, ui.policyDocumentPanel]) setShown(panel, false)
+    refreshScrim()
+  }
+
+  function openAboutPanel() {
+    shell.closeFloatingMenus()
+    shell.closeLayersAndFieldPanels()
+    closeSidePanels()
+    shell.readNetworkState()
+    shell.renderPrivacyStatus()
+    shell.renderOnlineCheckTimes()
+    setShown(ui.aboutPanel, true)
+    ui.aboutPanel.scrollTop = 0
+    refreshScrim()
+  }
+
+  function isSidePanelOpen(): boolean {
+    return [ui.layersPanel, ui.fieldPanel].some((panel) => panel.classList.contains('open'))
+  }
+
+  return { refreshScrim, closeSidePanels, openAboutPanel, isSidePanelOpen }
+}
