@@ -1,14 +1,16 @@
 import type { App } from '../app.ts'
 import { createIsolation } from './isolation.ts'
+import { createLayerPanel } from './layers/layer_panel.ts'
 import { createLayerState } from './layers/layer_state.ts'
+import { createStandingLoader } from './loader/loaders.ts'
 import { createObjectLocks } from './locks/object_locks.ts'
 import { createUnlockTool } from './locks/unlock_tool.ts'
-import { createStandingLoader } from './loader/loaders.ts'
 import { createDisplayIndex } from './model_index/display_index.ts'
 import { createLabelLod } from './model_index/label_lod.ts'
 import { createObjectLookups } from './model_index/object_lookups.ts'
 import { createPointBudget } from './model_index/point_budget.ts'
 import { createVisibility } from './model_index/visibility.ts'
+import { createOpenServices } from './open_services.ts'
 import type { ModelLoadingServices } from './services.ts'
 import { unbuiltServices } from './stubs.ts'
 
@@ -16,6 +18,7 @@ export function createModelLoading(app: App): ModelLoadingServices {
   const lookups = createObjectLookups(app)
   return {
     ...unbuiltServices,
+    ...createOpenServices(app),
     ...lookups,
     ...createStandingLoader(app),
     ...createDisplayIndex(app, lookups),
@@ -23,6 +26,7 @@ export function createModelLoading(app: App): ModelLoadingServices {
     ...createLabelLod(app, lookups),
     ...createPointBudget(app),
     ...createLayerState(app, lookups),
+    ...createLayerPanel(app),
     ...createObjectLocks(app),
     ...createUnlockTool(app),
     ...createIsolation(app),

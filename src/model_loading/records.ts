@@ -1,4 +1,5 @@
 import type { Box3, Material, Object3D, Sprite, Vector3 } from 'three'
+import type { ModelLoader } from './loader/model_loader.ts'
 
 // The open flow
 
@@ -60,7 +61,7 @@ export interface HostAnswer {
 
 export interface ModelLoadTask {
   readonly file: ModelFileDescriptor
-  parserLoader: ParserLoader | null
+  parserLoader: ModelLoader | null
   parserDecision: ParserChannelDecision | null
   /** From the file size alone. */
   filePolicy: ModelPerformanceProfile
@@ -81,12 +82,6 @@ export interface ModelLoadTask {
   throwIfCancelled(): void
   /** False when the task was cancelled before. */
   cancel(): boolean
-}
-
-/** What a load task needs of its loader. */
-export interface ParserLoader {
-  cancelPendingTasks(reason: Error): number
-  dispose(): void
 }
 
 export type ParserChannel = 'wasm32' | 'wasm64' | 'wasm32-stream' | 'blocked'

@@ -1,15 +1,10 @@
-import type {
-  ModelFileDescriptor,
-  ModelLoadTask,
-  ParserChannelDecision,
-  ParserLoader,
-  ParseWaitState,
-} from '../records.ts'
+import type { ModelLoader } from '../loader/model_loader.ts'
+import type { ModelFileDescriptor, ModelLoadTask, ParserChannelDecision, ParseWaitState } from '../records.ts'
 import { makeLoadCancelledError } from './load_errors.ts'
 import { buildModelPerformanceProfile } from './size_tiers.ts'
 
 interface LoadTaskOptions {
-  createLoader: (decision: ParserChannelDecision, task: ModelLoadTask) => ParserLoader
+  createLoader: (decision: ParserChannelDecision, task: ModelLoadTask) => ModelLoader
   /** The task was cancelled and is about to stop what it does. */
   onCancel?: () => void
 }

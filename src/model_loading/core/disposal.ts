@@ -1,0 +1,38 @@
+import type { BufferGeometry, Material, Mesh, Object3D, Texture } from 'three'
+
+/** Where an object may keep materials beside the one that it shows. */
+const materialSlots = [
+  'tavikOriginalMaterial',
+  'tavikRhinoMaterial',
+  'tavikFaceMaterial',
+  'tavikModeMaterial',
+  'tavikPreparedMaterials',
+]
+
+type Disposable = BufferGeometry | Material | Texture
+
+/** Frees everything that a model holds on the graphics card. Objects share much of it; each piece is freed once. */
+export function disposeModelTree(root: Object3D | null | undefined) {
+  if (!root?.traverse) return
+  const disposed = new Set<Disposable>()
+  const disposeOnce = (item: Disposable) => {
+    if (disposed.has(item)) return
+    disposed.add(item)
+    item.dispose()
+  }
+  const disposeMaterials = (slot: unknown) => {
+    for (const material of [slot].flat() as (Material | null | undefined)[]) {
+      if (!material?.isMaterial) continue
+      for (const value of Object.values(material)) if (value?.isTexture) disposeOnce(value)
+      disposeOnce(material)
+    }
+  }
+
+  root.traverse((object) => {
+    const { geometry, material } = object as Partial<Mesh>
+    if (geometry) disposeOnce(geometry)
+    disposeMaterials(material)
+    for (const key of materialSlots) disposeMaterials(object.userData[key])
+  })
+  disposeMaterials(root.userData['materials'])
+}

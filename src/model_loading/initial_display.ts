@@ -1,0 +1,211 @@
+import type { Camera, Mesh, Object3D, PerspectiveCamera, Quaternion, Vector3 } from 'three'
+import type { App } from '../app.ts'
+import type { EdgeTaskSnapshot } from '../display/core/edge_tasks.ts'
+import { dataOf, isOverlay } from '../display/core/user_data_keys.ts'
+import { makeLoadCancelledError } from './core/load_errors.ts'
+import { untilCancelled } from './core/load_task.ts'
+import type { LoadingScreen } from './loading_screen.ts'
+import type { ModelLoadTask } from './records.ts'
+
+/** What the held first picture depends on. Any difference gives the hold up. */
+interface InitialDisplayHold {
+  readonly task: ModelLoadTask
+  readonly model: Object3D
+  readonly edges: EdgeTaskSnapshot
+  readonly nonEdgeRevision: number
+  readonly camera: CameraSnapshot
+  released: boolean
+}
+
+interface CameraSnapshot {
+  readonly camera: Camera
+  readonly position: Vector3
+  readonly target: Vector3
+  readonly quaternion: Quaternion
+  /** Field of view, aspect and zoom, as far as the camera has them. */
+  readonly lens: readonly (number | undefined)[]
+}
+
+const samePlace = 1e-12
+
+/**
+ * A large model would first appear without its edge lines and then fill them in over many frames. The loading screen stays
+ * instead until the first edges are built, unless the user does something: nothing is locked, the hold only ever gives way.
+ */
+export function createInitialDisplay({ session, display, navigation }: App, loadingScreen: LoadingScreen) {
+  let hold: InitialDisplayHold | null = null
+
+  function canHoldInitialDisplay(task: ModelLoadTask): boolean {
+    const { loading, navigation: view, selection, measure } = session
+    const { tier } = loading.modelPerformancePolicy
+    return (
+      loading.currentModel !== null &&
+      loading.activeModelLoad === task &&
+      !task.cancelled &&
+      loading.loadingProgress.startedAt > 0 &&
+      document.visibilityState === 'visible' &&
+      tier !== 'normal' &&
+      loading.isolationMode === 'normal' &&
+      session.shell.toolMode === 'select' &&
+      selection.selectionItems.length === 0 &&
+      navigation.isOrbitIdle() &&
+      !view.autoOrbitRunning &&
+      !measure.edgeAnalysisActive &&
+      !view.quadViewActive &&
+      !session.display.sectionPlaneState.enabled &&
+      !session.display.sectionPlaneSelected &&
+      session.display.displayModePassDepth === 0
+    )
+  }
+
+  function isInitialDisplayHeld(camera: Camera, forced = false): boolean {
+    return (
+      hold !== null &&
+      !hold.released &&
+      !forced &&
+      camera === session.navigation.activeCamera &&
+      isUnchanged(hold)
+    )
+  }
+
+  function isUnchanged(held: InitialDisplayHold): boolean {
+    return (
+      session.loading.currentModel === held.model &&
+      session.display.nonEdgeRenderRevision === held.nonEdgeRevision &&
+      isCameraUnchanged(held.camera) &&
+      canHoldInitialDisplay(held.task) &&
+      display.edgeTaskTracker.isCurrent(held.edges, held.model)
+    )
+  }
+
+  function takeCameraSnapshot(): CameraSnapshot {
+    const { activeCamera, orbitControls } = session.navigation
+    return {
+      camera: activeCamera,
+      position: activeCamera.position.clone(),
+      target: orbitControls.target.clone(),
+      quaternion: activeCamera.quaternion.clone(),
+      lens: lensOf(activeCamera),
+    }
+  }
+
+  function isCameraUnchanged(before: CameraSnapshot): boolean {
+    const { activeCamera, orbitControls } = session.navigation
+    const turned = before.quaternion.toArray().some((value, index) => {
+      return Math.abs(value - activeCamera.quaternion.toArray()[index]!) > samePlace
+    })
+    const lens = lensOf(activeCamera)
+    return (
+      activeCamera === before.camera &&
+      activeCamera.position.distanceToSquared(before.position) <= samePlace &&
+      orbitControls.target.distanceToSquared(before.target) <= samePlace &&
+      !turned &&
+      before.lens.every((value, index) => value === lens[index])
+    )
+  }
+
+  function isEdgePassScheduled(): boolean {
+    return session.display.edgeBatchRunning && session.display.edgeBuildFrame !== 0
+  }
+
+  /** True when the first picture was drawn complete; false when the normal loop draws it as far as it is. */
+  async function awaitInitialDisplayPreparation(task: ModelLoadTask): Promise<boolean> {
+    const model = session.loading.currentModel
+    if (hold || !model || !canHoldInitialDisplay(task)) return false
+    if (!display.modelEdgesRequired() || !isEdgePassScheduled()) return false
+    const started: InitialDisplayHold = {
+      task,
+      model,
+      edges: display.edgeTaskTracker.snapshot(),
+      nonEdgeRevision: session.display.nonEdgeRenderRevision,
+      camera: takeCameraSnapshot(),
+      released: false,
+    }
+    if (!display.edgeTaskTracker.isCurrent(started.edges, model)) return false
+
+    hold = started
+    loadingScreen.allowWaitPromptAgain()
+    loadingScreen.setStage(3, '正在准备模型显示', '模型已读取，正在准备显示', 94)
+    try {
+      const completed = await untilCancelled(task, watchEdgePass(started))
+      task.throwIfCancelled()
+      if (!completed || !isUnchanged(started)) return false
+    } finally {
+      hold = null
+    }
+    display.renderMainFrame(session.navigation.activeCamera)
+    return true
+  }
+
+  /** Looks at the edge pass on every frame until it ends or the hold is given up. */
+  function watchEdgePass(held: InitialDisplayHold): Promise<boolean> {
+    const meshCount = countEdgeMeshes(held.edges.ownerGeneration)
+    const { orbitControls } = session.navigation
+    const listeners = new AbortController()
+    let frame = 0
+    let removeCancel = () => {}
+
+    const watched = new Promise<boolean>((resolve, reject) => {
+      const giveUp = () => {
+        held.released = true
+        resolve(false)
+      }
+      const look = () => {
+        if (held.task.cancelled) return reject(makeLoadCancelledError())
+        if (!isUnchanged(held)) return giveUp()
+        if (!session.display.edgeBatchRunning && session.display.edgeBatchCompletedModel === held.model) {
+          return resolve(true)
+        }
+        if (session.display.edgeBuildFrame === 0)
+          return reject(new Error('Initial edge task stopped before completion'))
+        const built = session.display.edgeOverlays.length / Math.max(1, meshCount)
+        loadingScreen.setProgress(94 + 5 * Math.min(1, built))
+        frame = requestAnimationFrame(look)
+      }
+
+      // Frames stop while the page is hidden, and the wait would never end.
+      document.addEventListener(
+        'visibilitychange',
+        () => {
+          if (document.visibilityState !== 'visible') giveUp()
+        },
+        { signal: listeners.signal },
+      )
+      orbitControls.addEventListener('start', giveUp)
+      orbitControls.addEventListener('change', giveUp)
+      removeCancel = held.task.registerReadCancellation((reason) => {
+        if (display.edgeTaskTracker.isCurrent(held.edges, held.model)) display.cancelModelEdgeBuild()
+        reject(reason)
+      })
+      listeners.signal.addEventListener('abort', () => {
+        orbitControls.removeEventListener('start', giveUp)
+        orbitControls.removeEventListener('change', giveUp)
+      })
+      look()
+    })
+    return watched.finally(() => {
+      cancelAnimationFrame(frame)
+      removeCancel()
+      listeners.abort()
+    })
+  }
+
+  function countEdgeMeshes(ownerGeneration: number): number {
+    return session.loading.renderableObjects.filter((object) => {
+      const mesh = object as Mesh
+      return (
+        mesh.isMesh &&
+        mesh.geometry.getAttribute('position') !== undefined &&
+        !isOverlay(mesh) &&
+        dataOf(mesh)['tavikEdgeOwnerGeneration'] === ownerGeneration
+      )
+    }).length
+  }
+
+  return { isInitialDisplayHeld, awaitInitialDisplayPreparation }
+}
+
+function lensOf(camera: Camera): (number | undefined)[] {
+  const { fov, aspect, zoom } = camera as PerspectiveCamera
+  return [fov, aspect, zoom]
+}

@@ -1,0 +1,306 @@
+import type { Object3D } from 'three'
+import type { App } from '../app.ts'
+import { disposeModelTree } from './core/disposal.ts'
+import {
+  isLoadCancelledError,
+  isReleaseDeclinedError,
+  isSourceAllocationError,
+  makeLoadCancelledError,
+  ParserPolicyError,
+} from './core/load_errors.ts'
+import type { createModelLoadJournal } from './core/load_journal.ts'
+import { createModelLoadTask, untilCancelled } from './core/load_task.ts'
+import {
+  describeLoadingSuffix,
+  describeLoadWarnings,
+  describeParseFailure,
+  describeParseProgress,
+  formatByteSize,
+  openedStatusLine,
+  openedSummary,
+} from './core/open_messages.ts'
+import { isWasmMemoryExhaustion } from './core/parser_policy.ts'
+import { checkDeclaredLength, toPositiveSafeInteger } from './core/source_readers.ts'
+import { readViewDisplayModesFromBlob, readViewDisplayModesFromBuffer } from './core/view_display_modes.ts'
+import type { createInitialDisplay } from './initial_display.ts'
+import type { LoadNotice } from './load_notice.ts'
+import { createParserLoader, parseWithLoader } from './loader/loaders.ts'
+import type { LoadingScreen } from './loading_screen.ts'
+import type { ParserAdmission } from './parser_admission.ts'
+import type { DisplayQuality, ModelFileDescriptor, ModelLoadTask, ModelOpenSource } from './records.ts'
+import type { SceneSetup } from './scene_setup.ts'
+
+interface OpenFlowParts {
+  loadingScreen: LoadingScreen
+  admission: ParserAdmission
+  sceneSetup: SceneSetup
+  initialDisplay: ReturnType<typeof createInitialDisplay>
+  journal: ReturnType<typeof createModelLoadJournal>
+  notice: LoadNotice
+  /** Any open has ended: a waiting one may start. */
+  onEnd: () => void
+}
+
+const streamedObjectChunkSize = 2048
+/** The freed memory of a failed parser needs a moment to come back. */
+const retryPauseMs = 450
+const completionShownMs = 320
+
+/** The one road from a file to a model on the screen. Until a file is parsed, the shown model stays as it is. */
+export function createOpenFlow(app: App, parts: OpenFlowParts) {
+  const { ui, session, shell, loading } = app
+  const { loadingScreen, admission, sceneSetup, initialDisplay, journal, notice } = parts
+  const state = session.loading
+
+  async function openModel(source: ModelOpenSource): Promise<boolean> {
+    const file = describeModelFile(source.file)
+    if (!/\.3dm(?:bak)?$/i.test(file.name)) {
+      shell.recordUsageEvent('model_open', 'invalid_file')
+      shell.showToast(source.invalidMessage ?? '请选择 .3dm 或 .3dmbak 三维模型文件')
+      source.discard?.()
+      return false
+    }
+    if (state.activeModelLoad) {
+      shell.showToast('已有模型正在读取或解析，请等待完成后再打开其他文件')
+      return false
+    }
+    if (session.shell.toolMode === 'unlock-object') loading.exitUnlockPickMode({ announce: false })
+
+    const startedAt = performance.now()
+    const task = createModelLoadTask(file, {
+      createLoader: (decision) => createParserLoader(decision.channel, parseQuality(task)),
+      onCancel: loadingScreen.showCancelling,
+    })
+    state.activeModelLoad = task
+    journal.begin(file)
+    try {
+      await loadAndShow(source, task, startedAt)
+      return true
+    } catch (error) {
+      source.discard?.()
+      reportFailure(error, source, task, performance.now() - startedAt)
+      return false
+    } finally {
+      endLoad(source, task)
+    }
+  }
+
+  async function loadAndShow(source: ModelOpenSource, task: ModelLoadTask, startedAt: number) {
+    const { file } = task
+    const secondsSinceStart = () => (performance.now() - startedAt) / 1000
+
+    const data = await readSource(source, task)
+    // From a buffer this must happen before its bytes move to the parser.
+    const viewDisplayModes = await readViewDisplayModes(data, task)
+    const model = await parseModel(data, source, task)
+
+    journal.stage('建立显示对象与现场索引')
+    loadingScreen.setStage(3, '正在建立现场索引', '计算模型范围、板号信息与图层列表', 82, true)
+    const facts = sceneSetup.installModel(model, file, viewDisplayModes, secondsSinceStart)
+    const displayHint =
+      facts.displayCount === 0 ? describeLoadWarnings(model.userData['warnings'], facts.displayCount) : ''
+
+    const prepared = await initialDisplay.awaitInitialDisplayPreparation(task)
+    task.throwIfCancelled()
+    if (prepared) shell.showStatusLine(openedStatusLine(facts, secondsSinceStart()))
+
+    const title = displayHint ? '模型已读取，请查看显示提示' : '模型加载完成'
+    loadingScreen.setStage(4, title, `${facts.displayCount} 个显示对象`, 100)
+    await pause(completionShownMs)
+    const summary = openedSummary(facts)
+    shell.showToast(summary.text, summary.durationMs)
+    commitSource(source)
+    loading.refreshRecentFileList()
+    journal.clear()
+    if (displayHint) notice.showModelLoadNotice(displayHint)
+    shell.recordUsageEvent('model_open', 'success', performance.now() - startedAt)
+  }
+
+  // Reading
+
+  async function readSource(source: ModelOpenSource, task: ModelLoadTask): Promise<ArrayBuffer | Blob> {
+    const { file } = task
+    const describeFile = () => {
+      const size = file.size ? formatByteSize(file.size) : '大小待确认'
+      return size + describeLoadingSuffix(task)
+    }
+    loadingScreen.show(source.loadingTitle ?? '正在读取3DM文件', describeFile(), file)
+    task.loadingStarted = true
+    if (file.size) {
+      await admission.applyParserMemoryPolicy(task, file.size)
+      loadingScreen.setDetail(describeFile())
+    }
+
+    const data = await readBytes(source, task)
+    task.throwIfCancelled()
+    const length = byteLengthOf(data)
+    if (!length) throw new Error('文件内容为空或读取不完整')
+    await admission.applyParserMemoryPolicy(task, length)
+    return data as ArrayBuffer | Blob
+  }
+
+  async function readBytes(source: ModelOpenSource, task: ModelLoadTask) {
+    try {
+      return await untilCancelled(task, Promise.resolve(source.readBuffer?.(task)))
+    } catch (error) {
+      task.throwIfCancelled()
+      if (task.parserDecision?.channel !== 'wasm32' || !isSourceAllocationError(error)) throw error
+      return retryInSlices(source, task)
+    }
+  }
+
+  /** Starts again with the parser that needs the least memory; once for each open. */
+  async function retryInSlices(source: ModelOpenSource, task: ModelLoadTask): Promise<Blob> {
+    task.throwIfCancelled()
+    if (task.parserDecision?.channel !== 'wasm32' || task.parserRetryCount !== 0 || !source.readBlob) {
+      throw new Error('本次模型的兼容读取已结束，请重新选择文件')
+    }
+    task.releaseParser()
+    task.parserRetryCount += 1
+    task.parserDecision = null
+    task.parserLoader = null
+    task.parserReleased = false
+    task.configureParser({ channel: 'wasm32-stream', allowed: true, reason: 'allocation-retry-stream' })
+    loadingScreen.setStage(1, '正在重新读取模型', '正在改用低内存方式读取，本次只自动恢复一次', 0, true)
+
+    await untilCancelled(task, pause(retryPauseMs))
+    const blob = await untilCancelled(task, Promise.resolve(source.readBlob(task)))
+    task.throwIfCancelled()
+    if (!toPositiveSafeInteger(blob?.size)) throw new Error('文件内容为空或读取不完整')
+    checkDeclaredLength(task.file.size, blob.size)
+    return blob
+  }
+
+  async function readViewDisplayModes(data: ArrayBuffer | Blob, task: ModelLoadTask): Promise<unknown> {
+    if (!(data instanceof Blob)) return readViewDisplayModesFromBuffer(data)
+    const reading = new AbortController()
+    const removeCancel = task.registerReadCancellation(() => reading.abort())
+    const modes = await untilCancelled(task, readViewDisplayModesFromBlob(data, { signal: reading.signal }))
+    removeCancel()
+    return modes
+  }
+
+  // Parsing
+
+  async function parseModel(
+    firstData: ArrayBuffer | Blob,
+    source: ModelOpenSource,
+    task: ModelLoadTask,
+  ): Promise<Object3D> {
+    try {
+      return await parseOnce(firstData, task)
+    } catch (error) {
+      // A cancelled parser fails too; the cancel is the reason then.
+      task.throwIfCancelled()
+      const mayRetry = task.parserDecision?.channel === 'wasm32' && task.parserRetryCount === 0
+      if (!mayRetry || !isWasmMemoryExhaustion(error)) throw error
+    }
+    return parseOnce(await retryInSlices(source, task), task)
+  }
+
+  async function parseOnce(data: ArrayBuffer | Blob, task: ModelLoadTask): Promise<Object3D> {
+    const wide = task.parserDecision?.channel === 'wasm64'
+    loadingScreen.setStage(
+      2,
+      '正在解析三维模型',
+      wide
+        ? '已启用独立64位分批安全解析：优先保证模型可以打开'
+        : '已启用独立分批安全解析：逐批移交几何并及时释放中间内存',
+      35,
+      true,
+    )
+    task.parserStarted = true
+    journal.stage('解析三维模型')
+
+    const parsing = parseWithLoader(data, parseQuality(task), task.parserLoader!, {
+      streamObjects: true,
+      objectChunkSize: streamedObjectChunkSize,
+      onProgress: ({ processed, total }) => {
+        if (task.cancelled || state.loadingProgress.stage !== 2 || !(total > 0)) return
+        const done = Math.min(total, Math.max(0, processed))
+        loadingScreen.setDetail(describeParseProgress(done, total, wide))
+        loadingScreen.raiseParseProgress(35 + (done / total) * 40)
+      },
+    }).then((model) => {
+      if (!task.cancelled) return model
+      disposeModelTree(model)
+      throw makeLoadCancelledError()
+    })
+    try {
+      const model = await untilCancelled(task, parsing)
+      task.throwIfCancelled()
+      return model
+    } finally {
+      task.parserStarted = false
+      task.releaseParser()
+    }
+  }
+
+  /** Large models are parsed for speed, whatever the settings say. */
+  function parseQuality(task: ModelLoadTask): DisplayQuality {
+    return task.filePolicy.tier === 'normal' ? session.shell.displaySettings.quality : 'performance'
+  }
+
+  // Ending
+
+  function commitSource(source: ModelOpenSource) {
+    const answer = source.commit?.()
+    if (answer?.ok !== false) return
+    source.discard?.()
+    shell.showToast(answer.message || '模型已打开，但未能加入最近记录', 5200)
+  }
+
+  function reportFailure(error: unknown, source: ModelOpenSource, task: ModelLoadTask, durationMs: number) {
+    if (isReleaseDeclinedError(error)) {
+      journal.clear()
+      shell.showToast('已保留当前模型，没有读取超大模型；3DM原文件未改变', 5200)
+    } else if (isLoadCancelledError(error)) {
+      journal.clear()
+      shell.recordUsageEvent('model_open', 'cancelled', durationMs)
+      shell.showToast('已取消模型加载，并已释放本次解析占用；原3DM文件未改变', 5200)
+    } else {
+      const refused = error instanceof ParserPolicyError
+      shell.recordUsageEvent('model_open', refused ? 'resource_limit' : 'error', durationMs)
+      console.error('The model could not be opened', error)
+      journal.fail(
+        (source.errorPrefix ?? '模型打开失败：') + describeParseFailure(error, task.filePolicy.tier),
+        { memoryLimited: refused && error.reason === 'device-memory-insufficient' },
+      )
+    }
+    if (!state.currentModel) showStartPage()
+  }
+
+  function showStartPage() {
+    ui.emptyState.classList.remove('hidden')
+    ui.toolbar.classList.add('hidden')
+    ui.fileName.textContent = '尚未打开模型'
+  }
+
+  function endLoad(source: ModelOpenSource, task: ModelLoadTask) {
+    source.release?.()
+    task.releaseParser()
+    if (state.activeModelLoad === task) state.activeModelLoad = null
+    if (task.loadingStarted) loadingScreen.hide()
+    queueMicrotask(parts.onEnd)
+  }
+
+  return { openModel }
+}
+
+export function describeModelFile(file: Partial<ModelFileDescriptor>): ModelFileDescriptor {
+  return {
+    name: String(file.name || '未命名模型.3dm'),
+    size: toPositiveSafeInteger(file.size),
+    lastModified: Number(file.lastModified) || 0,
+    type: String(file.type || 'application/octet-stream'),
+  }
+}
+
+function byteLengthOf(data: unknown): number {
+  if (data instanceof Blob) return data.size
+  return data instanceof ArrayBuffer ? data.byteLength : 0
+}
+
+function pause(milliseconds: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, milliseconds))
+}

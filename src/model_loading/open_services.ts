@@ -1,0 +1,74 @@
+import type { App } from '../app.ts'
+import { pageStorage } from '../shell/core/storage.ts'
+import { createModelLoadJournal } from './core/load_journal.ts'
+import { createFileSources } from './file_sources.ts'
+import { callNativeJson } from './host_files.ts'
+import { createInitialDisplay } from './initial_display.ts'
+import { createLoadNotice } from './load_notice.ts'
+import { createLoadingScreen } from './loading_screen.ts'
+import { createModelTeardown } from './model_teardown.ts'
+import { createOpenFlow } from './open_flow.ts'
+import { createParserAdmission } from './parser_admission.ts'
+import { createRecentFiles } from './recent_files.ts'
+import { createSceneSetup } from './scene_setup.ts'
+import type { OpenFlowServices } from './services.ts'
+import { createSessionReset } from './session_reset.ts'
+import { createStartPage } from './start_page.ts'
+
+/** Puts the parts of opening a file together. */
+export function createOpenServices(
+  app: App,
+): Omit<OpenFlowServices, 'createLabelSprite' | 'setLoaderDisplayQuality'> {
+  const { ui, session } = app
+  const loadingScreen = createLoadingScreen(app)
+  const notice = createLoadNotice(app)
+  const admission = createParserAdmission(app, loadingScreen)
+  const sources = createFileSources(loadingScreen, admission)
+  const initialDisplay = createInitialDisplay(app, loadingScreen)
+  const recentFiles = createRecentFiles(app, sources, notice)
+  const journal = createModelLoadJournal({
+    storage: pageStorage(),
+    show: notice.showModelLoadNotice,
+    hide: notice.hideModelLoadNotice,
+  })
+  const { openModel } = createOpenFlow(app, {
+    loadingScreen,
+    admission,
+    sceneSetup: createSceneSetup(app),
+    initialDisplay,
+    journal,
+    notice,
+    onEnd: recentFiles.drainIncomingModels,
+  })
+
+  async function openPickedModel(file: File | null | undefined): Promise<boolean> {
+    if (!file) return false
+    const opened = await openModel(sources.pickedFileSource(file))
+    // The same file can be picked again, also after it was refused.
+    ui.fileInput.value = ''
+    return opened
+  }
+
+  function continueModelLoad() {
+    if (session.loading.activeModelLoad?.cancelled === false) loadingScreen.continueWaiting()
+  }
+
+  return {
+    openModel,
+    openPickedModel,
+    queueIncomingModel: recentFiles.queueIncomingModel,
+    chooseModelFile: recentFiles.chooseModelFile,
+    continueModelLoad,
+    cancelModelLoad: () => void session.loading.activeModelLoad?.cancel(),
+    resolveReleaseDialog: admission.resolveReleaseDialog,
+    restoreModelLoadJournal: journal.restore,
+    reopenRecentFile: recentFiles.reopenRecentFile,
+    refreshRecentFileList: recentFiles.refreshRecentFileList,
+    clearRecentFiles: recentFiles.clearRecentFiles,
+    callNativeJson,
+    isInitialDisplayHeld: initialDisplay.isInitialDisplayHeld,
+    ...createStartPage(app),
+    ...createModelTeardown(app),
+    ...createSessionReset(app),
+  }
+}

@@ -1,0 +1,143 @@
+import type { Object3D, Points } from 'three'
+import type { App } from '../app.ts'
+import { dataOf } from '../display/core/user_data_keys.ts'
+import { disposeModelTree } from './core/disposal.ts'
+import { countLeftOut, type OpenedModelFacts, openedStatusLine } from './core/open_messages.ts'
+import { buildModelPerformanceProfile } from './core/size_tiers.ts'
+import { leaveModelViews } from './model_teardown.ts'
+import type { ModelFileDescriptor } from './records.ts'
+
+/** Picking trees of a large model leave the phone's memory to the model itself. */
+const boundsTreeTriangles = { normal: 4_000_000, large: 2_000_000, extreme: 2_000_000 }
+
+const surfaceTypes = ['Brep', 'Extrusion', 'SubD']
+
+/**
+ * Replaces the shown model by a parsed one. Everything here runs in one turn and in an order on which every part relies: the
+ * index needs the label proxies, the materials need the index, edges and views need the materials and bounds.
+ */
+export function createSceneSetup(app: App) {
+  const { ui, session, shell, loading, display, navigation, selection, field } = app
+  const state = session.loading
+
+  function installModel(
+    model: Object3D,
+    file: ModelFileDescriptor,
+    viewDisplayModes: unknown,
+    secondsSinceStart: () => number,
+  ): OpenedModelFacts {
+    try {
+      leaveModelViews(app)
+      loading.unloadCurrentModel()
+    } catch (error) {
+      disposeModelTree(model)
+      throw error
+    }
+    try {
+      enterModel(model, file, viewDisplayModes)
+      const facts = indexModel(model, file)
+      dressModel()
+      frameModel(facts)
+      loadSessionNotes()
+      showModelPage(file, facts, secondsSinceStart())
+      return facts
+    } catch (error) {
+      // Half a model cannot be used: better none.
+      loading.unloadCurrentModel()
+      throw error
+    }
+  }
+
+  function enterModel(model: Object3D, file: ModelFileDescriptor, viewDisplayModes: unknown) {
+    state.currentModel = model
+    display.mergeViewDisplayModes(model, viewDisplayModes)
+    state.openFileInfo = { name: file.name, size: file.size, lastModified: file.lastModified }
+    session.navigation.namedViews = []
+    session.shell.scene.add(model)
+  }
+
+  function indexModel(model: Object3D, file: ModelFileDescriptor): OpenedModelFacts {
+    display.buildPlanarLabelProxies()
+    shell.runRecordBuildPass()
+    const { individuallyRepaired } = loading.recordAnnotationLineQuarantine()
+    display.loadFileLights()
+
+    const { renderableObjects, logicalAnnotations } = state
+    const profile = buildModelPerformanceProfile({
+      fileBytes: file.size,
+      renderables: renderableObjects.length,
+      annotations: logicalAnnotations.length,
+      points: countPoints(renderableObjects),
+    })
+    state.modelPerformancePolicy = profile
+    selection.scheduleBoundsTreeBuild(model, { maximumTriangles: boundsTreeTriangles[profile.tier] })
+    const pointBudget = loading.applyPointCloudBudget(profile)
+
+    const types = renderableObjects.map((object) => loading.objectTypeOf(object))
+    return {
+      fileBytes: file.size,
+      tier: profile.tier,
+      displayCount: renderableObjects.length,
+      surfaceCount: types.filter((type) => surfaceTypes.includes(type)).length,
+      meshCount: types.filter((type) => type === 'Mesh').length,
+      annotationCount: logicalAnnotations.length,
+      leftOut: countLeftOut(dataOf(model)['decodeStats'] as Parameters<typeof countLeftOut>[0]),
+      repairedDimensions: individuallyRepaired,
+      pointsThinned: pointBudget.ratio < 1,
+    }
+  }
+
+  function dressModel() {
+    const settings = session.shell.displaySettings
+    if (settings.followFileAppearance) {
+      settings.backgroundColor = display.fileBackgroundColor()
+      display.followFileDisplayModes()
+    }
+    shell.syncSettingsControls()
+    shell.runDisplayModePass({ refreshHighlights: false })
+    shell.runLayerTreePass()
+    navigation.updateSceneBounds()
+    field.scheduleSearchIndexBuild()
+    display.setModelEdgesEnabled(settings.modelEdgesEnabled === true)
+  }
+
+  function frameModel({ tier }: OpenedModelFacts) {
+    if (!navigation.applyFilePerspectiveView()) {
+      const { primaryBounds, modelBounds } = session.navigation
+      const solidsOnly = tier !== 'normal' && !primaryBounds.isEmpty()
+      navigation.frameViewPreset('iso', solidsOnly ? primaryBounds : modelBounds)
+    }
+    loading.scheduleAnnotationLodUpdate(true)
+  }
+
+  function loadSessionNotes() {
+    field.loadSiteIssues()
+    session.field.markupRecords = []
+    field.clearMarkupSelection()
+    session.field.markupDrag = null
+    field.redrawMarkupLayer()
+  }
+
+  function showModelPage(file: ModelFileDescriptor, facts: OpenedModelFacts, seconds: number) {
+    ui.fileName.textContent = file.name
+    shell.showStatusLine(openedStatusLine(facts, seconds))
+    ui.emptyState.classList.add('hidden')
+    ui.toolbar.classList.remove('hidden')
+    navigation.updateViewSessionButtons()
+    shell.applyDisplaySettings({ rebuildMaterials: false })
+    navigation.setAxisGizmoActive(true)
+  }
+
+  return { installModel }
+}
+
+export type SceneSetup = ReturnType<typeof createSceneSetup>
+
+function countPoints(renderables: readonly Object3D[]): number {
+  let count = 0
+  for (const object of renderables) {
+    const points = object as Points
+    if (points.isPoints) count += points.geometry.getAttribute('position')?.count ?? 0
+  }
+  return count
+}

@@ -1,0 +1,46 @@
+import type { App } from '../app.ts'
+import { pageStorage, readStoredText, writeStoredText } from '../shell/core/storage.ts'
+import { formatByteSize } from './core/open_messages.ts'
+import { formatRecentOpenedTime, pickNewestRecentFile } from './core/recent_records.ts'
+import { callNativeJson } from './host_files.ts'
+
+const gestureHintKey = 'tavik.startup-gesture-hint.v1'
+const gestureHintMs = 6800
+
+/** The page without a model: it offers the newest recent file, and at the very first start a word on the gestures. */
+export function createStartPage({ ui }: App) {
+  function refreshEmptyStatePage() {
+    offerNewestFile()
+    showGestureHintOnce()
+  }
+
+  function offerNewestFile() {
+    const newest = pickNewestRecentFile(callNativeJson('listRecentFilesJson'))
+    ui.emptyRecentButton.classList.toggle('hidden', !newest)
+    ui.emptyRecentButton.dataset['recentId'] = newest?.recentId ?? ''
+    if (!newest) return
+    const size = newest.size ? ` · ${formatByteSize(newest.size)}` : ''
+    ui.emptyRecentName.textContent = newest.name
+    ui.emptyRecentMeta.textContent = formatRecentOpenedTime(newest.lastOpenedAt) + size
+  }
+
+  function showGestureHintOnce() {
+    const storage = pageStorage()
+    const seen = wasHintSeen(readStoredText(storage, gestureHintKey))
+    ui.emptyGestureHint.classList.toggle('hidden', seen)
+    if (seen) return
+    writeStoredText(storage, gestureHintKey, JSON.stringify({ version: 1, seen: true, seenAt: Date.now() }))
+    setTimeout(() => ui.emptyGestureHint.classList.add('hidden'), gestureHintMs)
+  }
+
+  return { refreshEmptyStatePage }
+}
+
+function wasHintSeen(stored: string | null): boolean {
+  try {
+    const record = JSON.parse((stored ?? '').slice(0, 256))
+    return record.version === 1 && record.seen === true
+  } catch {
+    return false
+  }
+}
