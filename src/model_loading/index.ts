@@ -1,6 +1,9 @@
 import type { App } from '../app.ts'
 import { createIsolation } from './isolation.ts'
+import { createLayerEdit } from './layers/layer_edit.ts'
+import { createLayerObjects } from './layers/layer_objects.ts'
 import { createLayerPanel } from './layers/layer_panel.ts'
+import { createLayerSheet } from './layers/layer_sheet.ts'
 import { createLayerState } from './layers/layer_state.ts'
 import { createStandingLoader } from './loader/loaders.ts'
 import { createObjectLocks } from './locks/object_locks.ts'
@@ -27,6 +30,9 @@ export function createModelLoading(app: App): ModelLoadingServices {
     ...createPointBudget(app),
     ...createLayerState(app, lookups),
     ...createLayerPanel(app),
+    ...createLayerObjects(app),
+    ...createLayerSheet(app),
+    ...createLayerEdit(app),
     ...createObjectLocks(app),
     ...createUnlockTool(app),
     ...createIsolation(app),

@@ -104,7 +104,7 @@ export function createUnlockTool(app: App) {
 
   /** The nearest object under the pointer, locked or not. */
   function pickUnlockTarget(event: PointerRecord) {
-    for (const hit of selection.modelHitsAt(event, 14, 22)) {
+    for (const hit of selection.modelHitsAt(event, event.pointerType === 'mouse' ? 14 : 22)) {
       const target = resolveOverlaySource(hit.object)
       if (selection.isAttachedToModel(target) && loading.isVisibleInModel(target)) return target
     }

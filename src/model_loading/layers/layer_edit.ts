@@ -1,0 +1,210 @@
+import type { App } from '../../app.ts'
+import type { FieldComponentRecord } from '../../field/records.ts'
+import { drawColorFromHex } from '../../shell/core/colors.ts'
+import { setShown } from '../../shell/elements.ts'
+import { hasSiblingLayerNamed, newLayerParent, sessionLayerRecord } from '../core/layer_edits.ts'
+import {
+  isLayerNameAllowed,
+  layerSubtreeIndices,
+  numberedLayerName,
+  updateLayerFullPaths,
+} from '../core/layer_tree.ts'
+import type { LayerTree, LayerTreeNode } from '../records.ts'
+
+const DEFAULT_COLOR = '#ff7a1a'
+
+/** Renaming, creating and deleting layers, for this viewing only. */
+export function createLayerEdit({ ui, session, shell, loading, selection, field, edit }: App) {
+  const state = session.loading
+
+  function editedLayer(): { node: LayerTreeNode; tree: LayerTree } | null {
+    const { layerTree: tree, layerActionSheetIndex: index } = state
+    const node = session.edit.deletedLayerIndices.has(index) ? null : loading.layerNodeAt(index)
+    return tree && node ? { node, tree } : null
+  }
+
+  function openLayerEditDialog(action: 'rename' | 'create' | 'delete') {
+    const edited = editedLayer()
+    if (!edited) return
+    const deleting = action === 'delete'
+    state.layerEditAction = action
+    setShown(ui.layerActionSheet, false)
+    setShown(ui.layerEditDialog, true)
+    setShown(ui.layerEditFields, !deleting)
+    setShown(ui.layerCreatePositionRow, action === 'create')
+    setShown(ui.layerEditColorRow, action === 'create')
+    ui.layerEditWarning.classList.toggle('danger', deleting)
+    ui.confirmLayerEdit.classList.toggle('danger', deleting)
+    ui.confirmLayerEdit.classList.toggle('primary', !deleting)
+    ui.confirmLayerEdit.disabled = false
+    const focusTarget = { rename: prepareRename, create: prepareCreate, delete: prepareDelete }[action](
+      edited.node,
+    )
+    requestAnimationFrame(() => {
+      focusTarget.focus()
+      if (action === 'rename') ui.layerEditName.select()
+    })
+  }
+
+  function prepareRename({ layer }: LayerTreeNode): HTMLElement {
+    ui.layerEditTitle.textContent = '重新命名图层'
+    ui.layerEditName.value = layer.name ?? ''
+    ui.layerEditWarning.textContent = '名称及其子图层路径只在本次查看中更新，不会保存回原始3DM文件。'
+    ui.confirmLayerEdit.textContent = '应用会话名称'
+    return ui.layerEditName
+  }
+
+  function prepareCreate(): HTMLElement {
+    ui.layerEditTitle.textContent = '新建图层'
+    ui.layerEditName.value = ''
+    ui.layerCreatePosition.value = 'sibling'
+    ui.layerEditColor.value = DEFAULT_COLOR
+    ui.confirmLayerEdit.textContent = '创建空白图层'
+    describeLayerCreatePlacement()
+    return ui.layerEditName
+  }
+
+  function prepareDelete({ index }: LayerTreeNode): HTMLElement {
+    const { total, lockedItems, blocked } = deletionOf(index)
+    ui.layerEditTitle.textContent = '确认删除图层'
+    ui.confirmLayerEdit.textContent = total > 0 ? `删除图层并移除 ${total} 个物件` : '删除空图层'
+    ui.confirmLayerEdit.disabled = blocked
+    ui.layerEditWarning.textContent = blocked
+      ? `该图层子树含 ${total} 个显示物件，其中 ${lockedItems} 个物件或相关图层已锁定。为避免误删，请先解锁；本次没有删除任何内容。`
+      : total > 0
+        ? `该图层及子图层共含 ${total} 个显示物件。再次确认后，将在本次查看中删除这些图层并移除全部 ${total} 个物件；原始3DM文件不会改变。`
+        : '这是空图层。再次确认后只从本次查看的图层树中删除，原始3DM文件不会改变。'
+    return blocked ? ui.cancelLayerEditButton : ui.confirmLayerEdit
+  }
+
+  function describeLayerCreatePlacement() {
+    const edited = editedLayer()
+    if (state.layerEditAction !== 'create' || !edited) return
+    const { node } = edited
+    const name = node.layer.name || numberedLayerName(node.index)
+    const parent = newLayerParent(edited.tree, node, createPosition())
+    ui.layerEditWarning.textContent =
+      parent === node
+        ? `将在“${name}”下创建空白子图层，仅存在于本次查看会话。`
+        : parent?.layer.name
+          ? `将在主图层“${parent.layer.name}”下创建与“${name}”平级的子图层，仅存在于本次查看会话。`
+          : `将在根层级创建与“${name}”同级的空白图层，仅存在于本次查看会话。`
+  }
+
+  function createPosition(): 'sibling' | 'child' {
+    return ui.layerCreatePosition.value === 'child' ? 'child' : 'sibling'
+  }
+
+  function applyLayerEdit() {
+    const edited = editedLayer()
+    if (!edited) loading.closeLayerActionSheet()
+    else if (state.layerEditAction === 'rename') renameLayer(edited.node, edited.tree)
+    else if (state.layerEditAction === 'create') createLayer(edited.node, edited.tree)
+    else if (state.layerEditAction === 'delete') deleteLayer(edited.node)
+  }
+
+  /** The typed name, or null after saying what is wrong with it. */
+  function readName(tree: LayerTree, parentIndex: number | null, renamedIndex?: number): string | null {
+    const name = ui.layerEditName.value.trim()
+    const { deletedLayerIndices } = session.edit
+    const problem = !name
+      ? '请输入图层名称'
+      : !isLayerNameAllowed(name)
+        ? '图层名称不能包含“::”层级分隔符'
+        : hasSiblingLayerNamed(tree, deletedLayerIndices, name, parentIndex, renamedIndex)
+          ? '同一父层下已有同名图层，请换一个名称'
+          : ''
+    if (!problem) return name
+    shell.showToast(problem)
+    ui.layerEditName.focus()
+    return null
+  }
+
+  function renameLayer(node: LayerTreeNode, tree: LayerTree) {
+    const name = readName(tree, node.parentIndex, node.index)
+    if (name === null) return
+    const oldName = node.layer.name || numberedLayerName(node.index)
+    node.layer.name = name
+    updateLayerFullPaths(tree, node)
+    refreshLayerSearchText(layerSubtreeIndices(tree, node.index))
+    loading.renderLayerPanel()
+    selection.renderSelectionDetails()
+    loading.closeLayerActionSheet()
+    shell.showToast(`已将“${oldName}”改为“${name}”（仅本次查看）`)
+  }
+
+  function refreshLayerSearchText(renamed: ReadonlySet<number>) {
+    for (const record of state.objectRecords) {
+      if (!renamed.has(loading.layerIndexOf(record.object))) continue
+      // What follows the base text belongs to the panel-number search.
+      const componentText = record.corpus.slice(record.baseCorpus.length)
+      record.layerName = loading.objectLayerPath(record.object)
+      record.baseCorpus = loading.baseSearchText(record.object)
+      record.corpus = record.baseCorpus + componentText
+    }
+    const { selectionItems, selectedComponentRecord } = session.selection
+    const components = new Set([
+      ...(session.field.fieldSearchIndex?.records ?? []),
+      ...selectionItems.map((item) => item.componentRecord as FieldComponentRecord | null),
+      selectedComponentRecord as FieldComponentRecord | null,
+    ])
+    for (const component of components) {
+      if (!component?.layerIndices.some((index) => renamed.has(index))) continue
+      component.layerPaths = [...new Set(component.layerIndices.map(loading.layerDisplayName))]
+      component.layerPath = component.layerPaths[0] ?? ''
+    }
+    field.scheduleSearchIndexBuild()
+  }
+
+  function createLayer(node: LayerTreeNode, tree: LayerTree) {
+    const parent = newLayerParent(tree, node, createPosition())
+    const name = readName(tree, parent?.index ?? null)
+    if (name === null) return
+    const color = drawColorFromHex(ui.layerEditColor.value, { r: 255, g: 122, b: 26, a: 255 })
+    const layers = loading.modelLayers()
+    const newIndex = layers.push(sessionLayerRecord(name, parent?.layer ?? null, color)) - 1
+    if (parent) state.collapsedLayerIds.delete(parent.id)
+    loading.rebuildLayerTree()
+    loading.closeLayerActionSheet()
+    const kind = parent === node ? '子图层' : '同级图层'
+    shell.showToast(`已新建${kind}“${name}”（仅本次查看，不写回3DM）`, 4800)
+    requestAnimationFrame(() => {
+      const row = ui.layerList.querySelector(`.layer-row[data-layer-index="${newIndex}"]`)
+      row?.scrollIntoView({ block: 'nearest' })
+    })
+  }
+
+  function deletionOf(layerIndex: number) {
+    const { items, subtree, stats } = loading.collectLayerObjects(layerIndex)
+    const blocked = stats.skippedLocked > 0 || [...subtree].some(loading.isLayerLocked)
+    return { items, subtree, total: stats.total, lockedItems: stats.skippedLocked, blocked }
+  }
+
+  function deleteLayer({ index }: LayerTreeNode) {
+    const { items, subtree, total, blocked } = deletionOf(index)
+    if (blocked) {
+      shell.showToast('检测到锁定图层或物件，本次没有删除；请先解锁')
+      openLayerEditDialog('delete')
+      return
+    }
+    const name = loading.layerDisplayName(index)
+    const { selectedMembers } = session.selection
+    if ([...selectedMembers].some((member) => subtree.has(loading.layerIndexOf(member)))) {
+      selection.clearSelection()
+    }
+    edit.markSessionRemoved(
+      items.flatMap((item) => item.sources),
+      subtree,
+    )
+    if ([...subtree].some((layer) => state.isolatedLayerIndices?.has(layer))) {
+      state.isolatedLayerIndices = null
+    }
+    loading.renderLayerPanel()
+    field.scheduleMarkupRedraw()
+    loading.closeLayerActionSheet()
+    const objects = total > 0 ? `及 ${total} 个物件` : ''
+    shell.showToast(`已删除“${name}”${objects}（仅本次查看）`, 5200)
+  }
+
+  return { openLayerEditDialog, describeLayerCreatePlacement, applyLayerEdit }
+}

@@ -1,0 +1,68 @@
+import type { App } from '../../app.ts'
+import type { SelectionItem } from '../../selection/records.ts'
+import { collectLayerSubtreeItems, layerSubtreeIndices } from '../core/layer_tree.ts'
+import type { LayerSubtreeItems } from '../records.ts'
+
+/** What the layer actions do to the objects of a layer and its sublayers. */
+export function createLayerObjects({ session, shell, loading, selection }: App) {
+  const state = session.loading
+
+  function collectLayerObjects(layerIndex: number): LayerSubtreeItems<SelectionItem> {
+    return collectLayerSubtreeItems(state.renderableObjects, state.layerTree, layerIndex, {
+      layerIndexOf: loading.layerIndexOf,
+      itemOf: (object) => selection.resolveSelectionItem(object),
+      isVisible: loading.isVisibleInModel,
+      isLocked: (object, root) =>
+        loading.isEffectivelyLocked(object) || (root !== object && loading.isEffectivelyLocked(root)),
+    })
+  }
+
+  function selectLayerObjects() {
+    const index = state.layerActionSheetIndex
+    const name = loading.layerDisplayName(index)
+    const { selectableItems, stats } = collectLayerObjects(index)
+    const { skippedHidden: hidden, skippedLocked: locked } = stats
+    if (selectableItems.length === 0) {
+      const skipped = [hidden && `${hidden} 个当前隐藏`, locked && `${locked} 个已锁定`].filter(Boolean)
+      shell.showToast(`“${name}”没有可选物件${skipped.length > 0 ? `（${skipped.join('，')}）` : ''}`)
+      loading.closeLayerActionSheet({ restoreFocus: true })
+      return
+    }
+    // Of a block that spans several layers, only the members on this one.
+    const items = selectableItems.map(({ sources, visible: _, locked: __, ...item }) => ({
+      ...item,
+      members: sources,
+    }))
+    selection.selectItems(items, 'mixed')
+    loading.closeLayerActionSheet()
+    shell.closeLayersAndFieldPanels()
+    shell.vibrate(28)
+    const skipped = [hidden && `跳过 ${hidden} 个隐藏项`, locked && `跳过 ${locked} 个锁定项`].filter(Boolean)
+    const note = skipped.length > 0 ? `；${skipped.join('，')}` : ''
+    shell.showToast(`已选中“${name}”内 ${items.length} 个物件${note}`, 4800)
+  }
+
+  function isolateLayerSubtree() {
+    const index = state.layerActionSheetIndex
+    const node = loading.layerNodeAt(index)
+    if (!node || !state.layerTree) return
+    const subtree = layerSubtreeIndices(state.layerTree, index)
+    const shown = new Set(subtree)
+    for (let above = node.parentIndex; above !== null; above = state.layerTree.nodes[above]!.parentIndex) {
+      shown.add(above)
+    }
+    for (const other of state.layerTree.nodes) {
+      if (shown.has(other.index) || !session.edit.deletedLayerIndices.has(other.index)) {
+        state.layerVisibilityOverrides.set(other.index, shown.has(other.index))
+      }
+    }
+    state.isolatedLayerIndices = subtree
+    loading.renderLayerPanel()
+    const { total } = collectLayerObjects(index).stats
+    loading.closeLayerActionSheet()
+    shell.closeLayersAndFieldPanels()
+    shell.showToast(`当前只显示“${loading.layerDisplayName(index)}”及其子层（${total} 个显示物件）`)
+  }
+
+  return { collectLayerObjects, selectLayerObjects, isolateLayerSubtree }
+}

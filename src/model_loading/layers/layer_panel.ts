@@ -1,0 +1,174 @@
+import type { App } from '../../app.ts'
+import { setShown } from '../../shell/elements.ts'
+import { describeCurrentLayer, describeLayerRow } from '../core/layer_texts.ts'
+import { describeLayerLockState, resolveSessionCurrentLayer, visibleLayerRows } from '../core/layer_tree.ts'
+import { refreshAfterLockChange } from '../locks/lock_refresh.ts'
+import type { CurrentLayer } from '../records.ts'
+import { createLayerRow, type LayerRow } from './layer_row.ts'
+import { installRowGestures } from './layer_row_gestures.ts'
+
+/** Heights of the list beside its panel's fixed parts, with and without the slider for long names. */
+const LIST_HEIGHT_WITH_SLIDER = 'calc(100% - 172px)'
+const LIST_HEIGHT = 'calc(100% - 128px)'
+
+/**
+ * The side panel that lists the layers. Every render ends with the visibility pass, so that a change of the layers
+ * reaches the scene through the panel.
+ */
+export function createLayerPanel(app: App) {
+  const { ui, session, shell, loading, display, selection, edit } = app
+  const state = session.loading
+  let rows = new Map<number, LayerRow>()
+  let listensToRows = false
+
+  function openLayersPanel() {
+    shell.closeFloatingMenus()
+    edit.setTransformPanelVisible(false)
+    shell.closeSidePanels()
+    shell.closeLayersAndFieldPanels()
+    ui.layersPanel.classList.add('open')
+    requestAnimationFrame(syncLayerListScrollbar)
+  }
+
+  function renderLayerPanel({ preserveScroll = true } = {}) {
+    const currentLayer = refreshCurrentLayerStatus()
+    const { deletedLayerIndices } = session.edit
+    const layerCount = (state.layerTree?.nodes.length ?? 0) - deletedLayerIndices.size
+    ui.layerCount.textContent = `${layerCount} 个图层 · 长按可操作`
+
+    const treeState = loading.layerTreeState()
+    const listed = new Map<number, LayerRow>()
+    for (const node of visibleLayerRows(state.layerTree, state.collapsedLayerIds)) {
+      if (deletedLayerIndices.has(node.index)) continue
+      const row = rows.get(node.index) ?? createLayerRow(node.index)
+      row.fill(
+        describeLayerRow(node, treeState, {
+          collapsed: state.collapsedLayerIds.has(node.id),
+          sessionColor: state.layerSessionColors.get(node.index),
+          currentLayer,
+        }),
+      )
+      listed.set(node.index, row)
+    }
+    rows = listed
+    placeRows([...listed.values()].map((row) => row.element))
+    if (!preserveScroll) ui.layerList.scrollTo(0, 0)
+    shell.runVisibilityPass()
+    requestAnimationFrame(syncLayerListScrollbar)
+  }
+
+  /** Rows that stay in place keep the scroll position and the focus. */
+  function placeRows(elements: HTMLElement[]) {
+    const list = ui.layerList
+    if (!listensToRows) {
+      listensToRows = true
+      listenToRows()
+    }
+    const { children } = list
+    if (children.length === elements.length && elements.every((row, i) => row === children[i])) return
+    const focused = list.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null
+    const { scrollTop, scrollLeft } = list
+    list.replaceChildren(...elements)
+    list.scrollTo(scrollLeft, scrollTop)
+    focused?.focus({ preventScroll: true })
+  }
+
+  function listenToRows() {
+    ui.layerList.addEventListener('click', ({ target }) => {
+      const button = (target as Element).closest('button')
+      const index = layerIndexAt(target)
+      if (!button || !loading.layerNodeAt(index)) return
+      if (button.matches('.layer-expander')) toggleCollapsed(index)
+      else if (button.matches('.layer-visible')) toggleVisible(index)
+      else if (button.matches('.layer-lock')) toggleLocked(index)
+    })
+    ui.layerList.addEventListener('input', ({ target }) => {
+      const index = layerIndexAt(target)
+      state.layerSessionColors.set(index, (target as HTMLInputElement).value)
+      display.scheduleLayerDisplayRefresh(index)
+    })
+    installRowGestures(
+      ui.layerList,
+      (row) => loading.openLayerActionSheet(layerIndexAt(row), row),
+      shell.vibrate,
+    )
+  }
+
+  function toggleCollapsed(index: number) {
+    const { id } = loading.layerNodeAt(index)!
+    if (!state.collapsedLayerIds.delete(id)) state.collapsedLayerIds.add(id)
+    renderLayerPanel()
+  }
+
+  function toggleVisible(index: number) {
+    const show = state.layerVisibilityOverrides.get(index) === false
+    state.isolatedLayerIndices = null
+    state.layerVisibilityOverrides.set(index, show)
+    renderLayerPanel()
+    if (!show && isSelectionHidden()) selection.clearSelection()
+    if (show && !loading.isLayerVisible(index)) {
+      shell.showToast('本层已设为显示，上级图层仍隐藏；请手动显示上级图层')
+    }
+  }
+
+  function isSelectionHidden(): boolean {
+    const { selectedMembers, primarySelectedObject } = session.selection
+    const selected = selectedMembers.size > 0 ? [...selectedMembers] : [primarySelectedObject]
+    return selected.some((object) => object !== null && !loading.isVisibleInModel(object))
+  }
+
+  function toggleLocked(index: number) {
+    const { ownLocked, inheritedOnly } = describeLayerLockState(
+      index,
+      state.layerTree,
+      state.layerLockOverrides,
+    )
+    if (inheritedOnly) {
+      shell.showToast('该图层受上级图层锁定，请先解锁上级图层')
+      return
+    }
+    state.layerLockOverrides.set(index, !ownLocked)
+    refreshAfterLockChange(app)
+    renderLayerPanel()
+  }
+
+  function setAllLayersVisible(shown: boolean) {
+    state.isolatedLayerIndices = null
+    for (const { index } of state.layerTree?.nodes ?? []) state.layerVisibilityOverrides.set(index, shown)
+    renderLayerPanel()
+  }
+
+  function refreshCurrentLayerStatus(): CurrentLayer {
+    const current = resolveSessionCurrentLayer(state, loading.layerTreeState())
+    state.currentLayerId = current.id
+    state.currentLayerIndex = current.index
+    const { text, title } = describeCurrentLayer(loading.layerNodeAt(current.index), current)
+    ui.layerCurrentStatus.textContent = text
+    ui.layerCurrentStatus.title = title
+    ui.layerCurrentStatus.classList.toggle('is-unavailable', !current.usable)
+    return current
+  }
+
+  function syncLayerListScrollbar() {
+    const { layerList, layerScroll, layerScrollWrap } = ui
+    const overflow = Math.max(0, layerList.scrollWidth - layerList.clientWidth)
+    const needed = overflow >= 2
+    layerScroll.max = String(overflow)
+    layerScroll.value = String(Math.min(layerList.scrollLeft, overflow))
+    setShown(layerScrollWrap, needed)
+    layerList.style.height = needed ? LIST_HEIGHT_WITH_SLIDER : LIST_HEIGHT
+  }
+
+  return {
+    openLayersPanel,
+    renderLayerPanel,
+    setAllLayersVisible,
+    refreshCurrentLayerStatus,
+    syncLayerListScrollbar,
+  }
+}
+
+function layerIndexAt(target: EventTarget | null): number {
+  const row = (target as Element).closest<HTMLElement>('.layer-row')
+  return row ? Number(row.dataset['layerIndex']) : -1
+}
