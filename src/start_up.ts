@@ -1,4 +1,5 @@
 import type { App } from './app.ts'
+import { appVersion } from './shell/core/service_records.ts'
 
 /**
  * Everything that lives as long as the page, made once and in this order. The order matters: controls must stand before
@@ -33,16 +34,18 @@ export function startUp(app: App) {
 }
 
 function showFirstScreen(app: App) {
-  const { session, shell, loading, navigation, edit } = app
+  const { ui, session, shell, loading, navigation, selection, edit } = app
 
   session.shell.renderer.setAnimationLoop((time) => shell.runFrame(time))
   observeSizes(app)
   shell.setToolMode('select')
+  selection.updateContinuousAddButton()
   edit.refreshEditMenuState()
   shell.syncSettingsControls()
   navigation.updateAutoOrbitPanel()
   loading.refreshEmptyStatePage()
   loading.restoreModelLoadJournal()
+  ui.currentVersionText.textContent = `V${appVersion}`
 
   shell.syncPrivacyChoice()
   shell.renderPrivacyStatus()

@@ -1,22 +1,40 @@
 import type { App } from '../app.ts'
+import { createAnnotationRefresh } from './annotation_refresh.ts'
+import { createBackButton } from './back_button.ts'
 import { createColorPicker } from './color_picker.ts'
+import { createCommandButtons } from './command_buttons.ts'
+import { createCommandGroups } from './command_groups.ts'
 import { setDialogOpen, trapDialogFocus, wireDialogKeys } from './dialogs.ts'
 import { createFeedback } from './feedback.ts'
 import { createFrameLoop } from './frame_loop.ts'
 import { installKeyboardSafeDialogs } from './keyboard_safe_dialogs.ts'
+import { createMenus } from './menus.ts'
 import { createOnline } from './online/index.ts'
 import { createPointerWiring } from './pointer_wiring.ts'
+import { createRenderPasses } from './render_passes.ts'
 import { createRendererSetup } from './renderer.ts'
+import { createSelectionCommands } from './selection_commands.ts'
 import type { ShellServices } from './services.ts'
 import { createSettings } from './settings/index.ts'
+import { createToolGuide } from './tool_guide.ts'
+import { createToolModes } from './tool_modes.ts'
+import { createToolbar } from './toolbar.ts'
 
 export function createShell(app: App): ShellServices {
   const settings = createSettings(app)
   const online = createOnline(app)
   const colorPicker = createColorPicker(app)
+  const menus = createMenus(app)
+  const toolbar = createToolbar(app)
+  const { wireCommandButtons } = createCommandButtons(app)
 
   return {
     ...notBuiltYet,
+    ...createFeedback(app),
+    ...createRendererSetup(app),
+    ...createFrameLoop(app),
+    ...createRenderPasses(app),
+    ...createAnnotationRefresh(app),
     ...settings,
     ...online,
     ...colorPicker,
@@ -24,6 +42,14 @@ export function createShell(app: App): ShellServices {
     trapDialogFocus,
     setDialogOpen,
     wireDialogKeys,
+    ...createCommandGroups(app),
+    ...menus,
+    ...toolbar,
+    ...createToolModes(app),
+    ...createToolGuide(app),
+    ...createSelectionCommands(app),
+    ...createPointerWiring(app),
+    ...createBackButton(app),
     readStoredState() {
       settings.loadDisplaySettings()
       online.loadOnlineState()
@@ -32,46 +58,15 @@ export function createShell(app: App): ShellServices {
       settings.wireSettingsControls()
       online.wireOnlineControls()
       colorPicker.wireColorPicker()
+      menus.wireMenus()
+      toolbar.wireToolbar()
+      wireCommandButtons()
     },
-    ...createFeedback(app),
-    ...createRendererSetup(app),
-    ...createFrameLoop(app),
-    ...createPointerWiring(app),
   }
 }
 
-/** Stand-ins of what is still to come: they do nothing and answer "not handled". */
+/** Stand-ins of what is still to come. */
 const notBuiltYet = {
-  arrangeCommandGroups() {},
   mountFeatureIcons() {},
-  installBackButton() {},
-  showToolGuide() {},
-  hideToolGuide() {},
-  navigationHintText: () => '',
-  closeFloatingMenus() {},
-  anyFloatingMenuOpen: () => false,
-  requireOpenModel: () => false,
-  closeLayersAndFieldPanels() {},
-  refreshToolPressedStates() {},
   replaceFeatureIcon() {},
-  setToolMode() {},
-  startSelectionCommand: () => false,
-  finishPendingCommand: () => false,
-  cancelPendingCommand: () => false,
-  finishRunningTool() {},
-  cancelRunningTool() {},
-  undoLastToolStep() {},
-  applyDisplaySettings() {},
-  runRecordBuildPass() {},
-  runLayerTreePass() {},
-  runDisplayModePass() {},
-  runMaterialPass() {},
-  runVisibilityPass() {},
-  runClipRangePass() {},
-  runAnnotationLabelPass() {},
-  runAnnotationScalePass() {},
-  runQuadDisplayModePass() {},
-  captureViewSessionThumbnailSafely: () => '',
-  withSelectAllCache: <T>(gather: () => T) => gather(),
-  handleBack: () => false,
 }

@@ -102,6 +102,8 @@ export function createToolModes({ ui, session, shell, navigation, selection, edi
     )
     for (const button of modeButtons) button.classList.toggle('active', button.dataset.action === mode)
     ui.outputButton.classList.toggle('active', isOutput)
+    ui.addArrow.classList.toggle('active', mode === 'arrow')
+    ui.addText.classList.toggle('active', mode === 'text')
     setPressed(ui.moveSelectionPointToPoint, mode === 'move-point')
     setPressed(ui.copySelectionPointToPoint, mode === 'copy-point')
     setPressed(ui.duplicateSurfaceEdgeTool, mode === 'duplicate-edge')

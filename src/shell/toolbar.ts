@@ -1,0 +1,109 @@
+import type { App } from '../app.ts'
+import { isViewKey, type ViewKey } from '../navigation/core/view_keys.ts'
+import type { DisplayQuality } from './core/settings_record.ts'
+import type { ToolMode } from './core/tool_mode_sets.ts'
+import { setPressed } from './elements.ts'
+
+const selectModes: readonly ToolMode[] = [
+  'select',
+  'zoom-selected',
+  'move-point',
+  'copy-point',
+  'duplicate-edge',
+  'trim-curve',
+  'split-curve',
+  'rotate3d',
+  'orient3pt',
+]
+
+const qualityToasts: Record<DisplayQuality, string> = {
+  performance: '已切换流畅模式',
+  balanced: '已切换标准模式',
+  high: '高精细已启用；重新打开后曲线采样生效，Brep/网格仍受3DM保存网格限制',
+  ultra: '超高精细已启用；重新打开后曲线最高采样，Brep/网格仍受3DM保存网格限制',
+}
+
+/** What the buttons of the toolbar and its menus start, and which of them look pressed. */
+export function createToolbar(app: App) {
+  const { ui, session, shell, loading, navigation, selection, measure, field, edit } = app
+
+  const actions: Readonly<Record<string, () => void>> = {
+    fit() {
+      const { quadViewActive, activeQuadView } = session.navigation
+      if (quadViewActive) navigation.frameQuadView(activeQuadView, { allOnly: true })
+      else navigation.frameViewPreset('iso')
+      shell.closeFloatingMenus()
+    },
+    'auto-orbit': () => navigation.openAutoOrbitPanel(),
+    screenshot: () => field.showScreenshotPanel(),
+    'zoom-selected'() {
+      selection.zoomToSelection()
+      shell.closeFloatingMenus()
+    },
+    'zoom-window'() {
+      shell.setToolMode('zoom-window')
+      shell.showToast('在模型画面拖出一个矩形，放大该区域')
+    },
+  }
+
+  function handleToolbarClick({ target }: MouseEvent) {
+    const button = (target as Element).closest('button')
+    if (!button) return
+    const { action, view, drawingTool, surfaceTool } = button.dataset
+    if (action) actions[action]?.()
+    else if (isViewKey(view)) showView(view)
+    else if (drawingTool) measure.startOutputTool(drawingTool)
+    else if (surfaceTool) edit.startSurfaceCommand(surfaceTool)
+  }
+
+  function showView(view: ViewKey) {
+    if (session.navigation.quadViewActive) navigation.setQuadViewEnabled(false)
+    navigation.frameViewPreset(view)
+    shell.closeFloatingMenus()
+  }
+
+  function refreshToolPressedStates() {
+    const { toolMode } = session.shell
+    const { quadViewActive, singleViewPreset } = session.navigation
+    for (const button of ui.toolbar.querySelectorAll<HTMLElement>('[data-view]'))
+      setPressed(button, !quadViewActive && button.dataset.view === singleViewPreset)
+    for (const button of ui.toolbar.querySelectorAll<HTMLElement>('[data-drawing-tool]'))
+      setPressed(button, button.dataset.drawingTool === toolMode)
+    for (const button of ui.toolbar.querySelectorAll<HTMLElement>('[data-surface-tool]'))
+      setPressed(button, `surface-${button.dataset.surfaceTool}` === toolMode)
+    ui.toolbar
+      .querySelector('[data-action="zoom-window"]')
+      ?.setAttribute('aria-pressed', String(toolMode === 'zoom-window'))
+    setPressed(ui.selectButton, selectModes.includes(toolMode))
+  }
+
+  function changeQuality() {
+    const quality = ui.qualitySelect.value as DisplayQuality
+    session.shell.displaySettings.quality = quality
+    loading.setLoaderDisplayQuality(quality)
+    shell.applyDisplaySettings({ rebuildMaterials: false })
+    shell.showToast(qualityToasts[quality] ?? qualityToasts.balanced)
+  }
+
+  /** Texts of the file are styled in the field panel, marks of the session in a dialog of their own. */
+  function changeFontSizes() {
+    if (edit.collectBatchAnnotationTargets().items.length === 0) {
+      measure.openBatchMeasurementSizeDialog()
+      return
+    }
+    field.openFieldPanel()
+    requestAnimationFrame(() => {
+      ui.batchAnnotationEdit.scrollIntoView({ block: 'center', behavior: 'smooth' })
+      ui.batchAnnotationSize.focus({ preventScroll: true })
+    })
+  }
+
+  function wireToolbar() {
+    ui.toolbar.addEventListener('click', handleToolbarClick)
+    ui.qualitySelect.addEventListener('change', changeQuality)
+    ui.batchMeasurementSizeTool.addEventListener('click', changeFontSizes)
+    ui.batchSelectedMeasurementSize.addEventListener('click', changeFontSizes)
+  }
+
+  return { refreshToolPressedStates, wireToolbar }
+}
