@@ -12,14 +12,15 @@ export type WorkerThread = Pick<
   'postMessage' | 'terminate' | 'onmessage' | 'onerror' | 'onmessageerror'
 >
 
+/** Records that arrive ahead of the document, in order. */
+type ChunkListener = (records: DecodedObjectRecord[], progress: DecodeProgress) => void
+
 interface DecodeTask {
   request: DecodeMessage
   transfer: Transferable[]
-  onProgress: ((progress: DecodeProgress) => void) | null
+  onChunk: ChunkListener
   resolve: (document: DecodedDocument) => void
   reject: (error: unknown) => void
-  /** Records that arrived ahead of the document, in order. */
-  objectChunks: DecodedObjectRecord[]
 }
 
 interface PoolWorker {
@@ -46,13 +47,10 @@ export class WorkerPool {
     this.onWarning = onWarning
   }
 
-  decode(
-    request: DecodeMessage,
-    transfer: Transferable[],
-    onProgress: DecodeTask['onProgress'],
-  ): Promise<DecodedDocument> {
+  /** Answers the document with the objects that did not come in chunks. */
+  decode(request: DecodeMessage, transfer: Transferable[], onChunk: ChunkListener): Promise<DecodedDocument> {
     return new Promise((resolve, reject) => {
-      this.waiting.push({ request, transfer, onProgress, resolve, reject, objectChunks: [] })
+      this.waiting.push({ request, transfer, onChunk, resolve, reject })
       this.startWaitingTasks()
     })
   }
@@ -104,11 +102,14 @@ export class WorkerPool {
     const { task } = worker
     if (!task || task.request.id !== reply.id) return
     if (reply.type === 'decode-chunk') {
-      for (const record of reply.data.objects) task.objectChunks.push(record)
-      task.onProgress?.(reply.progress)
+      try {
+        task.onChunk(reply.data.objects, reply.progress)
+      } catch (error) {
+        this.discardWorker(worker, error)
+      }
     } else {
       this.removeWorker(worker)
-      task.resolve({ ...reply.data, objects: [...task.objectChunks, ...reply.data.objects] })
+      task.resolve(reply.data)
     }
   }
 

@@ -5,8 +5,8 @@ import {
   type SceneObjectData,
 } from '../../display/core/user_data_keys.ts'
 import type {
-  DecodedDocument,
   InstanceDefinitionRecord,
+  LayerRecord,
   LoadWarning,
   SourceObjectRecord,
   UserStringPairs,
@@ -26,35 +26,21 @@ export class BlockInstances {
   private readonly memberIds = new Set<string>()
   private readonly members = new Map<string, Object3D>()
   private readonly references = new Map<string, ReferenceRecord>()
-  /** Placements that are no part of a block themselves, in document order. */
-  readonly topLevelReferences: ReferenceRecord[] = []
-  private readonly document: Pick<DecodedDocument, 'objects' | 'layers'>
   private readonly labels: LabelMaker
   private readonly warnings: LoadWarning[]
 
-  constructor(document: BlockInstances['document'], labels: LabelMaker, warnings: LoadWarning[]) {
-    this.document = document
+  constructor(labels: LabelMaker, warnings: LoadWarning[]) {
     this.labels = labels
     this.warnings = warnings
-    for (const record of document.objects) {
-      if (record.objectType !== 'InstanceDefinition') continue
-      this.definitions.set(record.attributes.id, record)
-      for (const id of memberIdsOf(record)) this.memberIds.add(id)
-    }
   }
 
-  get counts() {
-    return {
-      instanceDefinitionCount: this.definitions.size,
-      instanceReferenceCount: this.references.size,
-      topLevelInstanceCount: this.topLevelReferences.length,
-    }
+  addDefinition(definition: InstanceDefinitionRecord) {
+    this.definitions.set(definition.attributes.id, definition)
+    for (const id of memberIdsOf(definition)) this.memberIds.add(id)
   }
 
   addReference(reference: ReferenceRecord) {
-    const { id } = reference.attributes
-    this.references.set(id, reference)
-    if (!this.memberIds.has(id)) this.topLevelReferences.push(reference)
+    this.references.set(reference.attributes.id, reference)
   }
 
   /** Keeps an object that belongs to a definition; false for one that stands in the model itself. */
@@ -65,8 +51,26 @@ export class BlockInstances {
     return true
   }
 
+  /** Placements that are no part of a block themselves, in document order. */
+  get topLevelReferences(): ReferenceRecord[] {
+    return [...this.references.values()].filter(({ attributes }) => !this.memberIds.has(attributes.id))
+  }
+
+  get counts() {
+    return {
+      instanceDefinitionCount: this.definitions.size,
+      instanceReferenceCount: this.references.size,
+      topLevelInstanceCount: this.topLevelReferences.length,
+    }
+  }
+
   /** Places a block with everything in it. `path` holds the definitions around it, which it must not contain again. */
-  buildInstance(reference: ReferenceRecord, path: ReadonlySet<string> = new Set(), parentKey = ''): Group {
+  buildInstance(
+    reference: ReferenceRecord,
+    layers: readonly LayerRecord[],
+    path: ReadonlySet<string> = new Set(),
+    parentKey = '',
+  ): Group {
     const { attributes, geometry } = reference
     const definition = this.definitions.get(geometry.parentIdefId)
     const info = definitionInfo(geometry.parentIdefId, definition)
@@ -74,7 +78,7 @@ export class BlockInstances {
 
     const group = new Group()
     group.name = attributes.name || info.name || '图块实例'
-    group.visible = this.document.layers[attributes.layerIndex]?.visible !== false
+    group.visible = layers[attributes.layerIndex]?.visible !== false
     const userStrings = attributes.userStrings ?? []
     Object.assign(dataOf(group), {
       attributes,
@@ -105,7 +109,7 @@ export class BlockInstances {
       const member = this.members.get(id)
       const nested = this.references.get(id)
       if (member) carrier.add(cloneTree(member))
-      else if (nested) carrier.add(this.buildInstance(nested, innerPath, instanceKey))
+      else if (nested) carrier.add(this.buildInstance(nested, layers, innerPath, instanceKey))
     }
     fillBlockFields(group, userStrings, this.labels)
     group.traverse((object) => {

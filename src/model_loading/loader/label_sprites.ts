@@ -223,15 +223,15 @@ function drawLines(
  */
 export function fixScreenLabelScales(model: Object3D) {
   model.updateMatrixWorld(true)
-  const parentScale = new Vector3()
   model.traverse((label) => {
     const wanted = dataOf(label).tavikScreenDesiredScale
     if (!wanted || !label.parent) return
-    label.parent.getWorldScale(parentScale)
-    label.scale.fromArray(wanted).divide(parentScale.max(SMALLEST_SCALE))
+    parentScale.setFromMatrixScale(label.parent.matrixWorld).max(SMALLEST_SCALE)
+    label.scale.fromArray(wanted).divide(parentScale)
     dataOf(label).tavikBaseLabelScale = label.scale.toArray()
+    label.updateMatrixWorld(true)
   })
-  model.updateMatrixWorld(true)
 }
 
 const SMALLEST_SCALE = new Vector3(1e-12, 1e-12, 1e-12)
+const parentScale = new Vector3()

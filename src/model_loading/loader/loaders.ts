@@ -1,7 +1,7 @@
 import type { Group } from 'three'
 import type { App } from '../../app.ts'
-import type { ModelLoadingServices } from '../services.ts'
 import type { DisplayQuality, ParserChannel } from '../records.ts'
+import type { ModelLoadingServices } from '../services.ts'
 import type { DocumentReadMode } from './core_library.ts'
 import { type DecodeOptions, ModelLoader } from './model_loader.ts'
 

@@ -3,17 +3,22 @@ import {
   Color,
   DoubleSide,
   EquirectangularReflectionMapping,
+  Line,
   LineBasicMaterial,
   Loader,
   type Material,
+  Mesh,
   MeshPhysicalMaterial,
   MeshStandardMaterial,
+  type Object3D,
+  Points,
   PointsMaterial,
   RepeatWrapping,
   SRGBColorSpace,
   type Texture,
   TextureLoader,
 } from 'three'
+import { dataOf } from '../../display/core/user_data_keys.ts'
 import type {
   ColorRecord,
   CompactObjectAttributes,
@@ -76,7 +81,20 @@ export class DocumentMaterials {
     this.loadImage = loadImage
   }
 
-  surfaceMaterial(attributes: CompactObjectAttributes, vertexColors: boolean): Material {
+  /** Gives a mesh, curve or point object its material; texts and lights come with theirs. */
+  dress(object: Object3D) {
+    const attributes = dataOf(object).attributes!
+    if (object instanceof Mesh) {
+      object.material = this.surfaceMaterial(attributes, object.geometry.hasAttribute('color'))
+    } else if (object instanceof Line) {
+      object.material = this.lineMaterial(attributes.drawColor)
+    } else if (object instanceof Points) {
+      const hasColors = object.geometry.hasAttribute('color')
+      object.material = this.pointMaterial(hasColors ? null : attributes.drawColor)
+    }
+  }
+
+  private surfaceMaterial(attributes: CompactObjectAttributes, vertexColors: boolean): Material {
     const index = this.materialIndexOf(attributes)
     const key = index * 2 + Number(vertexColors)
     let material = this.surfaces.get(key)
@@ -87,7 +105,7 @@ export class DocumentMaterials {
     return material
   }
 
-  lineMaterial(color: ColorRecord): LineBasicMaterial {
+  private lineMaterial(color: ColorRecord): LineBasicMaterial {
     const key = colorNumber(color)
     let material = this.lines.get(key)
     if (!material) {
@@ -98,7 +116,7 @@ export class DocumentMaterials {
   }
 
   /** Without a colour the points show their own ones. */
-  pointMaterial(color: ColorRecord | null): PointsMaterial {
+  private pointMaterial(color: ColorRecord | null): PointsMaterial {
     const key = color ? colorNumber(color) : -1
     let material = this.points.get(key)
     if (!material) {

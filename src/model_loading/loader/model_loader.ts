@@ -6,7 +6,7 @@ import { WorkerPool, type WorkerThread } from '../core/worker_pool.ts'
 import type { DisplayQuality } from '../records.ts'
 import { type CoreLibrary, type DocumentReadMode, loadCoreLibrary } from './core_library.ts'
 import { LabelMaker } from './label_sprites.ts'
-import { buildGeometry } from './scene_builder.ts'
+import { SceneBuilder } from './scene_builder.ts'
 
 export interface DecodeOptions {
   /** Send objects while the file is still being read. */
@@ -30,12 +30,11 @@ const browser: LoaderSurroundings = {
 const DISPLAY_QUALITIES: readonly DisplayQuality[] = ['performance', 'balanced', 'high', 'ultra']
 const READ_MODES: readonly DocumentReadMode[] = ['buffer', 'incremental-blob']
 
-/** After a file of this size the browser gets time to take back the worker's memory before the scene grows. */
+/**
+ * A file of this size gets no scene objects before the worker has ended and the browser had time to take back its memory.
+ */
 const LARGE_SOURCE_BYTES = 48 * 1024 * 1024
 const MEMORY_RETURN_MS = 180
-
-/** Longest stretch for which building the scene keeps the page from drawing and answering touches. */
-const BUILD_SLICE_MS = 40
 
 const wait = (milliseconds: number) => new Promise<void>((resolve) => setTimeout(resolve, milliseconds))
 
@@ -130,12 +129,19 @@ export class ModelLoader extends Loader<Group> {
       streamObjects: options.streamObjects === true,
       objectChunkSize: Number(options.objectChunkSize) || 512,
     }
+    const builder = new SceneBuilder(this.labels, this.warnings)
+    const isLarge = bytes >= LARGE_SOURCE_BYTES
     const transfer = content.buffer ? [content.buffer] : []
-    const document = await this.workerPool.decode(request, transfer, options.onProgress ?? null)
-    await wait(bytes >= LARGE_SOURCE_BYTES ? MEMORY_RETURN_MS : 0)
-    const { materials, labels, warnings } = this
-    const pause = this.pauses(generation)
-    const root = await buildGeometry(document, { materials, labels, warnings, pause })
+    const document = await this.workerPool.decode(request, transfer, (records, progress) => {
+      builder.addRecords(records)
+      if (!isLarge) builder.convertSlice()
+      options.onProgress?.(progress)
+    })
+    await wait(isLarge ? MEMORY_RETURN_MS : 0)
+    const root = await builder.buildRoot(document, this.materials, async () => {
+      await wait(0)
+      this.throwIfCancelledSince(generation)
+    })
     this.warnings = root.userData.warnings
     return root
   }
@@ -187,17 +193,5 @@ export class ModelLoader extends Loader<Group> {
     if (generation === this.workerGeneration) return
     const error = new Error('3DM解析任务已取消')
     throw Object.assign(error, { name: 'ModelLoadCancelledError', code: 'model_load_cancelled' })
-  }
-
-  /** Lets the page work between slices of scene building, and ends a build that was cancelled meanwhile. */
-  private pauses(generation: number): () => Promise<void> | undefined {
-    let sliceEnd = performance.now() + BUILD_SLICE_MS
-    return () => {
-      if (performance.now() < sliceEnd) return undefined
-      return wait(0).then(() => {
-        this.throwIfCancelledSince(generation)
-        sliceEnd = performance.now() + BUILD_SLICE_MS
-      })
-    }
   }
 }

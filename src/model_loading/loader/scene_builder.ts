@@ -1,4 +1,5 @@
-import { Group } from 'three'
+import { Group, type Object3D } from 'three'
+import { dataOf } from '../../display/core/user_data_keys.ts'
 import type { DecodedDocument, DecodedObjectRecord, LoadWarning } from '../../parse_worker/records.ts'
 import type { SharedMaterials } from '../core/shared_materials.ts'
 import { BlockInstances } from './block_instances.ts'
@@ -7,57 +8,95 @@ import { areaLightsReady } from './light_objects.ts'
 import { DocumentMaterials } from './materials.ts'
 import { buildSceneObject } from './scene_objects.ts'
 
-/** What a build shares with its loader. */
-export interface SceneBuildParts {
-  materials: SharedMaterials
-  labels: LabelMaker
-  /** Receives the warnings of the build. */
-  warnings: LoadWarning[]
-  /** Asked between objects; a promise means that the page first wants to draw and answer touches. */
-  pause: () => Promise<void> | undefined
-}
+/** Longest stretch for which the build keeps the page from drawing and answering touches. */
+const SLICE_MS = 40
 
 /**
- * Turns a decoded document into the model's root. The document's list of objects is emptied on the way, so that each
- * record can go as soon as its object exists.
+ * Builds a model's root in two steps. Records become scene objects as they arrive, while the worker is still reading. The
+ * document's tables come last, and with them every object gets its material, its layer's visibility and its place.
  */
-export async function buildGeometry(document: DecodedDocument, parts: SceneBuildParts): Promise<Group> {
-  const { labels, warnings, pause } = parts
-  labels.forgetTextures()
-  const root = new Group()
-  Object.assign(root.userData, documentTables(document))
-  const materials = new DocumentMaterials(document, parts.materials, warnings)
-  const blocks = new BlockInstances(document, labels, warnings)
+export class SceneBuilder {
+  private readonly labels: LabelMaker
+  private readonly warnings: LoadWarning[]
+  private readonly blocks: BlockInstances
+  /** Each record is dropped from the list once it is converted, so that its memory can go. */
+  private readonly records: (DecodedObjectRecord | null)[] = []
+  private convertedCount = 0
+  private readonly objects: Object3D[] = []
 
-  const records: (DecodedObjectRecord | null)[] = document.objects
-  for (let index = 0; index < records.length; index++) {
-    const record = records[index]!
-    records[index] = null
-    if (record.objectType === 'InstanceDefinition') continue
-    if (record.objectType === 'InstanceReference') {
-      blocks.addReference(record)
-      continue
+  constructor(labels: LabelMaker, warnings: LoadWarning[]) {
+    labels.forgetTextures()
+    this.labels = labels
+    this.warnings = warnings
+    this.blocks = new BlockInstances(labels, warnings)
+  }
+
+  addRecords(records: readonly DecodedObjectRecord[]) {
+    for (const record of records) this.records.push(record)
+  }
+
+  /** Converts waiting records for one slice of time; true when none is left. */
+  convertSlice(): boolean {
+    const end = performance.now() + SLICE_MS
+    while (this.convertedCount < this.records.length && performance.now() < end) {
+      const record = this.records[this.convertedCount]!
+      this.records[this.convertedCount++] = null
+      this.convert(record)
     }
-    const object = buildSceneObject(record, materials, labels)
-    if (!object) continue
-    object.visible = document.layers[record.attributes.layerIndex]?.visible !== false
-    if (!blocks.keepMember(object)) root.add(object)
-    const pausing = pause()
-    if (pausing) await pausing
+    return this.convertedCount === this.records.length
   }
-  for (const reference of blocks.topLevelReferences) {
-    root.add(blocks.buildInstance(reference))
-    await pause()
-  }
-  await Promise.all([materials.picturesArrived(), areaLightsReady()])
 
-  fixScreenLabelScales(root)
-  Object.assign(root.userData, {
-    materials: parts.materials.list,
-    warnings: blocks.withoutUnreachableWarnings(warnings),
-    ...blocks.counts,
-  })
-  return root
+  /** `rest` lets the page work between two slices; when it rejects, the build ends. */
+  async buildRoot(
+    document: DecodedDocument,
+    sharedMaterials: SharedMaterials,
+    rest: () => Promise<void>,
+  ): Promise<Group> {
+    this.addRecords(document.objects)
+    while (!this.convertSlice()) await rest()
+
+    const { blocks, warnings } = this
+    const { layers } = document
+    const root = new Group()
+    const materials = new DocumentMaterials(document, sharedMaterials, warnings)
+    await inSlices(this.objects, rest, (object) => {
+      materials.dress(object)
+      object.visible = layers[dataOf(object).attributes!.layerIndex]?.visible !== false
+      if (!blocks.keepMember(object)) root.add(object)
+    })
+    await inSlices(blocks.topLevelReferences, rest, (reference) => {
+      root.add(blocks.buildInstance(reference, layers))
+    })
+    await Promise.all([materials.picturesArrived(), areaLightsReady()])
+
+    fixScreenLabelScales(root)
+    Object.assign(root.userData, documentTables(document), blocks.counts, {
+      materials: sharedMaterials.list,
+      warnings: blocks.withoutUnreachableWarnings(warnings),
+    })
+    return root
+  }
+
+  private convert(record: DecodedObjectRecord) {
+    if (record.objectType === 'InstanceDefinition') {
+      this.blocks.addDefinition(record)
+    } else if (record.objectType === 'InstanceReference') {
+      this.blocks.addReference(record)
+    } else {
+      const object = buildSceneObject(record, this.labels)
+      if (object) this.objects.push(object)
+    }
+  }
+}
+
+async function inSlices<T>(items: readonly T[], rest: () => Promise<void>, work: (item: T) => void) {
+  let end = performance.now() + SLICE_MS
+  for (const item of items) {
+    work(item)
+    if (performance.now() < end) continue
+    await rest()
+    end = performance.now() + SLICE_MS
+  }
 }
 
 function documentTables(document: DecodedDocument) {
@@ -70,6 +109,5 @@ function documentTables(document: DecodedDocument) {
     settings: { ...document.settings, renderSettings: document.renderSettings },
     renderEnvironment: document.renderEnvironment ?? null,
     decodeStats: document.decodeStats ?? {},
-    materials: null,
   }
 }

@@ -1,4 +1,4 @@
-import { BufferGeometryLoader, Line, Mesh, type Object3D, Points } from 'three'
+import { BufferGeometryLoader, Line, Material, Mesh, type Object3D, Points } from 'three'
 import { dataOf } from '../../display/core/user_data_keys.ts'
 import type {
   DecodedObjectRecord,
@@ -10,7 +10,6 @@ import { curveSegmentsInOrder, normalizeNakedEdges } from '../core/object_metada
 import { buildAnnotation, buildTextDot } from './annotation_objects.ts'
 import type { LabelMaker } from './label_sprites.ts'
 import { buildLight } from './light_objects.ts'
-import type { DocumentMaterials } from './materials.ts'
 
 /** Makes views on the bytes that the worker moved here; nothing is copied. */
 const geometryReader = new BufferGeometryLoader()
@@ -21,14 +20,13 @@ export type PlaceableRecord = Exclude<
   InstanceDefinitionRecord | SourceObjectRecord<'InstanceReference'>
 >
 
-/** The scene object of a record; null for a record that has nothing to draw. */
-export function buildSceneObject(
-  record: PlaceableRecord,
-  materials: DocumentMaterials,
-  labels: LabelMaker,
-): Object3D | null {
+/** Stands in until the document's tables are there and the object gets its own. */
+const undressed = new Material()
+
+/** The scene object of a record, still without its material; null for a record that has nothing to draw. */
+export function buildSceneObject(record: PlaceableRecord, labels: LabelMaker): Object3D | null {
   const { attributes, objectType } = record
-  const object = drawableOf(record, materials, labels)
+  const object = drawableOf(record, labels)
   if (!object) return null
   if (attributes.name) object.name = attributes.name
   const data = dataOf(object)
@@ -37,22 +35,18 @@ export function buildSceneObject(
   return object
 }
 
-function drawableOf(
-  record: PlaceableRecord,
-  materials: DocumentMaterials,
-  labels: LabelMaker,
-): Object3D | null {
+function drawableOf(record: PlaceableRecord, labels: LabelMaker): Object3D | null {
   switch (record.objectType) {
     case 'Point':
     case 'PointSet':
-      return buildPoints(record, materials)
+      return new Points(readGeometry(record.geometry), undressed)
     case 'Mesh':
     case 'Extrusion':
     case 'SubD':
     case 'Brep':
-      return buildMesh(record, materials)
+      return buildMesh(record)
     case 'Curve':
-      return buildCurve(record, materials)
+      return buildCurve(record)
     case 'TextDot':
       return buildTextDot(record, labels)
     case 'Annotation':
@@ -64,24 +58,10 @@ function drawableOf(
   }
 }
 
-function buildPoints(
-  { geometry, attributes }: SourceObjectRecord<'Point' | 'PointSet'>,
-  materials: DocumentMaterials,
-) {
-  const points = readGeometry(geometry)
-  return new Points(
-    points,
-    materials.pointMaterial(points.hasAttribute('color') ? null : attributes.drawColor),
-  )
-}
-
-type SurfaceRecord = SourceObjectRecord<'Mesh' | 'Extrusion' | 'SubD' | 'Brep'>
-
-function buildMesh(record: SurfaceRecord, materials: DocumentMaterials): Mesh | null {
+function buildMesh(record: SourceObjectRecord<'Mesh' | 'Extrusion' | 'SubD' | 'Brep'>): Mesh | null {
   const { attributes } = record
   if (!record.geometry) return null
-  const geometry = readGeometry(record.geometry)
-  const mesh = new Mesh(geometry, materials.surfaceMaterial(attributes, geometry.hasAttribute('color')))
+  const mesh = new Mesh(readGeometry(record.geometry), undressed)
   mesh.castShadow = attributes.castsShadows
   mesh.receiveShadow = attributes.receivesShadows
   const origin = record.geometry.userData?.tavikBrepRenderOrigin
@@ -95,10 +75,10 @@ function buildMesh(record: SurfaceRecord, materials: DocumentMaterials): Mesh | 
   return mesh
 }
 
-function buildCurve(record: SourceObjectRecord<'Curve'>, materials: DocumentMaterials): Line {
-  const geometry = readGeometry(record.geometry)
-  const line = new Line(geometry, materials.lineMaterial(record.attributes.drawColor))
-  const segments = curveSegmentsInOrder(record.curveSegmentGroups, geometry.getAttribute('position').count)
+function buildCurve(record: SourceObjectRecord<'Curve'>): Line {
+  const line = new Line(readGeometry(record.geometry), undressed)
+  const pointCount = line.geometry.getAttribute('position').count
+  const segments = curveSegmentsInOrder(record.curveSegmentGroups, pointCount)
   if (segments) dataOf(line).curveSegmentGroups = segments
   return line
 }

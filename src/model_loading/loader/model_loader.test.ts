@@ -1,0 +1,131 @@
+import { expect, test, vi } from 'vitest'
+import type { WorkerReply } from '../../parse_worker/messages.ts'
+import type { WorkerThread } from '../core/worker_pool.ts'
+import { composeWorkerScript } from './core_library.ts'
+import { ModelLoader } from './model_loader.ts'
+import { documentOf, meshRecord } from './record_samples.ts'
+
+type Reply = Omit<WorkerReply, 'id'>
+
+/** A loader whose worker answers every decode with the replies. */
+function startLoader(replies: Reply[] = []) {
+  const threads: { address: string; received: Record<string, unknown>[]; terminated: boolean }[] = []
+  let finishLibrary = () => {}
+  const library = { wasmBinary: new ArrayBuffer(8), workerScript: new Blob(['worker']) }
+  const loadLibrary = vi.fn(
+    () =>
+      new Promise<typeof library>((resolve) => {
+        finishLibrary = () => resolve(library)
+      }),
+  )
+  const startThread = (address: string): WorkerThread => {
+    const facts = { address, received: [] as Record<string, unknown>[], terminated: false }
+    threads.push(facts)
+    const thread: WorkerThread = {
+      onmessage: null,
+      onerror: null,
+      onmessageerror: null,
+      postMessage(message: Record<string, unknown>, transfer: unknown) {
+        facts.received.push(structuredClone(message, { transfer: (transfer as ArrayBuffer[]) ?? [] }))
+        if (message.type !== 'decode') return
+        for (const reply of replies) {
+          queueMicrotask(() =>
+            thread.onmessage?.call(thread as Worker, { data: { ...reply, id: message.id } } as MessageEvent),
+          )
+        }
+      },
+      terminate() {
+        facts.terminated = true
+      },
+    }
+    return thread
+  }
+  const loader = new ModelLoader({ loadLibrary, startThread })
+  return { loader, threads, loadLibrary, finishLibrary: () => finishLibrary() }
+}
+
+test('a file becomes a model root with its objects in order, whether they came in chunks or at the end', async () => {
+  const onProgress = vi.fn()
+  const { loader, threads, finishLibrary } = startLoader([
+    {
+      type: 'decode-chunk',
+      data: { objects: [meshRecord('a'), meshRecord('b')] },
+      progress: { processed: 2, total: 3 },
+    } as Reply,
+    { type: 'decode', data: documentOf([meshRecord('c')]) } as Reply,
+  ])
+  const file = new ArrayBuffer(64)
+  const opened = loader.setDisplayQuality('high').decodeObjects(file, { streamObjects: true, onProgress })
+  finishLibrary()
+  const root = await opened
+  expect(root.children.map(({ name }) => name)).toEqual(['a', 'b', 'c'])
+  expect(onProgress).toHaveBeenCalledWith({ processed: 2, total: 3 })
+  expect(threads[0]!.received).toMatchObject([
+    { type: 'init', libraryConfig: { wasmBinary: new ArrayBuffer(8) } },
+    { type: 'decode', id: 1, displayQuality: 'high', streamObjects: true, objectChunkSize: 512 },
+  ])
+  expect(file.byteLength).toBe(0)
+  expect(threads[0]!.terminated).toBe(true)
+})
+
+test('a worker warmed up while the file is read takes the decode', async () => {
+  const { loader, threads, loadLibrary, finishLibrary } = startLoader([
+    { type: 'decode', data: documentOf([]) } as Reply,
+  ])
+  loader.warmUp()
+  finishLibrary()
+  await vi.waitFor(() => expect(threads).toHaveLength(1))
+  await loader.decodeObjects(new ArrayBuffer(1))
+  expect(threads).toHaveLength(1)
+  expect(loadLibrary).toHaveBeenCalledOnce()
+})
+
+test('a cancel while the core is fetched ends the decode without a worker', async () => {
+  const { loader, threads, finishLibrary } = startLoader()
+  loader.warmUp()
+  const opened = loader.decodeObjects(new ArrayBuffer(1))
+  expect(loader.cancelPendingTasks()).toBe(0)
+  finishLibrary()
+  await expect(opened).rejects.toMatchObject({
+    name: 'ModelLoadCancelledError',
+    code: 'model_load_cancelled',
+  })
+  expect(threads).toHaveLength(0)
+})
+
+test('disposing ends the worker and revokes its address; the loader can be used again', async () => {
+  const revoked = vi.spyOn(URL, 'revokeObjectURL')
+  const { loader, threads, finishLibrary } = startLoader()
+  const opened = loader.decodeObjects(new ArrayBuffer(1))
+  finishLibrary()
+  await vi.waitFor(() => expect(threads).toHaveLength(1))
+  loader.dispose()
+  await expect(opened).rejects.toThrow('3DM解析器已释放')
+  expect(threads[0]!.terminated).toBe(true)
+  expect(revoked).toHaveBeenCalledWith(threads[0]!.address)
+
+  const again = loader.decodeObjects(new ArrayBuffer(1))
+  finishLibrary()
+  await vi.waitFor(() => expect(threads).toHaveLength(2))
+  loader.dispose()
+  await expect(again).rejects.toThrow()
+})
+
+test('the source must fit the way of reading, which is fixed once the core is asked for', async () => {
+  const { loader, threads } = startLoader()
+  await expect(loader.decodeObjects(new Blob(['x']))).rejects.toThrow('3DM reading requires an ArrayBuffer')
+  loader.setDocumentReadMode('incremental-blob')
+  await expect(loader.decodeObjects(new ArrayBuffer(1))).rejects.toThrow(
+    'Incremental 3DM reading requires a Blob',
+  )
+  expect(threads).toHaveLength(0)
+  loader.warmUp()
+  expect(() => loader.setDocumentReadMode('buffer')).toThrow('before library initialization')
+})
+
+test('the worker program is the glue script with our body, or a complete slice-reading one', async () => {
+  expect(await composeWorkerScript('glue', 'buffer', 'body').text()).toBe('glue\nbody')
+  const complete = 'glue "TAVIK_INCREMENTAL_BLOB_WORKER_V1"'
+  expect(await composeWorkerScript(complete, 'incremental-blob', '').text()).toBe(complete)
+  expect(() => composeWorkerScript('glue', 'incremental-blob', '')).toThrow('complete Blob worker')
+})

@@ -1,0 +1,278 @@
+import {
+  type Group,
+  type Line,
+  type LineSegments,
+  Matrix4,
+  type Mesh,
+  type Object3D,
+  type Sprite,
+  Vector3,
+} from 'three'
+import { expect, test } from 'vitest'
+import { dataOf } from '../../display/core/user_data_keys.ts'
+import type {
+  AnnotationRecord,
+  DecodedDocument,
+  DecodedObjectRecord,
+  InstanceDefinitionRecord,
+  LoadWarning,
+  MaterialRecord,
+} from '../../parse_worker/records.ts'
+import { SharedMaterials } from '../core/shared_materials.ts'
+import { LabelMaker, type LabelSurface } from './label_sprites.ts'
+import { attributesOf, documentOf, meshRecord, payloadOf, recordOf } from './record_samples.ts'
+import { SceneBuilder } from './scene_builder.ts'
+
+/** A canvas that draws nothing; every letter is half as wide as the font is high. */
+const surface: LabelSurface = {
+  devicePixelRatio: () => 1,
+  createCanvas: () => {
+    const context = new Proxy(
+      { measureText: (text: string) => ({ width: text.length * 12 }) },
+      { get: (target, key) => Reflect.get(target, key) ?? (() => {}), set: () => true },
+    )
+    return { width: 0, height: 0, getContext: () => context } as unknown as HTMLCanvasElement
+  },
+}
+
+async function build(
+  objects: DecodedObjectRecord[],
+  tables: Partial<DecodedDocument> = {},
+  warnings: LoadWarning[] = [],
+) {
+  const builder = new SceneBuilder(new LabelMaker(surface), warnings)
+  return builder.buildRoot(documentOf(objects, tables), new SharedMaterials(), async () => {})
+}
+
+const materialOf = (object: Object3D | undefined) => (object as Mesh).material
+const layer = (more: object = {}) =>
+  ({ visible: true, renderMaterialIndex: -1, ...more }) as DecodedDocument['layers'][0]
+
+const fileMaterial = (id: string, more: Partial<MaterialRecord> = {}): MaterialRecord => {
+  const grey = { r: 100, g: 100, b: 100, a: 255 }
+  return {
+    id,
+    name: '铝板',
+    diffuseColor: grey,
+    emissionColor: { r: 0, g: 0, b: 0, a: 255 },
+    specularColor: grey,
+    indexOfRefraction: 1,
+    reflectivity: 0,
+    transparency: 0,
+    disableLighting: false,
+    textures: [],
+    pbrSupported: false,
+    ...more,
+  }
+}
+
+test('objects share materials by file material and look; vertex colours need their own', async () => {
+  const own = { materialIndex: 0 }
+  const root = await build(
+    [
+      meshRecord('painted', { ...own, colored: true }),
+      meshRecord('plain', own),
+      meshRecord('plain too', own),
+      meshRecord('same look', { materialIndex: 1 }),
+      meshRecord('by layer', {
+        materialSource: { name: 'ObjectMaterialSource_MaterialFromLayer', value: 0 },
+      }),
+      meshRecord('without', { layerIndex: 9 }),
+      meshRecord('without too'),
+    ],
+    {
+      materials: [fileMaterial('A'), fileMaterial('B'), fileMaterial('C', { transparency: 0.5 })],
+      layers: [layer({ renderMaterialIndex: 2 })],
+    },
+  )
+  const [painted, plain, plainToo, sameLook, byLayer, without, withoutToo] = root.children.map(materialOf)
+  expect(painted).toMatchObject({ vertexColors: true })
+  expect(plain).toMatchObject({ vertexColors: false, userData: { id: 'A' } })
+  expect(plainToo).toBe(plain)
+  expect(sameLook).toBe(plain)
+  expect(byLayer).toMatchObject({ opacity: 0.5, transparent: true })
+  expect(withoutToo).toBe(without)
+  expect(root.userData.materials).toEqual([painted, plain, byLayer, without])
+})
+
+test('a hidden layer hides its objects; a layer that is missing hides nothing', async () => {
+  const root = await build([meshRecord('hidden'), meshRecord('shown', { layerIndex: 5 })], {
+    layers: [layer({ visible: false })],
+  })
+  expect(root.children.map(({ visible }) => visible)).toEqual([false, true])
+})
+
+test('curves keep their authored segments only when these cover the whole curve', async () => {
+  const curve = (groups: [number, number, number][]) => ({
+    ...recordOf('Curve', payloadOf(), attributesOf('curve')),
+    curveSegmentGroups: groups.map(([segmentIndex, start, count]) => ({ segmentIndex, start, count })),
+  })
+  const kept = [
+    [
+      [1, 1, 2],
+      [0, 0, 2],
+    ],
+    [
+      [0, 0, 2],
+      [1, 2, 1],
+    ],
+    [
+      [0, 0, 2],
+      [0, 1, 2],
+    ],
+    [[0, 0, 3]],
+  ]
+  const root = await build(
+    kept.map((groups) => curve(groups as [number, number, number][]) as DecodedObjectRecord),
+  )
+  const segments = root.children.map((line) =>
+    dataOf(line).curveSegmentGroups?.map(({ segmentIndex }) => segmentIndex),
+  )
+  expect(segments).toEqual([[0, 1], undefined, undefined, undefined])
+  expect((root.children[0] as Line).material).toBe((root.children[1] as Line).material)
+})
+
+const annotation = (kind: string, more: Partial<AnnotationRecord> = {}) =>
+  ({
+    kind,
+    text: '3000',
+    plane: null,
+    textPoint: [1, 2, 3],
+    displayLines: [
+      { from: [0, 0, 0], to: [1, 0, 0] },
+      { from: [0, 0, 0], to: [-1.23432101234321e308, 0, 0] },
+    ],
+    style: { textHeight: 2, dimensionScale: 10 },
+    ...more,
+  }) as AnnotationRecord
+
+test.each([
+  ['Text', ['Sprite'], 'world'],
+  ['Leader', ['LineSegments', 'Sprite'], 'world'],
+  ['DimLinear', ['LineSegments', 'Sprite'], 'screen'],
+])('a %s is drawn by %j, its label sized for the %s', async (kind, parts, mode) => {
+  const root = await build([recordOf('Annotation', annotation(kind), attributesOf('note'))])
+  const [group] = root.children as [Group]
+  expect(group.children.map(({ type }) => type)).toEqual(parts)
+  const label = group.children.at(-1)!
+  expect(dataOf(label)).toMatchObject({ tavikLabelMode: mode, objectType: kind })
+  expect(label.position.toArray()).toEqual([1, 2, 3])
+  const lines = group.children.find(({ type }) => type === 'LineSegments') as LineSegments | undefined
+  // The second line ends at a point that the file leaves unset.
+  if (lines) expect(lines.geometry.getAttribute('position').count).toBe(2)
+})
+
+function block(id: string, objectIds: string[]): InstanceDefinitionRecord {
+  return {
+    objectType: 'InstanceDefinition',
+    geometry: null,
+    attributes: { id, name: `块 ${id}`, description: '', objectIds },
+  }
+}
+
+function placement(id: string, parentIdefId: string, matrix = new Matrix4(), more = {}) {
+  const array = matrix.clone().transpose().toArray()
+  return recordOf('InstanceReference', { parentIdefId, xform: { array } }, attributesOf(id, more))
+}
+
+test('nested blocks are placed with copies of their members, each placement under its own key', async () => {
+  const root = await build([
+    meshRecord('panel'),
+    placement('inner', 'B', new Matrix4().makeTranslation(0, 5, 0)),
+    placement('left', 'A', new Matrix4().makeTranslation(10, 0, 0)),
+    placement('right', 'A', new Matrix4().makeTranslation(20, 0, 0)),
+    block('A', ['inner']),
+    block('B', ['panel']),
+  ])
+  expect(root.children.map(({ name }) => name)).toEqual(['left', 'right'])
+  const [left, right] = root.children.map((instance) => instance.children[0]!)
+  expect(dataOf(left!).instanceKey).toBe('left/inner')
+  expect(dataOf(right!).instanceKey).toBe('right/inner')
+  const [leftPanel, rightPanel] = [left!, right!].map((inner) => inner.children[0] as Mesh)
+  expect(leftPanel!.getWorldPosition(new Vector3()).toArray()).toEqual([10, 5, 0])
+  expect(leftPanel).not.toBe(rightPanel)
+  expect(leftPanel!.geometry).toBe(rightPanel!.geometry)
+  expect(root.userData).toMatchObject({
+    instanceDefinitionCount: 2,
+    instanceReferenceCount: 3,
+    topLevelInstanceCount: 2,
+  })
+})
+
+test('a block placed with a skew keeps its shape', async () => {
+  const matrix = new Matrix4()
+    .makeScale(1, 3, 1)
+    .multiply(new Matrix4().makeRotationZ(0.7))
+    .setPosition(4, 5, 6)
+  const root = await build([meshRecord('panel'), placement('skewed', 'A', matrix), block('A', ['panel'])])
+  const [instance] = root.children
+  let panel: Object3D | undefined
+  instance!.traverse((object) => {
+    if (object.name === 'panel') panel = object
+  })
+  const difference = panel!.matrixWorld.elements.map((value, index) =>
+    Math.abs(value - matrix.elements[index]!),
+  )
+  expect(Math.max(...difference)).toBeLessThan(1e-9)
+  expect(dataOf(instance!).instanceDefinition).toMatchObject({
+    renderedMemberCount: 1,
+    renderedObjectCount: 1,
+  })
+})
+
+test('a block inside itself is cut once, a missing block stays empty, and both are reported', async () => {
+  const root = await build([
+    meshRecord('panel'),
+    placement('again', 'A'),
+    placement('top', 'A'),
+    placement('lost', 'nowhere'),
+    block('A', ['panel', 'again']),
+  ])
+  const [top, lost] = root.children
+  expect(top!.children.map(({ name }) => name)).toEqual(['panel', 'again'])
+  expect(dataOf(top!.children[1]!).instanceDefinition).toMatchObject({ cycleSkipped: true })
+  expect(dataOf(lost!).instanceDefinition).toMatchObject({ missing: true })
+  expect(root.userData.warnings.map(({ guid }: LoadWarning) => guid)).toEqual(['again', 'lost'])
+})
+
+test('a warning about a block member counts only when the block is placed', async () => {
+  const missingMesh = (guid: string): LoadWarning => ({ message: 'no mesh', type: 'missing mesh', guid })
+  const root = await build([placement('top', 'A'), block('A', ['used']), block('B', ['unused'])], {}, [
+    missingMesh('used'),
+    missingMesh('unused'),
+    missingMesh('elsewhere'),
+  ])
+  expect(root.userData.warnings.map(({ guid }: LoadWarning) => guid)).toEqual(['used', 'elsewhere'])
+})
+
+test('texts of a block show the user text of each placement', async () => {
+  const note = annotation('Text', { text: '板号 %<UserText("block","No","prompt","?")>%' })
+  const root = await build([
+    recordOf('Annotation', note, attributesOf('note')),
+    placement('first', 'A', new Matrix4(), { userStrings: [['ＮＯ', 'GB-1']] }),
+    placement('second', 'A'),
+    block('A', ['note']),
+  ])
+  const labels = root.children.map((instance) => instance.children[0]!.children[0] as Sprite)
+  expect(labels.map((label) => dataOf(label).annotationText)).toEqual(['板号 GB-1', '板号 ?'])
+  expect(dataOf(labels[0]!)).toMatchObject({
+    objectType: 'Text',
+    tavikLabelRecipe: { rawText: note.text },
+    tavikWorldSpaceLabel: { text: '板号 GB-1' },
+  })
+  expect(dataOf(labels[0]!.parent!).annotation).toMatchObject({ text: '板号 GB-1', rawText: note.text })
+})
+
+test('a label of constant size on screen keeps it inside a scaled block', async () => {
+  const dot = { point: { 0: 0, 1: 0, 2: 0 }, text: 'A', secondaryText: '', fontHeight: 40, fontFace: '' }
+  const root = await build([
+    recordOf('TextDot', dot as never, attributesOf('dot')),
+    placement('large', 'A', new Matrix4().makeScale(2, 2, 2)),
+    block('A', ['dot']),
+  ])
+  const label = root.children[0]!.children[0] as Sprite
+  const wanted = dataOf(label).tavikScreenDesiredScale!
+  expect(wanted[1]).toBeCloseTo(0.022)
+  expect(label.scale.toArray()).toEqual(wanted.map((value) => value / 2))
+  expect(dataOf(label).tavikBaseLabelScale).toEqual(label.scale.toArray())
+})
