@@ -1,0 +1,128 @@
+import { Group, Mesh, MeshBasicMaterial, Texture } from 'three'
+import { expect, test, vi } from 'vitest'
+import { createFakeUi } from '../../tests/support/fake_elements.ts'
+import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import { createModelTeardown } from './model_teardown.ts'
+import { createSceneSetup } from './scene_setup.ts'
+import { createSessionReset } from './session_reset.ts'
+
+const file = { name: 'new.3dm', size: 2048, lastModified: 5, type: '' }
+
+/** An app with a model open; the teardown and the set-up are the real ones. */
+function openApp() {
+  const recorded = createRecordingApp()
+  const { calls } = recorded
+  const app = { ...recorded.app, ui: createFakeUi() }
+  const { session, loading } = app
+  Object.assign(loading, createModelTeardown(app), createSessionReset(app), {
+    recordAnnotationLineQuarantine: () => ({ individuallyRepaired: 0 }),
+    applyPointCloudBudget: () => ({ totalPoints: 0, renderedPoints: 0, ratio: 1 }),
+    objectTypeOf: (object: Mesh) => object.userData.objectType,
+  })
+  Object.assign(app.display, {
+    navigationBoundsProxies: { reset() {} },
+    navigationActivity: { clear() {} },
+  })
+  Object.assign(app.shell, {
+    runRecordBuildPass: () => {
+      calls.push(['shell.runRecordBuildPass'])
+      session.loading.renderableObjects = [...(session.loading.currentModel?.children ?? [])]
+    },
+  })
+  const former = modelWith(new Mesh())
+  session.loading.currentModel = former
+  session.shell.scene.add(former)
+  const { installModel } = createSceneSetup(app)
+  const install = (model: Group) => installModel(model, file, null, () => 1)
+  return { app, calls, former, install }
+}
+
+function modelWith(...meshes: Mesh[]): Group {
+  const model = new Group()
+  for (const mesh of meshes) mesh.userData.objectType = 'Mesh'
+  return model.add(...meshes)
+}
+
+/** The recorded calls among the given ones, in their order. */
+function orderOf(calls: readonly [string, ...unknown[]][], names: readonly string[]) {
+  return calls.map(([name]) => name).filter((name) => names.includes(name))
+}
+
+test('a parsed model takes the place of the shown one, in the order that the parts rely on', () => {
+  const { app, calls, former, install } = openApp()
+  const model = modelWith(new Mesh(), new Mesh())
+  const facts = install(model)
+
+  expect(app.session.shell.scene.children).toEqual([model])
+  expect(former.parent).toBeNull()
+  expect(app.session.loading.openFileInfo).toEqual({ name: 'new.3dm', size: 2048, lastModified: 5 })
+  expect(facts).toMatchObject({ displayCount: 2, meshCount: 2, tier: 'normal' })
+  expect(app.ui.fileName.textContent).toBe('new.3dm')
+  expect(app.ui.emptyState.classList.contains('hidden')).toBe(true)
+
+  const order = [
+    'display.resetSectionPlane',
+    'display.resetWorkplane',
+    'display.restoreBaseMaterials',
+    'display.disposeModelEdges',
+    'edit.disposeSessionGeometry',
+    'display.mergeViewDisplayModes',
+    'display.buildPlanarLabelProxies',
+    'shell.runRecordBuildPass',
+    'display.loadFileLights',
+    'selection.scheduleBoundsTreeBuild',
+    'display.followFileDisplayModes',
+    'shell.syncSettingsControls',
+    'shell.runDisplayModePass',
+    'shell.runLayerTreePass',
+    'navigation.updateSceneBounds',
+    'field.scheduleSearchIndexBuild',
+    'display.setModelEdgesEnabled',
+    'navigation.frameViewPreset',
+    'field.loadSiteIssues',
+    'shell.applyDisplaySettings',
+  ]
+  expect(orderOf(calls, order)).toEqual(order)
+})
+
+test('a model that fails while it is set up is taken out and freed', () => {
+  const { app, install } = openApp()
+  const mesh = new Mesh()
+  const freed = vi.spyOn(mesh.geometry, 'dispose')
+  Object.assign(app.navigation, {
+    updateSceneBounds: () => {
+      throw new Error('broken')
+    },
+  })
+  expect(() => install(modelWith(mesh))).toThrow('broken')
+  expect(app.session.loading.currentModel).toBeNull()
+  expect(app.session.loading.openFileInfo).toBeNull()
+  expect(app.session.shell.scene.children).toEqual([])
+  expect(freed).toHaveBeenCalledOnce()
+})
+
+test('unloading frees what objects share once, and forgets the tools, the selection and a waiting command', () => {
+  const { app, calls, former } = openApp()
+  const texture = new Texture()
+  const material = new MeshBasicMaterial({ map: texture })
+  const other = new MeshBasicMaterial({ map: texture })
+  const [first, second] = [new Mesh(undefined, material), new Mesh(undefined, other)]
+  first.userData.tavikOriginalMaterial = material
+  second.userData.tavikPreparedMaterials = [material, null]
+  former.add(first, second)
+  former.userData.materials = [other]
+  const disposals = [texture, material, other].map((item) => vi.spyOn(item, 'dispose'))
+  app.session.shell.toolMode = 'unlock-object'
+  app.session.field.markupRecords = [{ id: 'a', type: 'text', color: '' }]
+
+  app.loading.unloadCurrentModel()
+  for (const disposal of disposals) expect(disposal).toHaveBeenCalledOnce()
+  expect(app.session.field.markupRecords).toEqual([])
+  expect(calls).toContainEqual(['loading.exitUnlockPickMode', { announce: false }])
+
+  const resets = ['selection.resetSelection', 'shell.cancelPendingCommand', 'shell.setToolMode']
+  expect(orderOf(calls, resets)).toEqual(resets)
+
+  app.loading.unloadCurrentModel()
+  expect(app.session.loading.currentModel).toBeNull()
+})

@@ -1,0 +1,97 @@
+import {
+  Box3,
+  BoxGeometry,
+  BufferAttribute,
+  BufferGeometry,
+  Group,
+  InstancedMesh,
+  Matrix4,
+  Mesh,
+  type Object3D,
+  Vector3,
+} from 'three'
+import { LineSegments2 } from 'three/addons/lines/LineSegments2.js'
+import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js'
+import { expect, test } from 'vitest'
+import { computePreciseWorldBox, computeSelectionWorldBounds } from './precise_bounds.ts'
+
+/** Bounds as six rounded numbers; empty for an empty box. */
+function boundsOf(object: Object3D, options = {}): number[] {
+  const box = computePreciseWorldBox(object, options)
+  return box.isEmpty() ? [] : [...box.min, ...box.max].map((value) => Math.round(value * 1e6) / 1e6 + 0)
+}
+
+function cube(size = 2): Mesh {
+  return new Mesh(new BoxGeometry(size, size, size))
+}
+
+function triangles(points: number[], index?: number[]): Mesh {
+  const geometry = new BufferGeometry()
+  geometry.setAttribute('position', new BufferAttribute(new Float32Array(points), 3))
+  if (index) geometry.setIndex(index)
+  return new Mesh(geometry)
+}
+
+test('a turned object is measured by its points, not by its turned box', () => {
+  const mesh = triangles([0, 0, 0, 2, 0, 0, 0, 2, 0])
+  mesh.rotation.z = Math.PI / 4
+  const parent = new Group()
+  parent.position.x = 10
+  parent.add(mesh)
+  const half = Number(Math.SQRT2.toFixed(6))
+  expect(boundsOf(parent)).toEqual([10 - half, 0, 0, 10 + half, half, 0])
+})
+
+test('only what the draw range shows counts', () => {
+  const mesh = triangles([0, 0, 0, 1, 0, 0, 0, 1, 0, 9, 9, 9], [0, 1, 2, 1, 2, 3])
+  expect(boundsOf(mesh)).toEqual([0, 0, 0, 9, 9, 9])
+  mesh.geometry.setDrawRange(0, 3)
+  expect(boundsOf(mesh)).toEqual([0, 0, 0, 1, 1, 0])
+  mesh.geometry.setDrawRange(60, 3)
+  expect(boundsOf(mesh)).toEqual([])
+})
+
+test('overlays below an object and objects that are refused do not count', () => {
+  const mesh = cube()
+  const overlay = cube(50)
+  overlay.userData.tavikEdgeOverlay = true
+  overlay.add(cube(90))
+  const refused = cube(70)
+  mesh.add(overlay, refused)
+  const isUsableObject = (object: Object3D) => {
+    if (object === refused) throw new Error('cannot tell')
+    return true
+  }
+  expect(boundsOf(mesh, { isUsableObject })).toEqual([-1, -1, -1, 1, 1, 1])
+})
+
+test('instances and wide lines count where they are drawn', () => {
+  const instances = new InstancedMesh(new BoxGeometry(2, 2, 2), undefined, 3)
+  for (const index of [0, 1, 2]) instances.setMatrixAt(index, new Matrix4().makeTranslation(index * 10, 0, 0))
+  instances.count = 2
+  expect(boundsOf(instances)).toEqual([-1, -1, -1, 11, 1, 1])
+
+  const line = new LineSegments2(
+    new LineSegmentsGeometry().setPositions([0, 0, 0, 1, 2, 3, 1, 2, 3, 50, 50, 50]),
+  )
+  ;(line.geometry as LineSegmentsGeometry).instanceCount = 1
+  expect(boundsOf(line)).toEqual([0, 0, 0, 1, 2, 3])
+})
+
+test('a box in another frame', () => {
+  const worldToTarget = new Matrix4().makeTranslation(0, 0, 5)
+  expect(boundsOf(cube(), { worldToTarget })).toEqual([-1, -1, 4, 1, 1, 6])
+  expect(boundsOf(cube(), { worldToTarget: new Matrix4().makeScale(Number.NaN, 1, 1) })).toEqual([])
+})
+
+test('a selection counts each object once, an annotation by its label', () => {
+  const mesh = cube()
+  const label = new Box3(new Vector3(20, 0, 0), new Vector3(21, 1, 1))
+  const result = computeSelectionWorldBounds(
+    [{ root: mesh }, { root: mesh, members: [mesh] }, { root: cube(), annotation: true }, null],
+    { annotationBoundsOf: () => label },
+  )
+  expect(result).toMatchObject({ ok: true, objectCount: 2, center: { x: 10, y: 0, z: 0 } })
+  expect(computeSelectionWorldBounds([null]).reason).toBe('empty-selection')
+  expect(computeSelectionWorldBounds([{ root: new Group() }]).reason).toBe('empty-world-bounds')
+})
