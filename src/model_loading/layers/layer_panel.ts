@@ -7,10 +7,6 @@ import type { CurrentLayer } from '../records.ts'
 import { createLayerRow, type LayerRow } from './layer_row.ts'
 import { installRowGestures } from './layer_row_gestures.ts'
 
-/** Heights of the list beside its panel's fixed parts, with and without the slider for long names. */
-const LIST_HEIGHT_WITH_SLIDER = 'calc(100% - 172px)'
-const LIST_HEIGHT = 'calc(100% - 128px)'
-
 /**
  * The side panel that lists the layers. Every render ends with the visibility pass, so that a change of the layers
  * reaches the scene through the panel.
@@ -152,11 +148,9 @@ export function createLayerPanel(app: App) {
   function syncLayerListScrollbar() {
     const { layerList, layerScroll, layerScrollWrap } = ui
     const overflow = Math.max(0, layerList.scrollWidth - layerList.clientWidth)
-    const needed = overflow >= 2
     layerScroll.max = String(overflow)
     layerScroll.value = String(Math.min(layerList.scrollLeft, overflow))
-    setShown(layerScrollWrap, needed)
-    layerList.style.height = needed ? LIST_HEIGHT_WITH_SLIDER : LIST_HEIGHT
+    setShown(layerScrollWrap, overflow >= 2)
   }
 
   return {

@@ -16,8 +16,8 @@ function rowTemplate(): HTMLTemplateElement {
       <div class="layer-row" role="group" tabindex="0"
         ><div class="layer-state-controls" role="group"
           ><button type="button" class="layer-expander"></button
-          ><button type="button" class="layer-visible"><svg class="icon" aria-hidden="true"><use href="#icon-bulb"/></svg></button
-          ><button type="button" class="layer-lock"><svg class="icon" aria-hidden="true"><use/></svg></button
+          ><button type="button" class="layer-visible"><svg width="22" height="22" aria-hidden="true"><use href="#icon-bulb"/></svg></button
+          ><button type="button" class="layer-lock"><svg width="22" height="22" aria-hidden="true"><use/></svg></button
           ><input type="color" class="layer-color" title="修改当前图层的手机端显示颜色"></div
         ><div class="layer-name-cell"><span class="layer-name"></span></div
       ></div>`.trim()
