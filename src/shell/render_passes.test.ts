@@ -1,0 +1,104 @@
+import { type Material, Mesh, Object3D, Points } from 'three'
+import { describe, expect, test } from 'vitest'
+import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import { createAnnotationRefresh } from './annotation_refresh.ts'
+import { createRenderPasses } from './render_passes.ts'
+
+function createPasses() {
+  const { app, calls } = createRecordingApp()
+  app.session.loading.currentModel = new Object3D()
+  return { app, session: app.session, calls, ...createRenderPasses(app) }
+}
+
+test('nested passes share one cache, and none stays open after an error', () => {
+  const { app, session, runVisibilityPass, runMaterialPass, runClipRangePass } = createPasses()
+  const seen: unknown[] = []
+  const look = () => seen.push(session.shell.renderPassCache)
+  app.display.fastHighlightPass = () => {
+    look()
+    runClipRangePass()
+    throw new Error('no material')
+  }
+  app.navigation.updateCameraClipRange = look
+  app.display.fastVisibilityPass = look
+  expect(runMaterialPass).toThrow('no material')
+  expect(session.shell.renderPassCache).toBeNull()
+  expect(seen[0]).toBe(seen[1])
+  runVisibilityPass()
+  expect(seen[2]).not.toBe(seen[0])
+})
+
+describe('a change of the display mode alone', () => {
+  function applyMode(change: (passes: ReturnType<typeof createPasses>) => void): unknown[] | 'all' {
+    const passes = createPasses()
+    const { app, session, applyDisplaySettings, runDisplayModePass } = passes
+    const dressedPoints = new Points()
+    dressedPoints.userData.tavikBaseMaterial = {}
+    session.loading.renderableObjects = [new Mesh(), dressedPoints, new Points()]
+    app.shell.applyDisplaySettingsToScene = () => runDisplayModePass()
+    let restrictedTo: unknown[] | 'all' = 'all'
+    app.display.restrictMaterialPass = (objects, pass) => {
+      restrictedTo = [...objects]
+      pass()
+    }
+    runDisplayModePass()
+    session.shell.displaySettings.displayMode = 'wireframe'
+    change(passes)
+    applyDisplaySettings()
+    return restrictedTo
+  }
+
+  test('leaves dressed points and lines alone', () => {
+    expect(applyMode(() => {})).toHaveLength(2)
+  })
+
+  test.each<[string, Parameters<typeof applyMode>[0]]>([
+    [
+      'another setting changed too',
+      ({ session }) => (session.shell.displaySettings.faceColorsEnabled = false),
+    ],
+    ['the model was indexed again', ({ session }) => (session.loading.renderableObjects = [])],
+    ['something is isolated', ({ session }) => (session.loading.isolationMode = 'hide')],
+    [
+      'a section cuts the model',
+      ({ session }) => (session.display.sectionPlaneState = { enabled: true } as never),
+    ],
+  ])('rebuilds everything when %s', (_reason, change) => {
+    expect(applyMode(change)).toBe('all')
+  })
+})
+
+describe('a refresh of the labels of a large model', () => {
+  function refresh(update: (objects: { label: Object3D; face: Mesh }) => void, large = true): boolean {
+    const { app, session, calls } = createPasses()
+    const [label, face] = [new Object3D(), new Mesh()]
+    face.userData.objectType = 'Brep'
+    session.loading.currentModel!.add(label, face)
+    session.loading.logicalAnnotations = [{ members: [label, face] } as never]
+    app.display.isPlainLargeModelView = () => large
+    app.display.updateAnnotationDisplay = () => update({ label, face })
+    createAnnotationRefresh(app).runAnnotationLabelPass()
+    expect(session.display.visualOnlyRefreshDepth).toBe(0)
+    return calls.some(([name]) => name === 'display.bumpRenderRevision')
+  }
+
+  test('leaves the static batches alone when only labels moved', () => {
+    expect(refresh(({ label }) => label.scale.setScalar(2))).toBe(false)
+  })
+
+  test.each<[string, Parameters<typeof refresh>[0]]>([
+    ['a face changed its size', ({ face }) => face.scale.setScalar(2)],
+    [
+      'a material draws through others now',
+      ({ face }) => {
+        ;(face.material as Material).depthTest = false
+      },
+    ],
+  ])('has them checked when %s', (_reason, update) => {
+    expect(refresh(update)).toBe(true)
+  })
+
+  test('has them checked on any other model', () => {
+    expect(refresh(() => {}, false)).toBe(true)
+  })
+})

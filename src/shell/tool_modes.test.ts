@@ -1,0 +1,83 @@
+import { describe, expect, test } from 'vitest'
+import { createFakeUi } from '../../tests/support/fake_elements.ts'
+import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import { isPickTool } from '../measure/core/tool_ids.ts'
+import { type ToolMode, type ToolRecord, toolRecords } from './core/tool_mode_sets.ts'
+import { isShown, setShown } from './elements.ts'
+import { createToolModes } from './tool_modes.ts'
+
+function createTools(mode: ToolMode) {
+  const { app, calls } = createRecordingApp()
+  const ui = createFakeUi()
+  app.session.shell.toolMode = mode
+  const { setToolMode } = createToolModes({ ...app, ui })
+  return { session: app.session, ui, calls, names: () => calls.map(([name]) => name), setToolMode }
+}
+
+test('the markup layer takes the pointers of exactly those tools that pick, and of the surfaces', () => {
+  for (const [name, { modes, takesMarkupLayer }] of Object.entries<ToolRecord>(toolRecords))
+    for (const mode of modes) expect([name, mode, isPickTool(mode)]).toEqual([name, mode, takesMarkupLayer])
+  expect(toolRecords.surface.takesMarkupLayer).toBe(true)
+})
+
+describe('what a switch keeps', () => {
+  test.each<[from: ToolMode, to: ToolMode, keepsSnap: boolean, keepsDraft: boolean]>([
+    ['distance', 'angle', true, true],
+    ['distance', 'length', false, true],
+    ['distance', 'polyline', true, false],
+    ['distance', 'select', false, false],
+    ['polyline', 'surface-srf-pt', true, false],
+  ])('%s to %s', (from, to, keepsSnap, keepsDraft) => {
+    const { session, names, setToolMode } = createTools(from)
+    session.measure.measurementDraft = {} as never
+    setToolMode(to)
+    expect(!names().includes('selection.dropSnapPreview')).toBe(keepsSnap)
+    expect(session.measure.measurementDraft !== null).toBe(keepsDraft)
+  })
+
+  test('a tool keeps its choices while it is started again, and loses them when it is left', () => {
+    const { session, setToolMode } = createTools('area')
+    session.measure.areaMeasureStyle = 'text'
+    session.measure.measurementLabelStyle = 'text'
+    setToolMode('area')
+    expect(session.measure).toMatchObject({ areaMeasureStyle: 'text', measurementLabelStyle: 'text' })
+    setToolMode('select')
+    expect(session.measure).toMatchObject({ areaMeasureStyle: '', measurementLabelStyle: '' })
+  })
+
+  test('a command waits on in "select" only', () => {
+    const { names, setToolMode } = createTools('select')
+    setToolMode('select')
+    expect(names()).not.toContain('shell.cancelPendingCommand')
+    setToolMode('distance')
+    expect(names()).toContain('shell.cancelPendingCommand')
+  })
+})
+
+test('leaving the rotation takes its dialog along', () => {
+  const { session, ui, setToolMode } = createTools('rotate3d')
+  session.edit.rotateSession = {} as never
+  setShown(ui.rotate3dDialog, true)
+  setToolMode('select')
+  expect([session.edit.rotateSession, isShown(ui.rotate3dDialog)]).toEqual([null, false])
+})
+
+test('the gizmo works in "select" and steps back for every other tool', () => {
+  const { session, names, setToolMode } = createTools('select')
+  session.edit.transformGizmoEnabled = true
+  setToolMode('distance')
+  expect(names()).toContain('edit.detachTransformGizmo')
+  setToolMode('select')
+  expect(names()).toContain('edit.attachTransformGizmo')
+})
+
+test('the controls are freed of a finger that they may have lost only when a picking tool ends', () => {
+  const { calls, setToolMode } = createTools('distance')
+  setToolMode('angle')
+  setToolMode('select')
+  setToolMode('select')
+  const recoveries = calls
+    .filter(([name]) => name === 'navigation.applyViewPreset')
+    .map((call) => (call[2] as { recoverOrbitInput: boolean }).recoverOrbitInput)
+  expect(recoveries).toEqual([false, true, false])
+})
