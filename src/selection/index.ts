@@ -1,75 +1,65 @@
-import { Box3, Vector2 } from 'three'
 import type { App } from '../app.ts'
+import { createBoundsTrees } from './bounds_trees.ts'
+import { createInteractionContexts } from './interaction_context.ts'
+import { createPickRay } from './pick_ray.ts'
+import { createPicking } from './picking.ts'
+import { createSelectTap } from './select_tap.ts'
+import { createSelectionBounds } from './selection_bounds.ts'
+import { createSelectionChanges } from './selection_changes.ts'
+import { createSelectionCommands } from './selection_commands.ts'
+import { createSelectionDetails } from './selection_details.ts'
+import { createSelectionFilter } from './selection_filter.ts'
+import { createSelectionItems } from './selection_items.ts'
+import { createSelectionToolButtons } from './selection_tool_buttons.ts'
 import type { SelectionServices } from './services.ts'
 
-export function createSelection(_app: App): SelectionServices {
+export function createSelection(app: App): SelectionServices {
+  const contexts = createInteractionContexts(app)
+  const ray = createPickRay(app, contexts)
   return {
-    interactionContextOf: () => null,
-    activeInteractionContext: () => null,
-    quadViewOfEvent: () => '',
-    pointerToNdc: () => new Vector2(),
-    pointerLayerPoint: () => ({ x: 0, y: 0 }),
-    projectToLayerPixels: () => null,
-
-    pickObjectAt: () => null,
-    modelHitsAt: () => [],
-    handleSelectTap() {},
-    pickSectionPlane: () => false,
-    quickSelectSectionPlane: () => false,
-    isHitOnKeptSideOfSection: () => true,
-
-    resolveSelectionItem: () => null,
-    selectObject() {},
-    selectItems() {},
-    clearSelection() {},
-    currentSelectionItems: () => [],
-    runSelectionTransition: (change) => change(),
-    canRefreshChangedMembersOnly: () => false,
-    isAttachedToModel: () => false,
-    restorableSelectionItems: () => [],
-    resetSelection() {},
-
-    selectAllVisible: () => false,
-    invertSelection: () => false,
-    selectPrevious: () => false,
-    selectByType() {},
-    toggleInSelection() {},
-    setContinuousAdd() {},
-    updateContinuousAddButton() {},
-    openSelectByColorDialog() {},
-    closeSelectByColorDialog() {},
-    selectByColor() {},
-
-    evaluateSelectionFilter: () => ({ allowed: true, category: null, reason: 'disabled' }),
-    applySelectionFilter() {},
-    invertCheckboxes() {},
-    installExclusiveLongPress() {},
-
-    startSelectionLongPress() {},
-    clearLongPressTimer() {},
-    startZoomWindow: () => false,
-    updateRectangleGestureBox() {},
-    finishWindowSelection() {},
-    finishZoomWindow() {},
-    endRectangleGesture() {},
-
-    evaluateSnap: () => ({ ok: false, reason: 'no_candidate' }),
-    pickToolPoint: () => null,
-    onSnapPointerMove() {},
-    dropSnapPreview() {},
-    meshHitAt: () => null,
-    curveHitAt: () => null,
-    readObjectSnapOptions() {},
-
-    selectionBoundsWithLabels: () => new Box3(),
-    selectionItemsBounds: () => null,
-    primarySelectionBounds: () => null,
-    zoomToSelection() {},
-
-    renderSelectionDetails() {},
-    updateSelectionToolButtons: () => ({ selectedMembers: [], selectionLocked: false }),
-
-    scheduleBoundsTreeBuild() {},
-    disposeBoundsTrees() {},
+    ...notBuiltYet,
+    ...contexts,
+    ...ray,
+    ...createPicking(app, contexts, ray),
+    ...createSelectTap(app),
+    ...createSelectionItems(app),
+    ...createSelectionChanges(app),
+    ...createSelectionCommands(app),
+    ...createSelectionFilter(app),
+    ...createSelectionBounds(app),
+    ...createSelectionDetails(app),
+    ...createSelectionToolButtons(app),
+    ...createBoundsTrees(),
   }
 }
+
+/** Stand-ins of what is still to come: they do nothing and answer "not handled". */
+const notBuiltYet = {
+  selectAllVisible: () => false,
+  invertSelection: () => false,
+  selectPrevious: () => false,
+  selectByType() {},
+  openSelectByColorDialog() {},
+  closeSelectByColorDialog() {},
+  selectByColor() {},
+
+  applySelectionFilter() {},
+  invertCheckboxes() {},
+  installExclusiveLongPress() {},
+
+  startSelectionLongPress() {},
+  clearLongPressTimer() {},
+  startZoomWindow: () => false,
+  updateRectangleGestureBox() {},
+  finishWindowSelection() {},
+  finishZoomWindow() {},
+  endRectangleGesture() {},
+
+  evaluateSnap: () => ({ ok: false, reason: 'no_candidate' }),
+  pickToolPoint: () => null,
+  onSnapPointerMove() {},
+  dropSnapPreview() {},
+  meshHitAt: () => null,
+  curveHitAt: () => null,
+  readObjectSnapOptions() {},
+} satisfies Partial<SelectionServices>

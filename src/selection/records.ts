@@ -1,8 +1,10 @@
 import type { Camera, Intersection, Object3D, Vector3 } from 'three'
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
+import type { FieldComponentRecord } from '../field/records.ts'
 import type { IsolationMode } from '../model_loading/records.ts'
 import type { ViewKey } from '../navigation/core/view_keys.ts'
 
+import type { SessionGroup, SurfaceLogicalGroup } from '../session_edit/records.ts'
 import type { SelectionCategory } from './core/categories.ts'
 
 /** What picking reads of a pointer: a pointer event, or a plain copy that a tool kept. */
@@ -40,17 +42,17 @@ export type GroupingKind =
 
 /** One thing the user means by a tap: an object, a block instance, a group. Items with the same key are the same. */
 export interface SelectionItem {
-  key: string | Object3D
+  key: unknown
   root: Object3D
   /** At least one; several for groups. */
   roots: Object3D[]
   /** The drawable objects that are highlighted; never empty. */
   members: Object3D[]
-  componentRecord: object | null
+  componentRecord: FieldComponentRecord | null
   annotation: boolean
   groupingKind: GroupingKind
-  sessionGroup: object | null
-  surfaceLogicalGroup: object | null
+  sessionGroup: SessionGroup | null
+  surfaceLogicalGroup: SurfaceLogicalGroup | null
   /** The block instance or component record that groups the item. */
   importedOwner: object | null
   hitObject: Object3D

@@ -1,4 +1,5 @@
 import type { Box3, Intersection, Object3D, Vector2, Vector3 } from 'three'
+import type { FieldComponentRecord } from '../field/records.ts'
 import type { ViewKey } from '../navigation/core/view_keys.ts'
 import type { ViewportKey } from '../navigation/records.ts'
 import type {
@@ -35,8 +36,8 @@ export interface SelectionServices {
 
   /** The object that a tap means; null when there is none or all were refused. */
   pickObjectAt(pointer: PointerRecord): Object3D | null
-  /** Every hit through the model under a pointer, nearest first: visible and on the kept side of a cut. */
-  modelHitsAt(pointer: PointerRecord, mouseRadiusPx: number, touchRadiusPx: number): Intersection[]
+  /** What a pointer hits in the model, nearest first: visible and on the kept side of a cut. Lines count within a radius. */
+  modelHitsAt(pointer: PointerRecord, radiusPx: number): Intersection[]
   /** The select tool's answer to a tap in the single view or the active quad view. */
   handleSelectTap(tap: PointerRecord, view?: ViewportKey): void
   /** Selects the section plane when the tap hits it first. */
@@ -49,12 +50,12 @@ export interface SelectionServices {
   // The selection
 
   /** What a hit object stands for: itself, its block instance, its group. */
-  resolveSelectionItem(object: Object3D, componentRecord?: object | null): SelectionItem | null
+  resolveSelectionItem(object: Object3D, componentRecord?: FieldComponentRecord | null): SelectionItem | null
   /** Makes one picked object the selection, or says why not. */
   selectObject(
     object: Object3D,
     displayName?: string,
-    componentRecord?: object | null,
+    componentRecord?: FieldComponentRecord | null,
     options?: { additiveOnly?: boolean },
   ): void
   /** Replaces the selection. */
@@ -85,7 +86,9 @@ export interface SelectionServices {
   /** Selects every object of a category. */
   selectByType(category: string): void
   /** Adds an object to the selection, or takes it out. */
-  toggleInSelection(object: Object3D, componentRecord?: object | null): void
+  toggleInSelection(object: Object3D, componentRecord?: FieldComponentRecord | null): void
+  /** Adds an item, or says that it is selected already. */
+  addItemContinuously(item: SelectionItem): void
   setContinuousAdd(on: boolean, options?: { announce?: boolean; closeMenu?: boolean }): void
   updateContinuousAddButton(): void
   openSelectByColorDialog(): void

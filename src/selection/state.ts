@@ -1,4 +1,5 @@
 import type { Object3D } from 'three'
+import type { FieldComponentRecord } from '../field/records.ts'
 import type { SelectionCategory } from './core/categories.ts'
 import type {
   PointerRecord,
@@ -23,7 +24,7 @@ export interface SelectionState {
   selectionKind: string
   selectionDisplayName: string
   /** The panel-number component record of a single item. */
-  selectedComponentRecord: object | null
+  selectedComponentRecord: FieldComponentRecord | null
   /** Text dots that a window selection caught. */
   windowSelectedExtras: Set<Object3D>
   previousSelection: { owner: Object3D; kind: string; items: SelectionItem[] } | null

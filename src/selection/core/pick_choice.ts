@@ -1,0 +1,33 @@
+import type { Intersection, Object3D } from 'three'
+import { kindFlags } from '../../model_loading/core/object_kinds.ts'
+
+/** Texts before lines and points, those before surfaces: the smaller thing is the harder one to hit. */
+function pickPriorityOf(object: Object3D, isAnnotation: boolean): number {
+  const { isLine, isPoints } = kindFlags(object)
+  return isAnnotation ? 0 : isLine || isPoints ? 1 : 2
+}
+
+/**
+ * The hit that a tap means. `hits` come nearest first; `radius` is the pick radius in model units. Within a band behind
+ * the nearest hit the smaller thing wins, so that a line on a surface can be tapped.
+ */
+export function choosePickedHit(
+  hits: readonly Intersection[],
+  radius: number,
+  isAnnotation: (object: Object3D) => boolean,
+): Intersection | null {
+  const [nearest] = hits
+  if (!nearest) return null
+  const reach = nearest.distance + Math.max(radius * 12, nearest.distance * 0.015)
+  let chosen = nearest
+  let chosenPriority = pickPriorityOf(nearest.object, isAnnotation(nearest.object))
+  for (const hit of hits) {
+    if (hit.distance > reach) break
+    const priority = pickPriorityOf(hit.object, isAnnotation(hit.object))
+    if (priority < chosenPriority) {
+      chosen = hit
+      chosenPriority = priority
+    }
+  }
+  return chosen
+}

@@ -1,0 +1,162 @@
+import type { Object3D } from 'three'
+import { isBlockInstance } from '../../shell/core/ancestor_cache.ts'
+import type { SelectionItem } from '../records.ts'
+import { isCurveType, normalizeTypeName } from './categories.ts'
+
+/** Counts what is selected: groups as one thing, and nothing twice that lies inside something else selected. */
+
+/** In the order in which they are listed. */
+export const detailedTypeLabels = {
+  Surface: '单一曲面',
+  Polysurface: '多重曲面',
+  Brep: 'Brep（面数未识别）',
+  Extrusion: '挤出曲面',
+  SubD: '细分曲面',
+  Mesh: '网格物件',
+  Curve: '曲线',
+  Text: '文字',
+  TextDot: '文字注解点',
+  Annotation: '标注',
+  DimLinear: '线性尺寸标注',
+  DimAngular: '角度尺寸标注',
+  DimRadial: '半径尺寸标注',
+  DimOrdinate: '坐标尺寸标注',
+  Leader: '引线标注',
+  Point: '点物件',
+  BlockInstance: '图块实例',
+} as const
+
+export type DetailedType = keyof typeof detailedTypeLabels
+
+const typesByName: Readonly<Record<string, DetailedType>> = {
+  instancereference: 'BlockInstance',
+  blockinstance: 'BlockInstance',
+  polysurface: 'Polysurface',
+  surface: 'Surface',
+  nurbssurface: 'Surface',
+  extrusion: 'Extrusion',
+  subd: 'SubD',
+  subdivision: 'SubD',
+  mesh: 'Mesh',
+  text: 'Text',
+  textentity: 'Text',
+  textdot: 'TextDot',
+  dimlinear: 'DimLinear',
+  lineardimension: 'DimLinear',
+  dimangular: 'DimAngular',
+  angulardimension: 'DimAngular',
+  dimradial: 'DimRadial',
+  radialdimension: 'DimRadial',
+  dimordinate: 'DimOrdinate',
+  ordinatedimension: 'DimOrdinate',
+  leader: 'Leader',
+  point: 'Point',
+  pointset: 'Point',
+  pointcloud: 'Point',
+}
+
+export interface TypeReaders {
+  readonly typeOf: (object: Object3D) => string
+  readonly brepFaceCountOf: (object: Object3D) => number | null
+}
+
+/** Empty for what the list has no name for. */
+export function detailedTypeOf(
+  object: Object3D,
+  { typeOf, brepFaceCountOf }: TypeReaders,
+): DetailedType | '' {
+  if (isBlockInstance(object)) return 'BlockInstance'
+  const type = normalizeTypeName(typeOf(object))
+  const kind = normalizeTypeName(object.userData.annotation?.kind)
+  const name = type === 'annotation' && kind ? kind : type || kind
+  if (name === 'brep') {
+    const faces = brepFaceCountOf(object)
+    return faces === null ? 'Brep' : faces === 1 ? 'Surface' : 'Polysurface'
+  }
+  if (isCurveType(name)) return 'Curve'
+  return typesByName[name] ?? (/^annotation$|^dim|dimension$/.test(name) ? 'Annotation' : '')
+}
+
+/**
+ * The same for every scene object that stands for one object of the file in one placement of its blocks: members of a block
+ * carry the file's id once per placement.
+ */
+export function summaryObjectKey(object: Object3D, stopAt: Object3D | null): unknown {
+  const placements: string[] = []
+  for (let node: Object3D | null = object; node && node !== stopAt; node = node.parent) {
+    if (node.userData.instanceKey) placements.unshift(String(node.userData.instanceKey))
+  }
+  const path = placements.length > 0 ? `instance:${placements.join('/')}` : ''
+  const id = object.userData.attributes?.id ?? object.userData.sourceId
+  if (id) return path ? `${path}:source:${id}` : `source:${id}`
+  return path && isBlockInstance(object) ? path : object.uuid
+}
+
+export interface SelectionSummary {
+  /** Groups and loose objects. */
+  readonly selectionCount: number
+  readonly groupCount: number
+  readonly groupObjectCount: number
+  readonly objectCount: number
+  readonly counts: readonly { type: DetailedType; label: string; count: number }[]
+  /** Objects of no listed type. */
+  readonly unknownCount: number
+}
+
+const groupKinds: ReadonlySet<string> = new Set(['temporary-group', 'rhino-component'])
+
+type SummarizedItem = Pick<SelectionItem, 'key' | 'roots' | 'groupingKind'>
+
+export function summarizeSelection(
+  items: readonly SummarizedItem[],
+  stopAt: Object3D | null,
+  readers: TypeReaders,
+): SelectionSummary {
+  const isGroup = ({ groupingKind }: SummarizedItem) => groupKinds.has(groupingKind)
+  const groups = new Set(items.filter(isGroup).map(({ key }) => key))
+
+  // Groups first: an object that is selected by itself as well counts as theirs.
+  const entries = new Map<unknown, { object: Object3D; grouped: boolean }>()
+  const ordered = [...items.filter(isGroup), ...items.filter((item) => !isGroup(item))]
+  for (const item of ordered) {
+    for (const object of item.roots) {
+      const key = summaryObjectKey(object, stopAt)
+      if (!entries.has(key)) entries.set(key, { object, grouped: isGroup(item) })
+    }
+  }
+  const selected = new Set([...entries.values()].map(({ object }) => object))
+  const outermost = [...entries.values()].filter(({ object }) => !hasAncestorIn(object, selected, stopAt))
+
+  const byType = new Map<DetailedType | '', number>()
+  for (const { object } of outermost) {
+    const type = detailedTypeOf(object, readers)
+    byType.set(type, (byType.get(type) ?? 0) + 1)
+  }
+  const grouped = outermost.filter((entry) => entry.grouped).length
+  return {
+    selectionCount: groups.size + outermost.length - grouped,
+    groupCount: groups.size,
+    groupObjectCount: grouped,
+    objectCount: outermost.length,
+    counts: (Object.keys(detailedTypeLabels) as DetailedType[]).map((type) => ({
+      type,
+      label: detailedTypeLabels[type],
+      count: byType.get(type) ?? 0,
+    })),
+    unknownCount: byType.get('') ?? 0,
+  }
+}
+
+function hasAncestorIn(object: Object3D, selected: ReadonlySet<Object3D>, stopAt: Object3D | null): boolean {
+  for (let node = object.parent; node && node !== stopAt; node = node.parent) {
+    if (selected.has(node)) return true
+  }
+  return false
+}
+
+/** "单一曲面 3 · 曲线 2" */
+export function typeCountText({ counts, unknownCount }: SelectionSummary): string {
+  const parts = counts.filter(({ count }) => count > 0).map(({ label, count }) => `${label} ${count}`)
+  if (unknownCount > 0) parts.push(`其他物件 ${unknownCount}`)
+  return parts.join(' · ')
+}

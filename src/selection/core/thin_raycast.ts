@@ -1,0 +1,83 @@
+import {
+  type BufferAttribute,
+  type Intersection,
+  type Line,
+  type Points,
+  type Raycaster,
+  Sphere,
+  Vector3,
+} from 'three'
+
+/**
+ * Ray tests for what has no surface. The library's own ones scale the pick radius with the object alone and forget its
+ * parents: in a block inserted at 25.4 a finger would catch lines 25 times too far away, at 0.001 none at all. These
+ * measure in the world.
+ */
+
+const sphere = new Sphere()
+const segmentStart = new Vector3()
+const segmentEnd = new Vector3()
+const onRay = new Vector3()
+const onSegment = new Vector3()
+
+/** Hits of a line, line segments or a loop: `point` lies on the segment, `index` says where the segment starts. */
+export function raycastLine(this: Line, raycaster: Raycaster, hits: Intersection[]) {
+  const radius = raycaster.params.Line.threshold
+  if (isFarFromRay(this, raycaster, radius)) return
+  const { start, end, vertexAt } = drawnVertices(this)
+  const { isLineSegments, isLineLoop } = this as { isLineSegments?: boolean; isLineLoop?: boolean }
+
+  const test = (from: number, to: number) => {
+    readWorldVertex(this, vertexAt(from), segmentStart)
+    readWorldVertex(this, vertexAt(to), segmentEnd)
+    const squared = raycaster.ray.distanceSqToSegment(segmentStart, segmentEnd, onRay, onSegment)
+    if (squared > radius * radius) return
+    const distance = raycaster.ray.origin.distanceTo(onRay)
+    if (distance < raycaster.near || distance > raycaster.far) return
+    hits.push({ distance, point: onSegment.clone(), index: from, object: this })
+  }
+  for (let i = start; i < end - 1; i += isLineSegments ? 2 : 1) test(i, i + 1)
+  if (isLineLoop && end - start > 1) test(end - 1, start)
+}
+
+/** Hits of a point cloud: `point` lies on the ray, `index` is the vertex. */
+export function raycastPoints(this: Points, raycaster: Raycaster, hits: Intersection[]) {
+  const radius = raycaster.params.Points.threshold
+  if (isFarFromRay(this, raycaster, radius)) return
+  const { start, end, vertexAt } = drawnVertices(this)
+  for (let i = start; i < end; i++) {
+    const index = vertexAt(i)
+    readWorldVertex(this, index, segmentStart)
+    const squared = raycaster.ray.distanceSqToPoint(segmentStart)
+    if (squared > radius * radius) continue
+    raycaster.ray.closestPointToPoint(segmentStart, onRay)
+    const distance = raycaster.ray.origin.distanceTo(onRay)
+    if (distance < raycaster.near || distance > raycaster.far) continue
+    hits.push({ distance, distanceToRay: Math.sqrt(squared), point: onRay.clone(), index, object: this })
+  }
+}
+
+function isFarFromRay({ geometry, matrixWorld }: Line | Points, { ray }: Raycaster, radius: number): boolean {
+  if (!geometry.getAttribute('position')) return true
+  if (geometry.boundingSphere === null) geometry.computeBoundingSphere()
+  sphere.copy(geometry.boundingSphere!).applyMatrix4(matrixWorld)
+  sphere.radius += radius
+  return !ray.intersectsSphere(sphere)
+}
+
+/** Thinned clouds draw part of their vertices through an index. */
+function drawnVertices({ geometry }: Line | Points) {
+  const { index, drawRange } = geometry
+  const count = (index ?? geometry.getAttribute('position')).count
+  return {
+    start: Math.max(0, drawRange.start),
+    end: Math.min(count, drawRange.start + drawRange.count),
+    vertexAt: (position: number) => (index ? index.getX(position) : position),
+  }
+}
+
+function readWorldVertex({ geometry, matrixWorld }: Line | Points, vertex: number, target: Vector3) {
+  target
+    .fromBufferAttribute(geometry.getAttribute('position') as BufferAttribute, vertex)
+    .applyMatrix4(matrixWorld)
+}

@@ -1,0 +1,96 @@
+import type { Intersection, Object3D } from 'three'
+import type { App } from '../app.ts'
+import { choosePickedHit } from './core/pick_choice.ts'
+import type { InteractionContexts } from './interaction_context.ts'
+import type { PickRay } from './pick_ray.ts'
+import type { InteractionContext, PointerRecord } from './records.ts'
+
+/** A finger covers more than the tip of a mouse pointer. */
+const pickRadiusPx = (pointerType: string | undefined) => (pointerType === 'mouse' ? 14 : 22)
+
+/** From a tap to the object or the section plane that it means. */
+export function createPicking(
+  { ui, session, shell, loading, display, selection, edit }: App,
+  contexts: InteractionContexts,
+  ray: PickRay,
+) {
+  const state = session.selection
+
+  function pickObjectAt(pointer: PointerRecord): Object3D | null {
+    if (!session.loading.currentModel) return null
+    state.pickRejectionNotified = false
+    const context = contexts.interactionContextOf(pointer)
+    if (!context) return null
+    const radius = ray.worldRadius(context, pickRadiusPx(pointer.pointerType))
+    const hits = allowedHits(ray.modelHits(pointer, context, radius))
+    return choosePickedHit(hits, radius, loading.isAnnotationObject)?.object ?? null
+  }
+
+  /** Drops what is locked or filtered out, and says so when nothing else is left. */
+  function allowedHits(hits: readonly Intersection[]): Intersection[] {
+    const unlocked = hits.filter(({ object }) => !loading.isEffectivelyLocked(object))
+    if (unlocked.length === 0 && hits.length > 0) {
+      refuse('物件自身锁定可到“选物→解锁物件”点选解除；图层锁请到图层面板解除')
+    }
+    if (!state.selectionFilter.enabled || session.shell.toolMode !== 'select') return unlocked
+    const wanted = unlocked.filter(({ object }) => selection.evaluateSelectionFilter(object).allowed)
+    if (wanted.length === 0 && unlocked.length > 0) refuse('当前位置的物件均已被选取过滤器排除')
+    return wanted
+  }
+
+  function refuse(reason: string) {
+    state.pickRejectionNotified = true
+    shell.showToast(reason)
+  }
+
+  function hitSectionPlane(pointer: PointerRecord, context: InteractionContext): Intersection | null {
+    const { sectionPlanePlaced, sectionPlaneState, sectionPlaneHandle } = session.display
+    if (!sectionPlanePlaced || !sectionPlaneState.viewportEnabled || !sectionPlaneHandle.visible) return null
+    return ray.aimRay(pointer, context).intersectObject(sectionPlaneHandle, false)[0] ?? null
+  }
+
+  function pickSectionPlane(pointer: PointerRecord): boolean {
+    const context = contexts.interactionContextOf(pointer)
+    const plane = context && hitSectionPlane(pointer, context)
+    if (!plane) return false
+    const [nearest] = ray.modelHits(
+      pointer,
+      context,
+      ray.worldRadius(context, pickRadiusPx(pointer.pointerType)),
+    )
+    if (nearest && nearest.distance + 1e-6 < plane.distance) return false
+    selectSectionPlane(session.edit.transformGizmoEnabled)
+    shell.showToast('已选中剖切面；操作轴已附着到剖切面中心')
+    return true
+  }
+
+  function quickSelectSectionPlane(): boolean {
+    shell.closeFloatingMenus()
+    if (!session.display.sectionPlanePlaced) {
+      shell.showToast('当前没有剖切面，请先到“视图→剖切面”绘制')
+      return false
+    }
+    selectSectionPlane(false)
+    shell.showToast(
+      session.display.sectionPlaneState.enabled
+        ? '已快速选中剖切面；操作轴已加载'
+        : '已选中已停用的剖切面；操作轴已加载，可调整后重新启用',
+    )
+    return true
+  }
+
+  function selectSectionPlane(gizmoIsOn: boolean) {
+    selection.clearSelection({ preserveSectionPlane: true })
+    session.display.sectionPlaneSelected = true
+    shell.closeFloatingMenus()
+    ui.sectionClippingPanel.classList.add('hidden')
+    ui.sectionPreviewButton.setAttribute('aria-expanded', 'false')
+    display.syncSectionPanel()
+    edit.refreshEditMenuState()
+    if (gizmoIsOn) edit.attachTransformGizmo()
+    else edit.setTransformGizmoEnabled(true, { announce: false })
+    shell.vibrate(18)
+  }
+
+  return { pickObjectAt, pickSectionPlane, quickSelectSectionPlane }
+}

@@ -1,0 +1,54 @@
+import type { App } from '../app.ts'
+import type { ViewportKey } from '../navigation/records.ts'
+import type { PointerRecord } from './records.ts'
+
+/** Longer than a double tap may take: its second tap must still find the selection. */
+const emptyTapClearDelayMs = 340
+
+/** What a tap does while no other tool wants it, in the single view and in the active quad view. */
+export function createSelectTap({ session, shell, navigation, selection, field }: App) {
+  const state = session.selection
+
+  function handleSelectTap(tap: PointerRecord, view: ViewportKey = 'single') {
+    if (!session.loading.currentModel) return
+    if (view !== 'single' && view !== session.navigation.activeQuadView) return
+    if (navigation.handleDoubleTapFraming(tap, view)) return
+
+    // Selecting a mark or the section plane clears this; a second tap on it must still frame.
+    const { doubleTapState } = session.navigation
+    const taken =
+      field.selectMeasurementLabelAtTap(tap) ||
+      field.selectPlanarMarkupAt(tap) ||
+      selection.pickSectionPlane(tap)
+    if (taken) {
+      session.navigation.doubleTapState = doubleTapState
+      return
+    }
+
+    const object = selection.pickObjectAt(tap)
+    if (object) {
+      shell.cancelDeferredSelectionClear()
+      dropMarkupSelection()
+      selection.selectObject(object, '', null, { additiveOnly: state.continuousAddSelection })
+    } else if (!state.pickRejectionNotified && !state.continuousAddSelection) {
+      if (view === 'single') dropMarkupSelection()
+      if (state.primarySelectedObject) clearSelectionLater()
+    }
+  }
+
+  function dropMarkupSelection() {
+    if (!session.field.selectedMarkupId) return
+    field.clearMarkupSelection()
+    field.redrawMarkupLayer()
+  }
+
+  function clearSelectionLater() {
+    shell.cancelDeferredSelectionClear()
+    session.shell.clearSelectionTimer = window.setTimeout(() => {
+      session.shell.clearSelectionTimer = 0
+      selection.clearSelection()
+    }, emptyTapClearDelayMs)
+  }
+
+  return { handleSelectTap }
+}

@@ -1,0 +1,79 @@
+import { Box3, type Object3D, type Sprite, Vector3 } from 'three'
+import type { App } from '../app.ts'
+import { computePreciseWorldBox, computeSelectionWorldBounds } from '../session_edit/core/precise_bounds.ts'
+
+/** World boxes of what is selected. */
+export function createSelectionBounds({ session, shell, loading, display, navigation, selection }: App) {
+  const state = session.selection
+
+  /** Texts that keep their size on the screen have none in the world; they count as a small box around their anchor. */
+  function selectionBoundsWithLabels(object: Object3D): Box3 {
+    const drawables = loading.collectDrawableObjects(object)
+    const box = new Box3()
+    for (const drawable of drawables) {
+      if (!('isSprite' in drawable)) box.union(computePreciseWorldBox(drawable))
+      else if (isWorldLabel(drawable as Sprite)) box.union(labelBox(drawable))
+    }
+    const { min, max } = session.navigation.modelBounds
+    const modelSize = min.distanceTo(max)
+    if (!box.isEmpty()) {
+      return box.expandByScalar(Math.max(box.min.distanceTo(box.max) * 0.08, modelSize * 1e-7, 1e-4))
+    }
+    const anchor = drawables.find((drawable) => 'isSprite' in drawable) ?? object
+    const center = anchor.getWorldPosition(new Vector3())
+    const context = selection.activeInteractionContext()
+    const distance = context ? context.camera.position.distanceTo(context.controls.target) : 0
+    const half = Math.max(Math.max(modelSize, 1) * 0.004, distance * 0.003, 0.01)
+    return box.setFromCenterAndSize(center, new Vector3().setScalar(2 * half))
+  }
+
+  function selectionItemsBounds(): Box3 | null {
+    return computeSelectionWorldBounds(state.selectionItems, {
+      isUsableObject: selection.isAttachedToModel,
+      annotationBoundsOf: ({ root }) =>
+        selection.isAttachedToModel(root) ? selectionBoundsWithLabels(root) : null,
+    }).box
+  }
+
+  function primarySelectionBounds(): Box3 | null {
+    const primary = state.primarySelectedObject
+    if (!primary) return null
+    const items = selectionItemsBounds()
+    if (items) return items
+    const box = loading.isAnnotationObject(primary)
+      ? selectionBoundsWithLabels(primary)
+      : computePreciseWorldBox(primary)
+    return box.isEmpty() ? null : box
+  }
+
+  function zoomToSelection() {
+    const planeSelected = session.display.sectionPlaneSelected
+    if (!state.primarySelectedObject && !planeSelected) {
+      shell.setToolMode('zoom-selected')
+      shell.showToast('请轻点需要快速放大的构件')
+      return
+    }
+    const box = planeSelected ? navigation.focusTargetBox() : primarySelectionBounds()
+    if (!box) return
+    const { quadViewActive, activeQuadView } = session.navigation
+    if (!quadViewActive) {
+      navigation.frameCameraToBox(box)
+      return
+    }
+    navigation.fitQuadViewToBounds(activeQuadView, box)
+    if (session.shell.displaySettings.quadViewsLinked) navigation.syncLinkedQuadViews(activeQuadView)
+    display.requestRedraw({ views: activeQuadView, markup: true })
+  }
+
+  return { selectionBoundsWithLabels, selectionItemsBounds, primarySelectionBounds, zoomToSelection }
+}
+
+function isWorldLabel(sprite: Sprite): boolean {
+  return sprite.userData.tavikLabelMode === 'world' || sprite.material.sizeAttenuation
+}
+
+function labelBox(sprite: Object3D): Box3 {
+  const size = sprite.getWorldScale(new Vector3())
+  size.z = Math.max(size.z, 1e-6)
+  return new Box3().setFromCenterAndSize(sprite.getWorldPosition(new Vector3()), size)
+}

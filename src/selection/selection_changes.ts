@@ -1,0 +1,263 @@
+import type { Object3D } from 'three'
+import type { App } from '../app.ts'
+import type { FieldComponentRecord } from '../field/records.ts'
+import { cameraPose } from '../navigation/core/camera_math.ts'
+import { axisAlignedViews } from '../navigation/core/view_keys.ts'
+import { selectionFilterLabels } from './core/categories.ts'
+import type { SelectionItem, SelectionTransition } from './records.ts'
+
+/** The selection and its three entry points. Every change runs inside a transition, which keeps the passes small. */
+export function createSelectionChanges({
+  ui,
+  session,
+  shell,
+  loading,
+  display,
+  selection,
+  field,
+  edit,
+}: App) {
+  const state = session.selection
+
+  function runSelectionTransition<T>(change: () => T): T {
+    const outer = state.selectionTransition
+    const camera = session.navigation.activeCamera
+    state.selectionTransition = {
+      model: session.loading.currentModel,
+      mode: session.loading.isolationMode,
+      previous: new Set(state.selectedMembers),
+      camera,
+      pose: cameraPose(camera),
+      materialDone: false,
+      fastMaterial: false,
+      visibilityDone: false,
+    }
+    try {
+      return change()
+    } finally {
+      state.selectionTransition = outer
+    }
+  }
+
+  function canRefreshChangedMembersOnly(transition: SelectionTransition | null): boolean {
+    const { sectionPlaneState, sectionPlaneSelected, sectionMaterialStates, sectionOriginalMaterials } =
+      session.display
+    return (
+      transition !== null &&
+      transition.model === session.loading.currentModel &&
+      transition.mode === 'normal' &&
+      session.loading.isolationMode === 'normal' &&
+      !session.navigation.quadViewActive &&
+      !sectionPlaneState.enabled &&
+      !sectionPlaneSelected &&
+      sectionMaterialStates.size === 0 &&
+      sectionOriginalMaterials.size === 0 &&
+      ![...transition.previous, ...state.selectedMembers].some(loading.isAnnotationObject)
+    )
+  }
+
+  function selectObject(
+    object: Object3D,
+    displayName = '',
+    componentRecord: FieldComponentRecord | null = null,
+    { additiveOnly = false }: { additiveOnly?: boolean } = {},
+  ) {
+    edit.clearDirectionArrows()
+    state.windowSelectedExtras.clear()
+    if (!loading.isDescendantOf(object, session.loading.currentModel)) return
+    if (loading.isEffectivelyLocked(object)) {
+      shell.showToast('该对象或所在图层已锁定，请先解锁')
+      return
+    }
+    const item = selection.resolveSelectionItem(object, componentRecord)
+    if (!item || isRefusedByFilter(item)) return
+    const waitsForSeveral = (session.shell.pendingCommand?.minimum ?? 0) > 1
+    if (waitsForSeveral) selection.toggleInSelection(object, componentRecord)
+    else if (additiveOnly) selection.addItemContinuously(item)
+    else replaceWith(item, displayName)
+    shell.finishPendingCommand()
+  }
+
+  function isRefusedByFilter(item: SelectionItem): boolean {
+    if (!state.selectionFilter.enabled || session.shell.toolMode !== 'select') return false
+    const { allowed, category } = selection.evaluateSelectionFilter(item.hitObject)
+    if (allowed) return false
+    shell.showToast(
+      category
+        ? `选取过滤器已排除${selectionFilterLabels[category] ?? '该物件'}`
+        : '选取过滤器已排除无法识别类型的物件',
+    )
+    return true
+  }
+
+  function replaceWith(item: SelectionItem, displayName: string) {
+    dropMarkupSelection()
+    rememberPreviousSelection([item])
+    endSectionPlaneSelection()
+    writeSelection([item], '', displayName)
+    activeControls().zoomToCursor = false
+    shell.runClipRangePass()
+    refreshAfterChange()
+    if (session.shell.toolMode === 'zoom-selected') {
+      selection.zoomToSelection()
+      shell.setToolMode('select')
+    }
+  }
+
+  function selectItems(
+    candidates: readonly (SelectionItem | null)[],
+    kind = 'mixed',
+    { focus = false, preserveView = false }: { focus?: boolean; preserveView?: boolean } = {},
+  ) {
+    edit.clearDirectionArrows()
+    const items = candidates.filter((item) => item !== null)
+    rememberPreviousSelection(items)
+    if (kind !== 'window') state.windowSelectedExtras.clear()
+    if (items.length === 0) {
+      clearSelection({ rememberPrevious: false })
+      return
+    }
+    // The clear that an empty tap left pending would wipe this selection.
+    shell.cancelDeferredSelectionClear()
+    dropMarkupSelection()
+    endSectionPlaneSelection()
+    writeSelection(items, kind, '')
+    activeControls().zoomToCursor = false
+    if (preserveView) {
+      const box = selection.selectionItemsBounds() ?? selection.primarySelectionBounds()
+      if (box && !box.isEmpty()) session.navigation.workingBounds.copy(box)
+    }
+    if (focus) selection.zoomToSelection()
+    else shell.runClipRangePass()
+    refreshAfterChange()
+  }
+
+  function writeSelection(items: SelectionItem[], kind: string, displayName: string) {
+    const [first] = items
+    const single = items.length === 1 ? first! : null
+    const isGroup = Boolean(single?.sessionGroup ?? single?.surfaceLogicalGroup)
+    const keepsRoots = !single || isGroup || kind === 'text' || kind === 'textdot'
+    state.selectionItems = items
+    state.primarySelectedObject = first!.root
+    state.selectedComponentRecord = single?.componentRecord ?? null
+    state.selectedMembers = new Set(items.flatMap((item) => item.members))
+    for (const extra of state.windowSelectedExtras) state.selectedMembers.add(extra)
+    state.selectionRoots = keepsRoots ? items.flatMap((item) => item.roots) : []
+    state.selectionKind = !keepsRoots ? '' : isGroup ? groupKind(single!) : kind
+    state.selectionDisplayName = displayName || (single ? ownNameOf(single) : '')
+  }
+
+  function groupKind({ surfaceLogicalGroup, sessionGroup }: SelectionItem): string {
+    const joined = surfaceLogicalGroup || session.edit.sessionJoinKinds.has(sessionGroup?.id ?? '')
+    return joined ? 'session-join' : 'session-group'
+  }
+
+  function ownNameOf(item: SelectionItem): string {
+    return item.annotation
+      ? loading.findAnnotationText(item.root)
+      : (item.componentRecord?.boardNumbers[0] ?? '')
+  }
+
+  function clearSelection({
+    preserveSectionPlane = false,
+    rememberPrevious = true,
+  }: {
+    preserveSectionPlane?: boolean
+    rememberPrevious?: boolean
+  } = {}) {
+    if (rememberPrevious) rememberPreviousSelection()
+    edit.clearDirectionArrows()
+    shell.cancelDeferredSelectionClear()
+    session.navigation.doubleTapState = null
+    emptyFields()
+    const planeWasSelected = session.display.sectionPlaneSelected && !preserveSectionPlane
+    if (planeWasSelected) session.display.sectionPlaneSelected = false
+    // Ghosting lasts as long as the selection it sets apart.
+    if (session.loading.isolationMode === 'ghost') session.loading.isolationMode = 'normal'
+    activeControls().zoomToCursor =
+      session.navigation.quadViewActive || !axisAlignedViews.has(session.navigation.singleViewPreset)
+    shell.runMaterialPass()
+    shell.runVisibilityPass()
+    const { workingBounds, modelBounds } = session.navigation
+    if (session.loading.isolationMode !== 'hide' && !modelBounds.isEmpty()) workingBounds.copy(modelBounds)
+    shell.runClipRangePass()
+    ui.objectInfo.classList.add('hidden')
+    ui.objectInfo.classList.remove('is-multi')
+    selection.renderSelectionDetails()
+    if (planeWasSelected) display.syncSectionPanel()
+    edit.attachTransformGizmo()
+  }
+
+  function emptyFields() {
+    state.selectionItems = []
+    state.primarySelectedObject = null
+    state.selectedMembers = new Set()
+    state.selectionRoots = []
+    state.selectionKind = ''
+    state.selectionDisplayName = ''
+    state.selectedComponentRecord = null
+    state.windowSelectedExtras.clear()
+  }
+
+  function resetSelection() {
+    emptyFields()
+    state.previousSelection = null
+    state.continuousAddSelection = false
+    state.pickRejectionNotified = false
+    shell.cancelDeferredSelectionClear()
+  }
+
+  function currentSelectionItems(): SelectionItem[] {
+    if (state.selectionItems.length > 0 || !state.primarySelectedObject) return [...state.selectionItems]
+    const item = selection.resolveSelectionItem(state.primarySelectedObject, state.selectedComponentRecord)
+    return item ? [item] : []
+  }
+
+  /** Selecting the same things again leaves the memory alone. */
+  function rememberPreviousSelection(next: readonly SelectionItem[] | null = null) {
+    const owner = session.loading.currentModel
+    const items = currentSelectionItems()
+    if (!owner || items.length === 0) return
+    const keys = new Set(items.map((item) => item.key))
+    const nextKeys = new Set(next?.map((item) => item.key))
+    if (next && nextKeys.size === keys.size && [...keys].every((key) => nextKeys.has(key))) return
+    state.previousSelection = { owner, kind: state.selectionKind || 'mixed', items }
+  }
+
+  function dropMarkupSelection() {
+    if (!session.field.selectedMarkupId) return
+    field.clearMarkupSelection()
+    field.redrawMarkupLayer()
+  }
+
+  function endSectionPlaneSelection() {
+    if (!session.display.sectionPlaneSelected) return
+    session.display.sectionPlaneSelected = false
+    display.syncSectionPanel()
+  }
+
+  function activeControls() {
+    const { quadViewActive, quadViewControls, activeQuadView, orbitControls } = session.navigation
+    return quadViewActive ? quadViewControls[activeQuadView] : orbitControls
+  }
+
+  function refreshAfterChange() {
+    shell.runMaterialPass()
+    shell.runVisibilityPass()
+    selection.renderSelectionDetails()
+    edit.attachTransformGizmo()
+  }
+
+  return {
+    runSelectionTransition,
+    canRefreshChangedMembersOnly,
+    selectObject: (...given: Parameters<typeof selectObject>) =>
+      runSelectionTransition(() => selectObject(...given)),
+    selectItems: (...given: Parameters<typeof selectItems>) =>
+      runSelectionTransition(() => selectItems(...given)),
+    clearSelection: (...given: Parameters<typeof clearSelection>) =>
+      runSelectionTransition(() => clearSelection(...given)),
+    resetSelection,
+    currentSelectionItems,
+  }
+}

@@ -1,0 +1,65 @@
+import type { Object3D } from 'three'
+import type { App } from '../app.ts'
+import type { FieldComponentRecord } from '../field/records.ts'
+import type { SelectionItem } from './records.ts'
+
+/** Commands that change the selection as a whole or one object at a time. */
+export function createSelectionCommands({ ui, session, shell, selection }: App) {
+  const state = session.selection
+
+  function setContinuousAdd(
+    on: boolean,
+    { announce = true, closeMenu = true }: { announce?: boolean; closeMenu?: boolean } = {},
+  ) {
+    state.continuousAddSelection = on
+    updateContinuousAddButton()
+    if (closeMenu) shell.closeFloatingMenus()
+    if (session.shell.toolMode !== 'select') shell.setToolMode('select')
+    if (!announce) return
+    shell.showToast(
+      on
+        ? '持续单击加选已开启：逐个单击追加物件，点空白不会清空；长按加减选仍可用'
+        : '持续单击加选已关闭：单击恢复为普通单选',
+    )
+  }
+
+  function updateContinuousAddButton() {
+    const on = state.continuousAddSelection
+    const button = ui.continuousAddSelectionTool
+    button.classList.toggle('active', on)
+    button.setAttribute('aria-pressed', String(on))
+    button.setAttribute(
+      'aria-label',
+      on
+        ? '持续单击加选已开启；单击只追加物件，点击空白不清空；点击关闭'
+        : '持续单击加选；开启后单击只追加物件，点击空白不清空',
+    )
+    ui.continuousAddSelectionToolLabel.textContent = on ? '连续加选：开' : '连续加选'
+  }
+
+  function addItemContinuously(item: SelectionItem) {
+    const items = selection.currentSelectionItems()
+    if (items.some(({ key }) => key === item.key)) {
+      shell.showToast(`该物件已在选择中，当前 ${items.length} 项`)
+      return
+    }
+    selection.selectItems([...items, item], 'continuous-add')
+    shell.vibrate(14)
+    shell.showToast(`已加选，当前 ${items.length + 1} 项`)
+  }
+
+  /** Locks and filter are the callers' business. */
+  function toggleInSelection(object: Object3D, componentRecord: FieldComponentRecord | null = null) {
+    const item = selection.resolveSelectionItem(object, componentRecord)
+    if (!item) return
+    const items = selection.currentSelectionItems()
+    const remaining = items.filter(({ key }) => key !== item.key)
+    const removed = remaining.length < items.length
+    const next = removed ? remaining : [...items, item]
+    selection.selectItems(next, 'layer')
+    shell.vibrate(22)
+    shell.showToast(`${removed ? '已减选' : '已加选'}，当前 ${next.length} 项`)
+  }
+
+  return { setContinuousAdd, updateContinuousAddButton, addItemContinuously, toggleInSelection }
+}

@@ -1,0 +1,165 @@
+import type { Object3D } from 'three'
+import { Vector3 } from 'three'
+import type { App } from '../app.ts'
+import { formatMeasurementNumber } from '../measure/core/formats.ts'
+import { type SelectionSummary, summarizeSelection, typeCountText } from './core/summary.ts'
+import type { SelectionItem } from './records.ts'
+
+const shownUserStrings = 8
+
+/** The card over the view and the list in the field panel. All texts come from the file and go in as text. */
+export function createSelectionDetails({ ui, session, loading, selection, measure, edit }: App) {
+  const state = session.selection
+
+  function renderSelectionDetails() {
+    const primary = state.primarySelectedObject
+    ui.viewport.classList.toggle('has-selection', primary !== null)
+    selection.updateSelectionToolButtons()
+    measure.updateBatchMeasurementSizeTool()
+    if (primary) {
+      const summary = summarize(primary)
+      const several = summary.objectCount > 1 || summary.groupCount > 0
+      ui.selectedDetails.replaceChildren(
+        ...(several ? severalLines(summary) : singleLines(primary)).map(asElement),
+        ...sizeLines(primary).map(asElement),
+      )
+      fillCard(primary, summary, several)
+    } else {
+      ui.selectedDetails.textContent = '请点击模型，或输入板号定位'
+    }
+    edit.refreshTextEditPanel()
+    measure.refreshEdgeAnalysis()
+  }
+
+  function summarize(primary: Object3D): SelectionSummary {
+    const items = state.selectionItems.length > 0 ? state.selectionItems : [itemWithoutResolution(primary)]
+    return summarizeSelection(items, session.loading.currentModel, {
+      typeOf: loading.objectTypeOf,
+      brepFaceCountOf: loading.findBrepFaceCount,
+    })
+  }
+
+  function itemWithoutResolution(primary: Object3D): Pick<SelectionItem, 'key' | 'roots' | 'groupingKind'> {
+    const component = state.selectedComponentRecord
+    return {
+      key: component?.key ?? primary.uuid,
+      roots: component?.objects.length ? component.objects : [primary],
+      groupingKind: component?.groupIds.length ? 'rhino-component' : 'object',
+    }
+  }
+
+  function fillCard(primary: Object3D, summary: SelectionSummary, several: boolean) {
+    const kind = state.selectionKind
+    const showsCount = several || summary.selectionCount > 1 || kind !== ''
+    ui.objectInfoTitle.textContent = showsCount ? countTitle(summary) : loading.objectDisplayName(primary)
+    ui.objectInfoLine.textContent = showsCount
+      ? typeCountText(summary) || '暂未识别物件类型'
+      : `原始：${loading.objectTypeLabel(primary)} · ${loading.describeRenderKind(primary)} · 图层：${layerText(primary)}`
+    ui.objectInfo.classList.toggle('is-multi', showsCount)
+    ui.objectInfo.classList.remove('hidden')
+  }
+
+  function countTitle({ objectCount, groupCount }: SelectionSummary): string {
+    const count = `${objectCount} 个物件`
+    if (state.selectionKind === 'session-group') return `临时群组 · ${count}`
+    if (state.selectionKind === 'session-join') return `组合${joinWord()} · ${count}`
+    return `已选 ${count}${groupCount > 0 ? ` · ${groupCount}组` : ''}`
+  }
+
+  function joinWord(): string {
+    const [item] = state.selectionItems
+    const joinKind = item?.surfaceLogicalGroup
+      ? 'surface'
+      : session.edit.sessionJoinKinds.get(item?.sessionGroup?.id ?? '')
+    return edit.joinFamilyWord(joinKind ?? '')
+  }
+
+  function layerText(primary: Object3D): string {
+    const paths = state.selectedComponentRecord?.layerPaths ?? []
+    return paths.length > 0 ? paths.join(' / ') : loading.objectLayerPath(primary)
+  }
+
+  function lockLine(): string {
+    const locked = [...state.selectedMembers].some(loading.isEffectivelyLocked)
+    return `锁定状态：${locked ? '已锁定（不可选择或编辑）' : '未锁定'}`
+  }
+
+  function severalLines(summary: SelectionSummary): string[] {
+    const { objectCount, groupCount, groupObjectCount } = summary
+    const grouped = groupCount > 0
+    return [
+      `已选 ${objectCount} 个物件${grouped ? `（${groupCount} 组）` : ''}`,
+      `物件类型：${typeCountText(summary) || '暂未识别'}`,
+      ...(grouped ? [`群组：${groupCount} 组 · 组内实际物件：${groupObjectCount} 个`] : []),
+      lockLine(),
+    ]
+  }
+
+  function singleLines(primary: Object3D): string[] {
+    return [
+      loading.objectDisplayName(primary),
+      `图层：${layerText(primary)}`,
+      `原始类型：${loading.objectTypeLabel(primary)}`,
+      lockLine(),
+      ...blockLines(primary),
+    ]
+  }
+
+  function blockLines({ userData }: Object3D): string[] {
+    const { instanceDefinition: definition, isRhinoInstance } = userData
+    if (!definition && !isRhinoInstance) return []
+    const count = definition?.renderedObjectCount ?? definition?.objectCount
+    const texts: unknown[] = userData.userStrings ?? userData.attributes?.userStrings ?? []
+    return [
+      `图块定义：${definition?.name || '未命名图块'}`,
+      ...(definition?.description ? [`图块说明：${definition.description}`] : []),
+      ...(typeof count === 'number' ? [`图块内容：${count} 个显示对象`] : []),
+      ...texts
+        .slice(0, shownUserStrings)
+        .filter((pair) => Array.isArray(pair) && String(pair[1] ?? '').trim() !== '')
+        .map((pair) => `${(pair as unknown[])[0]}：${(pair as unknown[])[1]}`),
+    ]
+  }
+
+  /** Measuring costs a pass over every triangle, so only while the list is seen. */
+  function sizeLines(primary: Object3D): string[] {
+    if (ui.fieldPanel.classList.contains('hidden')) return []
+    if (isOnlyScreenText(primary)) return ['显示方式：屏幕清晰文字（选中后增强显示）']
+    const unit = measure.millimetersPerModelUnit()
+    const lines: string[] = []
+    const box = selection.primarySelectionBounds()
+    if (box) {
+      const sides = box.getSize(new Vector3()).multiplyScalar(unit ?? 1)
+      const text = sides.toArray().map(formatMeasurementNumber).join(' × ')
+      lines.push(`包围尺寸 X×Y×Z：${text}${unit ? ' mm' : '（文件未定义可换算单位）'}`)
+    }
+    const roots = state.selectionRoots.length > 0 ? state.selectionRoots : [primary]
+    const { area, sampled } = measure.objectsAreaSummary(roots)
+    if (area > 0) {
+      const about = sampled ? '约 ' : ''
+      lines.push(
+        unit
+          ? `显示网格估算面积：${about}${formatMeasurementNumber((area * unit * unit) / 1e6)} ㎡`
+          : `显示网格估算面积：${about}${formatMeasurementNumber(area)}（模型单位²，无法可靠换算）`,
+      )
+    }
+    return lines
+  }
+
+  function isOnlyScreenText(object: Object3D): boolean {
+    return (
+      loading.isAnnotationObject(object) &&
+      loading
+        .collectDrawableObjects(object)
+        .every((part) => 'isSprite' in part && part.userData.tavikLabelMode !== 'world')
+    )
+  }
+
+  return { renderSelectionDetails }
+}
+
+function asElement(text: string, index: number): HTMLElement {
+  const line = document.createElement(index === 0 ? 'strong' : 'span')
+  line.textContent = text
+  return line
+}

@@ -1,0 +1,213 @@
+import type { Object3D } from 'three'
+import type { App } from '../app.ts'
+import type { FieldComponentRecord } from '../field/records.ts'
+import type { GroupingResolution, ImportedGrouping } from '../session_edit/records.ts'
+import type { GroupingKind, SelectionItem } from './records.ts'
+
+/** Climbs from the object that was hit to the thing that the user means. */
+export function createSelectionItems({ session, loading, edit }: App) {
+  const fileIdOf = (object: Object3D): unknown => object.userData.attributes?.id || undefined
+
+  function resolveSelectionItem(
+    hit: Object3D | null | undefined,
+    componentRecord: FieldComponentRecord | null = null,
+  ): SelectionItem | null {
+    if (!hit) return null
+    return (
+      sessionCopyItem(hit, componentRecord) ??
+      surfaceGroupItem(hit) ??
+      explodedPartItem(hit) ??
+      groupedItem(hit, componentRecord ?? session.field.fieldRecordByObject.get(hit) ?? null)
+    )
+  }
+
+  function item(hit: Object3D, parts: Partial<SelectionItem> & Pick<SelectionItem, 'root'>): SelectionItem {
+    const roots = parts.roots ?? [parts.root]
+    return {
+      key: parts.root.uuid,
+      componentRecord: null,
+      annotation: loading.isAnnotationObject(parts.root),
+      groupingKind: 'object',
+      sessionGroup: null,
+      surfaceLogicalGroup: null,
+      importedOwner: null,
+      hitObject: hit,
+      ...parts,
+      roots,
+      members: parts.members?.length ? parts.members : roots,
+    }
+  }
+
+  function sessionCopyItem(
+    hit: Object3D,
+    componentRecord: FieldComponentRecord | null,
+  ): SelectionItem | null {
+    const root = nearest(hit, (node) => node.userData.tavikSessionCopyRoot === true)
+    if (!root) return null
+    const members = loading.collectDrawableObjects(root)
+    return item(hit, { root, members, componentRecord, groupingKind: 'session-copy' })
+  }
+
+  function surfaceGroupItem(hit: Object3D): SelectionItem | null {
+    const { surfaceExplosions } = session.edit
+    if (!surfaceExplosions) return null
+    const root = nearest(hit, (node) => surfaceExplosions.logicalGroupFrom(node) !== null)
+    const group = root && surfaceExplosions.logicalGroupFrom(root)
+    if (!group) return null
+    return item(hit, {
+      key: group.id,
+      root: group.roots[0]!,
+      roots: [...group.roots],
+      members: drawablesOf(group.roots),
+      annotation: false,
+      groupingKind: 'surface-logical-group',
+      surfaceLogicalGroup: group,
+    })
+  }
+
+  /** A face or a segment that an explosion made selectable by itself. */
+  function explodedPartItem(hit: Object3D): SelectionItem | null {
+    const geometryData =
+      (hit as { geometry?: { userData: Record<string, unknown> } }).geometry?.userData ?? {}
+    const { tavikBrepExplosionId, tavikCurveExplosionId } = hit.userData
+    if (tavikBrepExplosionId && geometryData.tavikSharedBrepFaceGeometry) {
+      return item(hit, { root: hit, groupingKind: 'brep-session-face' })
+    }
+    if (tavikCurveExplosionId && geometryData.tavikSharedCurveSegmentGeometry) {
+      return item(hit, { root: hit, groupingKind: 'curve-session-segment' })
+    }
+    return null
+  }
+
+  function groupedItem(hit: Object3D, componentRecord: FieldComponentRecord | null): SelectionItem | null {
+    const instance = loading.instanceRootOf(hit)
+    const cache = session.shell.selectAllCache
+    const known = instance && cache?.model === session.loading.currentModel ? cache.items.get(instance) : null
+    if (known && !session.edit.sessionGroupRegistry?.temporaryGroupFor(hit)) {
+      return { ...(known as SelectionItem), componentRecord, hitObject: hit }
+    }
+
+    const resolved = resolveGrouping(hit, componentRecord)
+    const root = resolved?.ok ? resolved.roots[0] : null
+    if (!resolved?.ok || !root) return null
+    const component = resolved.kind === 'rhino-component' ? (resolved.owner as FieldComponentRecord) : null
+    const result = item(hit, {
+      key: resolved.key ?? component?.key ?? fileIdOf(root) ?? root.uuid,
+      root,
+      roots: [...resolved.roots],
+      members: drawablesOf(resolved.roots),
+      componentRecord: component ?? componentRecord,
+      groupingKind: resolved.kind as GroupingKind,
+      sessionGroup: resolved.group ?? null,
+      importedOwner: resolved.owner ?? null,
+    })
+    if (result.groupingKind === 'rhino-instance' && instance) cache?.items.set(instance, result)
+    return result
+  }
+
+  /** A group of the session, else the first grouping of the file that was not dissolved, else the object itself. */
+  function resolveGrouping(
+    hit: Object3D,
+    componentRecord: FieldComponentRecord | null,
+  ): GroupingResolution | null {
+    const importedGroupingOf = () => importedGrouping(hit, componentRecord)
+    const leafRootOf = (object: Object3D) =>
+      loading.isAnnotationObject(object) ? loading.annotationOwnerOf(object) : object
+    const keyOf = (object: Object3D) => object.uuid || fileIdOf(object) || object
+    const registry = session.edit.sessionGroupRegistry
+    if (registry) {
+      return registry.resolveSelection(hit, {
+        importedGroupingOf,
+        leafRootOf,
+        membersOf: loading.collectDrawableObjects,
+        keyOf,
+        stopAt: session.loading.currentModel,
+      })
+    }
+    const grouping = importedGroupingOf()
+    const root = leafRootOf(hit)
+    return {
+      ok: true,
+      kind: grouping?.kind ?? 'object',
+      key: grouping ? (grouping.key ?? grouping.owner) : keyOf(root),
+      roots: grouping?.roots ?? [root],
+      members: grouping?.members ?? [],
+      sessionOnly: false,
+      owner: grouping?.owner,
+    }
+  }
+
+  function importedGrouping(
+    hit: Object3D,
+    componentRecord: FieldComponentRecord | null,
+  ): ImportedGrouping | null {
+    const instance = loading.instanceRootOf(hit)
+    if (instance) {
+      const members = loading.collectDrawableObjects(instance)
+      return { owner: instance, key: instance.uuid, kind: 'rhino-instance', roots: [instance], members }
+    }
+    const isFileGroup =
+      componentRecord !== null &&
+      componentRecord.groupIds.length > 0 &&
+      new Set(componentRecord.objects).size > 1 &&
+      !loading.isAnnotationObject(hit)
+    if (!isFileGroup) return null
+    const roots = componentRecord.objects
+    return {
+      owner: componentRecord,
+      key: componentRecord.key,
+      kind: 'rhino-component',
+      roots,
+      members: drawablesOf(roots),
+    }
+  }
+
+  function drawablesOf(roots: readonly Object3D[]): Object3D[] {
+    return [...new Set(roots.flatMap((root) => loading.collectDrawableObjects(root)))]
+  }
+
+  function nearest(hit: Object3D, test: (node: Object3D) => boolean): Object3D | null {
+    const model = session.loading.currentModel
+    for (let node: Object3D | null = hit; node && node !== model; node = node.parent) {
+      if (test(node)) return node
+    }
+    return null
+  }
+
+  function isAttachedToModel(object: Object3D | null | undefined): boolean {
+    const model = session.loading.currentModel
+    return (
+      Boolean(object && model) && loading.isDescendantOf(object, model) && !edit.isSessionRemoved(object!)
+    )
+  }
+
+  /** Stored items are good for a selection again only when they still stand for exactly these objects. */
+  function restorableSelectionItems(
+    stored: readonly SelectionItem[],
+    objects: readonly Object3D[],
+  ): SelectionItem[] {
+    const isWhole = ({ root, roots, members, hitObject }: SelectionItem) =>
+      [root, ...roots, ...members, hitObject].every(isAttachedToModel)
+    if (!stored.every(isWhole)) return []
+    const items: SelectionItem[] = []
+    for (const { hitObject, componentRecord } of stored) {
+      const current = session.field.fieldRecordByObject.get(hitObject) ?? componentRecord
+      const resolved = resolveSelectionItem(hitObject, current)
+      if (!resolved || !isWhole(resolved)) return []
+      items.push(resolved)
+    }
+    const roots = items.flatMap((entry) => entry.roots)
+    const movable = new Set(
+      session.edit.sessionGroupRegistry?.outermostMutableRoots(roots, {
+        stopAt: session.loading.currentModel,
+        canTransform: (object) =>
+          object !== session.loading.currentModel && object !== session.edit.gizmoPivot,
+      }) ?? roots,
+    )
+    const wanted = new Set(objects.filter(isAttachedToModel))
+    const same = movable.size === wanted.size && [...movable].every((object) => wanted.has(object))
+    return same ? items : []
+  }
+
+  return { resolveSelectionItem, isAttachedToModel, restorableSelectionItems }
+}
