@@ -19,6 +19,7 @@ import { createSettings } from './settings/index.ts'
 import { createToolGuide } from './tool_guide.ts'
 import { createToolModes } from './tool_modes.ts'
 import { createToolbar } from './toolbar.ts'
+import { wireFileControls } from './wiring/files.ts'
 
 export function createShell(app: App): ShellServices {
   const settings = createSettings(app)
@@ -61,6 +62,7 @@ export function createShell(app: App): ShellServices {
       menus.wireMenus()
       toolbar.wireToolbar()
       wireCommandButtons()
+      wireFileControls(app)
     },
   }
 }
