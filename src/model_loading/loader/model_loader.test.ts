@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest'
+import { documentOf, meshRecord } from '../../../tests/support/decoded_records.ts'
 import type { WorkerReply } from '../../parse_worker/messages.ts'
 import type { WorkerThread } from '../core/worker_pool.ts'
 import { composeWorkerScript } from './core_library.ts'
 import { ModelLoader } from './model_loader.ts'
-import { documentOf, meshRecord } from './record_samples.ts'
 
 type Reply = Omit<WorkerReply, 'id'>
 

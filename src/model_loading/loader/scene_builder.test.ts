@@ -9,6 +9,14 @@ import {
   Vector3,
 } from 'three'
 import { expect, test } from 'vitest'
+import {
+  attributesOf,
+  documentOf,
+  materialRecord,
+  meshRecord,
+  payloadOf,
+  recordOf,
+} from '../../../tests/support/decoded_records.ts'
 import { dataOf } from '../../display/core/user_data_keys.ts'
 import type {
   AnnotationRecord,
@@ -16,11 +24,9 @@ import type {
   DecodedObjectRecord,
   InstanceDefinitionRecord,
   LoadWarning,
-  MaterialRecord,
 } from '../../parse_worker/records.ts'
 import { SharedMaterials } from '../core/shared_materials.ts'
 import { LabelMaker, type LabelSurface } from './label_sprites.ts'
-import { attributesOf, documentOf, meshRecord, payloadOf, recordOf } from './record_samples.ts'
 import { SceneBuilder } from './scene_builder.ts'
 
 /** A canvas that draws nothing; every letter is half as wide as the font is high. */
@@ -48,24 +54,6 @@ const materialOf = (object: Object3D | undefined) => (object as Mesh).material
 const layer = (more: object = {}) =>
   ({ visible: true, renderMaterialIndex: -1, ...more }) as DecodedDocument['layers'][0]
 
-const fileMaterial = (id: string, more: Partial<MaterialRecord> = {}): MaterialRecord => {
-  const grey = { r: 100, g: 100, b: 100, a: 255 }
-  return {
-    id,
-    name: '铝板',
-    diffuseColor: grey,
-    emissionColor: { r: 0, g: 0, b: 0, a: 255 },
-    specularColor: grey,
-    indexOfRefraction: 1,
-    reflectivity: 0,
-    transparency: 0,
-    disableLighting: false,
-    textures: [],
-    pbrSupported: false,
-    ...more,
-  }
-}
-
 test('objects share materials by file material and look; vertex colours need their own', async () => {
   const own = { materialIndex: 0 }
   const root = await build(
@@ -81,7 +69,7 @@ test('objects share materials by file material and look; vertex colours need the
       meshRecord('without too'),
     ],
     {
-      materials: [fileMaterial('A'), fileMaterial('B'), fileMaterial('C', { transparency: 0.5 })],
+      materials: [materialRecord('A'), materialRecord('B'), materialRecord('C', { transparency: 0.5 })],
       layers: [layer({ renderMaterialIndex: 2 })],
     },
   )

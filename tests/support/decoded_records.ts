@@ -4,9 +4,10 @@ import type {
   DecodedObjectRecord,
   GeometryPayload,
   LayerRecord,
+  MaterialRecord,
   ObjectGeometries,
   SourceObjectRecord,
-} from '../../parse_worker/records.ts'
+} from '../../src/parse_worker/records.ts'
 
 /** Small records as the parse worker sends them, for tests. */
 
@@ -88,5 +89,24 @@ export function documentOf(
     renderEnvironment: null,
     decodeStats: {} as DecodedDocument['decodeStats'],
     ...tables,
+  }
+}
+
+/** A grey material without texture. */
+export function materialRecord(id: string, more: Partial<MaterialRecord> = {}): MaterialRecord {
+  const grey = { r: 100, g: 100, b: 100, a: 255 }
+  return {
+    id,
+    name: '铝板',
+    diffuseColor: grey,
+    emissionColor: { r: 0, g: 0, b: 0, a: 255 },
+    specularColor: grey,
+    indexOfRefraction: 1,
+    reflectivity: 0,
+    transparency: 0,
+    disableLighting: false,
+    textures: [],
+    pbrSupported: false,
+    ...more,
   }
 }

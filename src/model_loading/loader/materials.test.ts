@@ -1,0 +1,75 @@
+import { ClampToEdgeWrapping, Mesh, type MeshPhysicalMaterial, RepeatWrapping, Texture } from 'three'
+import { expect, test, vi } from 'vitest'
+import { attributesOf, materialRecord } from '../../../tests/support/decoded_records.ts'
+import type { LoadWarning, MaterialRecord, TextureRecord } from '../../parse_worker/records.ts'
+import { SharedMaterials } from '../core/shared_materials.ts'
+import { DocumentMaterials } from './materials.ts'
+
+const texture = (type: string, url: string, more: Partial<TextureRecord> = {}): TextureRecord => ({
+  type,
+  wrapU: 0,
+  wrapV: 1,
+  wrapW: 0,
+  repeat: [2, 3],
+  image: { url },
+  ...more,
+})
+
+/** Dresses one mesh per material record and waits for the pictures. */
+async function dress(materials: MaterialRecord[], loadImage = async (_address: string) => new Texture()) {
+  const warnings: LoadWarning[] = []
+  const renderEnvironment = { type: 'renderEnvironment', image: 'sky', name: '' } as const
+  const tables = { materials, layers: [], renderEnvironment }
+  const made = new DocumentMaterials(tables, new SharedMaterials(), warnings, loadImage)
+  const dressed = materials.map((_, materialIndex) => {
+    const mesh = new Mesh()
+    mesh.userData = { attributes: attributesOf('mesh', { materialIndex }) }
+    made.dress(mesh)
+    return mesh.material as unknown as MeshPhysicalMaterial
+  })
+  await made.picturesArrived()
+  return { dressed, warnings }
+}
+
+test('each picture is loaded once; materials with pictures stay apart and share the sky', async () => {
+  const loadImage = vi.fn(async (_address: string) => new Texture())
+  const { dressed, warnings } = await dress(
+    [
+      materialRecord('A', { textures: [texture('Diffuse', 'wood'), texture('PBR_SheenTint', 'tint')] }),
+      materialRecord('B', { textures: [texture('Diffuse', 'wood'), texture('Transparency', 'holes')] }),
+    ],
+    loadImage,
+  )
+  const [wood, perforated] = dressed
+  expect(loadImage.mock.calls.flat().sort()).toEqual(['holes', 'sky', 'wood'])
+  expect(wood).not.toBe(perforated)
+  expect(wood!.map).toMatchObject({ wrapS: RepeatWrapping, wrapT: ClampToEdgeWrapping, colorSpace: 'srgb' })
+  expect(wood!.map!.repeat.toArray()).toEqual([2, 3])
+  expect(wood).toMatchObject({ transparent: false, userData: { tavikHasColorTexture: true } })
+  expect(perforated).toMatchObject({ transparent: true, alphaMap: expect.any(Texture) })
+  expect(wood!.envMap).toBe(perforated!.envMap)
+  expect(warnings).toMatchObject([
+    { type: 'no conversion', message: expect.stringContaining('PBR_SheenTint') },
+  ])
+})
+
+test('a picture that cannot be read leaves the colour of the material', async () => {
+  const { dressed } = await dress(
+    [materialRecord('A', { textures: [texture('Diffuse', 'broken')] })],
+    async () => {
+      throw new Error('no image')
+    },
+  )
+  expect(dressed[0]).toMatchObject({ map: null, envMap: null })
+  expect(dressed[0]!.color.r).toBeCloseTo(100 / 255)
+})
+
+test('a fully clear physical material stays visible', async () => {
+  const none = { specular: 0, subsurface: 0, sheen: 0, anisotropic: 0, anisotropicRotation: 0 }
+  const coat = { clearcoat: 0, clearcoatRoughness: 0 }
+  const baseColor = { r: 1, g: 0.5, b: 0, a: 1 }
+  const pbr = { supported: true, baseColor, metallic: 0, roughness: 0.1, opacity: 0, ...none, ...coat }
+  const { dressed } = await dress([materialRecord('glass', { pbrSupported: true, transparency: 1, pbr })])
+  expect(dressed[0]).toMatchObject({ opacity: 0.2, transmission: 1, transparent: true })
+  expect(dressed[0]!.color.toArray()).toEqual([1, 0.5, 0])
+})
