@@ -15,12 +15,10 @@ import { createPointBudget } from './model_index/point_budget.ts'
 import { createVisibility } from './model_index/visibility.ts'
 import { createOpenServices } from './open_services.ts'
 import type { ModelLoadingServices } from './services.ts'
-import { unbuiltServices } from './stubs.ts'
 
 export function createModelLoading(app: App): ModelLoadingServices {
   const lookups = createObjectLookups(app)
   return {
-    ...unbuiltServices,
     ...createOpenServices(app),
     ...lookups,
     ...createStandingLoader(app),
