@@ -20,6 +20,8 @@ import { createToolGuide } from './tool_guide.ts'
 import { createToolModes } from './tool_modes.ts'
 import { createToolbar } from './toolbar.ts'
 import { wireFileControls } from './wiring/files.ts'
+import { wireLayerControls } from './wiring/layers.ts'
+import { wireVisibilityControls } from './wiring/visibility.ts'
 
 export function createShell(app: App): ShellServices {
   const settings = createSettings(app)
@@ -63,6 +65,8 @@ export function createShell(app: App): ShellServices {
       toolbar.wireToolbar()
       wireCommandButtons()
       wireFileControls(app)
+      wireLayerControls(app)
+      wireVisibilityControls(app)
     },
   }
 }

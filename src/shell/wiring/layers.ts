@@ -1,0 +1,48 @@
+import type { App } from '../../app.ts'
+import { wireDialogKeys } from '../dialogs.ts'
+
+/** The layer panel, the actions of a layer and the dialog of its edits. The rows are wired by the panel itself. */
+export function wireLayerControls({ ui, shell, loading, edit }: App) {
+  ui.layersButton.addEventListener('click', () => loading.openLayersPanel())
+  ui.closeLayers.addEventListener('click', () => shell.closeLayersAndFieldPanels())
+  ui.showAllLayers.addEventListener('click', () => loading.setAllLayersVisible(true))
+  ui.hideAllLayers.addEventListener('click', () => loading.setAllLayersVisible(false))
+
+  ui.layerScroll.addEventListener('input', () => {
+    ui.layerList.scrollLeft = Number(ui.layerScroll.value)
+  })
+  ui.layerList.addEventListener('scroll', () => {
+    ui.layerScroll.value = String(ui.layerList.scrollLeft)
+  })
+
+  const closeSheet = () => loading.closeLayerActionSheet({ restoreFocus: true })
+  ui.closeLayerAction.addEventListener('click', closeSheet)
+  ui.moveObjectsToLayerAction.addEventListener('click', () => edit.assignSelectionToLayer(false))
+  ui.copyObjectsToLayerAction.addEventListener('click', () => edit.assignSelectionToLayer(true))
+  ui.setCurrentLayerAction.addEventListener('click', () => loading.setSessionCurrentLayer())
+  ui.renameLayerAction.addEventListener('click', () => loading.openLayerEditDialog('rename'))
+  ui.selectLayerObjectsAction.addEventListener('click', () => loading.selectLayerObjects())
+  ui.isolateLayerAction.addEventListener('click', () => loading.isolateLayerSubtree())
+  ui.createLayerAction.addEventListener('click', () => loading.openLayerEditDialog('create'))
+  ui.deleteLayerAction.addEventListener('click', () => loading.openLayerEditDialog('delete'))
+  wireBackdrop(ui.layerActionSheet, closeSheet)
+
+  const backToSheet = () => loading.returnToLayerActionSheet()
+  ui.layerCreatePosition.addEventListener('change', () => loading.describeLayerCreatePlacement())
+  ui.cancelLayerEdit.addEventListener('click', backToSheet)
+  ui.cancelLayerEditButton.addEventListener('click', backToSheet)
+  ui.confirmLayerEdit.addEventListener('click', () => loading.applyLayerEdit())
+  ui.layerEditName.addEventListener('keydown', (event) => {
+    // Enter also ends a word of the input method; that one isn't for us.
+    if (event.key === 'Enter' && !event.isComposing) loading.applyLayerEdit()
+  })
+  wireBackdrop(ui.layerEditDialog, backToSheet)
+}
+
+/** Escape, and a press beside the card, leave the dialog. */
+function wireBackdrop(dialog: HTMLElement, leave: () => void) {
+  wireDialogKeys(dialog, leave)
+  dialog.addEventListener('pointerdown', ({ target }) => {
+    if (target === dialog) leave()
+  })
+}

@@ -1,0 +1,38 @@
+import type { App } from '../../app.ts'
+
+const controls = 'button, input, select, textarea, a, [role="button"]'
+/** The four views lie inside buttons, and the tool's own buttons decide for themselves. */
+const unlockingGoesOn = '[data-quad-input], #toggleSelectionLockTool, #cancelDrawingTool'
+
+/** Isolating, hiding and locking objects, and what ends the unlock tool. */
+export function wireVisibilityControls({ ui, session, shell, loading }: App) {
+  ui.isolateSelectionTool.addEventListener('click', () => {
+    shell.closeFloatingMenus()
+    loading.setIsolationMode('hide')
+  })
+  ui.cancelIsolationTool.addEventListener('click', () => loading.cancelIsolation())
+  ui.showHiddenObjectsTool.addEventListener('click', () => loading.showHiddenObjects())
+  ui.ghostOthers.addEventListener('click', () => loading.setIsolationMode('ghost'))
+  ui.hideOthers.addEventListener('click', () => loading.setIsolationMode('hide'))
+  ui.hideSelected.addEventListener('click', () => loading.hideCurrentComponent())
+  ui.restoreObjects.addEventListener('click', () => loading.restoreAllObjects())
+
+  ui.toggleSelectedLock.addEventListener('click', () => loading.toggleSelectionLock())
+  ui.unlockAllObjects.addEventListener('click', () => loading.clearManualLocks())
+  ui.toggleSelectionLockTool.addEventListener('click', () => {
+    if (session.selection.selectedMembers.size > 0) loading.toggleSelectionLock()
+    else loading.startUnlockObjectTool()
+  })
+  const stopUnlocking = () => {
+    if (session.shell.toolMode === 'unlock-object') loading.exitUnlockPickMode({ announce: false })
+  }
+  window.addEventListener('blur', stopUnlocking)
+  document.addEventListener(
+    'pointerdown',
+    ({ target }) => {
+      const pressed = target as Element
+      if (pressed.closest(controls) && !pressed.closest(unlockingGoesOn)) stopUnlocking()
+    },
+    { capture: true },
+  )
+}
