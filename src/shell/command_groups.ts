@@ -63,7 +63,6 @@ export function createCommandGroups({ ui }: App) {
 
 function lineIcon(strokes: readonly string[]): SVGSVGElement {
   const icon = document.createElementNS(svgNamespace, 'svg')
-  icon.setAttribute('class', 'icon')
   icon.setAttribute('viewBox', '0 0 24 24')
   icon.setAttribute('aria-hidden', 'true')
   for (const stroke of strokes) {

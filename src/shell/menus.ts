@@ -103,6 +103,15 @@ export function createMenus({ ui, session, shell, loading, navigation, edit }: A
       tabs[name].button.addEventListener('click', () => selectOutputMenuTab(name))
     document.addEventListener('pointerdown', closeMenusOnOutsidePress)
     ui.scrim.addEventListener('click', closePanelsOnShadePress)
+    announcePanel(ui.layersPanel, ui.layersButton)
+    announcePanel(ui.fieldPanel, ui.fieldButton)
+    announcePanel(ui.settingsPanel, ui.settingsButton)
+  }
+
+  /** Side panels are opened and closed from many places; their button always says which it is. */
+  function announcePanel(panel: HTMLElement, button: HTMLElement) {
+    const follow = new MutationObserver(() => setExpanded(button, panel.classList.contains('open')))
+    follow.observe(panel, { attributeFilter: ['class'] })
   }
 
   return {

@@ -1,0 +1,93 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { facadeFile } from '../support/fixtures.ts'
+import { type Phone, startPhone, type Viewer } from '../support/page_driver.ts'
+
+let phone: Phone
+let viewer: Viewer
+beforeAll(async () => {
+  phone = await startPhone()
+  const { path } = await facadeFile({ panels: 12, layers: 3 })
+  viewer = await phone.openViewer()
+  await viewer.openModel(path)
+})
+afterAll(() => phone.close())
+
+const pressBack = () =>
+  viewer.page.evaluate(() => (window as unknown as { TavikHandleBack(): boolean }).TavikHandleBack())
+const openMenus = () =>
+  viewer.page.locator('.menu:not(.hidden)').evaluateAll((menus) => menus.map(({ id }) => id))
+
+test('one menu at a time, and a press on the view only closes it', async () => {
+  const { page } = viewer
+  await page.tap('#viewButton')
+  await page.tap('#selectButton')
+  expect(await openMenus()).toEqual(['selectMenu'])
+  expect(await page.getAttribute('#selectButton', 'aria-expanded')).toBe('true')
+  await viewer.tap({ x: 206, y: 120 })
+  expect(await openMenus()).toEqual([])
+  expect(await page.isVisible('#objectInfo')).toBe(false)
+})
+
+test('the output menu gathers the edit commands and opens where it was left', async () => {
+  const { page } = viewer
+  expect(await page.locator('#selectEditTools').count()).toBe(0)
+  await page.tap('#outputButton')
+  await page.tap('#outputModifyTab')
+  const groups = await page
+    .locator('#outputModifyTools .command-grid')
+    .evaluateAll((grids) =>
+      grids.map((grid) => [...grid.children].map((command) => command.textContent?.trim())),
+    )
+  expect(groups).toEqual([
+    ['撤销', '重做'],
+    ['临时群组', '解散群组', '炸开', '组合'],
+    [
+      '移动',
+      '复制',
+      '旋转3D',
+      '三点定位',
+      '还原调整',
+      '左对齐',
+      '右对齐',
+      '上对齐',
+      '下对齐',
+      '水平平均',
+      '垂直平均',
+    ],
+    ['修剪', '分割', '复制边缘', '反转方向', '偏移曲线', '重建曲线'],
+  ])
+  await page.tap('#outputButton')
+  await page.tap('#outputButton')
+  expect(await page.isVisible('#modifyHistoryCommands')).toBe(true)
+  await page.tap('#outputButton')
+})
+
+test('a command waits for a selection until the back button gives it up', async () => {
+  const { page } = viewer
+  await page.tap('#outputButton')
+  await page.tap('#groupSelection')
+  expect(await openMenus()).toEqual([])
+  expect(await page.textContent('#drawingGuideTitle')).toBe('命令 · 临时群组')
+  expect(await page.textContent('#drawingGuideStep')).toBe('0/2+')
+  expect(await page.isDisabled('#finishDrawingTool')).toBe(true)
+  expect(await pressBack()).toBe(true)
+  await viewer.toastText('已取消“临时群组”')
+  expect(await page.isVisible('#drawingGuide')).toBe(false)
+  expect(await pressBack()).toBe(false)
+})
+
+test('the view buttons show which way the view looks', async () => {
+  const { page } = viewer
+  await page.tap('#viewButton')
+  await page.tap('[data-view="front"]')
+  await page.tap('#viewButton')
+  const pressed = page.locator('[data-view][aria-pressed="true"]')
+  expect(await pressed.evaluateAll((buttons) => buttons.map((button) => button.textContent))).toEqual([
+    '前视',
+  ])
+  await page.tap('[data-action="fit"]')
+  await page.tap('#viewButton')
+  expect(await pressed.textContent()).toBe('轴测')
+  await pressBack()
+  expect(viewer.problems).toEqual([])
+})
