@@ -14,6 +14,7 @@ import {
   type DisplaySettings,
   defaultDisplaySettings,
   defaultNakedEdgeColor,
+  effectiveEdgeWidth,
   normalizeAxisGizmoPosition,
 } from '../core/settings_record.ts'
 import type { SettingsApplication } from './apply.ts'
@@ -255,8 +256,7 @@ export function createSettingsChanges(
     })
     onInput(ui.modelEdgeColor, ({ value }) => restyleEdges({ modelEdgeColor: value }))
     onInput(ui.modelEdgeWidth, ({ value }) => {
-      set({ modelEdgeWidth: Number(value) })
-      const modelEdgeWidth = display.effectiveEdgeWidth()
+      const modelEdgeWidth = effectiveEdgeWidth({ modelEdgeWidth: Number(value) })
       ui.modelEdgeWidthValue.textContent = edgeWidthText(modelEdgeWidth)
       restyleEdges({ modelEdgeWidth })
     })

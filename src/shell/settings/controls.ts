@@ -11,6 +11,8 @@ import {
   clampTextDotScale,
   defaultDisplaySettings,
   defaultNakedEdgeColor,
+  effectiveEdgeColor,
+  effectiveEdgeWidth,
   normalizeAxisGizmoPosition,
 } from '../core/settings_record.ts'
 import type { SettingsApplication } from './apply.ts'
@@ -89,10 +91,10 @@ export function createSettingsControls(
     ui.modelEdgesEnabled.checked = settings.modelEdgesEnabled === true
     ui.meshFrameEnabled.checked = settings.meshFrameEnabled === true
     ui.modelEdgeFollowLayerColor.checked = followsLayer
-    ui.modelEdgeColor.value = display.effectiveEdgeColor()
+    ui.modelEdgeColor.value = effectiveEdgeColor(settings)
     ui.modelEdgeColor.disabled = followsLayer
-    ui.modelEdgeWidth.value = String(display.effectiveEdgeWidth())
-    ui.modelEdgeWidthValue.textContent = edgeWidthText(display.effectiveEdgeWidth())
+    ui.modelEdgeWidth.value = String(effectiveEdgeWidth(settings))
+    ui.modelEdgeWidthValue.textContent = edgeWidthText(effectiveEdgeWidth(settings))
     ui.nakedEdgeColor.value = toHexColor(settings.nakedEdgeColor, defaultNakedEdgeColor)
   }
 
