@@ -29,6 +29,7 @@ export function createShell(app: App): ShellServices {
   const colorPicker = createColorPicker(app)
   const menus = createMenus(app)
   const toolbar = createToolbar(app)
+  const toolGuide = createToolGuide(app)
   const { wireCommandButtons } = createCommandButtons(app)
 
   return {
@@ -49,7 +50,7 @@ export function createShell(app: App): ShellServices {
     ...menus,
     ...toolbar,
     ...createToolModes(app),
-    ...createToolGuide(app),
+    ...toolGuide,
     ...createSelectionCommands(app),
     ...createPointerWiring(app),
     ...createBackButton(app),
@@ -63,6 +64,7 @@ export function createShell(app: App): ShellServices {
       colorPicker.wireColorPicker()
       menus.wireMenus()
       toolbar.wireToolbar()
+      toolGuide.wireToolGuide()
       wireCommandButtons()
       wireFileControls(app)
       wireLayerControls(app)

@@ -121,10 +121,6 @@ export interface ShellServices {
   /** After a pick: runs the waiting command when it is ready. False when none waits. */
   finishPendingCommand(options?: { force?: boolean }): boolean
   cancelPendingCommand(options?: { announce?: boolean }): boolean
-  /** The step guide's finish, cancel and undo buttons. */
-  finishRunningTool(): void
-  cancelRunningTool(): void
-  undoLastToolStep(): void
 
   // Whole-model passes; nobody calls the wrapped operations directly
 

@@ -192,7 +192,8 @@ export function createShellState(): ShellState {
 
     statusLineTimer: 0,
     toastHideTimer: 0,
-    reducedMotionQuery: null,
+    reducedMotionQuery:
+      typeof matchMedia === 'function' ? matchMedia('(prefers-reduced-motion: reduce)') : null,
 
     insideApplyDisplaySettings: false,
     displayModeSwitchRecord: null,

@@ -95,12 +95,11 @@ export function createToolGuide(app: App) {
     return true
   }
 
-  return {
-    showToolGuide,
-    hideToolGuide,
-    navigationHintText,
-    finishRunningTool,
-    cancelRunningTool,
-    undoLastToolStep,
+  function wireToolGuide() {
+    ui.undoDrawingStep.addEventListener('click', undoLastToolStep)
+    ui.finishDrawingTool.addEventListener('click', finishRunningTool)
+    ui.cancelDrawingTool.addEventListener('click', cancelRunningTool)
   }
+
+  return { showToolGuide, hideToolGuide, navigationHintText, wireToolGuide }
 }

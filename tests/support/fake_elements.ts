@@ -37,7 +37,7 @@ export function fakeElement(classNames = '') {
 export type FakeElement = ReturnType<typeof fakeElement>
 
 /** Every element of the page as a stand-in that starts hidden, made when first asked for. */
-export function createFakeUi(): UiElements & Readonly<Record<string, FakeElement>> {
+export function createFakeUi(): UiElements {
   const elements: Record<string, FakeElement> = {}
   return new Proxy(elements, {
     get: (known, id) => (known[String(id)] ??= fakeElement('hidden')),
