@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import { createBackButton } from './back_button.ts'
-import { setShown } from './elements.ts'
+import { setShown } from './core/element_state.ts'
 
 function createPhone() {
   const { app, calls } = createRecordingApp()

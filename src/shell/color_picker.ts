@@ -7,7 +7,7 @@ import {
   pickerColorFromRgb,
   toHexColor,
 } from './core/colors.ts'
-import { setShown } from './elements.ts'
+import { setShown } from './core/element_state.ts'
 
 /**
  * One dialog for every colour field of the page, in place of the system's own. It writes a confirmed colour into the field

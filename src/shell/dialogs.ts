@@ -1,4 +1,4 @@
-import { setShown } from './elements.ts'
+import { setShown } from './core/element_state.ts'
 
 /** Every button, field and select box of a dialog, except those in a part that is hidden. */
 function focusStops(dialog: HTMLElement): HTMLElement[] {

@@ -39,23 +39,3 @@ export function collectElements(page: Document): UiElements {
     Object.keys(elementTags).map((id) => [id, page.getElementById(id)]),
   ) as unknown as UiElements
 }
-
-/** Shows or hides an element that the class "hidden" takes off the page. */
-export function setShown(element: Element, shown: boolean): void {
-  element.classList.toggle('hidden', !shown)
-}
-
-export function isShown(element: Element): boolean {
-  return !element.classList.contains('hidden')
-}
-
-/** Marks a toggle, or the button of the current tool, as pressed. */
-export function setPressed(button: Element, pressed: boolean): void {
-  button.classList.toggle('active', pressed)
-  button.setAttribute('aria-pressed', String(pressed))
-}
-
-/** Says on a menu's or panel's button whether that is open. */
-export function setExpanded(button: Element, expanded: boolean): void {
-  button.setAttribute('aria-expanded', String(expanded))
-}

@@ -1,5 +1,5 @@
 import type { App } from '../app.ts'
-import { setShown } from './elements.ts'
+import { setShown } from './core/element_state.ts'
 
 /** The two surfaces for one-line messages. Neither queues: the newest text replaces the one shown. */
 export function createFeedback({ ui, session: { shell } }: App) {

@@ -1,6 +1,6 @@
 import type { App } from '../app.ts'
 import { pickToolNavigationMode } from '../measure/core/tool_ids.ts'
-import { setShown } from './elements.ts'
+import { setShown } from './core/element_state.ts'
 import type { ShellServices } from './services.ts'
 
 /** The bar that leads through the steps of a tool, and what its three buttons do. */

@@ -2,8 +2,8 @@ import { describe, expect, test } from 'vitest'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import { isPickTool } from '../measure/core/tool_ids.ts'
+import { isShown, setShown } from './core/element_state.ts'
 import { type ToolMode, type ToolRecord, toolRecords } from './core/tool_mode_sets.ts'
-import { isShown, setShown } from './elements.ts'
 import { createToolModes } from './tool_modes.ts'
 
 function createTools(mode: ToolMode) {

@@ -1,8 +1,8 @@
 import type { App } from '../app.ts'
 import { isPickTool } from '../measure/core/tool_ids.ts'
 import { VIEW_KEYS } from '../navigation/core/view_keys.ts'
+import { setPressed, setShown } from './core/element_state.ts'
 import { type ToolMode, type ToolName, toolOfMode, toolRecordOf } from './core/tool_mode_sets.ts'
-import { setPressed, setShown } from './elements.ts'
 import { noPointers } from './state.ts'
 
 /** The switch from one tool to another: the only writer of `toolMode`. */

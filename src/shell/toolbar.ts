@@ -1,8 +1,8 @@
 import type { App } from '../app.ts'
 import { isViewKey, type ViewKey } from '../navigation/core/view_keys.ts'
+import { setPressed } from './core/element_state.ts'
 import type { DisplayQuality } from './core/settings_record.ts'
 import type { ToolMode } from './core/tool_mode_sets.ts'
-import { setPressed } from './elements.ts'
 
 const selectModes: readonly ToolMode[] = [
   'select',

@@ -1,6 +1,6 @@
 import type { App } from '../../app.ts'
+import { isShown, setShown } from '../core/element_state.ts'
 import { privacyPolicyVersion } from '../core/service_records.ts'
-import { isShown, setShown } from '../elements.ts'
 import { callOnlineService } from './host_bridge.ts'
 import type { NetworkStatus } from './network_status.ts'
 import type { NoticeChecks } from './notice_checks.ts'

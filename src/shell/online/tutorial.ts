@@ -1,6 +1,6 @@
 import type { App } from '../../app.ts'
+import { isShown, setShown } from '../core/element_state.ts'
 import { pageStorage, readStoredText, writeStoredText } from '../core/storage.ts'
-import { isShown, setShown } from '../elements.ts'
 
 const storageKey = 'tavik-tutorial-v10'
 const ALL_CHAPTERS_TEXT = '共 12 个功能章节，点击标题展开操作要点'

@@ -1,10 +1,10 @@
 import type { App } from '../../app.ts'
 import { emptyViewportBackgroundColor } from '../../display/core/file_appearance.ts'
 import { hexToRgb, isLightColor } from '../core/colors.ts'
+import { setPressed } from '../core/element_state.ts'
 import { normalizeGlassPanelRgb } from '../core/glass_color.ts'
 import { renderPixelRatio } from '../core/resolution.ts'
 import { clampGlassPanelOpacity, clampTransformGizmoSize } from '../core/settings_record.ts'
-import { setPressed } from '../elements.ts'
 
 /** Brings the settings into the page and the scene. */
 export function createSettingsApplication({ ui, session, shell, display, navigation, edit }: App) {
