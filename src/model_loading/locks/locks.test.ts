@@ -1,0 +1,91 @@
+import { Group, Mesh } from 'three'
+import { beforeEach, expect, test } from 'vitest'
+import { createRecordingApp } from '../../../tests/support/recording_app.ts'
+import type { App } from '../../app.ts'
+import type { PointerRecord } from '../../selection/records.ts'
+import { buildLayerTree } from '../core/layer_tree.ts'
+import { createModelLoading } from '../index.ts'
+
+let app: App
+let toasts: string[]
+let beam: Mesh
+
+beforeEach(() => {
+  app = createRecordingApp().app
+  toasts = []
+  beam = new Mesh()
+  const model = new Group().add(beam)
+  Object.assign(app.loading, createModelLoading(app))
+  Object.assign(app.shell, {
+    showToast: (text: string) => toasts.push(text),
+    setToolMode: (mode: 'select') => Object.assign(app.session.shell, { toolMode: mode }),
+  })
+  Object.assign(app.selection, {
+    modelHitsAt: () => [{ object: beam }],
+    isAttachedToModel: () => true,
+    resolveSelectionItem: () => null,
+  })
+  app.session.loading.currentModel = model
+  app.session.loading.layerTree = buildLayerTree([{ name: 'steel' }])
+})
+
+function pointer(time: number, pointerId = 1) {
+  return { clientX: 0, clientY: 0, pointerId, timeStamp: time, isPrimary: true } as PointerRecord &
+    PointerEvent
+}
+
+test('the lock button locks, unlocks, and tells of a layer that stays locked', () => {
+  app.session.selection.selectedMembers.add(beam)
+  app.session.selection.primarySelectedObject = beam
+  beam.userData['attributes'] = { layerIndex: 0 }
+  app.loading.toggleSelectionLock()
+  expect(app.loading.isEffectivelyLocked(beam)).toBe(true)
+  app.session.loading.layerLockOverrides.set(0, true)
+  app.loading.toggleSelectionLock()
+  expect(app.loading.isEffectivelyLocked(beam)).toBe(true)
+  app.session.loading.layerLockOverrides.clear()
+  expect(app.loading.isEffectivelyLocked(beam)).toBe(false)
+  expect(toasts).toEqual([
+    '当前构件已锁定并显示为深灰色',
+    '对象已解除单独锁定；所在图层仍锁定，请在图层面板解锁',
+  ])
+})
+
+test('lifting the user’s locks keeps the user’s unlocks', () => {
+  beam.userData['attributes'] = { locked: true }
+  const other = new Mesh()
+  app.session.loading.objectLockOverrides.set(beam, false).set(other, true)
+  app.loading.clearManualLocks()
+  expect([beam, other].map(app.loading.isObjectLocked)).toEqual([false, false])
+})
+
+test('a short tap of the same finger lifts an object’s own lock and ends the tool', () => {
+  beam.userData['attributes'] = { locked: true }
+  expect(app.loading.startUnlockObjectTool()).toBe(true)
+  const taps: [press: PointerEvent, release: PointerRecord, view?: string][] = [
+    [pointer(0), pointer(520)],
+    [pointer(1000), pointer(1100, 2)],
+    [pointer(2000), pointer(2100), 'top'],
+  ]
+  for (const [press, release, view] of taps) {
+    app.loading.recordUnlockPress(press)
+    expect(app.loading.handleUnlockTap(release, view)).toBe(true)
+    expect(app.loading.isObjectLocked(beam)).toBe(true)
+  }
+  app.loading.recordUnlockPress(pointer(3000))
+  app.loading.handleUnlockTap(pointer(3519))
+  expect(app.loading.isObjectLocked(beam)).toBe(false)
+  expect(app.session.shell.toolMode).toBe('select')
+  expect(app.loading.handleUnlockTap(pointer(4000))).toBe(false)
+  expect(toasts).toEqual(['该物件已解锁；可再次轻点选中，仅影响本次查看'])
+})
+
+test('the tool leaves layer locks alone and goes on', () => {
+  beam.userData['attributes'] = { layerIndex: 0 }
+  app.session.loading.layerLockOverrides.set(0, true)
+  app.loading.startUnlockObjectTool()
+  app.loading.recordUnlockPress(pointer(0))
+  app.loading.handleUnlockTap(pointer(100))
+  expect(toasts).toEqual(['该物件自身未锁定，所在图层仍锁定；请在图层面板解锁图层'])
+  expect(app.session.shell.toolMode).toBe('unlock-object')
+})
