@@ -1,0 +1,63 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Phone, startPhone, type Viewer } from '../support/page_driver.ts'
+
+let phone: Phone
+let viewer: Viewer
+beforeAll(async () => {
+  phone = await startPhone()
+  viewer = await phone.openViewer()
+  // The toolbar that holds this button shows only with a model.
+  await viewer.page.locator('#settingsButton').dispatchEvent('click')
+  await viewer.page.locator('#settingsPanel.open').waitFor()
+})
+afterAll(() => phone.close())
+
+const stored = () =>
+  viewer.page.evaluate(() => JSON.parse(localStorage.getItem('tavik-display-settings-v5') ?? '{}'))
+
+test('a colour field opens the picker, which changes the field only when confirmed', async () => {
+  const { page, tap, toastText } = viewer
+  const field = page.locator('#glassPanelColor')
+  const dialog = page.locator('#colorPickerDialog')
+  await field.click()
+  await page.click('[data-color="#ff3b30"]')
+  await page.locator('#closeColorPicker').press('Shift+Tab')
+  expect(await page.locator(':focus').getAttribute('id')).toBe('confirmColorPicker')
+  await page.keyboard.press('Escape')
+  expect(await dialog.isVisible()).toBe(false)
+  expect(await field.inputValue()).toBe('#303a48')
+
+  await field.click()
+  const area = (await page.locator('#colorSvArea').boundingBox())!
+  await tap({ x: area.x + 1, y: area.y + area.height / 2 })
+  expect(await page.locator('#colorSaturation').inputValue()).toBe('0')
+  await page.fill('#colorHexInput', 'ff7a1a')
+  await page.locator('#colorHexInput').press('Tab')
+  await toastText('请输入 6 位 Hex 颜色')
+  await page.fill('#colorHexInput', '#FFFFFF')
+  await page.click('#confirmColorPicker')
+  // White panels would make their white text unreadable.
+  expect(await field.inputValue()).toBe('#707070')
+  expect(await stored()).toMatchObject({ glassPanelColor: '#707070' })
+  const style = await page.locator('html').getAttribute('style')
+  expect(style).toContain('--glass-panel-rgb: 112, 112, 112')
+})
+
+test('with a full storage settings still change, and a reset brings everything back', async () => {
+  const { page, toastText } = viewer
+  await page.evaluate(() => {
+    Storage.prototype.setItem = () => {
+      throw new DOMException('full', 'QuotaExceededError')
+    }
+  })
+  await page.selectOption('#axisGizmoPosition', 'bottom-left')
+  await toastText('坐标轴已移到左下角')
+  await page.locator('#modelEdgeWidth').fill('1.5')
+  expect(await page.locator('#modelEdgeWidthValue').textContent()).toBe('1.50 px')
+
+  await page.click('#resetSettings')
+  await toastText('显示设置已恢复为默认浅蓝背景')
+  expect(await page.locator('#axisGizmoPosition').inputValue()).toBe('top-left')
+  expect(await page.locator('#glassPanelColor').inputValue()).toBe('#303a48')
+  expect(await page.locator('#modelEdgeWidthValue').textContent()).toBe('0.75 px')
+})
