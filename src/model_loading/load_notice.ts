@@ -1,4 +1,5 @@
 import type { App } from '../app.ts'
+import { setShown } from '../shell/core/element_state.ts'
 
 interface LoadNoticeOptions {
   onDismiss?: () => void
@@ -23,7 +24,7 @@ export function createLoadNotice({ ui }: App) {
   function showModelLoadNotice(text: string, options: LoadNoticeOptions = {}) {
     const { onDismiss = hideModelLoadNotice, reselect = true, memoryHelp = false } = options
     hideModelLoadNotice()
-    ui.toast.classList.add('hidden')
+    setShown(ui.toast, false)
 
     notice = element('section', 'model-load-recovery-notice')
     notice.setAttribute('role', 'alert')

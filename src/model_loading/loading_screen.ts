@@ -1,4 +1,5 @@
 import type { App } from '../app.ts'
+import { setShown } from '../shell/core/element_state.ts'
 import {
   cancelParseWait,
   continueParseWait,
@@ -26,7 +27,7 @@ export function createLoadingScreen({ ui, session, shell, loading: services }: A
     state.startedAt = performance.now()
     state.stage = 1
     state.parseWait = createParseWaitState(file)
-    ui.loading.classList.remove('hidden')
+    setShown(ui.loading, true)
     showWaitPrompt(false)
     enablePromptButtons(true)
     write(title, detail)
@@ -140,7 +141,7 @@ export function createLoadingScreen({ ui, session, shell, loading: services }: A
     state.startedAt = 0
     state.parseWait = createParseWaitState()
     showWaitPrompt(false)
-    ui.loading.classList.add('hidden')
+    setShown(ui.loading, false)
   }
 
   function stopTicker() {
@@ -149,7 +150,7 @@ export function createLoadingScreen({ ui, session, shell, loading: services }: A
   }
 
   function showWaitPrompt(shown: boolean) {
-    ui.loadingWaitPrompt.classList.toggle('hidden', !shown)
+    setShown(ui.loadingWaitPrompt, shown)
   }
 
   function enablePromptButtons(enabled: boolean) {

@@ -1,5 +1,6 @@
 import type { Object3D } from 'three'
 import type { App } from '../app.ts'
+import { setShown } from '../shell/core/element_state.ts'
 import { disposeModelTree } from './core/disposal.ts'
 import {
   isLoadCancelledError,
@@ -271,8 +272,8 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
   }
 
   function showStartPage() {
-    ui.emptyState.classList.remove('hidden')
-    ui.toolbar.classList.add('hidden')
+    setShown(ui.emptyState, true)
+    setShown(ui.toolbar, false)
     ui.fileName.textContent = '尚未打开模型'
   }
 

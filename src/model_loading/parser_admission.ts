@@ -1,4 +1,5 @@
 import type { App } from '../app.ts'
+import { setShown } from '../shell/core/element_state.ts'
 import { makeReleaseDeclinedError, ParserPolicyError } from './core/load_errors.ts'
 import { formatByteSize } from './core/open_messages.ts'
 import { decideParserChannel, describeParserRefusal, supportsMemory64 } from './core/parser_policy.ts'
@@ -71,7 +72,7 @@ export function createParserAdmission(app: App, loadingScreen: LoadingScreen) {
       `${file.name}（${formatByteSize(file.size)}）较大，当前可用运行内存 ${available}，安全打开至少需要 ${required}。` +
       `可以先关闭正在查看的“${currentName}”，释放它占用的内存再试。` +
       '如仍不足，请打开手机最近任务，关闭暂时不用的应用后再回来打开；无需删除手机里的文件。'
-    ui.largeModelReleaseDialog.classList.remove('hidden')
+    setShown(ui.largeModelReleaseDialog, true)
     requestAnimationFrame(() => ui.releaseCurrentModel.focus({ preventScroll: true }))
     return new Promise((resolve) => {
       answerReleaseDialog = resolve
@@ -79,7 +80,7 @@ export function createParserAdmission(app: App, loadingScreen: LoadingScreen) {
   }
 
   function resolveReleaseDialog(release: boolean) {
-    ui.largeModelReleaseDialog.classList.add('hidden')
+    setShown(ui.largeModelReleaseDialog, false)
     answerReleaseDialog?.(release === true)
     answerReleaseDialog = null
   }
@@ -98,8 +99,8 @@ export function createParserAdmission(app: App, loadingScreen: LoadingScreen) {
     renderer.renderLists.dispose()
     renderer.info.reset()
 
-    ui.toolbar.classList.add('hidden')
-    ui.emptyState.classList.add('hidden')
+    setShown(ui.toolbar, false)
+    setShown(ui.emptyState, false)
     ui.fileName.textContent = `准备打开：${file.name}`
     // The empty scene on the screen shows that the model is gone.
     renderer.render(scene, session.navigation.activeCamera)

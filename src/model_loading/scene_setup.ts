@@ -1,6 +1,7 @@
 import type { Object3D, Points } from 'three'
 import type { App } from '../app.ts'
 import { dataOf } from '../display/core/user_data_keys.ts'
+import { setShown } from '../shell/core/element_state.ts'
 import { disposeModelTree } from './core/disposal.ts'
 import { countLeftOut, type OpenedModelFacts, openedStatusLine } from './core/open_messages.ts'
 import { buildModelPerformanceProfile } from './core/size_tiers.ts'
@@ -121,8 +122,8 @@ export function createSceneSetup(app: App) {
   function showModelPage(file: ModelFileDescriptor, facts: OpenedModelFacts, seconds: number) {
     ui.fileName.textContent = file.name
     shell.showStatusLine(openedStatusLine(facts, seconds))
-    ui.emptyState.classList.add('hidden')
-    ui.toolbar.classList.remove('hidden')
+    setShown(ui.emptyState, false)
+    setShown(ui.toolbar, true)
     navigation.updateViewSessionButtons()
     shell.applyDisplaySettings({ rebuildMaterials: false })
     navigation.setAxisGizmoActive(true)

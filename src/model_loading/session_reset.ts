@@ -1,5 +1,6 @@
 import type { App } from '../app.ts'
 import { reduceViewportPointerState } from '../navigation/core/pointer_tracking.ts'
+import { setShown } from '../shell/core/element_state.ts'
 
 const noPointers = reduceViewportPointerState(null, { type: 'reset' })
 
@@ -22,7 +23,7 @@ export function createSessionReset(app: App) {
     shell.setToolMode('select')
     field.redrawMarkupLayer()
     forgetFile()
-    ui.objectInfo.classList.add('hidden')
+    setShown(ui.objectInfo, false)
     ui.viewport.classList.remove('has-selection')
     selection.renderSelectionDetails()
   }

@@ -1,4 +1,5 @@
 import type { App } from '../app.ts'
+import { setShown } from '../shell/core/element_state.ts'
 import { pageStorage, readStoredText, writeStoredText } from '../shell/core/storage.ts'
 import { formatByteSize } from './core/open_messages.ts'
 import { formatRecentOpenedTime, pickNewestRecentFile } from './core/recent_records.ts'
@@ -16,7 +17,7 @@ export function createStartPage({ ui }: App) {
 
   function offerNewestFile() {
     const newest = pickNewestRecentFile(callNativeJson('listRecentFilesJson'))
-    ui.emptyRecentButton.classList.toggle('hidden', !newest)
+    setShown(ui.emptyRecentButton, newest !== null)
     ui.emptyRecentButton.dataset['recentId'] = newest?.recentId ?? ''
     if (!newest) return
     const size = newest.size ? ` · ${formatByteSize(newest.size)}` : ''
@@ -27,10 +28,10 @@ export function createStartPage({ ui }: App) {
   function showGestureHintOnce() {
     const storage = pageStorage()
     const seen = wasHintSeen(readStoredText(storage, gestureHintKey))
-    ui.emptyGestureHint.classList.toggle('hidden', seen)
+    setShown(ui.emptyGestureHint, !seen)
     if (seen) return
     writeStoredText(storage, gestureHintKey, JSON.stringify({ version: 1, seen: true, seenAt: Date.now() }))
-    setTimeout(() => ui.emptyGestureHint.classList.add('hidden'), gestureHintMs)
+    setTimeout(() => setShown(ui.emptyGestureHint, false), gestureHintMs)
   }
 
   return { refreshEmptyStatePage }
