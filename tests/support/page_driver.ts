@@ -121,8 +121,10 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
     await send('touchEnd', [])
   }
 
-  async function tap(point: Point) {
+  /** A tap, or a long press when the finger is held down. */
+  async function tap(point: Point, heldMs = 0) {
     await send('touchStart', [point])
+    if (heldMs > 0) await page.waitForTimeout(heldMs)
     await send('touchEnd', [])
   }
 

@@ -1,8 +1,8 @@
+import { swallow } from '../../shell/core/pointer_samples.ts'
+
 /** How long a finger rests on a row to open its actions, and how far it may move meanwhile. */
 const LONG_PRESS_MS = 550
 const MOVE_TOLERANCE_PX = 10
-/** The click that follows a long press is no tap. */
-const CLICK_GUARD_MS = 900
 
 const controlSelector = 'button, input, label'
 
@@ -13,7 +13,8 @@ export function installRowGestures(
   vibrate: (durationMs: number) => void,
 ) {
   let press: { pointerId: number; x: number; y: number; row: HTMLElement; timer: number } | null = null
-  let clicksIgnoredUntil = 0
+  /** The finger that opened the actions, until another press begins. */
+  let openingPointer: number | null = null
 
   /** The row under an event, unless one of its controls was meant. */
   function rowOf(event: Event): HTMLElement | null {
@@ -28,9 +29,9 @@ export function installRowGestures(
     press = null
   }
 
-  function finishLongPress(row: HTMLElement) {
+  function finishPress(row: HTMLElement) {
+    openingPointer = press?.pointerId ?? null
     cancelPress()
-    clicksIgnoredUntil = performance.now() + CLICK_GUARD_MS
     openActions(row)
   }
 
@@ -41,7 +42,7 @@ export function installRowGestures(
     row.classList.add('is-long-pressing')
     const timer = window.setTimeout(() => {
       vibrate(32)
-      finishLongPress(row)
+      finishPress(row)
     }, LONG_PRESS_MS)
     press = { pointerId: event.pointerId, x: event.clientX, y: event.clientY, row, timer }
   })
@@ -52,23 +53,26 @@ export function installRowGestures(
   for (const end of ['pointerup', 'pointercancel', 'lostpointercapture']) {
     list.addEventListener(end, cancelPress)
   }
-  list.addEventListener(
+
+  // The actions open under the resting finger: the click of its release would press one of them.
+  const forgetOpeningPointer = () => {
+    openingPointer = null
+  }
+  window.addEventListener('pointerdown', forgetOpeningPointer, { capture: true })
+  window.addEventListener(
     'click',
     (event) => {
-      if (performance.now() < clicksIgnoredUntil && rowOf(event)) {
-        event.preventDefault()
-        event.stopPropagation()
-      }
+      if ((event as PointerEvent).pointerId === openingPointer) swallow(event)
     },
     { capture: true },
   )
+
   list.addEventListener('contextmenu', (event) => {
     const row = rowOf(event)
     if (!row) return
     event.preventDefault()
-    // The system sends this event for the long press as well.
-    if (performance.now() >= clicksIgnoredUntil) finishLongPress(row)
-    else cancelPress()
+    // The system also sends this event in the course of a long press.
+    if (openingPointer === null) finishPress(row)
   })
   list.addEventListener('keydown', (event) => {
     const row = event.target as HTMLElement

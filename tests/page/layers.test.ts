@@ -1,0 +1,131 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { modelFile } from '../support/fixtures.ts'
+import { type Phone, startPhone, type Viewer } from '../support/page_driver.ts'
+
+/** Layers 楼 ─ 墙 and 楼 ─ 窗, and 场地. A wall and a window of 10 × 10 units side by side, no object on 楼 and 场地. */
+function house() {
+  return modelFile('house', (core, document) => {
+    const layers = document.layers()
+    const parentId = layers.findIndex(layers.addLayer('楼', { r: 200, g: 80, b: 60, a: 255 })).id
+    for (const name of ['墙', '窗']) {
+      const layer = new core.Layer()
+      layer.name = name
+      layer.parentLayerId = parentId
+      layers.add(layer)
+    }
+    layers.addLayer('场地', { r: 60, g: 120, b: 60, a: 255 })
+    for (const [index, name] of ['外墙', '大窗'].entries()) {
+      const mesh = new core.Mesh()
+      const left = index * 12
+      for (const [x, y] of [
+        [left, 0],
+        [left + 10, 0],
+        [left + 10, 10],
+        [left, 10],
+      ] as const) {
+        mesh.vertices().add(x, y, 0)
+      }
+      mesh.faces().addQuadFace(0, 1, 2, 3)
+      mesh.normals().computeNormals()
+      const attributes = new core.ObjectAttributes()
+      attributes.name = name
+      attributes.layerIndex = index + 1
+      document.objects().addMesh(mesh, attributes)
+    }
+  })
+}
+
+let phone: Phone
+let viewer: Viewer
+let page: Viewer['page']
+
+beforeAll(async () => {
+  phone = await startPhone()
+})
+afterAll(() => phone.close())
+
+beforeEach(async () => {
+  viewer = await phone.openViewer()
+  page = viewer.page
+  await viewer.openModel((await house()).path)
+  await page.tap('#layersButton')
+  await page.locator('#layersPanel.open').waitFor()
+  return () => viewer.close()
+})
+
+const row = (name: string) => page.locator('.layer-row', { has: page.getByText(name, { exact: true }) })
+const rowNames = () => page.locator('.layer-name').allTextContents()
+const bulb = (name: string) => row(name).locator('.layer-visible')
+const showsLit = (name: string) => bulb(name).getAttribute('aria-pressed')
+
+async function openActions(name: string) {
+  const label = (await row(name).locator('.layer-name').elementHandle())!
+  await label.waitForElementState('stable')
+  const box = (await label.boundingBox())!
+  await viewer.tap({ x: box.x + box.width / 2, y: box.y + box.height / 2 }, 700)
+  await page.locator('#layerActionSheet:not(.hidden)').waitFor()
+  expect(await page.textContent('#layerActionTitle')).toBe(name)
+}
+
+async function applyEdit(action: string, name?: string) {
+  await page.tap(action)
+  if (name !== undefined) await page.fill('#layerEditName', name)
+  await page.tap('#confirmLayerEdit')
+}
+
+test('hiding a layer hides what lies below it, and its sublayers say why', async () => {
+  const expander = row('楼').locator('.layer-expander')
+  await expander.tap()
+  expect(await rowNames()).toEqual(['楼', '场地'])
+  await expander.tap()
+  expect(await rowNames()).toEqual(['楼', '墙', '窗', '场地'])
+
+  const everything = await viewer.drawnShare()
+  await bulb('楼').tap()
+  await expect.poll(viewer.drawnShare).toBeLessThan(everything / 4)
+  expect(await showsLit('墙')).toBe('false')
+  expect(await bulb('墙').getAttribute('title')).toContain('上级隐藏')
+
+  await bulb('墙').tap()
+  await bulb('墙').tap()
+  await viewer.toastText('本层已设为显示，上级图层仍隐藏')
+  await bulb('楼').tap()
+  await expect.poll(viewer.drawnShare).toBeCloseTo(everything, 1)
+
+  await row('楼').locator('.layer-lock').tap()
+  await row('窗').locator('.layer-lock').tap()
+  await viewer.toastText('该图层受上级图层锁定')
+  expect(viewer.problems).toEqual([])
+})
+
+test('a long press opens the actions: rename, create, show alone, delete', async () => {
+  await openActions('墙')
+  await applyEdit('#renameLayerAction', ' 窗 ')
+  await viewer.toastText('同一父层下已有同名图层')
+  await page.fill('#layerEditName', '外墙面')
+  await page.tap('#confirmLayerEdit')
+  await viewer.toastText('已将“墙”改为“外墙面”')
+
+  await openActions('场地')
+  await page.tap('#createLayerAction')
+  await page.selectOption('#layerCreatePosition', 'child')
+  await page.fill('#layerEditName', '围挡')
+  await page.tap('#confirmLayerEdit')
+  await viewer.toastText('已新建子图层“围挡”')
+  expect(await rowNames()).toEqual(['楼', '外墙面', '窗', '场地', '围挡（会话）'])
+
+  const everything = await viewer.drawnShare()
+  await openActions('窗')
+  await page.tap('#isolateLayerAction')
+  await viewer.toastText('当前只显示“楼::窗”及其子层（1 个显示物件）')
+  await expect.poll(viewer.drawnShare).toBeLessThan(everything * 0.8)
+
+  await page.tap('#layersButton')
+  await page.tap('#showAllLayers')
+  await openActions('楼')
+  await applyEdit('#deleteLayerAction')
+  await viewer.toastText('已删除“楼”及 2 个物件')
+  expect(await rowNames()).toEqual(['场地', '围挡（会话）'])
+  await expect.poll(viewer.drawnShare).toBeLessThan(everything / 4)
+  expect(viewer.problems).toEqual([])
+})
