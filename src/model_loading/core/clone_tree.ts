@@ -1,9 +1,6 @@
 import type { Light, Mesh, Object3D } from 'three'
-import { dataOf, type SceneObjectData } from '../../display/core/user_data_keys.ts'
 
 export interface CloneTreeOptions {
-  /** What a copy keeps in its `userData`; a shallow copy when not given. */
-  copyData?: (data: SceneObjectData, source: Object3D) => SceneObjectData
   /** Children that are left out with all that lies below them. */
   excludeChild?: (child: Object3D) => boolean
   /** Receives the copy of every source node. */
@@ -12,9 +9,9 @@ export interface CloneTreeOptions {
 
 /** Copies an object with everything below it. Geometries and materials are shared, and so are the records in `userData`. */
 export function cloneTree<T extends Object3D>(source: T, options: CloneTreeOptions = {}): T {
-  const { copyData = (data) => ({ ...data }), excludeChild, copies } = options
+  const { excludeChild, copies } = options
   const copy = cloneNode(source)
-  copy.userData = copyData(dataOf(source), source)
+  copy.userData = { ...source.userData }
   copies?.set(source, copy)
   for (const child of source.children) {
     if (excludeChild?.(child)) continue

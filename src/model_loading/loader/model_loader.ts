@@ -67,10 +67,7 @@ export class ModelLoader extends Loader<Group> {
     this.surroundings = surroundings
     this.workerPool = new WorkerPool(
       () => this.startWorker(),
-      (warning) => {
-        this.warnings.push(warning)
-        console.warn('3DM:', warning.message, warning)
-      },
+      (warning) => this.warnings.push(warning),
     )
   }
 
@@ -143,6 +140,7 @@ export class ModelLoader extends Loader<Group> {
       this.throwIfCancelledSince(generation)
     })
     this.warnings = root.userData.warnings
+    if (this.warnings.length > 0) console.warn('3DM:', this.warnings)
     return root
   }
 

@@ -1,0 +1,32 @@
+import { BufferAttribute, BufferGeometry, Group, Mesh, MeshBasicMaterial, SpotLight } from 'three'
+import { expect, test } from 'vitest'
+import { cloneTree } from './clone_tree.ts'
+
+test('a copy shares geometry, material and stored records, but has its own list of them', () => {
+  const positions = new BufferAttribute(new Float32Array(3), 3)
+  const mesh = new Mesh(new BufferGeometry(), new MeshBasicMaterial())
+  mesh.userData = { tavikScaledAnnotationPosition: positions }
+  mesh.position.set(1, 2, 3)
+  const overlay = new Group()
+  const group = new Group().add(mesh, overlay)
+
+  const copies = new Map()
+  const copy = cloneTree(group, { excludeChild: (child) => child === overlay, copies })
+  expect(copy.children).toHaveLength(1)
+  const [meshCopy] = copy.children as [Mesh]
+  expect(copies.get(mesh)).toBe(meshCopy)
+  expect(meshCopy.position.toArray()).toEqual([1, 2, 3])
+  expect(meshCopy.geometry).toBe(mesh.geometry)
+  expect(meshCopy.material).toBe(mesh.material)
+  expect(meshCopy.userData.tavikScaledAnnotationPosition).toBe(positions)
+  meshCopy.userData.mark = true
+  expect(mesh.userData).toEqual({ tavikScaledAnnotationPosition: positions })
+})
+
+test('a copied light aims at its own copy of the target', () => {
+  const light = new SpotLight()
+  light.add(light.target)
+  const copy = cloneTree(new Group().add(light)).children[0] as SpotLight
+  expect(copy.target).toBe(copy.children[0])
+  expect(copy.target).not.toBe(light.target)
+})
