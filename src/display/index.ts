@@ -102,6 +102,9 @@ const notBuiltYet = {
   closeSectionPanel() {},
   syncSectionPanel() {},
   applySectionPanelInputs() {},
+  toggleSectionPlane() {},
+  recenterSectionPlane() {},
+  previewSectionDepth() {},
   resetSectionPlane() {},
   deleteSectionPlane: () => false,
   resetSectionPlaneHandle() {},
@@ -116,6 +119,7 @@ const notBuiltYet = {
   handleWorkplanePickTap: () => false,
   closeWorkplanePanel() {},
   applyWorkplane: () => false,
+  restoreWorldWorkplane() {},
   resetWorkplane() {},
 
   rebuildWorldGrid() {},

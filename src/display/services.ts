@@ -188,6 +188,12 @@ export interface DisplayServices {
   applySectionPanelInputs(options?: { rebuildMaterials?: boolean }): void
   /** Drops the plane without a word. */
   resetSectionPlane(): void
+  /** Switches the placed plane's cut off or on and says so; its place is kept. */
+  toggleSectionPlane(): void
+  /** The panel's reset: the plane back to the middle of the model, cutting, not flipped, without a depth of its own. */
+  recenterSectionPlane(): void
+  /** Shows a typed depth, in millimetres, before it is taken over. */
+  previewSectionDepth(depthMillimeters: number): void
   /** Deletes the placed plane; false without one. */
   deleteSectionPlane(options?: { announce?: boolean }): boolean
   /** Puts the plane back to the middle of what is shown, level, at its default size. */
@@ -213,6 +219,8 @@ export interface DisplayServices {
   closeWorkplanePanel(): void
   /** Makes a record the workplane and shows its grid; false for a failure record. */
   applyWorkplane(record: WorkplaneRecord | WorkplaneFailure, label?: string): boolean
+  /** Makes the world's XY plane the workplane, and drops a running pick. */
+  restoreWorldWorkplane(): void
   /** Back to the world's XY plane, grid hidden. */
   resetWorkplane(): void
 

@@ -41,6 +41,8 @@ const notBuiltYet = {
   setAutoOrbitRunning: () => false,
   stopAutoOrbit() {},
   stepAutoOrbit() {},
+  setAutoOrbitSpeed() {},
+  setAutoOrbitDirection() {},
   updateAutoOrbitPanel() {},
   openAutoOrbitPanel() {},
   closeAutoOrbitPanel() {},

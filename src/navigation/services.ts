@@ -102,6 +102,9 @@ export interface NavigationServices {
   stopAutoOrbit(options?: { closePanel?: boolean }): void
   /** Turns the view by the time since the last frame. */
   stepAutoOrbit(frameTime: number): void
+  /** Degrees per second, kept within 1 to 60. */
+  setAutoOrbitSpeed(speed: number): void
+  setAutoOrbitDirection(direction: 'clockwise' | 'counterclockwise'): void
   updateAutoOrbitPanel(): void
   openAutoOrbitPanel(): void
   closeAutoOrbitPanel(): void

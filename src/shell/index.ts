@@ -7,6 +7,7 @@ import { createCommandGroups } from './command_groups.ts'
 import { setDialogOpen, trapDialogFocus, wireDialogKeys } from './dialogs.ts'
 import { createFeedback } from './feedback.ts'
 import { createFrameLoop } from './frame_loop.ts'
+import { createKeyboard } from './keyboard.ts'
 import { installKeyboardSafeDialogs } from './keyboard_safe_dialogs.ts'
 import { createMenus } from './menus.ts'
 import { createOnline } from './online/index.ts'
@@ -19,9 +20,16 @@ import { createSettings } from './settings/index.ts'
 import { createToolGuide } from './tool_guide.ts'
 import { createToolModes } from './tool_modes.ts'
 import { createToolbar } from './toolbar.ts'
+import { wireEditingControls } from './wiring/editing.ts'
+import { wireFieldControls } from './wiring/field.ts'
 import { wireFileControls } from './wiring/files.ts'
 import { wireLayerControls } from './wiring/layers.ts'
+import { wireMeasuringControls } from './wiring/measuring.ts'
+import { wireSectionControls } from './wiring/section.ts'
+import { wireSelectionControls } from './wiring/selection.ts'
+import { wireViewControls } from './wiring/views.ts'
 import { wireVisibilityControls } from './wiring/visibility.ts'
+import { wireWindowEvents } from './wiring/window_events.ts'
 
 export function createShell(app: App): ShellServices {
   const settings = createSettings(app)
@@ -31,6 +39,7 @@ export function createShell(app: App): ShellServices {
   const toolbar = createToolbar(app)
   const toolGuide = createToolGuide(app)
   const { wireCommandButtons } = createCommandButtons(app)
+  const { installKeyboard } = createKeyboard(app)
 
   return {
     ...notBuiltYet,
@@ -69,6 +78,14 @@ export function createShell(app: App): ShellServices {
       wireFileControls(app)
       wireLayerControls(app)
       wireVisibilityControls(app)
+      wireViewControls(app)
+      wireSectionControls(app)
+      wireSelectionControls(app)
+      wireMeasuringControls(app)
+      wireFieldControls(app)
+      wireEditingControls(app)
+      installKeyboard()
+      wireWindowEvents(app)
     },
   }
 }

@@ -1,0 +1,97 @@
+import type { App } from '../../app.ts'
+import { wireDialogKeys } from '../dialogs.ts'
+import { onClick, onDataClick } from './listeners.ts'
+
+/** Undo, the transform gizmo with its panel, and the dialogs of the edit commands. */
+export function wireEditingControls(app: App) {
+  wireHistoryAndCommands(app)
+  wireTransformPanel(app)
+  wireRotation(app)
+  wireProperties(app)
+  wireGeometryParameters(app)
+}
+
+function wireHistoryAndCommands({ ui, shell, edit }: App) {
+  ui.undoSessionEdit.addEventListener('click', () => edit.runHistoryStep('undo'))
+  ui.redoSessionEdit.addEventListener('click', () => edit.runHistoryStep('redo'))
+  ui.restoreDeletedObjects.addEventListener('click', () => {
+    shell.closeFloatingMenus()
+    edit.restoreSessionDeletedObjects()
+  })
+  ui.duplicateSurfaceEdgeTool.addEventListener('click', () => edit.startDuplicateEdge())
+  ui.advancedModelingCommands.addEventListener('click', (event) => edit.handleAdvancedCommandClick(event))
+  ui.surfacePictureInput.addEventListener('change', () => {
+    const picture = ui.surfacePictureInput.files?.[0]
+    if (picture) edit.loadPictureSurfaceImage(picture)
+  })
+  ui.applyTextEdit.addEventListener('click', () => edit.commitTextEdit())
+  ui.applyBatchAnnotationStyle.addEventListener('click', () => edit.commitBatchAnnotationStyle())
+}
+
+function wireTransformPanel({ ui, session, edit }: App) {
+  ui.toggleTransformGizmo.addEventListener('click', () =>
+    edit.setTransformGizmoEnabled(!session.edit.transformGizmoEnabled),
+  )
+  ui.closeTransformPanel.addEventListener('click', () => edit.disableTransformGizmo({ announce: true }))
+  ui.transformSpace.addEventListener('click', () => edit.toggleTransformSpace())
+  ui.transformReset.addEventListener('click', () => edit.resetSessionAdjustments())
+
+  const close = () => edit.closeTransformPrecisionDialog({ restoreFocus: true })
+  for (const type of ['pointerdown', 'pointerup', 'pointercancel', 'click'] as const) {
+    ui.transformPrecisionBackdrop.addEventListener(type, (event) => edit.handlePrecisionBackdrop(event))
+  }
+  onClick([ui.closeTransformPrecision, ui.cancelTransformPrecision], close)
+  wireDialogKeys(ui.transformPrecisionDialog, close)
+  ui.transformPrecisionForm.addEventListener('submit', (event) => edit.applyPrecisionInput(event))
+  onDataClick(ui.transformPrecisionDirection, 'direction', (direction) =>
+    edit.setPrecisionDirection(Number(direction)),
+  )
+  ui.transformPrecisionInput.addEventListener('input', () => {
+    ui.transformPrecisionError.textContent = ''
+  })
+}
+
+function wireRotation({ ui, edit }: App) {
+  const cancel = () => edit.hideRotate3dDialog({ cancelled: true })
+  ui.rotate3dForm.addEventListener('submit', (event) => edit.applyRotate3dAngle(event))
+  onClick([ui.closeRotate3dDialog, ui.cancelRotate3dDialog, ui.rotate3dBackdrop], cancel)
+  wireDialogKeys(ui.rotate3dDialog, cancel)
+}
+
+function wireProperties({ ui, edit }: App) {
+  const close = () => edit.closeObjectPropertiesDialog({ restoreFocus: true })
+  onClick([ui.closeObjectProperties, ui.cancelObjectProperties, ui.objectPropertiesBackdrop], close)
+  wireDialogKeys(ui.objectPropertiesDialog, close)
+  ui.objectPropertiesForm.addEventListener('submit', (event) => edit.submitObjectProperties(event))
+
+  const { objectPropertiesColorSource: source, objectPropertiesColor: color } = ui
+  source.addEventListener('change', () => {
+    color.disabled = false
+  })
+  color.addEventListener('input', () => {
+    source.value = 'object'
+  })
+}
+
+function wireGeometryParameters({ ui, session, edit }: App) {
+  const close = () => edit.closeGeometryParameterDialog()
+  onClick([ui.closeGeometryParameter, ui.cancelGeometryParameter, ui.geometryParameterBackdrop], close)
+  wireDialogKeys(ui.geometryParameterDialog, close)
+  ui.geometryParameterForm.addEventListener('submit', (event) => {
+    event.preventDefault()
+    const distance = Number(ui.geometryParameterValue.value)
+    const pointCount = Math.min(512, Math.max(2, Number.parseInt(ui.geometryParameterCount.value, 10) || 16))
+    switch (session.edit.geometryParameterCommand) {
+      case 'offset-curve':
+        edit.offsetSelectedCurves(distance)
+        break
+      case 'offset-surface':
+        edit.offsetSelectedSurfaces(distance)
+        break
+      case 'rebuild':
+        edit.rebuildSelectedGeometry(pointCount)
+        break
+    }
+    close()
+  })
+}

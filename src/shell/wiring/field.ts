@@ -1,0 +1,134 @@
+import type { App } from '../../app.ts'
+import { validateSizeLevel } from '../../measure/core/size_scale.ts'
+import { wireDialogKeys } from '../dialogs.ts'
+import { onBackdropPress, onClick, onEscape, onKey } from './listeners.ts'
+
+/** The site panel with its search and issues, markups, screenshots and captures. */
+export function wireFieldControls(app: App) {
+  wireFieldPanel(app)
+  wireMarkupPlacement(app)
+  wireMarkupText(app)
+  wireScreenshots(app)
+  wireCapture(app)
+}
+
+function wireFieldPanel({ ui, shell, field }: App) {
+  ui.fieldButton.addEventListener('click', () => field.openFieldPanel())
+  ui.closeField.addEventListener('click', () => shell.closeLayersAndFieldPanels())
+  ui.searchBoard.addEventListener('click', () => field.runFieldSearch())
+  onKey(ui.boardSearch, 'Enter', () => field.runFieldSearch())
+  ui.applyFilters.addEventListener('click', () => field.applyFilters())
+  ui.clearFilters.addEventListener('click', () => field.clearFilters())
+
+  ui.addArrow.addEventListener('click', () => {
+    shell.closeLayersAndFieldPanels()
+    shell.setToolMode('arrow')
+    shell.showToast('在模型画面上拖动，绘制问题箭头')
+  })
+  ui.addText.addEventListener('click', () => {
+    shell.closeLayersAndFieldPanels()
+    field.openMarkupAnchorDialog('text', { returnFocus: ui.fieldButton })
+  })
+  ui.clearMarkup.addEventListener('click', () => field.clearAllMarkups())
+  ui.saveIssue.addEventListener('click', () => field.saveSiteIssue())
+  ui.shareScreenshot.addEventListener('click', () => void field.runSiteScreenshotOutput('share'))
+}
+
+function wireMarkupPlacement({ ui, session, field }: App) {
+  ui.chooseMarkupAnchorScreen.addEventListener('click', () => field.startMarkupPlacement('screen'))
+  ui.chooseMarkupAnchorModel.addEventListener('click', () => field.startMarkupPlacement('model'))
+  ui.chooseMarkupAnchorPlane.addEventListener('click', () => field.openMarkupPlaneDialog())
+  const cancelAnchor = () => field.cancelMarkupPlacement()
+  onClick([ui.cancelMarkupAnchorMode, ui.dismissMarkupAnchorMode], cancelAnchor)
+  wireDialogKeys(ui.markupAnchorModeDialog, cancelAnchor)
+
+  const planes = [
+    [ui.chooseMarkupPlaneWorldXY, () => field.worldMarkupPlane('world-xy')],
+    [ui.chooseMarkupPlaneWorldXZ, () => field.worldMarkupPlane('world-xz')],
+    [ui.chooseMarkupPlaneWorldYZ, () => field.worldMarkupPlane('world-yz')],
+    [ui.chooseMarkupPlaneViewport, () => field.currentViewMarkupPlane()],
+    [ui.chooseMarkupPlaneWorkplane, () => field.workplaneMarkupPlane(session.display.workplane)],
+  ] as const
+  for (const [button, planeOf] of planes) {
+    button.addEventListener('click', () => field.startMarkupPlacement('plane', planeOf()))
+  }
+  const backToAnchors = () => field.returnToMarkupAnchorDialog()
+  onClick([ui.cancelMarkupPlaneMode, ui.dismissMarkupPlaneMode], backToAnchors)
+  wireDialogKeys(ui.markupPlaneModeDialog, backToAnchors)
+}
+
+function wireMarkupText({ ui, field }: App) {
+  ui.editSelectedMarkup.addEventListener('click', () => field.editSelectedMarkup())
+  ui.convertSelectedMarkup.addEventListener('click', () => field.convertSelectedMarkup())
+  ui.deleteSelectedMarkup.addEventListener('click', () => field.deleteSelectedMarkups())
+
+  const close = () => field.closeMarkupTextDialog()
+  ui.cancelMarkupText.addEventListener('click', close)
+  ui.confirmMarkupText.addEventListener('click', () => field.confirmMarkupTextDialog())
+  onBackdropPress(ui.markupTextDialog, close)
+  ui.markupTextInput.addEventListener('keydown', (event) => {
+    if (event.key === 'Escape') close()
+    else if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) field.confirmMarkupTextDialog()
+  })
+
+  ui.markupTextSize.addEventListener('input', () => field.setMarkupTextSize(Number(ui.markupTextSize.value)))
+  ui.markupTextSizeNumber.addEventListener('input', () => {
+    const typed = validateSizeLevel(ui.markupTextSizeNumber.value)
+    if (typed.ok) field.setMarkupTextSize(typed.value, { writeNumber: false })
+  })
+  ui.markupTextSizeNumber.addEventListener('change', () => field.readMarkupTextSize({ announce: true }))
+  ui.markupTextSliderMaximum.addEventListener('change', () =>
+    field.applyMarkupSliderMaximum({ announce: true }),
+  )
+  ui.markupArrowSize.addEventListener('input', () =>
+    field.readArrowSizeLevel(ui.markupArrowSize, ui.markupArrowSizeValue),
+  )
+}
+
+function wireScreenshots({ ui, session, field }: App) {
+  const close = () => field.hideScreenshotPanel({ restoreFocus: true })
+  ui.closeScreenshotPanel.addEventListener('click', close)
+  onEscape(ui.screenshotPanel, close)
+  ui.saveScreenshotButton.addEventListener('click', () => void field.runSiteScreenshotOutput('save'))
+  ui.shareScreenshotClientButton.addEventListener('click', () => void field.runSiteScreenshotOutput('share'))
+  ui.openHighResolutionScreenshotButton.addEventListener('click', () => {
+    field.hideScreenshotPanel()
+    const { quadViewActive, activeQuadView } = session.navigation
+    if (quadViewActive) field.openCaptureDialog(activeQuadView, 'quad')
+    else field.openCaptureDialog('iso', 'single')
+  })
+}
+
+function wireCapture({ ui, shell, field }: App) {
+  const typeSize = (edited: 'width' | 'height') => () => {
+    ui.quadCapturePreset.value = 'custom'
+    field.updateCaptureSize(edited)
+  }
+  ui.quadCaptureWidth.addEventListener('input', typeSize('width'))
+  ui.quadCaptureHeight.addEventListener('input', typeSize('height'))
+  ui.quadCaptureAspect.addEventListener('change', () => field.updateCaptureSize('width'))
+  ui.quadCaptureMultiplier.addEventListener('input', () => field.updateCaptureSize())
+  for (const choice of [ui.quadCapturePreset, ui.quadCaptureView]) {
+    choice.addEventListener('change', () => field.applyCapturePreset())
+  }
+  for (const option of [ui.quadCaptureGrid, ui.quadCaptureWorldAxes, ui.quadCapturePlaneAxes]) {
+    option.addEventListener('change', () => field.updateCaptureSize())
+  }
+  ui.quadCaptureTransparent.addEventListener('change', () => {
+    // These presets are smaller with a transparent background.
+    if (['hd', '1080'].includes(ui.quadCapturePreset.value)) field.applyCapturePreset()
+    else field.updateCaptureSize()
+  })
+
+  ui.quadCaptureRefresh.addEventListener('click', () => field.refreshCapturePreview())
+  const close = () => field.closeCaptureDialog()
+  onClick([ui.quadCaptureClose, ui.quadCaptureBackdrop], close)
+  wireDialogKeys(ui.quadCapturePanel, close)
+  ui.quadCaptureSave.addEventListener('click', () => {
+    if (!field.updateCaptureSize().ok) return
+    const capture = field.activeCaptureSession()
+    if (capture)
+      void field.saveHighResolutionCapture(capture.view, capture.context, field.readCaptureSettings())
+    else shell.showToast('视窗或模型已改变，请重新打开截取设置')
+  })
+}

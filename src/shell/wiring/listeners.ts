@@ -1,0 +1,34 @@
+/** Runs the same on a click of each of these. */
+export function onClick(elements: readonly Element[], run: () => void) {
+  for (const element of elements) element.addEventListener('click', run)
+}
+
+/** Runs on a click on, or inside, an element that carries the data attribute, with its value. */
+export function onDataClick(container: Element, attribute: string, run: (value: string) => void) {
+  container.addEventListener('click', (event) => {
+    const value = (event.target as Element).closest(`[data-${attribute}]`)?.getAttribute(`data-${attribute}`)
+    if (value) run(value)
+  })
+}
+
+/** Runs on a press beside a dialog's card: its backdrop is the dialog element itself. */
+export function onBackdropPress(dialog: Element, run: () => void) {
+  dialog.addEventListener('pointerdown', ({ target }) => {
+    if (target === dialog) run()
+  })
+}
+
+/** Runs on the key unless it ends a word of the input method. */
+export function onKey(element: HTMLElement, key: string, run: (event: KeyboardEvent) => void) {
+  element.addEventListener('keydown', (event) => {
+    if (event.key === key && !event.isComposing) run(event)
+  })
+}
+
+/** Escape closes a panel that does not keep the focus inside. */
+export function onEscape(panel: HTMLElement, close: () => void) {
+  onKey(panel, 'Escape', (event) => {
+    event.preventDefault()
+    close()
+  })
+}

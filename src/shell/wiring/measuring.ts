@@ -1,0 +1,83 @@
+import type { App } from '../../app.ts'
+import { trapDialogFocus, wireDialogKeys } from '../dialogs.ts'
+import { onBackdropPress, onClick, onEscape } from './listeners.ts'
+
+/** The style dialogs of measurements, the font size of several marks, and the edge analysis. */
+export function wireMeasuringControls(app: App) {
+  wireStyleDialogs(app)
+  wireBatchSize(app)
+  wireEdgeAnalysis(app)
+}
+
+function wireStyleDialogs({ ui, measure }: App) {
+  ui.separateAreaBatch.addEventListener('click', () => measure.createSeparateAreaMarks())
+  ui.totalAreaBatch.addEventListener('click', () => measure.createTotalAreaMark())
+  const cancelBatch = () => measure.cancelAreaBatchChoice()
+  onClick([ui.cancelAreaBatch, ui.dismissAreaBatch], cancelBatch)
+  wireDialogKeys(ui.areaBatchDialog, cancelBatch)
+
+  ui.chooseAreaAnnotation.addEventListener('click', () => measure.chooseMeasurementStyle('annotation'))
+  ui.chooseAreaText.addEventListener('click', () => measure.chooseMeasurementStyle('text'))
+  const cancelStyle = () => measure.cancelMeasurementStyle()
+  onClick([ui.cancelAreaStyle, ui.dismissAreaStyle], cancelStyle)
+  wireDialogKeys(ui.areaStyleDialog, cancelStyle)
+
+  ui.choosePointCoordinateAnnotation.addEventListener('click', () =>
+    measure.choosePointCoordinateStyle('annotation'),
+  )
+  ui.choosePointCoordinateLeader.addEventListener('click', () => measure.choosePointCoordinateStyle('leader'))
+  const cancelPoint = () => measure.cancelPointCoordinateStyleChoice()
+  onClick([ui.cancelPointCoordinateStyle, ui.dismissPointCoordinateStyle], cancelPoint)
+  wireDialogKeys(ui.pointCoordinateStyleDialog, cancelPoint)
+}
+
+function wireBatchSize({ ui, session, measure }: App) {
+  const dialog = ui.batchMeasurementSizeDialog
+  const close = () => measure.closeBatchMeasurementSizeDialog()
+  onClick([ui.closeBatchMeasurementSize, ui.cancelBatchMeasurementSize], close)
+  onBackdropPress(dialog, close)
+  ui.applyBatchMeasurementSize.addEventListener('click', () => measure.applyBatchMeasurementSize())
+
+  const { batchMeasurementSizeSlider: slider, batchMeasurementSizeNumber: number } = ui
+  slider.addEventListener('input', () =>
+    measure.previewBatchMeasurementSize(slider.value, { writeNumber: true }),
+  )
+  number.addEventListener('input', () => measure.previewBatchMeasurementSize(number.value))
+  number.addEventListener('change', () =>
+    measure.previewBatchMeasurementSize(number.value, { writeNumber: true }),
+  )
+  ui.batchMeasurementSizeMaximum.addEventListener('change', () => measure.applyBatchSizeSliderMaximum())
+
+  dialog.addEventListener('keydown', (event) => {
+    if (event.key === 'Escape') {
+      event.preventDefault()
+      event.stopPropagation()
+      close()
+    } else if (event.key === 'Enter') {
+      event.preventDefault()
+      measure.applyBatchMeasurementSize()
+    } else {
+      trapDialogFocus(event, dialog)
+    }
+  })
+  window.addEventListener('blur', () => {
+    if (session.measure.batchMeasurementSizeSession) {
+      measure.closeBatchMeasurementSizeDialog({ restoreFocus: false })
+    }
+  })
+}
+
+function wireEdgeAnalysis({ ui, measure }: App) {
+  ui.nakedEdgeModeAll.addEventListener('change', () => measure.setEdgeAnalysisMode('all'))
+  ui.nakedEdgeModeNaked.addEventListener('change', () => measure.setEdgeAnalysisMode('naked'))
+  ui.nakedEdgeModeNonManifold.addEventListener('change', () => measure.setEdgeAnalysisMode('non-manifold'))
+  ui.zoomNakedEdgeAnalysis.addEventListener('click', () => measure.zoomEdgeAnalysis())
+  ui.addNakedEdgeAnalysisObjects.addEventListener('click', () => measure.addEdgeAnalysisObjects())
+  ui.removeNakedEdgeAnalysisObjects.addEventListener('click', () => measure.removeEdgeAnalysisObjects())
+  const close = () => measure.stopEdgeAnalysis({ announce: true })
+  ui.closeNakedEdgeAnalysis.addEventListener('click', close)
+  onEscape(ui.nakedEdgeAnalysisPanel, () => {
+    close()
+    ui.nakedEdgeAnalysisTool.focus()
+  })
+}

@@ -1,0 +1,17 @@
+import type { App } from '../../app.ts'
+
+/** Errors that nobody caught, and what ends when the page goes to the background. */
+export function wireWindowEvents({ session, shell, loading, navigation }: App) {
+  window.addEventListener('error', (event) => console.error(event.error ?? event.message))
+  window.addEventListener('unhandledrejection', ({ reason }) => {
+    console.error(reason)
+    shell.showToast(`加载异常：${reason?.message || '未知错误'}`, 6500)
+  })
+  window.addEventListener('resize', () => loading.syncLayerListScrollbar())
+  document.addEventListener('visibilitychange', () => {
+    if (!document.hidden) return
+    navigation.stopAutoOrbit()
+    shell.cancelSingleTitleLongPress()
+    session.shell.lastSingleTitleTap = null
+  })
+}
