@@ -62,7 +62,13 @@ test('a decode hands on chunks and warnings, answers the document and ends its w
 test('an error of the worker reaches the caller with its facts; a crash after it changes nothing', async () => {
   const { threads, decode } = startPool()
   const document = decode()
-  const detail = { name: '', message: 'out of memory', code: 'E1', stack: 'at core', rhinoWasmCoreSha256: 'ab' }
+  const detail = {
+    name: '',
+    message: 'out of memory',
+    code: 'E1',
+    stack: 'at core',
+    rhinoWasmCoreSha256: 'ab',
+  }
   threads[0]!.reply({ type: 'error', id: 1, error: detail })
   threads[0]!.crash('later')
   await expect(document).rejects.toMatchObject({ ...detail, name: 'Rhino3dmDecodeError' })
