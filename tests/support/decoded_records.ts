@@ -15,10 +15,10 @@ export function attributesOf(
   id: string,
   more: Partial<CompactObjectAttributes> = {},
 ): CompactObjectAttributes {
-  const color = { r: 255, g: 0, b: 0, a: 255 }
   return {
     id,
     name: id,
+    url: '',
     layerIndex: 0,
     mode: { name: 'ObjectMode_Normal', value: 0 },
     visible: true,
@@ -28,9 +28,7 @@ export function attributesOf(
     colorSource: { name: 'ObjectColorSource_ColorFromLayer', value: 0 },
     castsShadows: true,
     receivesShadows: true,
-    objectColor: color,
-    plotColor: color,
-    drawColor: color,
+    drawColor: { r: 255, g: 0, b: 0, a: 255 },
     geometry: {},
     ...more,
   }

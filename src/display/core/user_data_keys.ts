@@ -64,7 +64,8 @@ type Triple = [x: number, y: number, z: number]
 export interface SceneObjectData {
   // Written while the model is built
 
-  attributes?: CompactObjectAttributes
+  /** Shared by all placements of a block member: an edit puts a new record in its place. */
+  attributes?: Readonly<CompactObjectAttributes>
   /** "Mesh", "Brep", "Curve", "TextDot", "InstanceReference" …; parts of an annotation carry its kind. */
   objectType?: string
   brepFaceCount?: number
@@ -85,7 +86,7 @@ export interface SceneObjectData {
   instanceKey?: string
   instanceReferenceId?: string
   instanceDefinitionId?: string
-  instanceAttributes?: CompactObjectAttributes
+  instanceAttributes?: Readonly<CompactObjectAttributes>
   instanceDefinitionAttributes?: Record<string, unknown>
   instanceDefinition?: InstanceDefinitionInfo
   userStrings?: UserStringPairs
