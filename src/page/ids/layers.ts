@@ -2,10 +2,10 @@
 export const layerElements = {
   layersPanel: 'aside',
   layerCount: 'p',
-  showAllLayers: 'button',
-  hideAllLayers: 'button',
   closeLayers: 'button',
   layerCurrentStatus: 'p',
+  showAllLayers: 'button',
+  hideAllLayers: 'button',
   layerList: 'div',
   layerScrollWrap: 'label',
   layerScroll: 'input',
