@@ -91,5 +91,8 @@ export const WORKER_ERRORS = {
   memoryAllocationCode: 'R3DM_INPUT_ALLOCATION_FAILED',
 } as const
 
+/** Begins every warning text but those about a single Brep face. */
+export const LOADER_WARNING_PREFIX = '3DM loader: '
+
 /** Stands in the program of a slice-reading worker, by which the page recognises a complete one. */
 export const SLICE_WORKER_MARKER = 'TAVIK_INCREMENTAL_BLOB_WORKER_V1'

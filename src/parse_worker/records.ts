@@ -5,13 +5,13 @@
 // ── Plain copies of core values ──────────────────────────────────────────────────────────────────────────────────
 
 /** An enumeration value of the core, such as {name: "ObjectMaterialSource_MaterialFromLayer", value: 0}. */
-export interface EnumValueRecord {
+export type EnumValueRecord = {
   name: string
   value: number
 }
 
-/** Channels from 0 to 255, except in lights, where they run from 0 to 1. */
-export interface ColorRecord {
+/** Channels from 0 to 255; those of lights and physically based materials from 0 to 1. */
+export type ColorRecord = {
   r: number
   g: number
   b: number
@@ -167,7 +167,6 @@ export interface InstanceReferenceGeometry {
   parentIdefId: string
   /** `array`: the transform's 16 entries row by row. */
   xform: { array: number[] }
-  [member: string]: PlainValue | { array: number[] }
 }
 
 // ── Annotations ──────────────────────────────────────────────────────────────────────────────────────────────────
@@ -271,6 +270,7 @@ export interface CompactGeometryMetadata {
 export interface CompactObjectAttributes {
   id: string
   name: string
+  url: string
   layerIndex: number
   /** "ObjectMode_Normal", "ObjectMode_Hidden", "ObjectMode_Locked" or "ObjectMode_InstanceDefinitionObject". */
   mode: EnumValueRecord
@@ -279,12 +279,10 @@ export interface CompactObjectAttributes {
   materialIndex: number
   materialSource: EnumValueRecord
   colorSource: EnumValueRecord
-  castsShadows: boolean
-  receivesShadows: boolean
-  objectColor: ColorRecord
-  plotColor: ColorRecord
   /** The colour that holds after layer and material have been asked. */
   drawColor: ColorRecord
+  castsShadows: boolean
+  receivesShadows: boolean
   /** Absent without groups. */
   groupIds?: number[]
   /** Absent without user text. */
@@ -292,7 +290,6 @@ export interface CompactObjectAttributes {
   /** Absent when no view has a display mode of its own for this object. */
   displayModeOverrides?: DisplayModeOverride[]
   geometry: CompactGeometryMetadata
-  [member: string]: unknown
 }
 
 /** Geometry by object type. */

@@ -1,2 +1,23 @@
-/** The parse worker's message loop. */
-export {}
+import { createMessageLoop } from './message_loop.ts'
+import type { LibraryConfig, WorkerRequest } from './messages.ts'
+import type { ReadingCore } from './reading/core_types.ts'
+
+/**
+ * The parse worker's program. It is bundled as a classic script and stands behind the reading core's own script, whose
+ * factory it finds in the scope that both share.
+ */
+declare const rhino3dm: (config: LibraryConfig) => Promise<ReadingCore>
+
+const scope = globalThis as unknown as {
+  onmessage: (event: { data: WorkerRequest }) => void
+  postMessage(message: unknown, transfer: Transferable[]): void
+  close(): void
+}
+
+const handleMessage = createMessageLoop({
+  startCore: async (config) => rhino3dm(config),
+  post: (reply, transfer = []) => scope.postMessage(reply, transfer),
+  close: () => scope.close(),
+})
+
+scope.onmessage = ({ data }) => void handleMessage(data)

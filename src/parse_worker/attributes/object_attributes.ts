@@ -1,0 +1,114 @@
+import { readRhinoObjectDisplayModeOverrides } from '../core/attributes_archive.ts'
+import { coreClassName, enumRecord, readableMembers, shortEnumName } from '../reading/core_adapter.ts'
+import type { CoreAttributes, CoreDocument, CoreGeometry } from '../reading/core_types.ts'
+import type { CompactGeometryMetadata, CompactObjectAttributes, DisplayModeOverride } from '../records.ts'
+import { compactObjectMetadataValue } from './plain_copy.ts'
+
+/**
+ * What the page knows of an object beside its shape: the members that it shows, searches or draws by. They are written
+ * out one by one: tens of thousands of objects come by here, and a record built name by name takes twice the time.
+ */
+export function extractCompactObjectAttributes(
+  attributes: CoreAttributes,
+  geometry: CoreGeometry,
+  document: CoreDocument,
+): CompactObjectAttributes {
+  const record: CompactObjectAttributes = {
+    id: attributes.id,
+    name: attributes.name,
+    url: attributes.url,
+    layerIndex: attributes.layerIndex,
+    mode: enumRecord(attributes.mode),
+    visible: attributes.visible,
+    isInstanceDefinitionObject: attributes.isInstanceDefinitionObject,
+    materialIndex: attributes.materialIndex,
+    materialSource: enumRecord(attributes.materialSource),
+    colorSource: enumRecord(attributes.colorSource),
+    drawColor: attributes.drawColor(document),
+    castsShadows: attributes.castsShadows,
+    receivesShadows: attributes.receivesShadows,
+    geometry: extractCompactGeometryMetadata(geometry),
+  }
+  if (attributes.groupCount > 0) record.groupIds = attributes.getGroupList()
+  if (attributes.userStringCount > 0) record.userStrings = attributes.getUserStrings()
+  return record
+}
+
+const compactGeometryMetadataFields = [
+  'objectType',
+  'curveType',
+  'type',
+  'degree',
+  'degreeValue',
+  'isClosed',
+  'isPeriodic',
+  'isSolid',
+  'isSurface',
+  'isManifold',
+  'brepFaceCount',
+  'faceCount',
+  'radius',
+  'diameter',
+  'angle',
+  'angleRadians',
+  'angleDegrees',
+  'startAngle',
+  'endAngle',
+  'arc',
+  'circle',
+  'center',
+  'plane',
+  'point',
+  'points',
+  'textPoint',
+  'plainText',
+  'plainTextWithFields',
+  'text',
+  'displayText',
+  'secondaryText',
+  'fontFace',
+  'fontHeight',
+  'dimensionStyleId',
+  'annotationType',
+]
+
+const metadataFieldsByClass = new WeakMap<object, string[]>()
+
+/** What the page shows and measures by, of an object's own geometry. */
+export function extractCompactGeometryMetadata(geometry: CoreGeometry): CompactGeometryMetadata {
+  const type = shortEnumName(geometry.objectType)
+  const prototype = Object.getPrototypeOf(geometry)
+  let fields = metadataFieldsByClass.get(prototype)
+  if (!fields) {
+    const members = new Set(readableMembers(geometry))
+    // The core has no member for the kind of a curve: its class tells it.
+    if (type === 'Curve') members.add('curveType')
+    if (type !== 'Annotation') members.delete('points')
+    fields = compactGeometryMetadataFields.filter((name) => members.has(name))
+    metadataFieldsByClass.set(prototype, fields)
+  }
+  const metadata: CompactGeometryMetadata = {}
+  for (const name of fields) {
+    const value =
+      name === 'curveType' ? coreClassName(geometry) : (geometry as unknown as Record<string, unknown>)[name]
+    if (value !== undefined && typeof value !== 'function') metadata[name] = compactObjectMetadataValue(value)
+  }
+  if (geometry.userStringCount > 0) metadata.userStrings = geometry.getUserStrings()
+  return metadata
+}
+
+/**
+ * The display modes saved for this object in single views. `viewportIds` are the viewports that could have one: asking
+ * for them is far cheaper than encoding the attributes of every object.
+ */
+export function extractRhinoObjectDisplayModeOverrides(
+  attributes: CoreAttributes,
+  viewportIds: readonly string[],
+): DisplayModeOverride[] {
+  try {
+    if (!viewportIds.some((id) => attributes.hasDisplayModeOverride(id))) return []
+    return readRhinoObjectDisplayModeOverrides(attributes.encode(), attributes.id)
+  } catch {
+    return []
+  }
+}

@@ -1,0 +1,165 @@
+import {
+  ARCHIVE_HEADER_LENGTH,
+  type ArchiveChunk,
+  type ChunkValueSize,
+  chunkValueSize,
+  END_OF_TABLE,
+  readArchiveVersion,
+  readChunk,
+} from './archive_bytes.ts'
+
+/**
+ * Cuts a 3DM archive into small archives that the reading core can open one after another, so that a large file needs
+ * the memory of a small one:
+ *
+ *     archive:  header | tables | objects …………………………… | tables | end
+ *     metadata: header | tables | (none)                  | tables | end
+ *     window:   header | tables | some of the objects     | tables | end
+ *
+ * Windows keep the tables because objects refer to layers, materials and styles by position.
+ */
+
+/** The bytes of a document. */
+export interface ByteSource {
+  readonly size: number
+  /** Fills `target` with the bytes from `position` on. */
+  copy(position: number, target: Uint8Array): void
+}
+
+const OBJECT_TABLE = 0x10000013
+const END_OF_ARCHIVE = 0x00007fff
+
+/** Of no use to objects, and possibly large. The core takes an archive without these tables for a damaged one. */
+const EMPTY_IN_WINDOWS = new Set([
+  0x10000012, // lights, which the metadata document already has
+  0x10000016, // bitmaps
+  0x10000026, // history
+])
+const USER_TABLE = 0x10000017
+
+/** Below this version lengths are 4 bytes wide and records are laid out differently. */
+const FIRST_SLICEABLE_VERSION = 50
+
+const WINDOW_BYTES = 8 * 1048576
+const WINDOW_RECORDS = 2048
+
+export interface ArchiveIndex {
+  version: number
+  /** The top-level chunks from the first table to the end mark. */
+  chunks: ArchiveChunk[]
+  /** Where each object record starts, and behind them where the last one ends. */
+  recordBounds: number[]
+}
+
+/** Finds the tables and the objects of an archive; null when it is damaged, cut off or not a 3DM archive. */
+export function indexArchive(source: ByteSource): ArchiveIndex | null {
+  const header = new Uint8Array(ARCHIVE_HEADER_LENGTH)
+  if (source.size < header.length) return null
+  source.copy(0, header)
+  const version = readArchiveVersion(header)
+  if (version === null) return null
+
+  const valueSize = chunkValueSize(version)
+  const chunks = walkChunks(source, ARCHIVE_HEADER_LENGTH, source.size, valueSize, END_OF_ARCHIVE)
+  if (!chunks) return null
+  const objectTable = chunks.find((chunk) => chunk.typecode === OBJECT_TABLE)
+  const records =
+    objectTable && walkChunks(source, objectTable.dataStart, objectTable.end, valueSize, END_OF_TABLE)
+  return records ? { version, chunks, recordBounds: records.map((record) => record.start) } : null
+}
+
+/** The chunks from `start` up to and with the one that ends them; null when that one is missing. */
+function walkChunks(
+  source: ByteSource,
+  start: number,
+  limit: number,
+  valueSize: ChunkValueSize,
+  lastTypecode: number,
+): ArchiveChunk[] | null {
+  const header = new Uint8Array(4 + valueSize)
+  const view = new DataView(header.buffer)
+  const chunks: ArchiveChunk[] = []
+  for (let position = start; position + header.length <= limit; ) {
+    source.copy(position, header)
+    const chunk = readChunk(view, position, limit, valueSize, position)
+    if (!chunk) return null
+    chunks.push(chunk)
+    if (chunk.typecode === lastTypecode) return chunks
+    position = chunk.end
+  }
+  return null
+}
+
+export interface ArchiveSlicer {
+  recordCount: number
+  /** The document without its objects. */
+  metadata(): Uint8Array
+  /** The objects in their order, some at a time. */
+  windows(): Iterable<Uint8Array>
+}
+
+/** Null for archives too old to be cut. */
+export function createArchiveSlicer(source: ByteSource, index: ArchiveIndex): ArchiveSlicer | null {
+  const { version, chunks, recordBounds } = index
+  if (version < FIRST_SLICEABLE_VERSION) return null
+  const recordCount = recordBounds.length - 1
+
+  return {
+    recordCount,
+    metadata: () => cutArchive(source, chunks, 0, 0),
+    *windows() {
+      const tables = chunks
+        .filter((chunk) => chunk.typecode !== USER_TABLE)
+        .map((chunk) => (EMPTY_IN_WINDOWS.has(chunk.typecode) ? { ...chunk, end: chunk.start } : chunk))
+      for (let first = 0; first < recordCount; ) {
+        let next = first + 1
+        while (
+          next < recordCount &&
+          next - first < WINDOW_RECORDS &&
+          recordBounds[next + 1]! - recordBounds[first]! <= WINDOW_BYTES
+        ) {
+          next++
+        }
+        yield cutArchive(source, tables, recordBounds[first]!, recordBounds[next]!)
+        first = next
+      }
+    },
+  }
+}
+
+const CHUNK_HEADER = 12
+
+/** An archive of these chunks, with the object records between `from` and `to`. A chunk of no length becomes empty. */
+function cutArchive(source: ByteSource, chunks: ArchiveChunk[], from: number, to: number): Uint8Array {
+  const emptyTable = 2 * CHUNK_HEADER
+  const lengthOf = (chunk: ArchiveChunk) => {
+    if (chunk.typecode === OBJECT_TABLE) return emptyTable + to - from
+    return chunk.end - chunk.start || emptyTable
+  }
+  const size = chunks.reduce((total, chunk) => total + lengthOf(chunk), ARCHIVE_HEADER_LENGTH)
+  const archive = new Uint8Array(size)
+  const view = new DataView(archive.buffer)
+  source.copy(0, archive.subarray(0, ARCHIVE_HEADER_LENGTH))
+
+  let position = ARCHIVE_HEADER_LENGTH
+  for (const chunk of chunks) {
+    const end = position + lengthOf(chunk)
+    if (chunk.typecode === OBJECT_TABLE || chunk.end === chunk.start) {
+      view.setUint32(position, chunk.typecode, true)
+      writeLength(view, position + 4, end - position - CHUNK_HEADER)
+      source.copy(from, archive.subarray(position + CHUNK_HEADER, end - CHUNK_HEADER))
+      view.setUint32(end - CHUNK_HEADER, END_OF_TABLE, true)
+    } else {
+      source.copy(chunk.start, archive.subarray(position, end))
+    }
+    position = end
+  }
+  // The end mark holds the size of the file.
+  writeLength(view, size - 8, size)
+  return archive
+}
+
+function writeLength(view: DataView, position: number, length: number): void {
+  view.setUint32(position, length % 2 ** 32, true)
+  view.setUint32(position + 4, Math.floor(length / 2 ** 32), true)
+}

@@ -1,0 +1,99 @@
+import { extractProperties } from './attributes/plain_copy.ts'
+import { mapTable } from './reading/core_adapter.ts'
+import type { CoreView, CoreViewport, CoreWrapper, ReadingCore } from './reading/core_types.ts'
+import type { OpenedDocument } from './reading/document_reader.ts'
+import type {
+  DecodedDocument,
+  DocumentSettingsRecord,
+  GroupRecord,
+  InstanceDefinitionRecord,
+  LayerRecord,
+  LoadWarning,
+  ViewportRecord,
+  ViewRecord,
+} from './records.ts'
+import {
+  extractRenderEnvironmentSafe,
+  extractRenderSettingsSafe,
+  getNativeRenderSettings,
+  safeRenderCall,
+  safeRenderDelete,
+  safeRenderProperties,
+} from './render/render_settings.ts'
+import { extractMaterial } from './render/textures.ts'
+
+/** The blocks of a document, each with the ids of the objects it is made of. */
+export function readInstanceDefinitions(
+  core: ReadingCore,
+  { document }: OpenedDocument,
+): InstanceDefinitionRecord[] {
+  return mapTable(core, document.instanceDefinitions(), (definition) => {
+    const attributes = { ...extractProperties(definition), objectIds: definition.getObjectIds() }
+    return {
+      geometry: null,
+      attributes,
+      objectType: 'InstanceDefinition',
+    } as unknown as InstanceDefinitionRecord
+  })
+}
+
+/** Everything of a document but its objects. */
+export function readDocumentTables(
+  core: ReadingCore,
+  { document }: OpenedDocument,
+  warn: (warning: LoadWarning) => void,
+): Omit<DecodedDocument, 'objects' | 'decodeStats'> {
+  const textures = { core, document, warn, embeddedTextureImages: new Map() }
+  const settings = safeRenderCall(document, 'settings')
+  const renderSettings = getNativeRenderSettings(settings)
+  try {
+    return {
+      materials: mapTable(core, document.materials(), (material) => extractMaterial(material, textures)),
+      layers: mapTable(core, document.layers(), plainCopy<LayerRecord>),
+      views: mapTable(core, document.views(), viewRecord),
+      namedViews: mapTable(core, document.namedViews(), viewRecord),
+      groups: mapTable(core, document.groups(), plainCopy<GroupRecord>),
+      strings: mapTable(core, document.strings(), (entry) => entry),
+      settings: safeRenderProperties(settings) as DocumentSettingsRecord,
+      renderSettings: extractRenderSettingsSafe(renderSettings),
+      renderEnvironment: extractRenderEnvironmentSafe(document, renderSettings),
+    }
+  } finally {
+    safeRenderDelete(renderSettings)
+    safeRenderDelete(settings)
+  }
+}
+
+function plainCopy<Result>(wrapper: CoreWrapper): Result {
+  return extractProperties(wrapper) as Result
+}
+
+function viewRecord(view: CoreView): ViewRecord {
+  return { ...plainCopy<ViewRecord>(view), viewport: viewportRecord(view.getViewport()) }
+}
+
+function viewportRecord(viewport: CoreViewport): ViewportRecord {
+  return {
+    id: String(viewport.id ?? ''),
+    isPerspectiveProjection: viewport.isPerspectiveProjection,
+    isParallelProjection: viewport.isParallelProjection,
+    cameraLocation: viewport.cameraLocation,
+    cameraDirection: viewport.cameraDirection,
+    cameraUp: viewport.cameraUp,
+    targetPoint: viewport.targetPoint,
+    cameraAngle: viewport.cameraAngle,
+    screenPort: viewport.screenPort,
+  }
+}
+
+/** Ids of the viewports that objects may name a display mode for: those of the views, and nil for every view. */
+export function displayModeViewportIds(core: ReadingCore, { document }: OpenedDocument): string[] {
+  const viewportId = (view: CoreView) => view.getViewport().id
+  return [
+    ...new Set([
+      '00000000-0000-0000-0000-000000000000',
+      ...mapTable(core, document.views(), viewportId),
+      ...mapTable(core, document.namedViews(), viewportId),
+    ]),
+  ]
+}

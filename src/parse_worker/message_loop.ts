@@ -1,0 +1,100 @@
+import { collectTransferableBuffers } from './core/transfer.ts'
+import { decodeObjects } from './decode_driver.ts'
+import {
+  type DecodeMessage,
+  type LibraryConfig,
+  WORKER_ERRORS,
+  type WorkerErrorDetail,
+  type WorkerReply,
+  type WorkerRequest,
+} from './messages.ts'
+import type { ReadingCore } from './reading/core_types.ts'
+
+/** What the worker's program runs in. */
+export interface WorkerHost {
+  startCore(config: LibraryConfig): Promise<ReadingCore>
+  post(reply: WorkerReply, transfer?: ArrayBuffer[]): void
+  /** Ends the worker, which gives the core's memory back. */
+  close(): void
+}
+
+/** Answers the messages of one decode: `init`, which only starts the core, and `decode`. */
+export function createMessageLoop(host: WorkerHost): (message: WorkerRequest) => Promise<void> {
+  let libraryConfig: LibraryConfig | undefined
+  let libraryPending: Promise<ReadingCore> | undefined
+
+  async function decode(message: DecodeMessage): Promise<void> {
+    const { id, displayQuality, objectChunkSize } = message
+    const payload = { buffer: message.buffer, blob: message.blob }
+    message.buffer = undefined
+    message.blob = undefined
+
+    let core: ReadingCore
+    try {
+      core = await libraryPending!
+    } catch (error) {
+      const fallback = { name: WORKER_ERRORS.initialization, message: '解析组件初始化失败' }
+      host.post({ type: 'error', id, error: errorDetail(error, fallback) })
+      return
+    }
+    try {
+      const data = decodeObjects(core, payload, {
+        displayQuality,
+        warn: (warning) => host.post({ type: 'warning', id, data: warning }),
+        emitObjectChunk:
+          message.streamObjects === true
+            ? (objects, processed, total) => {
+                const progress = { processed, total }
+                const buffers = collectTransferableBuffers(objects)
+                host.post({ type: 'decode-chunk', id, data: { objects }, progress }, buffers)
+              }
+            : undefined,
+        objectChunkSize,
+      })
+      host.post({ type: 'decode', id, data }, collectTransferableBuffers(data))
+      host.close()
+    } catch (error) {
+      await reportRhinoDocumentError(id, error)
+    }
+  }
+
+  async function reportRhinoDocumentError(id: number, error: unknown): Promise<void> {
+    const detail = errorDetail(error, { name: WORKER_ERRORS.decode, message: '未知解析错误' })
+    if (detail.name === 'RuntimeError' && detail.message.includes('Aborted(')) {
+      const digest = await sha256(libraryConfig?.wasmBinary)
+      if (digest) detail.rhinoWasmCoreSha256 = digest
+    }
+    host.post({ type: 'error', id, error: detail })
+  }
+
+  return async (message) => {
+    if (message.type === 'init') {
+      libraryConfig = message.libraryConfig
+      libraryPending = host.startCore({ wasmBinary: libraryConfig.wasmBinary })
+      // The decode that follows reports a failed start.
+      libraryPending.catch(() => {})
+    } else if (message.type === 'decode') {
+      await decode(message)
+    }
+  }
+}
+
+function errorDetail(error: unknown, fallback: { name: string; message: string }): WorkerErrorDetail {
+  const { name, code, message, stack } = (error ?? {}) as Partial<WorkerErrorDetail>
+  return {
+    name: String(name || fallback.name),
+    code: String(code ?? ''),
+    message: String(message || (error ?? fallback.message)),
+    stack: String(stack ?? ''),
+  }
+}
+
+/** In hexadecimal; nothing where the page has no secure context and therefore no digest service. */
+async function sha256(bytes: ArrayBuffer | undefined): Promise<string | undefined> {
+  try {
+    const digest = await crypto.subtle.digest('SHA-256', bytes!)
+    return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')
+  } catch {
+    return undefined
+  }
+}

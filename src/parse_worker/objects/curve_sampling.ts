@@ -1,0 +1,113 @@
+import { coreClassName, using } from '../reading/core_adapter.ts'
+import type {
+  CoreArcCurve,
+  CoreCurve,
+  CoreNurbsCurve,
+  CorePolyCurve,
+  CorePolylineCurve,
+} from '../reading/core_types.ts'
+import type { CurveSegmentGroup, PointTuple } from '../records.ts'
+
+export interface CurveSamplingProfile {
+  /** Points of a curve of no special kind. */
+  baseCurvePoints: number
+  /** Degrees of arc per step. */
+  arcDegrees: number
+  arcMaxPoints: number
+  nurbsPointsPerSpan: number
+  nurbsMaxPoints: number
+}
+
+const profile = (
+  baseCurvePoints: number,
+  arcDegrees: number,
+  arcMaxPoints: number,
+  nurbsPointsPerSpan: number,
+  nurbsMaxPoints: number,
+): CurveSamplingProfile => ({ baseCurvePoints, arcDegrees, arcMaxPoints, nurbsPointsPerSpan, nurbsMaxPoints })
+
+const qualityProfiles: Record<string, CurveSamplingProfile> = {
+  performance: profile(96, 2, 181, 12, 256),
+  balanced: profile(256, 0.5, 721, 24, 512),
+  high: profile(384, 0.35, 1031, 36, 1024),
+  ultra: profile(512, 0.2, 1801, 64, 2048),
+}
+
+export function curveProfile(displayQuality: string): CurveSamplingProfile {
+  return qualityProfiles[displayQuality] ?? qualityProfiles['balanced']!
+}
+
+/** Where to note the point ranges of a curve's authored segments: for all of them, or for none beyond `limit`. */
+export interface SegmentCollector {
+  groups: CurveSegmentGroup[]
+  limit: number
+}
+
+/** The points of the polyline that a curve is drawn as, in the curve's direction. */
+export function curveToPoints(
+  curve: CoreCurve,
+  profile: CurveSamplingProfile,
+  segments?: SegmentCollector,
+): PointTuple[] {
+  const basePoints = Math.max(2, profile.baseCurvePoints)
+  switch (coreClassName(curve)) {
+    case 'LineCurve':
+      return [curve.pointAtStart, curve.pointAtEnd]
+    case 'PolylineCurve':
+      return polylinePoints(curve as CorePolylineCurve, segments)
+    case 'PolyCurve':
+      return polyCurvePoints(curve as CorePolyCurve, profile, segments)
+    case 'ArcCurve': {
+      const steps = Math.ceil(Math.abs((curve as CoreArcCurve).angleDegrees) / profile.arcDegrees)
+      return uniformPoints(curve, Math.min(profile.arcMaxPoints, Math.max(3, steps + 1)))
+    }
+    case 'NurbsCurve': {
+      if (curve.degree === 1) return nurbsPolylinePoints(curve as CoreNurbsCurve)
+      const spanPoints = Math.max(2, curve.spanCount || 1) * profile.nurbsPointsPerSpan
+      return uniformPoints(curve, Math.min(profile.nurbsMaxPoints, Math.max(basePoints, spanPoints)))
+    }
+    default:
+      return uniformPoints(curve, basePoints)
+  }
+}
+
+function uniformPoints(curve: CoreCurve, count: number): PointTuple[] {
+  const [start, end] = curve.domain
+  return Array.from({ length: count }, (_, index) =>
+    curve.pointAt(start + (index / (count - 1)) * (end - start)),
+  )
+}
+
+function polylinePoints(curve: CorePolylineCurve, segments?: SegmentCollector): PointTuple[] {
+  const count = curve.pointCount
+  if (segments && count - 1 >= 2 && count - 1 <= segments.limit) {
+    for (let edge = 0; edge < count - 1; edge++) {
+      segments.groups.push({ segmentIndex: edge, start: edge, count: 2 })
+    }
+  }
+  return Array.from({ length: count }, (_, index) => curve.point(index))
+}
+
+function nurbsPolylinePoints(curve: CoreNurbsCurve): PointTuple[] {
+  return using(curve.tryGetPolyline(), (polyline) =>
+    Array.from({ length: polyline?.count ?? 0 }, (_, index) => polyline!.get(index)),
+  )
+}
+
+function polyCurvePoints(
+  curve: CorePolyCurve,
+  profile: CurveSamplingProfile,
+  segments?: SegmentCollector,
+): PointTuple[] {
+  const points: PointTuple[] = []
+  const groups: CurveSegmentGroup[] = []
+  for (let segmentIndex = 0; segmentIndex < curve.segmentCount; segmentIndex++) {
+    const samples = using(curve.segmentCurve(segmentIndex), (segment) => curveToPoints(segment, profile))
+    groups.push({ segmentIndex, start: Math.max(0, points.length - 1), count: samples.length })
+    // Neighbours share their joint point.
+    for (let index = segmentIndex === 0 ? 0 : 1; index < samples.length; index++) points.push(samples[index]!)
+  }
+  const wanted = segments && groups.length >= 2 && groups.length <= segments.limit
+  if (wanted && groups.every((group) => group.count >= 2)) segments.groups.push(...groups)
+  return points
+}

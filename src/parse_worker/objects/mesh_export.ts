@@ -1,0 +1,56 @@
+import type { CoreMesh, CorePointCloud } from '../reading/core_types.ts'
+import type { ElementArray, ElementTypeName, GeometryAttribute, GeometryPayload } from '../records.ts'
+
+/** The arrays of a mesh. The core hands out copies, which the record takes as they are. */
+export function exportMeshGeometry(mesh: CoreMesh): GeometryPayload {
+  if (!mesh.toThreejsBuffers) return mesh.toThreejsJSON() as GeometryPayload
+  const { vertexCount, position, normal, uv, color, index } = mesh.toThreejsBuffers(false)
+  const attributes: Record<string, GeometryAttribute> = {}
+  if (position?.length) attributes['position'] = vertexAttribute(position, vertexCount, 3)
+  if (normal?.length) attributes['normal'] = vertexAttribute(normal, vertexCount, 3)
+  if (uv?.length) attributes['uv'] = vertexAttribute(uv, vertexCount, 2)
+  if (color?.length) attributes['color'] = vertexAttribute(color, vertexCount, 4)
+  if (!index?.length) return { data: { attributes } }
+  return { data: { attributes, index: { type: elementType(index), array: index } } }
+}
+
+function vertexAttribute(array: ElementArray, vertexCount: number, usualSize: number): GeometryAttribute {
+  const itemSize = array.length / vertexCount
+  return { itemSize: Number.isInteger(itemSize) ? itemSize : usualSize, type: elementType(array), array }
+}
+
+function elementType(array: ElementArray): ElementTypeName {
+  return array.constructor.name as ElementTypeName
+}
+
+/** Points of one cloud at most, when the display quality is "performance". */
+const POINT_BUDGET = 350000
+
+export interface PointCloudStatistics {
+  sourcePointCloudPoints: number
+  retainedPointCloudPoints: number
+  skippedPointCloudPoints: number
+}
+
+/** A point cloud, evenly thinned to the budget; a thinned one loses its colours and normals. */
+export function budgetPointCloudGeometry(
+  cloud: CorePointCloud,
+  displayQuality: string,
+  statistics: PointCloudStatistics,
+): GeometryPayload {
+  const count = cloud.count
+  const kept = displayQuality === 'performance' ? Math.min(count, POINT_BUDGET) : count
+  statistics.sourcePointCloudPoints += count
+  statistics.retainedPointCloudPoints += kept
+  statistics.skippedPointCloudPoints += count - kept
+  if (kept === count) return cloud.toThreejsJSON() as GeometryPayload
+
+  const positions = new Float32Array(kept * 3)
+  for (let sample = 0; sample < kept; sample++) {
+    // Floating point may round the last product down to the point before the last.
+    const source = sample === kept - 1 ? count - 1 : Math.floor((sample * (count - 1)) / (kept - 1))
+    const point = cloud.pointAt(source)
+    for (let axis = 0; axis < 3; axis++) positions[sample * 3 + axis] = point[axis] || 0
+  }
+  return { data: { attributes: { position: { itemSize: 3, type: 'Float32Array', array: positions } } } }
+}

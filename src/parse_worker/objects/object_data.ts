@@ -1,0 +1,188 @@
+import { extractAnnotationData } from '../annotation/annotation_record.ts'
+import {
+  extractCompactObjectAttributes,
+  extractRhinoObjectDisplayModeOverrides,
+} from '../attributes/object_attributes.ts'
+import { extractProperties } from '../attributes/plain_copy.ts'
+import { exportBrepGeometry } from '../brep/brep_geometry.ts'
+import type { BrepFaceTools } from '../brep/face_tools.ts'
+import type { NakedEdgeBudget } from '../brep/naked_edges.ts'
+import { LOADER_WARNING_PREFIX } from '../messages.ts'
+import { enumName, shortEnumName, using } from '../reading/core_adapter.ts'
+import type {
+  CoreAttributes,
+  CoreBrep,
+  CoreCurve,
+  CoreDocument,
+  CoreExtrusion,
+  CoreGeometry,
+  CoreInstanceReference,
+  CoreMesh,
+  CorePoint,
+  CorePointCloud,
+  CoreSubD,
+  ReadingCore,
+} from '../reading/core_types.ts'
+import type {
+  DecodedObjectRecord,
+  GeometryPayload,
+  LightGeometry,
+  LoadWarning,
+  ObjectGeometries,
+  PointTuple,
+  SourceObjectRecord,
+} from '../records.ts'
+import { curveProfile, curveToPoints, type SegmentCollector } from './curve_sampling.ts'
+import { budgetPointCloudGeometry, exportMeshGeometry, type PointCloudStatistics } from './mesh_export.ts'
+
+/** Point ranges of curve segments that the document's remaining curves may still take. */
+export interface CurveSegmentBudget {
+  remainingRanges: number
+  maxRangesPerCurve: number
+}
+
+/** What the conversions of one decode share; the budgets and statistics run on from object to object. */
+export interface ObjectReading {
+  core: ReadingCore
+  document: CoreDocument
+  displayQuality: string
+  faceTools: BrepFaceTools | null
+  /** Viewports that an object may have a display mode of its own in. */
+  viewportIds: readonly string[]
+  pointCloudDecodeStats: PointCloudStatistics
+  nakedEdgeDecodeBudget: NakedEdgeBudget
+  curveSegmentDecodeBudget: CurveSegmentBudget
+  warn(warning: LoadWarning): void
+}
+
+/** The parts of a record that depend on the type of its geometry. */
+interface Conversion
+  extends Partial<
+    Omit<SourceObjectRecord<keyof ObjectGeometries>, 'geometry' | 'objectType' | 'attributes'>
+  > {
+  geometry: ObjectGeometries[keyof ObjectGeometries] | null
+}
+
+type Converter = (geometry: never, reading: ObjectReading, attributes: CoreAttributes) => Conversion
+
+const MATRIX_INDICES = [0, 1, 2, 3] as const
+const TRANSFORM_MEMBERS = MATRIX_INDICES.flatMap((row) =>
+  MATRIX_INDICES.map((column) => `m${row}${column}` as const),
+)
+
+/** By type name; objects of every other type are reported and left out. */
+const converters: Record<keyof ObjectGeometries, Converter> = {
+  Curve: convertCurve,
+  Point: convertPoint,
+  PointSet: (cloud: CorePointCloud, { displayQuality, pointCloudDecodeStats }) => ({
+    geometry: budgetPointCloudGeometry(cloud, displayQuality, pointCloudDecodeStats),
+  }),
+  Mesh: (mesh: CoreMesh) => ({ geometry: exportMeshGeometry(mesh) }),
+  Brep: convertBrep,
+  Extrusion: (extrusion: CoreExtrusion, { core }) => exportAndRelease(extrusion.getMesh(core.MeshType.Any)),
+  SubD: convertSubD,
+  TextDot: (dot: CoreGeometry) => ({ geometry: extractProperties(dot) as ObjectGeometries['TextDot'] }),
+  Light: convertLight,
+  InstanceReference: convertInstanceReference,
+  Annotation: (annotation: CoreGeometry, { document }) => ({
+    geometry: extractAnnotationData(annotation, document),
+  }),
+}
+
+/** The record of one source object, or null when it has nothing to show. The caller deletes both wrappers. */
+export function extractObjectData(
+  geometry: CoreGeometry,
+  attributes: CoreAttributes,
+  reading: ObjectReading,
+): DecodedObjectRecord | null {
+  const objectType = shortEnumName(geometry.objectType) as keyof ObjectGeometries
+  const convert = converters[objectType] as Converter | undefined
+  const warn = (type: LoadWarning['type'], text: string) =>
+    reading.warn({ type, message: LOADER_WARNING_PREFIX + text, guid: attributes.id })
+
+  if (!convert) {
+    warn('not implemented', `Conversion not implemented for ${enumName(geometry.objectType)}`)
+  }
+  const conversion = convert?.(geometry as never, reading, attributes)
+  if (!conversion?.geometry) {
+    warn('missing mesh', `${enumName(geometry.objectType)} has no associated mesh geometry.`)
+    return null
+  }
+  if (using(attributes.decals(), (decals) => decals.count) > 0) {
+    warn('no conversion', 'No conversion exists for the decals associated with this object.')
+  }
+  const record = {
+    geometry: conversion.geometry,
+    attributes: extractCompactObjectAttributes(attributes, geometry, reading.document),
+    objectType,
+    brepFaceCount: conversion.brepFaceCount ?? null,
+    brepFaceGroups: conversion.brepFaceGroups ?? null,
+    brepNakedEdgeData: conversion.brepNakedEdgeData ?? null,
+    curveSegmentGroups: conversion.curveSegmentGroups ?? null,
+  }
+  const overrides = extractRhinoObjectDisplayModeOverrides(attributes, reading.viewportIds)
+  if (overrides.length > 0) record.attributes.displayModeOverrides = overrides
+  return record as DecodedObjectRecord
+}
+
+function pointsGeometry(points: PointTuple[]): GeometryPayload {
+  const position = new Float32Array(points.length * 3)
+  points.forEach((point, index) => {
+    position.set(point, index * 3)
+  })
+  return { data: { attributes: { position: { itemSize: 3, type: 'Float32Array', array: position } } } }
+}
+
+function convertCurve(curve: CoreCurve, reading: ObjectReading): Conversion {
+  const budget = reading.curveSegmentDecodeBudget
+  const limit = Math.min(budget.maxRangesPerCurve, budget.remainingRanges)
+  const segments: SegmentCollector = { groups: [], limit }
+  const points = curveToPoints(curve, curveProfile(reading.displayQuality), segments)
+  budget.remainingRanges -= segments.groups.length
+  return {
+    geometry: pointsGeometry(points),
+    curveSegmentGroups: segments.groups.length > 0 ? segments.groups : null,
+  }
+}
+
+function convertPoint(point: CorePoint, { document }: ObjectReading, attributes: CoreAttributes): Conversion {
+  const geometry = pointsGeometry([point.location])
+  const { r, g, b } = attributes.drawColor(document)
+  const color = new Float32Array([r / 255, g / 255, b / 255])
+  geometry.data.attributes['color'] = { itemSize: 3, type: 'Float32Array', array: color }
+  return { geometry }
+}
+
+function convertBrep(brep: CoreBrep, reading: ObjectReading, attributes: CoreAttributes): Conversion {
+  const reportFace = (faceIndex: number, reason: string) => {
+    const message = `曲面 ${faceIndex + 1} 显示网格生成失败：${reason}`
+    reading.warn({ type: 'missing mesh', message, guid: attributes.id, faceIndex })
+  }
+  const conversion = exportBrepGeometry(brep, { ...reading, reportFace })
+  return { ...conversion, brepFaceCount: conversion.brepFaceGroups.length }
+}
+
+function exportAndRelease(mesh: CoreMesh | null): Conversion {
+  return using(mesh, () => ({ geometry: mesh && exportMeshGeometry(mesh) }))
+}
+
+function convertSubD(subd: CoreSubD, { core }: ObjectReading): Conversion {
+  subd.subdivide(3)
+  return exportAndRelease(core.Mesh.createFromSubDControlNet(subd, false))
+}
+
+function convertLight(light: CoreGeometry, reading: ObjectReading, attributes: CoreAttributes): Conversion {
+  const geometry = extractProperties(light) as LightGeometry
+  const style = geometry.lightStyle.name
+  if (style === 'LightStyle_WorldLinear') {
+    const message = `${LOADER_WARNING_PREFIX}No conversion exists for ${enumName(light.objectType)} ${style}`
+    reading.warn({ type: 'no conversion', message, guid: attributes.id })
+  }
+  return { geometry }
+}
+
+function convertInstanceReference(reference: CoreInstanceReference): Conversion {
+  // Entry by entry: the core's own list is rounded to 32-bit floats, which moves a block far from the origin.
+  const array = using(reference.xform, (transform) => TRANSFORM_MEMBERS.map((member) => transform[member]))
+  return { geometry: { parentIdefId: reference.parentIdefId, xform: { array } } }
+}

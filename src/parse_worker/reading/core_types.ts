@@ -1,0 +1,249 @@
+import type { ColorRecord, PointTuple, UserStringPairs } from '../records.ts'
+
+/**
+ * The reading core as it is used here; the declarations it ships with lag behind its members. Every wrapper stands for
+ * memory of the core, which `delete` gives back, so whoever takes one deletes it once.
+ */
+export interface CoreWrapper {
+  delete(): void
+  isDeleted?(): boolean
+}
+
+/** Carries its qualified name, such as "ObjectType_Curve", as the name of its `constructor`. */
+export interface CoreEnumValue {
+  value: number
+}
+
+export interface CoreList<Item> extends CoreWrapper {
+  readonly count: number
+  get(index: number): Item | null
+}
+
+/** These tables delete their entries with `delete`, which hides the operation that deletes the wrapper itself. */
+export interface CoreTable<Entry> {
+  readonly count: number
+  get(index: number): Entry | null
+}
+
+export interface CoreObjectTable extends CoreTable<CoreFileObject> {
+  delete(id: string): void
+}
+
+export interface CoreFileObject extends CoreWrapper {
+  geometry(): CoreGeometry | null
+  attributes(): CoreAttributes
+}
+
+/** What `encode` gives: an archive of one object as Base64 text. */
+export interface EncodedObject {
+  version: number
+  archive3dm: number
+  opennurbs: number
+  data: string
+}
+
+export interface CoreObject extends CoreWrapper {
+  readonly userStringCount: number
+  getUserStrings(): UserStringPairs
+  encode(): EncodedObject
+}
+
+export interface CoreAttributes extends CoreObject {
+  readonly id: string
+  readonly name: string
+  readonly url: string
+  readonly layerIndex: number
+  readonly mode: CoreEnumValue
+  readonly visible: boolean
+  readonly isInstanceDefinitionObject: boolean
+  readonly materialIndex: number
+  readonly materialSource: CoreEnumValue
+  readonly colorSource: CoreEnumValue
+  readonly castsShadows: boolean
+  readonly receivesShadows: boolean
+  readonly groupCount: number
+  getGroupList(): number[]
+  drawColor(document: CoreDocument): ColorRecord
+  decals(): CoreList<CoreWrapper>
+  hasDisplayModeOverride(viewportId: string): boolean
+}
+
+export interface CoreGeometry extends CoreObject {
+  readonly objectType: CoreEnumValue
+}
+
+export interface CoreBoundingBox extends CoreWrapper {
+  readonly min: PointTuple
+  readonly max: PointTuple
+}
+
+/** `toThreejsBuffers`: copies of a mesh's arrays, each missing when the mesh has none. */
+export interface CoreMeshBuffers {
+  vertexCount: number
+  position?: Float32Array
+  normal?: Float32Array
+  uv?: Float32Array
+  color?: Float32Array
+  index?: Uint32Array
+}
+
+export interface CoreMesh extends CoreGeometry {
+  toThreejsBuffers?(rotateToYUp: boolean): CoreMeshBuffers
+  toThreejsJSON(): unknown
+  faces(): CoreMeshFaces
+  append(other: CoreMesh): void
+  compact(): boolean
+}
+
+export interface CoreMeshFaces extends CoreWrapper {
+  readonly triangleCount: number
+  readonly quadCount: number
+}
+
+export interface CorePoint extends CoreGeometry {
+  readonly location: PointTuple
+}
+
+export interface CorePointCloud extends CoreGeometry {
+  readonly count: number
+  pointAt(index: number): PointTuple
+  toThreejsJSON(): unknown
+}
+
+export interface CoreCurve extends CoreGeometry {
+  readonly domain: [start: number, end: number]
+  readonly degree: number
+  readonly spanCount: number
+  readonly dimension: number
+  readonly pointAtStart: PointTuple
+  readonly pointAtEnd: PointTuple
+  pointAt(parameter: number): PointTuple
+}
+
+export interface CorePolylineCurve extends CoreCurve {
+  readonly pointCount: number
+  point(index: number): PointTuple
+}
+
+export interface CorePolyCurve extends CoreCurve {
+  readonly segmentCount: number
+  segmentCurve(index: number): CoreCurve
+}
+
+export interface CoreArcCurve extends CoreCurve {
+  readonly angleDegrees: number
+}
+
+export interface CoreNurbsCurve extends CoreCurve {
+  tryGetPolyline(): CorePolyline | null
+}
+
+export interface CorePolyline extends CoreWrapper {
+  readonly count: number
+  get(index: number): PointTuple
+}
+
+export interface CoreBrep extends CoreGeometry {
+  /** Closed: every edge joins exactly two trims. */
+  readonly isSolid: boolean
+  faces(): CoreList<CoreBrepFace>
+  edges(): CoreList<CoreCurve>
+  getBoundingBox(): CoreBoundingBox
+}
+
+export interface CoreBrepFace extends CoreGeometry {
+  readonly loops: CoreList<CoreBrepLoop>
+  /** The mesh saved with the face, or null. */
+  getMesh(type: CoreEnumValue): CoreMesh | null
+}
+
+export interface CoreBrepLoop extends CoreWrapper {
+  readonly trims: CoreList<CoreBrepTrim>
+}
+
+export interface CoreBrepTrim extends CoreWrapper {
+  /** −1 for a trim that runs along a single point. */
+  readonly edgeIndex: number
+}
+
+export interface CoreExtrusion extends CoreGeometry {
+  getMesh(type: CoreEnumValue): CoreMesh | null
+}
+
+export interface CoreSubD extends CoreGeometry {
+  subdivide(levels: number): boolean
+}
+
+type MatrixIndex = 0 | 1 | 2 | 3
+
+/** `m03` is the translation along x. */
+export type CoreTransform = CoreWrapper &
+  Readonly<Record<`m${MatrixIndex}${MatrixIndex}`, number>> & { toFloatArray(rowByRow: boolean): number[] }
+
+export interface CoreInstanceReference extends CoreGeometry {
+  readonly parentIdefId: string
+  readonly xform: CoreTransform
+}
+
+/** Part of its view: it goes when the view is deleted, and must not be deleted itself. */
+export interface CoreViewport {
+  readonly id: string
+  readonly isPerspectiveProjection: boolean
+  readonly isParallelProjection: boolean
+  readonly cameraLocation: PointTuple
+  readonly cameraDirection: PointTuple
+  readonly cameraUp: PointTuple
+  readonly targetPoint: PointTuple
+  readonly cameraAngle: number
+  readonly screenPort: number[]
+}
+
+export interface CoreView extends CoreWrapper {
+  readonly name: string
+  getViewport(): CoreViewport
+}
+
+export interface CoreInstanceDefinition extends CoreWrapper {
+  getObjectIds(): string[]
+}
+
+export interface CoreTexture extends CoreWrapper {
+  readonly fileName: string
+  readonly wrapU: number
+  readonly wrapV: number
+  readonly wrapW: number
+  readonly uvwTransform: CoreTransform
+}
+
+export interface CoreMaterial extends CoreWrapper {
+  getTexture(type: CoreEnumValue): CoreTexture | null
+  /** Without `supported` its other members throw. */
+  physicallyBased(): (CoreWrapper & { readonly supported: boolean }) | null
+}
+
+export interface CoreDocument extends CoreWrapper {
+  /** Each call copies the whole list: take it once. The same holds for the other tables. */
+  objects(): CoreObjectTable
+  instanceDefinitions(): CoreTable<CoreInstanceDefinition>
+  materials(): CoreTable<CoreMaterial>
+  layers(): CoreTable<CoreWrapper>
+  groups(): CoreTable<CoreWrapper>
+  views(): CoreTable<CoreView>
+  namedViews(): CoreTable<CoreView>
+  strings(): CoreTable<[key: string, value: string]>
+  getEmbeddedFileAsBase64(fileName: string): string
+  embeddedFilePaths(): string[]
+}
+
+export interface ReadingCore {
+  File3dm: {
+    fromByteArray(bytes: Uint8Array): CoreDocument | null
+    prototype: object
+  }
+  Mesh: {
+    new (): CoreMesh
+    createFromSubDControlNet(subd: CoreSubD, includeTextureCoordinates: boolean): CoreMesh | null
+  }
+  MeshType: { Any: CoreEnumValue }
+  TextureType: Record<string, CoreEnumValue>
+}

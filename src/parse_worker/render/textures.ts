@@ -1,0 +1,108 @@
+import { extractProperties } from '../attributes/plain_copy.ts'
+import { LOADER_WARNING_PREFIX } from '../messages.ts'
+import { shortEnumName, using } from '../reading/core_adapter.ts'
+import type { CoreDocument, CoreMaterial, CoreTexture, ReadingCore } from '../reading/core_types.ts'
+import type {
+  LoadWarning,
+  MaterialRecord,
+  PhysicalMaterialRecord,
+  TextureImageRecord,
+  TextureRecord,
+} from '../records.ts'
+
+const textureTypes = ['Diffuse', 'Bump', 'Transparency', 'Opacity', 'Emap']
+
+const pbrTextureTypes = [
+  'PBR_BaseColor',
+  'PBR_Subsurface',
+  'PBR_SubsurfaceScattering',
+  'PBR_SubsurfaceScatteringRadius',
+  'PBR_Metallic',
+  'PBR_Specular',
+  'PBR_SpecularTint',
+  'PBR_Roughness',
+  'PBR_Anisotropic',
+  'PBR_Anisotropic_Rotation',
+  'PBR_Sheen',
+  'PBR_SheenTint',
+  'PBR_Clearcoat',
+  'PBR_ClearcoatBump',
+  'PBR_ClearcoatRoughness',
+  'PBR_OpacityIor',
+  'PBR_OpacityRoughness',
+  'PBR_Emission',
+  'PBR_AmbientOcclusion',
+  'PBR_Displacement',
+]
+
+export interface TextureReading {
+  core: ReadingCore
+  document: CoreDocument
+  warn(warning: LoadWarning): void
+  /** Images of the decode by file name, null for those the document doesn't hold: each is read once. */
+  embeddedTextureImages: Map<string, TextureImageRecord | null>
+}
+
+/** A material with its physically based part, where it has one, and its textures. */
+export function extractMaterial(material: CoreMaterial, reading: TextureReading): MaterialRecord {
+  const record = extractProperties(material) as unknown as MaterialRecord
+  record.textures = extractTextures(material, textureTypes, reading)
+  using(material.physicallyBased(), (physical) => {
+    record.pbrSupported = physical?.supported === true
+    if (!physical || !record.pbrSupported) return
+    record.pbr = extractProperties(physical) as unknown as PhysicalMaterialRecord
+    record.textures.push(...extractTextures(material, pbrTextureTypes, reading))
+  })
+  return record
+}
+
+export function extractTextures(
+  material: CoreMaterial,
+  types: readonly string[],
+  reading: TextureReading,
+): TextureRecord[] {
+  const records: TextureRecord[] = []
+  for (const name of types) {
+    const type = reading.core.TextureType[name]!
+    using(material.getTexture(type), (texture) => {
+      if (texture) records.push(extractTextureData(texture, shortEnumName(type), reading))
+    })
+  }
+  return records
+}
+
+function extractTextureData(texture: CoreTexture, type: string, reading: TextureReading): TextureRecord {
+  const image = embeddedImage(texture.fileName, reading)
+  if (!image) {
+    const message = `${LOADER_WARNING_PREFIX}Image for ${type} texture not embedded in file.`
+    reading.warn({ type: 'missing resource', message })
+  }
+  const transform = using(texture.uvwTransform, (uvw) => uvw.toFloatArray(true))
+  return {
+    type,
+    wrapU: texture.wrapU,
+    wrapV: texture.wrapV,
+    wrapW: texture.wrapW,
+    repeat: [transform[0]!, transform[5]!],
+    image,
+  }
+}
+
+function embeddedImage(fileName: string, reading: TextureReading): TextureImageRecord | null {
+  const { embeddedTextureImages, document } = reading
+  let image = embeddedTextureImages.get(fileName)
+  if (image === undefined) {
+    image = imageRecord(document.getEmbeddedFileAsBase64(fileName))
+    embeddedTextureImages.set(fileName, image)
+  }
+  return image
+}
+
+function imageRecord(base64: string): TextureImageRecord | null {
+  return base64 ? { url: imageUrl(base64) } : null
+}
+
+/** Browsers go by the bytes, not by the type named here. */
+export function imageUrl(base64: string): string {
+  return `data:image/png;base64,${base64}`
+}
