@@ -11,7 +11,11 @@ export default defineConfig({
   base: './',
   publicDir: path('src/page/public'),
   resolve: { alias: [{ find: /^\/src\//, replacement: path('src/') }] },
-  plugins: [pageParts(path('src/page')), parseWorkerScript(path('src/parse_worker')), readingCoreFolders()],
+  plugins: [
+    pageParts(path('src/page')),
+    parseWorkerScript(path('src/parse_worker')),
+    readingCoreFolders(path('src/parse_worker')),
+  ],
   build: {
     outDir: path('dist'),
     emptyOutDir: true,
