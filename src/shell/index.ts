@@ -5,6 +5,7 @@ import { createColorPicker } from './color_picker.ts'
 import { createCommandButtons } from './command_buttons.ts'
 import { createCommandGroups } from './command_groups.ts'
 import { setDialogOpen, trapDialogFocus, wireDialogKeys } from './dialogs.ts'
+import { decorateFeatureIcons, replaceFeatureIcon } from './feature_icons.ts'
 import { createFeedback } from './feedback.ts'
 import { createFrameLoop } from './frame_loop.ts'
 import { createKeyboard } from './keyboard.ts'
@@ -42,7 +43,6 @@ export function createShell(app: App): ShellServices {
   const { installKeyboard } = createKeyboard(app)
 
   return {
-    ...notBuiltYet,
     ...createFeedback(app),
     ...createRendererSetup(app),
     ...createFrameLoop(app),
@@ -56,6 +56,8 @@ export function createShell(app: App): ShellServices {
     setDialogOpen,
     wireDialogKeys,
     ...createCommandGroups(app),
+    mountFeatureIcons: () => decorateFeatureIcons(document, { decorative: true, size: 24 }),
+    replaceFeatureIcon,
     ...menus,
     ...toolbar,
     ...createToolModes(app),
@@ -88,10 +90,4 @@ export function createShell(app: App): ShellServices {
       wireWindowEvents(app)
     },
   }
-}
-
-/** Stand-ins of what is still to come. */
-const notBuiltYet = {
-  mountFeatureIcons() {},
-  replaceFeatureIcon() {},
 }
