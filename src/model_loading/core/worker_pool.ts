@@ -107,7 +107,7 @@ export class WorkerPool {
       } catch (error) {
         this.discardWorker(worker, error)
       }
-    } else {
+    } else if (reply.type === 'decode') {
       this.removeWorker(worker)
       task.resolve(reply.data)
     }

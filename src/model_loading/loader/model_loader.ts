@@ -102,12 +102,11 @@ export class ModelLoader extends Loader<Group> {
    */
   warmUp(): this {
     const generation = this.workerGeneration
-    this.loadCoreLibrary().then(
-      () => {
+    this.loadCoreLibrary()
+      .then(() => {
         if (generation === this.workerGeneration) this.workerPool.warmUp()
-      },
-      () => {},
-    )
+      })
+      .catch(() => {})
     return this
   }
 
