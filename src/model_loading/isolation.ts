@@ -25,6 +25,7 @@ export function createIsolation({ session, shell, loading, selection, field, edi
     setWorkingBounds(mode === 'hide' ? selection.primarySelectionBounds() : session.navigation.modelBounds)
     shell.runMaterialPass()
     shell.runVisibilityPass()
+    selection.updateSelectionToolButtons()
     shell.showToast({ normal: '已恢复全部对象', ghost: '其他构件已半透明', hide: '已隐藏其他对象' }[mode])
   }
 

@@ -1,0 +1,50 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { facadeFile } from '../support/fixtures.ts'
+import { type Phone, startPhone } from '../support/page_driver.ts'
+
+let phone: Phone
+beforeAll(async () => {
+  phone = await startPhone()
+})
+afterAll(() => phone.close())
+
+const middle = { x: 206, y: 460 }
+const beside = { x: 20, y: 300 }
+
+test('a tapped panel is shown alone, locked, and unlocked again', async () => {
+  const viewer = await phone.openViewer()
+  const { page } = viewer
+  await viewer.openModel((await facadeFile({ panels: 12, layers: 3 })).path)
+  const everything = await viewer.drawnShare()
+  const useSelectMenu = async (button: string) => {
+    if (!(await page.isVisible('#selectMenu'))) await page.tap('#selectButton')
+    await page.tap(button)
+  }
+  const card = page.locator('#objectInfo:not(.hidden)')
+
+  await viewer.tap(middle)
+  await card.waitFor()
+  const panel = await page.textContent('#objectInfo')
+  await useSelectMenu('#isolateSelectionTool')
+  await expect.poll(viewer.drawnShare).toBeLessThan(everything / 4)
+  await useSelectMenu('#cancelIsolationTool')
+  await viewer.toastText('已取消隔离')
+  await expect.poll(viewer.drawnShare).toBeCloseTo(everything, 2)
+
+  await useSelectMenu('#toggleSelectionLockTool')
+  await viewer.toastText('当前构件已锁定')
+  // The first tap closes the menu, the second one clears the selection.
+  await viewer.tap(beside)
+  await viewer.tap(beside)
+  await page.locator('#objectInfo.hidden').waitFor({ state: 'attached' })
+
+  await useSelectMenu('#toggleSelectionLockTool')
+  await page.getByText('轻点物件解锁').waitFor()
+  await viewer.tap(middle)
+  await viewer.toastText('该物件已解锁')
+  await viewer.tap(middle)
+  await card.waitFor()
+  expect(await page.textContent('#objectInfo')).toBe(panel)
+  expect(viewer.problems).toEqual([])
+  await viewer.close()
+})
