@@ -10,7 +10,7 @@ import {
   ParserPolicyError,
 } from './core/load_errors.ts'
 import type { createModelLoadJournal } from './core/load_journal.ts'
-import { createModelLoadTask, untilCancelled } from './core/load_task.ts'
+import { createModelLoadTask, pause, untilCancelled } from './core/load_task.ts'
 import {
   describeLoadingSuffix,
   describeLoadWarnings,
@@ -46,6 +46,8 @@ const streamedObjectChunkSize = 2048
 /** The freed memory of a failed parser needs a moment to come back. */
 const retryPauseMs = 450
 const completionShownMs = 320
+/** Long enough for the browser to draw a frame. */
+const paintPauseMs = 34
 
 /** The one road from a file to a model on the screen. Until a file is parsed, the shown model stays as it is. */
 export function createOpenFlow(app: App, parts: OpenFlowParts) {
@@ -94,9 +96,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     // From a buffer this must happen before its bytes move to the parser.
     const viewDisplayModes = await readViewDisplayModes(data, task)
     const model = await parseModel(data, source, task)
-
-    journal.stage('建立显示对象与现场索引')
-    loadingScreen.setStage(3, '正在建立现场索引', '计算模型范围、板号信息与图层列表', 82, true)
+    await showSetupStage(model, task)
     const facts = sceneSetup.installModel(model, file, viewDisplayModes, secondsSinceStart)
     const displayHint =
       facts.displayCount === 0 ? describeLoadWarnings(model.userData['warnings'], facts.displayCount) : ''
@@ -242,6 +242,18 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     return task.filePolicy.tier === 'normal' ? session.shell.displaySettings.quality : 'performance'
   }
 
+  /** Setting up the scene holds the page for a while: the screen says so first. */
+  async function showSetupStage(model: Object3D, task: ModelLoadTask) {
+    journal.stage('建立显示对象与现场索引')
+    loadingScreen.setStage(3, '正在建立现场索引', '计算模型范围、板号信息与图层列表', 82, true)
+    try {
+      await untilCancelled(task, pause(paintPauseMs))
+    } catch (error) {
+      disposeModelTree(model)
+      throw error
+    }
+  }
+
   // Ending
 
   function commitSource(source: ModelOpenSource) {
@@ -300,8 +312,4 @@ export function describeModelFile(file: Partial<ModelFileDescriptor>): ModelFile
 function byteLengthOf(data: unknown): number {
   if (data instanceof Blob) return data.size
   return data instanceof ArrayBuffer ? data.byteLength : 0
-}
-
-function pause(milliseconds: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, milliseconds))
 }

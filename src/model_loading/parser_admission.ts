@@ -1,6 +1,7 @@
 import type { App } from '../app.ts'
 import { setShown } from '../shell/core/element_state.ts'
 import { makeReleaseDeclinedError, ParserPolicyError } from './core/load_errors.ts'
+import { pause } from './core/load_task.ts'
 import { formatByteSize } from './core/open_messages.ts'
 import { decideParserChannel, describeParserRefusal, supportsMemory64 } from './core/parser_policy.ts'
 import { buildModelPerformanceProfile } from './core/size_tiers.ts'
@@ -111,7 +112,3 @@ export function createParserAdmission(app: App, loadingScreen: LoadingScreen) {
 }
 
 export type ParserAdmission = ReturnType<typeof createParserAdmission>
-
-function pause(milliseconds: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, milliseconds))
-}

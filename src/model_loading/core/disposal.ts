@@ -22,7 +22,7 @@ export function disposeModelTree(root: Object3D | null | undefined) {
   }
   const disposeMaterials = (slot: unknown) => {
     for (const material of [slot].flat() as (Material | null | undefined)[]) {
-      if (!material?.isMaterial) continue
+      if (!material?.isMaterial || disposed.has(material)) continue
       for (const value of Object.values(material)) if (value?.isTexture) disposeOnce(value)
       disposeOnce(material)
     }

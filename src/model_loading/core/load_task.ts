@@ -90,6 +90,10 @@ export function untilCancelled<Result>(
   return Promise.race([work, task.cancellationPromise])
 }
 
+export function pause(milliseconds: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, milliseconds))
+}
+
 function quietly(run: () => unknown) {
   try {
     run()
