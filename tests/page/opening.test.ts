@@ -1,0 +1,132 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { facadeFile } from '../support/fixtures.ts'
+import { hostCalls, QUIET_HOST, sendHostEvent, setHostAnswer } from '../support/host_stand_in.ts'
+import { type Phone, startPhone } from '../support/page_driver.ts'
+
+let phone: Phone
+let bytes: Buffer
+beforeAll(async () => {
+  phone = await startPhone()
+  bytes = Buffer.from((await facadeFile({ panels: 12, layers: 3 })).bytes)
+})
+afterAll(() => phone.close())
+
+const accepted = { answer: JSON.stringify({ ok: true }) }
+const host = {
+  ...QUIET_HOST,
+  getPrivacyConsentStateJson: {
+    answer: JSON.stringify({ ok: true, accepted: true, policyVersion: '2026-09-15-v5' }),
+  },
+  commitIncomingRecentFile: accepted,
+  discardIncomingRecentFile: accepted,
+}
+
+/** A phone whose host app serves the façade below `/incoming/`, and refuses `/incoming/expired`. */
+async function openWithHost() {
+  const viewer = await phone.openViewer({ host })
+  const { page } = viewer
+  await page.route('**/incoming/*', (route) =>
+    route.request().url().endsWith('expired')
+      ? route.fulfill({ status: 403, headers: { 'X-Tavik-File-Error': 'expired_token' } })
+      : route.fulfill({ body: bytes }),
+  )
+  const receive = (name: string, address = name) =>
+    sendHostEvent(page, 'tavik-open-3dm', {
+      url: `./incoming/${address}`,
+      name,
+      recentId: `recent-${name}`,
+      commitRequired: true,
+    })
+  const fileCalls = async () =>
+    (await hostCalls(page))
+      .filter(({ method }) => method.endsWith('IncomingRecentFile'))
+      .map(({ method, args }) => `${method.slice(0, 7)} ${args[0]}`)
+  const notice = page.locator('.model-load-recovery-notice')
+  return { ...viewer, receive, fileCalls, notice }
+}
+
+test('files from other apps open one after another; the host keeps only what was shown', async () => {
+  const { page, receive, fileCalls, notice, close } = await openWithHost()
+  await receive('甲.3dm')
+  await receive('乙.obj')
+  await receive('丙.3dm')
+  await expect.poll(() => page.textContent('#fileName'), { timeout: 60_000 }).toBe('丙.3dm')
+  await receive('丁.3dm', 'expired')
+  await notice.waitFor()
+  expect(await notice.textContent()).toContain('本次文件读取链接已过期')
+  expect(await page.textContent('#fileName')).toBe('丙.3dm')
+  expect(await fileCalls()).toEqual([
+    'commitI recent-甲.3dm',
+    'discard recent-乙.obj',
+    'commitI recent-丙.3dm',
+    'discard recent-丁.3dm',
+  ])
+  await close()
+})
+
+test('an open that was cut off is told at the next start, once', async () => {
+  const { page, notice, chooseFile, close } = await openWithHost()
+  // A parser that never hears of its file works for ever.
+  await page.evaluate(() => {
+    Worker.prototype.postMessage = () => {}
+  })
+  await chooseFile({ name: '幕墙.3dm', bytes })
+  await page.getByText('正在解析三维模型').waitFor()
+  await page.reload()
+  expect(await notice.textContent()).toContain('上次打开“幕墙.3dm”在解析三维模型阶段中断')
+  await notice.getByText('知道了').tap()
+  await page.reload()
+  await page.locator('#emptyState').waitFor()
+  expect(await notice.count()).toBe(0)
+  await close()
+})
+
+test('a model makes room for one too large for both only when the user says so', async () => {
+  const { page, notice, openModel, close } = await openWithHost()
+  const memory = (availableBytes: number) => ({
+    answer: JSON.stringify({ totalBytes: 12 * 1024 ** 3, availableBytes, lowMemory: false }),
+  })
+  await setHostAnswer(page, 'getDeviceMemoryInfoJson', memory(4e9))
+  await openModel({ name: '幕墙.3dm', bytes })
+
+  const receiveLarge = () =>
+    sendHostEvent(page, 'tavik-open-3dm', { url: './incoming/large', name: '园区.3dm', size: 700e6 })
+  await receiveLarge()
+  await page.locator('#largeModelReleaseDialog:not(.hidden)').waitFor()
+  expect(await page.textContent('#largeModelReleaseMessage')).toContain('园区.3dm（667.6 MB）')
+  await page.tap('#keepCurrentModel')
+  await page.locator('#toast', { hasText: '已保留当前模型' }).waitFor()
+  expect(await page.textContent('#fileName')).toBe('幕墙.3dm')
+
+  await receiveLarge()
+  await page.tap('#releaseCurrentModel')
+  await notice.waitFor()
+  expect(await notice.textContent()).toContain('当前查看会话已释放，但这个模型较大')
+  expect(await page.isVisible('#emptyOpenButton')).toBe(true)
+  expect(await page.isVisible('#toolbar')).toBe(false)
+  await close()
+})
+
+test('a parser that runs out of memory is replaced once by one that reads the file in slices', async () => {
+  const exhausted = {
+    name: 'RuntimeError',
+    code: '',
+    message: 'Aborted(). Build with -sASSERTIONS for more info.',
+    stack: 'at __abort_js (x)\nwasm-function[5909]\nwasm-function[682]\nwasm-function[69]',
+  }
+  const viewer = await phone.openViewer()
+  await viewer.page.evaluate((error) => {
+    const send = Worker.prototype.postMessage
+    Worker.prototype.postMessage = function (this: Worker, message: { type: string; id: number }) {
+      if (message.type !== 'decode') return send.call(this, message)
+      Worker.prototype.postMessage = send
+      const data = { type: 'error', id: message.id, error }
+      setTimeout(() => this.dispatchEvent(new MessageEvent('message', { data })))
+    }
+  }, exhausted)
+  await viewer.chooseFile({ name: '幕墙.3dm', bytes })
+  await viewer.page.getByText('正在重新读取模型').waitFor()
+  expect(await viewer.toastText('已打开：')).toContain('12 个网格对象')
+  expect(viewer.problems).toEqual([])
+  await viewer.close()
+})
