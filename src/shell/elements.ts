@@ -11,7 +11,7 @@ import { onlineElements } from '../page/ids/online.ts'
 import { selectionElements } from '../page/ids/selection.ts'
 import { toolbarElements } from '../page/ids/toolbar.ts'
 
-/** Every element that some module reads: its id and its tag, from which its type follows. */
+/** The elements that modules reach by id, each with its tag, from which its type follows. */
 export const elementTags = {
   ...frameElements,
   ...toolbarElements,
