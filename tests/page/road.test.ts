@@ -44,7 +44,7 @@ test('a façade opens, turns under the finger, and a tap names the panel', async
   await viewer.drag([{ from: middle, to: { x: 300, y: 420 } }])
   await expect.poll(async () => before.equals(await page.locator('#canvas').screenshot())).toBe(false)
 
-  await viewer.tap(middle)
+  await viewer.tap({ x: 185, y: 480 })
   await expect.poll(() => page.textContent('#objectInfo')).toMatch(/GB-\d+/)
   expect(await page.textContent('#objectInfo')).toMatch(/\dF 面板/)
   await viewer.tap({ x: 20, y: 250 })
