@@ -19,7 +19,7 @@ export function createSessionReset(app: App) {
     resetMarkups()
     selection.dropSnapPreview()
     // A command that still waits for a selection would run on the first tap in the new model.
-    shell.cancelPendingCommand()
+    shell.cancelPendingCommand({ announce: false })
     shell.setToolMode('select')
     field.redrawMarkupLayer()
     forgetFile()

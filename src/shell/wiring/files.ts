@@ -1,38 +1,27 @@
 import type { App } from '../../app.ts'
 import type { IncomingModelFile } from '../../model_loading/records.ts'
+import { onBackdropPress, onClick, onDataClick, onEscape } from './listeners.ts'
 
 /** Choosing a file, the recent files, and the questions that come up while a model is opened. */
 export function wireFileControls({ ui, loading }: App) {
-  ui.emptyOpenButton.addEventListener('click', () => ui.fileInput.click())
-  ui.selectNewFileButton.addEventListener('click', () => loading.chooseModelFile())
+  onClick([ui.emptyOpenButton], () => ui.fileInput.click())
+  onClick([ui.selectNewFileButton], () => loading.chooseModelFile())
   ui.fileInput.addEventListener('change', () => void loading.openPickedModel(ui.fileInput.files?.[0]))
   window.addEventListener('tavik-open-3dm', (event) =>
     loading.queueIncomingModel((event as CustomEvent<IncomingModelFile | null>).detail),
   )
 
-  ui.emptyRecentButton.addEventListener('click', () => reopen(ui.emptyRecentButton))
-  ui.recentList.addEventListener('click', ({ target }) =>
-    reopen((target as Element).closest<HTMLElement>('[data-recent-id]')),
-  )
-  ui.clearRecentButton.addEventListener('click', () => loading.clearRecentFiles())
+  const reopen = (id: string) => loading.reopenRecentFile(id)
+  onDataClick(ui.emptyState, 'recent-id', reopen)
+  onDataClick(ui.recentList, 'recent-id', reopen)
+  onClick([ui.clearRecentButton], () => loading.clearRecentFiles())
 
-  ui.continueModelLoad.addEventListener('click', () => loading.continueModelLoad())
-  ui.cancelModelLoad.addEventListener('click', () => loading.cancelModelLoad())
+  onClick([ui.continueModelLoad], () => loading.continueModelLoad())
+  onClick([ui.cancelModelLoad], () => loading.cancelModelLoad())
 
-  const dialog = ui.largeModelReleaseDialog
-  ui.keepCurrentModel.addEventListener('click', () => loading.resolveReleaseDialog(false))
-  ui.releaseCurrentModel.addEventListener('click', () => loading.resolveReleaseDialog(true))
-  dialog.addEventListener('pointerdown', ({ target }) => {
-    if (target === dialog) loading.resolveReleaseDialog(false)
-  })
-  dialog.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape') return
-    event.preventDefault()
-    loading.resolveReleaseDialog(false)
-  })
-
-  function reopen(entry: HTMLElement | null) {
-    const id = entry?.dataset.recentId
-    if (id) loading.reopenRecentFile(id)
-  }
+  const keepModel = () => loading.resolveReleaseDialog(false)
+  onClick([ui.keepCurrentModel], keepModel)
+  onClick([ui.releaseCurrentModel], () => loading.resolveReleaseDialog(true))
+  onBackdropPress(ui.largeModelReleaseDialog, keepModel)
+  onEscape(ui.largeModelReleaseDialog, keepModel)
 }
