@@ -130,7 +130,10 @@ export interface NavigationServices {
   activateQuadView(view: ViewKey, options?: { announce?: boolean }): void
   /** Gives the transform gizmos the active view's camera and input element. */
   bindGizmosToActiveView(): boolean
-  /** One step of the main loop while quad view is on. */
+  /**
+   * One step of the main loop while quad view is on: the turntable, then the active view's controls, then those views that
+   * changed, at a pace that leaves the finger its time.
+   */
   runQuadFrame(frameTime: number): void
   layoutQuadViewOverlay(options?: { force?: boolean }): boolean
   /** The element that takes a quad view's pointer input. */
