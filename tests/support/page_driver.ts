@@ -98,15 +98,22 @@ export async function openViewer(browser: Browser, site: Site, options: ViewerOp
 export type Viewer = Awaited<ReturnType<typeof openViewer>>
 
 function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSession, problems: string[]) {
-  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', points: readonly Point[]) =>
+  /**
+   * One change of the fingers on the screen; `points` are those that are down afterwards, each with its own id when fingers
+   * come and go one by one. A touch that ends or is cancelled takes all of them away.
+   */
+  const touch = (
+    type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel',
+    points: readonly (Point & { id?: number })[],
+  ) =>
     touchscreen.send('Input.dispatchTouchEvent', {
       type,
-      touchPoints: points.map(({ x, y }, id) => ({ x, y, id })),
+      touchPoints: points.map(({ x, y, id }, index) => ({ x, y, id: id ?? index })),
     })
 
   /** Moves one or more fingers from where they go down to where they go up. */
   async function drag(fingers: readonly { from: Point; to: Point }[], steps = 8) {
-    await send(
+    await touch(
       'touchStart',
       fingers.map(({ from }) => from),
     )
@@ -116,16 +123,16 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
         x: from.x + (to.x - from.x) * part,
         y: from.y + (to.y - from.y) * part,
       })
-      await send('touchMove', fingers.map(between))
+      await touch('touchMove', fingers.map(between))
     }
-    await send('touchEnd', [])
+    await touch('touchEnd', [])
   }
 
   /** A tap, or a long press when the finger is held down. */
   async function tap(point: Point, heldMs = 0) {
-    await send('touchStart', [point])
+    await touch('touchStart', [point])
     if (heldMs > 0) await page.waitForTimeout(heldMs)
-    await send('touchEnd', [])
+    await touch('touchEnd', [])
   }
 
   /** Chooses a file as the system's file picker would hand it over. */
@@ -171,6 +178,7 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
   return {
     page,
     problems,
+    touch,
     drag,
     tap,
     chooseFile,
