@@ -79,7 +79,9 @@ export interface LeftOutCounts {
   keptPoints: number
 }
 
-export function countLeftOut(stats: Partial<DecodeStatistics> | null | undefined): LeftOutCounts {
+export function countLeftOut(
+  stats: Partial<Record<keyof DecodeStatistics, unknown>> | null | undefined,
+): LeftOutCounts {
   const count = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
   const curves = count(stats?.skippedCurves)
   const hiddenLayerCurves = count(stats?.skippedHiddenLayerCurves)
