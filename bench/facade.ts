@@ -1,8 +1,8 @@
 import { facadeFile } from '../tests/support/fixtures.ts'
 import { startPhone } from '../tests/support/page_driver.ts'
+import { ms } from './figures.ts'
 import { framesPerSecond, installOpenProbe, readProbe, timeCoreAlone, watchHeap } from './probes.ts'
 
-const ms = (time: number) => `${Math.round(time)} ms`
 const ratio = (time: number, base: number) => `${(time / base).toFixed(2)} × the core alone`
 
 /** A façade of 20,000 panels from the chosen file to a model that turns under the finger. */
@@ -17,7 +17,7 @@ export async function measureFacade(): Promise<Record<string, string>> {
     const heapPeak = await watchHeap(viewer.page)
     const chosen = await viewer.page.evaluate(() => performance.now())
     await viewer.openModel(path)
-    const { decodeStarted, decodeEnded, firstFrame, longestTask } = await readProbe(viewer.page)
+    const { decodeStarted, decodeEnded, installed, firstFrame, longestTask } = await readProbe(viewer.page)
     const turning = await framesPerSecond(viewer.page, () =>
       viewer.drag([{ from: { x: 100, y: 500 }, to: { x: 320, y: 560 } }], 60),
     )
@@ -25,6 +25,7 @@ export async function measureFacade(): Promise<Record<string, string>> {
     return {
       'core alone': `${ms(coreAlone)} (open ${ms(core.open)}, objects ${ms(core.touch)})`,
       'our decode': `${ms(decode)}, ${ratio(decode, coreAlone)}`,
+      'decoded to indexed scene': `${ms(installed - decodeEnded)}, ${((installed - decodeEnded) / decode).toFixed(2)} × our decode`,
       'file chosen to first frame': `${ms(firstFrame - chosen)}, ${ratio(firstFrame - chosen, coreAlone)}`,
       'longest task on the page': ms(longestTask),
       turning: `${turning.toFixed(1)} frames per second`,

@@ -1,8 +1,12 @@
 import { measureFacade } from './facade.ts'
+import { measureLayers } from './layers.ts'
+import { measureStartup } from './startup.ts'
 
 /** Every measurement by name; `npm run bench -- facade` runs only those named. */
 const MEASUREMENTS: Record<string, () => Promise<Record<string, string>>> = {
+  startup: measureStartup,
   facade: measureFacade,
+  layers: measureLayers,
 }
 
 export async function main(names: readonly string[]) {

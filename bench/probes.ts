@@ -4,6 +4,8 @@ import type { Page } from 'playwright-core'
 export interface OpenProbe {
   decodeStarted: number
   decodeEnded: number
+  /** The model stands in the scene, with its index, layers and materials. */
+  installed: number
   firstFrame: number
   longestTask: number
 }
@@ -19,7 +21,7 @@ const MODEL_FRAME_VERTICES = 2000
  */
 export function installOpenProbe(page: Page) {
   return page.addInitScript((modelFrameVertices: number) => {
-    const probe: OpenProbe = { decodeStarted: 0, decodeEnded: 0, firstFrame: 0, longestTask: 0 }
+    const probe: OpenProbe = { decodeStarted: 0, decodeEnded: 0, installed: 0, firstFrame: 0, longestTask: 0 }
     Object.assign(window, { probe })
 
     window.Worker = class extends Worker {
@@ -34,6 +36,13 @@ export function installOpenProbe(page: Page) {
         super.postMessage(message, transfer as Transferable[])
       }
     }
+
+    document.addEventListener('DOMContentLoaded', () => {
+      const name = document.getElementById('fileName')!
+      new MutationObserver(() => {
+        probe.installed = performance.now()
+      }).observe(name, { childList: true, characterData: true, subtree: true })
+    })
 
     let vertices = 0
     const context = WebGL2RenderingContext.prototype

@@ -1,0 +1,5 @@
+export const ms = (time: number) => `${Math.round(time)} ms`
+
+export function median(values: readonly number[]): number {
+  return [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)]!
+}

@@ -1,0 +1,86 @@
+import { gzipSync } from 'node:zlib'
+import type { Page } from 'playwright-core'
+import { type Phone, startPhone } from '../tests/support/page_driver.ts'
+import { median, ms } from './figures.ts'
+
+const repetitions = 7
+
+/** The least a viewer can do: a page that only creates the renderer. */
+const emptyPage = `<!doctype html><canvas id="canvas"></canvas><script>
+  document.getElementById('canvas').getContext('webgl2', { antialias: true, preserveDrawingBuffer: true })
+</script>`
+
+/** From navigation until the page has drawn a frame and takes a tap. */
+async function timeToUsable(page: Page, address: string, element: string): Promise<number> {
+  await page.goto(address)
+  await page.locator(element).waitFor()
+  return page.evaluate(
+    () => new Promise((drawn) => requestAnimationFrame(() => setTimeout(() => drawn(performance.now())))),
+  )
+}
+
+async function medianStart(phone: Phone): Promise<{ ours: number; empty: number }> {
+  const ours: number[] = []
+  const empty: number[] = []
+  for (let round = 0; round < repetitions; round++) {
+    const viewer = await phone.openViewer()
+    ours.push(await timeToUsable(viewer.page, phone.site.address, '#emptyOpenButton'))
+    phone.site.hostFiles.set('empty.html', {
+      body: new TextEncoder().encode(emptyPage),
+      headers: { 'Content-Type': 'text/html' },
+    })
+    empty.push(await timeToUsable(viewer.page, `${phone.site.address}host/empty.html`, '#canvas'))
+    await viewer.close()
+  }
+  return { ours: median(ours), empty: median(empty) }
+}
+
+/** What the page fetches before a file is chosen, each file compressed as a server or an app package would. */
+async function loadedBeforeOpen(phone: Phone): Promise<{ bytes: number; files: string[] }> {
+  const files = new Map<string, number>()
+  const viewer = await phone.openViewer({
+    prepare: async (page) => {
+      page.on('response', async (response) => {
+        const body = await response.body().catch(() => Buffer.alloc(0))
+        files.set(new URL(response.url()).pathname, gzipSync(body).length)
+      })
+    },
+  })
+  await viewer.page.waitForTimeout(2000)
+  await viewer.close()
+  return { bytes: [...files.values()].reduce((sum, size) => sum + size, 0), files: [...files.keys()] }
+}
+
+/** From a tap on a menu's button to the first frame that shows the menu. */
+async function menuDelay(phone: Phone): Promise<{ frames: number; time: number }> {
+  const viewer = await phone.openViewer()
+  const delay = await viewer.page.evaluate(async () => {
+    const menu = document.getElementById('fileMenu')!
+    const started = performance.now()
+    document.getElementById('openButton')!.click()
+    let frames = 0
+    do {
+      await new Promise(requestAnimationFrame)
+      frames++
+    } while (menu.getBoundingClientRect().height === 0)
+    return { frames, time: performance.now() - started }
+  })
+  await viewer.close()
+  return delay
+}
+
+export async function measureStartup(): Promise<Record<string, string>> {
+  const phone = await startPhone()
+  try {
+    const start = await medianStart(phone)
+    const loaded = await loadedBeforeOpen(phone)
+    const menu = await menuDelay(phone)
+    return {
+      'start page usable': `${ms(start.ours)}, ${(start.ours / start.empty).toFixed(2)} × an empty page with a renderer (${ms(start.empty)})`,
+      'loaded before a file is chosen': `${(loaded.bytes / 1024).toFixed(0)} KiB compressed; reading core: ${loaded.files.some((file) => file.endsWith('.wasm')) ? 'yes' : 'no'}`,
+      'a menu opens after': `${menu.frames} frame, ${ms(menu.time)}`,
+    }
+  } finally {
+    await phone.close()
+  }
+}
