@@ -1,4 +1,5 @@
 import type { App } from '../app.ts'
+import { createFileView } from './file_view.ts'
 import { createFraming } from './framing.ts'
 import { createMainView } from './main_view.ts'
 import { heldPointerIds, isOrbitIdle, resetOrbitPointerState } from './orbit_internals.ts'
@@ -14,6 +15,7 @@ export function createNavigation(app: App): NavigationServices {
     ...mainView,
     ...sceneBounds,
     ...createFraming(app, mainView, sceneBounds),
+    ...createFileView(app, mainView),
     isOrbitIdle: () => isOrbitIdle(state.orbitControls),
     resetOrbitPointerState,
     heldPointerIds,

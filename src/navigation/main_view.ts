@@ -1,4 +1,4 @@
-import { MOUSE, TOUCH, type Vector3 } from 'three'
+import { MOUSE, TOUCH } from 'three'
 import type { App } from '../app.ts'
 import { isPickTool, pickToolNavigationMode } from '../measure/core/tool_ids.ts'
 import {
@@ -11,11 +11,9 @@ import {
 } from './core/camera_math.ts'
 import { axisAlignedViews, type ViewKey } from './core/view_keys.ts'
 import {
-  fileLensAngleToFov,
   type OneFingerAction,
   viewControlMapping,
   viewDirections,
-  viewFromTwoPoints,
   worldUp,
 } from './core/view_math.ts'
 import { resetOrbitPointerState, setOrbitControlsUpAxis, stopOrbitMotion } from './orbit_internals.ts'
@@ -230,33 +228,6 @@ export function createMainView(app: App) {
     return true
   }
 
-  function applyFilePerspectiveView(): boolean {
-    const views: FileView[] = session.loading.currentModel?.userData.views ?? []
-    const view = views.find(isPerspectiveView)
-    const viewport = view?.viewport ?? view
-    const line = viewFromTwoPoints(viewport?.cameraLocation, viewport?.targetPoint)
-    if (!viewport || !line) return false
-
-    stopMainOrbitMotion()
-    applyViewPreset('iso')
-    placeCamera(line.location, line.target)
-    const lensAngle = viewport.cameraAngle
-    if (typeof lensAngle === 'number' && lensAngle > 0 && Number.isFinite(lensAngle)) {
-      perspectiveCamera.fov = fileLensAngleToFov(lensAngle, perspectiveCamera.aspect, perspectiveCamera.zoom)
-      perspectiveCamera.updateProjectionMatrix()
-    }
-    state.workingBounds.copy(state.primaryBounds.isEmpty() ? state.modelBounds : state.primaryBounds)
-    orbitControls.update()
-    shell.runClipRangePass()
-    return true
-  }
-
-  function placeCamera(position: Vector3, target: Vector3) {
-    state.activeCamera.position.copy(position)
-    state.activeCamera.up.copy(worldUp)
-    orbitControls.target.copy(target)
-  }
-
   return {
     createMainControls,
     viewportAspect,
@@ -266,31 +237,12 @@ export function createMainView(app: App) {
     keepFixedViewAligned,
     stopMainOrbitMotion,
     canEnableMainOrbitControls,
+    setActiveCamera,
     routeOrbitInputForTool,
-    applyFilePerspectiveView,
   }
 }
 
 /** Marks whose place on the screen moves with the camera. */
 function followsTheModel(markup: { type: string; anchorMode?: string }): boolean {
   return markup.type === 'measurement' || markup.anchorMode === 'model' || markup.anchorMode === 'plane'
-}
-
-interface FileViewport {
-  cameraLocation?: number[]
-  targetPoint?: number[]
-  /** Half the angle of the lens, in radians. */
-  cameraAngle?: number
-  isPerspectiveProjection?: boolean
-}
-
-interface FileView extends FileViewport {
-  name?: string
-  viewport?: FileViewport
-}
-
-function isPerspectiveView(view: FileView | null): boolean {
-  return (
-    view?.name?.toLowerCase() === 'perspective' && (view.viewport ?? view).isPerspectiveProjection !== false
-  )
 }

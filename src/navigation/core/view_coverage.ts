@@ -1,0 +1,31 @@
+import { type Box3, type Camera, Vector3 } from 'three'
+
+export interface ViewCoverage {
+  /** Share of the boxes' corners that are in the picture. */
+  readonly inPicture: number
+  /** The longer side of what is in the picture, as a share of the picture's width or height. */
+  readonly filled: number
+}
+
+/** How much of what lies in these boxes a camera shows, and how large. The camera's matrices must be up to date. */
+export function viewCoverage(camera: Camera, boxes: Iterable<Box3>): ViewCoverage {
+  const corner = new Vector3()
+  let [corners, inside] = [0, 0]
+  let [left, right, bottom, top] = [1, -1, 1, -1]
+  for (const { min, max } of boxes) {
+    for (let i = 0; i < 8; i++) {
+      corners += 1
+      corner.set(i & 1 ? max.x : min.x, i & 2 ? max.y : min.y, i & 4 ? max.z : min.z)
+      corner.applyMatrix4(camera.matrixWorldInverse)
+      if (corner.z >= 0) continue
+      corner.applyMatrix4(camera.projectionMatrix)
+      if (Math.abs(corner.x) > 1 || Math.abs(corner.y) > 1) continue
+      inside += 1
+      left = Math.min(left, corner.x)
+      right = Math.max(right, corner.x)
+      bottom = Math.min(bottom, corner.y)
+      top = Math.max(top, corner.y)
+    }
+  }
+  return { inPicture: inside / Math.max(corners, 1), filled: Math.max(right - left, top - bottom, 0) / 2 }
+}

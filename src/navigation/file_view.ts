@@ -1,0 +1,93 @@
+import { type Box3, PerspectiveCamera } from 'three'
+import type { App } from '../app.ts'
+import { viewCoverage } from './core/view_coverage.ts'
+import { fileLensAngleToFov, viewDirections, viewFromTwoPoints, worldUp } from './core/view_math.ts'
+import type { createMainView } from './main_view.ts'
+
+/** A picture with less of the model than this cuts it off. */
+const enoughInPicture = 0.9
+/** A model smaller than this share of the picture is lost in it. */
+const enoughFilled = 2
+
+/** The view with which a file was saved. */
+export function createFileView(
+  { session, shell, loading, navigation }: App,
+  mainView: ReturnType<typeof createMainView>,
+) {
+  const state = session.navigation
+  const { perspectiveCamera, orbitControls } = state
+
+  /**
+   * The file's camera belongs to a wide screen, and to people who may have left it looking at a detail or past everything.
+   * Where it does not show the model well on this screen, the model fills the view from the same side.
+   */
+  function applyFilePerspectiveView(): boolean {
+    const views: FileView[] = session.loading.currentModel?.userData.views ?? []
+    const view = views.find(isPerspectiveView)
+    const viewport = view?.viewport ?? view
+    const line = viewFromTwoPoints(viewport?.cameraLocation, viewport?.targetPoint)
+    if (!viewport || !line) return false
+
+    const camera = new PerspectiveCamera(fovOf(viewport), perspectiveCamera.aspect)
+    camera.up.copy(worldUp)
+    camera.position.copy(line.location)
+    camera.lookAt(line.target)
+    camera.updateMatrixWorld()
+    const { inPicture, filled } = viewCoverage(camera, shownBoxes())
+    console.log('coverage', inPicture.toFixed(3), filled.toFixed(3), line.direction.toArray().map((x) => x.toFixed(2)).join(' '))
+
+    mainView.stopMainOrbitMotion()
+    mainView.applyViewPreset('iso')
+    if (inPicture < enoughInPicture || filled < enoughFilled) {
+      navigation.frameCameraToBox(openingBox(), line.direction)
+      return true
+    }
+    perspectiveCamera.fov = camera.fov
+    perspectiveCamera.position.copy(line.location)
+    perspectiveCamera.up.copy(worldUp)
+    perspectiveCamera.updateProjectionMatrix()
+    orbitControls.target.copy(line.target)
+    state.workingBounds.copy(state.primaryBounds.isEmpty() ? state.modelBounds : state.primaryBounds)
+    orbitControls.update()
+    shell.runClipRangePass()
+    return true
+  }
+
+  function fovOf({ cameraAngle }: FileViewport): number {
+    const { fov, aspect, zoom } = perspectiveCamera
+    return typeof cameraAngle === 'number' && cameraAngle > 0 && Number.isFinite(cameraAngle)
+      ? fileLensAngleToFov(cameraAngle, aspect, zoom)
+      : fov
+  }
+
+  function* shownBoxes(): Generator<Box3> {
+    for (const { object, box } of session.loading.objectRecords) {
+      if (!box.isEmpty() && loading.isVisibleInModel(object)) yield box
+    }
+  }
+
+  function openingBox(): Box3 {
+    return navigation.currentVisibleBounds()
+  }
+
+  return { applyFilePerspectiveView }
+}
+
+interface FileViewport {
+  cameraLocation?: number[]
+  targetPoint?: number[]
+  /** Half the angle of the lens, in radians. */
+  cameraAngle?: number
+  isPerspectiveProjection?: boolean
+}
+
+interface FileView extends FileViewport {
+  name?: string
+  viewport?: FileViewport
+}
+
+function isPerspectiveView(view: FileView | null): boolean {
+  return (
+    view?.name?.toLowerCase() === 'perspective' && (view.viewport ?? view).isPerspectiveProjection !== false
+  )
+}
