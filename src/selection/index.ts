@@ -1,8 +1,15 @@
 import type { App } from '../app.ts'
 import { createBoundsTrees } from './bounds_trees.ts'
+import { createChangeSteps } from './change_steps.ts'
+import { createGatherCommands } from './gather_commands.ts'
 import { createInteractionContexts } from './interaction_context.ts'
+import { createObjectCategories } from './object_categories.ts'
+import { createOptionDialogs } from './option_dialogs.ts'
 import { createPickRay } from './pick_ray.ts'
 import { createPicking } from './picking.ts'
+import { createRectangleGestures } from './rectangle_gesture.ts'
+import { createSelectByColor } from './select_by_color.ts'
+import { createSelectByType } from './select_by_type.ts'
 import { createSelectTap } from './select_tap.ts'
 import { createSelectionBounds } from './selection_bounds.ts'
 import { createSelectionChanges } from './selection_changes.ts'
@@ -12,54 +19,35 @@ import { createSelectionFilter } from './selection_filter.ts'
 import { createSelectionItems } from './selection_items.ts'
 import { createSelectionToolButtons } from './selection_tool_buttons.ts'
 import type { SelectionServices } from './services.ts'
+import { createSnapping } from './snapping.ts'
+import { createWindowSelection } from './window_selection.ts'
+import { createZoomWindow } from './zoom_window.ts'
 
 export function createSelection(app: App): SelectionServices {
   const contexts = createInteractionContexts(app)
   const ray = createPickRay(app, contexts)
+  const steps = createChangeSteps(app)
+  const categories = createObjectCategories(app)
   return {
-    ...notBuiltYet,
     ...contexts,
     ...ray,
     ...createPicking(app, contexts, ray),
-    ...createSelectTap(app),
+    ...createSelectTap(app, steps),
     ...createSelectionItems(app),
-    ...createSelectionChanges(app),
+    ...createSelectionChanges(app, steps),
     ...createSelectionCommands(app),
-    ...createSelectionFilter(app),
+    ...createGatherCommands(app),
+    ...createSelectByType(app, categories, steps),
+    ...createSelectByColor(app),
+    ...createSelectionFilter(app, categories),
+    ...createOptionDialogs(app),
+    ...createRectangleGestures(app),
+    ...createWindowSelection(app),
+    ...createZoomWindow(app, ray),
+    ...createSnapping(app, ray),
     ...createSelectionBounds(app),
     ...createSelectionDetails(app),
     ...createSelectionToolButtons(app),
     ...createBoundsTrees(),
   }
 }
-
-/** Stand-ins of what is still to come: they do nothing and answer "not handled". */
-const notBuiltYet = {
-  selectAllVisible: () => false,
-  invertSelection: () => false,
-  selectPrevious: () => false,
-  selectByType() {},
-  openSelectByColorDialog() {},
-  closeSelectByColorDialog() {},
-  selectByColor() {},
-
-  applySelectionFilter() {},
-  invertCheckboxes() {},
-  installExclusiveLongPress() {},
-
-  startSelectionLongPress() {},
-  clearLongPressTimer() {},
-  startZoomWindow: () => false,
-  updateRectangleGestureBox() {},
-  finishWindowSelection() {},
-  finishZoomWindow() {},
-  endRectangleGesture() {},
-
-  evaluateSnap: () => ({ ok: false, reason: 'no_candidate' }),
-  pickToolPoint: () => null,
-  onSnapPointerMove() {},
-  dropSnapPreview() {},
-  meshHitAt: () => null,
-  curveHitAt: () => null,
-  readObjectSnapOptions() {},
-} satisfies Partial<SelectionServices>

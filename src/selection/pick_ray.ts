@@ -2,11 +2,14 @@ import { type Intersection, Raycaster } from 'three'
 import type { App } from '../app.ts'
 import { pixelsPerWorldUnit } from '../navigation/core/camera_math.ts'
 import type { InteractionContexts } from './interaction_context.ts'
+import { createRayTargets } from './ray_targets.ts'
 import type { InteractionContext, PointerRecord } from './records.ts'
 
 /** The ray through a pointer, and what it hits of the model. */
-export function createPickRay({ session, loading, display }: App, contexts: InteractionContexts) {
+export function createPickRay(app: App, contexts: InteractionContexts) {
+  const { session, loading, display } = app
   const raycaster = new Raycaster()
+  const targets = createRayTargets(app)
 
   /** Model units that a radius on the screen covers at the point the view looks at. */
   function worldRadius({ camera, controls, rect }: InteractionContext, radiusPx: number): number {
@@ -30,15 +33,12 @@ export function createPickRay({ session, loading, display }: App, contexts: Inte
 
   /** The library's ray ignores what is hidden or cut away; both are sorted out here. */
   function modelHits(pointer: PointerRecord, context: InteractionContext, radius: number): Intersection[] {
-    const model = session.loading.currentModel
-    if (!model) return []
-    const ray = aimRay(pointer, context)
-    ray.params.Line.threshold = radius
-    ray.params.Points.threshold = radius
-    // A pick may follow an edit at once, before the next frame has brought the matrices up to date.
-    model.updateMatrixWorld()
-    return ray
-      .intersectObject(model, true)
+    if (!session.loading.currentModel) return []
+    const caster = aimRay(pointer, context)
+    caster.params.Line.threshold = radius
+    caster.params.Points.threshold = radius
+    return caster
+      .intersectObjects(targets.objectsNear(caster.ray, radius), false)
       .filter((hit) => loading.isVisibleInModel(hit.object) && isHitOnKeptSideOfSection(hit))
   }
 

@@ -1,12 +1,16 @@
 import type { App } from '../app.ts'
 import type { ViewportKey } from '../navigation/records.ts'
+import type { ChangeSteps } from './change_steps.ts'
 import type { PointerRecord } from './records.ts'
 
 /** Longer than a double tap may take: its second tap must still find the selection. */
 const emptyTapClearDelayMs = 340
 
 /** What a tap does while no other tool wants it, in the single view and in the active quad view. */
-export function createSelectTap({ session, shell, navigation, selection, field }: App) {
+export function createSelectTap(
+  { session, shell, navigation, selection, field }: App,
+  { dropMarkupSelection }: ChangeSteps,
+) {
   const state = session.selection
 
   function handleSelectTap(tap: PointerRecord, view: ViewportKey = 'single') {
@@ -34,12 +38,6 @@ export function createSelectTap({ session, shell, navigation, selection, field }
       if (view === 'single') dropMarkupSelection()
       if (state.primarySelectedObject) clearSelectionLater()
     }
-  }
-
-  function dropMarkupSelection() {
-    if (!session.field.selectedMarkupId) return
-    field.clearMarkupSelection()
-    field.redrawMarkupLayer()
   }
 
   function clearSelectionLater() {

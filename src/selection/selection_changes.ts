@@ -3,20 +3,15 @@ import type { App } from '../app.ts'
 import type { FieldComponentRecord } from '../field/records.ts'
 import { cameraPose } from '../navigation/core/camera_math.ts'
 import { axisAlignedViews } from '../navigation/core/view_keys.ts'
+import type { ChangeSteps } from './change_steps.ts'
 import { selectionFilterLabels } from './core/categories.ts'
 import type { SelectionItem, SelectionTransition } from './records.ts'
 
 /** The selection and its three entry points. Every change runs inside a transition, which keeps the passes small. */
-export function createSelectionChanges({
-  ui,
-  session,
-  shell,
-  loading,
-  display,
-  selection,
-  field,
-  edit,
-}: App) {
+export function createSelectionChanges(
+  { ui, session, shell, loading, display, selection, edit }: App,
+  steps: ChangeSteps,
+) {
   const state = session.selection
 
   function runSelectionTransition<T>(change: () => T): T {
@@ -91,13 +86,13 @@ export function createSelectionChanges({
   }
 
   function replaceWith(item: SelectionItem, displayName: string) {
-    dropMarkupSelection()
-    rememberPreviousSelection([item])
-    endSectionPlaneSelection()
+    steps.dropMarkupSelection()
+    steps.rememberPreviousSelection([item])
+    steps.endSectionPlaneSelection()
     writeSelection([item], '', displayName)
-    activeControls().zoomToCursor = false
+    steps.activeControls().zoomToCursor = false
     shell.runClipRangePass()
-    refreshAfterChange()
+    steps.refreshAfterChange()
     if (session.shell.toolMode === 'zoom-selected') {
       selection.zoomToSelection()
       shell.setToolMode('select')
@@ -111,7 +106,7 @@ export function createSelectionChanges({
   ) {
     edit.clearDirectionArrows()
     const items = candidates.filter((item) => item !== null)
-    rememberPreviousSelection(items)
+    steps.rememberPreviousSelection(items)
     if (kind !== 'window') state.windowSelectedExtras.clear()
     if (items.length === 0) {
       clearSelection({ rememberPrevious: false })
@@ -119,17 +114,17 @@ export function createSelectionChanges({
     }
     // The clear that an empty tap left pending would wipe this selection.
     shell.cancelDeferredSelectionClear()
-    dropMarkupSelection()
-    endSectionPlaneSelection()
+    steps.dropMarkupSelection()
+    steps.endSectionPlaneSelection()
     writeSelection(items, kind, '')
-    activeControls().zoomToCursor = false
+    steps.activeControls().zoomToCursor = false
     if (preserveView) {
       const box = selection.selectionItemsBounds() ?? selection.primarySelectionBounds()
       if (box && !box.isEmpty()) session.navigation.workingBounds.copy(box)
     }
     if (focus) selection.zoomToSelection()
     else shell.runClipRangePass()
-    refreshAfterChange()
+    steps.refreshAfterChange()
   }
 
   function writeSelection(items: SelectionItem[], kind: string, displayName: string) {
@@ -165,7 +160,7 @@ export function createSelectionChanges({
     preserveSectionPlane?: boolean
     rememberPrevious?: boolean
   } = {}) {
-    if (rememberPrevious) rememberPreviousSelection()
+    if (rememberPrevious) steps.rememberPreviousSelection()
     edit.clearDirectionArrows()
     shell.cancelDeferredSelectionClear()
     session.navigation.doubleTapState = null
@@ -174,7 +169,7 @@ export function createSelectionChanges({
     if (planeWasSelected) session.display.sectionPlaneSelected = false
     // Ghosting lasts as long as the selection it sets apart.
     if (session.loading.isolationMode === 'ghost') session.loading.isolationMode = 'normal'
-    activeControls().zoomToCursor =
+    steps.activeControls().zoomToCursor =
       session.navigation.quadViewActive || !axisAlignedViews.has(session.navigation.singleViewPreset)
     shell.runMaterialPass()
     shell.runVisibilityPass()
@@ -211,41 +206,6 @@ export function createSelectionChanges({
     if (state.selectionItems.length > 0 || !state.primarySelectedObject) return [...state.selectionItems]
     const item = selection.resolveSelectionItem(state.primarySelectedObject, state.selectedComponentRecord)
     return item ? [item] : []
-  }
-
-  /** Selecting the same things again leaves the memory alone. */
-  function rememberPreviousSelection(next: readonly SelectionItem[] | null = null) {
-    const owner = session.loading.currentModel
-    const items = currentSelectionItems()
-    if (!owner || items.length === 0) return
-    const keys = new Set(items.map((item) => item.key))
-    const nextKeys = new Set(next?.map((item) => item.key))
-    if (next && nextKeys.size === keys.size && [...keys].every((key) => nextKeys.has(key))) return
-    state.previousSelection = { owner, kind: state.selectionKind || 'mixed', items }
-  }
-
-  function dropMarkupSelection() {
-    if (!session.field.selectedMarkupId) return
-    field.clearMarkupSelection()
-    field.redrawMarkupLayer()
-  }
-
-  function endSectionPlaneSelection() {
-    if (!session.display.sectionPlaneSelected) return
-    session.display.sectionPlaneSelected = false
-    display.syncSectionPanel()
-  }
-
-  function activeControls() {
-    const { quadViewActive, quadViewControls, activeQuadView, orbitControls } = session.navigation
-    return quadViewActive ? quadViewControls[activeQuadView] : orbitControls
-  }
-
-  function refreshAfterChange() {
-    shell.runMaterialPass()
-    shell.runVisibilityPass()
-    selection.renderSelectionDetails()
-    edit.attachTransformGizmo()
   }
 
   return {

@@ -123,7 +123,7 @@ export function createSelectionDetails({ ui, session, loading, selection, measur
 
   /** Measuring costs a pass over every triangle, so only while the list is seen. */
   function sizeLines(primary: Object3D): string[] {
-    if (ui.fieldPanel.classList.contains('hidden')) return []
+    if (!ui.fieldPanel.classList.contains('open')) return []
     if (isOnlyScreenText(primary)) return ['显示方式：屏幕清晰文字（选中后增强显示）']
     const unit = measure.millimetersPerModelUnit()
     const lines: string[] = []
@@ -133,8 +133,7 @@ export function createSelectionDetails({ ui, session, loading, selection, measur
       const text = sides.toArray().map(formatMeasurementNumber).join(' × ')
       lines.push(`包围尺寸 X×Y×Z：${text}${unit ? ' mm' : '（文件未定义可换算单位）'}`)
     }
-    const roots = state.selectionRoots.length > 0 ? state.selectionRoots : [primary]
-    const { area, sampled } = measure.objectsAreaSummary(roots)
+    const { area, sampled } = measure.objectsAreaSummary(measuredRoots(primary))
     if (area > 0) {
       const about = sampled ? '约 ' : ''
       lines.push(
@@ -144,6 +143,12 @@ export function createSelectionDetails({ ui, session, loading, selection, measur
       )
     }
     return lines
+  }
+
+  /** A group of the file is one item without roots of its own; its component knows the objects. */
+  function measuredRoots(primary: Object3D): readonly Object3D[] {
+    const candidates = [state.selectionRoots, state.selectedComponentRecord?.objects ?? []]
+    return candidates.find((roots) => roots.length > 0) ?? [primary]
   }
 
   function isOnlyScreenText(object: Object3D): boolean {

@@ -1,27 +1,39 @@
 import type { Object3D } from 'three'
 import type { App } from '../app.ts'
-import { selectionCategoryOf, testSelectionFilter } from './core/categories.ts'
+import { type SelectionCategory, testSelectionFilter } from './core/categories.ts'
+import type { ObjectCategories } from './object_categories.ts'
+import { checkedValues } from './option_dialogs.ts'
 import type { SelectionFilterVerdict } from './records.ts'
 
-export function createSelectionFilter({ session, loading }: App) {
-  /** Judges the thing that a tap would select: the whole block, the whole annotation. */
+/** Which kinds of objects taps, windows and "select all" may take. */
+export function createSelectionFilter(
+  { ui, session, shell, selection }: App,
+  { categoryOf }: ObjectCategories,
+) {
+  const state = session.selection
+
   function evaluateSelectionFilter(object: Object3D): SelectionFilterVerdict {
-    const filter = session.selection.selectionFilter
-    if (!filter.enabled) return testSelectionFilter(null, filter)
-    const instance = loading.instanceRootOf(object)
-    const isAnnotation = loading.isAnnotationObject(object)
-    const root = instance ?? (isAnnotation ? loading.annotationOwnerOf(object) : object)
-    const { annotation } = root.userData
-    const type = loading.objectTypeOf(root)
-    const category = selectionCategoryOf({
-      isInstance: instance !== null,
-      type,
-      annotationKind: annotation?.kind ?? type,
-      hasDisplayLines: annotation?.displayLines?.length > 0,
-      faceCount: loading.findBrepFaceCount(root),
-    })
-    return testSelectionFilter(category, filter)
+    const filter = state.selectionFilter
+    return testSelectionFilter(filter.enabled ? categoryOf(object) : null, filter)
   }
 
-  return { evaluateSelectionFilter }
+  function applySelectionFilter() {
+    state.selectionFilter = {
+      enabled: ui.selectionFilterEnabled.checked,
+      types: new Set(checkedValues(ui.selectionFilterOptions) as SelectionCategory[]),
+    }
+    if (!state.selectionFilter.enabled) return
+    const items = selection.currentSelectionItems()
+    const allowed = items.filter(({ hitObject }) => evaluateSelectionFilter(hitObject).allowed)
+    if (allowed.length === items.length) return
+    if (allowed.length > 0) {
+      selection.selectItems(allowed, 'filter-pruned', { preserveView: true })
+      shell.showToast(`已按过滤器保留 ${allowed.length} 个已选物件`)
+    } else {
+      selection.clearSelection()
+      shell.showToast('当前已选物件不符合过滤器，已取消选择')
+    }
+  }
+
+  return { evaluateSelectionFilter, applySelectionFilter }
 }

@@ -34,7 +34,8 @@ export function raycastLine(this: Line, raycaster: Raycaster, hits: Intersection
     if (squared > radius * radius) return
     const distance = raycaster.ray.origin.distanceTo(onRay)
     if (distance < raycaster.near || distance > raycaster.far) return
-    hits.push({ distance, point: onSegment.clone(), index: from, object: this })
+    const distanceToRay = Math.sqrt(squared)
+    hits.push({ distance, distanceToRay, point: onSegment.clone(), index: from, object: this })
   }
   for (let i = start; i < end - 1; i += isLineSegments ? 2 : 1) test(i, i + 1)
   if (isLineLoop && end - start > 1) test(end - 1, start)
@@ -66,7 +67,7 @@ function isFarFromRay({ geometry, matrixWorld }: Line | Points, { ray }: Raycast
 }
 
 /** Thinned clouds draw part of their vertices through an index. */
-function drawnVertices({ geometry }: Line | Points) {
+export function drawnVertices({ geometry }: Line | Points) {
   const { index, drawRange } = geometry
   const count = (index ?? geometry.getAttribute('position')).count
   return {

@@ -1,4 +1,4 @@
-import type { BufferGeometry } from 'three'
+import { type BufferAttribute, type BufferGeometry, type Line, Vector3 } from 'three'
 
 export interface DrawnRange {
   readonly start: number
@@ -22,4 +22,21 @@ export function drawnRange(geometry: BufferGeometry): DrawnRange {
     return { start, end: total }
   const shown = Number.isFinite(count) ? Math.max(0, Math.floor(count)) : 0
   return { start, end: start + Math.min(rest, shown) }
+}
+
+/**
+ * The world points of a line in the order in which it is drawn; none with fewer than two. Segments of pairs follow each
+ * other as one polyline.
+ */
+export function readLineWorldPoints(line: Line): Vector3[] {
+  const position = line.geometry.getAttribute('position') as BufferAttribute | undefined
+  const { start, end } = drawnRange(line.geometry)
+  if (!position || end - start < 2) return []
+  line.updateWorldMatrix(true, false)
+  const { index } = line.geometry
+  return Array.from({ length: end - start }, (_, i) =>
+    new Vector3()
+      .fromBufferAttribute(position, index ? index.getX(start + i) : start + i)
+      .applyMatrix4(line.matrixWorld),
+  )
 }

@@ -1,0 +1,82 @@
+import { type BufferAttribute, type Intersection, type Line, type Mesh, type Object3D, Vector3 } from 'three'
+import { kindFlags } from '../../model_loading/core/object_kinds.ts'
+import type { SnapCandidate, SnapType } from '../records.ts'
+import { snapTypes } from './snap_choice.ts'
+import { drawnVertices } from './thin_raycast.ts'
+
+/** The points of the model near a pointer that a drawing tool can snap to. */
+
+/** Whatever lies behind that many objects is not meant. */
+const maximumObjects = 12
+/** A fine curve has hundreds of segments below a finger; the nearest to its middle are enough. */
+const maximumHitsPerObject = 12
+
+type Project = (point: Vector3) => { x: number; y: number } | null
+
+/** `hits` come nearest to the eye first; `project` gives the pixels of a world point, null outside of the view. */
+export function collectSnapCandidates(hits: readonly Intersection[], project: Project): SnapCandidate[] {
+  const candidates: SnapCandidate[] = []
+  for (const hit of hitsToLookAt(hits)) {
+    for (const [type, point] of pointsOfHit(hit)) {
+      const screenPoint = project(point)
+      if (!screenPoint) continue
+      const { label, marker } = snapTypes[type]
+      const worldPoint = [point.x, point.y, point.z] as const
+      candidates.push({
+        type,
+        worldPoint,
+        screenPoint,
+        depth: hit.distance,
+        object: hit.object,
+        hit,
+        label,
+        marker,
+      })
+    }
+  }
+  return candidates
+}
+
+function hitsToLookAt(hits: readonly Intersection[]): Intersection[] {
+  const byObject = new Map<Object3D, Intersection[]>()
+  for (const hit of hits) {
+    const known = byObject.get(hit.object)
+    if (known) known.push(hit)
+    else if (byObject.size < maximumObjects) byObject.set(hit.object, [hit])
+  }
+  const distanceToRay = (hit: Intersection) => hit.distanceToRay ?? 0
+  return [...byObject.values()].flatMap((own) =>
+    own.sort((a, b) => distanceToRay(a) - distanceToRay(b)).slice(0, maximumHitsPerObject),
+  )
+}
+
+function pointsOfHit(hit: Intersection): [SnapType, Vector3][] {
+  const { isLine, isPoints, isMesh } = kindFlags(hit.object)
+  if (isLine) return pointsOfLine(hit)
+  if (isPoints) return [['point-object', vertexOf(hit, hit.index ?? 0)]]
+  // A label faces the camera: it has no place in the model that could be measured.
+  if (!isMesh) return []
+  const corners = hit.face ? [hit.face.a, hit.face.b, hit.face.c] : []
+  return [
+    ...corners.map((corner): [SnapType, Vector3] => ['vertex', vertexOf(hit, corner)]),
+    ['surface-intersection', hit.point],
+  ]
+}
+
+/** Pairs of vertices end everywhere; a polyline ends twice, wherever it was hit. */
+function pointsOfLine(hit: Intersection): [SnapType, Vector3][] {
+  const { start, end, vertexAt } = drawnVertices(hit.object as Line)
+  const from = hit.index ?? start
+  const segment = [from, Math.min(from + 1, end - 1)]
+  const ends = 'isLineSegments' in hit.object ? segment : [start, end - 1]
+  return [
+    ...ends.map((at): [SnapType, Vector3] => ['endpoint', vertexOf(hit, vertexAt(at))]),
+    ...segment.map((at): [SnapType, Vector3] => ['vertex', vertexOf(hit, vertexAt(at))]),
+    ['curve-nearest', hit.point],
+  ]
+}
+
+function vertexOf({ object }: Intersection, vertex: number): Vector3 {
+  const position = (object as Mesh).geometry.getAttribute('position') as BufferAttribute
+  return new Vector3().fromBufferAttribute(position, vertex).applyMatrix4(object.matrixWorld)
+}

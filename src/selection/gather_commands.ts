@@ -1,0 +1,94 @@
+import type { Object3D } from 'three'
+import type { App } from '../app.ts'
+import { isEdgeOverlay } from '../display/core/user_data_keys.ts'
+import { collectSelectableItems, itemsNotIn } from './core/collectors.ts'
+import type { SelectionItem } from './records.ts'
+import { requireModel } from './require_model.ts'
+
+/** Select all, invert, and back to the previous selection. */
+export function createGatherCommands(app: App) {
+  const { session, shell, loading, selection } = app
+  const state = session.selection
+
+  /** Everything that a tap could select now. */
+  function gatherSelectableItems() {
+    return shell.withSelectAllCache(() =>
+      collectSelectableItems(session.loading.renderableObjects, {
+        isVisible: (object) => !isEdgeOverlay(object) && loading.isVisibleInModel(object),
+        itemOf: (object) => selection.resolveSelectionItem(object),
+        isLocked: loading.isEffectivelyLocked,
+        isAllowed,
+      }),
+    )
+  }
+
+  const isAllowed = (object: Object3D) => selection.evaluateSelectionFilter(object).allowed
+
+  function selectAllVisible(): boolean {
+    if (!requireModel(app)) return false
+    const { items, skippedLocked } = gatherSelectableItems()
+    if (items.length === 0) {
+      shell.showToast('当前可见范围没有符合过滤器的可选物件')
+      return false
+    }
+    selection.selectItems(items, 'all-visible', { preserveView: true })
+    shell.vibrate(22)
+    const skipped = skippedLocked > 0 ? `；跳过 ${skippedLocked} 个锁定显示项` : ''
+    shell.showToast(`已选择所有可选物件，共 ${items.length} 项${skipped}`)
+    return true
+  }
+
+  function invertSelection(): boolean {
+    if (!requireModel(app)) return false
+    const { items } = gatherSelectableItems()
+    const others = itemsNotIn(items, selection.currentSelectionItems())
+    if (others.length > 0) {
+      selection.selectItems(others, 'inverted', { preserveView: true })
+      shell.vibrate(22)
+      shell.showToast(`反选完成，已选择 ${others.length} 项`)
+      return true
+    }
+    selection.clearSelection()
+    shell.vibrate(18)
+    shell.showToast(
+      items.length > 0 ? '反选完成：当前可选物件已全部取消选择' : '当前可见范围没有符合过滤器的可选物件',
+    )
+    return items.length > 0
+  }
+
+  function selectPrevious(): boolean {
+    if (!requireModel(app)) return false
+    const previous = state.previousSelection
+    if (!previous || previous.owner !== session.loading.currentModel || previous.items.length === 0) {
+      shell.showToast('当前文件还没有可恢复的上一次选物记录')
+      return false
+    }
+    const items = new Map<unknown, SelectionItem>()
+    for (const stored of previous.items) {
+      const item = selectableAgain(stored)
+      if (item && !items.has(item.key)) items.set(item.key, item)
+    }
+    if (items.size === 0) {
+      shell.showToast('上一次选物当前已隐藏、锁定、删除或被选取过滤器排除')
+      return false
+    }
+    selection.selectItems([...items.values()], previous.kind, { preserveView: true })
+    shell.vibrate(22)
+    shell.showToast(`已重新选择上一次的 ${items.size} 项物件`)
+    return true
+  }
+
+  /** The item as it is now, found through the first of its objects that a tap could still select. */
+  function selectableAgain({ hitObject, members, roots, root, componentRecord }: SelectionItem) {
+    const object = [hitObject, ...members, ...roots, root].find(
+      (candidate) =>
+        selection.isAttachedToModel(candidate) &&
+        loading.isVisibleInModel(candidate) &&
+        !loading.isEffectivelyLocked(candidate) &&
+        isAllowed(candidate),
+    )
+    return object ? selection.resolveSelectionItem(object, componentRecord) : null
+  }
+
+  return { selectAllVisible, invertSelection, selectPrevious }
+}

@@ -1,0 +1,30 @@
+import type { Object3D } from 'three'
+import type { App } from '../app.ts'
+import { type SelectionCategory, selectionCategoryOf } from './core/categories.ts'
+
+/** What an object of the model counts as, together with the thing that it is a part of. */
+export function createObjectCategories({ loading }: App) {
+  /** The whole block, the whole annotation, else the object itself. */
+  function categoryRootOf(object: Object3D): Object3D {
+    const instance = loading.instanceRootOf(object)
+    if (instance) return instance
+    return loading.isAnnotationObject(object) ? loading.annotationOwnerOf(object) : object
+  }
+
+  function categoryOf(object: Object3D): SelectionCategory | null {
+    const root = categoryRootOf(object)
+    const { annotation } = root.userData
+    const type = loading.objectTypeOf(root)
+    return selectionCategoryOf({
+      isInstance: loading.instanceRootOf(object) !== null,
+      type,
+      annotationKind: annotation?.kind ?? type,
+      hasDisplayLines: annotation?.displayLines?.length > 0,
+      faceCount: loading.findBrepFaceCount(root),
+    })
+  }
+
+  return { categoryRootOf, categoryOf }
+}
+
+export type ObjectCategories = ReturnType<typeof createObjectCategories>

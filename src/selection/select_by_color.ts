@@ -1,0 +1,93 @@
+import type { Material, Mesh, Object3D } from 'three'
+import type { App } from '../app.ts'
+import { dataOf, isEdgeOverlay } from '../display/core/user_data_keys.ts'
+import { colorWithinTolerance } from '../session_edit/core/color_sources.ts'
+import { colorRecordToHex, isSixDigitColor } from '../shell/core/colors.ts'
+import { setShown } from '../shell/core/element_state.ts'
+import type { SelectionItem } from './records.ts'
+import { requireModel } from './require_model.ts'
+
+/** Selects what looks alike: a colour, a tolerance, and every object that shows it. */
+export function createSelectByColor(app: App) {
+  const { ui, session, shell, loading, selection } = app
+
+  function openSelectByColorDialog() {
+    if (!requireModel(app)) return
+    const shown = [...session.selection.selectedMembers].map(objectDisplayColor).find((color) => color !== '')
+    ui.selectByColorValue.value = shown ?? '#ffffff'
+    ui.selectByColorToleranceValue.textContent = `${ui.selectByColorTolerance.value}%`
+    setDialogShown(true)
+    ui.selectByColorValue.focus()
+  }
+
+  function closeSelectByColorDialog({ restoreFocus = false }: { restoreFocus?: boolean } = {}) {
+    setDialogShown(false)
+    if (restoreFocus) ui.selectByColorTool.focus()
+  }
+
+  function setDialogShown(shown: boolean) {
+    setShown(ui.selectByColorDialog, shown)
+    ui.selectByColorDialog.setAttribute('aria-hidden', String(!shown))
+  }
+
+  function selectByColor(event: Event) {
+    event.preventDefault()
+    if (!session.loading.currentModel) return
+    const color = ui.selectByColorValue.value
+    const { items, skippedLocked } = gatherItemsOfColor(color)
+    closeSelectByColorDialog()
+    const skipped = skippedLocked > 0 ? `；跳过 ${skippedLocked} 个锁定项` : ''
+    if (items.length === 0) {
+      shell.showToast(`没有找到匹配 ${color.toUpperCase()} 的可选物件${skipped}`)
+      return
+    }
+    selection.selectItems(items, 'color')
+    shell.vibrate(18)
+    shell.showToast(`已按颜色选取 ${items.length} 个物件${skipped}`)
+  }
+
+  function gatherItemsOfColor(color: string) {
+    const tolerance = ui.selectByColorTolerance.value
+    const includeHidden = ui.selectByColorIncludeHidden.checked
+    const items: SelectionItem[] = []
+    /** Every object of an item that was looked at, with whether that was locked: a block is judged once. */
+    const judged = new Map<Object3D, boolean>()
+    let skippedLocked = 0
+    for (const object of session.loading.renderableObjects) {
+      if (isEdgeOverlay(object) || loading.isAnnotationObject(object)) continue
+      // What was deleted in the session is hidden as well, but gone for good.
+      const isThere = includeHidden ? selection.isAttachedToModel(object) : loading.isVisibleInModel(object)
+      if (!isThere || !colorWithinTolerance(objectDisplayColor(object), color, tolerance)) continue
+      if (!judged.has(object)) {
+        const item = selection.resolveSelectionItem(object)
+        if (!item) continue
+        const locked = [item.root, ...item.members].some(loading.isEffectivelyLocked)
+        for (const member of [object, ...item.members]) judged.set(member, locked)
+        if (!locked) items.push(item)
+      }
+      if (judged.get(object)) skippedLocked++
+    }
+    return { items, skippedLocked }
+  }
+
+  /** "#" and six digits in lower case; empty when unknown. The session's colours come first, then the file's. */
+  function objectDisplayColor(object: Object3D): string {
+    const { tavikObjectColorOverride, attributes, tavikBaseMaterial } = dataOf(object)
+    const layerIndex = loading.layerIndexOf(object)
+    const color = [
+      tavikObjectColorOverride,
+      session.loading.layerSessionColors.get(layerIndex),
+      colorRecordToHex(attributes?.drawColor, ''),
+      colorRecordToHex(loading.modelLayers()[layerIndex]?.color, ''),
+      materialColor(tavikBaseMaterial ?? (object as Mesh).material),
+    ].find(isSixDigitColor)
+    return color?.toLowerCase() ?? ''
+  }
+
+  return { openSelectByColorDialog, closeSelectByColorDialog, selectByColor }
+}
+
+function materialColor(slot: Material | Material[] | undefined): string | undefined {
+  const colored = [slot].flat().find((material) => material && 'color' in material)
+  return colored && `#${(colored as unknown as { color: { getHexString(): string } }).color.getHexString()}`
+}

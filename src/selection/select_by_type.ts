@@ -1,0 +1,139 @@
+import type { Line, Object3D, Vector3 } from 'three'
+import type { App } from '../app.ts'
+import { isEdgeOverlay } from '../display/core/user_data_keys.ts'
+import { kindFlags } from '../model_loading/core/object_kinds.ts'
+import { readLineWorldPoints } from '../session_edit/core/drawn_geometry.ts'
+import type { ChangeSteps } from './change_steps.ts'
+import { collectCategoryRoots } from './core/collectors.ts'
+import type { ObjectCategories } from './object_categories.ts'
+import type { SelectionItem } from './records.ts'
+import { requireModel } from './require_model.ts'
+
+const foundLabels: Readonly<Record<string, string>> = {
+  point: '点物件',
+  curve: '曲线',
+  'open-curve': '开放曲线',
+  'closed-curve': '封闭曲线',
+  dimension: '尺寸标注',
+  text: '文字',
+  textdot: '注解点',
+  surface: '单一曲面',
+  polysurface: '多重曲面',
+  mesh: '网格物件',
+  block: '图块',
+  hatch: '填充',
+}
+
+/** Selects every object of one category, whatever the filter says. */
+export function createSelectByType(app: App, categories: ObjectCategories, steps: ChangeSteps) {
+  const { session, shell, loading, selection, measure, field } = app
+  const state = session.selection
+
+  function selectByType(category: string) {
+    if (category === 'measurement') selectMeasurements()
+    else if (requireModel(app)) selectObjects(category)
+  }
+
+  function selectMeasurements() {
+    shell.closeFloatingMenus()
+    const marks = session.field.markupRecords.filter(
+      (markup) => markup.type === 'measurement' && !measure.isMarkupOnRemovedObject(markup),
+    )
+    if (marks.length === 0) {
+      shell.showToast('当前没有测量命令产生的标注')
+      return
+    }
+    selection.clearSelection()
+    shell.setToolMode('select')
+    field.selectMarkups(marks.map(({ id }) => id))
+    field.redrawMarkupLayer()
+    shell.vibrate(18)
+    shell.showToast(`已选取 ${marks.length} 个测量标注，可批量改字号或删除`)
+  }
+
+  function selectObjects(category: string) {
+    steps.endSectionPlaneSelection()
+    const { roots, skippedLocked } = collectCategoryRoots(
+      session.loading.renderableObjects.filter((object) => !isEdgeOverlay(object)),
+      category,
+      {
+        categoryOf: categories.categoryOf,
+        rootOf: categories.categoryRootOf,
+        isVisible: loading.isVisibleInModel,
+        isLocked: loading.isEffectivelyLocked,
+        isClosedCurve,
+      },
+    )
+    if (roots.length === 0) {
+      const locked = skippedLocked > 0 ? `，另有 ${skippedLocked} 项已锁定` : ''
+      shell.showToast(`当前可见范围没有可选对象${locked}`)
+      return
+    }
+    // The clear that an empty tap left pending would wipe this selection.
+    shell.cancelDeferredSelectionClear()
+    writeSelection(roots.map(itemOf), category)
+    const skipped = skippedLocked > 0 ? `；跳过 ${skippedLocked} 个锁定项` : ''
+    shell.showToast(`已选取 ${roots.length} 个${foundLabels[category] ?? '对象'}${skipped}`)
+    shell.finishPendingCommand()
+  }
+
+  /** Outside a transition: that many objects are coloured faster in one full pass. */
+  function writeSelection(items: SelectionItem[], category: string) {
+    steps.dropMarkupSelection()
+    steps.rememberPreviousSelection(items)
+    state.windowSelectedExtras.clear()
+    state.selectionItems = items
+    state.selectionRoots = items.map(({ root }) => root)
+    state.selectionKind = category
+    state.primarySelectedObject = items[0]!.root
+    state.selectedMembers = new Set(items.flatMap(({ members }) => members))
+    state.selectedComponentRecord = null
+    state.selectionDisplayName = ''
+    steps.activeControls().zoomToCursor = false
+    shell.runClipRangePass()
+    steps.refreshAfterChange()
+  }
+
+  function itemOf(root: Object3D): SelectionItem {
+    const members = loading.collectDrawableObjects(root)
+    const isInstance = loading.instanceRootOf(root) === root
+    return {
+      key: root.uuid,
+      root,
+      roots: [root],
+      members: members.length > 0 ? members : [root],
+      componentRecord: null,
+      annotation: loading.isAnnotationObject(root),
+      groupingKind: isInstance ? 'rhino-instance' : 'object',
+      sessionGroup: null,
+      surfaceLogicalGroup: null,
+      importedOwner: isInstance ? root : null,
+      hitObject: root,
+    }
+  }
+
+  function isClosedCurve(root: Object3D): boolean {
+    return loading
+      .collectDrawableObjects(root)
+      .some((member) => kindFlags(member).isLine && isClosedLine(member as Line, root))
+  }
+
+  return { selectByType }
+}
+
+/** The file knows best, but says it of the whole curve: a segment that was taken out of it is judged by its ends. */
+function isClosedLine(line: Line, root: Object3D): boolean {
+  const { geometry: facts } = (line.userData['attributes'] ?? root.userData['attributes'] ?? {}) as {
+    geometry?: { isClosed?: unknown; closed?: unknown }
+  }
+  const stated = [facts?.isClosed, facts?.closed].find((value) => typeof value === 'boolean')
+  if (stated !== undefined && !line.userData['tavikCurveExplosionId']) return stated as boolean
+  return meetsItself(readLineWorldPoints(line))
+}
+
+function meetsItself(points: readonly Vector3[]): boolean {
+  const [first, last] = [points[0], points.at(-1)]
+  if (points.length < 3 || !first || !last) return false
+  const reach = Math.max(1, ...points.flatMap((point) => point.toArray()).map(Math.abs))
+  return first.distanceTo(last) <= reach * 1e-7
+}

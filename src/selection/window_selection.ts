@@ -1,0 +1,92 @@
+import { type Object3D, Vector3 } from 'three'
+import type { App } from '../app.ts'
+import { isEdgeOverlay } from '../display/core/user_data_keys.ts'
+import { kindFlags } from '../model_loading/core/object_kinds.ts'
+import { computePreciseWorldBox } from '../session_edit/core/precise_bounds.ts'
+import {
+  createScreenOutline,
+  isTooSmall,
+  rectBetween,
+  rectPassesWindow,
+  type ScreenRect,
+  windowModeOf,
+} from './core/window_geometry.ts'
+import type { InteractionContext, SelectionItem } from './records.ts'
+
+/** A label counts as this far around its anchor. */
+const labelMarginPx = 12
+
+/** What a finished window selects. */
+export function createWindowSelection({ session, shell, loading, selection }: App) {
+  const state = session.selection
+
+  function finishWindowSelection() {
+    const gesture = state.windowSelectionRect
+    if (!gesture) return
+    const { startX, startY, currentX, currentY, interactionContext } = gesture
+    selection.endRectangleGesture()
+    const window = rectBetween(startX, startY, currentX, currentY)
+    if (isTooSmall(window)) {
+      shell.showToast('框选范围太小，已取消')
+      return
+    }
+    const mode = windowModeOf(startX, currentX)
+    const isCaught = (objects: readonly Object3D[]) => {
+      const rect = screenRectOfObjects(objects, interactionContext)
+      return rect !== null && rectPassesWindow(window, rect, mode)
+    }
+    const items = selectableItems().filter(({ members }) => isCaught(members))
+    if (items.length === 0) {
+      shell.showToast(mode === 'contain' ? '框内没有被完整包含的对象' : '框选范围没有碰到可选对象')
+      return
+    }
+    const dots = session.loading.annotationLabelRecords
+      .map(({ object }) => object)
+      .filter((label) => loading.objectTypeOf(label) === 'TextDot' && isSelectable(label))
+    state.windowSelectedExtras = new Set(dots.filter((dot) => isCaught([dot])))
+    selection.selectItems(items, 'window')
+    shell.showToast(`${mode === 'contain' ? '完整包含' : '碰到即选'}：已选 ${items.length} 个对象`)
+  }
+
+  function isSelectable(object: Object3D): boolean {
+    return (
+      !isEdgeOverlay(object) &&
+      loading.isVisibleInModel(object) &&
+      !loading.isEffectivelyLocked(object) &&
+      selection.evaluateSelectionFilter(object).allowed
+    )
+  }
+
+  function selectableItems(): SelectionItem[] {
+    const items = new Map<unknown, SelectionItem>()
+    /** What belongs to an item that was found: a block is resolved once, not for each of its members. */
+    const known = new Set<Object3D>()
+    for (const object of session.loading.renderableObjects) {
+      if (known.has(object) || !isSelectable(object)) continue
+      const item = selection.resolveSelectionItem(object)
+      if (!item) continue
+      for (const member of item.members) known.add(member)
+      if (!items.has(item.key)) items.set(item.key, item)
+    }
+    return [...items.values()]
+  }
+
+  function screenRectOfObjects(
+    objects: readonly Object3D[],
+    { camera, rect }: InteractionContext,
+  ): ScreenRect | null {
+    const outline = createScreenOutline(camera, rect.width, rect.height)
+    for (const object of objects) {
+      if (isEdgeOverlay(object) || !loading.isVisibleInModel(object)) continue
+      if (kindFlags(object).isSprite) {
+        outline.addPoint(object.getWorldPosition(new Vector3()), labelMarginPx)
+      } else {
+        const box = computePreciseWorldBox(object)
+        if (!box.isEmpty()) outline.addBox(box)
+      }
+    }
+    return outline.result()
+  }
+
+  return { finishWindowSelection }
+}
