@@ -1,3 +1,6 @@
+import { localBrepFaceGeometry, mergeBrepFaceGeometries } from '../core/face_parts.ts'
+import { faceMeshOptions } from '../core/mesh_options.ts'
+import { using } from '../reading/core_adapter.ts'
 import type { CoreBrep, CoreBrepFace, CoreCurve, CoreDocument, ReadingCore } from '../reading/core_types.ts'
 import type {
   BrepTrimEdgeGroup,
@@ -7,6 +10,8 @@ import type {
   GeometryPayload,
   PointTuple,
 } from '../records.ts'
+import { createBrepFaceRenderMesh } from './face_mesh.ts'
+import { readBrepRenderTrims } from './trim_tables.ts'
 
 /** Tolerances of triangulated faces. */
 export interface BrepMeshOptions {
@@ -83,5 +88,13 @@ export interface BrepFaceTools {
   ): GeometryPayload
 }
 
-/** None yet: a face without a saved mesh gives a warning. */
-export const brepFaceTools: BrepFaceTools | null = null
+export const brepFaceTools: BrepFaceTools = {
+  brepRenderMeshOptions: (document, displayQuality) =>
+    using(document.settings(), ({ modelUnitSystem, modelAbsoluteTolerance }) =>
+      faceMeshOptions(displayQuality, modelUnitSystem.value, modelAbsoluteTolerance),
+    ),
+  readBrepRenderTrims,
+  createBrepFaceRenderMesh,
+  localBrepFaceGeometry,
+  mergeBrepFaceGeometries,
+}

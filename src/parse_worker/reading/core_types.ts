@@ -151,8 +151,41 @@ export interface CoreBrep extends CoreGeometry {
   getBoundingBox(): CoreBoundingBox
 }
 
-export interface CoreBrepFace extends CoreGeometry {
+/** Directions are 0 for u and 1 for v. The tests for a shape need their tolerance: without one they say yes too easily. */
+export interface CoreSurface extends CoreGeometry {
+  domain(direction: number): [start: number, end: number]
+  degree(direction: number): number
+  /** Parameters at which the surface's pieces meet, with both ends. */
+  getSpanVector(direction: number): number[]
+  pointAt(u: number, v: number): PointTuple
+  normalAt(u: number, v: number): PointTuple
+  isPlanar(tolerance: number): boolean
+  isSphere(tolerance: number): boolean
+  isCylinder(tolerance: number): boolean
+  isCone(tolerance: number): boolean
+  isTorus(tolerance: number): boolean
+  getBoundingBox(): CoreBoundingBox
+  toNurbsSurface(): CoreNurbsSurface | null
+}
+
+export interface CoreNurbsSurface extends CoreSurface {
+  /** As many as control points, plus the degree, less one. */
+  knotsU(): CoreList<number>
+  knotsV(): CoreList<number>
+  points(): CoreSurfacePoints
+}
+
+export interface CoreSurfacePoints extends CoreWrapper {
+  readonly countU: number
+  readonly countV: number
+  /** Homogeneous: x·w, y·w, z·w, w. */
+  get(u: number, v: number): [x: number, y: number, z: number, w: number]
+}
+
+export interface CoreBrepFace extends CoreSurface {
   readonly loops: CoreList<CoreBrepLoop>
+  /** The face looks against its surface's normals. */
+  readonly orientationIsReversed: boolean
   /** The mesh saved with the face, or null. */
   getMesh(type: CoreEnumValue): CoreMesh | null
 }
@@ -221,7 +254,13 @@ export interface CoreMaterial extends CoreWrapper {
   physicallyBased(): (CoreWrapper & { readonly supported: boolean }) | null
 }
 
+export interface CoreSettings extends CoreWrapper {
+  readonly modelUnitSystem: CoreEnumValue
+  readonly modelAbsoluteTolerance: number
+}
+
 export interface CoreDocument extends CoreWrapper {
+  settings(): CoreSettings
   /** Each call copies the whole list: take it once. The same holds for the other tables. */
   objects(): CoreObjectTable
   instanceDefinitions(): CoreTable<CoreInstanceDefinition>
@@ -231,11 +270,14 @@ export interface CoreDocument extends CoreWrapper {
   views(): CoreTable<CoreView>
   namedViews(): CoreTable<CoreView>
   strings(): CoreTable<[key: string, value: string]>
+  /** Materials, environments and textures as the renderer knows them. */
+  renderContent(): CoreList<CoreWrapper & { readonly kind: string }>
   getEmbeddedFileAsBase64(fileName: string): string
   embeddedFilePaths(): string[]
 }
 
 export interface ReadingCore {
+  CommonObject: { decode(encoded: EncodedObject): CoreObject | null }
   File3dm: {
     fromByteArray(bytes: Uint8Array): CoreDocument | null
     prototype: object

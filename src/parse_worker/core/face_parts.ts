@@ -1,0 +1,127 @@
+import type { BrepFacePart } from '../brep/face_tools.ts'
+import type {
+  BrepTrimEdgeGroup,
+  ElementArray,
+  ElementTypeName,
+  GeometryArray,
+  GeometryPayload,
+  PointTuple,
+} from '../records.ts'
+import { elementArrays } from './transfer.ts'
+
+/**
+ * One face's mesh, or several's, with positions relative to the Brep's render origin. Triangles of a generated mesh that
+ * face against their normals are turned.
+ */
+export function localBrepFaceGeometry(
+  { data }: GeometryPayload,
+  origin: PointTuple,
+  generated = false,
+): BrepFacePart {
+  const attributes: BrepFacePart['data']['attributes'] = {}
+  for (const [name, { itemSize, type, array }] of Object.entries(data.attributes)) {
+    const values = elementsOf({ type, array })
+    attributes[name] =
+      name === 'position'
+        ? { itemSize, type: 'Float32Array', array: relativePositions(values, origin) }
+        : { itemSize, type, array: elementArrays[type].from(values) }
+  }
+  const { type, array } = data.index!
+  const index = elementArrays[type].from(elementsOf({ type, array }))
+  const { position, normal } = attributes
+  if (generated && position && normal) turnTriangles(index, position.array, normal.array)
+  return { data: { attributes, index: { type, array: index } } }
+}
+
+function elementsOf({ type, array }: GeometryArray): ArrayLike<number> {
+  return Array.isArray(array) || ArrayBuffer.isView(array)
+    ? array
+    : new elementArrays[type](array as ArrayBuffer)
+}
+
+function relativePositions(positions: ArrayLike<number>, origin: PointTuple): Float32Array {
+  // The difference is taken before it is rounded to 32 bits.
+  return Float32Array.from(positions, (value, at) => value - origin[at % 3]!)
+}
+
+function turnTriangles(index: ElementArray, positions: ElementArray, normals: ElementArray): void {
+  for (let at = 0; at < index.length; at += 3) {
+    const a = index[at]! * 3
+    const b = index[at + 1]! * 3
+    const c = index[at + 2]! * 3
+    const ux = positions[b]! - positions[a]!
+    const uy = positions[b + 1]! - positions[a + 1]!
+    const uz = positions[b + 2]! - positions[a + 2]!
+    const vx = positions[c]! - positions[a]!
+    const vy = positions[c + 1]! - positions[a + 1]!
+    const vz = positions[c + 2]! - positions[a + 2]!
+    const agreement =
+      (uy * vz - uz * vy) * (normals[a]! + normals[b]! + normals[c]!) +
+      (uz * vx - ux * vz) * (normals[a + 1]! + normals[b + 1]! + normals[c + 1]!) +
+      (ux * vy - uy * vx) * (normals[a + 2]! + normals[b + 2]! + normals[c + 2]!)
+    if (agreement < 0) {
+      index[at + 1] = c / 3
+      index[at + 2] = b / 3
+    }
+  }
+}
+
+/** Joins the parts of one Brep, in order, into one geometry around the render origin. */
+export function mergeBrepFaceGeometries(
+  parts: BrepFacePart[],
+  origin: PointTuple,
+  trimEdges: Float32Array[],
+  trimEdgeGroups: BrepTrimEdgeGroup[],
+): GeometryPayload {
+  const vertexCounts = parts.map(({ data }) => (data.attributes['position']?.array.length ?? 0) / 3)
+  const vertexCount = sum(vertexCounts)
+  const attributes: BrepFacePart['data']['attributes'] = {}
+  for (const { data } of parts) {
+    for (const [name, { itemSize, type }] of Object.entries(data.attributes))
+      attributes[name] ??= { itemSize, type, array: emptyAttribute(name, type, vertexCount * itemSize) }
+  }
+  const indexType: ElementTypeName = vertexCount <= 65535 ? 'Uint16Array' : 'Uint32Array'
+  const index = new elementArrays[indexType](sum(parts.map(({ data }) => data.index.array.length)))
+
+  let firstVertex = 0
+  let firstIndex = 0
+  parts.forEach(({ data }, part) => {
+    for (const [name, { array }] of Object.entries(data.attributes)) {
+      const merged = attributes[name]!
+      merged.array.set(array, firstVertex * merged.itemSize)
+    }
+    for (const vertex of data.index.array) index[firstIndex++] = vertex + firstVertex
+    firstVertex += vertexCounts[part]!
+  })
+  return {
+    data: { attributes, index: { type: indexType, array: index } },
+    userData: {
+      tavikBrepRenderOrigin: origin,
+      ...(trimEdgeGroups.length > 0 && {
+        tavikBrepTrimEdges: { positions: joinFloats(trimEdges), groups: trimEdgeGroups },
+      }),
+    },
+  }
+}
+
+/** Parts without colours get full ones; anything else they lack is 0. */
+function emptyAttribute(name: string, type: ElementTypeName, length: number): ElementArray {
+  const array = new elementArrays[type](length)
+  if (name === 'color')
+    array.fill(array instanceof Uint8Array || array instanceof Uint8ClampedArray ? 255 : 1)
+  return array
+}
+
+function joinFloats(lists: Float32Array[]): Float32Array {
+  const joined = new Float32Array(sum(lists.map((list) => list.length)))
+  let at = 0
+  for (const list of lists) {
+    joined.set(list, at)
+    at += list.length
+  }
+  return joined
+}
+
+function sum(values: number[]): number {
+  return values.reduce((total, value) => total + value, 0)
+}
