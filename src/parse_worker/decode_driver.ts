@@ -1,10 +1,15 @@
 import { brepFaceTools } from './brep/face_tools.ts'
 import { nakedEdgeBudget } from './brep/naked_edges.ts'
 import { compactObjectGeometryBuffers } from './core/transfer.ts'
-import { displayModeViewportIds, readDocumentTables, readInstanceDefinitions } from './document_tables.ts'
+import {
+  displayModeViewportIds,
+  hasTextureContent,
+  readDocumentTables,
+  readInstanceDefinitions,
+} from './document_tables.ts'
 import { extractObjectData, type ObjectReading } from './objects/object_data.ts'
 import { shortEnumName, withCleanUp } from './reading/core_adapter.ts'
-import type { ReadingCore } from './reading/core_types.ts'
+import type { CoreAttributes, CoreGeometry, ReadingCore } from './reading/core_types.ts'
 import { type DocumentSource, type OpenedDocument, readRhinoDocument } from './reading/document_reader.ts'
 import type { DecodedDocument, DecodedObjectRecord, DecodeStatistics, LoadWarning } from './records.ts'
 
@@ -21,21 +26,19 @@ export interface DecodeOptions {
   emitObjectChunk?(objects: DecodedObjectRecord[], processed: number, total: number): void
   /** Source objects per chunk. */
   objectChunkSize?: number
+  /** Takes the result; the core's copy of the document is released only afterwards. */
+  emitDocument(document: DecodedDocument): void
 }
 
 /**
  * Turns a document into plain records. Takes the document out of the payload, so that its bytes can go once the core has
  * them. Whatever the core holds of it is released at the end, also after a failure.
  */
-export function decodeObjects(
-  core: ReadingCore,
-  payload: DocumentPayload,
-  options: DecodeOptions,
-): DecodedDocument {
+export function decodeObjects(core: ReadingCore, payload: DocumentPayload, options: DecodeOptions): void {
   const byteLength = payload.buffer?.byteLength ?? payload.blob?.size ?? 0
   const opened = readRhinoDocument(core, takeSource(payload))
-  return withCleanUp(
-    () => decodeDocument(core, opened, byteLength, options),
+  withCleanUp(
+    () => options.emitDocument(decodeDocument(core, opened, byteLength, options)),
     () => opened.close(),
   )
 }
@@ -60,6 +63,7 @@ function decodeDocument(
     displayQuality,
     faceTools: brepFaceTools,
     viewportIds: displayModeViewportIds(core, opened),
+    hasTextures: hasTextureContent(opened),
     pointCloudDecodeStats: {
       sourcePointCloudPoints: 0,
       retainedPointCloudPoints: 0,
@@ -84,8 +88,7 @@ function decodeDocument(
 
   let processed = 0
   for (const { geometry, attributes } of opened.objects(retained)) {
-    const isCurve = shortEnumName(geometry.objectType) === 'Curve'
-    if (!(isCurve && attributes.isInstanceDefinitionObject && curveBudget.skipsNext())) {
+    if (!curveBudget.skips(geometry, attributes)) {
       const record = extractObjectData(geometry, attributes, reading)
       if (record) records.push(compactObjectGeometryBuffers(record))
     }
@@ -136,8 +139,9 @@ class DefinitionCurveBudget {
     this.stride = Math.ceil(objectCount / DEFINITION_CURVE_BUDGET)
   }
 
-  skipsNext(): boolean {
-    if (!this.applied || ++this.seen % this.stride === 0) return false
+  skips(geometry: CoreGeometry, attributes: CoreAttributes): boolean {
+    if (!this.applied || shortEnumName(geometry.objectType) !== 'Curve') return false
+    if (!attributes.isInstanceDefinitionObject || ++this.seen % this.stride === 0) return false
     this.skipped++
     return true
   }

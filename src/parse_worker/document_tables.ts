@@ -1,5 +1,5 @@
 import { extractProperties } from './attributes/plain_copy.ts'
-import { mapTable } from './reading/core_adapter.ts'
+import { mapTable, using } from './reading/core_adapter.ts'
 import type { CoreView, CoreViewport, CoreWrapper, ReadingCore } from './reading/core_types.ts'
 import type { OpenedDocument } from './reading/document_reader.ts'
 import type {
@@ -96,4 +96,13 @@ export function displayModeViewportIds(core: ReadingCore, { document }: OpenedDo
       ...mapTable(core, document.namedViews(), viewportId),
     ]),
   ]
+}
+
+export function hasTextureContent({ document }: OpenedDocument): boolean {
+  return using(document.renderContent(), (contents) => {
+    for (let index = 0; index < contents.count; index++) {
+      if (using(contents.get(index)!, (content) => content.kind) === 'texture') return true
+    }
+    return false
+  })
 }

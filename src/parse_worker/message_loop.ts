@@ -9,6 +9,7 @@ import {
   type WorkerRequest,
 } from './messages.ts'
 import type { ReadingCore } from './reading/core_types.ts'
+import type { DecodedObjectRecord } from './records.ts'
 
 /** What the worker's program runs in. */
 export interface WorkerHost {
@@ -29,6 +30,12 @@ export function createMessageLoop(host: WorkerHost): (message: WorkerRequest) =>
     message.buffer = undefined
     message.blob = undefined
 
+    const emitObjectChunk = (objects: DecodedObjectRecord[], processed: number, total: number) => {
+      // Only geometry holds buffers.
+      const buffers = collectTransferableBuffers(objects.map(({ geometry }) => geometry))
+      host.post({ type: 'decode-chunk', id, data: { objects }, progress: { processed, total } }, buffers)
+    }
+
     let core: ReadingCore
     try {
       core = await libraryPending!
@@ -37,25 +44,23 @@ export function createMessageLoop(host: WorkerHost): (message: WorkerRequest) =>
       host.post({ type: 'error', id, error: errorDetail(error, fallback) })
       return
     }
+    let answered = false
     try {
-      const data = decodeObjects(core, payload, {
+      decodeObjects(core, payload, {
         displayQuality,
-        warn: (warning) => host.post({ type: 'warning', id, data: warning }),
-        emitObjectChunk:
-          message.streamObjects === true
-            ? (objects, processed, total) => {
-                const progress = { processed, total }
-                const buffers = collectTransferableBuffers(objects)
-                host.post({ type: 'decode-chunk', id, data: { objects }, progress }, buffers)
-              }
-            : undefined,
         objectChunkSize,
+        warn: (warning) => host.post({ type: 'warning', id, data: warning }),
+        emitObjectChunk: message.streamObjects === true ? emitObjectChunk : undefined,
+        emitDocument(data) {
+          host.post({ type: 'decode', id, data }, collectTransferableBuffers(data))
+          answered = true
+        },
       })
-      host.post({ type: 'decode', id, data }, collectTransferableBuffers(data))
-      host.close()
     } catch (error) {
-      await reportRhinoDocumentError(id, error)
+      // The document has its one answer; whatever fails while the core cleans up no longer matters.
+      if (!answered) return reportRhinoDocumentError(id, error)
     }
+    host.close()
   }
 
   async function reportRhinoDocumentError(id: number, error: unknown): Promise<void> {

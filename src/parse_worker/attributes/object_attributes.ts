@@ -35,8 +35,6 @@ export function extractCompactObjectAttributes(
 }
 
 const compactGeometryMetadataFields = [
-  'objectType',
-  'curveType',
   'type',
   'degree',
   'degreeValue',
@@ -72,26 +70,31 @@ const compactGeometryMetadataFields = [
   'annotationType',
 ]
 
-const metadataFieldsByClass = new WeakMap<object, string[]>()
+const metadataFieldsByClass = new WeakMap<object, readonly string[]>()
 
-/** What the page shows and measures by, of an object's own geometry. */
-export function extractCompactGeometryMetadata(geometry: CoreGeometry): CompactGeometryMetadata {
-  const type = shortEnumName(geometry.objectType)
+/** Which of the fields a class of geometry has. */
+function metadataFields(geometry: CoreGeometry): readonly string[] {
   const prototype = Object.getPrototypeOf(geometry)
   let fields = metadataFieldsByClass.get(prototype)
   if (!fields) {
     const members = new Set(readableMembers(geometry))
-    // The core has no member for the kind of a curve: its class tells it.
-    if (type === 'Curve') members.add('curveType')
-    if (type !== 'Annotation') members.delete('points')
+    // Only annotations name their points; elsewhere they are the geometry itself.
+    if (shortEnumName(geometry.objectType) !== 'Annotation') members.delete('points')
     fields = compactGeometryMetadataFields.filter((name) => members.has(name))
     metadataFieldsByClass.set(prototype, fields)
   }
-  const metadata: CompactGeometryMetadata = {}
-  for (const name of fields) {
-    const value =
-      name === 'curveType' ? coreClassName(geometry) : (geometry as unknown as Record<string, unknown>)[name]
-    if (value !== undefined && typeof value !== 'function') metadata[name] = compactObjectMetadataValue(value)
+  return fields
+}
+
+/** What the page shows and measures by, of an object's own geometry. */
+export function extractCompactGeometryMetadata(geometry: CoreGeometry): CompactGeometryMetadata {
+  const objectType = enumRecord(geometry.objectType)
+  const metadata: CompactGeometryMetadata = { objectType }
+  // The core has no member for the kind of a curve: its class tells it.
+  if (objectType.name === 'ObjectType_Curve') metadata.curveType = coreClassName(geometry)
+  for (const name of metadataFields(geometry)) {
+    const value = (geometry as unknown as Record<string, unknown>)[name]
+    if (value !== undefined) metadata[name] = compactObjectMetadataValue(value)
   }
   if (geometry.userStringCount > 0) metadata.userStrings = geometry.getUserStrings()
   return metadata

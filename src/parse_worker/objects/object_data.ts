@@ -49,6 +49,8 @@ export interface ObjectReading {
   faceTools: BrepFaceTools | null
   /** Viewports that an object may have a display mode of its own in. */
   viewportIds: readonly string[]
+  /** Decals show textures of the document; without any, no object has to be asked for them. */
+  hasTextures: boolean
   pointCloudDecodeStats: PointCloudStatistics
   nakedEdgeDecodeBudget: NakedEdgeBudget
   curveSegmentDecodeBudget: CurveSegmentBudget
@@ -108,7 +110,7 @@ export function extractObjectData(
     warn('missing mesh', `${enumName(geometry.objectType)} has no associated mesh geometry.`)
     return null
   }
-  if (using(attributes.decals(), (decals) => decals.count) > 0) {
+  if (reading.hasTextures && using(attributes.decals(), (decals) => decals.count) > 0) {
     warn('no conversion', 'No conversion exists for the decals associated with this object.')
   }
   const record = {

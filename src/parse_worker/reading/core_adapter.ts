@@ -12,23 +12,24 @@ export function isEnumValue(value: unknown): value is CoreEnumValue {
   return typeof value === 'object' && value !== null && Object.hasOwn(value, 'constructor')
 }
 
-export function enumName(value: CoreEnumValue): string {
-  return value.constructor.name
-}
-
 const enumRecords = new WeakMap<CoreEnumValue, EnumValueRecord>()
 
 /** One record for each value: it then crosses to the page once per message, not once per object that has it. */
 export function enumRecord(value: CoreEnumValue): EnumValueRecord {
   let record = enumRecords.get(value)
   if (!record) {
-    record = { name: enumName(value), value: value.value }
+    record = { name: value.constructor.name, value: value.value }
     enumRecords.set(value, record)
   }
   return record
 }
 
-/** The name of an enumeration value without its enumeration: "Curve" for "ObjectType_Curve". */
+/** The qualified name of an enumeration value, such as "ObjectType_Curve". */
+export function enumName(value: CoreEnumValue): string {
+  return enumRecord(value).name
+}
+
+/** The name without its enumeration, such as "Curve". */
 export function shortEnumName(value: CoreEnumValue): string {
   const name = enumName(value)
   return name.slice(name.indexOf('_') + 1)
