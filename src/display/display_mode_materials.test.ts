@@ -1,0 +1,176 @@
+import {
+  BoxGeometry,
+  BufferGeometry,
+  Color,
+  Group,
+  Line,
+  LineBasicMaterial,
+  Loader,
+  type Material,
+  Mesh,
+  MeshBasicMaterial,
+  MeshStandardMaterial,
+  Texture,
+} from 'three'
+import { beforeEach, expect, test } from 'vitest'
+import { createFakeUi } from '../../tests/support/fake_elements.ts'
+import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import type { App } from '../app.ts'
+import { createObjectLookups } from '../model_loading/model_index/object_lookups.ts'
+import { createDisplay } from './index.ts'
+
+let app: App
+let model: Group
+const loaderDefault = new MeshStandardMaterial({ name: Loader.DEFAULT_MATERIAL_NAME, metalness: 0.8 })
+
+beforeEach(() => {
+  app = { ...createRecordingApp().app, ui: createFakeUi() }
+  Object.assign(app.loading, createObjectLookups(app))
+  Object.assign(app.display, createDisplay(app))
+  model = new Group()
+  model.userData.layers = [{ color: { r: 200, g: 30, b: 30 } }, { color: { r: 0, g: 0, b: 0 } }]
+  app.session.loading.currentModel = model
+})
+
+function panel(layerIndex: number, material: Material = loaderDefault) {
+  const mesh = new Mesh(new BoxGeometry(), material)
+  mesh.userData = { objectType: 'Brep', attributes: { layerIndex, materialIndex: -1 } }
+  model.add(mesh)
+  app.session.loading.renderableObjects.push(mesh)
+  return mesh
+}
+
+function showIn(displayMode: App['session']['shell']['displaySettings']['displayMode']) {
+  app.session.shell.displaySettings.displayMode = displayMode
+  app.display.rebuildDisplayMaterials()
+}
+
+const colorOf = (object: Mesh) => `#${(object.material as MeshStandardMaterial).color.getHexString()}`
+
+function countDisposals(material: Material) {
+  const counted = { disposals: 0 }
+  material.addEventListener('dispose', () => counted.disposals++)
+  return counted
+}
+
+test('objects of one colour share one material, and the last one to leave disposes it', () => {
+  const [first, second, dark] = [panel(0), panel(0), panel(1)]
+  showIn('shaded')
+  expect(first.material).toBe(second.material)
+  expect(colorOf(first)).toBe('#c81e1e')
+  expect(colorOf(dark)).toBe('#ffffff')
+
+  const shared = first.material as Material
+  const disposed = countDisposals(shared)
+  app.session.loading.layerSessionColors.set(0, '#00ff00')
+  app.display.applyDisplayModeMaterial(first)
+  expect(colorOf(first)).toBe('#00ff00')
+  expect(second.material).toBe(shared)
+  expect(disposed.disposals).toBe(0)
+  app.display.applyDisplayModeMaterial(second)
+  expect(second.material).toBe(first.material)
+  expect(disposed.disposals).toBe(1)
+})
+
+test('a rebuild that changes nothing keeps every material', () => {
+  const mesh = panel(0)
+  showIn('shaded')
+  const before = mesh.material as Material
+  const disposed = countDisposals(before)
+  showIn('shaded')
+  expect(mesh.material).toBe(before)
+  expect(disposed.disposals).toBe(0)
+})
+
+test('wireframe hides surfaces but leaves them to be tapped, and curves as they are', () => {
+  const mesh = panel(0)
+  const curve = new Line(new BufferGeometry(), new LineBasicMaterial())
+  curve.userData = { objectType: 'Curve', attributes: { layerIndex: 1 } }
+  model.add(curve)
+  app.session.loading.renderableObjects.push(curve)
+  showIn('shaded')
+  const curveMaterial = curve.material
+  expect(curveMaterial.color.getHex()).toBe(0)
+  showIn('wireframe')
+  expect(mesh.visible).toBe(true)
+  expect((mesh.material as unknown as Material).visible).toBe(false)
+  expect(curve.material).toBe(curveMaterial)
+})
+
+test('each display mode', () => {
+  const unassigned = panel(0)
+  const glass = new MeshStandardMaterial({ opacity: 0.2, transparent: true })
+  glass.userData.id = 'glass'
+  const explicit = panel(0, glass)
+  const picture = new MeshStandardMaterial({ map: new Texture() })
+  picture.userData.tavikDisableLighting = true
+  const unlit = panel(0, picture)
+
+  showIn('rendered')
+  expect(colorOf(unassigned)).toBe('#ffffff')
+  expect((explicit.material as unknown as Material).opacity).toBe(0.2)
+  expect(unlit.material).toBeInstanceOf(MeshBasicMaterial)
+  expect((unlit.material as unknown as Material).userData.tavikBackFaceColorEnabled).toBe(false)
+
+  showIn('transparent')
+  expect(unassigned.material).toMatchObject({ transparent: true, opacity: 0.34 })
+  expect(colorOf(unassigned)).toBe('#c81e1e')
+})
+
+test('a list of materials stays a list, with its holes', () => {
+  const mesh = panel(0)
+  mesh.material = [loaderDefault, undefined, loaderDefault] as never
+  showIn('shaded')
+  const [first, hole, third] = mesh.material as unknown as Material[]
+  expect(first).toBe(third)
+  expect(first).not.toBe(loaderDefault)
+  expect(hole).toBeUndefined()
+})
+
+test('selecting tints an object, and restoring puts everything back', () => {
+  const [mesh, other] = [panel(0), panel(0)]
+  showIn('shaded')
+  const base = mesh.material as Material
+  app.session.selection.selectedMembers = new Set([mesh])
+  app.display.applyHighlightMaterials()
+  const highlighted = mesh.material as unknown as MeshStandardMaterial
+  const expected = new Color('#c81e1e').lerp(new Color('#d85b00'), 0.62)
+  expect(highlighted.color.getHexString()).toBe(expected.getHexString())
+  expect(highlighted.emissiveIntensity).toBe(0.08)
+  expect(mesh.renderOrder).toBe(20)
+  expect(other.material).toBe(base)
+
+  const disposed = countDisposals(highlighted)
+  mesh.userData.tavikBaseRenderOrder = 0
+  app.display.restoreBaseMaterials()
+  app.display.restoreBaseMaterials()
+  expect([mesh.material, mesh.renderOrder, disposed.disposals]).toEqual([base, 0, 1])
+})
+
+test('ghosting needs one material per colour, not per object', () => {
+  const panels = [panel(0), panel(0), panel(0), panel(1)]
+  showIn('shaded')
+  app.session.loading.isolationMode = 'ghost'
+  app.session.selection.selectedMembers = new Set([panels[0]!])
+  app.display.applyHighlightMaterials()
+  expect(panels[1]!.material).toBe(panels[2]!.material)
+  expect((panels[1]!.material as Material).opacity).toBe(0.14)
+  expect((panels[0]!.material as Material).opacity).toBe(1)
+  expect(new Set(panels.map(({ material }) => material)).size).toBe(3)
+})
+
+test('an object made in the session gives its materials back when it goes', () => {
+  const [kept, discarded] = [panel(0), panel(0)]
+  showIn('shaded')
+  const shared = kept.material as Material
+  const disposed = countDisposals(shared)
+  app.display.disposeSessionObjectMaterials(discarded)
+  expect(discarded.material).toBe(shared)
+  discarded.userData.tavikSessionOnly = true
+  app.display.disposeSessionObjectMaterials(discarded)
+  expect(discarded.material).toBe(loaderDefault)
+  expect(disposed.disposals).toBe(0)
+  kept.userData.tavikSessionOnly = true
+  app.display.disposeSessionObjectMaterials(kept)
+  expect(disposed.disposals).toBe(1)
+})
