@@ -1,0 +1,166 @@
+import { BoxGeometry, Group, Mesh, MeshStandardMaterial, type Object3D } from 'three'
+import { beforeEach, describe, expect, test } from 'vitest'
+import { createFakeUi } from '../../tests/support/fake_elements.ts'
+import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import type { App } from '../app.ts'
+import { createDisplay } from '../display/index.ts'
+import { createObjectLookups } from '../model_loading/model_index/object_lookups.ts'
+import { createSessionRemoved } from '../session_edit/session_removed.ts'
+import { createSelection } from './index.ts'
+
+let app: App
+let calls: ReturnType<typeof createRecordingApp>['calls']
+let model: Group
+const material = new MeshStandardMaterial()
+
+beforeEach(() => {
+  const recording = createRecordingApp()
+  calls = recording.calls
+  app = { ...recording.app, ui: createFakeUi() }
+  Object.assign(app.loading, createObjectLookups(app))
+  Object.assign(app.edit, createSessionRemoved(app))
+  Object.assign(app.display, createDisplay(app))
+  Object.assign(app.selection, createSelection(app), { renderSelectionDetails() {} })
+  Object.assign(app.shell, {
+    runMaterialPass: () => app.display.fastHighlightPass(),
+    runVisibilityPass: () => app.display.fastVisibilityPass(),
+  })
+  model = new Group()
+  app.session.loading.currentModel = model
+})
+
+function add<Added extends Object3D>(object: Added, parent: Object3D = model): Added {
+  parent.add(object)
+  if (object instanceof Mesh) {
+    app.session.loading.renderableObjects.push(object)
+    object.userData.tavikBaseMaterial = material
+    object.userData.tavikBaseRenderOrder = 0
+  }
+  return object
+}
+
+function panel(attributes: Record<string, unknown> = {}): Mesh {
+  const mesh = new Mesh(new BoxGeometry(), material)
+  mesh.userData = { objectType: 'Brep', attributes }
+  return mesh
+}
+
+function block(): Group {
+  const instance = new Group()
+  instance.userData = { isRhinoInstance: true, objectType: 'InstanceReference' }
+  return instance
+}
+
+const selected = () => app.session.selection.selectionItems.map(({ root }) => root)
+
+describe('what a hit stands for', () => {
+  test('a plain object is itself', () => {
+    const mesh = add(panel())
+    const item = app.selection.resolveSelectionItem(mesh)
+    expect(item).toMatchObject({ root: mesh, roots: [mesh], members: [mesh], groupingKind: 'object' })
+  })
+
+  test('a member of nested blocks is the outermost block with all it draws', () => {
+    const outer = add(block())
+    const inner = add(block(), outer)
+    const [first, second] = [add(panel(), inner), add(panel(), outer)]
+    const item = app.selection.resolveSelectionItem(first)
+    expect(item).toMatchObject({ root: outer, groupingKind: 'rhino-instance' })
+    expect(new Set(item?.members)).toEqual(new Set([first, second]))
+    expect(app.selection.resolveSelectionItem(second)?.key).toBe(item?.key)
+  })
+
+  test('an object of a file group is the whole group', () => {
+    const members = [add(panel()), add(panel())]
+    const component = { key: 'group-1', groupIds: ['1'], objects: members, boardNumbers: ['LB-7'] }
+    for (const member of members) app.session.field.fieldRecordByObject.set(member, component as never)
+    const item = app.selection.resolveSelectionItem(members[1]!)
+    expect(item).toMatchObject({ key: 'group-1', roots: members, members, groupingKind: 'rhino-component' })
+    app.selection.selectObject(members[0]!)
+    expect(app.session.selection.selectionDisplayName).toBe('LB-7')
+  })
+
+  test('a line of a dimension is the dimension', () => {
+    const owner = new Group()
+    owner.userData = { objectType: 'DimLinear', annotation: { text: '1200' } }
+    add(owner)
+    const line = add(panel(), owner)
+    expect(app.selection.resolveSelectionItem(line)).toMatchObject({ root: owner, annotation: true })
+  })
+})
+
+test('selecting another object recolours those two and no third one', () => {
+  const [first, second, third] = [add(panel()), add(panel()), add(panel())]
+  app.selection.selectObject(first)
+  const highlighted = first.material
+  expect(highlighted).not.toBe(material)
+  third.userData.tavikBaseMaterial = null
+  third.renderOrder = 99
+
+  app.selection.selectObject(second)
+  expect(selected()).toEqual([second])
+  expect([first.material, first.renderOrder]).toEqual([material, 0])
+  expect(second.renderOrder).toBe(20)
+  expect(third.renderOrder).toBe(99)
+  expect(calls.map(([name]) => name)).not.toContain('loading.applyObjectVisibility')
+
+  app.selection.clearSelection()
+  expect([selected(), second.material]).toEqual([[], material])
+})
+
+test('a selection change of an annotation, or in a cut model, covers the whole model', () => {
+  const mesh = add(panel())
+  app.session.display.sectionPlaneState.enabled = true
+  app.selection.selectObject(mesh)
+  expect(calls.map(([name]) => name)).toContain('loading.applyObjectVisibility')
+})
+
+test('locked and foreign objects leave the selection alone', () => {
+  const kept = add(panel())
+  app.selection.selectObject(kept)
+  app.selection.selectObject(add(panel({ locked: true })))
+  app.selection.selectObject(panel())
+  expect(selected()).toEqual([kept])
+  expect(calls).toContainEqual(['shell.showToast', '该对象或所在图层已锁定，请先解锁'])
+})
+
+test('the previous selection is remembered, but not when the same things are selected again', () => {
+  const [first, second] = [add(panel()), add(panel())]
+  const { selection, session } = app
+  selection.selectObject(first)
+  selection.selectObject(second)
+  selection.selectObject(second)
+  expect(session.selection.previousSelection?.items.map(({ root }) => root)).toEqual([first])
+  selection.selectItems([])
+  expect(selected()).toEqual([])
+  expect(session.selection.previousSelection?.items.map(({ root }) => root)).toEqual([second])
+})
+
+test('clearing ends ghosting, keeps what is isolated, and zooms to the finger only in the free view', () => {
+  const { selection, session } = app
+  const mesh = add(panel())
+  for (const [mode, after] of [
+    ['ghost', 'normal'],
+    ['hide', 'hide'],
+  ] as const) {
+    selection.selectObject(mesh)
+    expect(session.navigation.orbitControls.zoomToCursor).toBe(false)
+    session.loading.isolationMode = mode
+    selection.clearSelection()
+    expect(session.loading.isolationMode).toBe(after)
+    expect(session.navigation.orbitControls.zoomToCursor).toBe(true)
+  }
+  session.navigation.singleViewPreset = 'top'
+  selection.clearSelection()
+  expect(session.navigation.orbitControls.zoomToCursor).toBe(false)
+})
+
+test('stored items come back only when they still stand for the same objects', () => {
+  const [first, second] = [add(panel()), add(panel())]
+  const { selection } = app
+  const items = [selection.resolveSelectionItem(first)!, selection.resolveSelectionItem(second)!]
+  expect(selection.restorableSelectionItems(items, [second, first])).toHaveLength(2)
+  expect(selection.restorableSelectionItems(items, [first])).toEqual([])
+  app.edit.markSessionRemoved([second])
+  expect(selection.restorableSelectionItems(items, [first])).toEqual([])
+})
