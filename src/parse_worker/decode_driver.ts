@@ -10,6 +10,7 @@ import {
 import { extractObjectData, type ObjectReading } from './objects/object_data.ts'
 import { shortEnumName, withCleanUp } from './reading/core_adapter.ts'
 import type { CoreAttributes, CoreGeometry, ReadingCore } from './reading/core_types.ts'
+import { profileDocument } from './reading/document_profile.ts'
 import { type DocumentSource, type OpenedDocument, readRhinoDocument } from './reading/document_reader.ts'
 import type { DecodedDocument, DecodedObjectRecord, DecodeStatistics, LoadWarning } from './records.ts'
 
@@ -74,6 +75,7 @@ function decodeDocument(
     warn,
   }
   const definitions = readInstanceDefinitions(core, opened)
+  profileDocument(opened)
   const retained = retainsObjects(displayQuality, total, byteLength)
   const curveBudget = new DefinitionCurveBudget(displayQuality, total)
   const chunkSize = emitObjectChunk ? clampChunkSize(objectChunkSize) : Number.POSITIVE_INFINITY

@@ -260,7 +260,7 @@ export interface DisplayModeOverride {
 
 /** Facts about an object's own geometry, each present only when its class has it. */
 export interface CompactGeometryMetadata {
-  objectType: EnumValueRecord
+  objectType?: EnumValueRecord
   /** Curves: "LineCurve", "PolylineCurve", "ArcCurve", "NurbsCurve" or "PolyCurve". */
   curveType?: string
   userStrings?: UserStringPairs

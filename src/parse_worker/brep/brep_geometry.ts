@@ -22,7 +22,7 @@ export interface BrepReading {
   document: CoreDocument
   displayQuality: string
   nakedEdgeDecodeBudget: NakedEdgeBudget
-  faceTools: BrepFaceTools | null
+  faceTools: BrepFaceTools
   /** A face that stays without a mesh, and why. */
   reportFace(faceIndex: number, reason: string): void
 }
@@ -130,7 +130,6 @@ class FaceMeshes {
 
   private startParts(): GeneratedFaces {
     const tools = this.reading.faceTools
-    if (!tools) throw new Error('Surfaces without a saved mesh are not triangulated')
     const origin = using(this.brep.getBoundingBox(), ({ min, max }) =>
       min.map((low, axis) => (low + max[axis]!) / 2),
     ) as PointTuple

@@ -46,7 +46,7 @@ export interface ObjectReading {
   core: ReadingCore
   document: CoreDocument
   displayQuality: string
-  faceTools: BrepFaceTools | null
+  faceTools: BrepFaceTools
   /** Viewports that an object may have a display mode of its own in. */
   viewportIds: readonly string[]
   /** Decals show textures of the document; without any, no object has to be asked for them. */

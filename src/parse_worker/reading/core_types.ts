@@ -29,6 +29,7 @@ export interface CoreObjectTable extends CoreTable<CoreFileObject> {
   delete(id: string): void
 }
 
+/** Asked twice, it gives two wrappers of one thing, and deleting both corrupts the core's memory. */
 export interface CoreFileObject extends CoreWrapper {
   geometry(): CoreGeometry | null
   attributes(): CoreAttributes

@@ -1,0 +1,74 @@
+import { describe, expect, test } from 'vitest'
+import {
+  base64ToBytes,
+  bytesToBase64,
+  type ChunkValueSize,
+  crc32,
+  END_OF_TABLE,
+  readArchiveVersion,
+  readChunk,
+} from './archive_bytes.ts'
+
+function chunkView(typecode: number, value: bigint, valueSize: ChunkValueSize = 8) {
+  const view = new DataView(new ArrayBuffer(32))
+  view.setUint32(0, typecode, true)
+  if (valueSize === 8) view.setBigInt64(4, value, true)
+  else view.setInt32(4, Number(value), true)
+  return view
+}
+
+describe('chunks', () => {
+  test.each([
+    ['data within the limit', 0x10000013, 20n, 32, { short: false, value: 20, dataStart: 12, end: 32 }],
+    ['no data', 0x10000013, 0n, 32, { short: false, value: 0, dataStart: 12, end: 12 }],
+    ['a short chunk, whose value is no length', END_OF_TABLE, -5n, 32, { short: true, value: -5, end: 12 }],
+    ['data past the limit', 0x10000013, 21n, 32, null],
+    ['a header past the limit', 0x10000013, 0n, 11, null],
+    ['a negative length', 0x10000013, -1n, 32, null],
+    ['a length beyond exact numbers', 0x10000013, 2n ** 53n, 32, null],
+  ])('%s', (_, typecode, value, limit, expected) => {
+    const chunk = readChunk(chunkView(typecode, value), 0, limit)
+    if (expected) expect(chunk).toMatchObject({ typecode, ...expected })
+    else expect(chunk).toBeNull()
+  })
+
+  test('old archives have lengths of 4 bytes', () => {
+    expect(readChunk(chunkView(1, 24n, 4), 0, 32, 4)).toMatchObject({ dataStart: 8, end: 32 })
+  })
+
+  test('a view may hold the header alone', () => {
+    const chunk = readChunk(chunkView(0x10000013, 5000n), 70000, 80000, 8, 70000)
+    expect(chunk).toMatchObject({ start: 70000, dataStart: 70012, end: 75012 })
+  })
+})
+
+test.each([
+  ['3D Geometry File Format       70', 70],
+  ['3D Geometry File Format        4', 4],
+  ['3D Geometry File Format\0\0     60\0\0', 60],
+  ['3D Geometry File Format        5', null],
+  ['3D Geometry File Format       55', null],
+  ['3D Geometry File Format       ab', null],
+  ['3D Geometry File Format 70', null],
+])('archive version of %j', (text, version) => {
+  expect(readArchiveVersion(new TextEncoder().encode(text))).toBe(version)
+})
+
+test('Base64 both ways, for every length of the last group', () => {
+  for (let length = 0; length < 7; length++) {
+    const bytes = Uint8Array.from({ length }, (_, index) => 255 - index * 37)
+    const text = Buffer.from(bytes).toString('base64')
+    expect(bytesToBase64(bytes)).toBe(text)
+    expect(base64ToBytes(text)).toEqual(bytes)
+  }
+  const long = Uint8Array.from({ length: 100001 }, (_, index) => index * 7)
+  expect(base64ToBytes(bytesToBase64(long))).toEqual(long)
+})
+
+test.each(['abc', 'ab=c', 'a===', '====', 'ab c', 'ab-_', 'abcé'])('%j is not Base64', (text) => {
+  expect(base64ToBytes(text)).toBeNull()
+})
+
+test('CRC-32', () => {
+  expect(crc32(new TextEncoder().encode('123456789'))).toBe(0xcbf43926)
+})

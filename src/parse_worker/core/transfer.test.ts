@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import type { GeometryArray } from '../records.ts'
+import { collectTransferableBuffers, compactObjectGeometryBuffers } from './transfer.ts'
+
+function compacted(entry: object): unknown {
+  const position = { itemSize: 3, ...entry } as GeometryArray & { itemSize: number }
+  compactObjectGeometryBuffers({ geometry: { data: { attributes: { position } } } })
+  return position.array
+}
+
+test('geometry arrays become the bytes of their element type', () => {
+  const floats = new Float32Array([1, 2, 3])
+  expect(compacted({ type: 'Float32Array', array: [1, 2, 3] })).toEqual(floats.buffer)
+  expect(compacted({ type: 'Float32Array', array: new Float64Array([1, 2, 3]) })).toEqual(floats.buffer)
+  expect(compacted({ type: 'Float32Array', array: floats })).toBe(floats.buffer)
+  // Part of a buffer: only those bytes travel.
+  expect(
+    compacted({ type: 'Float32Array', array: new Float32Array([0, 1, 2, 3, 4]).subarray(1, 4) }),
+  ).toEqual(floats.buffer)
+  expect(compacted({ type: 'BigInt64Array', array: [1] })).toEqual([1])
+})
+
+test('the index and morph attributes are compacted too', () => {
+  const index = { type: 'Uint16Array' as const, array: [0, 1, 2] }
+  const morph = { type: 'Float32Array' as const, itemSize: 3, array: [1, 2, 3] }
+  compactObjectGeometryBuffers({
+    geometry: { data: { attributes: {}, index, morphAttributes: { position: [morph] } } },
+  })
+  expect(index.array).toEqual(new Uint16Array([0, 1, 2]).buffer)
+  expect(morph.array).toEqual(new Float32Array([1, 2, 3]).buffer)
+})
+
+test('large buffers are moved, each once; small ones travel by copy', () => {
+  const large = new ArrayBuffer(8192)
+  const edges = new Float32Array(4096)
+  const root: Record<string, unknown> = {
+    objects: [{ array: large }, { array: new Uint8Array(large) }, { array: new ArrayBuffer(36) }],
+    edges,
+    empty: null,
+  }
+  root.self = root
+  expect(collectTransferableBuffers(root)).toEqual([large, edges.buffer])
+})

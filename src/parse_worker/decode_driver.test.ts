@@ -1,0 +1,273 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { describe, expect, test } from 'vitest'
+import { decodeFile } from '../../tests/support/decode.ts'
+import { facadeFile, modelFile, practiceModels } from '../../tests/support/fixtures.ts'
+import { crc32, readChunk } from './core/archive_bytes.ts'
+import { indexArchive } from './core/archive_slicer.ts'
+import { bufferSource } from './reading/byte_source.ts'
+import type { DecodedObjectRecord, GeometryPayload, SourceObjectRecord } from './records.ts'
+
+const models = existsSync(practiceModels)
+  ? readdirSync(practiceModels).filter((name) => name.endsWith('.3dm'))
+  : []
+
+/** An object of every kind that the core can write, and the tables that objects refer to. */
+function everyKind() {
+  return modelFile('every-kind', (core, document) => {
+    document.layers().addLayer('面板', { r: 10, g: 20, b: 30, a: 255 })
+    document.strings().set('项目', '东塔')
+    const group = new core.Group()
+    group.name = '幕墙'
+    document.groups().add(group)
+    const view = new core.ViewInfo()
+    view.name = '正面'
+    document.namedViews().add(view)
+
+    const image = core.EmbeddedFile.fromByteArray(new Uint8Array([137, 80, 78, 71]))
+    image.fileName = 'C:\\tex\\glass.png'
+    document.embeddedFiles().add(image)
+    for (const fileName of ['C:\\tex\\glass.png', 'C:\\tex\\missing.png']) {
+      const material = new core.Material()
+      material.name = fileName
+      const texture = new core.Texture()
+      texture.fileName = fileName
+      material.setTexture(texture, core.TextureType.Diffuse)
+      document.materials().add(material)
+    }
+
+    const objects = document.objects()
+    const named = new core.ObjectAttributes()
+    named.name = 'P-1'
+    named.addToGroup(0)
+    named.setUserString('板号', 'P-1')
+    named.colorSource = core.ObjectColorSource.ColorFromObject
+    named.objectColor = { r: 255, g: 51, b: 0, a: 255 }
+    objects.addPoint([1, 2, 3], named)
+
+    const plain = new core.ObjectAttributes()
+    const corners = [
+      [0, 0, 0],
+      [10, 0, 0],
+      [10, 5, 0],
+    ]
+    objects.addPolyline(corners, plain)
+    objects.addTextDot('北', [4, 5, 6], plain)
+    const cloud = new core.PointCloud()
+    for (const corner of corners) cloud.add(corner)
+    objects.addPointCloud(cloud, plain)
+    const box = new core.Box(new core.BoundingBox([0, 0, 0], [1, 1, 1]))
+    objects.addExtrusion(core.Extrusion.createBoxExtrusion(box, true), plain)
+    for (const style of [core.LightStyle.WorldLinear, core.LightStyle.WorldPoint]) {
+      const light = new core.Light()
+      light.lightStyle = style
+      objects.add(light, plain)
+    }
+
+    const member = new core.Point([0, 0, 0])
+    document.instanceDefinitions().add('窗', '双扇', '', '', [0, 0, 0], [member], [plain])
+    const block = document.instanceDefinitions().get(0)
+    const place = core.Transform.translationXYZ(4123456.789, 512345.678, 0)
+    objects.addInstanceObject(new core.InstanceReference(block.id, place), plain)
+  })
+}
+
+function geometryOf<Type extends DecodedObjectRecord['objectType']>(
+  objects: DecodedObjectRecord[],
+  type: Type,
+): Extract<DecodedObjectRecord, { objectType: Type }>['geometry'] {
+  return objects.find((object) => object.objectType === type)!.geometry as never
+}
+
+function positions(geometry: GeometryPayload): number[] {
+  return [...new Float32Array(geometry.data.attributes['position']!.array as ArrayBuffer)]
+}
+
+test('objects of every kind, with what the page knows of them', async () => {
+  const { objects, warnings } = await decodeFile((await everyKind()).bytes)
+  expect(objects.map((object) => object.objectType)).toEqual([
+    ...['Point', 'Curve', 'TextDot', 'PointSet', 'Point', 'InstanceReference'],
+    ...['Light', 'Light', 'InstanceDefinition'],
+  ])
+  const point = objects[0] as SourceObjectRecord<'Point'>
+  expect(point.attributes).toMatchObject({
+    name: 'P-1',
+    groupIds: [0],
+    userStrings: [['板号', 'P-1']],
+    colorSource: { name: 'ObjectColorSource_ColorFromObject', value: 1 },
+    drawColor: { r: 255, g: 51, b: 0, a: 255 },
+  })
+  expect(positions(point.geometry)).toEqual([1, 2, 3])
+  const color = point.geometry.data.attributes['color']!.array as ArrayBuffer
+  expect([...new Float32Array(color)]).toEqual([1, Math.fround(0.2), 0])
+
+  const curve = objects[1] as SourceObjectRecord<'Curve'>
+  expect(curve.attributes.geometry.curveType).toBe('PolylineCurve')
+  expect(curve.attributes.drawColor).toEqual({ r: 10, g: 20, b: 30, a: 255 })
+  expect(curve.curveSegmentGroups).toHaveLength(2)
+  expect(positions(geometryOf(objects, 'PointSet'))).toEqual([0, 0, 0, 10, 0, 0, 10, 5, 0])
+  expect(geometryOf(objects, 'TextDot')).toMatchObject({ text: '北', point: { 0: 4, 1: 5, 2: 6 } })
+
+  // A block far from the origin stands exactly where it was placed.
+  const { parentIdefId, xform } = geometryOf(objects, 'InstanceReference')
+  expect([xform.array[3], xform.array[7]]).toEqual([4123456.789, 512345.678])
+  const member = objects[4] as SourceObjectRecord<'Point'>
+  expect(member.attributes.isInstanceDefinitionObject).toBe(true)
+  expect(objects.at(-1)!.attributes).toMatchObject({
+    id: parentIdefId,
+    name: '窗',
+    objectIds: [member.attributes.id],
+  })
+
+  // The extrusion was saved without a mesh; the linear light is kept all the same.
+  expect(warnings.map((warning) => warning.type)).toEqual([
+    ...['missing mesh', 'no conversion', 'missing resource'],
+  ])
+})
+
+test('the tables of a document', async () => {
+  const { document } = await decodeFile((await everyKind()).bytes)
+  expect(document.strings).toEqual([['项目', '东塔']])
+  expect(document.layers).toMatchObject([{ name: '面板', color: { r: 10, g: 20, b: 30, a: 255 } }])
+  expect(document.groups).toMatchObject([{ name: '幕墙', index: 0 }])
+  expect(document.namedViews).toMatchObject([{ name: '正面', viewport: { isParallelProjection: true } }])
+  expect(document.settings.modelUnitSystem?.name).toMatch(/^UnitSystem_/)
+  expect(document.renderSettings).toMatchObject({ imageDpi: 72, sun: { north: 90 } })
+  expect(document.materials.map((material) => material.textures)).toMatchObject([
+    [{ type: 'Diffuse', wrapU: 0, repeat: [1, 1], image: { url: 'data:image/png;base64,iVBORw==' } }],
+    [{ type: 'Diffuse', image: null }],
+  ])
+})
+
+describe('reading in slices gives the same records as reading the whole document', () => {
+  const files: [string, () => Promise<Uint8Array>][] = [
+    ['every kind of object', async () => (await everyKind()).bytes],
+    // Several windows of objects; read whole, it is large enough to keep its objects in place.
+    ['a façade of 5000 panels', async () => (await facadeFile({ panels: 5000, layers: 10 })).bytes],
+    ...models.map((name): [string, () => Promise<Uint8Array>] => [
+      name,
+      async () => new Uint8Array(readFileSync(join(practiceModels, name))),
+    ]),
+  ]
+  test.each(files)('%s', { timeout: 60_000 }, async (_, read) => {
+    const bytes = await read()
+    const whole = await decodeFile(bytes)
+    const sliced = await decodeFile(bytes, { slices: true })
+    expect(whole.objects.length).toBeGreaterThan(0)
+    expect(sliced).toEqual(whole)
+  })
+})
+
+describe('chunks', () => {
+  test('leave in the order of the objects, the last one with the whole count', async () => {
+    const { bytes } = await facadeFile({ panels: 130, layers: 2 })
+    const { chunks, document, objects } = await decodeFile(bytes, { objectChunkSize: 64 })
+    expect(chunks.map((chunk) => [chunk.objects.length, chunk.processed, chunk.total])).toEqual([
+      [64, 64, 130],
+      [64, 128, 130],
+      [2, 130, 130],
+    ])
+    expect(document.objects).toEqual([])
+    expect(objects).toEqual((await decodeFile(bytes)).objects)
+  })
+
+  test.each([
+    [10, 64],
+    [100.9, 100],
+    [Number.NaN, 512],
+    [9999, 2048],
+  ])('a size of %d becomes %d', async (requested, size) => {
+    const { bytes } = await facadeFile({ panels: 5000, layers: 10 })
+    const { chunks } = await decodeFile(bytes, { objectChunkSize: requested, slices: true })
+    expect(chunks[0]!.objects).toHaveLength(size)
+  })
+})
+
+/** The core can't write display modes of single views, so one is put into the attributes of the only object. */
+async function pointWithDisplayMode(viewport: string, displayMode: string): Promise<Uint8Array> {
+  const { bytes } = await modelFile('one-point', (_, document) => document.objects().addPoint([1, 2, 3]))
+  const view = new DataView(bytes.buffer)
+  const index = indexArchive(bufferSource(bytes.buffer))!
+  const table = index.chunks.find((chunk) => chunk.typecode === 0x10000013)!
+  const record = readChunk(view, index.recordBounds[0]!, table.end)!
+  let attributes = readChunk(view, record.dataStart, record.end)!
+  while (attributes.typecode !== 0x02008072) attributes = readChunk(view, attributes.end, record.end)!
+
+  const guid = (hex: string) => Buffer.from(hex, 'hex')
+  const item = Buffer.concat([Buffer.from([21, 1, 0, 0, 0]), guid(viewport), guid(displayMode)])
+  // In front of the mark that ends the items; a checksum stands behind it.
+  const end = attributes.end - 5
+  const content = Buffer.concat([bytes.subarray(attributes.dataStart, end), item, Buffer.from([0])])
+  const checksum = Buffer.alloc(4)
+  checksum.writeUInt32LE(crc32(content))
+  const before = bytes.subarray(0, attributes.dataStart)
+  const result = Buffer.concat([before, content, checksum, bytes.subarray(attributes.end)])
+  for (const { start, value } of [table, record, attributes]) {
+    result.writeUInt32LE(value + item.length, start + 4)
+  }
+  return result
+}
+
+test('display modes that an object has of its own', async () => {
+  const everyView = '00000000000000000000000000000000'
+  const bytes = await pointWithDisplayMode(everyView, 'ae0be6ca512d9942abf7a339fca86f3b')
+  const { objects } = await decodeFile(bytes)
+  expect((objects[0] as SourceObjectRecord<'Point'>).attributes.displayModeOverrides).toEqual([
+    {
+      viewportId: '00000000-0000-0000-0000-000000000000',
+      displayModeId: 'cae60bae-2d51-4299-abf7-a339fca86f3b',
+    },
+  ])
+})
+
+describe('what is no complete document fails with one coded error', () => {
+  const cut = (share: number) => async () => {
+    const { bytes } = await everyKind()
+    return bytes.subarray(0, bytes.length * share)
+  }
+  test.each<[string, () => Promise<Uint8Array>]>([
+    ['an empty file', async () => new Uint8Array(0)],
+    ['another kind of file', async () => new TextEncoder().encode('%PDF-1.7 '.repeat(100))],
+    ['a file cut off in its header', cut(0.002)],
+    ['a file cut off half way', cut(0.5)],
+    ['a file cut off near its end', cut(0.999)],
+  ])('%s', async (_, read) => {
+    const bytes = await read()
+    const error = { name: 'Rhino3dmDocumentOpenError' }
+    await expect(decodeFile(bytes)).rejects.toMatchObject(error)
+    await expect(decodeFile(bytes, { slices: true })).rejects.toMatchObject(error)
+  })
+})
+
+interface Wrapper {
+  constructor: { name: string }
+  isDeleted(): boolean
+}
+
+/** The core's script makes each of its wrappers with `Object.create`. */
+async function wrappersMadeBy(work: () => Promise<unknown>): Promise<Wrapper[]> {
+  const wrappers: Wrapper[] = []
+  const { create } = Object
+  Object.create = (prototype: object | null, properties: PropertyDescriptorMap = {}) => {
+    const made = create(prototype, properties)
+    if ('$$' in properties) wrappers.push(made)
+    return made
+  }
+  try {
+    await work()
+  } finally {
+    Object.create = create
+  }
+  return wrappers
+}
+
+test.each([false, true])('every wrapper of the core is deleted (in slices: %s)', async (slices) => {
+  const files = [(await everyKind()).bytes, ...models.map((name) => readFileSync(join(practiceModels, name)))]
+  for (const bytes of files) {
+    const wrappers = await wrappersMadeBy(() => decodeFile(bytes, { slices }))
+    expect(wrappers.length).toBeGreaterThan(20)
+    const left = wrappers.filter((wrapper) => !wrapper.isDeleted()).map((wrapper) => wrapper.constructor.name)
+    // A viewport is a part of its view, and goes with it.
+    expect(left.filter((name) => name !== 'ViewportInfo')).toEqual([])
+  }
+})

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import type { ReadingCore } from './core_types.ts'
+import { readRhinoDocument } from './document_reader.ts'
+
+const LARGE = 64 * 1048576
+
+/** An archive without objects, as long as asked for; `end` false leaves its last chunk out. */
+function archive({ size = LARGE, end = true, version = '70' } = {}): ArrayBuffer {
+  const buffer = new ArrayBuffer(size)
+  new Uint8Array(buffer).set(new TextEncoder().encode(`3D Geometry File Format ${version.padStart(8)}`))
+  const view = new DataView(buffer)
+  let position = 32
+  const chunk = (typecode: number, length: number) => {
+    view.setUint32(position, typecode, true)
+    view.setUint32(position + 4, length, true)
+    position += 12 + length
+  }
+  chunk(0x10000013, 12)
+  view.setUint32(position - 12, 0xffffffff, true)
+  chunk(0x10000016, size - position - 32)
+  if (end) chunk(0x00007fff, 8)
+  return buffer
+}
+
+const coreThatOpens = (fromByteArray: () => null) => ({ File3dm: { fromByteArray } }) as unknown as ReadingCore
+const noDocument = () => null
+const noMemory = () => {
+  throw new Error('null function or function signature mismatch')
+}
+
+test.each([
+  ['a large complete archive', archive(), noDocument, 'RhinoWasmMemoryAllocationError'],
+  ['a large complete archive, by an error of the core', archive(), noMemory, 'RhinoWasmMemoryAllocationError'],
+  ['a large archive without its end', archive({ end: false }), noDocument, 'Rhino3dmDocumentOpenError'],
+  ['a small complete archive', archive({ size: 1000 }), noDocument, 'Rhino3dmDocumentOpenError'],
+])('%s that cannot be opened', (_, buffer, fromByteArray, name) => {
+  expect(() => readRhinoDocument(coreThatOpens(fromByteArray), { buffer })).toThrow(
+    expect.objectContaining({ name }),
+  )
+})
+
+test('reading from a file takes a file', () => {
+  expect(() => readRhinoDocument(coreThatOpens(noDocument), { blob: undefined })).toThrow(
+    'Blob and worker FileReaderSync are required',
+  )
+})
