@@ -5,9 +5,9 @@ import { fileLensAngleToFov, viewDirections, viewFromTwoPoints, worldUp } from '
 import type { createMainView } from './main_view.ts'
 
 /** A picture with less of the model than this cuts it off. */
-const enoughInPicture = 0.9
+const enoughInPicture = 0.98
 /** A model smaller than this share of the picture is lost in it. */
-const enoughFilled = 2
+const enoughFilled = 0.6
 
 /** The view with which a file was saved. */
 export function createFileView(
@@ -28,24 +28,22 @@ export function createFileView(
     const line = viewFromTwoPoints(viewport?.cameraLocation, viewport?.targetPoint)
     if (!viewport || !line) return false
 
+    mainView.stopMainOrbitMotion()
+    mainView.applyViewPreset('iso')
     const camera = new PerspectiveCamera(fovOf(viewport), perspectiveCamera.aspect)
     camera.up.copy(worldUp)
     camera.position.copy(line.location)
     camera.lookAt(line.target)
-    camera.updateMatrixWorld()
-    const { inPicture, filled } = viewCoverage(camera, shownBoxes())
-    console.log('coverage', inPicture.toFixed(3), filled.toFixed(3), line.direction.toArray().map((x) => x.toFixed(2)).join(' '))
-
-    mainView.stopMainOrbitMotion()
-    mainView.applyViewPreset('iso')
-    if (inPicture < enoughInPicture || filled < enoughFilled) {
-      navigation.frameCameraToBox(openingBox(), line.direction)
+    const box = openingBox()
+    if (!box.isEmpty() && !showsWell(camera, box)) {
+      // From below, a model is hidden by the ground it stands on.
+      navigation.frameCameraToBox(box, line.direction.z > 0 ? line.direction : viewDirections.iso.direction)
       return true
     }
     perspectiveCamera.fov = camera.fov
+    perspectiveCamera.updateProjectionMatrix()
     perspectiveCamera.position.copy(line.location)
     perspectiveCamera.up.copy(worldUp)
-    perspectiveCamera.updateProjectionMatrix()
     orbitControls.target.copy(line.target)
     state.workingBounds.copy(state.primaryBounds.isEmpty() ? state.modelBounds : state.primaryBounds)
     orbitControls.update()
@@ -55,19 +53,24 @@ export function createFileView(
 
   function fovOf({ cameraAngle }: FileViewport): number {
     const { fov, aspect, zoom } = perspectiveCamera
-    return typeof cameraAngle === 'number' && cameraAngle > 0 && Number.isFinite(cameraAngle)
-      ? fileLensAngleToFov(cameraAngle, aspect, zoom)
-      : fov
+    const isAngle = typeof cameraAngle === 'number' && cameraAngle > 0 && Number.isFinite(cameraAngle)
+    return isAngle ? fileLensAngleToFov(cameraAngle, aspect, zoom) : fov
   }
 
-  function* shownBoxes(): Generator<Box3> {
-    for (const { object, box } of session.loading.objectRecords) {
-      if (!box.isEmpty() && loading.isVisibleInModel(object)) yield box
-    }
-  }
-
+  /** A stray point or text far away must not shrink a large building to a speck. */
   function openingBox(): Box3 {
-    return navigation.currentVisibleBounds()
+    const solids = navigation.currentVisibleBounds({ primaryOnly: true })
+    const isLarge = session.loading.modelPerformancePolicy.tier !== 'normal'
+    return isLarge && !solids.isEmpty() ? solids : navigation.currentVisibleBounds()
+  }
+
+  function showsWell(camera: PerspectiveCamera, everything: Box3): boolean {
+    const shown = session.loading.objectRecords
+      .filter(({ object, box }) => !box.isEmpty() && loading.isVisibleInModel(object))
+      .map(({ box }) => box)
+    camera.updateMatrixWorld()
+    const { inPicture, filled } = viewCoverage(camera, shown.length > 0 ? shown : [everything])
+    return inPicture >= enoughInPicture && filled >= enoughFilled
   }
 
   return { applyFilePerspectiveView }

@@ -10,12 +10,7 @@ import {
   visibleHeightAtDistance,
 } from './core/camera_math.ts'
 import { axisAlignedViews, type ViewKey } from './core/view_keys.ts'
-import {
-  type OneFingerAction,
-  viewControlMapping,
-  viewDirections,
-  worldUp,
-} from './core/view_math.ts'
+import { type OneFingerAction, viewControlMapping, viewDirections, worldUp } from './core/view_math.ts'
 import { resetOrbitPointerState, setOrbitControlsUpAxis, stopOrbitMotion } from './orbit_internals.ts'
 import type { ViewCamera } from './records.ts'
 
