@@ -1,48 +1,25 @@
 import earcut from 'earcut'
 import { using } from '../reading/core_adapter.ts'
 import type { CoreBrepFace } from '../reading/core_types.ts'
-import type { PointTuple } from '../records.ts'
+import type { GeometryAttribute, PointTuple } from '../records.ts'
 import { canUseBrepTrimDisplayEdges } from './display_edge_test.ts'
 import { FaceSurface } from './face_surface.ts'
 import type { BrepMeshOptions, BrepTrimTables, GeneratedFaceMesh, TrimLoopRecord } from './face_tools.ts'
-import { MeshVertices, refineTriangles } from './grid_refinement.ts'
+import { refineTriangles } from './grid_refinement.ts'
+import { MeshVertices } from './mesh_vertices.ts'
 import { type BorderPoint, type FaceBorder, sampleFaceBorder } from './trim_sampling.ts'
 
 const OUTER_LOOP = 1
 const INNER_LOOP = 2
 
-/** The mesh of a trimmed face in world coordinates; an open hole stays open. */
+/** The mesh of a trimmed face in world coordinates; holes stay open. */
 export function createBrepFaceRenderMesh(
   face: CoreBrepFace,
   faceIndex: number,
   trims: BrepTrimTables,
   options: BrepMeshOptions,
 ): GeneratedFaceMesh {
-  const loops = trims.faces.get(faceIndex) ?? []
-  const outer = loops.filter(({ type }) => type === OUTER_LOOP)
-  const inner = loops.filter(({ type }) => type === INNER_LOOP)
-  const separateRegions = outer.length > 1 && inner.length === 0
-  if (outer.length !== 1 && !separateRegions) throw new Error('Missing outer loop')
-  const regions = separateRegions ? outer.map((loop) => [loop]) : [[...outer, ...inner]]
-  return joinRegions(regions.map((region) => meshRegion(face, region, trims.curve, options)))
-}
-
-/** What one outer loop surrounds. */
-interface FaceRegion {
-  position: number[]
-  normal: number[]
-  uv: number[]
-  index: number[]
-  tolerance: number
-  renderEdges: number[] | null
-}
-
-function meshRegion(
-  face: CoreBrepFace,
-  loops: TrimLoopRecord[],
-  curves: BrepTrimTables['curve'],
-  options: BrepMeshOptions,
-): FaceRegion {
+  const regionLoops = selectRegions(trims.faces.get(faceIndex) ?? [])
   const diagonal = using(face.getBoundingBox(), ({ min, max }) =>
     Math.hypot(max[0] - min[0], max[1] - min[1], max[2] - min[2]),
   )
@@ -50,27 +27,34 @@ function meshRegion(
     options.tolerance,
     Math.min(options.displayTolerance, diagonal * options.relativeTolerance),
   )
-  const trimCount = loops.reduce((count, { trims }) => count + trims.length, 0)
-  const maximumVertices = options.maximumVertices ?? Math.max(60000, Math.min(1000000, 4 * trimCount))
   const planar = face.isPlanar(tolerance * 0.01)
   const surface = new FaceSurface(face, planar, tolerance)
 
-  const border = sampleFaceBorder(surface, loops, curves, planar, { tolerance, diagonal, maximumVertices })
-  const vertices = new MeshVertices(surface, border.points, maximumVertices)
-  let triangles = planar
-    ? triangulateInPlane(surface, border)
-    : triangulate(border, ({ uv }) => [uv[0], uv[1]])
-  if (!planar) {
-    const spans = ([0, 1] as const).map((direction) =>
-      face.getSpanVector(direction).map((value) => surface.normalise(direction, value)),
-    ) as [number[], number[]]
-    triangles = refineTriangles(surface, vertices, triangles, spans, tolerance)
-  }
+  const regions = regionLoops.map((loops) => {
+    const trimCount = loops.reduce((count, loop) => count + loop.trims.length, 0)
+    const maximumVertices = options.maximumVertices ?? Math.max(60000, Math.min(1000000, 4 * trimCount))
+    const limits = { tolerance, diagonal, maximumVertices }
+    const border = sampleFaceBorder(surface, loops, trims.curve, planar, limits)
+    const vertices = new MeshVertices(surface, border.points, maximumVertices)
+    const triangles = planar
+      ? triangulateInPlane(surface, border)
+      : refineTriangles(surface, vertices, triangulateParameters(border), tolerance)
+    return { vertices, triangles, outline: border.segments }
+  })
   return {
-    ...collectVertices(surface, vertices, triangles, face.orientationIsReversed),
+    ...collectVertices(surface, regions, face.orientationIsReversed),
     tolerance,
-    renderEdges: canUseBrepTrimDisplayEdges(face, planar) ? border.segments : null,
+    renderEdges: canUseBrepTrimDisplayEdges(face, planar) ? regions.flatMap(({ outline }) => outline) : null,
   }
+}
+
+/** The loops of each separate part of the face, its outer loop first. */
+function selectRegions(loops: TrimLoopRecord[]): TrimLoopRecord[][] {
+  const outer = loops.filter(({ type }) => type === OUTER_LOOP)
+  const inner = loops.filter(({ type }) => type === INNER_LOOP)
+  if (outer.length > 1 && inner.length === 0) return outer.map((loop) => [loop])
+  if (outer.length !== 1) throw new Error('Missing outer loop')
+  return [[...outer, ...inner]]
 }
 
 function triangulate(
@@ -80,6 +64,10 @@ function triangulate(
   const triangles = earcut(points.flatMap(flatten), holes, 2)
   if (triangles.length === 0) throw new Error('Cannot triangulate surface')
   return triangles
+}
+
+function triangulateParameters(border: FaceBorder): number[] {
+  return triangulate(border, ({ uv }) => [uv[0]!, uv[1]!])
 }
 
 /** Triangulates in the two world axes that the plane faces least away from: its own parameters may be uneven. */
@@ -94,7 +82,7 @@ function triangulateInPlane(surface: FaceSurface, border: FaceBorder): number[] 
 
 function planeNormal(surface: FaceSurface, points: BorderPoint[]): PointTuple {
   for (const { uv } of points) {
-    const normal = surface.normalAt(uv[0], uv[1])
+    const normal = surface.normalAt(uv[0]!, uv[1]!)
     if (Math.hypot(...normal) > 1e-8) return normal
   }
   throw new Error('Invalid planar surface normal')
@@ -109,54 +97,55 @@ function flipTriangles(triangles: number[]): number[] {
   return triangles
 }
 
-/** Keeps the vertices that triangles use, numbered in the order in which they are used. */
-function collectVertices(
-  surface: FaceSurface,
-  vertices: MeshVertices,
-  triangles: number[],
-  reversed: boolean,
-): Pick<FaceRegion, 'position' | 'normal' | 'uv' | 'index'> {
-  const position: number[] = []
-  const normal: number[] = []
-  const uv: number[] = []
-  const sign = reversed ? -1 : 1
-  const numbers = new Int32Array(vertices.count).fill(-1)
-  const index = (reversed ? flipTriangles(triangles) : triangles).map((vertex) => {
-    if (numbers[vertex]! >= 0) return numbers[vertex]!
-    const u = vertices.uvs[vertex * 2]!
-    const v = vertices.uvs[vertex * 2 + 1]!
-    const at = vertex * 3
-    const [normalX, normalY, normalZ] = surface.normalAt(u, v)
-    numbers[vertex] = position.length / 3
-    position.push(vertices.positions[at]!, vertices.positions[at + 1]!, vertices.positions[at + 2]!)
-    normal.push(sign * normalX, sign * normalY, sign * normalZ)
-    uv.push(u, v)
-    return numbers[vertex]!
-  })
-  return { position, normal, uv, index }
+interface FaceRegion {
+  vertices: MeshVertices
+  triangles: number[]
 }
 
-function joinRegions(regions: FaceRegion[]): GeneratedFaceMesh {
-  const joined = regions[0]!
-  for (const region of regions.slice(1)) {
-    const firstVertex = joined.position.length / 3
-    joined.index = joined.index.concat(region.index.map((vertex) => vertex + firstVertex))
-    joined.position = joined.position.concat(region.position)
-    joined.normal = joined.normal.concat(region.normal)
-    joined.uv = joined.uv.concat(region.uv)
-    joined.renderEdges = region.renderEdges && (joined.renderEdges?.concat(region.renderEdges) ?? null)
+/** Joins the regions. Only vertices that triangles use are kept, numbered in the order in which they are used. */
+function collectVertices(surface: FaceSurface, regions: FaceRegion[], reversed: boolean) {
+  const most = regions.reduce((count, { vertices }) => count + vertices.count, 0)
+  const position = new Float64Array(most * 3)
+  const normal = new Float32Array(most * 3)
+  const uv = new Float32Array(most * 2)
+  const index = new Uint32Array(regions.reduce((count, { triangles }) => count + triangles.length, 0))
+  const sign = reversed ? -1 : 1
+  let vertexCount = 0
+  let written = 0
+  for (const { vertices, triangles } of regions) {
+    const { uvs, positions } = vertices
+    const numbers = new Int32Array(vertices.count).fill(-1)
+    for (const vertex of reversed ? flipTriangles(triangles) : triangles) {
+      let number = numbers[vertex]!
+      if (number < 0) {
+        number = vertexCount++
+        numbers[vertex] = number
+        uv[number * 2] = uvs[vertex * 2]!
+        uv[number * 2 + 1] = uvs[vertex * 2 + 1]!
+        const direction = surface.normalAt(uvs[vertex * 2]!, uvs[vertex * 2 + 1]!)
+        for (let axis = 0; axis < 3; axis++) {
+          position[number * 3 + axis] = positions[vertex * 3 + axis]!
+          normal[number * 3 + axis] = direction[axis]! * sign
+        }
+      }
+      index[written++] = number
+    }
   }
-  const { position, normal, uv, index, tolerance, renderEdges } = joined
-  const vertexCount = position.length / 3
-  const floats = (itemSize: number, array: number[]) => ({ itemSize, type: 'Float32Array' as const, array })
   return {
     data: {
-      attributes: { position: floats(3, position), normal: floats(3, normal), uv: floats(2, uv) },
-      index: { type: vertexCount <= 65535 ? 'Uint16Array' : 'Uint32Array', array: index },
+      attributes: {
+        // Full precision until the positions are made relative to the Brep's render origin.
+        position: attribute(3, position.subarray(0, vertexCount * 3)),
+        normal: attribute(3, normal.subarray(0, vertexCount * 3)),
+        uv: attribute(2, uv.subarray(0, vertexCount * 2)),
+      },
+      index: { type: 'Uint32Array' as const, array: index },
     },
-    tolerance,
     vertexCount,
     triangleCount: index.length / 3,
-    renderEdges,
   }
+}
+
+function attribute(itemSize: number, array: Float32Array | Float64Array): GeometryAttribute {
+  return { itemSize, type: array instanceof Float32Array ? 'Float32Array' : 'Float64Array', array }
 }

@@ -8,10 +8,8 @@ export type Direction = 0 | 1
 
 /** A face's surface over its normalised parameters: u and v both run from 0 to 1. */
 export class FaceSurface {
-  private readonly uStart: number
-  private readonly uSpan: number
-  private readonly vStart: number
-  private readonly vSpan: number
+  private readonly uDomain: Interval
+  private readonly vDomain: Interval
   private readonly form: NurbsSurface | null
 
   /** `tolerance` is that of the mesh to make. */
@@ -20,76 +18,68 @@ export class FaceSurface {
     planar: boolean,
     tolerance: number,
   ) {
-    const [uStart, uEnd] = face.domain(0)
-    const [vStart, vEnd] = face.domain(1)
-    this.uStart = uStart
-    this.uSpan = uEnd - uStart
-    this.vStart = vStart
-    this.vSpan = vEnd - vStart
-    if (![this.uSpan, this.vSpan].every((span) => span > 0 && span < Number.POSITIVE_INFINITY))
-      throw new Error('Invalid surface domain')
-    this.form = planar ? null : nurbsForm(face, tolerance * 1e-4)
+    this.uDomain = intervalOf(face.domain(0))
+    this.vDomain = intervalOf(face.domain(1))
+    const evaluate = (u: number, v: number) => face.pointAt(...this.parameters(u, v))
+    this.form = planar ? null : nurbsForm(face, evaluate, tolerance * 1e-4)
   }
 
   normalise(direction: Direction, parameter: number): number {
-    return direction === 0 ? (parameter - this.uStart) / this.uSpan : (parameter - this.vStart) / this.vSpan
+    const { start, length } = direction === 0 ? this.uDomain : this.vDomain
+    return (parameter - start) / length
   }
 
-  pointAt(u: number, v: number): PointTuple {
-    const point: PointTuple = [0, 0, 0]
-    this.evaluate(u, v, point)
+  private parameters(u: number, v: number): [u: number, v: number] {
+    const { uDomain, vDomain } = this
+    return [uDomain.start + u * uDomain.length, vDomain.start + v * vDomain.length]
+  }
+
+  /** Where the surface's pieces meet, with both ends. */
+  pieceEnds(direction: Direction): number[] {
+    return this.face.getSpanVector(direction).map((parameter) => this.normalise(direction, parameter))
+  }
+
+  pointAt(u: number, v: number): Float64Array {
+    const point = new Float64Array(3)
+    this.evaluate(u, v, point, 0)
     return point
   }
 
-  /** Writes the point to `target`: a curved face asks for hundreds of thousands. */
-  evaluate(u: number, v: number, target: PointTuple): void {
-    const uParameter = this.uStart + u * this.uSpan
-    const vParameter = this.vStart + v * this.vSpan
-    if (this.form) this.form.point(uParameter, vParameter, target)
-    else copyPoint(this.face.pointAt(uParameter, vParameter), target)
-    checkFinite(target)
+  /** Writes the point to `target`, from `start` on: a curved face asks for hundreds of thousands. */
+  evaluate(u: number, v: number, target: Float64Array, start: number): void {
+    if (this.form) this.form.point(u, v, target, start)
+    else copyPoint(this.face.pointAt(...this.parameters(u, v)), target, start)
+    checkFinite(target[start]! + target[start + 1]! + target[start + 2]!)
+  }
+
+  /** Writes the points at one u and the `vs` from `first` to before `end`, each to the same place in `target`. */
+  evaluateAlong(u: number, vs: Float64Array, first: number, end: number, target: Float64Array): void {
+    for (let index = first; index < end; index++) this.evaluate(u, vs[index]!, target, index * 3)
   }
 
   normalAt(u: number, v: number): PointTuple {
-    const uParameter = this.uStart + u * this.uSpan
-    const vParameter = this.vStart + v * this.vSpan
     const normal: PointTuple = [0, 0, 0]
-    if (!this.form?.normal(uParameter, vParameter, normal))
-      copyPoint(this.face.normalAt(uParameter, vParameter), normal)
-    checkFinite(normal)
+    if (!this.form?.normal(u, v, normal)) copyPoint(this.face.normalAt(...this.parameters(u, v)), normal, 0)
+    checkFinite(normal[0] + normal[1] + normal[2])
     return normal
   }
 }
 
-function copyPoint(point: PointTuple | null, target: PointTuple): void {
-  for (let axis = 0; axis < 3; axis++) target[axis] = point?.[axis] ?? Number.NaN
+interface Interval {
+  start: number
+  length: number
 }
 
-function checkFinite(vector: PointTuple): void {
-  if (!Number.isFinite(vector[0] + vector[1] + vector[2])) throw new Error('Invalid surface evaluation')
+function intervalOf([start, end]: [number, number]): Interval {
+  const length = end - start
+  if (!(length > 0 && length < Number.POSITIVE_INFINITY)) throw new Error('Invalid surface domain')
+  return { start, length }
 }
 
-/** From a point to the nearest point of a segment, whose ends stand at these places of their lists. */
-export function distanceToSegment(
-  point: ArrayLike<number>,
-  from: ArrayLike<number>,
-  to: ArrayLike<number>,
-  fromAt = 0,
-  toAt = 0,
-): number {
-  const startX = from[fromAt]!
-  const startY = from[fromAt + 1]!
-  const startZ = from[fromAt + 2]!
-  const x = to[toAt]! - startX
-  const y = to[toAt + 1]! - startY
-  const z = to[toAt + 2]! - startZ
-  const offX = point[0]! - startX
-  const offY = point[1]! - startY
-  const offZ = point[2]! - startZ
-  const length2 = x * x + y * y + z * z
-  const share = length2 > 0 ? Math.min(1, Math.max(0, (offX * x + offY * y + offZ * z) / length2)) : 0
-  const awayX = offX - share * x
-  const awayY = offY - share * y
-  const awayZ = offZ - share * z
-  return Math.sqrt(awayX * awayX + awayY * awayY + awayZ * awayZ)
+function copyPoint(point: PointTuple | null, target: Float64Array | PointTuple, start: number): void {
+  for (let axis = 0; axis < 3; axis++) target[start + axis] = point?.[axis] ?? Number.NaN
+}
+
+function checkFinite(sum: number): void {
+  if (!Number.isFinite(sum)) throw new Error('Invalid surface evaluation')
 }

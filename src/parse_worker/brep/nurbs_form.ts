@@ -1,6 +1,6 @@
 import { type NurbsAxis, NurbsSurface } from '../core/nurbs_surface.ts'
 import { using } from '../reading/core_adapter.ts'
-import type { CoreList, CoreSurface, CoreSurfacePoints } from '../reading/core_types.ts'
+import type { CoreList, CoreNurbsSurface, CoreSurface, CoreSurfacePoints } from '../reading/core_types.ts'
 import type { PointTuple } from '../records.ts'
 
 /** Uneven places in the domain, at which surfaces with other parameters have other points. */
@@ -13,40 +13,42 @@ const PROBES = [
 ] as const
 
 /**
- * A surface in the form that is quick to evaluate, with the same parameters. The core's form of arcs, and so of spheres,
+ * A surface in the form that is quick to evaluate, over normalised parameters. The core's form of arcs, and so of spheres,
  * cylinders and the like, has other parameters in the direction of the arc; these are tried as well. Null when no form
- * gives the surface's own points within the tolerance.
+ * gives the points that `evaluate` gives, within the tolerance.
  */
-export function nurbsForm(surface: CoreSurface, tolerance: number): NurbsSurface | null {
-  const candidates = using(surface.toNurbsSurface(), (form) => {
-    if (!form) return []
-    const knots = [using(form.knotsU(), listValues), using(form.knotsV(), listValues)]
-    const [u, v] = ([0, 1] as const).map((direction) => ({
-      degree: form.degree(direction),
-      knots: knots[direction]!,
-    })) as [NurbsAxis, NurbsAxis]
-    const points = using(form.points(), readPoints)
-    const uArc = withArcs(u, points[3]!, points[(v.knots.length - v.degree + 1) * 4 + 3]!)
-    const vArc = withArcs(v, points[3]!, points[7]!)
-    return [u, uArc].flatMap((uAxis) =>
-      [v, vArc].flatMap((vAxis) => (uAxis && vAxis ? new NurbsSurface(uAxis, vAxis, points) : [])),
-    )
-  })
+export function nurbsForm(
+  surface: CoreSurface,
+  evaluate: (u: number, v: number) => PointTuple,
+  tolerance: number,
+): NurbsSurface | null {
+  const candidates = using(surface.toNurbsSurface(), (form) => (form ? readCandidates(form) : []))
   if (candidates.length === 0) return null
-  const [uStart, uEnd] = surface.domain(0)
-  const [vStart, vEnd] = surface.domain(1)
-  const probes = PROBES.map(([uShare, vShare]) => {
-    const u = uStart + (uEnd - uStart) * uShare
-    const v = vStart + (vEnd - vStart) * vShare
-    return { u, v, expected: surface.pointAt(u, v) }
-  })
-  const point: PointTuple = [0, 0, 0]
+  const expected = PROBES.map(([u, v]) => evaluate(u, v))
+  const point = new Float64Array(3)
   const agrees = (candidate: NurbsSurface) =>
-    probes.every(({ u, v, expected: [x, y, z] }) => {
-      candidate.point(u, v, point)
-      return Math.hypot(point[0] - x, point[1] - y, point[2] - z) <= tolerance
+    PROBES.every(([u, v], probe) => {
+      const [x, y, z] = expected[probe]!
+      candidate.point(u, v, point, 0)
+      return Math.hypot(point[0]! - x, point[1]! - y, point[2]! - z) <= tolerance
     })
   return candidates.find(agrees) ?? null
+}
+
+function readCandidates(form: CoreNurbsSurface): NurbsSurface[] {
+  const axisOf = (direction: number, list: CoreList<number>): NurbsAxis => {
+    const [start, end] = form.domain(direction)
+    const knots = using(list, listValues).map((knot) => (knot - start) / (end - start))
+    return { degree: form.degree(direction), knots }
+  }
+  const u = axisOf(0, form.knotsU())
+  const v = axisOf(1, form.knotsV())
+  const points = using(form.points(), readPoints)
+  const uArc = withArcs(u, points[3]!, points[(v.knots.length - v.degree + 1) * 4 + 3]!)
+  const vArc = withArcs(v, points[3]!, points[7]!)
+  return [u, uArc].flatMap((uAxis) =>
+    [v, vArc].flatMap((vAxis) => (uAxis && vAxis ? new NurbsSurface(uAxis, vAxis, points) : [])),
+  )
 }
 
 export function listValues(list: CoreList<number>): number[] {

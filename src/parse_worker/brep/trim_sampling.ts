@@ -1,14 +1,14 @@
 import { using } from '../reading/core_adapter.ts'
 import type { CoreCurve } from '../reading/core_types.ts'
-import type { PointTuple } from '../records.ts'
-import { distanceToSegment, type FaceSurface } from './face_surface.ts'
+import type { FaceSurface } from './face_surface.ts'
 import type { BrepTrimTables, TrimLoopRecord, TrimRecord } from './face_tools.ts'
+import { chordDeviation, distanceToSegment } from './flatness.ts'
 
 /** A point on a face's border. */
 export interface BorderPoint {
   /** Normalised surface parameters; the third coordinate is 0. */
-  uv: PointTuple
-  point: PointTuple
+  uv: Float64Array
+  point: Float64Array
 }
 
 export interface FaceBorder {
@@ -95,7 +95,7 @@ function sampleTrim(
     if (!Number.isFinite(x) || !Number.isFinite(y)) throw new Error('Invalid trim evaluation')
     const u = surface.normalise(0, x!)
     const v = surface.normalise(1, y!)
-    return { uv: [u, v, 0], point: surface.pointAt(u, v) }
+    return { uv: Float64Array.of(u, v, 0), point: surface.pointAt(u, v) }
   }
   const samplePiece = (start: number, end: number, first: BorderPoint, last: BorderPoint, depth: number) => {
     const middle = (start + end) / 2
@@ -116,14 +116,14 @@ function sampleTrim(
 }
 
 function isBent(first: BorderPoint, halfway: BorderPoint, last: BorderPoint, tolerance: number): boolean {
-  if (distanceToSegment(halfway.point, first.point, last.point) > tolerance) return true
-  const u = (first.uv[0] + last.uv[0]) / 2 - halfway.uv[0]
-  const v = (first.uv[1] + last.uv[1]) / 2 - halfway.uv[1]
+  if (chordDeviation(tolerance, halfway.point, first.point, last.point) > 1) return true
+  const u = (first.uv[0]! + last.uv[0]!) / 2 - halfway.uv[0]!
+  const v = (first.uv[1]! + last.uv[1]!) / 2 - halfway.uv[1]!
   return Math.hypot(u, v) > UV_TOLERANCE
 }
 
 function isSamePoint(_before: BorderPoint, { uv }: BorderPoint, { uv: next }: BorderPoint): boolean {
-  return Math.hypot(uv[0] - next[0], uv[1] - next[1]) < SAME_UV
+  return Math.hypot(uv[0]! - next[0]!, uv[1]! - next[1]!) < SAME_UV
 }
 
 function appendOutline(segments: number[], loop: BorderPoint[], diagonal: number): void {

@@ -13,132 +13,174 @@ export interface NurbsAxis {
 }
 
 /**
- * Evaluates a NURBS surface. `controlPoints` are homogeneous (x·w, y·w, z·w, w), those of one u behind each other. Made for
- * grids of parameters, where a point takes a tenth of the time of a call into the reading core.
+ * Evaluates a NURBS surface. `controlPoints` are homogeneous (x·w, y·w, z·w, w), those of one u behind each other. Points
+ * with one u after another take a tenth of the time of a call into the reading core.
  */
 export class NurbsSurface {
-  private readonly lines: Remembered<ControlLine>
-  private readonly vShares: Remembered<ControlShares>
-  private readonly at = new Float64Array(4)
-  private readonly alongU = new Float64Array(4)
-  private readonly alongV = new Float64Array(4)
+  private readonly u: ControlShares
+  private readonly v: ControlShares
+  private readonly lineLength: number
+  /** Control points of a piece of the curve at `lineU`, and how fast they change with u. */
+  private readonly line: Float64Array
+  private readonly lineSlopes: Float64Array
+  private lineU = Number.NaN
+  private lineFirst = 0
 
-  constructor(u: NurbsAxis, v: NurbsAxis, controlPoints: Float64Array) {
-    this.lines = new Remembered((parameter) => controlLine(controlPoints, controlShares(u, parameter), v))
-    this.vShares = new Remembered((parameter) => controlShares(v, parameter))
+  constructor(
+    u: NurbsAxis,
+    v: NurbsAxis,
+    private readonly controlPoints: Float64Array,
+  ) {
+    this.u = new ControlShares(u)
+    this.v = new ControlShares(v)
+    this.lineLength = (v.knots.length - v.degree + 1) * 4
+    this.line = new Float64Array((v.degree + 1) * 4)
+    this.lineSlopes = new Float64Array((v.degree + 1) * 4)
   }
 
-  /** Writes the coordinates to `target`. */
-  point(u: number, v: number, target: PointTuple): void {
-    const { first, shares } = this.vShares.at(v)
-    const { at } = this
-    blend(this.lines.at(u).points, first, shares, at)
-    target[0] = at[0]! / at[3]!
-    target[1] = at[1]! / at[3]!
-    target[2] = at[2]! / at[3]!
+  /** Writes the coordinates to `target`, from `start` on. */
+  point(u: number, v: number, target: Float64Array, start: number): void {
+    const row = this.v.find(v)
+    this.moveLine(u, this.v.table[row]!)
+    const { line } = this
+    const { table, degree } = this.v
+    let x = 0
+    let y = 0
+    let z = 0
+    let w = 0
+    for (let index = 0, at = 0; index <= degree; index++, at += 4) {
+      const share = table[row + 1 + index]!
+      x += share * line[at]!
+      y += share * line[at + 1]!
+      z += share * line[at + 2]!
+      w += share * line[at + 3]!
+    }
+    target[start] = x / w
+    target[start + 1] = y / w
+    target[start + 2] = z / w
   }
 
   /** Writes the unit normal to `target`; answers false where the surface has none, as at the pole of a sphere. */
   normal(u: number, v: number, target: PointTuple): boolean {
-    const { points, slopes } = this.lines.at(u)
-    const vShares = this.vShares.at(v)
-    const { at, alongU, alongV } = this
-    blend(points, vShares.first, vShares.shares, at)
-    blend(slopes, vShares.first, vShares.shares, alongU)
-    blend(points, vShares.first, vShares.slopes, alongV)
+    const row = this.v.find(v)
+    const slopeRow = row + this.v.degree + 1
+    this.moveLine(u, this.v.table[row]!)
+    const { line, lineSlopes } = this
+    const w = this.blend(line, row, 3)
+    const wAlongU = this.blend(lineSlopes, row, 3)
+    const wAlongV = this.blend(line, slopeRow, 3)
+    const alongU = [0, 0, 0]
+    const alongV = [0, 0, 0]
     for (let axis = 0; axis < 3; axis++) {
-      alongU[axis] = alongU[axis]! * at[3]! - at[axis]! * alongU[3]!
-      alongV[axis] = alongV[axis]! * at[3]! - at[axis]! * alongV[3]!
+      const at = this.blend(line, row, axis)
+      alongU[axis] = this.blend(lineSlopes, row, axis) * w - at * wAlongU
+      alongV[axis] = this.blend(line, slopeRow, axis) * w - at * wAlongV
     }
     const x = alongU[1]! * alongV[2]! - alongU[2]! * alongV[1]!
     const y = alongU[2]! * alongV[0]! - alongU[0]! * alongV[2]!
     const z = alongU[0]! * alongV[1]! - alongU[1]! * alongV[0]!
     const length = Math.sqrt(x * x + y * y + z * z)
-    const size = lengthOf(alongU) * lengthOf(alongV)
-    if (!(length > size * 1e-8)) return false
+    if (!(length > lengthOf(alongU) * lengthOf(alongV) * 1e-8)) return false
     target[0] = x / length
     target[1] = y / length
     target[2] = z / length
     return true
   }
+
+  private blend(line: Float64Array, row: number, axis: number): number {
+    const { table, degree } = this.v
+    let sum = 0
+    for (let index = 0; index <= degree; index++) sum += table[row + 1 + index]! * line[index * 4 + axis]!
+    return sum
+  }
+
+  /** Makes the line that of this u, for its control points from `first` on. */
+  private moveLine(u: number, first: number): void {
+    if (u === this.lineU && first === this.lineFirst) return
+    this.lineU = u
+    this.lineFirst = first
+    const { line, lineSlopes, controlPoints, lineLength } = this
+    const { table, degree } = this.u
+    const row = this.u.find(u)
+    line.fill(0)
+    lineSlopes.fill(0)
+    for (let index = 0; index <= degree; index++) {
+      const share = table[row + 1 + index]!
+      const slope = table[row + degree + 2 + index]!
+      const start = (table[row]! + index) * lineLength + first * 4
+      for (let at = 0; at < line.length; at++) {
+        const coordinate = controlPoints[start + at]!
+        line[at]! += share * coordinate
+        lineSlopes[at]! += slope * coordinate
+      }
+    }
+  }
 }
 
-function lengthOf(vector: Float64Array): number {
+function lengthOf(vector: number[]): number {
   return Math.sqrt(vector[0]! ** 2 + vector[1]! ** 2 + vector[2]! ** 2)
 }
 
-function blend(points: Float64Array, first: number, shares: Float64Array, target: Float64Array): void {
-  let x = 0
-  let y = 0
-  let z = 0
-  let w = 0
-  for (let index = 0, at = first * 4; index < shares.length; index++, at += 4) {
-    const share = shares[index]!
-    x += share * points[at]!
-    y += share * points[at + 1]!
-    z += share * points[at + 2]!
-    w += share * points[at + 3]!
+const SLOT_BITS = 10
+const float = new Float64Array(1)
+const floatBits = new Int32Array(float.buffer)
+
+/**
+ * The shares that a parameter gives to the control points near it, and how fast they change with it. They are kept until
+ * another parameter takes their place: a grid asks for the same ones again and again.
+ */
+class ControlShares {
+  readonly degree: number
+  /** A row for each slot: first control point | shares | slopes. */
+  readonly table: Float64Array
+  private readonly width: number
+  private readonly parameters = new Float64Array(1 << SLOT_BITS).fill(Number.NaN)
+
+  constructor(private readonly axis: NurbsAxis) {
+    this.degree = axis.degree
+    this.width = 2 * axis.degree + 3
+    this.table = new Float64Array(this.width << SLOT_BITS)
   }
-  target[0] = x
-  target[1] = y
-  target[2] = z
-  target[3] = w
-}
 
-/** Control points of the curve that the surface has at one u, and how fast they change with u. */
-interface ControlLine {
-  points: Float64Array
-  slopes: Float64Array
-}
-
-function controlLine(
-  controlPoints: Float64Array,
-  { first, shares, slopes }: ControlShares,
-  v: NurbsAxis,
-): ControlLine {
-  const length = (v.knots.length - v.degree + 1) * 4
-  const line = { points: new Float64Array(length), slopes: new Float64Array(length) }
-  shares.forEach((share, index) => {
-    const start = (first + index) * length
-    for (let at = 0; at < length; at++) {
-      line.points[at]! += share * controlPoints[start + at]!
-      line.slopes[at]! += slopes[index]! * controlPoints[start + at]!
+  /** Where the parameter's row begins. */
+  find(parameter: number): number {
+    float[0] = parameter
+    const slot = Math.imul(floatBits[0]! ^ floatBits[1]!, 0x9e3779b1) >>> (32 - SLOT_BITS)
+    const row = slot * this.width
+    if (this.parameters[slot] !== parameter) {
+      this.parameters[slot] = parameter
+      this.fill(row, parameter)
     }
-  })
-  return line
-}
-
-/** The shares that a parameter gives to the control points from `first` on, and how fast they change with it. */
-interface ControlShares {
-  first: number
-  shares: Float64Array
-  slopes: Float64Array
-}
-
-function controlShares(axis: NurbsAxis, axisParameter: number): ControlShares {
-  const { degree, knots } = axis
-  const span = findSpan(axis, axisParameter)
-  const parameter = axis.halfAngle
-    ? arcParameter(axis.halfAngle, knots[span]!, knots[span + 1]!, axisParameter)
-    : axisParameter
-  const shares = new Float64Array(degree + 1)
-  const slopes = new Float64Array(degree + 1)
-  shares[0] = 1
-  for (let order = 1; order <= degree; order++) {
-    let carried = 0
-    for (let index = 0; index < order; index++) {
-      const after = knots[span + index + 1]! - parameter
-      const before = parameter - knots[span + index + 1 - order]!
-      const share = shares[index]! / (after + before)
-      shares[index] = carried + after * share
-      carried = before * share
-      if (order < degree) continue
-      slopes[index]! -= degree * share
-      slopes[index + 1]! += degree * share
-    }
-    shares[order] = carried
+    return row
   }
-  return { first: span - degree + 1, shares, slopes }
+
+  private fill(row: number, axisParameter: number): void {
+    const { axis, table, degree } = this
+    const { knots, halfAngle } = axis
+    const span = findSpan(axis, axisParameter)
+    const parameter = halfAngle
+      ? arcParameter(halfAngle, knots[span]!, knots[span + 1]!, axisParameter)
+      : axisParameter
+    const shares = row + 1
+    const slopes = shares + degree + 1
+    table.fill(0, row, row + this.width)
+    table[row] = span - degree + 1
+    table[shares] = 1
+    for (let order = 1; order <= degree; order++) {
+      let carried = 0
+      for (let index = 0; index < order; index++) {
+        const after = knots[span + index + 1]! - parameter
+        const before = parameter - knots[span + index + 1 - order]!
+        const share = table[shares + index]! / (after + before)
+        table[shares + index] = carried + after * share
+        carried = before * share
+        if (order < degree) continue
+        table[slopes + index]! -= degree * share
+        table[slopes + index + 1]! += degree * share
+      }
+      table[shares + order] = carried
+    }
+  }
 }
 
 function arcParameter(halfAngle: number, start: number, end: number, parameter: number): number {
@@ -156,26 +198,4 @@ function findSpan({ degree, knots }: NurbsAxis, parameter: number): number {
     else high = middle
   }
   return low
-}
-
-const SLOT_BITS = 11
-const float = new Float64Array(1)
-const floatBits = new Int32Array(float.buffer)
-
-/** Keeps what was made for a parameter until another one takes its slot: a grid asks for the same ones again and again. */
-class Remembered<Value> {
-  private readonly parameters = new Float64Array(1 << SLOT_BITS).fill(Number.NaN)
-  private readonly values = new Array<Value>(1 << SLOT_BITS)
-
-  constructor(private readonly make: (parameter: number) => Value) {}
-
-  at(parameter: number): Value {
-    float[0] = parameter
-    const slot = Math.imul(floatBits[0]! ^ floatBits[1]!, 0x9e3779b1) >>> (32 - SLOT_BITS)
-    if (this.parameters[slot] !== parameter) {
-      this.values[slot] = this.make(parameter)
-      this.parameters[slot] = parameter
-    }
-    return this.values[slot]!
-  }
 }
