@@ -61,6 +61,7 @@ function decodeDocument(
   const reading: ObjectReading = {
     core,
     document: opened.document,
+    layerColors: new Map(),
     displayQuality,
     faceTools: brepFaceTools,
     viewportIds: displayModeViewportIds(core, opened),

@@ -1,7 +1,12 @@
 import { readRhinoObjectDisplayModeOverrides } from '../core/attributes_archive.ts'
 import { coreClassName, enumRecord, readableMembers, shortEnumName } from '../reading/core_adapter.ts'
 import type { CoreAttributes, CoreDocument, CoreGeometry } from '../reading/core_types.ts'
-import type { CompactGeometryMetadata, CompactObjectAttributes, DisplayModeOverride } from '../records.ts'
+import type {
+  ColorRecord,
+  CompactGeometryMetadata,
+  CompactObjectAttributes,
+  DisplayModeOverride,
+} from '../records.ts'
 import { compactObjectMetadataValue } from './plain_copy.ts'
 
 /**
@@ -11,20 +16,25 @@ import { compactObjectMetadataValue } from './plain_copy.ts'
 export function extractCompactObjectAttributes(
   attributes: CoreAttributes,
   geometry: CoreGeometry,
-  document: CoreDocument,
+  colors: DrawColors,
 ): CompactObjectAttributes {
+  const colorSource = enumRecord(attributes.colorSource)
+  const layerIndex = attributes.layerIndex
   const record: CompactObjectAttributes = {
     id: attributes.id,
     name: attributes.name,
     url: attributes.url,
-    layerIndex: attributes.layerIndex,
+    layerIndex,
     mode: enumRecord(attributes.mode),
     visible: attributes.visible,
     isInstanceDefinitionObject: attributes.isInstanceDefinitionObject,
     materialIndex: attributes.materialIndex,
     materialSource: enumRecord(attributes.materialSource),
-    colorSource: enumRecord(attributes.colorSource),
-    drawColor: attributes.drawColor(document),
+    colorSource,
+    drawColor:
+      colorSource.name === 'ObjectColorSource_ColorFromLayer'
+        ? layerColor(attributes, layerIndex, colors)
+        : attributes.drawColor(colors.document),
     castsShadows: attributes.castsShadows,
     receivesShadows: attributes.receivesShadows,
     geometry: extractCompactGeometryMetadata(geometry),
@@ -32,6 +42,22 @@ export function extractCompactObjectAttributes(
   if (attributes.groupCount > 0) record.groupIds = attributes.getGroupList()
   if (attributes.userStringCount > 0) record.userStrings = attributes.getUserStrings()
   return record
+}
+
+export interface DrawColors {
+  document: CoreDocument
+  /** Colours by layer index, as far as objects have asked for them. */
+  layerColors: Map<number, ColorRecord>
+}
+
+/** Objects of one layer share its colour: the core is asked once, and the record crosses to the page once a message. */
+function layerColor(attributes: CoreAttributes, layerIndex: number, colors: DrawColors): ColorRecord {
+  let color = colors.layerColors.get(layerIndex)
+  if (!color) {
+    color = attributes.drawColor(colors.document)
+    colors.layerColors.set(layerIndex, color)
+  }
+  return color
 }
 
 const compactGeometryMetadataFields = [

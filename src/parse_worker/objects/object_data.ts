@@ -1,5 +1,6 @@
 import { extractAnnotationData } from '../annotation/annotation_record.ts'
 import {
+  type DrawColors,
   extractCompactObjectAttributes,
   extractRhinoObjectDisplayModeOverrides,
 } from '../attributes/object_attributes.ts'
@@ -13,7 +14,6 @@ import type {
   CoreAttributes,
   CoreBrep,
   CoreCurve,
-  CoreDocument,
   CoreExtrusion,
   CoreGeometry,
   CoreInstanceReference,
@@ -42,9 +42,8 @@ export interface CurveSegmentBudget {
 }
 
 /** What the conversions of one decode share; the budgets and statistics run on from object to object. */
-export interface ObjectReading {
+export interface ObjectReading extends DrawColors {
   core: ReadingCore
-  document: CoreDocument
   displayQuality: string
   faceTools: BrepFaceTools
   /** Viewports that an object may have a display mode of its own in. */
@@ -115,7 +114,7 @@ export function extractObjectData(
   }
   const record = {
     geometry: conversion.geometry,
-    attributes: extractCompactObjectAttributes(attributes, geometry, reading.document),
+    attributes: extractCompactObjectAttributes(attributes, geometry, reading),
     objectType,
     brepFaceCount: conversion.brepFaceCount ?? null,
     brepFaceGroups: conversion.brepFaceGroups ?? null,
