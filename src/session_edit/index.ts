@@ -1,10 +1,17 @@
 import type { App } from '../app.ts'
+import { createGroupRegistry } from './core/group_registry.ts'
+import { createSelectionQueries } from './selection_queries.ts'
 import type { SessionEditServices } from './services.ts'
 import { createSessionRemoved } from './session_removed.ts'
 
 export function createSessionEdit(app: App): SessionEditServices {
+  const groups = createGroupRegistry()
+  app.session.edit.sessionGroupRegistry = groups
+  const queries = createSelectionQueries(app, groups)
   return {
     ...createSessionRemoved(app),
+    transformTargets: queries.transformTargets,
+    transformableRoots: queries.transformableRoots,
     deleteSelectionForSession: async () => {},
     canDeleteSelection: () => false,
     restoreSessionDeletedObjects: () => 0,
@@ -46,8 +53,6 @@ export function createSessionEdit(app: App): SessionEditServices {
     refreshTransformPanel() {},
     setTransformPanelVisible() {},
     toggleTransformSpace() {},
-    transformTargets: () => ({ ok: false, reason: 'empty-selection', roots: [] }),
-    transformableRoots: () => [],
     refreshAfterTransform() {},
     hasSessionTransforms: () => false,
     resetSessionAdjustments() {},

@@ -89,7 +89,6 @@ export interface ImportedGrouping {
   readonly key?: unknown
   readonly roots?: readonly Object3D[] | null
   readonly members?: readonly Object3D[] | null
-  readonly source?: unknown
 }
 
 export interface GroupingOptions {
@@ -99,8 +98,6 @@ export interface GroupingOptions {
   leafRootOf?: (object: Object3D) => Object3D | null
   membersOf?: (object: Object3D) => readonly Object3D[]
   keyOf?: (object: Object3D) => unknown
-  parentOf?: (object: Object3D) => Object3D | null
-  mutableRootOf?: (object: Object3D) => Object3D | null
   canTransform?: (object: Object3D) => boolean
   /** Upward walks end here; not tested itself. */
   stopAt?: Object3D | null
@@ -118,7 +115,6 @@ export type GroupingResolution =
       readonly sessionOnly: boolean
       readonly group?: SessionGroup
       readonly owner?: object
-      readonly source?: unknown
     }
   | { readonly ok: false; readonly reason: string }
 
@@ -131,8 +127,8 @@ export interface SessionGroupRegistry {
   /** The distinct movable roots, without those inside another of them. */
   outermostMutableRoots(
     roots: readonly Object3D[],
-    options?: Pick<GroupingOptions, 'stopAt' | 'canTransform' | 'mutableRootOf'>,
-  ): readonly Object3D[]
+    options?: Pick<GroupingOptions, 'stopAt' | 'canTransform'>,
+  ): Object3D[]
   /** Drops every group and every dissolved grouping. */
   reset(): void
 }

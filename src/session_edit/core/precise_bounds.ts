@@ -209,7 +209,7 @@ function isFinitePoint(point: Vector3): boolean {
   return Number.isFinite(point.x) && Number.isFinite(point.y) && Number.isFinite(point.z)
 }
 
-function isFiniteMatrix(matrix: Matrix4): boolean {
+export function isFiniteMatrix(matrix: Matrix4): boolean {
   return matrix.elements.every(Number.isFinite)
 }
 

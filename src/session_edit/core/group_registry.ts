@@ -1,0 +1,163 @@
+import type { Object3D } from 'three'
+import type {
+  GroupingOptions,
+  GroupingResolution,
+  ImportedGrouping,
+  SessionGroup,
+  SessionGroupRegistry,
+} from '../records.ts'
+import { outermostObjects } from './outermost_objects.ts'
+
+/** A selected thing: its outermost objects, and everything that belongs to it. */
+export interface GroupEntry {
+  readonly roots: readonly Object3D[]
+  readonly members?: readonly Object3D[]
+}
+
+export type GroupFailure =
+  | 'no-selection'
+  | 'immutable-object'
+  | 'multiple-objects-required'
+  | 'already-grouped'
+  | 'temporary-group-conflict'
+
+export type GroupCreation =
+  { readonly ok: true; readonly group: SessionGroup } | { readonly ok: false; readonly reason: GroupFailure }
+
+export interface GroupRegistry extends SessionGroupRegistry {
+  /** `canGroup` refuses objects that must not be grouped; one of them refuses the whole group. */
+  createTemporaryGroup(
+    entries: readonly GroupEntry[],
+    options?: { canGroup?: (root: Object3D) => boolean; id?: string; stopAt?: Object3D | null },
+  ): GroupCreation
+  /** False when there is no such group any more. */
+  dissolveTemporaryGroup(groupId: string): boolean
+  /** Dissolves every group that one of the objects belongs to; the ids of those groups. */
+  removeTemporaryGroupsContaining(objects: readonly Object3D[]): string[]
+  /** Dissolves a grouping of the file for this session; false when it was dissolved already. */
+  ignoreImportedGrouping(grouping: ImportedGrouping): boolean
+}
+
+/**
+ * Decides what one pick selects. It keeps the groups that the user made and the groupings of the file that the user
+ * dissolved, both for this session only; the objects themselves know nothing of it.
+ */
+export function createGroupRegistry(): GroupRegistry {
+  const groups = new Map<string, SessionGroup>()
+  let groupOfMember = new WeakMap<Object3D, SessionGroup>()
+  const ignoredGroupings = new Set<unknown>()
+  let nextNumber = 1
+
+  function temporaryGroupFor(object: Object3D): SessionGroup | null {
+    for (let node: Object3D | null = object; node; node = node.parent) {
+      const group = groupOfMember.get(node)
+      if (group) return group
+    }
+    return null
+  }
+
+  const createTemporaryGroup: GroupRegistry['createTemporaryGroup'] = (entries, options = {}) => {
+    const { canGroup = () => true, id, stopAt } = options
+    const given = entries.flatMap((entry) => entry.roots)
+    if (given.length === 0) return refused('no-selection')
+    if (!given.every(canGroup)) return refused('immutable-object')
+    const roots = outermostObjects(given, stopAt)
+    if (roots.length < 2) return refused('multiple-objects-required')
+
+    const members = [...new Set([...roots, ...entries.flatMap((entry) => entry.members ?? [])])]
+    const known = new Set(members.map(temporaryGroupFor))
+    if (known.size === 1 && !known.has(null)) return refused('already-grouped')
+    const groupId = id ?? `session-group-${nextNumber}`
+    if (known.size > 1 || groups.has(groupId)) return refused('temporary-group-conflict')
+
+    if (id === undefined) nextNumber++
+    const group: SessionGroup = {
+      id: groupId,
+      kind: 'temporary-group',
+      sessionOnly: true,
+      roots,
+      members,
+      itemCount: roots.length,
+    }
+    groups.set(groupId, group)
+    for (const member of members) groupOfMember.set(member, group)
+    return { ok: true, group }
+  }
+
+  function dissolveTemporaryGroup(groupId: string): boolean {
+    const group = groups.get(groupId)
+    if (!group) return false
+    groups.delete(groupId)
+    for (const member of group.members) groupOfMember.delete(member)
+    return true
+  }
+
+  function removeTemporaryGroupsContaining(objects: readonly Object3D[]): string[] {
+    const ids = new Set(objects.flatMap((object) => groupOfMember.get(object)?.id ?? []))
+    return [...ids].filter(dissolveTemporaryGroup)
+  }
+
+  function resolveSelection(object: Object3D, options: GroupingOptions = {}): GroupingResolution {
+    const group = temporaryGroupFor(object)
+    if (group) {
+      const { id, kind, roots, members } = group
+      return { ok: true, kind, key: id, roots, members, sessionOnly: true, group }
+    }
+    const grouping = options.importedGroupingOf?.(object)
+    if (grouping && !isImportedGroupingIgnored(grouping)) return importedResolution(grouping, options.stopAt)
+
+    const root = options.leafRootOf?.(object) ?? object
+    const members = [...new Set([root, ...(options.membersOf?.(root) ?? [])])]
+    const key = options.keyOf?.(root) ?? root
+    return { ok: true, kind: 'object', key, roots: [root], members, sessionOnly: false }
+  }
+
+  function importedResolution(grouping: ImportedGrouping, stopAt?: Object3D | null): GroupingResolution {
+    const { owner, kind = 'imported-group' } = grouping
+    const roots = outermostObjects(grouping.roots ?? [], stopAt)
+    const members = [...new Set([...roots, ...(grouping.members ?? [])])]
+    return { ok: true, kind, key: keyOf(grouping), owner, roots, members, sessionOnly: false }
+  }
+
+  const keyOf = ({ key, owner }: ImportedGrouping) => key ?? owner
+
+  function isImportedGroupingIgnored(grouping: ImportedGrouping): boolean {
+    return ignoredGroupings.has(keyOf(grouping))
+  }
+
+  function ignoreImportedGrouping(grouping: ImportedGrouping): boolean {
+    if (isImportedGroupingIgnored(grouping)) return false
+    ignoredGroupings.add(keyOf(grouping))
+    return true
+  }
+
+  function outermostMutableRoots(
+    roots: readonly Object3D[],
+    { canTransform = () => true, stopAt }: Pick<GroupingOptions, 'canTransform' | 'stopAt'> = {},
+  ): Object3D[] {
+    return outermostObjects(roots.filter(canTransform), stopAt)
+  }
+
+  function reset() {
+    groups.clear()
+    groupOfMember = new WeakMap()
+    ignoredGroupings.clear()
+    nextNumber = 1
+  }
+
+  return {
+    createTemporaryGroup,
+    dissolveTemporaryGroup,
+    removeTemporaryGroupsContaining,
+    temporaryGroupFor,
+    resolveSelection,
+    isImportedGroupingIgnored,
+    ignoreImportedGrouping,
+    outermostMutableRoots,
+    reset,
+  }
+}
+
+function refused(reason: GroupFailure): GroupCreation {
+  return { ok: false, reason }
+}

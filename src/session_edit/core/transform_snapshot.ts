@@ -1,0 +1,130 @@
+import { type Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
+import type { TransformSnapshot, TransformSnapshotEntry } from '../records.ts'
+import { outermostObjects } from './outermost_objects.ts'
+import { isFiniteMatrix } from './precise_bounds.ts'
+
+// Every transform of the session moves objects through these operations alone: a snapshot before, a delta of the pivot
+// on top of it, and the snapshot again to go back. All check every object before they write to the first one.
+
+/** A determinant below this means that the matrix has lost a dimension and cannot be undone. */
+const SMALLEST_DETERMINANT = 1e-12
+
+export interface TransformOutcome {
+  readonly ok: boolean
+  readonly reason: string | null
+  readonly count: number
+}
+
+/** Records where the outermost of these objects are; not ok when one of them cannot be moved. */
+export function captureTransformSnapshot(objects: Iterable<Object3D>): TransformSnapshot {
+  const roots = outermostObjects(objects)
+  if (roots.length === 0) return { ok: false, reason: 'empty-selection', roots, entries: [] }
+  const entries: TransformSnapshotEntry[] = []
+  for (const object of roots) {
+    if (object.matrixAutoUpdate) object.updateMatrix()
+    object.updateWorldMatrix(true, false)
+    const { parent, matrixAutoUpdate, matrix, matrixWorld } = object
+    if (![matrix, matrixWorld, parent?.matrixWorld].every((given) => !given || isFiniteMatrix(given))) {
+      return { ok: false, reason: 'invalid-transform-matrix', roots, entries: [] }
+    }
+    entries.push({
+      object,
+      parent,
+      matrixAutoUpdate,
+      localMatrix: matrix.clone(),
+      position: object.position.clone(),
+      quaternion: object.quaternion.clone(),
+      scale: object.scale.clone(),
+      worldMatrix: matrixWorld.clone(),
+    })
+  }
+  return { ok: true, reason: null, roots, entries }
+}
+
+/**
+ * Moves the objects of a snapshot as the pivot moved. The delta always starts from the recorded places and never from
+ * the last step, so that a drag which returns to its start leaves no rounding behind.
+ */
+export function applyPivotDelta(
+  snapshot: TransformSnapshot,
+  startPivot: Matrix4,
+  currentPivot: Matrix4,
+): TransformOutcome {
+  if (!snapshot.ok || snapshot.entries.length === 0) return refused('empty-selection')
+  if (!isInvertible(startPivot)) return refused('non-invertible-start-pivot')
+  if (!isInvertible(currentPivot)) return refused('non-invertible-current-pivot')
+  const deltaWorld = startPivot.clone().invert().premultiply(currentPivot)
+
+  const moves: LocalTransform[] = []
+  for (const { object, parent, worldMatrix } of snapshot.entries) {
+    if (object.parent !== parent) return refused('selection-reparented')
+    parent?.updateWorldMatrix(true, false)
+    if (parent && !isInvertible(parent.matrixWorld)) return refused('non-invertible-parent')
+    const localMatrix = deltaWorld.clone().multiply(worldMatrix)
+    if (parent) localMatrix.premultiply(parent.matrixWorld.clone().invert())
+    const move = sheared(object, localMatrix)
+    const parts = [localMatrix.elements, move.position, move.quaternion, move.scale].flatMap((part) => [
+      ...part,
+    ])
+    if (!parts.every(Number.isFinite)) return refused('invalid-result-matrix')
+    moves.push(move)
+  }
+  return writeLocalTransforms(moves)
+}
+
+/**
+ * Scaling along an axis that is turned against the object shears it, which position, rotation and scale cannot say: the
+ * matrix itself holds, and is not made from them again.
+ */
+function sheared(object: Object3D, localMatrix: Matrix4): LocalTransform {
+  const [position, quaternion, scale] = [new Vector3(), new Quaternion(), new Vector3()]
+  localMatrix.decompose(position, quaternion, scale)
+  return { object, matrixAutoUpdate: false, localMatrix, position, quaternion, scale }
+}
+
+/** Puts every object of the snapshot back to its recorded local transform, also under another parent. */
+export function restoreTransformSnapshot(snapshot: TransformSnapshot): TransformOutcome {
+  if (!snapshot.ok || snapshot.entries.length === 0) return refused('empty-selection')
+  return writeLocalTransforms(snapshot.entries)
+}
+
+export type LocalTransform = Omit<TransformSnapshotEntry, 'parent' | 'worldMatrix'>
+
+export function writeLocalTransforms(transforms: readonly LocalTransform[]): TransformOutcome {
+  for (const { object, matrixAutoUpdate, localMatrix, position, quaternion, scale } of transforms) {
+    object.matrixAutoUpdate = matrixAutoUpdate
+    object.position.copy(position)
+    object.quaternion.copy(quaternion)
+    object.scale.copy(scale)
+    object.matrix.copy(localMatrix)
+    object.matrixWorldNeedsUpdate = true
+  }
+  for (const { object } of transforms) object.updateWorldMatrix(true, true)
+  return { ok: true, reason: null, count: transforms.length }
+}
+
+/** True when any object stands elsewhere; a difference of rounding does not count. */
+export function transformSnapshotsDiffer(
+  before: TransformSnapshot,
+  after: TransformSnapshot,
+  tolerance = 1e-10,
+): boolean {
+  if (!before.ok || !after.ok || before.entries.length !== after.entries.length) return false
+  return before.entries.some(({ object, localMatrix }, index) => {
+    const other = after.entries[index]!
+    return object !== other.object || matricesDiffer(localMatrix, other.localMatrix, tolerance)
+  })
+}
+
+export function matricesDiffer(a: Matrix4, b: Matrix4, tolerance = 1e-10): boolean {
+  return a.elements.some((element, index) => Math.abs(element - b.elements[index]!) > tolerance)
+}
+
+function refused(reason: string): TransformOutcome {
+  return { ok: false, reason, count: 0 }
+}
+
+function isInvertible(matrix: Matrix4): boolean {
+  const determinant = matrix.determinant()
+  return isFiniteMatrix(matrix) && Math.abs(determinant) > SMALLEST_DETERMINANT
+}
