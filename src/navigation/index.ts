@@ -1,17 +1,39 @@
 import type { App } from '../app.ts'
+import { createAxisGizmo } from './axis_gizmo.ts'
+import { createDisplayModeSwitch } from './display_mode_switch.ts'
+import { createDoubleTap } from './double_tap.ts'
 import { createFileView } from './file_view.ts'
+import { createFocusFraming } from './focus_framing.ts'
 import { createFraming } from './framing.ts'
 import { createMainView } from './main_view.ts'
+import { createMarkExtents } from './mark_extents.ts'
+import { createNamedViews } from './named_views.ts'
+import { createNamedViewsPanel } from './named_views_panel.ts'
 import { heldPointerIds, isOrbitIdle, resetOrbitPointerState } from './orbit_internals.ts'
+import { createQuadCameras } from './quad_cameras.ts'
+import { createQuadFrame } from './quad_frame.ts'
+import { createQuadLinking } from './quad_linking.ts'
+import { createQuadView } from './quad_view.ts'
 import { createSceneBounds } from './scene_bounds.ts'
 import type { NavigationServices } from './services.ts'
+import { createTurntable } from './turntable.ts'
+import { createViewHistoryPanel } from './view_history_panel.ts'
+import { createViewPicker } from './view_picker.ts'
+import { createViewSession } from './view_session.ts'
+import { createViewSnapshots } from './view_snapshots.ts'
+import { createViewTitleChips } from './view_title_chips.ts'
 
 export function createNavigation(app: App): NavigationServices {
   const state = app.session.navigation
   const mainView = createMainView(app)
   const sceneBounds = createSceneBounds(app)
+  const quadCameras = createQuadCameras(app, mainView)
+  const marks = createMarkExtents(app)
+  const turntable = createTurntable(app, mainView, quadCameras)
+  const setGlobalDisplayMode = createDisplayModeSwitch(app)
+  const namedViews = createNamedViews(app, mainView, setGlobalDisplayMode)
+  const snapshots = createViewSnapshots(app, createViewSession(app))
   return {
-    ...notBuiltYet,
     ...mainView,
     ...sceneBounds,
     ...createFraming(app, mainView, sceneBounds),
@@ -19,81 +41,21 @@ export function createNavigation(app: App): NavigationServices {
     isOrbitIdle: () => isOrbitIdle(state.orbitControls),
     resetOrbitPointerState,
     heldPointerIds,
-    resizeQuadViewCamera: (view) => state.quadViewCameras[view],
+
+    ...createFocusFraming(app, mainView, quadCameras, marks),
+    ...createDoubleTap(app, marks),
+    ...createAxisGizmo(app),
+    ...turntable,
+    ...namedViews,
+    ...createNamedViewsPanel(app, namedViews),
+    ...snapshots,
+    ...createViewHistoryPanel(app, snapshots),
+
+    ...quadCameras,
+    ...createQuadLinking(app, quadCameras),
+    ...createQuadFrame(app),
+    ...createQuadView(app, quadCameras, turntable, setGlobalDisplayMode),
+    ...createViewTitleChips(app),
+    ...createViewPicker(app, setGlobalDisplayMode),
   }
 }
-
-/** Stand-ins of what is still to come: they do nothing and answer "not handled". */
-const notBuiltYet = {
-  createQuadControls() {},
-
-  handleDoubleTapFraming: () => false,
-  framingSelectionKey: () => 'current-selection',
-  selectedMeasurementMarkups: () => [],
-  focusTargetBox: () => null,
-  frameForDoubleTap: () => '',
-  frameQuadView: () => '',
-
-  setAxisGizmoActive() {},
-  updateAxisGizmoVisibility() {},
-  redrawAxisGizmo() {},
-  applyAxisGizmoSettings() {},
-  drawAxisGizmo: () => false,
-
-  setAutoOrbitRunning: () => false,
-  stopAutoOrbit() {},
-  stepAutoOrbit() {},
-  setAutoOrbitSpeed() {},
-  setAutoOrbitDirection() {},
-  updateAutoOrbitPanel() {},
-  openAutoOrbitPanel() {},
-  closeAutoOrbitPanel() {},
-
-  openNamedViewsPanel() {},
-  closeNamedViewsPanel() {},
-  saveNamedView() {},
-  applyNamedView: () => false,
-  currentCameraAsNamedView: () => ({
-    id: '',
-    name: '当前视图',
-    source: 'session',
-    projection: 'perspective',
-    position: [0, 0, 0],
-    target: [0, 0, 0],
-    up: [0, 0, 1],
-    fov: 45,
-    orthographicVisibleHeight: null,
-    displayMode: '',
-  }),
-  saveViewSnapshot: () => false,
-  openViewSessionHistoryPanel() {},
-  closeViewSessionHistoryPanel() {},
-  updateViewSessionButtons() {},
-  captureViewSessionThumbnail: () => '',
-
-  setQuadViewEnabled() {},
-  activateQuadView() {},
-  bindGizmosToActiveView: () => false,
-  runQuadFrame() {},
-  layoutQuadViewOverlay: () => false,
-  quadViewInputElement: () => null,
-  configureQuadViewControls() {},
-  fitQuadViewToBounds: () => false,
-  syncLinkedQuadViews() {},
-  setQuadViewsLinked() {},
-  updateQuadViewLinkToggle() {},
-  resetQuadViews() {},
-  drawQuadViewAxisGizmos() {},
-
-  updateSingleViewTitle() {},
-  updateQuadViewTiles() {},
-  handleQuadTitleClick() {},
-  cancelQuadTitleClick() {},
-  maximizeQuadView() {},
-  openQuadViewModePicker() {},
-  closeQuadViewModePicker() {},
-  setPickerDisplayMode() {},
-  runQuadViewPrimaryAction() {},
-  toggleQuadViewQuickOption() {},
-  runQuadViewQuickAction() {},
-} satisfies Partial<NavigationServices>

@@ -1,4 +1,3 @@
-import { MOUSE, TOUCH } from 'three'
 import type { App } from '../app.ts'
 import { isPickTool, pickToolNavigationMode } from '../measure/core/tool_ids.ts'
 import {
@@ -10,19 +9,10 @@ import {
   visibleHeightAtDistance,
 } from './core/camera_math.ts'
 import { axisAlignedViews, type ViewKey } from './core/view_keys.ts'
-import { type OneFingerAction, viewControlMapping, viewDirections, worldUp } from './core/view_math.ts'
+import { viewControlMapping, viewDirections, worldUp } from './core/view_math.ts'
+import { setOneFingerAction } from './finger_actions.ts'
 import { resetOrbitPointerState, setOrbitControlsUpAxis, stopOrbitMotion } from './orbit_internals.ts'
 import type { ViewCamera } from './records.ts'
-
-/** Any value that the controls don't know leaves them idle; they take null for it, their types don't. */
-const noAction = null as unknown as MOUSE & TOUCH
-
-const touchActions: Record<OneFingerAction, TOUCH> = {
-  rotate: TOUCH.ROTATE,
-  pan: TOUCH.PAN,
-  none: noAction,
-}
-const mouseActions: Record<OneFingerAction, MOUSE> = { rotate: MOUSE.ROTATE, pan: MOUSE.PAN, none: noAction }
 
 /** Tools besides the point-taking ones in which the single view navigates. */
 const navigableTools: ReadonlySet<string> = new Set(['select', 'zoom-selected', 'unlock-object'])
@@ -151,12 +141,7 @@ export function createMainView(app: App) {
     orbitControls.enablePan = true
     orbitControls.enableZoom = true
     orbitControls.zoomToCursor = mapping.zoomToCursor
-    setOneFingerAction(mapping.oneFingerAction)
-  }
-
-  function setOneFingerAction(action: OneFingerAction) {
-    orbitControls.touches = { ONE: touchActions[action], TWO: TOUCH.DOLLY_PAN }
-    orbitControls.mouseButtons = { LEFT: mouseActions[action], MIDDLE: MOUSE.DOLLY, RIGHT: MOUSE.PAN }
+    setOneFingerAction(orbitControls, mapping.oneFingerAction)
   }
 
   /** The prompts of these tools say what one finger does in the view. */
@@ -197,7 +182,7 @@ export function createMainView(app: App) {
     const picking = isPickTool(tool)
     const rebinding = rebindOrbitControls(picking ? ui.markupLayer : ui.canvas, recoverOrbitInput)
     orbitControls.enabled = !rebinding && canEnableMainOrbitControls()
-    if (picking) setOneFingerAction(pickToolNavigationMode(tool, state.singleViewPreset))
+    if (picking) setOneFingerAction(orbitControls, pickToolNavigationMode(tool, state.singleViewPreset))
   }
 
   /**

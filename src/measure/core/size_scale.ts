@@ -11,6 +11,33 @@ export function sliderMaximumLevel(value: unknown, fallback = 200): number {
   return clampSizeLevel(value, fallback)
 }
 
+/** Pixels per level up to level 30, and of the curve above it at its end. */
+const smallSlope = 10.6 / 29
+const largeSlope = 18 / (100 * Math.LN2)
+
+/**
+ * Font size in CSS pixels: 1.4 at level 1, 12 at 30, 113.8 at 100, 191.6 at 2000. Steps are even up to level 30; from level
+ * 100 on, each doubling of the level adds as much as the last one. A smooth curve joins the two.
+ */
+export function fontSizeForLevel(sizeLevel: unknown = 30): number {
+  const level = clampSizeLevel(sizeLevel)
+  if (level <= 30) return 1.4 + (level - 1) * smallSlope
+  if (level >= 100) return Math.round((36 + 18 * Math.log2(level / 5)) * 10) / 10
+  const t = (level - 30) / 70
+  const [t2, t3] = [t * t, t * t * t]
+  return (
+    (2 * t3 - 3 * t2 + 1) * 12 +
+    (t3 - 2 * t2 + t) * 70 * smallSlope +
+    (3 * t2 - 2 * t3) * 113.8 +
+    (t3 - t2) * 70 * largeSlope
+  )
+}
+
+/** How much smaller the paddings and strokes of a small mark are; 1 for every text of 14 pixels and more. */
+export function decorationScale({ sizeLevel }: { readonly sizeLevel?: number }): number {
+  return Number.isFinite(sizeLevel) ? Math.min(1, fontSizeForLevel(sizeLevel) / 14) : 1
+}
+
 export type TypedSizeLevel =
   | { readonly ok: false; readonly reason: 'required' | 'invalid' }
   | {

@@ -2,6 +2,14 @@ import { type Box3, type Camera, OrthographicCamera, PerspectiveCamera, Vector3 
 
 /** Sizes on screen and places of cameras. World positions stay in doubles: boxes reach 1e6 units, views go down to 1e-5. */
 
+/** Double-precision numbers around 1 lie about this far apart. */
+export const doubleStep = 2 ** -52
+
+/** The largest distance from 0 among the coordinates. */
+export function largestCoordinate({ x, y, z }: Readonly<Vector3>): number {
+  return Math.max(Math.abs(x), Math.abs(y), Math.abs(z))
+}
+
 const isPositive = (value: number) => Number.isFinite(value) && value > 0
 
 /** World height that a perspective camera shows at a distance. */

@@ -3,19 +3,35 @@ export interface ClipRange {
   far: number
 }
 
+/** How much room the planes leave around the box. */
+export interface ClipMargins {
+  /** Shares of the depths at which the box begins and ends. */
+  readonly near: number
+  readonly far: number
+  /** Box sizes that are seen behind what the camera looks at. */
+  readonly behind: number
+  readonly leastFar: number
+}
+
+const singleViewMargins: ClipMargins = { near: 0.45, far: 1.25, behind: 2, leastFar: 0 }
+/** The quad views are fitted more rarely, so they leave more. */
+export const quadViewMargins: ClipMargins = { near: 0.4, far: 1.35, behind: 3, leastFar: 100 }
+
 /** Near and far planes around a box. `size` is its diagonal, `distance` the camera's from what it looks at. */
 export function clipRange(
   depths: { nearest: number; farthest: number },
   size: number,
   distance: number,
+  margins = singleViewMargins,
 ): ClipRange {
   const smallest = smallestNear(size)
   const boxIsAhead = depths.nearest > smallest
   const near = Math.max(
-    boxIsAhead ? 0.45 * depths.nearest : Math.min(0.001 * distance, 0.00001 * size),
+    boxIsAhead ? margins.near * depths.nearest : Math.min(0.001 * distance, 0.00001 * size),
     smallest,
   )
-  return { near, far: Math.max(1.25 * depths.farthest, distance + 2 * size, 20 * near) }
+  const far = Math.max(margins.far * depths.farthest, distance + margins.behind * size, 20 * near)
+  return { near, far: Math.max(far, margins.leastFar) }
 }
 
 /** Changes below one percent are not seen, and a new projection costs every frame's reuse. */

@@ -1,0 +1,232 @@
+import type { MarkupRecord } from '../../field/records.ts'
+import type { NamedViewRecord } from '../records.ts'
+import { normalizeNamedView } from './named_view_record.ts'
+import { copyAsJson, fieldsOf, listOf, numberOr, numbersOr, textWithin } from './stored_values.ts'
+
+/**
+ * Snapshots of how the user looked at a file, as they lie in the web view's storage: one JSON text for each model file, under
+ * a key made of its name, size and time. Names of fields, limits and the form of the key must stay as they are, or what the
+ * users saved is lost.
+ */
+
+export const mostSnapshots = 5
+const mostLayers = 2000
+const mostMarkups = 500
+const mostNamedViews = 80
+const longestThumbnail = 180_000
+
+const sessionSchema = 'tavik-view-session'
+const historySchema = 'tavik-view-session-history'
+
+export interface ViewSessionSource {
+  readonly name: string
+  /** Bytes and milliseconds; 0 when not known. */
+  readonly size: number
+  readonly lastModified: number
+}
+
+export interface LayerState {
+  readonly index: number
+  readonly id: string
+  /** The layer's full path. */
+  readonly name: string
+  readonly visible: boolean
+  readonly locked: boolean
+  readonly collapsed: boolean
+  /** Empty: the file's own colour. */
+  readonly color: string
+}
+
+export interface SectionSnapshot {
+  readonly created: boolean
+  readonly state: object
+  readonly position: [number, number, number]
+  readonly quaternion: [number, number, number, number]
+  readonly scale: [number, number, number]
+}
+
+export interface ViewSession {
+  readonly schema: typeof sessionSchema
+  readonly version: 1
+  /** ISO 8601, in UTC. */
+  readonly savedAt: string
+  readonly source: ViewSessionSource
+  readonly camera: NamedViewRecord
+  readonly display: Readonly<Record<string, unknown>>
+  readonly layers: readonly LayerState[]
+  readonly section: SectionSnapshot
+  readonly markups: readonly MarkupRecord[]
+  readonly namedViews: readonly NamedViewRecord[]
+}
+
+export interface ViewSessionRecord {
+  readonly id: string
+  readonly name: string
+  readonly savedAt: string
+  /** A picture as a data address; empty when there is none. */
+  readonly thumbnail: string
+  readonly session: ViewSession
+}
+
+export interface ViewSessionHistory {
+  readonly schema: typeof historySchema
+  readonly version: 1
+  readonly source: ViewSessionSource
+  /** Newest first. */
+  readonly records: readonly ViewSessionRecord[]
+}
+
+/** 32-bit FNV-1a over the UTF-16 units of a text, in base 36. */
+function hash(text: string): string {
+  let value = 2166136261
+  for (let i = 0; i < text.length; i++) value = Math.imul(value ^ text.charCodeAt(i), 16777619) >>> 0
+  return value.toString(36)
+}
+
+export function viewSessionStorageKey(source: unknown): string {
+  const { name, size, lastModified } = normalizeSource(source)
+  return `tavik-view-session-v1:${hash(`${name}\n${size}\n${lastModified}`)}`
+}
+
+const wholeNumber = (value: unknown) => Math.max(0, Math.floor(numberOr(value, 0)))
+
+function normalizeSource(source: unknown): ViewSessionSource {
+  const fields = fieldsOf(source)
+  return {
+    name: textWithin(fields['name'], 240),
+    size: wholeNumber(fields['size']),
+    lastModified: wholeNumber(fields['lastModified']),
+  }
+}
+
+/** Sizes and times that are not known match any. */
+function isSameModelSource(one: unknown, other: unknown): boolean {
+  const [a, b] = [normalizeSource(one), normalizeSource(other)]
+  const agree = (x: number, y: number) => x === 0 || y === 0 || x === y
+  return a.name !== '' && a.name === b.name && agree(a.size, b.size) && agree(a.lastModified, b.lastModified)
+}
+
+/** Missing parts get their default, so that a restore never meets a hole. */
+export function buildViewSession(input: unknown): ViewSession {
+  const fields = fieldsOf(input)
+  const section = fieldsOf(fields['section'])
+  return {
+    schema: sessionSchema,
+    version: 1,
+    savedAt: textWithin(fields['savedAt'], 40, new Date().toISOString()),
+    source: normalizeSource(fields['source']),
+    camera: normalizeNamedView({
+      ...fieldsOf(fields['camera']),
+      name: '当前视图',
+      id: 'current-camera',
+    }),
+    display: copyAsJson(fieldsOf(fields['display']), {}),
+    layers: listOf(fields['layers']).slice(0, mostLayers).map(normalizeLayerState),
+    section: {
+      created: section['created'] === true,
+      state: copyAsJson(fieldsOf(section['state']), {}),
+      position: numbersOr(section['position'], [0, 0, 0]),
+      quaternion: numbersOr(section['quaternion'], [0, 0, 0, 1]),
+      scale: numbersOr(section['scale'], [1, 1, 1]),
+    },
+    markups: copyAsJson(listOf(fields['markups']).slice(0, mostMarkups) as MarkupRecord[], []),
+    namedViews: listOf(fields['namedViews']).slice(0, mostNamedViews).map(normalizeNamedView),
+  }
+}
+
+function normalizeLayerState(layer: unknown, position: number): LayerState {
+  const fields = fieldsOf(layer)
+  const color = textWithin(fields['color'], 8).toLowerCase()
+  return {
+    index: Number.isInteger(fields['index']) ? (fields['index'] as number) : position,
+    id: textWithin(fields['id'], 160),
+    name: textWithin(fields['name'], 240),
+    visible: fields['visible'] !== false,
+    locked: fields['locked'] === true,
+    collapsed: fields['collapsed'] === true,
+    color: /^#[0-9a-f]{6}$/.test(color) ? color : '',
+  }
+}
+
+const isSession = (value: unknown) => fieldsOf(value)['schema'] === sessionSchema
+
+function normalizeViewSessionRecord(record: unknown, position: number): ViewSessionRecord {
+  const fields = fieldsOf(record)
+  // An earlier version kept the session itself where now its record stands.
+  const session = buildViewSession(isSession(fields['session']) ? fields['session'] : record)
+  const savedAt = textWithin(fields['savedAt'], 40, session.savedAt)
+  return {
+    id: textWithin(fields['id'], 120, `snapshot-${hash(`${savedAt}\n${position}`)}`),
+    name: textWithin(fields['name'], 60, `查看快照 ${position + 1}`),
+    savedAt,
+    thumbnail: pictureAddress(fields['thumbnail']),
+    session: { ...session, savedAt },
+  }
+}
+
+/** It becomes the address of an image on the page, so nothing but a picture passes. */
+function pictureAddress(value: unknown): string {
+  const isPicture =
+    typeof value === 'string' &&
+    value.length <= longestThumbnail &&
+    /^data:image\/(jpeg|png|webp);base64,[a-z0-9+/=]+$/i.test(value)
+  return isPicture ? value : ''
+}
+
+function normalizeViewSessionHistory(value: unknown, fallbackSource: unknown = {}): ViewSessionHistory {
+  const fields = fieldsOf(value)
+  const records = isSession(value) ? [recordOfBareSession(fields)] : listOf(fields['records'])
+  return {
+    schema: historySchema,
+    version: 1,
+    source: normalizeSource(fields['source'] ?? fallbackSource),
+    records: records.slice(0, mostSnapshots).map(normalizeViewSessionRecord),
+  }
+}
+
+/** The first version stored a single session. */
+function recordOfBareSession(session: Readonly<Record<string, unknown>>) {
+  const savedAt = textWithin(session['savedAt'], 40)
+  return { id: `legacy-${hash(savedAt || 'saved')}`, name: '原查看记录', savedAt, session }
+}
+
+function isSessionOf(session: unknown, source: unknown): boolean {
+  const fields = fieldsOf(session)
+  return isSession(session) && fields['version'] === 1 && isSameModelSource(fields['source'], source)
+}
+
+/** The snapshots of this file in a stored value; null when it holds something else. */
+export function readViewSessionHistory(value: unknown, source: unknown): ViewSessionHistory | null {
+  if (isSession(value)) return isSessionOf(value, source) ? normalizeViewSessionHistory(value, source) : null
+  const { schema, version, source: storedSource } = fieldsOf(value)
+  if (schema !== historySchema || version !== 1 || !isSameModelSource(storedSource, source)) return null
+  const history = normalizeViewSessionHistory(value, source)
+  return { ...history, records: history.records.filter(({ session }) => isSessionOf(session, source)) }
+}
+
+/** Puts a snapshot first; the oldest one beyond the limit falls off. */
+export function addViewSnapshot(
+  history: ViewSessionHistory | null,
+  session: ViewSession,
+  { id, name, thumbnail }: { id: string; name: string; thumbnail: string },
+): ViewSessionHistory {
+  const others = (history?.records ?? []).filter((record) => record.id !== id)
+  const added = { id, name, thumbnail, savedAt: session.savedAt, session }
+  return normalizeViewSessionHistory({ source: session.source, records: [added, ...others] })
+}
+
+/** An empty name changes nothing. */
+export function renameSnapshotRecord(
+  history: ViewSessionHistory,
+  id: string,
+  name: string,
+): ViewSessionHistory {
+  const records = history.records.map((record) =>
+    record.id === id ? { ...record, name: textWithin(name, 60, record.name) } : record,
+  )
+  return { ...history, records }
+}
+
+export function removeSnapshotRecord(history: ViewSessionHistory, id: string): ViewSessionHistory {
+  return { ...history, records: history.records.filter((record) => record.id !== id) }
+}

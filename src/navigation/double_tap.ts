@@ -1,0 +1,138 @@
+import type { App } from '../app.ts'
+import type { MarkupRecord } from '../field/records.ts'
+import { eventTimestamp } from '../shell/core/pointer_samples.ts'
+import { decideDoubleTapFraming, type FramingDecision } from './core/pointer_tracking.ts'
+import { viewTitles } from './core/view_names.ts'
+import type { MarkExtents } from './mark_extents.ts'
+import type { SelectionSnapshot, ViewportKey } from './records.ts'
+
+type Tap = Parameters<App['navigation']['handleDoubleTapFraming']>[0]
+
+const hapticMs = 18
+
+/**
+ * The first tap of two selects what it hits, or clears the selection. The second one brings back what was selected before
+ * and frames that.
+ */
+export function createDoubleTap(app: App, { selectedMeasurementMarkups }: MarkExtents) {
+  const { session, shell, display, navigation, selection, measure, field, edit } = app
+  const state = session.navigation
+
+  const isSectionPlaneSelected = () =>
+    session.display.sectionPlanePlaced && session.display.sectionPlaneSelected
+
+  function framingSelectionKey(): string {
+    if (isSectionPlaneSelected()) return 'section-plane'
+    const marks = selectedMeasurementMarkups()
+    if (marks.length > 0) return `measurements:${marks.map(({ id }) => id).join('|')}`
+    const { selectionItems, selectedComponentRecord, primarySelectedObject: object } = session.selection
+    if (selectionItems.length > 0) return selectionItems.map(({ key }) => String(key)).join('|')
+    return (
+      selectedComponentRecord?.key || object?.userData.attributes?.id || object?.uuid || 'current-selection'
+    )
+  }
+
+  function handleDoubleTapFraming(tap: Tap, view: ViewportKey = 'single'): boolean {
+    const before = state.doubleTapState?.selectionSnapshot ?? null
+    const { shouldFrame, target } = registerTap(tap, view)
+    if (!shouldFrame || target === '') return false
+    shell.cancelDeferredSelectionClear()
+    if (!restoreFramingSelection(before)) {
+      shell.showToast('原选测量标注已变化，请重新选择后对焦')
+      return true
+    }
+    const framed =
+      view === 'single'
+        ? navigation.frameForDoubleTap(target)
+        : navigation.frameQuadView(view, {
+            selectionOnly: target === 'selection',
+            allOnly: target === 'all',
+          })
+    const name = view === 'single' ? '当前视窗' : viewTitles[view]
+    if (framed) {
+      shell.vibrate(hapticMs)
+      shell.showToast(`${name}${framed === 'selection' ? '已对焦当前选择' : '已显示全部模型'}`)
+    } else if (target === 'selection' && selectedMeasurementMarkups().length > 0) {
+      shell.showToast('所选测量标注暂无有效位置可供对焦')
+    } else {
+      shell.showToast('当前没有可见物件可供对焦')
+    }
+    return true
+  }
+
+  /** Keeps a first tap together with what is selected at that time. */
+  function registerTap(tap: Tap, view: ViewportKey): FramingDecision {
+    const hasSelection =
+      session.selection.primarySelectedObject !== null ||
+      selectedMeasurementMarkups().length > 0 ||
+      isSectionPlaneSelected()
+    const decision = decideDoubleTapFraming(state.doubleTapState, {
+      time: eventTimestamp(tap),
+      x: tap.clientX,
+      y: tap.clientY,
+      viewportKey: view,
+      activeViewportKey: state.quadViewActive ? state.activeQuadView : 'single',
+      interactionMode: session.shell.toolMode,
+      hasSelection,
+      selectionKey: framingSelectionKey(),
+      modelAvailable: session.loading.currentModel !== null,
+    })
+    state.doubleTapState = decision.state && { ...decision.state, selectionSnapshot: takeSnapshot() }
+    return decision
+  }
+
+  function takeSnapshot(): SelectionSnapshot {
+    const { primarySelectedObject, selectionItems, selectionKind } = session.selection
+    const snapshot: SelectionSnapshot = {}
+    if (primarySelectedObject && selectionItems.length > 0) {
+      snapshot.items = [...selectionItems]
+      snapshot.kind = selectionKind || 'mixed'
+    }
+    const remember = (record: MarkupRecord) => ({ record, id: record.id })
+    const marks = selectedMeasurementMarkups()
+    if (marks.length > 0 && session.loading.currentModel) {
+      snapshot.model = session.loading.currentModel
+      snapshot.measurements = marks.map(remember)
+      snapshot.markups = field.selectedMarkups().map(remember)
+    }
+    if (isSectionPlaneSelected()) snapshot.sectionPlane = true
+    return snapshot
+  }
+
+  /** False when a mark of the snapshot is gone or became another one: nothing is selected then. */
+  function restoreFramingSelection(snapshot: SelectionSnapshot | null): boolean {
+    const { items, kind, model, measurements, markups = [], sectionPlane } = snapshot ?? {}
+    if (measurements) {
+      const intact = measurements.every(({ record, id }) => isUsable(record, id, 'measurement'))
+      if (model !== session.loading.currentModel || !intact) return false
+    }
+    const planeIsBack = sectionPlane === true && session.display.sectionPlanePlaced
+    if (planeIsBack) {
+      selection.clearSelection({ preserveSectionPlane: true })
+      session.display.sectionPlaneSelected = true
+      display.syncSectionPanel()
+    } else if (items) {
+      selection.selectItems(items, kind, { preserveView: true })
+    } else {
+      selection.clearSelection()
+    }
+    if (measurements) {
+      field.selectMarkups(markups.filter(({ record, id }) => isUsable(record, id)).map(({ id }) => id))
+      field.redrawMarkupLayer()
+    }
+    if (planeIsBack && session.edit.transformGizmoEnabled) edit.attachTransformGizmo()
+    return true
+  }
+
+  function isUsable(remembered: object, id: string, type?: string): boolean {
+    const record = session.field.markupRecords.find((markup) => markup === remembered)
+    return (
+      record !== undefined &&
+      record.id === id &&
+      (type === undefined || record.type === type) &&
+      !measure.isMarkupOnRemovedObject(record)
+    )
+  }
+
+  return { handleDoubleTapFraming, framingSelectionKey }
+}

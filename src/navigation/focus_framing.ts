@@ -1,0 +1,168 @@
+import { Box3, PerspectiveCamera, Vector3 } from 'three'
+import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
+import type { App } from '../app.ts'
+import { measurementKinds } from '../measure/core/tool_ids.ts'
+import { type CameraFit, fitCameraToPoints } from './core/camera_fit.ts'
+import { setOrthographicVisibleHeight } from './core/camera_math.ts'
+import { measurementBounds, measurementFramingPoints } from './core/mark_extent.ts'
+import type { ViewKey } from './core/view_keys.ts'
+import { viewDirections } from './core/view_math.ts'
+import type { createMainView } from './main_view.ts'
+import type { MarkExtents } from './mark_extents.ts'
+import type { QuadCameras } from './quad_cameras.ts'
+import type { FramingTarget, ViewCamera, ViewportKey } from './records.ts'
+
+/**
+ * Brings what the user works on into the middle of a view: selected marks with their labels, the selected section plane, the
+ * selected objects, or everything.
+ */
+export function createFocusFraming(
+  { session, shell, display, navigation, selection }: App,
+  mainView: ReturnType<typeof createMainView>,
+  quadCameras: QuadCameras,
+  marks: MarkExtents,
+) {
+  const state = session.navigation
+
+  function focusTargetBox(): Box3 | null {
+    const slab = sectionPlaneSlab()
+    if (slab) return slab
+    const selected = marks.selectedMeasurementMarkups()
+    if (selected.length === 0) return selection.primarySelectionBounds()
+    const bounded = selected.filter(({ kind }) => measurementKinds.includes(kind))
+    return measurementBounds(marks.markExtents(bounded), marks.referenceHeight())
+  }
+
+  /** A flat box cannot be framed from its side. */
+  function sectionPlaneSlab(): Box3 | null {
+    const { sectionPlanePlaced, sectionPlaneSelected, sectionPlaneHandle: handle } = session.display
+    if (!sectionPlanePlaced || !sectionPlaneSelected) return null
+    const box = new Box3().setFromObject(handle)
+    if (box.isEmpty()) return null
+    const thickness = Math.max(0.015 * box.min.distanceTo(box.max), 1e-6)
+    const center = handle.getWorldPosition(new Vector3())
+    const normal = handle.getWorldDirection(new Vector3())
+    box.expandByPoint(center.clone().addScaledVector(normal, thickness))
+    return box.expandByPoint(center.addScaledVector(normal, -thickness))
+  }
+
+  function frameForDoubleTap(target: FramingTarget | '' = ''): FramingTarget | '' {
+    if (target === 'selection' && marks.selectedMeasurementMarkups().length > 0)
+      return frameMeasurements('single') ? 'selection' : ''
+    const box = target === 'selection' ? focusTargetBox() : navigation.currentVisibleBounds()
+    if (!box || box.isEmpty()) return ''
+    navigation.stopAutoOrbit()
+    mainView.stopMainOrbitMotion()
+    navigation.frameCameraToBox(box)
+    mainView.keepFixedViewAligned()
+    return target === 'selection' ? 'selection' : 'all'
+  }
+
+  function frameQuadView(
+    view: ViewKey,
+    { selectionOnly = false, allOnly = false }: { selectionOnly?: boolean; allOnly?: boolean } = {},
+  ): FramingTarget | '' {
+    if (!allOnly) {
+      if (marks.selectedMeasurementMarkups().length > 0) return frameMeasurements(view) ? 'selection' : ''
+      const box = focusTargetBox()
+      if (box && !box.isEmpty()) return fitQuadView(view, box) ? 'selection' : ''
+    }
+    return !selectionOnly && fitQuadView(view, navigation.currentVisibleBounds()) ? 'all' : ''
+  }
+
+  function fitQuadView(view: ViewKey, box: Box3): boolean {
+    if (box.isEmpty()) return false
+    navigation.stopAutoOrbit()
+    const fitted = quadCameras.runWithQuadViewControls(view, () => quadCameras.fitQuadViewToBounds(view, box))
+    if (fitted) display.requestRedraw({ views: view, markup: true })
+    return fitted
+  }
+
+  // Marks are framed exactly: a box around them would leave their labels outside of the picture, or small in it.
+
+  function frameMeasurements(view: ViewportKey): boolean {
+    const framed = viewToFrame(view)
+    const { camera, direction, up } = framed
+    const right = new Vector3().crossVectors(up, direction).normalize()
+    const upward = new Vector3().crossVectors(direction, right)
+    const extents = marks.markExtents(marks.selectedMeasurementMarkups())
+    const points = measurementFramingPoints(extents, right, upward, marks.referenceHeight())
+    const fit = fitCameraToPoints(points, camera, framed)
+    if (!fit) return false
+
+    navigation.stopAutoOrbit()
+    const bounds = new Box3().setFromPoints(points)
+    if (view === 'single') {
+      mainView.stopMainOrbitMotion()
+      moveCamera(framed, fit)
+      state.workingBounds.copy(bounds)
+      state.orbitControls.update()
+      shell.runClipRangePass()
+      mainView.keepFixedViewAligned()
+      return true
+    }
+    quadCameras.runWithQuadViewControls(view, () => {
+      moveCamera(framed, fit)
+      Object.assign(state.quadViewStates[view], { initialized: true, ...quadCameras.inputSize(view) })
+      quadCameras.updateQuadViewClipRange(view, bounds)
+      return true
+    })
+    display.requestRedraw({ views: view, markup: true })
+    return true
+  }
+
+  function viewToFrame(view: ViewportKey): FramedView {
+    const isSingle = view === 'single'
+    const camera = isSingle ? state.activeCamera : state.quadViewCameras[view]
+    const controls = isSingle ? state.orbitControls : state.quadViewControls[view]
+    const preset = viewDirections[isSingle ? state.singleViewPreset : view]
+    const isFixed = preset !== viewDirections.iso
+    const current = camera.position.clone().sub(controls.target).normalize()
+    return {
+      camera,
+      controls,
+      aspect: isSingle ? mainView.viewportAspect() : aspectOf(quadCameras.inputSize(view)),
+      direction: isFixed || current.lengthSq() < 0.99 ? preset.direction : current,
+      up: isFixed ? preset.up : camera.up.clone(),
+    }
+  }
+
+  return {
+    selectedMeasurementMarkups: marks.selectedMeasurementMarkups,
+    focusTargetBox,
+    frameForDoubleTap,
+    frameQuadView,
+  }
+}
+
+const aspectOf = ({ width, height }: { width: number; height: number }) => width / height
+
+interface FramedView {
+  readonly camera: ViewCamera
+  readonly controls: OrbitControls
+  readonly aspect: number
+  /** From the target to the camera. */
+  readonly direction: Readonly<Vector3>
+  readonly up: Readonly<Vector3>
+}
+
+function moveCamera({ camera, controls, aspect, up }: FramedView, fit: CameraFit) {
+  controls.target.copy(fit.target)
+  controls.minDistance = Math.max(fit.distance * 1e-6, 1e-6)
+  controls.maxDistance = Number.POSITIVE_INFINITY
+  if (camera instanceof PerspectiveCamera) {
+    camera.aspect = aspect
+  } else {
+    // The zoom that the fingers left stays; the frustum makes up for it.
+    const zoom = camera.zoom > 0 ? camera.zoom : 1
+    setOrthographicVisibleHeight(camera, fit.visibleHeight * zoom, aspect)
+    camera.zoom = zoom
+    controls.minZoom = 1e-6
+    controls.maxZoom = Number.POSITIVE_INFINITY
+  }
+  camera.position.copy(fit.position)
+  camera.up.copy(up)
+  camera.lookAt(fit.target)
+  camera.updateProjectionMatrix()
+  camera.updateMatrixWorld()
+}

@@ -1,0 +1,94 @@
+import { Vector3 } from 'three'
+import type { App } from '../app.ts'
+import { decorationScale, fontSizeForLevel } from '../measure/core/size_scale.ts'
+import type { MeasurementMark } from '../measure/records.ts'
+import type { LabelWorldSize, MarkExtent } from './core/mark_extent.ts'
+
+/** Stands for the height of a label that has no size in the model yet, and for the room around a single point. */
+const referenceHeightMillimeters = 50
+
+/** Pixels between a label and its anchor. */
+const gapOfRadiusLabel = 34
+const gapOfPlainLabel = 9
+
+/** The selected measurement marks, and how much room they take in the model. */
+export function createMarkExtents({ measure, field }: App) {
+  function selectedMeasurementMarkups(): MeasurementMark[] {
+    return field
+      .selectedMarkups()
+      .filter((mark): mark is MeasurementMark => mark.type === 'measurement')
+      .filter((mark) => !measure.isMarkupOnRemovedObject(mark))
+  }
+
+  /** In model units. */
+  function referenceHeight(): number {
+    const unit = measure.millimetersPerModelUnit()
+    return unit ? referenceHeightMillimeters / unit : 1
+  }
+
+  function markExtents(marks: readonly MeasurementMark[]): MarkExtent[] {
+    return marks.flatMap((mark) => {
+      try {
+        return [markExtent(mark)]
+      } catch (error) {
+        // One damaged mark must not keep the others out of view.
+        console.error('A measurement mark has no place', mark.id, error)
+        return []
+      }
+    })
+  }
+
+  function markExtent(mark: MeasurementMark): MarkExtent {
+    const points = [measure.resolveMeasurementPoints(mark), ...measure.measurementPaths(mark)].flat()
+    const anchor = measure.measurementLabelAnchor(mark)
+    return {
+      points: points.map((point) => new Vector3(...point)).filter(isFinitePlace),
+      anchor: anchor && isFinitePlace(new Vector3(...anchor)) ? new Vector3(...anchor) : null,
+      label: labelWorldSize(mark),
+    }
+  }
+
+  function labelWorldSize(mark: MeasurementMark): LabelWorldSize {
+    const fontSize = field.markupFontSizePx(mark)
+    const spec = measure.measurementLabelSpec(mark)
+    const text = measure.measureLabelText(measure.measurementLabelLines(mark), fontSize, spec.fontWeight)
+    const isRadius = mark.kind === 'radius'
+    const centered = spec.capsule && !isRadius
+    const wantedGap = centered ? 0 : isRadius ? gapOfRadiusLabel : gapOfPlainLabel
+    const { paddingX, paddingY } = spec
+    const capsule = measure.measurementCapsuleMetrics(mark, fontSize, {
+      paddingX,
+      paddingY,
+      gapPx: wantedGap,
+    })
+    const scale = decorationScale(mark)
+
+    const sidePadding = spec.capsule ? capsule.paddingX : isRadius ? 4 * scale : 0
+    const gap = spec.capsule ? capsule.gapPx : isRadius ? wantedGap : wantedGap * scale
+    const border = Math.max(capsule.capsuleBorderWidthPx, 2 * scale)
+    const width = text.width + 2 * sidePadding + border
+    const height = text.ascent + text.descent + 2 * (spec.capsule ? capsule.paddingY : 0) + border
+    const worldPerPixel = labelWorldHeight(mark, fontSize) / fontSize
+    return {
+      widthWorld: worldPerPixel * (width + gap),
+      heightWorld: worldPerPixel * (height + gap),
+      inkWidthWorld: worldPerPixel * width,
+      inkHeightWorld: worldPerPixel * height,
+      gapWorld: worldPerPixel * gap,
+      centered,
+    }
+  }
+
+  /** Height of the label's letters in model units. A mark stores it for the font size that it had at the time. */
+  function labelWorldHeight(mark: MeasurementMark, fontSize: number): number {
+    const { labelWorldHeight, labelWorldHeightFontSize } = mark
+    if (!labelWorldHeight) return (referenceHeight() * fontSize) / fontSizeForLevel(30)
+    return (labelWorldHeight * fontSize) / (labelWorldHeightFontSize || mark.fontSize || fontSize)
+  }
+
+  return { selectedMeasurementMarkups, referenceHeight, markExtents }
+}
+
+export type MarkExtents = ReturnType<typeof createMarkExtents>
+
+const isFinitePlace = (point: Vector3) => point.toArray().every(Number.isFinite)

@@ -1,0 +1,87 @@
+import type { App } from '../app.ts'
+import { setExpanded, setShown } from '../shell/core/element_state.ts'
+import { textWithin } from './core/stored_values.ts'
+import type { NamedViews } from './named_views.ts'
+import { button, element } from './panel_elements.ts'
+import type { NamedViewRecord } from './records.ts'
+
+/** The list of named views. Their names come from the file and from the user and reach the page as text only. */
+export function createNamedViewsPanel(
+  { ui, session, shell, display, navigation }: App,
+  { readFileNamedViews, currentCameraAsNamedView, applyNamedView }: NamedViews,
+) {
+  const state = session.navigation
+
+  function openNamedViewsPanel() {
+    if (!session.loading.currentModel) {
+      shell.showToast('请先打开3DM模型')
+      return
+    }
+    shell.closeFloatingMenus()
+    display.closeSectionPanel()
+    navigation.closeViewSessionHistoryPanel()
+    renderNamedViewsList()
+    setShown(ui.namedViewsPanel, true)
+    setExpanded(ui.namedViewsButton, true)
+  }
+
+  function closeNamedViewsPanel({ restoreFocus = false }: { restoreFocus?: boolean } = {}) {
+    setShown(ui.namedViewsPanel, false)
+    setExpanded(ui.namedViewsButton, false)
+    if (restoreFocus) ui.namedViewsButton.focus()
+  }
+
+  function renderNamedViewsList() {
+    const fileViews = readFileNamedViews()
+    const rows = [...fileViews, ...state.namedViews].map(createRow)
+    const empty = element('li', {
+      className: 'named-view-empty',
+      textContent: '当前3DM没有命名视图，可把当前镜头保存为查看视图。',
+    })
+    ui.namedViewsList.replaceChildren(...(rows.length > 0 ? rows : [empty]))
+    ui.namedViewsStatus.textContent = `3DM命名视图 ${fileViews.length} 个 · 本次保存 ${state.namedViews.length} 个`
+  }
+
+  function createRow(view: NamedViewRecord): HTMLElement {
+    const row = element('li', { className: 'named-view-row' })
+    const source = view.source === 'rhino' ? '3DM原视图' : '本次查看'
+    const projection = view.projection === 'orthographic' ? '平行投影' : '透视投影'
+    const texts = element('div')
+    texts.append(
+      element('strong', { textContent: view.name }),
+      element('small', { textContent: `${source} · ${projection}` }),
+    )
+    row.append(
+      texts,
+      button('查看', () => applyNamedView(view)),
+    )
+    if (view.source === 'session') {
+      const remove = button('删除', () => deleteNamedView(view.id))
+      remove.className = 'named-view-delete'
+      remove.setAttribute('aria-label', `删除命名视图 ${view.name}`)
+      row.append(remove)
+    }
+    return row
+  }
+
+  function deleteNamedView(id: string) {
+    state.namedViews = state.namedViews.filter((view) => view.id !== id)
+    renderNamedViewsList()
+    shell.showToast('本次命名视图已删除；如需保留变化请重新保存查看记录')
+  }
+
+  /** The same name again updates the view of that name. */
+  function saveNamedView() {
+    if (!session.loading.currentModel) return
+    const name = textWithin(ui.namedViewName.value, 60, `查看视图 ${state.namedViews.length + 1}`)
+    const index = state.namedViews.findIndex((view) => view.name === name)
+    const saved = currentCameraAsNamedView(name, state.namedViews[index]?.id)
+    if (index >= 0) state.namedViews[index] = saved
+    else state.namedViews.push(saved)
+    ui.namedViewName.value = ''
+    renderNamedViewsList()
+    shell.showToast(`${index >= 0 ? '已更新' : '已保存'}命名视图：${name}`)
+  }
+
+  return { openNamedViewsPanel, closeNamedViewsPanel, saveNamedView }
+}

@@ -1,0 +1,298 @@
+import { type Box3, OrthographicCamera, PerspectiveCamera, Vector3 } from 'three'
+import type { App } from '../app.ts'
+import { isPickTool, pickToolNavigationMode } from '../measure/core/tool_ids.ts'
+import {
+  aimCameraAlongDirection,
+  boxDepthRange,
+  distanceForSphere,
+  orthographicVisibleHeight,
+  parallelHeightForBox,
+  setOrthographicVisibleHeight,
+  visibleHeightAtDistance,
+} from './core/camera_math.ts'
+import { clipRange, quadViewMargins } from './core/clip_range.ts'
+import { axisAlignedViews, VIEW_KEYS, type ViewKey } from './core/view_keys.ts'
+import { type OneFingerAction, viewDirections, worldUp } from './core/view_math.ts'
+import { setOneFingerAction } from './finger_actions.ts'
+import type { createMainView } from './main_view.ts'
+import { setOrbitControlsUpAxis, stopOrbitMotion } from './orbit_internals.ts'
+import type { ViewCamera } from './records.ts'
+
+/** The free view never looks straight down or up, where it would lose its sense of direction. */
+const polarMargin = (0.5 * Math.PI) / 180
+/** Air around a fitted box, of parallel views and of the perspective one. */
+const parallelMargin = 1.14
+const sphereMargin = 1.08
+/** A little more than half the box's diagonal. */
+const radiusShare = 0.56
+
+/** Camera and orbit controls of each of the four views. */
+export function createQuadCameras(
+  { ui, session, shell, display, navigation }: App,
+  mainView: ReturnType<typeof createMainView>,
+) {
+  const state = session.navigation
+  const { quadViewCameras: cameras, quadViewControls: controls, quadViewStates: states } = state
+
+  function quadViewInputElement(view: ViewKey): HTMLElement | null {
+    return ui.quadViewOverlay.querySelector<HTMLElement>(`[data-quad-input="${view}"]`)
+  }
+
+  /** In CSS pixels; a hidden view counts as one pixel. */
+  function inputSize(view: ViewKey): { width: number; height: number } {
+    const element = quadViewInputElement(view)
+    return { width: element?.clientWidth || 1, height: element?.clientHeight || 1 }
+  }
+
+  function createQuadControls() {
+    for (const view of VIEW_KEYS) {
+      const element = quadViewInputElement(view)
+      if (!element) continue
+      controls[view].connect(element)
+      display.navigationActivity.bind(controls[view])
+      configureQuadViewControls(view)
+      controls[view].enabled = false
+      controls[view].addEventListener('change', () => followControls(view))
+    }
+  }
+
+  /** The program's own camera changes run in here, or linked views would answer each other without end. */
+  function withSyncGuard<T>(change: () => T): T {
+    const outer = state.quadViewSyncGuard
+    state.quadViewSyncGuard = true
+    try {
+      return change()
+    } finally {
+      state.quadViewSyncGuard = outer
+    }
+  }
+
+  function followControls(view: ViewKey) {
+    if (state.quadViewSyncGuard || !state.quadViewActive || view !== state.activeQuadView) return
+    keepOnAxis(view)
+    if (session.shell.displaySettings.quadViewsLinked) navigation.syncLinkedQuadViews(view)
+    else display.requestRedraw({ views: view, markup: true })
+  }
+
+  /** Panning and zooming must never tilt a view along an axis. The turntable may. */
+  function keepOnAxis(view: ViewKey) {
+    const turns = state.quadViewActive && state.autoOrbitRunning && view === state.activeQuadView
+    if (!axisAlignedViews.has(view) || turns) return
+    const { direction, up } = viewDirections[view]
+    aimCameraAlongDirection(cameras[view], controls[view].target, direction, up, controls[view].minDistance)
+  }
+
+  function configureQuadViewControls(view: ViewKey) {
+    const own = controls[view]
+    cameras[view].up.copy(viewDirections[view].up)
+    setOrbitControlsUpAxis(own, cameras[view].up)
+    if (view === 'iso') {
+      own.minPolarAngle = polarMargin
+      own.maxPolarAngle = Math.PI - polarMargin
+    }
+    const action = oneFingerAction(view)
+    own.enableDamping = false
+    own.screenSpacePanning = true
+    own.enableRotate = action === 'rotate'
+    own.enablePan = true
+    own.enableZoom = true
+    own.zoomToCursor = true
+    own.minDistance = 1e-6
+    own.maxDistance = Number.POSITIVE_INFINITY
+    own.minZoom = 1e-6
+    own.maxZoom = Number.POSITIVE_INFINITY
+    setOneFingerAction(own, action)
+  }
+
+  function oneFingerAction(view: ViewKey): OneFingerAction {
+    const tool = session.shell.toolMode
+    if (isPickTool(tool)) return pickToolNavigationMode(tool, view)
+    if (tool === 'zoom-window') return 'none'
+    return axisAlignedViews.has(view) ? 'pan' : 'rotate'
+  }
+
+  /** Changes a view's camera from outside of its controls, which then carry on from there. */
+  function runWithQuadViewControls(view: ViewKey, change: () => boolean): boolean {
+    return withSyncGuard(() => {
+      stopOrbitMotion(controls[view])
+      const changed = change()
+      if (changed) controls[view].update()
+      return changed
+    })
+  }
+
+  // What a view shows
+
+  function quadViewWorldHeight(view: ViewKey): number | null {
+    const camera = cameras[view]
+    if (camera instanceof OrthographicCamera) return orthographicVisibleHeight(camera)
+    return visibleHeightAtDistance(camera.position.distanceTo(controls[view].target), camera.fov, camera.zoom)
+  }
+
+  function setQuadViewWorldHeight(view: ViewKey, height: number) {
+    if (!(height > 0)) return
+    const camera = cameras[view]
+    const { target, minDistance } = controls[view]
+    if (camera instanceof PerspectiveCamera) {
+      const distance = (height * camera.zoom) / (2 * Math.tan((camera.fov * Math.PI) / 360))
+      const toCamera = camera.position.clone().sub(target)
+      if (toCamera.lengthSq() < 1e-16) toCamera.copy(viewDirections.iso.direction)
+      camera.up.copy(worldUp)
+      camera.position.copy(target).addScaledVector(toCamera.normalize(), Math.max(distance, minDistance))
+      camera.lookAt(target)
+    } else {
+      setOrthographicVisibleHeight(camera, height, cellAspect(states[view]))
+      const { direction, up } = viewDirections[view]
+      aimCameraAlongDirection(camera, target, direction, up, Math.max(minDistance, 1))
+    }
+    refreshMatrices(camera)
+  }
+
+  /** The solids decide how far the views reach: a text far outside must not shrink the building. */
+  function quadFitBounds(): Box3 {
+    const solids = navigation.currentVisibleBounds({ primaryOnly: true })
+    if (!solids.isEmpty()) return solids
+    const everything = navigation.currentVisibleBounds()
+    return everything.isEmpty() ? everything.setFromCenterAndSize(new Vector3(), unitSize) : everything
+  }
+
+  function updateQuadViewClipRange(view: ViewKey, box: Box3 = quadFitBounds()) {
+    if (box.isEmpty()) return
+    const camera = cameras[view]
+    camera.updateMatrixWorld()
+    const size = Math.max(box.min.distanceTo(box.max), 1e-6)
+    const distance = Math.max(camera.position.distanceTo(controls[view].target), 1e-6)
+    Object.assign(camera, clipRange(boxDepthRange(box, camera), size, distance, quadViewMargins))
+    camera.updateProjectionMatrix()
+  }
+
+  function fitQuadViewToBounds(view: ViewKey, box: Box3 = quadFitBounds()): boolean {
+    if (box.isEmpty()) return false
+    const camera = cameras[view]
+    const { target } = controls[view]
+    const size = inputSize(view)
+    const aspect = cellAspect(size)
+    const radius = Math.max(radiusShare * box.min.distanceTo(box.max), 0.01)
+    const direction = fittingDirection(view)
+
+    box.getCenter(target)
+    camera.up.copy(viewDirections[view].up)
+    if (camera instanceof PerspectiveCamera) {
+      const distance = distanceForSphere(radius, camera, aspect) * sphereMargin
+      camera.aspect = aspect
+      camera.position.copy(target).addScaledVector(direction, distance)
+    } else {
+      const height = parallelHeightForBox(box, direction, camera.up, aspect)
+      setOrthographicVisibleHeight(camera, parallelMargin * Math.max(height, 2e-4 * radius), aspect)
+      camera.position.copy(target).addScaledVector(direction, 4 * radius)
+    }
+    Object.assign(states[view], size, { initialized: true })
+    camera.lookAt(target)
+    refreshMatrices(camera)
+    updateQuadViewClipRange(view, box)
+    return true
+  }
+
+  /** From the target to the camera. The free view keeps the side that it was turned to. */
+  function fittingDirection(view: ViewKey): Readonly<Vector3> {
+    const preset = viewDirections[view].direction
+    if (view !== 'iso' || !states[view].initialized) return preset
+    const current = cameras[view].position.clone().sub(controls[view].target).normalize()
+    return current.lengthSq() < 0.99 ? preset : current
+  }
+
+  function resizeQuadViewCamera(view: ViewKey, width: number, height: number, box = quadFitBounds()) {
+    const camera = cameras[view]
+    const own = states[view]
+    if (!own.initialized && !fitQuadViewToBounds(view, box)) return camera
+    const worldHeight = quadViewWorldHeight(view)
+    const size = { width: Math.max(1, width), height: Math.max(1, height) }
+    const isResized = size.width !== own.width || size.height !== own.height
+    Object.assign(own, size)
+    if (camera instanceof PerspectiveCamera) camera.aspect = cellAspect(size)
+    else if (isResized && worldHeight) setOrthographicVisibleHeight(camera, worldHeight, cellAspect(size))
+    keepOnAxis(view)
+    updateQuadViewClipRange(view, box)
+    refreshMatrices(camera)
+    return camera
+  }
+
+  // Coming and going
+
+  function resetQuadViews() {
+    shell.resetQuadPointerGestures({ resetControls: true })
+    withSyncGuard(() => {
+      state.activeQuadView = 'iso'
+      for (const view of VIEW_KEYS) {
+        Object.assign(states[view], { initialized: false, width: 0, height: 0 })
+        controls[view].target.set(0, 0, 0)
+        stopOrbitMotion(controls[view])
+        controls[view].enabled = false
+      }
+    })
+    display.requestRedraw({ markup: true, fullFrame: true })
+  }
+
+  /** The single view goes on where this one was. */
+  function carryQuadCameraToMainView(view: ViewKey): boolean {
+    if (!states[view].initialized) return false
+    const from = cameras[view]
+    const { target } = controls[view]
+    const worldHeight = quadViewWorldHeight(view)
+    const toCamera = from.position.clone().sub(target)
+    const distance = Math.max(toCamera.length(), 1e-6)
+
+    mainView.applyViewPreset(view, { recoverOrbitInput: true })
+    const camera = state.activeCamera
+    state.orbitControls.target.copy(target)
+    if (camera instanceof PerspectiveCamera) {
+      const { fov, zoom } = from as PerspectiveCamera
+      Object.assign(camera, { fov, zoom })
+      if (toCamera.lengthSq() < 1e-16) toCamera.copy(viewDirections.iso.direction)
+      camera.up.copy(worldUp)
+      camera.position.copy(target).addScaledVector(toCamera.normalize(), distance)
+    } else {
+      const { direction, up } = viewDirections[view]
+      setOrthographicVisibleHeight(camera, worldHeight ?? 2, mainView.viewportAspect())
+      camera.up.copy(up)
+      camera.position.copy(target).addScaledVector(direction, distance)
+    }
+    camera.lookAt(target)
+    refreshMatrices(camera)
+    state.orbitControls.update()
+    mainView.keepFixedViewAligned()
+    shell.runClipRangePass()
+    return true
+  }
+
+  return {
+    createQuadControls,
+    quadViewInputElement,
+    inputSize,
+    configureQuadViewControls,
+    withSyncGuard,
+    runWithQuadViewControls,
+    keepOnAxis,
+    quadViewWorldHeight,
+    setQuadViewWorldHeight,
+    updateQuadViewClipRange,
+    quadFitBounds,
+    fitQuadViewToBounds,
+    resizeQuadViewCamera,
+    resetQuadViews,
+    carryQuadCameraToMainView,
+  }
+}
+
+export type QuadCameras = ReturnType<typeof createQuadCameras>
+
+const unitSize = new Vector3(1, 1, 1)
+
+function cellAspect({ width, height }: { width: number; height: number }): number {
+  return Math.max(0.1, width / Math.max(1, height))
+}
+
+function refreshMatrices(camera: ViewCamera) {
+  camera.updateProjectionMatrix()
+  camera.updateMatrixWorld()
+}

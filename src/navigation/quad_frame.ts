@@ -1,0 +1,75 @@
+import type { App } from '../app.ts'
+import { isShown } from '../shell/core/element_state.ts'
+import { computeQuadOverlayInsets, shouldRenderQuadFrame } from './core/quad_plan.ts'
+
+/** Milliseconds between two frames: while an object is dragged in all four views, and while one view moves. */
+const dragInterval = 1000 / 30
+const navigationInterval = 1000 / 60
+
+const gapPx = 4
+
+/** The place of the four views on the page, and their part of the main loop. */
+export function createQuadFrame({ ui, session, display, navigation, field }: App) {
+  const state = session.navigation
+
+  function layoutQuadViewOverlay({ force = false }: { force?: boolean } = {}): boolean {
+    const topbar = document.querySelector('.topbar')
+    const insets = computeQuadOverlayInsets({
+      viewport: ui.viewport.getBoundingClientRect(),
+      topbar: topbar?.getBoundingClientRect() ?? null,
+      topbarContentBottom: lowestEdge(topbar?.children ?? []),
+      toolbar: isShown(ui.toolbar) ? ui.toolbar.getBoundingClientRect() : null,
+      gap: gapPx,
+      leftGap: gapPx + field.safeAreaInsetPx('left'),
+      rightGap: gapPx + field.safeAreaInsetPx('right'),
+    })
+    if (!insets) return false
+    const key = Object.values(insets).join('|')
+    if (key === state.quadOverlayLayoutKey && !force) return false
+    state.quadOverlayLayoutKey = key
+    for (const [side, pixels] of Object.entries(insets))
+      ui.quadViewOverlay.style.setProperty(`--quad-overlay-${side}`, `${pixels}px`)
+    display.requestRedraw({ markup: true, fullFrame: true })
+    return true
+  }
+
+  function runQuadFrame(time: number) {
+    navigation.stepAutoOrbit(time)
+    state.quadViewControls[state.activeQuadView].update()
+
+    // Boxes came or went in place of the model: every view looks different now.
+    const dynamicBounds = display.isDynamicBoundsActive()
+    if (dynamicBounds !== state.dynamicBoundsWasActive)
+      display.requestRedraw({ markup: true, fullFrame: true })
+    state.dynamicBoundsWasActive = dynamicBounds
+
+    const interactionActive = display.quadInteractionActive() || state.autoOrbitRunning || dynamicBounds
+    const sceneInteractionActive = display.quadSceneInteractionActive()
+    const { quadFrameInitialized, dirtyQuadViews, quadMarkupDirty } = session.display
+    const isDue = shouldRenderQuadFrame({
+      time,
+      lastRenderTime: state.lastQuadRenderTime,
+      interactionActive,
+      interactionJustEnded: state.quadInteractionWasActive && !interactionActive,
+      frameInitialized: quadFrameInitialized,
+      viewsDirty: dirtyQuadViews.size > 0,
+      markupDirty: quadMarkupDirty && !interactionActive,
+      minimumInterval: sceneInteractionActive ? dragInterval : interactionActive ? navigationInterval : 0,
+    })
+    if (isDue) {
+      display.renderQuadViews({ interactionActive, sceneInteractionActive })
+      state.lastQuadRenderTime = time
+    }
+    state.quadInteractionWasActive = interactionActive
+  }
+
+  return { layoutQuadViewOverlay, runQuadFrame }
+}
+
+function lowestEdge(elements: Iterable<Element>): number | null {
+  const edges = [...elements]
+    .map((element) => element.getBoundingClientRect())
+    .filter(({ width, height }) => width > 0 && height > 0)
+    .map(({ bottom }) => bottom)
+  return edges.length > 0 ? Math.max(...edges) : null
+}

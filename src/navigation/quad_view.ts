@@ -1,0 +1,178 @@
+import type { App } from '../app.ts'
+import { setExpanded, setPressed, setShown } from '../shell/core/element_state.ts'
+import { VIEW_KEYS, type ViewKey } from './core/view_keys.ts'
+import { viewTitles } from './core/view_names.ts'
+import type { SetGlobalDisplayMode } from './display_mode_switch.ts'
+import { stopOrbitMotion } from './orbit_internals.ts'
+import type { QuadCameras } from './quad_cameras.ts'
+import type { Turntable } from './turntable.ts'
+
+/** A title forgets its first click after this time, in milliseconds. */
+const doubleClickMs = 320
+/** A press that began in time keeps the first click alive, and may last as long as a press that is no long press. */
+const latestSecondClickMs = doubleClickMs + 560
+
+/** Four views in place of one. One of them is active: it takes the gestures, the tools and the transform gizmo. */
+export function createQuadView(
+  app: App,
+  quadCameras: QuadCameras,
+  turntable: Turntable,
+  setGlobalDisplayMode: SetGlobalDisplayMode,
+) {
+  const { ui, session, shell, loading, display, navigation, field, edit } = app
+  const state = session.navigation
+  const settings = () => session.shell.displaySettings
+
+  function setQuadViewEnabled(
+    on: boolean,
+    { preserveActiveCamera = true }: { preserveActiveCamera?: boolean } = {},
+  ) {
+    if (on === state.quadViewActive) return
+    if (on && !session.loading.currentModel) {
+      shell.showToast('请先打开3DM模型，再使用四视窗')
+      return
+    }
+    endRunningGestures(on)
+    state.quadViewActive = on
+    showOverlay(on)
+    if (on) enterQuadView()
+    else leaveQuadView(preserveActiveCamera)
+    // The four views show every text, the single one only those that matter at its distance.
+    loading.scheduleAnnotationLodUpdate(true)
+    navigation.updateSingleViewTitle()
+    shell.refreshToolPressedStates()
+  }
+
+  function endRunningGestures(entering: boolean) {
+    if (session.shell.toolMode === 'unlock-object') loading.exitUnlockPickMode({ announce: false })
+    display.navigationActivity.clear()
+    shell.cancelSingleTitleLongPress()
+    shell.cancelQuadTitleLongPress()
+    session.shell.lastSingleTitleTap = null
+    cancelQuadTitleClick()
+    if (!entering || state.modePickerContext === 'single')
+      navigation.closeQuadViewModePicker({ restoreFocus: false })
+    Object.assign(state, {
+      dynamicBoundsWasActive: false,
+      lastQuadRenderTime: 0,
+      quadInteractionWasActive: false,
+      linkedViewRound: 0,
+    })
+  }
+
+  function showOverlay(on: boolean) {
+    display.requestRedraw({ markup: true, fullFrame: true })
+    shell.closeFloatingMenus()
+    setShown(ui.quadViewOverlay, on)
+    ui.quadViewOverlay.setAttribute('aria-hidden', String(!on))
+    setPressed(ui.quadViewButton, on)
+    setExpanded(ui.quadViewButton, on)
+    ui.markupLayer.classList.toggle('quad-view-hidden', on)
+    state.orbitControls.enabled = navigation.canEnableMainOrbitControls()
+  }
+
+  function enterQuadView() {
+    navigation.stopAutoOrbit()
+    navigation.layoutQuadViewOverlay({ force: true })
+    for (const view of VIEW_KEYS) {
+      const { width, height } = quadCameras.inputSize(view)
+      quadCameras.resizeQuadViewCamera(view, width, height)
+    }
+    activateQuadView(state.activeQuadView, { announce: false })
+    display.requestRedraw({ markup: true, fullFrame: true })
+    if (Object.values(state.quadViewDisplayModes).includes('wireframe'))
+      display.scheduleEdgeBatch({ force: true })
+    navigation.setAxisGizmoActive(false)
+    navigation.updateAxisGizmoVisibility()
+    const linked = settings().quadViewsLinked ? '开' : '关'
+    shell.showToast(`四视窗已打开；当前活动：${viewTitles[state.activeQuadView]} · 联动${linked}`)
+  }
+
+  /** The gizmo must be back in the single view before the controls and cameras change under it. */
+  function leaveQuadView(preserveActiveCamera: boolean) {
+    const view = state.activeQuadView
+    if (state.autoOrbitRunning) navigation.stopAutoOrbit({ closePanel: true })
+    bindGizmosToActiveView()
+    shell.resetQuadPointerGestures({ resetControls: true })
+    for (const controls of Object.values(state.quadViewControls)) {
+      controls.enabled = false
+      stopOrbitMotion(controls)
+    }
+    if (preserveActiveCamera) quadCameras.carryQuadCameraToMainView(view)
+    display.cancelModelEdgeBuild()
+    display.clearQuadModeCaches()
+    if (display.globalEdgesRequired()) display.scheduleEdgeBatch()
+    else display.refreshEdgeOverlays()
+    ui.quadViewMarkupItems.replaceChildren()
+    display.showWorldGridPlaneForView(state.singleViewPreset)
+    navigation.setAxisGizmoActive(session.loading.currentModel !== null)
+    field.redrawMarkupLayer()
+  }
+
+  function activateQuadView(view: ViewKey, { announce = true }: { announce?: boolean } = {}) {
+    const changed = view !== state.activeQuadView
+    state.activeQuadView = view
+    bindGizmosToActiveView()
+    if (changed) {
+      display.requestRedraw({ fullFrame: true })
+      state.doubleTapState = null
+      turntable.restartTurntableClock()
+    }
+    for (const key of VIEW_KEYS) {
+      const controls = state.quadViewControls[key]
+      controls.enabled = state.quadViewActive && key === view && session.edit.gizmoPointer === null
+      if (!controls.enabled) stopOrbitMotion(controls)
+    }
+    navigation.updateQuadViewTiles()
+    if (announce) shell.showToast(`已激活${viewTitles[view]}；可直接选物、测量和平移缩放`)
+  }
+
+  function bindGizmosToActiveView(): boolean {
+    const view = state.quadViewActive ? state.activeQuadView : null
+    const camera = view ? state.quadViewCameras[view] : state.activeCamera
+    const element = view ? quadCameras.quadViewInputElement(view) : ui.canvas
+    if (!element) return false
+    edit.bindGizmosToView(camera, element)
+    return true
+  }
+
+  // Clicks on the titles
+
+  function handleQuadTitleClick(view: ViewKey) {
+    const first = session.shell.lastQuadTitleClick
+    const isSecond = first?.view === view && performance.now() - first.at <= latestSecondClickMs
+    cancelQuadTitleClick()
+    if (isSecond) {
+      maximizeQuadView(view)
+      return
+    }
+    activateQuadView(view)
+    const timer = window.setTimeout(cancelQuadTitleClick, doubleClickMs)
+    session.shell.lastQuadTitleClick = { view, at: performance.now(), timer }
+  }
+
+  function cancelQuadTitleClick() {
+    window.clearTimeout(session.shell.lastQuadTitleClick?.timer)
+    session.shell.lastQuadTitleClick = null
+  }
+
+  function maximizeQuadView(view: ViewKey) {
+    if (!state.quadViewActive) return
+    cancelQuadTitleClick()
+    navigation.closeQuadViewModePicker({ restoreFocus: false })
+    activateQuadView(view, { announce: false })
+    const mode = state.quadViewDisplayModes[view]
+    setQuadViewEnabled(false)
+    setGlobalDisplayMode(mode)
+    shell.showToast(`${viewTitles[view]}已放大`)
+  }
+
+  return {
+    setQuadViewEnabled,
+    activateQuadView,
+    bindGizmosToActiveView,
+    handleQuadTitleClick,
+    cancelQuadTitleClick,
+    maximizeQuadView,
+  }
+}

@@ -1,0 +1,148 @@
+import type { App } from '../app.ts'
+import { setExpanded, setPressed, setShown } from '../shell/core/element_state.ts'
+import { clampAutoOrbitSpeed, rotateAboutAxis, type TurnDirection } from './core/turntable_turn.ts'
+import { viewDirections, worldUp } from './core/view_math.ts'
+import { viewTitles } from './core/view_names.ts'
+import type { createMainView } from './main_view.ts'
+import { stopOrbitMotion } from './orbit_internals.ts'
+import type { QuadCameras } from './quad_cameras.ts'
+
+/** Turns the view slowly around the model, for showing it hands-free. Gestures go on working meanwhile. */
+export function createTurntable(
+  { ui, session, shell, display, field }: App,
+  mainView: ReturnType<typeof createMainView>,
+  { updateQuadViewClipRange }: QuadCameras,
+) {
+  const state = session.navigation
+
+  /** Frame time of the last step, in milliseconds; null: the next frame only starts the clock. */
+  let lastStepTime: number | null = null
+
+  function setAutoOrbitRunning(on: boolean, { announce = false }: { announce?: boolean } = {}): boolean {
+    if (on && !session.loading.currentModel) {
+      shell.showToast('请先打开3DM模型，再启动旋转盘')
+      return false
+    }
+    state.autoOrbitRunning = on
+    lastStepTime = null
+    const view = state.activeQuadView
+    if (on && state.quadViewActive) {
+      stopOrbitMotion(state.quadViewControls[view])
+      display.requestRedraw({ views: view, markup: true })
+    } else if (on) {
+      mainView.applyViewPreset('iso')
+      state.orbitControls.update()
+    }
+    updateAutoOrbitPanel()
+    if (announce) {
+      const scope = state.quadViewActive ? `仅作用于${viewTitles[view]}` : '仍可用手势调整视角'
+      shell.showToast(on ? `旋转盘已开始，${scope}` : '旋转盘已暂停')
+    }
+    return true
+  }
+
+  function stopAutoOrbit({ closePanel = false }: { closePanel?: boolean } = {}) {
+    if (state.autoOrbitRunning) setAutoOrbitRunning(false)
+    if (closePanel) closeAutoOrbitPanel()
+  }
+
+  /** Another view turns from now on. */
+  function restartTurntableClock() {
+    if (!state.autoOrbitRunning) return
+    lastStepTime = null
+    updateAutoOrbitPanel()
+  }
+
+  function stepAutoOrbit(time: number) {
+    if (!state.autoOrbitRunning) return
+    if (!session.loading.currentModel || document.hidden) {
+      stopAutoOrbit()
+      return
+    }
+    const seconds = lastStepTime === null ? 0 : (time - lastStepTime) / 1000
+    lastStepTime = time
+    if (!(seconds > 0)) return
+
+    const quadView = state.quadViewActive ? state.activeQuadView : null
+    const camera = quadView ? state.quadViewCameras[quadView] : state.activeCamera
+    const { target } = quadView ? state.quadViewControls[quadView] : state.orbitControls
+    const axis = quadView ? viewDirections[quadView].up : worldUp
+    const { autoOrbitSpeed: speed, autoOrbitDirection: direction } = state
+    camera.position.copy(rotateAboutAxis(camera.position, target, axis, seconds, speed, direction))
+    camera.up.copy(axis)
+    camera.lookAt(target)
+    camera.updateMatrixWorld()
+    if (quadView) {
+      updateQuadViewClipRange(quadView)
+      display.requestRedraw({ views: quadView, markup: true })
+    }
+  }
+
+  function setAutoOrbitSpeed(speed: number) {
+    state.autoOrbitSpeed = clampAutoOrbitSpeed(speed)
+    updateAutoOrbitPanel()
+  }
+
+  function setAutoOrbitDirection(direction: TurnDirection) {
+    state.autoOrbitDirection = direction
+    updateAutoOrbitPanel()
+  }
+
+  function updateAutoOrbitPanel() {
+    const { autoOrbitRunning: running, autoOrbitDirection: direction } = state
+    const viewTitle = state.quadViewActive ? viewTitles[state.activeQuadView] : ''
+    const speed = Math.round(state.autoOrbitSpeed)
+    ui.autoOrbitSpeed.value = String(speed)
+    ui.autoOrbitSpeedValue.textContent = `${speed}°/秒`
+
+    const directionName = direction === 'clockwise' ? '顺时针' : '逆时针'
+    const turning = ['旋转中', viewTitle, directionName].filter(Boolean).join(' · ')
+    ui.autoOrbitStatus.textContent = running ? turning : '已暂停'
+    ui.autoOrbitStatus.classList.toggle('running', running)
+    ui.toggleAutoOrbit.textContent = running ? '暂停旋转' : '开始旋转'
+    ui.toggleAutoOrbit.classList.toggle('is-running', running)
+    ui.toggleAutoOrbit.setAttribute('aria-pressed', String(running))
+    setPressed(ui.orbitButton, running)
+    setPressed(ui.orbitClockwise, direction === 'clockwise')
+    setPressed(ui.orbitCounterclockwise, direction === 'counterclockwise')
+    ui.autoOrbitHint.textContent = hint(viewTitle)
+  }
+
+  function openAutoOrbitPanel() {
+    field.hideScreenshotPanel()
+    shell.closeFloatingMenus()
+    setShown(ui.autoOrbitPanel, true)
+    ui.viewport.classList.add('auto-orbit-open')
+    setExpanded(ui.orbitButton, true)
+    updateAutoOrbitPanel()
+    requestAnimationFrame(() => ui.toggleAutoOrbit.focus())
+  }
+
+  function closeAutoOrbitPanel() {
+    setShown(ui.autoOrbitPanel, false)
+    ui.viewport.classList.remove('auto-orbit-open')
+    setExpanded(ui.orbitButton, false)
+  }
+
+  function hint(viewTitle: string): string {
+    if (session.shell.reducedMotionQuery?.matches)
+      return '已遵循系统减少动态效果设置：仅在您手动点击开始后旋转。'
+    return viewTitle
+      ? `仅旋转当前活动的${viewTitle}；其他三个视窗保持不动。`
+      : '围绕当前观察中心旋转；旋转中仍可用手势调整角度。'
+  }
+
+  return {
+    setAutoOrbitRunning,
+    stopAutoOrbit,
+    restartTurntableClock,
+    stepAutoOrbit,
+    setAutoOrbitSpeed,
+    setAutoOrbitDirection,
+    updateAutoOrbitPanel,
+    openAutoOrbitPanel,
+    closeAutoOrbitPanel,
+  }
+}
+
+export type Turntable = ReturnType<typeof createTurntable>

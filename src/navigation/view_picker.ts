@@ -1,0 +1,250 @@
+import type { App } from '../app.ts'
+import { type DisplayMode, normalizeDisplayMode } from '../display/core/display_modes.ts'
+import { setPressed, setShown } from '../shell/core/element_state.ts'
+import type { ViewKey } from './core/view_keys.ts'
+import { displayModeTitles, viewTitles, viewTitlesEn } from './core/view_names.ts'
+import type { SetGlobalDisplayMode } from './display_mode_switch.ts'
+
+type Context = 'single' | 'quad'
+
+/** The quick settings of one view: how it shows the model, where it looks, and switches that hold for all views. */
+export function createViewPicker(app: App, setGlobalDisplayMode: SetGlobalDisplayMode) {
+  const { ui, session, shell, display, navigation, selection, field, edit } = app
+  const state = session.navigation
+  const settings = () => session.shell.displaySettings
+
+  function openQuadViewModePicker(
+    view: ViewKey,
+    { context = state.quadViewActive ? 'quad' : 'single' }: { context?: Context } = {},
+  ) {
+    if (!session.loading.currentModel || (context === 'quad') !== state.quadViewActive) return
+    if (context === 'quad') navigation.activateQuadView(view, { announce: false })
+    Object.assign(state, { modePickerView: view, modePickerContext: context })
+    field.closeCaptureDialog({ restoreFocus: false })
+    setShown(ui.quadViewModePicker, true)
+    syncQuadViewModePicker()
+    requestAnimationFrame(() =>
+      ui.quadViewModeOptions
+        .querySelector<HTMLElement>('[aria-checked="true"]')
+        ?.focus({ preventScroll: true }),
+    )
+  }
+
+  function closeQuadViewModePicker({ restoreFocus = true }: { restoreFocus?: boolean } = {}) {
+    const { modePickerView: view, modePickerContext: context } = state
+    setShown(ui.quadViewModePicker, false)
+    Object.assign(state, { modePickerView: '', modePickerContext: '' })
+    navigation.updateQuadViewTiles()
+    navigation.updateSingleViewTitle()
+    if (!restoreFocus || context === '') return
+    const opener =
+      context === 'single'
+        ? ui.singleViewTitle
+        : ui.quadViewOverlay.querySelector<HTMLElement>(`[data-quad-view="${view}"]`)
+    requestAnimationFrame(() => opener?.focus())
+  }
+
+  /** What the open sheet is about; null when it is closed. */
+  function subject(): { view: ViewKey; context: Context; mode: DisplayMode } | null {
+    const { modePickerView: view, modePickerContext: context } = state
+    if (view === '' || context === '') return null
+    const mode = context === 'quad' ? state.quadViewDisplayModes[view] : settings().displayMode
+    return { view, context, mode: normalizeDisplayMode(mode) }
+  }
+
+  function syncQuadViewModePicker() {
+    const open = subject()
+    if (!open) return
+    const { view, context, mode } = open
+    ui.quadViewModePickerTitle.textContent = `${viewTitles[view]}快捷设置`
+    ui.quadViewModePickerCurrent.textContent = `${viewTitlesEn[view]} · ${displayModeTitles[mode]}`
+    for (const option of ui.quadViewModeOptions.querySelectorAll<HTMLElement>('[data-quad-mode]')) {
+      const offered = normalizeDisplayMode(option.dataset['quadMode'])
+      option.setAttribute('aria-checked', String(offered === mode))
+      option.setAttribute(
+        'aria-label',
+        `${displayModeTitles[offered]}${offered === mode ? '，当前模式' : ''}`,
+      )
+    }
+    syncPrimaryActions(context)
+    syncQuickOptions()
+    navigation.updateQuadViewTiles()
+    navigation.updateSingleViewTitle()
+  }
+
+  function syncPrimaryActions(context: Context) {
+    const actions = ui.quadViewPrimaryActions
+    const find = (name: string) => actions.querySelector<HTMLElement>(`[data-quad-action="${name}"]`)!
+    const hasSelection = selection.primarySelectionBounds()?.isEmpty() === false
+    relabel(find('focus'), {
+      title: hasSelection ? '对焦选中' : '显示全部',
+      hint: hasSelection ? '当前选择回到中心' : '全部物件回到中心',
+    })
+    const { dynamicBoundsEnabled, quadViewsLinked } = settings()
+    relabel(find('bounds'), { hint: dynamicBoundsEnabled ? '已开启 · 仅导航时' : '已关闭' })
+    setPressed(find('bounds'), dynamicBoundsEnabled)
+    setPressed(find('linked'), quadViewsLinked)
+    actions.classList.toggle('single-context', context === 'single')
+    setShown(find('maximize'), context === 'quad')
+    setShown(find('linked'), context === 'quad')
+    setShown(find('quad'), context === 'single')
+  }
+
+  function syncQuickOptions() {
+    const isOn: Readonly<Record<string, boolean>> = {
+      grid: settings().worldGridEnabled !== false,
+      axis: settings().axisGizmoEnabled !== false,
+      edges: settings().modelEdgesEnabled === true,
+      annotations: settings().annotationsEnabled !== false,
+      backfaces: settings().faceColorsEnabled !== false,
+      curves: settings().curveObjectsEnabled !== false,
+      gumball: session.edit.transformGizmoEnabled,
+    }
+    for (const option of ui.quadViewQuickOptions.querySelectorAll<HTMLElement>('[data-quad-toggle]'))
+      setPressed(option, isOn[option.dataset['quadToggle']!] ?? false)
+    const section = ui.quadViewQuickOptions.querySelector<HTMLElement>('[data-quad-action="section"]')!
+    const hasPlane = session.display.sectionPlanePlaced
+    section.classList.toggle('unavailable', !hasPlane)
+    section.setAttribute('aria-disabled', String(!hasPlane))
+    relabel(section, { hint: hasPlane ? '显示、翻转与范围' : '请先创建剖切面' })
+  }
+
+  function setPickerDisplayMode(mode: DisplayMode) {
+    const open = subject()
+    if (!open) return
+    if (open.context === 'quad') {
+      state.quadViewDisplayModes[open.view] = mode
+      if (mode === 'wireframe') display.scheduleEdgeBatch({ force: true })
+      display.requestRedraw({ views: open.view })
+    } else {
+      setGlobalDisplayMode(mode)
+    }
+    closeQuadViewModePicker()
+    shell.showToast(`${viewTitles[open.view]}已设为${displayModeTitles[mode]}`)
+  }
+
+  function runQuadViewPrimaryAction(action: string) {
+    const open = subject()
+    if (!open) return
+    const isQuad = open.context === 'quad'
+    if (action === 'bounds') toggleNavigationBoxes()
+    else if (action === 'quad' && !isQuad) navigation.setQuadViewEnabled(true)
+    else if (action === 'maximize' && isQuad) navigation.maximizeQuadView(open.view)
+    else if (action === 'focus') focusView(open.view, isQuad)
+    else if (action === 'linked' && isQuad) {
+      navigation.setQuadViewsLinked(!settings().quadViewsLinked)
+      syncQuadViewModePicker()
+    }
+  }
+
+  function toggleNavigationBoxes() {
+    const on = !settings().dynamicBoundsEnabled
+    settings().dynamicBoundsEnabled = on
+    display.navigationBoundsProxies.invalidate()
+    display.navigationActivity.clear()
+    shell.saveDisplaySettings()
+    syncQuadViewModePicker()
+    display.requestRedraw({ fullFrame: true })
+    shell.showToast(
+      on ? '边框方块已开启：转动、平移和缩放时简化，停止后恢复模型；编辑时保持真实显示' : '边框方块已关闭',
+    )
+  }
+
+  function focusView(view: ViewKey, isQuad: boolean) {
+    const hasSelection =
+      navigation.selectedMeasurementMarkups().length > 0 || navigation.focusTargetBox()?.isEmpty() === false
+    const framed = isQuad
+      ? navigation.frameQuadView(view)
+      : navigation.frameForDoubleTap(hasSelection ? 'selection' : '')
+    closeQuadViewModePicker()
+    if (!framed) shell.showToast('当前没有可见物件可供对焦')
+    else shell.showToast(`${viewTitles[view]}${framed === 'selection' ? '已对焦当前选择' : '已显示全部模型'}`)
+  }
+
+  // Switches that hold for all views
+
+  function toggleQuadViewQuickOption(toggle: string) {
+    if (!subject()) return
+    quickToggles[toggle]?.()
+    syncQuadViewModePicker()
+  }
+
+  const quickToggles: Readonly<Record<string, () => void>> = {
+    grid: () => display.setWorldGridEnabled(settings().worldGridEnabled === false),
+    gumball: () => edit.setTransformGizmoEnabled(!session.edit.transformGizmoEnabled, { announce: true }),
+    axis() {
+      const on = settings().axisGizmoEnabled === false
+      settings().axisGizmoEnabled = on
+      navigation.updateAxisGizmoVisibility()
+      navigation.redrawAxisGizmo(true)
+      display.requestRedraw({ markup: true })
+      shell.saveDisplaySettings()
+      shell.showToast(on ? '已显示全部视窗坐标轴图标' : '已隐藏全部视窗坐标轴图标')
+    },
+    edges() {
+      const on = settings().modelEdgesEnabled !== true
+      display.setModelEdgesEnabled(on)
+      settings().modelEdgesEnabled = on
+      shell.saveDisplaySettings()
+      display.requestRedraw({ fullFrame: true })
+      shell.showToast(on ? '已开启模型边缘线' : '已关闭模型边缘线')
+    },
+    annotations() {
+      const on = settings().annotationsEnabled === false
+      settings().annotationsEnabled = on
+      applyVisibility()
+      field.redrawMarkupLayer()
+      shell.showToast(on ? '已显示文字与注解' : '已隐藏文字与注解')
+    },
+    curves() {
+      const on = settings().curveObjectsEnabled === false
+      settings().curveObjectsEnabled = on
+      applyVisibility()
+      shell.showToast(on ? '已显示曲线物件' : '已隐藏曲线物件')
+    },
+    backfaces() {
+      const on = settings().faceColorsEnabled === false
+      settings().faceColorsEnabled = on
+      ui.faceColorsEnabled.checked = on
+      shell.applyDisplaySettings()
+      shell.showToast(on ? '已开启独立背面颜色' : '已关闭独立背面颜色；背面与正面一致')
+    },
+  }
+
+  function applyVisibility() {
+    shell.runVisibilityPass()
+    shell.saveDisplaySettings()
+    display.requestRedraw({ markup: true, fullFrame: true })
+  }
+
+  function runQuadViewQuickAction(action: string) {
+    const open = subject()
+    if (!open) return
+    if (action === 'section' && !session.display.sectionPlanePlaced) {
+      shell.showToast('当前没有剖切面，请先在“视图”中创建剖切面', 4800)
+    } else if (action === 'section') {
+      closeQuadViewModePicker({ restoreFocus: false })
+      display.openSectionPlaneFeature()
+    } else if (action === 'settings') {
+      closeQuadViewModePicker({ restoreFocus: false })
+      shell.openSettingsPanel()
+    } else if (action === 'hd-capture') {
+      field.openCaptureDialog(open.view, open.context)
+    }
+  }
+
+  return {
+    openQuadViewModePicker,
+    closeQuadViewModePicker,
+    setPickerDisplayMode,
+    runQuadViewPrimaryAction,
+    toggleQuadViewQuickOption,
+    runQuadViewQuickAction,
+  }
+}
+
+/** The two lines of an action; its icon stays. */
+function relabel(action: HTMLElement, { title, hint }: { title?: string; hint: string }) {
+  if (title) action.querySelector('strong')!.textContent = title
+  action.querySelector('small')!.textContent = hint
+}

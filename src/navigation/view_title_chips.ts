@@ -1,0 +1,55 @@
+import type { App } from '../app.ts'
+import { normalizeDisplayMode } from '../display/core/display_modes.ts'
+import { setExpanded, setShown } from '../shell/core/element_state.ts'
+import { isViewKey } from './core/view_keys.ts'
+import { displayModeTitles, viewTitles, viewTitlesEn } from './core/view_names.ts'
+
+/** What the titles over the views say, and which view they mark as the active one. */
+export function createViewTitleChips({ ui, session, shell }: App) {
+  const state = session.navigation
+
+  function updateSingleViewTitle() {
+    const view = state.singleViewPreset
+    const mode = displayModeTitles[normalizeDisplayMode(session.shell.displaySettings.displayMode)]
+    const shown = session.loading.currentModel !== null && !state.quadViewActive
+    if (!shown) {
+      shell.cancelSingleTitleLongPress()
+      session.shell.lastSingleTitleTap = null
+    }
+    setShown(ui.singleViewTitle, shown)
+    ui.singleViewTitle.disabled = !shown
+    ui.singleViewTitleZh.textContent = viewTitles[view]
+    ui.singleViewTitleEn.textContent = viewTitlesEn[view]
+    ui.singleViewModeLabel.textContent = mode
+    setExpanded(ui.singleViewTitle, state.modePickerContext === 'single')
+    ui.singleViewTitle.setAttribute(
+      'aria-label',
+      `${viewTitles[view]}，${viewTitlesEn[view]}，${mode}模式；双击切换四视窗；长按打开视窗快捷设置`,
+    )
+  }
+
+  function updateQuadViewTiles() {
+    for (const tile of ui.quadViewOverlay.querySelectorAll<HTMLElement>('[data-quad-view]')) {
+      const view = tile.dataset['quadView']
+      if (!isViewKey(view)) continue
+      const mode = normalizeDisplayMode(state.quadViewDisplayModes[view])
+      const isActive = view === state.activeQuadView
+      state.quadViewDisplayModes[view] = mode
+      tile.dataset['quadDisplayMode'] = mode
+      tile.classList.toggle('active', isActive)
+      tile.setAttribute('aria-pressed', String(isActive))
+      tile.setAttribute('aria-current', String(isActive))
+      setExpanded(tile, state.modePickerContext === 'quad' && state.modePickerView === view)
+      tile.querySelector('[data-quad-mode-label]')!.textContent = displayModeTitles[mode]
+      const activity = isActive ? '当前活动视窗，' : ''
+      tile.setAttribute(
+        'aria-label',
+        `${viewTitles[view]}，${activity}当前${displayModeTitles[mode]}；单击激活，双击放大，长按打开快捷设置`,
+      )
+    }
+  }
+
+  return { updateSingleViewTitle, updateQuadViewTiles }
+}
+
+export type ViewTitleChips = ReturnType<typeof createViewTitleChips>
