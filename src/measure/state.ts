@@ -20,6 +20,8 @@ export interface MeasureState {
   edgeTopologyCache: WeakMap<Object3D, unknown>
   edgeAnalysisActive: boolean
   edgeAnalysisMode: 'naked' | 'all' | 'non-manifold'
+  /** The analysed objects. */
+  edgeAnalysisTargets: Set<Object3D>
   /** The wide-line material of the analysis, made when first needed. */
   edgeAnalysisMaterial: Material | null
 }
@@ -37,6 +39,7 @@ export function createMeasureState(): MeasureState {
     edgeTopologyCache: new WeakMap(),
     edgeAnalysisActive: false,
     edgeAnalysisMode: 'naked',
+    edgeAnalysisTargets: new Set(),
     edgeAnalysisMaterial: null,
   }
 }

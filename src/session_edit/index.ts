@@ -1,25 +1,28 @@
 import type { App } from '../app.ts'
+import { createEditHistory } from './core/edit_history.ts'
 import { createGroupRegistry } from './core/group_registry.ts'
+import { createDeleteConfirmation } from './delete_confirmation.ts'
+import { createEditMenuState } from './edit_menu_state.ts'
+import { createHistoryCommands } from './history_commands.ts'
 import { createSelectionQueries } from './selection_queries.ts'
 import type { SessionEditServices } from './services.ts'
+import { createSessionDelete } from './session_delete.ts'
 import { createSessionRemoved } from './session_removed.ts'
 
 export function createSessionEdit(app: App): SessionEditServices {
   const groups = createGroupRegistry()
   app.session.edit.sessionGroupRegistry = groups
+  const history = createEditHistory()
+  app.session.edit.sessionHistory = history
   const queries = createSelectionQueries(app, groups)
+  const deletion = createSessionDelete(app, createDeleteConfirmation(app))
   return {
     ...createSessionRemoved(app),
+    ...createHistoryCommands(app, history),
+    ...deletion.services,
+    ...createEditMenuState(app, deletion.currentDeletePlan),
     transformTargets: queries.transformTargets,
     transformableRoots: queries.transformableRoots,
-    deleteSelectionForSession: async () => {},
-    canDeleteSelection: () => false,
-    restoreSessionDeletedObjects: () => 0,
-    recordSessionEdit: () => false,
-    runHistoryStep: () => false,
-    refreshHistoryButtons() {},
-    reselectObjects: () => 0,
-    refreshEditMenuState() {},
     refreshTextEditPanel() {},
     commitTextEdit() {},
     collectBatchAnnotationTargets: () => ({ items: [], stats: {} }),
@@ -41,7 +44,10 @@ export function createSessionEdit(app: App): SessionEditServices {
     installGizmoListeners() {},
     setTransformGizmoEnabled() {},
     disableTransformGizmo() {},
-    attachTransformGizmo: () => false,
+    attachTransformGizmo() {
+      app.edit.refreshEditMenuState()
+      return false
+    },
     detachTransformGizmo() {},
     bindGizmosToView() {},
     hasGizmoGesture: () => false,
@@ -56,7 +62,6 @@ export function createSessionEdit(app: App): SessionEditServices {
     refreshAfterTransform() {},
     hasSessionTransforms: () => false,
     resetSessionAdjustments() {},
-    recordTransformEdit: () => false,
     applyPrecisionInput() {},
     setPrecisionDirection() {},
     closeTransformPrecisionDialog() {},

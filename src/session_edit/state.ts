@@ -32,6 +32,8 @@ export interface SessionEditState {
   gizmoSpace: 'world' | 'local'
   /** Sits at the selection's centre; never a movable root itself. */
   gizmoPivot: Object3D | null
+  /** What the gizmos show in the scene. Of the four views only the active one draws it. */
+  readonly gizmoHandles: Object3D[]
   /** The dragged objects before the drag. */
   gizmoDragBefore: TransformSnapshot | null
   gizmoDragPivotMatrix: Matrix4 | null
@@ -81,6 +83,7 @@ export function createSessionEditState(): SessionEditState {
     gizmoMode: 'translate',
     gizmoSpace: 'world',
     gizmoPivot: null,
+    gizmoHandles: [],
     gizmoDragBefore: null,
     gizmoDragPivotMatrix: null,
     gizmoDragSession: null,

@@ -15,7 +15,10 @@ export function createMenus({ ui, session, shell, loading, navigation, edit }: A
     output: {
       menu: ui.outputMenu,
       button: ui.outputButton,
-      prepare: () => selectOutputMenuTab(state.outputMenuTab),
+      prepare() {
+        edit.refreshEditMenuState()
+        selectOutputMenuTab(state.outputMenuTab)
+      },
     },
   }
   const toolbarMenus = [ui.viewMenu, ui.selectMenu, ui.outputMenu]

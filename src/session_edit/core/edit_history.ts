@@ -1,0 +1,73 @@
+import type { EditHistory, HistoryEntry, HistoryStepResult } from '../records.ts'
+
+const LONGEST_HISTORY = 100
+
+/**
+ * Undo and redo over edits that have been applied already. An edit whose operation refuses or fails stays where it is, so
+ * that the user can try again. While an operation runs, nothing is recorded: what it calls would record itself as a new
+ * edit.
+ */
+export function createEditHistory(limit = LONGEST_HISTORY): EditHistory {
+  const undoStack: HistoryEntry[] = []
+  const redoStack: HistoryEntry[] = []
+  let applying = false
+
+  function record(entry: HistoryEntry): boolean {
+    if (applying) return false
+    undoStack.push({ ...entry, label: entry.label || '编辑' })
+    if (undoStack.length > limit) undoStack.shift()
+    redoStack.length = 0
+    return true
+  }
+
+  function step(direction: 'undo' | 'redo'): HistoryStepResult {
+    const [source, target] = direction === 'undo' ? [undoStack, redoStack] : [redoStack, undoStack]
+    const entry = source.at(-1)
+    if (applying || !entry) return { ok: false, reason: applying ? 'busy' : 'empty' }
+    const { label } = entry
+    applying = true
+    try {
+      const result = entry[direction]()
+      const refusal = refusalOf(result)
+      if (refusal) return { ok: false, reason: refusal, label }
+      source.pop()
+      target.push(entry)
+      return { ok: true, reason: '', label, result }
+    } catch (thrown) {
+      const error = thrown instanceof Error ? thrown : new Error(String(thrown))
+      return { ok: false, reason: 'exception', label, error }
+    } finally {
+      applying = false
+    }
+  }
+
+  function clear(): boolean {
+    if (applying) return false
+    undoStack.length = 0
+    redoStack.length = 0
+    return true
+  }
+
+  return {
+    record,
+    undo: () => step('undo'),
+    redo: () => step('redo'),
+    clear,
+    snapshot: () => ({
+      canUndo: undoStack.length > 0,
+      canRedo: redoStack.length > 0,
+      undoCount: undoStack.length,
+      redoCount: redoStack.length,
+      undoLabel: undoStack.at(-1)?.label ?? '',
+      redoLabel: redoStack.at(-1)?.label ?? '',
+      applying,
+    }),
+  }
+}
+
+/** Why an operation did not do its step; empty when it did. */
+function refusalOf(result: unknown): string {
+  if (result === false) return 'rejected'
+  const record = (result ?? {}) as { ok?: unknown; reason?: unknown }
+  return record.ok === false ? String(record.reason || 'rejected') : ''
+}

@@ -1,0 +1,124 @@
+import type { Object3D } from 'three'
+import type { App } from '../app.ts'
+import type { SelectionItem } from '../selection/records.ts'
+import {
+  captureTransformSnapshot,
+  restoreTransformSnapshot,
+  type TransformOutcome,
+  transformSnapshotsDiffer,
+} from './core/transform_snapshot.ts'
+import type { EditHistory, HistoryEntry, TransformSnapshot } from './records.ts'
+import type { SessionEditServices } from './services.ts'
+
+/** The way into the undo history, and back and forth in it. */
+export function createHistoryCommands(
+  { ui, session, shell, loading, selection, edit }: App,
+  history: EditHistory,
+) {
+  function recordSessionEdit(entry: HistoryEntry): boolean {
+    const recorded = history.record(entry)
+    refreshHistoryButtons()
+    return recorded
+  }
+
+  function runHistoryStep(direction: 'undo' | 'redo'): boolean {
+    // These hold the places from before the step; finishing them afterwards would bring those back.
+    edit.cancelPointToPoint({ announce: false })
+    edit.cancelRotateOrient({ announce: false })
+    const undoing = direction === 'undo'
+    const { ok, reason, label } = history[direction]()
+    refreshHistoryButtons()
+    if (ok) {
+      shell.vibrate(16)
+      shell.showToast(`${undoing ? '已撤销' : '已重做'}：${label}（仅本次查看）`)
+    } else if (reason === 'empty') {
+      shell.showToast(undoing ? '没有可撤销的操作' : '没有可重做的操作')
+    } else {
+      shell.showToast('物件层级已变化，本次撤销/重做未执行')
+    }
+    return ok
+  }
+
+  function refreshHistoryButtons() {
+    const { canUndo, canRedo, undoLabel, redoLabel, applying } = history.snapshot()
+    showStep(
+      ui.undoSessionEdit,
+      canUndo && !applying,
+      canUndo ? `撤销：${undoLabel}` : '没有可撤销的本次会话编辑',
+    )
+    showStep(
+      ui.redoSessionEdit,
+      canRedo && !applying,
+      canRedo ? `重做：${redoLabel}` : '没有可重做的本次会话编辑',
+    )
+  }
+
+  const recordTransformEdit: SessionEditServices['recordTransformEdit'] = (
+    label,
+    before,
+    kind = 'mixed',
+    { selectionItems = selection.currentSelectionItems() } = {},
+  ) => {
+    const after = captureTransformSnapshot(before.roots)
+    if (!transformSnapshotsDiffer(before, after)) return false
+    rememberFirstPlaces(before)
+    return recordSessionEdit({
+      label,
+      undo: () => applyTransformStep(before, kind, selectionItems),
+      redo: () => applyTransformStep(after, kind, selectionItems),
+    })
+  }
+
+  /** "Reset adjustments" goes back to where an object was before its first transform of the session. */
+  function rememberFirstPlaces({ entries }: TransformSnapshot) {
+    const { sessionTransformOrigins: origins } = session.edit
+    for (const entry of entries) if (!origins.has(entry.object)) origins.set(entry.object, entry)
+  }
+
+  function applyTransformStep(
+    snapshot: TransformSnapshot,
+    kind: string,
+    selectionItems: readonly SelectionItem[],
+  ): TransformOutcome {
+    const { roots } = snapshot
+    const hasLeft = (root: Object3D) =>
+      root !== session.display.sectionPlaneHandle &&
+      !loading.isDescendantOf(root, session.loading.currentModel)
+    if (roots.some(hasLeft)) return { ok: false, reason: 'model-changed', count: 0 }
+    const result = restoreTransformSnapshot(snapshot)
+    if (!result.ok) return result
+    edit.refreshAfterTransform(roots)
+    reselectObjects(roots, kind, { preserveView: true, selectionItems })
+    return result
+  }
+
+  const reselectObjects: SessionEditServices['reselectObjects'] = (
+    objects,
+    kind = 'mixed',
+    { preserveView = false, selectionItems = [] } = {},
+  ) => {
+    const stored = selection.restorableSelectionItems(selectionItems, objects)
+    const items = stored.length > 0 ? stored : itemsOf(objects)
+    if (items.length > 0) selection.selectItems(items, kind, { preserveView })
+    else selection.clearSelection()
+    return items.length
+  }
+
+  /** Objects of one group come back as that group, once. */
+  function itemsOf(objects: readonly Object3D[]): SelectionItem[] {
+    const items = new Map<unknown, SelectionItem>()
+    for (const object of objects) {
+      const item = selection.isAttachedToModel(object) ? selection.resolveSelectionItem(object) : null
+      if (item) items.set(item.key, item)
+    }
+    return [...items.values()]
+  }
+
+  return { recordSessionEdit, runHistoryStep, refreshHistoryButtons, recordTransformEdit, reselectObjects }
+}
+
+function showStep(button: HTMLButtonElement, enabled: boolean, title: string) {
+  button.disabled = !enabled
+  button.title = title
+  button.setAttribute('aria-label', title)
+}

@@ -1,0 +1,98 @@
+import type { App } from '../app.ts'
+import { canDelete, type DeletePlan, planSessionDelete } from './core/delete_plan.ts'
+import type { createDeleteConfirmation } from './delete_confirmation.ts'
+import type { SessionEditServices } from './services.ts'
+
+/** Deleting and bringing back: objects are only marked as removed, see `session_removed.ts`. */
+export function createSessionDelete(
+  { session, shell, loading, selection, field, edit }: App,
+  { confirmSessionDelete }: ReturnType<typeof createDeleteConfirmation>,
+) {
+  const state = session.edit
+
+  function currentDeletePlan(): DeletePlan {
+    const items = selection.currentSelectionItems()
+    return planSessionDelete(items, session.loading.currentModel, loading.isEffectivelyLocked)
+  }
+
+  async function deleteSelectionForSession() {
+    const plan = currentDeletePlan()
+    shell.closeFloatingMenus()
+    if (!canDelete(plan)) {
+      shell.showToast(
+        plan.lockedCount > 0
+          ? `所选内容含 ${plan.lockedCount} 个锁定物件，请先解锁后再删除`
+          : '请先选择要删除的模型物件',
+      )
+      return
+    }
+    const count = plan.roots.length
+    if (!(await confirmSessionDelete(count))) return
+    deleteObjects(plan)
+    edit.recordSessionEdit({
+      label: `删除 ${count} 个物件`,
+      undo: () => bringBack(plan),
+      redo: () => deleteObjects(plan),
+    })
+    shell.vibrate(24)
+    shell.showToast(`已删除 ${count} 个物件（仅本次查看，源文件不变）`, 4800)
+  }
+
+  function deleteObjects({ roots, targets }: DeletePlan) {
+    edit.markSessionRemoved(targets)
+    for (const target of targets) state.deleteCommandTargets.add(target)
+    for (const root of roots) state.deletedRoots.add(root)
+    selection.clearSelection()
+    shell.runVisibilityPass()
+    refreshAfterDelete()
+  }
+
+  function bringBack({ roots, targets }: DeletePlan) {
+    edit.unmarkSessionRemoved(targets)
+    for (const target of targets) state.deleteCommandTargets.delete(target)
+    for (const root of roots) state.deletedRoots.delete(root)
+    shell.runVisibilityPass()
+    edit.reselectObjects(roots)
+    refreshAfterDelete()
+  }
+
+  function refreshAfterDelete() {
+    edit.refreshEditMenuState()
+    field.scheduleMarkupRedraw()
+  }
+
+  const restoreSessionDeletedObjects: SessionEditServices['restoreSessionDeletedObjects'] = ({
+    announce = true,
+    recordHistory = true,
+  } = {}) => {
+    const plan: DeletePlan = {
+      roots: [...state.deletedRoots],
+      targets: [...state.deleteCommandTargets],
+      lockedCount: 0,
+    }
+    const count = plan.roots.length
+    if (count > 0) {
+      bringBack(plan)
+      if (recordHistory) {
+        edit.recordSessionEdit({
+          label: `恢复 ${count} 个删除物件`,
+          undo: () => deleteObjects(plan),
+          redo: () => bringBack(plan),
+        })
+      }
+    }
+    if (announce) {
+      shell.showToast(count > 0 ? `已恢复本次查看中删除的 ${count} 个物件` : '本次查看中没有可恢复的删除物件')
+    }
+    return count
+  }
+
+  return {
+    currentDeletePlan,
+    services: {
+      deleteSelectionForSession,
+      restoreSessionDeletedObjects,
+      canDeleteSelection: () => canDelete(currentDeletePlan()),
+    },
+  }
+}
