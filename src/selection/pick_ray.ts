@@ -16,8 +16,13 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
     const near = (camera as { near?: number }).near ?? 0
     const distance = Math.max(near, camera.position.distanceTo(controls.target))
     const pixels = pixelsPerWorldUnit(camera, Math.max(1, rect.height), distance)
-    const { min, max } = session.navigation.workingBounds
-    return Math.max(pixels ? radiusPx / pixels : 0, min.distanceTo(max) * 1e-9, 1e-6)
+    return Math.max(pixels ? radiusPx / pixels : 0, workingDiagonal() * 1e-9, 1e-6)
+  }
+
+  /** The size of what is being looked at, in model units; 0 when nothing is. */
+  function workingDiagonal(): number {
+    const { workingBounds } = session.navigation
+    return workingBounds.isEmpty() ? 0 : workingBounds.min.distanceTo(workingBounds.max)
   }
 
   function aimRay(pointer: PointerRecord, context: InteractionContext): Raycaster {
@@ -48,7 +53,7 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
     return display.isKeptBySection(object, point)
   }
 
-  return { worldRadius, aimRay, modelHitsAt, modelHits, isHitOnKeptSideOfSection }
+  return { worldRadius, workingDiagonal, aimRay, modelHitsAt, modelHits, isHitOnKeptSideOfSection }
 }
 
 export type PickRay = ReturnType<typeof createPickRay>

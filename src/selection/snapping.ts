@@ -13,7 +13,10 @@ import type { PointerRecord, SnapCandidate, SnapResult, SnapType, ToolPoint } fr
 const steadyTypes: ReadonlySet<SnapType> = new Set(['point-object', 'endpoint', 'vertex'])
 
 /** Lets tools that take a point jump to a corner, an end, a curve or a face of the model. */
-export function createSnapping({ ui, session, loading, selection, field }: App, { modelHitsAt }: PickRay) {
+export function createSnapping(
+  { ui, session, loading, selection, field }: App,
+  { modelHitsAt, workingDiagonal }: PickRay,
+) {
   const state = session.selection
 
   function snapHitsAt(pointer: PointerRecord): Intersection[] {
@@ -30,8 +33,7 @@ export function createSnapping({ ui, session, loading, selection, field }: App, 
     const hits = snapHitsAt(pointer)
     const [first] = hits
     if (!first) return null
-    const { min, max } = session.navigation.workingBounds
-    const band = Math.max(first.distance * 0.02, min.distanceTo(max) * 1e-5, 1e-6)
+    const band = Math.max(first.distance * 0.02, workingDiagonal() * 1e-5, 1e-6)
     return (
       hits.find(({ object, distance }) => kindFlags(object).isLine && distance <= first.distance + band) ??
       null

@@ -21,8 +21,8 @@ export function resolveColorSource(
   return colorSources.find(named) ?? 'unknown'
 }
 
-/** Of the largest distance between two colours, black and white. */
-const rgbDistancePerPercent = 4.416729559
+/** Black and white are the farthest from each other. */
+const rgbDistancePerPercent = Math.hypot(255, 255, 255) / 100
 
 type Rgb = readonly [number, number, number]
 

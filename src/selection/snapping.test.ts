@@ -1,0 +1,164 @@
+import {
+  BoxGeometry,
+  BufferGeometry,
+  Line,
+  LineSegments,
+  Mesh,
+  MeshBasicMaterial,
+  type Object3D,
+  Points,
+  Sprite,
+  Vector3,
+} from 'three'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { createSceneApp } from '../../tests/support/scene_app.ts'
+import { createBoundsTrees } from './bounds_trees.ts'
+
+// The ray tests of lines and points come with the bounds trees.
+createBoundsTrees().scheduleBoundsTreeBuild(new Mesh())
+
+const box = (size = 200) => new Mesh(new BoxGeometry(size, size, size), new MeshBasicMaterial())
+const line = (...points: [number, number, number][]) =>
+  new Line(new BufferGeometry().setFromPoints(points.map((point) => new Vector3(...point))))
+
+function snapIn(objects: Object3D[], x: number, z: number, pointerType = 'touch') {
+  const { app, pointerAt } = createSceneApp(...objects)
+  const { type, point } = app.selection.evaluateSnap(pointerAt(x, z, pointerType))
+  return type ? [type, ...point!.map((value) => Math.round(value * 100) / 100)] : null
+}
+
+describe('what a pointer snaps to', () => {
+  test.each([
+    ['the front corner of a box, not the one behind it', [box()], 90, 90, ['vertex', 100, -100, 100]],
+    ['a point on the face, far from its corners', [box()], 10, 20, ['surface-intersection', 10, -100, 20]],
+    ['the end of a curve', [line([0, 0, 0], [90, 0, 0], [90, 0, 90])], 5, 3, ['endpoint', 0, 0, 0]],
+    ['its corner', [line([0, 0, 0], [90, 0, 0], [90, 0, 90])], 85, 5, ['vertex', 90, 0, 0]],
+    ['the curve itself', [line([0, 0, 0], [200, 0, 0])], 100, 12, ['curve-nearest', 100, 0, 0]],
+    [
+      'every end of loose segments',
+      [new LineSegments(line([0, 0, 0], [50, 0, 0], [60, 0, 60], [150, 0, 60]).geometry)],
+      52,
+      3,
+      ['endpoint', 50, 0, 0],
+    ],
+    [
+      'a point object',
+      [new Points(line([30, 7, 30], [99, 0, 0]).geometry)],
+      35,
+      30,
+      ['point-object', 30, 7, 30],
+    ],
+    ['nothing beside the model', [box()], 150, 150, null],
+    ['no label: it has no place of its own', [scaled(new Sprite(), 100)], 0, 0, null],
+  ])('%s', (_case, objects, x, z, expected) => {
+    expect(snapIn(objects as Object3D[], x as number, z as number)).toEqual(expected)
+  })
+
+  test('the nearest point of a fine curve, however many segments lie below the finger', () => {
+    const points = Array.from({ length: 201 }, (_, i): [number, number, number] => [i, 0, 0])
+    expect(snapIn([line(...points)], 100.4, 10)).toEqual(['vertex', 100, 0, 0])
+  })
+
+  test('the ends of the shown part of a curve', () => {
+    const part = line([0, 0, 0], [100, 0, 0], [200, 0, 0])
+    part.geometry.setDrawRange(1, 2)
+    expect(snapIn([part], 104, 2)).toEqual(['endpoint', 100, 0, 0])
+  })
+})
+
+function scaled<T extends Object3D>(object: T, factor: number): T {
+  object.scale.setScalar(factor)
+  return object
+}
+
+describe('from one pointer to the next', () => {
+  test('a previewed corner is held, a corner that was taken is not', () => {
+    const { app, pointerAt } = createSceneApp(line([0, 0, 0], [35, 0, 0]))
+    const snapAt = (x: number, phase: 'preview' | 'commit') =>
+      app.selection.evaluateSnap(pointerAt(x, 0), phase).point
+    expect(snapAt(2, 'preview')).toEqual([0, 0, 0])
+    expect(snapAt(33, 'preview')).toEqual([0, 0, 0])
+    expect(snapAt(2, 'commit')).toEqual([0, 0, 0])
+    expect(snapAt(33, 'commit')).toEqual([35, 0, 0])
+  })
+
+  test('a held corner counts where it is now: after a zoom it may be far away', () => {
+    const { app, camera, pointerAt } = createSceneApp(line([20, 0, 0], [35, 0, 0]))
+    app.selection.evaluateSnap(pointerAt(20, 0))
+    camera.zoom = 10
+    camera.updateProjectionMatrix()
+    expect(app.selection.evaluateSnap(pointerAt(20, 0)).ok).toBe(false)
+  })
+
+  test('a face point is never held', () => {
+    const { app, pointerAt } = createSceneApp(box())
+    app.selection.evaluateSnap(pointerAt(0, 0, 'mouse'))
+    expect(app.selection.evaluateSnap(pointerAt(10, 0, 'mouse')).point?.[0]).toBeCloseTo(10)
+  })
+
+  test('an object is found where an edit has put it', () => {
+    const part = box()
+    const { app, pointerAt } = createSceneApp(part)
+    expect(app.selection.meshHitAt(pointerAt(0, 0))?.object).toBe(part)
+    part.position.x = 500
+    app.session.display.nonEdgeRenderRevision++
+    expect(app.selection.meshHitAt(pointerAt(0, 0))).toBeNull()
+  })
+})
+
+test('locked and hidden objects are passed through', () => {
+  const [front, hidden, back] = [box(100), box(120), box(140)]
+  front.userData['attributes'] = { locked: true }
+  hidden.visible = false
+  const { app, pointerAt } = createSceneApp(front, hidden, back)
+  expect(app.selection.meshHitAt(pointerAt(0, 0))?.object).toBe(back)
+})
+
+test('a curve is found on a face, and not behind it', () => {
+  const onFace = line([-50, -101, 0], [50, -101, 0])
+  const behind = line([-50, 300, 50], [50, 300, 50])
+  const { app, pointerAt } = createSceneApp(box(), onFace, behind)
+  expect(app.selection.curveHitAt(pointerAt(0, 2))?.object).toBe(onFace)
+  expect(app.selection.curveHitAt(pointerAt(0, 50))).toBeNull()
+})
+
+test('with snapping switched off a tool gets the point on the workplane', () => {
+  const { app, pointerAt } = createSceneApp(box())
+  app.field.pickMarkupPlanePoint = () => ({ ok: true, point: [1, 2, 3] }) as never
+  expect(app.selection.pickToolPoint(pointerAt(0, 0))).toMatchObject({ snapped: true })
+  app.session.selection.objectSnapSettings.enabled = false
+  expect(app.selection.pickToolPoint(pointerAt(0, 0))).toEqual({
+    point: new Vector3(1, 2, 3),
+    snapped: false,
+  })
+})
+
+describe('the live preview', () => {
+  let frames: (() => void)[]
+  beforeEach(() => {
+    frames = []
+    vi.stubGlobal('requestAnimationFrame', (frame: () => void) => frames.push(frame))
+    vi.stubGlobal('cancelAnimationFrame', () => {})
+    vi.stubGlobal('Element', class {})
+  })
+  afterEach(() => vi.unstubAllGlobals())
+
+  test('many moves are answered once, for the last of them, and only while a tool takes points', () => {
+    const { app, pointerAt } = createSceneApp(line([0, 0, 0], [90, 0, 0]))
+    const move = () => {
+      for (const x of [0, 40, 89]) app.selection.onSnapPointerMove(pointerAt(x, 0))
+      for (const frame of frames.splice(0)) frame()
+      return app.session.selection.currentSnap?.point
+    }
+    expect(move()).toBeUndefined()
+    app.session.display.workplanePickMode = 'three-point'
+    expect(move()).toEqual([90, 0, 0])
+
+    app.selection.dropSnapPreview()
+    app.selection.onSnapPointerMove(pointerAt(0, 0))
+    expect(frames).toHaveLength(1)
+    app.session.shell.toolMode = 'distance'
+    frames[0]!()
+    expect(app.session.selection.currentSnap).toBeNull()
+  })
+})

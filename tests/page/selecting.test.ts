@@ -1,0 +1,150 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { facadeFile } from '../support/fixtures.ts'
+import { type Phone, type Point, startPhone, type Viewer } from '../support/page_driver.ts'
+
+let phone: Phone
+let viewer: Viewer
+beforeAll(async () => {
+  phone = await startPhone()
+})
+afterAll(() => phone.close())
+
+/** Seen from the front, four panels of 92 by 228 pixels stand on each of three floors; this is the middle of one. */
+const panel = (column: number, floor: number): Point => ({ x: 68 + 92 * column, y: 711 - 228 * floor })
+const besideModel = { x: 206, y: 100 }
+
+beforeEach(async () => {
+  viewer = await phone.openViewer()
+  await viewer.openModel((await facadeFile({ panels: 12, layers: 3 })).path)
+  await viewer.page.tap('#viewButton')
+  await viewer.page.tap('#viewMenu [data-view="front"]')
+  return async () => {
+    expect(viewer.problems).toEqual([])
+    await viewer.close()
+  }
+})
+
+const useSelectMenu = async (button: string) => {
+  if (!(await viewer.page.isVisible('#selectMenu'))) await viewer.page.tap('#selectButton')
+  await viewer.page.tap(button)
+}
+
+const cardText = () => viewer.page.textContent('#objectInfo:not(.hidden)')
+
+/** Rests on a place until the long press fires, then drags to another. */
+async function dragAfterLongPress(from: Point, to: Point) {
+  await viewer.touch('touchStart', [from])
+  await viewer.page.waitForTimeout(650)
+  await viewer.touch('touchMove', [to])
+  const band = await viewer.page.getAttribute('#zoomWindowRect:not(.hidden)', 'data-label')
+  await viewer.touch('touchEnd', [])
+  return band
+}
+
+describe('a long press', () => {
+  test('beside the model draws a window: to the right it contains, to the left it touches', async () => {
+    expect(await dragAfterLongPress({ x: 10, y: 300 }, { x: 250, y: 650 })).toBe('左→右：完整包含')
+    await viewer.toastText('完整包含：已选 2 个对象')
+    expect(await dragAfterLongPress({ x: 404, y: 300 }, { x: 250, y: 450 })).toBe('右→左：碰到即选')
+    await viewer.toastText('碰到即选：已选 4 个对象')
+
+    await dragAfterLongPress({ x: 10, y: 300 }, { x: 100, y: 350 })
+    await viewer.toastText('框内没有被完整包含的对象')
+    await dragAfterLongPress({ x: 10, y: 300 }, { x: 100, y: 305 })
+    await viewer.toastText('框选范围太小，已取消')
+    expect(await cardText()).toContain('已选 4 个物件')
+    expect(await viewer.page.isVisible('#zoomWindowRect')).toBe(false)
+
+    // The view moves again.
+    const before = await viewer.page.locator('#canvas').screenshot()
+    await viewer.drag([{ from: panel(1, 1), to: panel(2, 1) }])
+    await expect
+      .poll(async () => before.equals(await viewer.page.locator('#canvas').screenshot()))
+      .toBe(false)
+  })
+
+  test('on an object takes it into the selection and out again', async () => {
+    await viewer.tap(panel(0, 0))
+    await viewer.tap(panel(1, 0), 650)
+    await viewer.toastText('已加选，当前 2 项')
+    await viewer.tap(panel(0, 0), 650)
+    await viewer.toastText('已减选，当前 1 项')
+    expect(await cardText()).toContain('GB-2')
+  })
+})
+
+test('the zoom window fills the view with what was framed', async () => {
+  await viewer.page.tap('#toolbar [data-action="zoom-window"]')
+  const { x, y } = panel(1, 1)
+  await viewer.drag([{ from: { x: x - 46, y: y - 114 }, to: { x: x + 46, y: y + 114 } }])
+  for (const corner of [
+    { x: 60, y: 120 },
+    { x: 350, y: 780 },
+  ]) {
+    await viewer.tap(corner)
+    await expect.poll(cardText).toContain('GB-6')
+    await viewer.page.waitForTimeout(400)
+  }
+})
+
+test('the select menu: everything, the opposite, what was selected before, by type, by colour', async () => {
+  await useSelectMenu('#selectAllObjectsTool')
+  await viewer.toastText('已选择所有可选物件，共 12 项')
+  await useSelectMenu('#invertObjectSelectionTool')
+  await viewer.toastText('反选完成：当前可选物件已全部取消选择')
+  await useSelectMenu('#selectPreviousObjectsTool')
+  await viewer.toastText('已重新选择上一次的 12 项物件')
+
+  await viewer.tap(panel(0, 2))
+  await expect.poll(cardText).toContain('GB-9')
+  await useSelectMenu('#selectByColorTool')
+  await viewer.page.tap('#applySelectByColor')
+  await viewer.toastText('已按颜色选取 4 个物件')
+  expect(await viewer.page.isVisible('#selectByColorDialog')).toBe(false)
+  await useSelectMenu('#invertObjectSelectionTool')
+  await viewer.toastText('反选完成，已选择 8 项')
+
+  await useSelectMenu('#selectMenu [data-select-kind="curve"]')
+  await viewer.toastText('当前可见范围没有可选对象')
+  await useSelectMenu('#selectMenu [data-select-kind="mesh"]')
+  await viewer.toastText('已选取 12 个网格物件')
+})
+
+test('continuous add: taps only add, a tap on nothing keeps the selection', async () => {
+  await useSelectMenu('#continuousAddSelectionTool')
+  await viewer.toastText('持续单击加选已开启')
+  await viewer.tap(panel(0, 0))
+  await viewer.toastText('已加选，当前 1 项')
+  await viewer.tap(panel(2, 0))
+  await viewer.toastText('已加选，当前 2 项')
+  await viewer.page.waitForTimeout(400)
+  await viewer.tap(panel(2, 0))
+  await viewer.toastText('该物件已在选择中，当前 2 项')
+  await viewer.tap(besideModel)
+  await viewer.page.waitForTimeout(500)
+  expect(await cardText()).toContain('已选 2 个物件')
+})
+
+test('the filter drops what it excludes, refuses it with a word, and keeps one kind after a long press', async () => {
+  const { page } = viewer
+  const checked = () => page.locator('#selectionFilterOptions input:checked').evaluateAll((all) => all.length)
+  await viewer.tap(panel(0, 0))
+  await expect.poll(cardText).toContain('GB-1')
+  await useSelectMenu('#selectionFilterTool')
+  await page.tap('#selectionFilterDialog .row')
+  const curves = (await page.locator('#selectionFilterOptions .option', { hasText: '曲线' }).boundingBox())!
+  await viewer.tap({ x: curves.x + 30, y: curves.y + 20 }, 700)
+  await viewer.toastText('已只保留“曲线”')
+  expect(await checked()).toBe(1)
+  await page.tap('#doneSelectionFilter')
+  await viewer.tap(panel(0, 0))
+  await viewer.toastText('当前位置的物件均已被选取过滤器排除')
+  expect(await page.isVisible('#objectInfo')).toBe(false)
+
+  await useSelectMenu('#selectionFilterTool')
+  await page.tap('#invertSelectionFilters')
+  expect(await checked()).toBe(9)
+  await page.tap('#doneSelectionFilter')
+  await viewer.tap(panel(0, 0))
+  await expect.poll(cardText).toContain('GB-1')
+})
