@@ -1,41 +1,93 @@
-import { Group, Mesh, type Object3D } from 'three'
+import { Group, type Object3D } from 'three'
 import { expect, test } from 'vitest'
-import { summarizeSelection, typeCountText } from './summary.ts'
+import type { GroupingKind } from '../records.ts'
+import { normalizeTypeName, selectionCategoryOf, testSelectionFilter } from './categories.ts'
+import { detailedTypeOf, summarizeSelection, typeCountText } from './summary.ts'
 
 const readers = {
-  typeOf: (object: Object3D) => object.userData['objectType'] ?? '',
-  brepFaceCountOf: (object: Object3D) => object.userData['faces'] ?? null,
+  typeOf: (object: Object3D) => object.userData.objectType ?? 'Unknown',
+  brepFaceCountOf: (object: Object3D) => object.userData.brepFaceCount ?? null,
 }
 
-function thing(data: object): Mesh {
-  const object = new Mesh()
-  object.userData = { ...data }
-  return object
+function object(objectType: string, data: object = {}): Object3D {
+  const created = new Group()
+  created.userData = { objectType, ...data }
+  return created
 }
 
-const item = (key: string, groupingKind: 'object' | 'temporary-group', ...roots: Object3D[]) => ({
+const item = (roots: Object3D[], groupingKind: GroupingKind = 'object', key: unknown = roots[0]!.uuid) => ({
   key,
   roots,
   groupingKind,
 })
 
-test('an object inside something else that is selected does not count twice', () => {
-  const inside = thing({ objectType: 'Mesh' })
-  const block = new Group().add(inside)
-  block.userData['isRhinoInstance'] = true
-  const summary = summarizeSelection([item('1', 'object', block), item('2', 'object', inside)], null, readers)
-  expect(summary).toMatchObject({ objectCount: 1, selectionCount: 1, groupCount: 0 })
-  expect(typeCountText(summary)).toBe('图块实例 1')
+test.each([
+  ['Brep', { brepFaceCount: 1 }, 'Surface'],
+  ['Brep', { brepFaceCount: 6 }, 'Polysurface'],
+  ['Brep', {}, 'Brep'],
+  ['PolylineCurve', {}, ''],
+  ['Polyline', {}, 'Curve'],
+  ['Annotation', { annotation: { kind: 'DimLinear' } }, 'DimLinear'],
+  ['DimDiameter', {}, 'Annotation'],
+  ['InstanceReference', {}, 'BlockInstance'],
+  ['Light', {}, ''],
+])('%s %o counts as "%s"', (type, data, expected) => {
+  expect(detailedTypeOf(object(type, data), readers)).toBe(expected)
 })
 
-test('a group counts as one selection with its objects, surfaces by their number of faces', () => {
-  const brep = (faces?: number) => thing({ objectType: 'Brep', faces })
-  const items = [
-    item('group', 'temporary-group', brep(1), brep(4)),
-    item('loose', 'object', brep()),
-    item('odd', 'object', thing({ objectType: 'Light' })),
+test('groups count once, and nothing counts that lies in something else selected', () => {
+  const [a, b, loose, instance] = [
+    object('Mesh'),
+    object('Mesh'),
+    object('Curve'),
+    object('InstanceReference'),
   ]
-  const summary = summarizeSelection(items, null, readers)
+  const nested = object('Mesh')
+  instance.add(nested)
+  const summary = summarizeSelection(
+    [
+      item([loose]),
+      item([a], 'temporary-group', 'group'),
+      item([b], 'temporary-group', 'group'),
+      item([instance], 'rhino-instance'),
+      item([nested]),
+    ],
+    null,
+    readers,
+  )
   expect(summary).toMatchObject({ selectionCount: 3, groupCount: 1, groupObjectCount: 2, objectCount: 4 })
-  expect(typeCountText(summary)).toBe('单一曲面 1 · 多重曲面 1 · Brep（面数未识别） 1 · 其他物件 1')
+  expect(typeCountText(summary)).toBe('网格物件 2 · 曲线 1 · 图块实例 1')
+})
+
+test('the parts that one object of the file was cut into count as one, its placements in blocks each', () => {
+  const attributes = { id: 'a' }
+  const parts = [object('Brep', { attributes }), object('Brep', { attributes })]
+  expect(summarizeSelection([item(parts)], null, readers).objectCount).toBe(1)
+  const placed = ['first', 'second'].map((instanceKey) => {
+    const part = object('Brep', { attributes })
+    object('InstanceReference', { instanceKey }).add(part)
+    return item([part])
+  })
+  expect(summarizeSelection(placed, null, readers).objectCount).toBe(2)
+})
+
+test.each([
+  [{ isInstance: true, type: 'Mesh', faceCount: null }, 'block'],
+  [{ isInstance: false, type: 'ObjectType.PointSet', faceCount: null }, 'point'],
+  [{ isInstance: false, type: 'Brep', faceCount: 1 }, 'surface'],
+  [{ isInstance: false, type: 'Brep', faceCount: null }, null],
+  [{ isInstance: false, type: 'Annotation', annotationKind: 'Text', faceCount: null }, 'text'],
+  [{ isInstance: false, type: 'Annotation', annotationKind: 'Leader', faceCount: null }, 'dimension'],
+  [{ isInstance: false, type: 'Extrusion', faceCount: null }, null],
+])('the filter takes %o for %s', (facts, category) => {
+  expect(selectionCategoryOf(facts)).toBe(category)
+})
+
+test('a filter refuses what it has no category for; a switched off one refuses nothing', () => {
+  const filter = { enabled: true, types: new Set(['mesh'] as const) }
+  expect(testSelectionFilter('mesh', filter).allowed).toBe(true)
+  expect(testSelectionFilter('curve', filter)).toMatchObject({ allowed: false, reason: 'excluded' })
+  expect(testSelectionFilter(null, filter)).toMatchObject({ allowed: false, reason: 'unknown' })
+  expect(testSelectionFilter(null, { ...filter, enabled: false }).allowed).toBe(true)
+  expect(normalizeTypeName(' three:Nurbs_Curve ')).toBe('nurbscurve')
 })
