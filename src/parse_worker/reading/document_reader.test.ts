@@ -22,18 +22,20 @@ function archive({ size = LARGE, end = true, version = '70' } = {}): ArrayBuffer
   return buffer
 }
 
-const coreThatOpens = (fromByteArray: () => null) => ({ File3dm: { fromByteArray } }) as unknown as ReadingCore
+const coreThatOpens = (fromByteArray: () => null) =>
+  ({ File3dm: { fromByteArray } }) as unknown as ReadingCore
 const noDocument = () => null
 const noMemory = () => {
   throw new Error('null function or function signature mismatch')
 }
 
 test.each([
-  ['a large complete archive', archive(), noDocument, 'RhinoWasmMemoryAllocationError'],
-  ['a large complete archive, by an error of the core', archive(), noMemory, 'RhinoWasmMemoryAllocationError'],
-  ['a large archive without its end', archive({ end: false }), noDocument, 'Rhino3dmDocumentOpenError'],
-  ['a small complete archive', archive({ size: 1000 }), noDocument, 'Rhino3dmDocumentOpenError'],
-])('%s that cannot be opened', (_, buffer, fromByteArray, name) => {
+  ['a large complete archive', archive, noDocument, 'RhinoWasmMemoryAllocationError'],
+  ['a large complete archive, by an error of the core', archive, noMemory, 'RhinoWasmMemoryAllocationError'],
+  ['a large archive without its end', () => archive({ end: false }), noDocument, 'Rhino3dmDocumentOpenError'],
+  ['a small complete archive', () => archive({ size: 1000 }), noDocument, 'Rhino3dmDocumentOpenError'],
+])('%s that cannot be opened', (_, make, fromByteArray, name) => {
+  const buffer = make()
   expect(() => readRhinoDocument(coreThatOpens(fromByteArray), { buffer })).toThrow(
     expect.objectContaining({ name }),
   )
