@@ -13,11 +13,14 @@ export function createSelectionItems({ session, loading, edit }: App) {
     componentRecord: FieldComponentRecord | null = null,
   ): SelectionItem | null {
     if (!hit) return null
+    const record = componentRecord ?? session.field.fieldRecordByObject.get(hit) ?? null
+    // The user may have put copies, joined surfaces and parts into a group as well.
+    if (session.edit.sessionGroupRegistry?.temporaryGroupFor(hit)) return groupedItem(hit, record)
     return (
       sessionCopyItem(hit, componentRecord) ??
       surfaceGroupItem(hit) ??
       explodedPartItem(hit) ??
-      groupedItem(hit, componentRecord ?? session.field.fieldRecordByObject.get(hit) ?? null)
+      groupedItem(hit, record)
     )
   }
 

@@ -1,8 +1,10 @@
 import type { Object3D } from 'three'
 import type { App } from '../app.ts'
 import type { SelectionItem } from '../selection/records.ts'
+import type { Explosions } from './core/explosion_manager.ts'
 import {
   captureTransformSnapshot,
+  copyLocalTransform,
   restoreTransformSnapshot,
   type TransformOutcome,
   transformSnapshotsDiffer,
@@ -14,6 +16,7 @@ import type { SessionEditServices } from './services.ts'
 export function createHistoryCommands(
   { ui, session, shell, loading, selection, edit }: App,
   history: EditHistory,
+  explosions: readonly Explosions[],
 ) {
   function recordSessionEdit(entry: HistoryEntry): boolean {
     const recorded = history.record(entry)
@@ -87,9 +90,19 @@ export function createHistoryCommands(
     if (roots.some(hasLeft)) return { ok: false, reason: 'model-changed', count: 0 }
     const result = restoreTransformSnapshot(snapshot)
     if (!result.ok) return result
-    edit.refreshAfterTransform(roots)
-    reselectObjects(roots, kind, { preserveView: true, selectionItems })
+    const shown = roots.map(moveParts)
+    edit.refreshAfterTransform(shown.flatMap(({ moved }) => moved))
+    const objects = shown.flatMap(({ objects }) => objects)
+    reselectObjects(objects, kind, { preserveView: true, selectionItems })
     return result
+  }
+
+  /** An object that was taken apart since is hidden: the parts in its place move with it and are selected instead. */
+  function moveParts(root: Object3D): { moved: Object3D; objects: readonly Object3D[] } {
+    const explosion = explosions.map(({ explosionOf }) => explosionOf(root)).find(Boolean)
+    if (!explosion) return { moved: root, objects: [root] }
+    copyLocalTransform(root, explosion.group)
+    return { moved: explosion.group, objects: explosion.parts }
   }
 
   const reselectObjects: SessionEditServices['reselectObjects'] = (

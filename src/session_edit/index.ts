@@ -1,39 +1,73 @@
 import type { App } from '../app.ts'
+import { brepFaces } from './core/brep_explosion.ts'
+import { curveSegments } from './core/curve_explosion.ts'
 import { createEditHistory } from './core/edit_history.ts'
+import { createExplosions } from './core/explosion_manager.ts'
 import { createGroupRegistry } from './core/group_registry.ts'
+import { joinFamilyWord } from './core/join_plan.ts'
+import { createSurfaceGroups } from './core/surface_groups.ts'
 import { createDeleteConfirmation } from './delete_confirmation.ts'
 import { createEditMenuState } from './edit_menu_state.ts'
+import { createExplodeJoin } from './explode_join.ts'
+import { createGroupCommands } from './group_commands.ts'
 import { createHistoryCommands } from './history_commands.ts'
 import { createSelectionQueries } from './selection_queries.ts'
 import type { SessionEditServices } from './services.ts'
 import { createSessionDelete } from './session_delete.ts'
 import { createSessionRemoved } from './session_removed.ts'
+import type { SessionEditState } from './state.ts'
+import { createStructureRefresh } from './structure_refresh.ts'
 
 export function createSessionEdit(app: App): SessionEditServices {
+  const { session, display } = app
   const groups = createGroupRegistry()
-  app.session.edit.sessionGroupRegistry = groups
+  const surfaceGroups = createSurfaceGroups()
+  const faceExplosions = createExplosions(brepFaces, (face) => display.disposeSessionObjectMaterials(face))
+  const curveExplosions = createExplosions(curveSegments, (part) =>
+    display.disposeSessionObjectMaterials(part),
+  )
   const history = createEditHistory()
-  app.session.edit.sessionHistory = history
+  Object.assign(session.edit, {
+    sessionHistory: history,
+    sessionGroupRegistry: groups,
+    surfaceExplosions: {
+      logicalGroupFrom: surfaceGroups.logicalGroupFrom,
+      restoreAll() {
+        surfaceGroups.reset()
+        faceExplosions.restoreAll()
+      },
+    },
+    curveExplosions,
+  } satisfies Partial<SessionEditState>)
+
   const queries = createSelectionQueries(app, groups)
+  const structure = createStructureRefresh(app)
+  const groupCommands = createGroupCommands(app, groups, surfaceGroups, queries)
+  const explodeJoin = createExplodeJoin(app, {
+    groups,
+    surfaceGroups,
+    faceExplosions,
+    curveExplosions,
+    queries,
+    groupCommands,
+    structure,
+  })
   const deletion = createSessionDelete(app, createDeleteConfirmation(app))
   return {
     ...createSessionRemoved(app),
-    ...createHistoryCommands(app, history),
+    ...createHistoryCommands(app, history, [faceExplosions, curveExplosions]),
     ...deletion.services,
     ...createEditMenuState(app, deletion.currentDeletePlan),
+    rebuildAfterStructureEdit: structure.rebuildAfterStructureEdit,
+    ...groupCommands.services,
+    ...explodeJoin,
+    joinFamilyWord,
     transformTargets: queries.transformTargets,
     transformableRoots: queries.transformableRoots,
     refreshTextEditPanel() {},
     commitTextEdit() {},
     collectBatchAnnotationTargets: () => ({ items: [], stats: {} }),
     commitBatchAnnotationStyle() {},
-    rebuildAfterStructureEdit() {},
-    isGroupSelection: () => false,
-    groupSelectionTemporarily() {},
-    dissolveSelectedGroup() {},
-    explodeSelection() {},
-    joinSelection() {},
-    joinFamilyWord: () => '物件',
     assignSelectionToLayer() {},
     refreshLayerAssignmentActions: () => '',
     rebuildLayerColoredLabels() {},
@@ -101,6 +135,7 @@ export function createSessionEdit(app: App): SessionEditServices {
     reverseSelectionDirection() {},
     clearDirectionArrows() {},
     createMinimumBoundingBox() {},
+    selectMinimumBoundingBoxOfMark: () => false,
     handleAdvancedCommandClick() {},
     runAdvancedCommand() {},
     offsetSelectedCurves() {},

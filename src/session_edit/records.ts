@@ -74,11 +74,7 @@ export interface SessionGroup {
 /** Surfaces that are selected and moved as one. */
 export interface SurfaceLogicalGroup {
   readonly id: string
-  readonly kind: 'surface-logical-group'
-  readonly label: string
   readonly roots: readonly Object3D[]
-  readonly members: readonly Object3D[]
-  readonly itemCount: number
 }
 
 /** A grouping of the file: a block instance, a file group. */
@@ -139,8 +135,8 @@ export interface ExplosionManager {
 }
 
 export interface SurfaceExplosionManager extends ExplosionManager {
-  /** The logical group of an object, or of an id. */
-  logicalGroupFrom(reference: Object3D | string): SurfaceLogicalGroup | null
+  /** The group that the surface was joined into. */
+  logicalGroupFrom(root: Object3D): SurfaceLogicalGroup | null
 }
 
 export type TransformTargets =

@@ -13,6 +13,8 @@ export function createSelectionQueries({ session, loading, selection }: App, gro
     )
   }
 
+  const canGroup = (object: Object3D) => object !== session.loading.currentModel && !isLockedForEdit(object)
+
   function selectionHasLocked(items: readonly SelectionItem[] = selection.currentSelectionItems()): boolean {
     const parts = new Set(items.flatMap(({ roots, members }) => [...roots, ...members]))
     return [...parts].some(isLockedForEdit)
@@ -43,7 +45,7 @@ export function createSelectionQueries({ session, loading, selection }: App, gro
       : { ok: false, reason: 'empty-selection', roots }
   }
 
-  return { isLockedForEdit, selectionHasLocked, transformableRoots, transformTargets }
+  return { canGroup, selectionHasLocked, transformableRoots, transformTargets }
 }
 
 export type SelectionQueries = ReturnType<typeof createSelectionQueries>

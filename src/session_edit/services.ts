@@ -1,4 +1,5 @@
 import type { Camera, Object3D } from 'three'
+import type { MeasurementMark } from '../measure/records.ts'
 import type { PointerRecord, SelectionItem } from '../selection/records.ts'
 import type { CurveDrawingMode } from '../shell/core/tool_mode_sets.ts'
 import type { HistoryEntry, TransformSnapshot, TransformTargets } from './records.ts'
@@ -232,6 +233,8 @@ export interface SessionEditServices {
   clearDirectionArrows(): void
   /** Draws the smallest box around the selection, with its dimensions. */
   createMinimumBoundingBox(): void
+  /** For a dimension of such a box: selects the whole box; false for other marks. */
+  selectMinimumBoundingBoxOfMark(mark: MeasurementMark): boolean
   /** Handles a click among the advanced commands. */
   handleAdvancedCommandClick(event: Event): void
   /** Runs an advanced command on the selection. */

@@ -59,10 +59,12 @@ test('groups count once, and nothing counts that lies in something else selected
   expect(typeCountText(summary)).toBe('网格物件 2 · 曲线 1 · 图块实例 1')
 })
 
-test('the parts that one object of the file was cut into count as one, its placements in blocks each', () => {
+test('the parts that the file cut an object into count as one; those the user took apart, and placements in blocks, count each', () => {
   const attributes = { id: 'a' }
   const parts = [object('Brep', { attributes }), object('Brep', { attributes })]
   expect(summarizeSelection([item(parts)], null, readers).objectCount).toBe(1)
+  const takenApart = parts.map(() => item([object('Surface', { attributes, tavikSessionOnly: true })]))
+  expect(summarizeSelection(takenApart, null, readers).objectCount).toBe(2)
   const placed = ['first', 'second'].map((instanceKey) => {
     const part = object('Brep', { attributes })
     object('InstanceReference', { instanceKey }).add(part)

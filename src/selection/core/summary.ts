@@ -82,6 +82,8 @@ export function detailedTypeOf(
  * carry the file's id once per placement.
  */
 export function summaryObjectKey(object: Object3D, stopAt: Object3D | null): unknown {
+  // Faces and segments that the user took apart all carry the id of the whole.
+  if (object.userData.tavikSessionOnly) return object.uuid
   const placements: string[] = []
   for (let node: Object3D | null = object; node && node !== stopAt; node = node.parent) {
     if (node.userData.instanceKey) placements.unshift(String(node.userData.instanceKey))

@@ -103,6 +103,13 @@ export function writeLocalTransforms(transforms: readonly LocalTransform[]): Tra
   return { ok: true, reason: null, count: transforms.length }
 }
 
+/** Puts one object where another one stands under the same parent. */
+export function copyLocalTransform(source: Object3D, target: Object3D) {
+  if (source.matrixAutoUpdate) source.updateMatrix()
+  const { matrixAutoUpdate, matrix: localMatrix, position, quaternion, scale } = source
+  writeLocalTransforms([{ object: target, matrixAutoUpdate, localMatrix, position, quaternion, scale }])
+}
+
 /** True when any object stands elsewhere; a difference of rounding does not count. */
 export function transformSnapshotsDiffer(
   before: TransformSnapshot,

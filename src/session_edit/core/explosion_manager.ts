@@ -1,0 +1,166 @@
+import { Box3, BufferGeometry, Group, Matrix4, type Mesh, type Object3D, Sphere, Vector3 } from 'three'
+import { dataOf, displayStateKeys, type SceneObjectData } from '../../display/core/user_data_keys.ts'
+import { cloneTree } from '../../model_loading/core/clone_tree.ts'
+import type { ExplosionManager } from '../records.ts'
+import { copyLocalTransform, matricesDiffer } from './transform_snapshot.ts'
+
+// An exploded object is hidden, and a group of parts stands beside it. The parts draw the object's own vertex buffers, each
+// another range of them: nothing is copied, and taking the group away puts the object back as it was.
+
+/** What a part draws: entries of the index, or vertices without one. */
+export interface PartRange {
+  readonly start: number
+  readonly count: number
+}
+
+/** A kind of object that can be taken apart. */
+export interface ExplodableKind<Range extends PartRange> {
+  readonly name: 'Brep' | 'Curve'
+  /** The ranges of at least two parts; null when the object does not say reliably where its parts begin and end. */
+  rangesOf(object: Object3D): readonly Range[] | null
+  nameOf(range: Range): string
+  /** What tells a part from the object that it was taken from. */
+  dataOf(range: Range): SceneObjectData
+  /** The mark by which others know a geometry that draws a part only. */
+  readonly geometryMark: string
+}
+
+export interface Explosion {
+  readonly source: Object3D
+  readonly sourceVisible: boolean
+  readonly group: Group
+  readonly parts: readonly Object3D[]
+}
+
+export interface Explosions extends ExplosionManager {
+  /** True for a whole object that says reliably where its parts begin and end. */
+  canExplode(object: Object3D): boolean
+  /** Takes an object apart that can be exploded, and gives its parts. */
+  explode(source: Object3D): readonly Object3D[]
+  /** The explosion that took the object apart. */
+  explosionOf(source: Object3D): Explosion | null
+  /** The explosion of which these are all the parts, each still in its place. */
+  untouchedExplosionOf(parts: readonly Object3D[]): Explosion | null
+  restore(explosion: Explosion): void
+}
+
+/** A part has moved when an element of its matrix differs by more than this. */
+const placeTolerance = 1e-8
+
+/** `releasePart` takes back what the display made for a part. */
+export function createExplosions<Range extends PartRange>(
+  kind: ExplodableKind<Range>,
+  releasePart: (part: Object3D) => void,
+): Explosions {
+  const explodedKey = `tavikSession${kind.name}Exploded` as const
+  const idKey = `tavik${kind.name}ExplosionId` as const
+  const explosions = new Map<string, Explosion>()
+  let nextNumber = 1
+
+  function canExplode(object: Object3D): boolean {
+    const data = dataOf(object)
+    return !data.tavikSessionOnly && !data[explodedKey] && kind.rangesOf(object) !== null
+  }
+
+  function explode(source: Object3D): readonly Object3D[] {
+    const id = `${kind.name.toLowerCase()}-explosion-${nextNumber++}`
+    const marks = { tavikSessionOnly: true, [idKey]: id } as const
+    const parts = kind.rangesOf(source)!.map((range) => {
+      const part = buildPart(kind, source as Mesh, range)
+      Object.assign(dataOf(part), marks)
+      return part
+    })
+    const group = new Group()
+    group.name = `${source.name || kind.name} · 会话炸开`
+    Object.assign(dataOf(group), { objectType: `${kind.name}Explosion`, ...marks })
+    group.add(...parts)
+    placeAfter(source, group)
+    copyLocalTransform(source, group)
+
+    explosions.set(id, { source, sourceVisible: source.visible, group, parts })
+    source.visible = false
+    dataOf(source)[explodedKey] = true
+    return parts
+  }
+
+  function explosionOf(source: Object3D): Explosion | null {
+    return [...explosions.values()].find((explosion) => explosion.source === source) ?? null
+  }
+
+  function untouchedExplosionOf(parts: readonly Object3D[]): Explosion | null {
+    const explosion = explosions.get(parts[0]?.userData[idKey])
+    const isWhole =
+      explosion?.parts.length === parts.length && explosion.parts.every((part) => parts.includes(part))
+    return isWhole && explosion.parts.every(isInPlace) ? explosion : null
+  }
+
+  function restore({ source, sourceVisible, group, parts }: Explosion) {
+    explosions.delete(group.userData[idKey])
+    group.removeFromParent()
+    for (const part of parts) {
+      releasePart(part)
+      disposePartGeometry((part as Mesh).geometry)
+    }
+    source.visible = sourceVisible
+    delete dataOf(source)[explodedKey]
+  }
+
+  function restoreAll() {
+    explosions.forEach(restore)
+    nextNumber = 1
+  }
+
+  return { canExplode, explode, explosionOf, untouchedExplosionOf, restore, restoreAll }
+}
+
+function buildPart<Range extends PartRange>(kind: ExplodableKind<Range>, source: Mesh, range: Range): Mesh {
+  const part = cloneTree(source, { excludeChild: () => true })
+  part.name = `${source.name || kind.name} · ${kind.nameOf(range)}`
+  part.geometry = partGeometry(source.geometry, range, kind.geometryMark)
+  // What it was loaded with: what it wears belongs to the display mode of the moment.
+  part.material = dataOf(source).tavikOriginalMaterial ?? source.material
+  for (const key of displayStateKeys) delete part.userData[key]
+  Object.assign(dataOf(part), kind.dataOf(range))
+  copyLocalTransform(unmoved, part)
+  return part
+}
+
+const unmoved = new Group()
+
+function partGeometry(source: BufferGeometry, { start, count }: PartRange, mark: string): BufferGeometry {
+  const geometry = new BufferGeometry()
+  geometry.setIndex(source.index)
+  for (const [name, attribute] of Object.entries(source.attributes)) geometry.setAttribute(name, attribute)
+  geometry.setDrawRange(start, count)
+  geometry.userData = { ...source.userData, [mark]: true }
+
+  // The library would measure all vertices of the shared buffer.
+  const box = new Box3()
+  const point = new Vector3()
+  const position = source.getAttribute('position')
+  for (let at = start; at < start + count; at++) {
+    box.expandByPoint(point.fromBufferAttribute(position, source.index?.getX(at) ?? at))
+  }
+  geometry.boundingBox = box
+  geometry.boundingSphere = box.getBoundingSphere(new Sphere())
+  return geometry
+}
+
+/** The buffers stay with the source: disposed along with the geometry, they would be sent to the graphics card again. */
+function disposePartGeometry(geometry: BufferGeometry) {
+  geometry.setIndex(null)
+  for (const name of Object.keys(geometry.attributes)) geometry.deleteAttribute(name)
+  geometry.dispose()
+}
+
+function placeAfter(source: Object3D, added: Object3D) {
+  const { parent } = source
+  if (!parent) return
+  parent.add(added)
+  parent.children.splice(parent.children.indexOf(source) + 1, 0, parent.children.pop()!)
+}
+
+function isInPlace(part: Object3D): boolean {
+  if (part.matrixAutoUpdate) part.updateMatrix()
+  return !matricesDiffer(part.matrix, new Matrix4(), placeTolerance)
+}

@@ -1,0 +1,110 @@
+import {
+  BufferAttribute,
+  BufferGeometry,
+  Group,
+  Line,
+  Mesh,
+  MeshStandardMaterial,
+  type Object3D,
+} from 'three'
+import type { App } from '../../src/app.ts'
+import { createDisplay } from '../../src/display/index.ts'
+import { createModelLoading } from '../../src/model_loading/index.ts'
+import { createSelection } from '../../src/selection/index.ts'
+import { createSessionEdit } from '../../src/session_edit/index.ts'
+import { createRenderPasses } from '../../src/shell/render_passes.ts'
+import { createFakeUi } from './fake_elements.ts'
+import { createRecordingApp } from './recording_app.ts'
+
+const layers = ['steel', 'glass', 'site'].map((name, index) => ({
+  id: `layer-${index}`,
+  name,
+  fullPath: name,
+  color: { r: 40 * index, g: 80, b: 160, a: 255 },
+}))
+
+const edgesNeedFrames = {
+  bindModelEdgeTaskOwner: () => ({ ownerGeneration: 0 }),
+  setModelEdgesEnabled() {},
+  disposeModelEdges() {},
+}
+
+/** An open model without a page: what can be selected and edited is real, panels and pictures are not. */
+export function openEditedModel(...objects: Object3D[]) {
+  const { app: recording, calls } = createRecordingApp()
+  const app: App = { ...recording, ui: createFakeUi() }
+  Object.assign(app.field, { fieldFilterValues: () => [] })
+  Object.assign(app.measure, { selectedAnalysisRoots: () => [] })
+  Object.assign(app.loading, createModelLoading(app), {
+    renderLayerPanel() {},
+    scheduleAnnotationLodUpdate() {},
+  })
+  Object.assign(app.display, createDisplay(app), edgesNeedFrames)
+  Object.assign(app.selection, createSelection(app), { renderSelectionDetails() {} })
+  Object.assign(app.edit, createSessionEdit(app))
+  Object.assign(app.shell, createRenderPasses(app))
+
+  const model = new Group()
+  model.userData.layers = structuredClone(layers)
+  model.add(...objects)
+  app.session.loading.currentModel = model
+  app.shell.runRecordBuildPass()
+  app.loading.rebuildLayerTreeFromModel()
+  app.shell.runDisplayModePass()
+  app.shell.runVisibilityPass()
+  calls.length = 0
+
+  const select = (...selected: Object3D[]) =>
+    app.selection.selectItems(selected.map((object) => app.selection.resolveSelectionItem(object)))
+  const selectedRoots = () => app.selection.currentSelectionItems().map(({ root }) => root)
+  const shown = () => app.session.loading.renderableObjects.filter(app.loading.isVisibleInModel)
+  /** The messages since the last question. */
+  const toasts = () =>
+    calls.splice(0).flatMap(([name, text]) => (name === 'shell.showToast' ? String(text) : []))
+  return { app, model, select, selectedRoots, shown, toasts }
+}
+
+const material = new MeshStandardMaterial()
+let nextId = 1
+
+function dress<Drawn extends Mesh | Line>(object: Drawn, objectType: string, data: object): Drawn {
+  object.userData = { objectType, attributes: { id: `object-${nextId++}`, layerIndex: 0 }, ...data }
+  return object
+}
+
+/** Surfaces that lie side by side, one square of two triangles for each face. */
+export function polysurface(faceCount: number, data: object = {}): Mesh {
+  const points: number[] = []
+  for (let x = 0; x < faceCount; x++)
+    points.push(x, 0, 0, x + 1, 0, 0, x + 1, 1, 0, x, 0, 0, x + 1, 1, 0, x, 1, 0)
+  const brepFaceGroups = Array.from({ length: faceCount }, (_, faceIndex) => ({
+    faceIndex,
+    start: faceIndex * 6,
+    count: 6,
+  }))
+  const mesh = new Mesh(geometryOf(points), material)
+  return dress(mesh, 'Brep', { brepFaceCount: faceCount, brepFaceGroups, ...data })
+}
+
+/** A curve along X of joined segments, each with two points. */
+export function joinedCurve(segmentCount: number, data: object = {}): Line {
+  const points = Array.from({ length: segmentCount + 1 }, (_, x) => [x, 0, 0]).flat()
+  const curveSegmentGroups = Array.from({ length: segmentCount }, (_, segmentIndex) => ({
+    segmentIndex,
+    start: segmentIndex,
+    count: 2,
+  }))
+  return dress(new Line(geometryOf(points), material), 'Curve', { curveSegmentGroups, ...data })
+}
+
+/** A placement of a block with these objects in it. */
+export function blockOf(...members: Object3D[]): Group {
+  const instance = new Group()
+  const attributes = { id: `block-${nextId++}`, layerIndex: 0 }
+  instance.userData = { objectType: 'InstanceReference', isRhinoInstance: true, attributes }
+  return instance.add(...members)
+}
+
+function geometryOf(points: number[]): BufferGeometry {
+  return new BufferGeometry().setAttribute('position', new BufferAttribute(new Float32Array(points), 3))
+}
