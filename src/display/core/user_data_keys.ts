@@ -111,8 +111,40 @@ export interface SceneObjectData {
   /** The material that the object was loaded with. */
   tavikOriginalMaterial?: Material | Material[]
 
+  // Written by session editing
+
+  /** Made in this session; never part of the file. */
+  tavikSessionOnly?: true
+  /** The root of a copy is selected and moved as a whole. */
+  tavikSessionCopyRoot?: true
+  /** Taken apart: its parts stand in its place. */
+  tavikSessionBrepExploded?: true
+  tavikSessionCurveExploded?: true
+  /** On the parts and on the group that holds them. */
+  tavikBrepExplosionId?: string
+  tavikCurveExplosionId?: string
+  sourceBrepFaceIndex?: number
+  /** "#" and six hexadecimal digits; wins over the layer's colour. */
+  tavikObjectColorOverride?: string
+
   [key: string]: unknown
 }
+
+/** What the index and the display keep on an object for themselves: a copy of the object starts without it. */
+export const displayStateKeys = [
+  'tavikSourceVisible',
+  'tavikBaseVisible',
+  'tavikBaseRenderOrder',
+  'tavikBaseMaterial',
+  'tavikOriginalMaterial',
+  'tavikRhinoMaterial',
+  'tavikModeMaterial',
+  'tavikFaceMaterial',
+  'tavikPreparedMaterials',
+  'tavikQuadAppearanceMaterial',
+  'tavikQuadWireframeMaterial',
+  'tavikEdgeOverlayObject',
+] as const
 
 export function dataOf(object: Object3D): SceneObjectData {
   return object.userData
