@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, test } from 'vitest'
 import { decodeFile } from '../../tests/support/decode.ts'
-import { facadeFile, modelFile, practiceModels } from '../../tests/support/fixtures.ts'
+import { facadeFile, modelFile, practiceModels, readingCore } from '../../tests/support/fixtures.ts'
 import { crc32, readChunk } from './core/archive_bytes.ts'
 import { indexArchive } from './core/archive_slicer.ts'
 import { bufferSource } from './reading/byte_source.ts'
@@ -70,6 +70,14 @@ function everyKind() {
     const place = core.Transform.translationXYZ(4123456.789, 512345.678, 0)
     objects.addInstanceObject(new core.InstanceReference(block.id, place), plain)
   })
+}
+
+/** The same document as an older program writes it. */
+async function rewrite(bytes: Uint8Array, version: number): Promise<Uint8Array> {
+  const core = await readingCore()
+  const options = new core.File3dmWriteOptions()
+  options.version = version
+  return new Uint8Array(core.File3dm.fromByteArray(bytes).toByteArrayOptions(options))
 }
 
 function geometryOf<Type extends DecodedObjectRecord['objectType']>(
@@ -142,6 +150,8 @@ test('the tables of a document', async () => {
 describe('reading in slices gives the same records as reading the whole document', () => {
   const files: [string, () => Promise<Uint8Array>][] = [
     ['every kind of object', async () => (await everyKind()).bytes],
+    // Lengths are 4 bytes wide here, and the core gets the file whole.
+    ['a file of version 4', async () => rewrite((await everyKind()).bytes, 4)],
     // Several windows of objects; read whole, it is large enough to keep its objects in place.
     ['a façade of 5000 panels', async () => (await facadeFile({ panels: 5000, layers: 10 })).bytes],
     ...models.map((name): [string, () => Promise<Uint8Array>] => [

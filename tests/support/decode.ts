@@ -3,7 +3,7 @@ import type { DecodedDocument, DecodedObjectRecord, LoadWarning } from '../../sr
 import { readingCore } from './fixtures.ts'
 
 /** A file as a worker of the slice-reading build gets it; Node.js has no synchronous reader of its own. */
-class FileStandIn extends Blob {
+export class FileStandIn extends Blob {
   constructor(readonly content: Uint8Array<ArrayBuffer>) {
     super([content])
   }

@@ -9,7 +9,7 @@ export function bufferSource(buffer: ArrayBuffer): ByteSource {
   }
 }
 
-/** Size of the one piece of a file that is held at a time, and what its start is a multiple of. */
+/** Small reads are served from one piece of the file of this size, which starts at a multiple of it. */
 const WINDOW_SIZE = 1048576
 
 /** Reads a file piece by piece; only worker threads have the synchronous reader that this takes. */
@@ -21,22 +21,31 @@ export function blobSource(blob: Blob | undefined): ByteSource {
   let window = new Uint8Array(0)
   let windowStart = 0
 
-  function load(position: number): void {
-    window = new Uint8Array(0)
-    windowStart = position - (position % WINDOW_SIZE)
-    window = new Uint8Array(reader.readAsArrayBuffer(blob!.slice(windowStart, windowStart + WINDOW_SIZE)))
-    if (position >= windowStart + window.length) throw new Error('Unexpected empty Blob slice')
+  function read(start: number, end: number): Uint8Array<ArrayBuffer> {
+    const bytes = new Uint8Array(reader.readAsArrayBuffer(blob!.slice(start, end)))
+    if (bytes.length < end - start) throw new Error('Unexpected empty Blob slice')
+    return bytes
   }
 
   return {
     size: blob.size,
     copy(position, target) {
-      for (let copied = 0; copied < target.length; ) {
-        const at = position + copied
-        if (at < windowStart || at >= windowStart + window.length) load(at)
-        const piece = window.subarray(at - windowStart, at - windowStart + target.length - copied)
-        target.set(piece, copied)
-        copied += piece.length
+      const end = position + target.length
+      if (end > blob.size) throw new Error('Unexpected empty Blob slice')
+      if (target.length >= WINDOW_SIZE) {
+        target.set(read(position, end))
+        return
+      }
+      for (let at = position; at < end; ) {
+        if (at < windowStart || at >= windowStart + window.length) {
+          // The old piece goes before the new one comes.
+          window = new Uint8Array(0)
+          windowStart = at - (at % WINDOW_SIZE)
+          window = read(windowStart, Math.min(windowStart + WINDOW_SIZE, blob.size))
+        }
+        const piece = window.subarray(at - windowStart, end - windowStart)
+        target.set(piece, at - position)
+        at += piece.length
       }
     },
   }

@@ -1,5 +1,12 @@
-import type { EnumValueRecord } from '../records.ts'
-import type { CoreEnumValue, CoreTable, CoreWrapper, ReadingCore } from './core_types.ts'
+import type { EnumValueRecord, PointTuple } from '../records.ts'
+import type {
+  CoreAnnotation,
+  CoreDimensionStyle,
+  CoreEnumValue,
+  CoreTable,
+  CoreWrapper,
+  ReadingCore,
+} from './core_types.ts'
 
 /** Where the reading core's wrappers need a trick to be read or released. */
 
@@ -117,5 +124,27 @@ export function mapTable<Entry, Result>(
   return withCleanUp(
     () => Array.from({ length: table.count }, convertEntry),
     () => releaseTable(core, table),
+  )
+}
+
+/** What the core draws for an annotation, as plain values. */
+export interface DisplayLines {
+  lines: { from: PointTuple; to: PointTuple }[]
+  /** It has arcs besides the lines. */
+  hasArcs: boolean
+}
+
+export function takeDisplayLines(annotation: CoreAnnotation, style: CoreDimensionStyle): DisplayLines {
+  const result = annotation.getDisplayLines?.(style)
+  if (!result) return { lines: [], hasArcs: false }
+  const { lines, arcs, text_rect } = 'lines' in result ? result : { lines: result }
+  return withCleanUp(
+    () => ({
+      lines: Array.from({ length: lines.size() }, (_, index) =>
+        using(lines.get(index), ({ from, to }) => ({ from, to })),
+      ),
+      hasArcs: arcs !== undefined && arcs.size() > 0,
+    }),
+    () => [lines, arcs, text_rect].forEach(release),
   )
 }

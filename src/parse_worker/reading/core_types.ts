@@ -73,6 +73,92 @@ export interface CoreGeometry extends CoreObject {
   readonly objectType: CoreEnumValue
 }
 
+export interface CorePlane {
+  readonly origin: PointTuple
+  readonly xAxis: PointTuple
+  readonly yAxis: PointTuple
+  readonly zAxis: PointTuple
+}
+
+export interface CorePointRecord {
+  X: number
+  Y: number
+  Z: number
+}
+
+/** A text, leader, dimension or centre mark. */
+export interface CoreAnnotation extends CoreGeometry {
+  readonly annotationType?: CoreEnumValue
+  readonly dimensionStyleId: string
+  readonly plainText: string
+  readonly plainTextWithFields: string
+  readonly plane: CorePlane
+  /** World points: those of a dimension by name, the corners of a leader as a list. */
+  readonly points?: Record<string, CorePointRecord> | CorePointRecord[]
+  /** Angular dimensions: radians. */
+  readonly angle?: number
+  readonly radius?: number
+  /** The style with what this annotation has of its own; a new wrapper. */
+  getDimensionStyle(parent: CoreDimensionStyle): CoreDimensionStyle | null
+  getTextHeight(style: CoreDimensionStyle): number
+  getDimensionLengthDisplay(style: CoreDimensionStyle): CoreEnumValue
+  /** Dimensions and centre marks. */
+  getDisplayLines?(style: CoreDimensionStyle): CoreDisplayLines | CoreVector<CoreLine>
+  /** Leaders: in the coordinates of the plane. */
+  getTextPoint2d?(style: CoreDimensionStyle): [x: number, y: number]
+}
+
+export interface CoreVector<Item> extends CoreWrapper {
+  size(): number
+  get(index: number): Item
+}
+
+export interface CoreLine extends CoreWrapper {
+  readonly from: PointTuple
+  readonly to: PointTuple
+}
+
+export interface CoreDisplayLines {
+  lines: CoreVector<CoreLine>
+  text_rect: CoreVector<unknown>
+  /** Angular dimensions. */
+  arcs?: CoreVector<CoreWrapper>
+}
+
+export interface CoreFont extends CoreWrapper {
+  readonly familyName: string
+  readonly richTextFontName: string
+  readonly faceName: string
+  readonly bold: boolean
+  readonly italic: boolean
+}
+
+export interface CoreDimensionStyle extends CoreObject {
+  name: string
+  readonly textHeight: number
+  readonly textGap: number
+  readonly dimensionScale: number
+  readonly lengthFactor: number
+  readonly arrowLength: number
+  readonly leaderArrowLength: number
+  readonly arrowType1: CoreEnumValue
+  readonly arrowType2: CoreEnumValue
+  readonly leaderArrowType: CoreEnumValue
+  readonly suppressArrow1: boolean
+  readonly suppressArrow2: boolean
+  readonly suppressExtension1: boolean
+  readonly suppressExtension2: boolean
+  readonly arrowBlockId1: string
+  readonly arrowBlockId2: string
+  readonly leaderArrowBlockId: string
+  getFont(): CoreFont | null
+  scaleLengthValues(factor: number): void
+}
+
+export interface CoreDimensionStyleTable extends CoreTable<CoreDimensionStyle> {
+  findId(id: string): CoreDimensionStyle | null
+}
+
 export interface CoreBoundingBox extends CoreWrapper {
   readonly min: PointTuple
   readonly max: PointTuple
@@ -265,6 +351,7 @@ export interface CoreDocument extends CoreWrapper {
   /** Each call copies the whole list: take it once. The same holds for the other tables. */
   objects(): CoreObjectTable
   instanceDefinitions(): CoreTable<CoreInstanceDefinition>
+  dimstyles(): CoreDimensionStyleTable
   materials(): CoreTable<CoreMaterial>
   layers(): CoreTable<CoreWrapper>
   groups(): CoreTable<CoreWrapper>
@@ -279,6 +366,7 @@ export interface CoreDocument extends CoreWrapper {
 
 export interface ReadingCore {
   CommonObject: { decode(encoded: EncodedObject): CoreObject | null }
+  DimensionStyle: new () => CoreDimensionStyle
   File3dm: {
     fromByteArray(bytes: Uint8Array): CoreDocument | null
     prototype: object
