@@ -1,4 +1,5 @@
 import type { BufferGeometry } from 'three'
+import type { EdgeLines } from './edge_line_table.ts'
 import {
   collectMeshSides,
   drawnDiagonal,
@@ -11,9 +12,7 @@ import {
  * Meshes show their outline: their open rims, and the sides where the surface turns away from the viewer. Which sides those
  * are is decided for every frame on the graphics card, from the normals of the two faces that meet in a side.
  */
-export interface MeshOutline {
-  /** Start and end point of each line, six values, in the geometry's own coordinates. */
-  readonly positions: Float32Array
+export interface MeshOutline extends EdgeLines {
   /** Normals of the two faces of each line, six values of 1/32767; the second is zero on a rim. */
   readonly normals: Int16Array
 }

@@ -1,0 +1,136 @@
+import { type Color, type DataTexture, DoubleSide, ShaderMaterial, Vector2 } from 'three'
+
+/**
+ * Draws lines of a width in screen pixels from a table of their ends (`edge_line_table.ts`). The vertices come without data
+ * of their own: each finds its line by its number. That takes a quarter of the memory of ready-made strips, and a fraction
+ * of the time of instanced ones, which graphics cards draw one by one.
+ */
+export interface EdgeLineMaterial extends ShaderMaterial {
+  uniforms: {
+    lineTable: { value: DataTexture | null }
+    resolution: { value: Vector2 }
+    color: { value: Color }
+    opacity: { value: number }
+    width: { value: number }
+  }
+}
+
+export interface EdgeLineStyle {
+  readonly color: Color
+  readonly opacity: number
+  /** In CSS pixels. */
+  readonly width: number
+}
+
+export function createEdgeLineMaterial({ color, opacity, width }: EdgeLineStyle): EdgeLineMaterial {
+  return new ShaderMaterial({
+    uniforms: {
+      lineTable: { value: null },
+      resolution: { value: new Vector2(1, 1) },
+      color: { value: color },
+      opacity: { value: opacity },
+      width: { value: width },
+    },
+    vertexShader,
+    fragmentShader,
+    clipping: true,
+    transparent: true,
+    depthWrite: false,
+    side: DoubleSide,
+    forceSinglePass: true,
+  }) as unknown as EdgeLineMaterial
+}
+
+/** Entries in a row of the table. */
+export const TABLE_WIDTH = 1024
+
+/** Stands in the place of a normal where no second face meets the line. */
+export const NO_FACE = 0x80008000
+
+/** The widest line whose corners look closed without longer ends, in CSS pixels. */
+const WIDEST_PLAIN_LINE = '2.5'
+
+/** A face counts as seen edge-on below this cosine; the normals are stored in steps of 0.00003. */
+const EDGE_ON_COSINE = '0.0001'
+
+const vertexShader = `
+#include <common>
+#include <clipping_planes_pars_vertex>
+#include <logdepthbuf_pars_vertex>
+
+uniform highp usampler2D lineTable;
+uniform vec2 resolution;
+uniform float width;
+
+uvec4 tableEntry( int number ) {
+  return texelFetch( lineTable, ivec2( number % ${TABLE_WIDTH}, number / ${TABLE_WIDTH} ), 0 );
+}
+
+vec3 normalFrom( uint packedNormal ) {
+  vec2 flat2 = unpackSnorm2x16( packedNormal );
+  vec3 normal = vec3( flat2, 1.0 - abs( flat2.x ) - abs( flat2.y ) );
+  if ( normal.z < 0.0 ) {
+    normal.xy = ( 1.0 - abs( flat2.yx ) ) * vec2( flat2.x < 0.0 ? - 1.0 : 1.0, flat2.y < 0.0 ? - 1.0 : 1.0 );
+  }
+  return normalize( normalMatrix * normal );
+}
+
+// Lines with two faces show only where one of them turns away from the viewer.
+bool isShown( uint faceA, uint faceB, vec3 viewPoint ) {
+  if ( faceB == ${NO_FACE}u ) return true;
+  vec3 toEye = isOrthographic ? vec3( 0.0, 0.0, 1.0 ) : normalize( - viewPoint );
+  float sideA = dot( normalFrom( faceA ), toEye );
+  float sideB = dot( normalFrom( faceB ), toEye );
+  bool edgeOnA = abs( sideA ) <= ${EDGE_ON_COSINE};
+  bool edgeOnB = abs( sideB ) <= ${EDGE_ON_COSINE};
+  return edgeOnA != edgeOnB || ( ! edgeOnA && sideA * sideB < 0.0 );
+}
+
+void main() {
+  int line = gl_VertexID / 4;
+  uvec4 entryA = tableEntry( line * 2 );
+  uvec4 entryB = tableEntry( line * 2 + 1 );
+  vec4 start = modelViewMatrix * vec4( uintBitsToFloat( entryA.xyz ), 1.0 );
+  vec4 end = modelViewMatrix * vec4( uintBitsToFloat( entryB.xyz ), 1.0 );
+
+  float near = isOrthographic ? - 1e30 : projectionMatrix[ 3 ][ 2 ] / ( projectionMatrix[ 2 ][ 2 ] - 1.0 );
+  bool startBehind = start.z > - near;
+  bool endBehind = end.z > - near;
+  if ( ( startBehind && endBehind ) || ! isShown( entryA.w, entryB.w, start.xyz ) ) {
+    gl_Position = vec4( 2.0, 2.0, 2.0, 1.0 );
+    return;
+  }
+  // What lies behind the camera would come out mirrored.
+  if ( startBehind ) start = mix( end, start, ( - near - end.z ) / ( start.z - end.z ) );
+  if ( endBehind ) end = mix( start, end, ( - near - start.z ) / ( end.z - start.z ) );
+
+  vec4 clipStart = projectionMatrix * start;
+  vec4 clipEnd = projectionMatrix * end;
+  vec2 along = ( clipEnd.xy / clipEnd.w - clipStart.xy / clipStart.w ) * resolution;
+  along = along == vec2( 0.0 ) ? vec2( 1.0, 0.0 ) : normalize( along );
+
+  bool atEnd = ( gl_VertexID & 2 ) != 0;
+  vec2 offset = vec2( - along.y, along.x ) * ( ( gl_VertexID & 1 ) != 0 ? 1.0 : - 1.0 );
+  if ( width > ${WIDEST_PLAIN_LINE} ) offset += atEnd ? along : - along;
+
+  vec4 mvPosition = atEnd ? end : start;
+  gl_Position = atEnd ? clipEnd : clipStart;
+  gl_Position.xy += offset * width / resolution * gl_Position.w;
+  #include <logdepthbuf_vertex>
+  #include <clipping_planes_vertex>
+}`
+
+const fragmentShader = `
+#include <common>
+#include <clipping_planes_pars_fragment>
+#include <logdepthbuf_pars_fragment>
+
+uniform vec3 color;
+uniform float opacity;
+
+void main() {
+  #include <clipping_planes_fragment>
+  #include <logdepthbuf_fragment>
+  gl_FragColor = vec4( color, opacity );
+  #include <colorspace_fragment>
+}`

@@ -1,0 +1,124 @@
+import {
+  Box3,
+  BufferAttribute,
+  BufferGeometry,
+  DataTexture,
+  Matrix3,
+  type Matrix4,
+  Mesh,
+  RGBAIntegerFormat,
+  Sphere,
+  UnsignedIntType,
+  Vector3,
+  Vector4,
+} from 'three'
+import { type EdgeLineMaterial, NO_FACE, TABLE_WIDTH } from './edge_line_material.ts'
+import { placePoints } from './merge_geometry.ts'
+
+/** The edge lines of one geometry, in its own coordinates. */
+export interface EdgeLines {
+  /** Start and end point, six values for each line. */
+  readonly positions: Float32Array
+  /** Outlines only: the normals of the two faces that meet in each line, six values; the second zero on a rim. */
+  readonly normals: Int16Array | null
+}
+
+export interface PlacedEdgeLines {
+  readonly lines: EdgeLines
+  readonly matrixWorld: Matrix4
+}
+
+/** Each line has four vertices, and 16 bits must do for their numbers. */
+export const largestLineCount = 16_000
+
+/** A line is two entries of the table: a point and a normal each. */
+const valuesPerLine = 8
+
+/** One object that draws the edges of many, as they stand in the world; its positions count from `origin`. */
+export function makeEdgeLineObject(
+  parts: readonly PlacedEdgeLines[],
+  material: EdgeLineMaterial,
+): { drawable: Mesh; origin: Vector3 } {
+  const first = parts[0]!
+  const origin = new Vector3().fromArray(first.lines.positions).applyMatrix4(first.matrixWorld)
+  const positions = new Float32Array(parts.reduce((sum, { lines }) => sum + lines.positions.length, 0))
+  const lineCount = positions.length / 6
+  const rows = Math.ceil((lineCount * 2) / TABLE_WIDTH)
+  const table = new Uint32Array(rows * TABLE_WIDTH * 4)
+  let at = 0
+  for (const { lines, matrixWorld } of parts) {
+    placePoints(lines.positions, matrixWorld, origin, positions, at)
+    writeNormals(lines, matrixWorld, table, (at / 6) * valuesPerLine)
+    at += lines.positions.length
+  }
+  const points = new Uint32Array(positions.buffer)
+  for (let point = 0; point < lineCount * 2; point++) {
+    for (let axis = 0; axis < 3; axis++) table[point * 4 + axis] = points[point * 3 + axis]!
+  }
+
+  const texture = new DataTexture(table, TABLE_WIDTH, rows, RGBAIntegerFormat, UnsignedIntType)
+  texture.internalFormat = 'RGBA32UI'
+  texture.needsUpdate = true
+  // The graphics card has its copy.
+  texture.onUpdate = () => {
+    texture.image.data = new Uint32Array()
+  }
+  const geometry = new BufferGeometry()
+  geometry.setIndex(new BufferAttribute(quadIndices(lineCount), 1))
+  geometry.boundingSphere = new Box3().setFromArray(positions).getBoundingSphere(new Sphere())
+  geometry.addEventListener('dispose', () => texture.dispose())
+
+  const drawable = new Mesh(geometry, material)
+  drawable.onBeforeRender = (renderer) => {
+    const { lineTable, resolution } = material.uniforms
+    lineTable.value = texture
+    renderer.getViewport(viewport)
+    resolution.value.set(viewport.z, viewport.w)
+    material.uniformsNeedUpdate = true
+  }
+  return { drawable, origin }
+}
+
+const viewport = new Vector4()
+const normal = new Vector3()
+const normalMatrix = new Matrix3()
+
+function writeNormals(
+  { positions, normals }: EdgeLines,
+  matrixWorld: Matrix4,
+  table: Uint32Array,
+  start: number,
+) {
+  normalMatrix.getNormalMatrix(matrixWorld)
+  for (let line = 0; line < positions.length / 6; line++) {
+    for (let face = 0; face < 2; face++) {
+      if (normals) normal.fromArray(normals, line * 6 + face * 3).applyMatrix3(normalMatrix)
+      else normal.set(0, 0, 0)
+      table[start + line * valuesPerLine + face * 4 + 3] = packNormal(normal)
+    }
+  }
+}
+
+/** A direction in two 16-bit numbers: the octahedron around the origin, folded out into a square. */
+export function packNormal({ x, y, z }: Vector3): number {
+  const sum = Math.abs(x) + Math.abs(y) + Math.abs(z)
+  if (!(sum > 0)) return NO_FACE
+  let u = x / sum
+  let v = y / sum
+  if (z < 0) {
+    const turned = (1 - Math.abs(v)) * (u < 0 ? -1 : 1)
+    v = (1 - Math.abs(u)) * (v < 0 ? -1 : 1)
+    u = turned
+  }
+  return ((Math.round(u * 32767) & 0xffff) | (Math.round(v * 32767) << 16)) >>> 0
+}
+
+/** Two triangles for each line's four vertices. */
+function quadIndices(lineCount: number): Uint16Array {
+  const indices = new Uint16Array(lineCount * 6)
+  for (let line = 0; line < lineCount; line++) {
+    const vertex = line * 4
+    indices.set([vertex, vertex + 1, vertex + 2, vertex + 2, vertex + 1, vertex + 3], line * 6)
+  }
+  return indices
+}

@@ -1,0 +1,121 @@
+import { BufferAttribute, BufferGeometry, Matrix3, type Matrix4, type TypedArray, Vector3 } from 'three'
+import type { Drawable } from './merged_objects.ts'
+
+/**
+ * Copies objects of the same merge key into one geometry, placed as they stand in the world. Positions count from `origin`,
+ * a point among the objects: single precision would lose millimetres far from the world's origin.
+ */
+export function mergeGeometries(objects: readonly Drawable[]): { geometry: BufferGeometry; origin: Vector3 } {
+  const origin = firstPointOf(objects[0]!)
+  const geometry = new BufferGeometry()
+  const vertexCount = objects.reduce((sum, { geometry: own }) => sum + vertexCountOf(own), 0)
+  for (const [name, first] of Object.entries(objects[0]!.geometry.attributes)) {
+    const { itemSize, normalized, array } = first as BufferAttribute
+    const merged = new (array.constructor as new (length: number) => TypedArray)(vertexCount * itemSize)
+    let at = 0
+    for (const object of objects) {
+      const source = object.geometry.attributes[name]!.array as TypedArray
+      if (name === 'position') placePoints(source, object.matrixWorld, origin, merged, at)
+      else if (name === 'normal') writeNormals(source, object.matrixWorld, merged, at)
+      else merged.set(source, at)
+      at += source.length
+    }
+    geometry.setAttribute(name, new BufferAttribute(merged, itemSize, normalized))
+  }
+  geometry.setIndex(new BufferAttribute(mergeIndices(objects), 1))
+  geometry.computeBoundingSphere()
+  return { geometry, origin }
+}
+
+const vertexCountOf = (geometry: BufferGeometry) => geometry.attributes['position']!.count
+
+function firstPointOf({ geometry, matrixWorld }: Drawable): Vector3 {
+  return new Vector3().fromBufferAttribute(geometry.attributes['position']!, 0).applyMatrix4(matrixWorld)
+}
+
+/** Puts points where they stand in the world, counted from `origin`. */
+export function placePoints(
+  source: TypedArray,
+  { elements: m }: Matrix4,
+  origin: Vector3,
+  target: TypedArray,
+  start: number,
+) {
+  const dx = m[12]! - origin.x
+  const dy = m[13]! - origin.y
+  const dz = m[14]! - origin.z
+  for (let at = 0; at < source.length; at += 3) {
+    const x = source[at]!
+    const y = source[at + 1]!
+    const z = source[at + 2]!
+    target[start + at] = m[0]! * x + m[4]! * y + m[8]! * z + dx
+    target[start + at + 1] = m[1]! * x + m[5]! * y + m[9]! * z + dy
+    target[start + at + 2] = m[2]! * x + m[6]! * y + m[10]! * z + dz
+  }
+}
+
+const normalMatrix = new Matrix3()
+
+function writeNormals(source: TypedArray, matrixWorld: Matrix4, target: TypedArray, start: number) {
+  const m = normalMatrix.getNormalMatrix(matrixWorld).elements
+  for (let at = 0; at < source.length; at += 3) {
+    const x = source[at]!
+    const y = source[at + 1]!
+    const z = source[at + 2]!
+    target[start + at] = m[0]! * x + m[3]! * y + m[6]! * z
+    target[start + at + 1] = m[1]! * x + m[4]! * y + m[7]! * z
+    target[start + at + 2] = m[2]! * x + m[5]! * y + m[8]! * z
+  }
+}
+
+function mergeIndices(objects: readonly Drawable[]): Uint16Array {
+  const counts = objects.map(elementCountOf)
+  const indices = new Uint16Array(counts.reduce((sum, count) => sum + count, 0))
+  let at = 0
+  let firstVertex = 0
+  objects.forEach((object, position) => {
+    writeIndices(object, firstVertex, indices.subarray(at, at + counts[position]!))
+    at += counts[position]!
+    firstVertex += vertexCountOf(object.geometry)
+  })
+  return indices
+}
+
+/** The part of an object's index list, or of its vertices without one, that is drawn. */
+function drawnRange({ index, drawRange, attributes }: BufferGeometry): { start: number; count: number } {
+  const total = index?.count ?? attributes['position']!.count
+  const start = Math.min(total, drawRange.start)
+  return { start, count: Math.min(total - start, drawRange.count) }
+}
+
+const isStrip = (object: Drawable) => object.type === 'Line' || object.type === 'LineLoop'
+
+function elementCountOf(object: Drawable): number {
+  const { count } = drawnRange(object.geometry)
+  if (!isStrip(object)) return count
+  const isClosed = object.type === 'LineLoop' && count > 1
+  return Math.max(0, count - 1) * 2 + (isClosed ? 2 : 0)
+}
+
+function writeIndices(object: Drawable, firstVertex: number, target: Uint16Array) {
+  const { index } = object.geometry
+  const { start, count } = drawnRange(object.geometry)
+  const vertexAt = (at: number) => firstVertex + (index ? index.getX(start + at) : start + at)
+  if (isStrip(object)) {
+    // A strip of lines becomes single lines; a closed one ends where it began.
+    for (let at = 0; at < target.length; at += 2) {
+      target[at] = vertexAt(at / 2)
+      target[at + 1] = vertexAt((at / 2 + 1) % count)
+    }
+    return
+  }
+  for (let at = 0; at < count; at++) target[at] = vertexAt(at)
+  // Mirrored triangles are seen from behind unless they run the other way round.
+  if (object.type === 'Mesh' && object.matrixWorld.determinant() < 0) {
+    for (let at = 0; at + 2 < count; at += 3) {
+      const second = target[at + 1]!
+      target[at + 1] = target[at + 2]!
+      target[at + 2] = second
+    }
+  }
+}

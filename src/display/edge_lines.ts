@@ -1,0 +1,167 @@
+import type { BufferGeometry, Mesh, Object3D } from 'three'
+import type { App } from '../app.ts'
+import { normalizeDisplayMode } from './core/display_modes.ts'
+import type { EdgeLines } from './core/edge_line_table.ts'
+import { buildFeatureEdges } from './core/feature_edges.ts'
+import { type GeometryVersion, isCurrentVersion, versionOf } from './core/geometry_version.ts'
+import { buildMeshOutline } from './core/mesh_outline.ts'
+import { dataOf, isOverlay, isPlainMesh } from './core/user_data_keys.ts'
+
+/** Longest stretch of work between two frames. Behind the loading screen nobody waits for a frame. */
+const stepMs = 8
+const heldStepMs = 40
+/** With edges switched off, so many of the selected objects still show theirs. */
+const selectedEdgeLimit = 48
+
+interface KnownEdges {
+  readonly version: GeometryVersion
+  readonly outline: boolean
+  readonly lines: EdgeLines
+}
+
+/**
+ * Finds the edge lines of the model, a few objects per frame. Objects that share a geometry share its lines; they are kept
+ * for as long as the geometry lives, so switching edges off and on costs nothing.
+ */
+export function createEdgeLines({ session, loading, display }: App) {
+  const state = session.display
+  const settings = () => session.shell.displaySettings
+  const knownEdges = new WeakMap<BufferGeometry, KnownEdges>()
+
+  /** Meshes of the file show their outline; surfaces, and meshes on request, all their edges. */
+  function usesOutline(mesh: Mesh): boolean {
+    return !settings().meshFrameEnabled && loading.objectTypeOf(mesh) === 'Mesh'
+  }
+
+  /** Null when the mesh has no edges, or while nobody has looked for them yet. */
+  function edgeLinesOf(mesh: Mesh): EdgeLines | null {
+    // The geometry may have changed since.
+    if (knownEdges.has(mesh.geometry)) tryToFindEdges(mesh)
+    const known = knownEdges.get(mesh.geometry)
+    return known && known.lines.positions.length > 0 ? known.lines : null
+  }
+
+  function findEdges(mesh: Mesh) {
+    const { geometry } = mesh
+    const outline = usesOutline(mesh)
+    const known = knownEdges.get(geometry)
+    if (known?.outline === outline && isCurrentVersion(known.version, geometry)) return
+    const lines = outline
+      ? buildMeshOutline(geometry)
+      : { positions: buildFeatureEdges(geometry, dataOf(mesh).brepFaceGroups), normals: null }
+    knownEdges.set(geometry, { version: versionOf(geometry), outline, lines })
+  }
+
+  function hasEdges(object: Object3D): object is Mesh {
+    return isPlainMesh(object) && !isOverlay(object) && object.geometry.hasAttribute('position')
+  }
+
+  const globalEdgesRequired = () =>
+    normalizeDisplayMode(settings().displayMode) === 'wireframe' || settings().modelEdgesEnabled === true
+
+  function modelEdgesRequired(): boolean {
+    const { quadViewActive, quadViewDisplayModes } = session.navigation
+    return (
+      globalEdgesRequired() || (quadViewActive && Object.values(quadViewDisplayModes).includes('wireframe'))
+    )
+  }
+
+  function setModelEdgesEnabled(enabled: boolean) {
+    settings().modelEdgesEnabled = enabled
+    if (modelEdgesRequired()) scheduleEdgeBatch()
+    else cancelModelEdgeBuild()
+    display.refreshEdgeOverlays()
+  }
+
+  function scheduleEdgeBatch({ force = false }: { force?: boolean } = {}) {
+    const model = session.loading.currentModel
+    if (!model || !(force || modelEdgesRequired())) return
+    bindModelEdgeTaskOwner(model)
+    cancelModelEdgeBuild()
+    const task = display.edgeTaskTracker.begin(model)
+    if (!task) return
+    state.edgeBatchRunning = true
+    state.edgeBatchProgress = 0
+
+    const targets = session.loading.renderableObjects.filter(hasEdges)
+    let next = 0
+    const step = () => {
+      state.edgeBuildFrame = 0
+      if (!display.edgeTaskTracker.isCurrent(task, model)) return
+      state.edgeStepSnapshot = task
+      try {
+        const held = loading.isInitialDisplayHeld(session.navigation.activeCamera)
+        const end = performance.now() + (held ? heldStepMs : stepMs)
+        while (next < targets.length && performance.now() < end) tryToFindEdges(targets[next++]!)
+        state.edgeBatchProgress = next / Math.max(1, targets.length)
+        display.refreshEdgeOverlays({ scheduleSectionRebuild: false })
+      } finally {
+        state.edgeStepSnapshot = null
+      }
+      if (next < targets.length) {
+        state.edgeBuildFrame = requestAnimationFrame(step)
+        return
+      }
+      state.edgeBatchRunning = false
+      state.edgeBatchCompletedModel = model
+    }
+    state.edgeBuildFrame = requestAnimationFrame(step)
+  }
+
+  /** One broken mesh must not cost the model its edges. */
+  function tryToFindEdges(mesh: Mesh) {
+    try {
+      findEdges(mesh)
+    } catch (error) {
+      display.bumpRenderRevision()
+      console.error('[Tavik edge batch] mesh generation failed', error)
+    }
+  }
+
+  function cancelModelEdgeBuild() {
+    stopBatch()
+    display.edgeTaskTracker.cancel()
+  }
+
+  function stopBatch() {
+    state.edgeBatchRunning = false
+    state.edgeBatchCompletedModel = null
+    cancelAnimationFrame(state.edgeBuildFrame)
+    state.edgeBuildFrame = 0
+  }
+
+  function bindModelEdgeTaskOwner(root: Object3D | null) {
+    if (display.edgeTaskTracker.snapshot().owner !== root) stopBatch()
+    return display.edgeTaskTracker.bindOwner(root)
+  }
+
+  /** Ends all edge work; with another model, or none, it starts anew. */
+  function disposeModelEdges({ preserveOwner = false }: { preserveOwner?: boolean } = {}) {
+    display.bumpRenderRevision()
+    if (preserveOwner) cancelModelEdgeBuild()
+    else bindModelEdgeTaskOwner(null)
+  }
+
+  /** Selected objects show their edges also where the model shows none. */
+  function findSelectedEdges() {
+    const selected = [...session.selection.selectedMembers].filter(hasEdges)
+    for (const mesh of selected.slice(0, selectedEdgeLimit)) tryToFindEdges(mesh)
+  }
+
+  return {
+    edgeLinesOf,
+    findSelectedEdges,
+    hasEdges,
+    services: {
+      globalEdgesRequired,
+      modelEdgesRequired,
+      setModelEdgesEnabled,
+      scheduleEdgeBatch,
+      cancelModelEdgeBuild,
+      bindModelEdgeTaskOwner,
+      disposeModelEdges,
+    },
+  }
+}
+
+export type EdgeLineStore = ReturnType<typeof createEdgeLines>

@@ -1,0 +1,104 @@
+import type { Mesh } from 'three'
+import type { App } from '../app.ts'
+import { toHexColor } from '../shell/core/colors.ts'
+import { defaultNakedEdgeColor } from '../shell/core/settings_record.ts'
+import type { EdgeLineMaterial } from './core/edge_line_material.ts'
+import { type EdgeLines, largestLineCount, makeEdgeLineObject } from './core/edge_line_table.ts'
+import { type GeometryVersion, isCurrentVersion, versionOf } from './core/geometry_version.ts'
+import type { SurfaceMaterial } from './core/material_slots.ts'
+import type { MergeKind, MergeLook } from './core/merged_set.ts'
+import type { EdgeLineStore } from './edge_lines.ts'
+import type { EdgeMaterials } from './edge_materials.ts'
+
+const plainRenderOrder = 12
+const selectedRenderOrder = 22
+
+interface EdgeLook extends MergeLook {
+  readonly content: EdgeLines
+  readonly geometry: GeometryVersion
+  readonly material: EdgeLineMaterial
+  readonly renderOrder: number
+  readonly styleRevision: number
+}
+
+/** Decides which objects show their edges, and how. */
+export function createEdgeOverlays(
+  { session, loading, display }: App,
+  { edgeLinesOf, findSelectedEdges, hasEdges }: EdgeLineStore,
+  { edgeMaterialFor, restyleEdgeMaterials, disposeEdgeMaterials }: EdgeMaterials,
+) {
+  /** Moves whenever the same object may show other edges than before. */
+  let styleRevision = 0
+
+  const mergedEdges: MergeKind<Mesh, EdgeLook> = {
+    capacity: largestLineCount,
+    lookOf,
+    isCurrent: (look, mesh) =>
+      look.styleRevision === styleRevision && isCurrentVersion(look.geometry, mesh.geometry),
+    merge(parts) {
+      const { material, renderOrder } = parts[0]!.look
+      const placed = parts.map(({ source, look }) => ({
+        lines: look.content,
+        matrixWorld: source.matrixWorld,
+      }))
+      const merged = makeEdgeLineObject(placed, material)
+      merged.drawable.renderOrder = renderOrder
+      return merged
+    },
+  }
+
+  function lookOf(mesh: Mesh): EdgeLook | null {
+    const isSelected = session.selection.selectedMembers.has(mesh)
+    if (!isSelected && (!showsModelEdges() || session.loading.isolationMode === 'ghost')) return null
+    const lines = edgeLinesOf(mesh)
+    if (!lines) return null
+    const selected = isSelected && !loading.isEffectivelyLocked(mesh)
+    const material = edgeMaterialFor(mesh, { selected })
+    return {
+      key: String(material.id),
+      content: lines,
+      size: lines.positions.length / 6,
+      geometry: versionOf(mesh.geometry),
+      material,
+      renderOrder: selected ? selectedRenderOrder : plainRenderOrder,
+      styleRevision,
+    }
+  }
+
+  /** One of the four views may be a wireframe while the others show no edges. */
+  function showsModelEdges(): boolean {
+    const { modelEdgesEnabled, displayMode } = session.shell.displaySettings
+    return modelEdgesEnabled || (session.display.drawnDisplayMode ?? displayMode) === 'wireframe'
+  }
+
+  function refreshEdgeOverlays({ scheduleSectionRebuild = true }: { scheduleSectionRebuild?: boolean } = {}) {
+    styleRevision++
+    findSelectedEdges()
+    display.bumpRenderRevision(true)
+    if (scheduleSectionRebuild && session.display.sectionPlaneState.enabled) {
+      display.scheduleSectionRefresh({ rebuildMaterials: true })
+    }
+    display.requestRedraw()
+  }
+
+  function refreshEdgeMaterials() {
+    restyleEdgeMaterials()
+    const { edgeAnalysisMaterial } = session.measure
+    const analysisColor = toHexColor(session.shell.displaySettings.nakedEdgeColor, defaultNakedEdgeColor)
+    ;(edgeAnalysisMaterial as SurfaceMaterial | null)?.color?.set(analysisColor)
+    refreshEdgeOverlays({ scheduleSectionRebuild: false })
+  }
+
+  function disposeEdgeMaterialCaches() {
+    disposeEdgeMaterials()
+    refreshEdgeOverlays({ scheduleSectionRebuild: false })
+  }
+
+  return {
+    hasEdges,
+    mergedEdges,
+    services: { refreshEdgeOverlays, refreshEdgeMaterials, disposeEdgeMaterialCaches },
+  }
+}
+
+export type EdgeOverlays = ReturnType<typeof createEdgeOverlays>

@@ -1,0 +1,96 @@
+import { Group, type Material, type Object3D } from 'three'
+import type { App } from '../app.ts'
+import { annotationObjectTypes } from '../shell/core/ancestor_cache.ts'
+import { type Drawable, mergedObjects } from './core/merged_objects.ts'
+import { createMergedSet } from './core/merged_set.ts'
+import { dataOf } from './core/user_data_keys.ts'
+import type { EdgeOverlays } from './edge_overlays.ts'
+
+/**
+ * Draws the model in a few large pieces instead of object by object: a façade of 20,000 panels would take as many calls to
+ * the graphics card for every frame. The scene stays what everybody works on. Just before a frame is drawn, merged copies
+ * take the place of the objects that look alike, and afterwards the scene is as it was. Edge lines exist merged only.
+ *
+ * Whoever changes what the model looks like moves one of the display's revisions. The model is only then looked through.
+ */
+export function createStaticBatches({ session }: App, { hasEdges, mergedEdges }: EdgeOverlays) {
+  const state = session.display
+  const objects = createMergedSet(mergedObjects)
+  const edges = createMergedSet(mergedEdges)
+  const merged = new Group().add(objects.group, edges.group)
+  /** Parents of whose children only the rest is drawn as it is. */
+  let trimmed: { parent: Object3D; children: Object3D[]; rest: Object3D[] }[] = []
+  let preparedModel: Object3D | null = null
+  let preparedRevisions = ''
+
+  function drawWithBatches(draw: () => void) {
+    const model = session.loading.currentModel
+    if (model !== preparedModel) disposeStaticBatches()
+    if (!model) return draw()
+    const revisions = `${state.renderRevision} ${state.sceneRevision}`
+    if (revisions !== preparedRevisions) prepare(model)
+    preparedModel = model
+    preparedRevisions = revisions
+
+    session.shell.scene.add(merged)
+    for (const { parent, rest } of trimmed) parent.children = rest
+    try {
+      draw()
+    } finally {
+      for (const { parent, children } of trimmed) parent.children = children
+      merged.removeFromParent()
+    }
+  }
+
+  function prepare(model: Object3D) {
+    model.updateMatrixWorld()
+    trimmed = []
+    if (model.visible) trimChildren(model)
+    objects.endRound()
+    edges.endRound()
+  }
+
+  /** True when none of the children is left to be drawn as it is. */
+  function trimChildren(parent: Object3D): boolean {
+    const { children } = parent
+    const rest = children.filter((child) => child.visible && !isDrawnMerged(child))
+    if (rest.length < children.length) trimmed.push({ parent, children, rest })
+    return rest.length === 0
+  }
+
+  function isDrawnMerged(object: Object3D): boolean {
+    const data = dataOf(object)
+    // Texts and dimensions change with every move of the camera.
+    if (data.annotation || annotationObjectTypes.has(data.objectType)) return false
+    if (isDrawable(object)) {
+      if (hasEdges(object)) edges.add(object)
+      return isInvisible(object) || objects.add(object)
+    }
+    return (object.type === 'Group' || object.type === 'Object3D') && trimChildren(object)
+  }
+
+  function disposeStaticBatches() {
+    objects.dispose()
+    edges.dispose()
+    trimmed = []
+    preparedModel = null
+    preparedRevisions = ''
+  }
+
+  return {
+    drawWithBatches,
+    disposeStaticBatches,
+    invalidateStaticBatches() {
+      preparedRevisions = ''
+    },
+  }
+}
+
+function isDrawable(object: Object3D): object is Drawable {
+  return 'geometry' in object
+}
+
+/** In wireframe views surfaces are there to be tapped, not to be seen. */
+function isInvisible({ material, children }: Drawable): boolean {
+  return children.length === 0 && (material as Material).visible === false
+}
