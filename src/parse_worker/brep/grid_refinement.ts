@@ -1,5 +1,6 @@
 import type { Direction, FaceSurface } from './face_surface.ts'
-import { deviationAlong, findCoarseCells } from './grid_flatness.ts'
+import { chordDeviation } from './flatness.ts'
+import { findCoarseCells } from './grid_flatness.ts'
 import type { MeshVertices } from './mesh_vertices.ts'
 
 /**
@@ -62,27 +63,50 @@ export function refineTriangles(
 function firstCuts(surface: FaceSurface, border: MeshVertices, tolerance: number): Cuts {
   const rangeAlong = (direction: Direction) =>
     rangeOf(border.uvs.subarray(0, border.count * 2).filter((_, index) => index % 2 === direction))
-  const ranges = [rangeAlong(0), rangeAlong(1)] as const
+  const uRange = rangeAlong(0)
+  const vRange = rangeAlong(1)
+  return [cutsAlong(surface, 0, uRange, vRange, tolerance), cutsAlong(surface, 1, vRange, uRange, tolerance)]
+}
 
-  const cutsAlong = (direction: Direction): number[] => {
-    const [low, high] = ranges[direction]
-    const [otherLow, otherHigh] = ranges[direction === 0 ? 1 : 0]
-    const lines = TEST_LINES.map((share) => otherLow + (otherHigh - otherLow) * share)
-    const cuts: number[] = []
-    const divide = (from: number, to: number, depth: number) => {
-      const bent = lines.some((line) => deviationAlong(surface, direction, from, to, line, tolerance) > 1)
-      if (bent && depth < MAXIMUM_CUT_DEPTH) {
-        const middle = (from + to) / 2
-        divide(from, middle, depth + 1)
-        divide(middle, to, depth + 1)
-      } else cuts.push(from)
-    }
-    const inside = surface.pieceEnds(direction).filter((value) => value > low && value < high)
-    const ends = [low, ...inside, high]
-    for (let index = 1; index < ends.length; index++) divide(ends[index - 1]!, ends[index]!, 0)
-    return [...cuts, high]
+/** Halves the range until the surface follows a straight line from cut to cut, on each of the test lines. */
+function cutsAlong(
+  surface: FaceSurface,
+  direction: Direction,
+  [low, high]: Range,
+  [otherLow, otherHigh]: Range,
+  tolerance: number,
+): number[] {
+  const lines = TEST_LINES.map((share) => otherLow + (otherHigh - otherLow) * share)
+  const pointsAt = (value: number) => {
+    const points = new Float64Array(lines.length * 3)
+    lines.forEach((line, index) => {
+      if (direction === 0) surface.evaluate(value, line, points, index * 3)
+      else surface.evaluate(line, value, points, index * 3)
+    })
+    return points
   }
-  return [cutsAlong(0), cutsAlong(1)]
+  const cuts: number[] = []
+  const divide = (from: number, to: number, start: Float64Array, end: Float64Array, depth: number) => {
+    const [quarter, middle, threeQuarters] = [0.25, 0.5, 0.75].map((share) =>
+      pointsAt(from + (to - from) * share),
+    )
+    const isBent = lines.some((_, line) =>
+      [quarter, middle, threeQuarters].some(
+        (points) => chordDeviation(tolerance, points!, start, end, line * 3, line * 3, line * 3) > 1,
+      ),
+    )
+    if (isBent && depth < MAXIMUM_CUT_DEPTH) {
+      const halfway = (from + to) / 2
+      divide(from, halfway, start, middle!, depth + 1)
+      divide(halfway, to, middle!, end, depth + 1)
+    } else cuts.push(from)
+  }
+  const ends = [low, ...surface.pieceEnds(direction).filter((value) => value > low && value < high), high]
+  for (let index = 1; index < ends.length; index++) {
+    const [from, to] = [ends[index - 1]!, ends[index]!]
+    divide(from, to, pointsAt(from), pointsAt(to), 0)
+  }
+  return [...cuts, high]
 }
 
 function halveCells(cuts: number[], marks: Uint8Array): number[] {

@@ -7,10 +7,10 @@ const WELD_STEPS = 1e12
 /** Vertices of a face's mesh, found by their place in the parameter plane. */
 export class MeshVertices {
   count = 0
-  uvs = new Float64Array(1024)
-  positions = new Float64Array(1536)
+  uvs: Float64Array
+  positions: Float64Array
   /** A hash table of vertex numbers, counted from 1; 0 is a free slot. At least half are free. */
-  private slots = new Int32Array(1024)
+  private slots: Int32Array
   private evaluated = 0
 
   constructor(
@@ -18,6 +18,10 @@ export class MeshVertices {
     border: BorderPoint[],
     readonly limit: number,
   ) {
+    const slots = 4 << Math.ceil(Math.log2(border.length))
+    this.slots = new Int32Array(slots)
+    this.uvs = new Float64Array(slots)
+    this.positions = new Float64Array(slots * 1.5)
     for (const { uv, point } of border) {
       const vertex = this.add(this.slotOf(uv[0]!, uv[1]!), uv[0]!, uv[1]!)
       this.positions.set(point, vertex * 3)

@@ -99,7 +99,9 @@ export function bytesToBase64(bytes: Uint8Array): string {
   const slice = 24576 // a multiple of 3, so that only the last slice is padded
   let text = ''
   for (let start = 0; start < bytes.length; start += slice) {
-    text += btoa(String.fromCharCode(...bytes.subarray(start, start + slice)))
+    // Spreading the bytes would take six times as long.
+    const codes = bytes.subarray(start, start + slice) as unknown as number[]
+    text += btoa(String.fromCharCode.apply(null, codes))
   }
   return text
 }

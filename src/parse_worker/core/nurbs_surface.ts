@@ -100,8 +100,8 @@ export class NurbsSurface {
     this.lineU = u
     this.lineFirst = first
     const { line, lineSlopes, controlPoints, lineLength } = this
-    const { table, degree } = this.u
     const row = this.u.find(u)
+    const { table, degree } = this.u
     line.fill(0)
     lineSlopes.fill(0)
     for (let index = 0; index <= degree; index++) {
@@ -121,7 +121,7 @@ function lengthOf(vector: number[]): number {
   return Math.sqrt(vector[0]! ** 2 + vector[1]! ** 2 + vector[2]! ** 2)
 }
 
-const SLOT_BITS = 10
+const MOST_SLOTS = 1024
 const float = new Float64Array(1)
 const floatBits = new Int32Array(float.buffer)
 
@@ -132,26 +132,37 @@ const floatBits = new Int32Array(float.buffer)
 class ControlShares {
   readonly degree: number
   /** A row for each slot: first control point | shares | slopes. */
-  readonly table: Float64Array
+  table!: Float64Array
+  private parameters!: Float64Array
   private readonly width: number
-  private readonly parameters = new Float64Array(1 << SLOT_BITS).fill(Number.NaN)
+  private free = 0
 
   constructor(private readonly axis: NurbsAxis) {
     this.degree = axis.degree
     this.width = 2 * axis.degree + 3
-    this.table = new Float64Array(this.width << SLOT_BITS)
+    this.allocate(16)
   }
 
-  /** Where the parameter's row begins. */
+  private allocate(slots: number): void {
+    this.table = new Float64Array(this.width * slots)
+    this.parameters = new Float64Array(slots).fill(Number.NaN)
+    this.free = slots
+  }
+
+  /** Where the parameter's row begins in the table, which may be a new one. */
   find(parameter: number): number {
     float[0] = parameter
-    const slot = Math.imul(floatBits[0]! ^ floatBits[1]!, 0x9e3779b1) >>> (32 - SLOT_BITS)
-    const row = slot * this.width
+    const hash = Math.imul(floatBits[0]! ^ floatBits[1]!, 0x9e3779b1)
+    let slot = (hash >>> 16) & (this.parameters.length - 1)
     if (this.parameters[slot] !== parameter) {
+      if (this.free-- === 0 && this.parameters.length < MOST_SLOTS) {
+        this.allocate(this.parameters.length * 4)
+        slot = (hash >>> 16) & (this.parameters.length - 1)
+      }
       this.parameters[slot] = parameter
-      this.fill(row, parameter)
+      this.fill(slot * this.width, parameter)
     }
-    return row
+    return slot * this.width
   }
 
   private fill(row: number, axisParameter: number): void {
