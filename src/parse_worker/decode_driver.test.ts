@@ -36,6 +36,11 @@ function everyKind() {
       document.materials().add(material)
     }
 
+    const metal = new core.Material()
+    metal.toPhysicallyBased()
+    metal.physicallyBased().roughness = 0.25
+    document.materials().add(metal)
+
     const objects = document.objects()
     const named = new core.ObjectAttributes()
     named.name = 'P-1'
@@ -144,7 +149,9 @@ test('the tables of a document', async () => {
   expect(document.materials.map((material) => material.textures)).toMatchObject([
     [{ type: 'Diffuse', wrapU: 0, repeat: [1, 1], image: { url: 'data:image/png;base64,iVBORw==' } }],
     [{ type: 'Diffuse', image: null }],
+    [],
   ])
+  expect(document.materials.map((material) => material.pbr?.roughness)).toEqual([undefined, undefined, 0.25])
 })
 
 describe('reading in slices gives the same records as reading the whole document', () => {

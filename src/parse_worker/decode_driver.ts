@@ -1,5 +1,11 @@
 import { brepFaceTools } from './brep/face_tools.ts'
 import { nakedEdgeBudget } from './brep/naked_edges.ts'
+import {
+  clampChunkSize,
+  createDefinitionCurveBudget,
+  type DefinitionCurveBudget,
+  retainsObjects,
+} from './core/decode_budgets.ts'
 import { compactObjectGeometryBuffers } from './core/transfer.ts'
 import {
   displayModeViewportIds,
@@ -9,10 +15,15 @@ import {
 } from './document_tables.ts'
 import { extractObjectData, type ObjectReading } from './objects/object_data.ts'
 import { shortEnumName, withCleanUp } from './reading/core_adapter.ts'
-import type { CoreAttributes, CoreGeometry, ReadingCore } from './reading/core_types.ts'
+import type { ReadingCore } from './reading/core_types.ts'
 import { profileDocument } from './reading/document_profile.ts'
-import { type DocumentSource, type OpenedDocument, readRhinoDocument } from './reading/document_reader.ts'
-import type { DecodedDocument, DecodedObjectRecord, DecodeStatistics, LoadWarning } from './records.ts'
+import {
+  type DocumentSource,
+  type OpenedDocument,
+  readRhinoDocument,
+  type SourceObject,
+} from './reading/document_reader.ts'
+import type { DecodedDocument, DecodedObjectRecord, LoadWarning } from './records.ts'
 
 /** One of the two; see `DecodeMessage`. */
 export interface DocumentPayload {
@@ -78,7 +89,7 @@ function decodeDocument(
   const definitions = readInstanceDefinitions(core, opened)
   profileDocument(opened)
   const retained = retainsObjects(displayQuality, total, byteLength)
-  const curveBudget = new DefinitionCurveBudget(displayQuality, total)
+  const curveBudget = createDefinitionCurveBudget(displayQuality, total)
   const chunkSize = emitObjectChunk ? clampChunkSize(objectChunkSize) : Number.POSITIVE_INFINITY
 
   let records: DecodedObjectRecord[] = []
@@ -90,9 +101,9 @@ function decodeDocument(
   }
 
   let processed = 0
-  for (const { geometry, attributes } of opened.objects(retained)) {
-    if (!curveBudget.skips(geometry, attributes)) {
-      const record = extractObjectData(geometry, attributes, reading)
+  for (const object of opened.objects(retained)) {
+    if (!isLeftOut(object, curveBudget)) {
+      const record = extractObjectData(object.geometry, object.attributes, reading)
       if (record) records.push(compactObjectGeometryBuffers(record))
     }
     processed++
@@ -113,56 +124,12 @@ function decodeDocument(
   }
 }
 
-/** A request without a usable size gets chunks of 512 objects. */
-function clampChunkSize(requested: number | undefined): number {
-  return Math.min(2048, Math.max(64, Math.floor(Number(requested) || 512)))
-}
-
-/**
- * Reading objects where they stand is quicker; giving them away one by one keeps the memory lower. Quick wins for
- * documents that are small beside their number of objects.
- */
-function retainsObjects(displayQuality: string, objectCount: number, byteLength: number): boolean {
-  if (objectCount >= 50000) return displayQuality === 'performance' && byteLength <= 256 * 1048576
-  return objectCount >= 5000 && byteLength <= 32 * 1048576
-}
-
-/** Curves inside blocks that an extremely large document converts at most; the others are left out evenly. */
-const DEFINITION_CURVE_BUDGET = 4096
-const EXTREME_OBJECT_COUNT = 100000
-
-class DefinitionCurveBudget {
-  private readonly applied: boolean
-  private readonly stride: number
-  private seen = 0
-  private skipped = 0
-
-  constructor(displayQuality: string, objectCount: number) {
-    this.applied = displayQuality === 'performance' && objectCount >= EXTREME_OBJECT_COUNT
-    this.stride = Math.ceil(objectCount / DEFINITION_CURVE_BUDGET)
-  }
-
-  skips(geometry: CoreGeometry, attributes: CoreAttributes): boolean {
-    if (!this.applied || shortEnumName(geometry.objectType) !== 'Curve') return false
-    if (!attributes.isInstanceDefinitionObject || ++this.seen % this.stride === 0) return false
-    this.skipped++
-    return true
-  }
-
-  statistics(): Pick<
-    DecodeStatistics,
-    | 'curveObjectsSeen'
-    | 'skippedCurves'
-    | 'skippedHiddenLayerCurves'
-    | 'skippedInstanceDefinitionCurves'
-    | 'extremeDefinitionCurveBudgetApplied'
-  > {
-    return {
-      curveObjectsSeen: this.seen,
-      skippedCurves: this.skipped,
-      skippedHiddenLayerCurves: 0,
-      skippedInstanceDefinitionCurves: this.skipped,
-      extremeDefinitionCurveBudgetApplied: this.applied,
-    }
-  }
+/** Extremely large documents leave out most curves of their blocks. */
+function isLeftOut({ geometry, attributes }: SourceObject, curveBudget: DefinitionCurveBudget): boolean {
+  return (
+    curveBudget.applied &&
+    shortEnumName(geometry.objectType) === 'Curve' &&
+    attributes.isInstanceDefinitionObject &&
+    curveBudget.skipsNext()
+  )
 }

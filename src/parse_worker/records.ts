@@ -10,7 +10,7 @@ export type EnumValueRecord = {
   value: number
 }
 
-/** Channels from 0 to 255; those of lights and physically based materials from 0 to 1. */
+/** Channels from 0 to 255; those of physically based materials from 0 to 1. */
 export type ColorRecord = {
   r: number
   g: number
@@ -186,7 +186,15 @@ export interface AnnotationLine {
 
 /** The style's own enumeration codes for where its text and arrows stand. */
 export interface DimensionTextLayout {
+  /** Dimensions: 0 above the line, 1 in the line, 2 below it. */
   location: number
+  /**
+   * Texts: the part that stands at the text point. 0 top, 1 middle and 2 bottom of the first line, 3 middle of all, 4 middle
+   * and 5 bottom of the last line, 6 bottom of all.
+   */
+  verticalAlignment: number
+  /** Texts: 0 left, 1 centre, 2 right, 3 automatic. */
+  horizontalAlignment: number
   orientation: number
   angleStyle: number
   textFit: number

@@ -11,6 +11,7 @@ import type { NakedEdgeBudget } from '../brep/naked_edges.ts'
 import { LOADER_WARNING_PREFIX } from '../messages.ts'
 import { enumName, shortEnumName, using } from '../reading/core_adapter.ts'
 import type {
+  CoreAnnotation,
   CoreAttributes,
   CoreBrep,
   CoreCurve,
@@ -85,8 +86,8 @@ const converters: Record<keyof ObjectGeometries, Converter> = {
   TextDot: (dot: CoreGeometry) => ({ geometry: extractProperties(dot) as ObjectGeometries['TextDot'] }),
   Light: convertLight,
   InstanceReference: convertInstanceReference,
-  Annotation: (annotation: CoreGeometry, { document }) => ({
-    geometry: extractAnnotationData(annotation, document),
+  Annotation: (annotation: CoreAnnotation, reading) => ({
+    geometry: extractAnnotationData(annotation, reading),
   }),
 }
 
