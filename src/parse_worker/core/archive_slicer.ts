@@ -60,34 +60,42 @@ export function indexArchive(source: ByteSource): ArchiveIndex | null {
   if (version === null) return null
 
   const valueSize = chunkValueSize(version)
-  const chunks = walkChunks(source, ARCHIVE_HEADER_LENGTH, source.size, valueSize, END_OF_ARCHIVE)
-  if (!chunks) return null
-  const objectTable = chunks.find((chunk) => chunk.typecode === OBJECT_TABLE)
-  const records =
-    objectTable && walkChunks(source, objectTable.dataStart, objectTable.end, valueSize, END_OF_TABLE)
-  return records ? { version, chunks, recordBounds: records.map((record) => record.start) } : null
+  const chunks: ArchiveChunk[] = []
+  const recordBounds: number[] = []
+  const complete =
+    walkChunks(source, ARCHIVE_HEADER_LENGTH, source.size, valueSize, END_OF_ARCHIVE, (chunk) => {
+      chunks.push(chunk)
+    }) &&
+    chunks.some(
+      ({ typecode, dataStart, end }) =>
+        typecode === OBJECT_TABLE &&
+        walkChunks(source, dataStart, end, valueSize, END_OF_TABLE, (record) => {
+          recordBounds.push(record.start)
+        }),
+    )
+  return complete ? { version, chunks, recordBounds } : null
 }
 
-/** The chunks from `start` up to and with the one that ends them; null when that one is missing. */
+/** Visits the chunks from `start` up to and with the one that ends them; false when that one can't be reached. */
 function walkChunks(
   source: ByteSource,
   start: number,
   limit: number,
   valueSize: ChunkValueSize,
   lastTypecode: number,
-): ArchiveChunk[] | null {
+  visit: (chunk: ArchiveChunk) => void,
+): boolean {
   const header = new Uint8Array(4 + valueSize)
   const view = new DataView(header.buffer)
-  const chunks: ArchiveChunk[] = []
   for (let position = start; position + header.length <= limit; ) {
     source.copy(position, header)
     const chunk = readChunk(view, position, limit, valueSize, position)
-    if (!chunk) return null
-    chunks.push(chunk)
-    if (chunk.typecode === lastTypecode) return chunks
+    if (!chunk) return false
+    visit(chunk)
+    if (chunk.typecode === lastTypecode) return true
     position = chunk.end
   }
-  return null
+  return false
 }
 
 export interface ArchiveSlicer {
