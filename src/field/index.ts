@@ -1,57 +1,16 @@
 import type { App } from '../app.ts'
+import { markupFontSizePx } from '../measure/core/size_scale.ts'
+import { createMarkups } from './markup/index.ts'
+import { createFieldPanel } from './search/field_panel.ts'
 import type { FieldServices } from './services.ts'
 
-export function createField(_app: App): FieldServices {
+export function createField(app: App): FieldServices {
   return {
-    createPlanarMarkupGroup() {},
+    ...createMarkups(app),
     createTextFindReplace() {},
-    redrawMarkupLayer() {},
-    scheduleMarkupRedraw() {},
-    redrawQuadViewMarkups() {},
-    findMarkup: () => null,
-    selectMarkup() {},
-    selectMarkups() {},
-    selectedMarkups: () => [],
-    clearMarkupSelection() {},
-    selectMeasurementLabelAtTap: () => false,
-    selectPlanarMarkupAt: () => false,
-    beginMarkupDrag: () => false,
-    moveMarkupDrag: () => false,
-    endMarkupDrag: () => false,
-    editSelectedMarkup() {},
-    convertSelectedMarkup() {},
-    deleteSelectedMarkups() {},
-    clearAllMarkups() {},
-    openMarkupAnchorDialog() {},
-    openMarkupPlaneDialog() {},
-    returnToMarkupAnchorDialog() {},
-    startMarkupPlacement() {},
-    placeMarkupAtTap: () => false,
-    cancelMarkupPlacement() {},
-    resetMarkupPlacement() {},
-    normalizedPointerPosition: () => ({ x: 0, y: 0 }),
-    startMarkupStroke: () => false,
-    extendMarkupStroke: () => false,
-    finishMarkupStroke: () => false,
-    cancelMarkupStroke() {},
-    worldMarkupPlane: () => null,
-    currentViewMarkupPlane: () => null,
-    workplaneMarkupPlane: () => null,
-    pickMarkupPlanePoint: () => ({ ok: false, reason: 'plane_unavailable' }),
-    normalizeMarkupAnchor: (markup) => markup,
-    markupFontSizePx: () => 0,
-    isModelAnchoredText: () => false,
-    isPlaneAnchoredText: () => false,
-    isModelAnchoredLeader: () => false,
-    safeAreaInsetPx: () => 0,
-    openMarkupTextDialog() {},
-    confirmMarkupTextDialog() {},
-    closeMarkupTextDialog() {},
-    readMarkupTextSize: () => null,
-    setMarkupTextSize() {},
-    applyMarkupSliderMaximum() {},
-    readArrowSizeLevel: () => 2,
-    openFieldPanel() {},
+    markupFontSizePx,
+    safeAreaInsetPx,
+    ...createFieldPanel(app),
     runFieldSearch() {},
     scheduleSearchIndexBuild() {},
     cancelSearchIndexBuild() {},
@@ -86,4 +45,10 @@ export function createField(_app: App): FieldServices {
     activeCaptureSession: () => null,
     saveHighResolutionCapture: async () => {},
   }
+}
+
+/** The page's style sheet keeps the display's cut-outs as lengths in pixels. */
+function safeAreaInsetPx(side: 'left' | 'right' | 'top' | 'bottom'): number {
+  const length = getComputedStyle(document.documentElement).getPropertyValue(`--tavik-safe-${side}`)
+  return Math.max(0, Number.parseFloat(length) || 0)
 }

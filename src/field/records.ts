@@ -1,5 +1,6 @@
-import type { Box3, Object3D, Vector3 } from 'three'
+import type { Box3, Camera, Object3D, Vector3 } from 'three'
 import type { ObjectBinding, Point3 } from '../measure/records.ts'
+import type { MarkupDragRole } from './core/markup_drag.ts'
 
 export type MarkupType = 'arrow' | 'leader' | 'text' | 'dot' | 'measurement'
 
@@ -47,18 +48,43 @@ export interface MarkupRecord {
   plane?: MarkupPlane
   /** The anchor along the plane's axes. */
   planeLocal?: readonly [number, number]
-  planeSource?: { kind: string; label: string; viewport: string; objectKey: string }
   /** World units per screen pixel where the mark was placed; 0 until first drawn. */
   planeWorldUnitsPerPixel?: number
 }
 
-/** A right-handed frame of unit vectors that a markup lies in. */
-export interface MarkupPlane {
-  origin: Point3
-  /** Along the text's line. */
-  xAxis: Point3
-  yAxis: Point3
-  zAxis: Point3
+/** An arrow or screen leader that a pointer is drawing. */
+export interface MarkupStroke extends MarkupRecord {
+  readonly pointerId: number
+}
+
+/** A markup that a pointer drags. */
+export interface MarkupDrag {
+  readonly pointerId: number
+  readonly role: MarkupDragRole
+  /** A copy from when it was pressed. */
+  readonly pressed: MarkupRecord
+  /** Where the pointer went down, as fractions of the view. */
+  readonly from: { readonly x: number; readonly y: number }
+}
+
+/** A view that markups are drawn over. The camera's matrices are up to date. */
+export interface MarkupView {
+  readonly camera: Camera
+  /** In pixels. */
+  readonly width: number
+  readonly height: number
+}
+
+/** A point of a plane and a right-handed frame of unit vectors; z is the normal. */
+export interface PlaneFrame {
+  readonly origin: Point3
+  readonly xAxis: Point3
+  readonly yAxis: Point3
+  readonly zAxis: Point3
+}
+
+/** The plane that a markup lies in, its text along the x axis. */
+export interface MarkupPlane extends PlaneFrame {
   source: 'world-xy' | 'world-xz' | 'world-yz' | 'viewport' | 'workplane'
   /** The plane's name as the user sees it. */
   sourceLabel: string
@@ -67,11 +93,8 @@ export interface MarkupPlane {
 }
 
 export type MarkupPlanePick =
-  | { ok: true; point: Point3; local: readonly [number, number]; distance: number; plane: MarkupPlane }
-  | {
-      ok: false
-      reason: 'plane_unavailable' | 'parallel' | 'behind_camera' | 'invalid_input' | 'invalid_result'
-    }
+  | { ok: true; point: Point3; local: readonly [number, number] }
+  | { ok: false; reason: 'plane_unavailable' | 'parallel' | 'behind_camera' }
 
 /** A note about the open model, stored on the phone. */
 export interface SiteIssue {

@@ -1,6 +1,10 @@
 import type { Camera } from 'three'
 import type { WorkplaneRecord } from '../display/records.ts'
+import type { ViewKey } from '../navigation/core/view_keys.ts'
+import type { QuadViewCell } from '../navigation/records.ts'
 import type { PointerRecord } from '../selection/records.ts'
+import type { WorldPlaneKind } from './core/markup_plane.ts'
+import type { TextMarkupType } from './core/markup_record.ts'
 import type {
   CaptureSession,
   CaptureSettings,
@@ -8,10 +12,8 @@ import type {
   MarkupPlane,
   MarkupPlanePick,
   MarkupRecord,
-  MarkupType,
+  PlaneFrame,
 } from './records.ts'
-
-type TextMarkupType = 'text' | 'dot' | 'leader'
 
 /** What the neighbours may call. */
 export interface FieldServices {
@@ -24,12 +26,12 @@ export interface FieldServices {
 
   // Drawing
 
-  /** Rebuilds the markup layer, with an item that is being drawn, and asks for a redraw of the view. */
-  redrawMarkupLayer(draft?: MarkupRecord | null): void
+  /** Draws all markups anew and asks for a redraw of the view. Not to be called while a frame is drawn. */
+  redrawMarkupLayer(): void
   /** The same in the next animation frame, once for many calls. */
-  scheduleMarkupRedraw(draft?: MarkupRecord | null): void
+  scheduleMarkupRedraw(): void
   /** Rebuilds the markup overlay of the quad views after they were drawn. */
-  redrawQuadViewMarkups(views: readonly { readonly camera: Camera; readonly rect: DOMRectReadOnly }[]): void
+  redrawQuadViewMarkups(views: readonly { readonly camera: Camera; readonly cell: QuadViewCell }[]): void
 
   // Selection of markups
 
@@ -80,31 +82,29 @@ export interface FieldServices {
   /** Ends the placement and says so. */
   cancelMarkupPlacement(): void
   /** Clears the pending markup and hides its dialogs. */
-  resetMarkupPlacement(options?: { restoreFocus?: boolean }): void
-  /** The pointer as fractions of its view, each within 0 to 1. */
-  normalizedPointerPosition(pointer: PointerRecord, rect?: DOMRectReadOnly): { x: number; y: number }
+  resetMarkupPlacement(): void
 
   // Arrows and screen leaders, drawn with one stroke
 
   /** Starts a stroke at a press, in the single view or in a quad view. */
-  startMarkupStroke(pointer: PointerRecord, quadView?: string): boolean
+  startMarkupStroke(pointer: PointerRecord, quadView?: ViewKey): boolean
   /** Moves the stroke's end; false for another pointer or view. */
-  extendMarkupStroke(pointer: PointerRecord, quadView?: string): boolean
+  extendMarkupStroke(pointer: PointerRecord, quadView?: ViewKey): boolean
   /** Ends the stroke and keeps it when it is long enough; false for another pointer or view. */
-  finishMarkupStroke(pointer: PointerRecord, quadView?: string): boolean
+  finishMarkupStroke(pointer: PointerRecord, quadView?: ViewKey): boolean
   /** Drops the stroke being drawn. */
   cancelMarkupStroke(): void
 
   // Planes
 
   /** The plane of a world axis pair. */
-  worldMarkupPlane(kind: 'world-xy' | 'world-xz' | 'world-yz'): MarkupPlane | null
+  worldMarkupPlane(kind: WorldPlaneKind): MarkupPlane
   /** The plane through the view's target that faces the camera. */
   currentViewMarkupPlane(): MarkupPlane | null
   /** The workplane as a markup plane. */
-  workplaneMarkupPlane(workplane: WorkplaneRecord, objectKey?: string): MarkupPlane | null
-  /** Where the ray through the pointer meets the plane. */
-  pickMarkupPlanePoint(pointer: PointerRecord, plane?: MarkupPlane | null): MarkupPlanePick
+  workplaneMarkupPlane(workplane: WorkplaneRecord): MarkupPlane | null
+  /** Where the ray through the pointer meets a plane. */
+  pickMarkupPlanePoint(pointer: PointerRecord, plane: PlaneFrame | null): MarkupPlanePick
 
   // Facts of a markup
 
@@ -112,19 +112,17 @@ export interface FieldServices {
   normalizeMarkupAnchor<T extends MarkupRecord>(markup: T): T
   /** Font size in CSS pixels. */
   markupFontSizePx(markup: MarkupRecord): number
-  /** A text or dot that is bound to a point of the model. */
-  isModelAnchoredText(markup: MarkupRecord): boolean
-  /** A text or dot that lies in a plane. */
-  isPlaneAnchoredText(markup: MarkupRecord): boolean
-  /** A leader whose tip is bound to a point of the model. */
-  isModelAnchoredLeader(markup: MarkupRecord): boolean
   /** The device's safe area on one side, in CSS pixels. */
   safeAreaInsetPx(side: 'left' | 'right' | 'top' | 'bottom'): number
 
   // Text dialog
 
-  /** Opens the dialog for an existing markup, or for the text of a new one. */
-  openMarkupTextDialog(options: { markup?: MarkupRecord | null; type?: MarkupType }): void
+  /** Opens the dialog for an existing markup, or for the text of a new one that has its place. */
+  openMarkupTextDialog(options: {
+    markup?: MarkupRecord
+    point?: Partial<MarkupRecord>
+    type?: TextMarkupType
+  }): void
   /** Applies the dialog. */
   confirmMarkupTextDialog(): void
   /** Hides the dialog and returns to "select". */

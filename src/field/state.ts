@@ -1,10 +1,12 @@
-import type { Group, Mesh, Object3D } from 'three'
+import { Group, type Object3D } from 'three'
 import type {
   CaptureSession,
   FieldComponentRecord,
   MarkupAnchorMode,
+  MarkupDrag,
   MarkupPlane,
   MarkupRecord,
+  MarkupStroke,
   MarkupType,
   SiteIssue,
 } from './records.ts'
@@ -17,9 +19,9 @@ export interface FieldState {
   selectedMarkupId: string
   selectedMarkupIds: Set<string>
   /** The markup being dragged in "select". */
-  markupDrag: { readonly pointerId: number; readonly id: string; readonly role: string } | null
+  markupDrag: MarkupDrag | null
   /** The arrow or screen leader being drawn. */
-  markupStrokeDraft: (MarkupRecord & { readonly pointerId: number }) | null
+  markupStrokeDraft: MarkupStroke | null
 
   /** The markup being placed. */
   pendingMarkupKind: '' | 'text' | 'dot' | 'leader'
@@ -28,15 +30,12 @@ export interface FieldState {
   markupAnchorReturnFocus: HTMLElement | null
 
   /** The text dialog: where a new markup goes, or which one is edited. */
-  markupDialogPoint: Record<string, unknown> | null
+  markupDialogPoint: Partial<MarkupRecord> | null
   markupDialogEditId: string
   markupDialogType: MarkupType
 
-  /** The quad overlay must be rebuilt after the next quad frame. */
-  quadMarkupDirty: boolean
   /** Plane-anchored texts and dots, in the scene since start-up. */
-  planarMarkupGroup: Group | null
-  planarMarkupMeshes: Map<string, Mesh>
+  readonly planarMarkupGroup: Group
 
   /** The panel-number index; null until built. */
   fieldSearchIndex: { readonly records: readonly FieldComponentRecord[] } | null
@@ -68,9 +67,7 @@ export function createFieldState(): FieldState {
     markupDialogPoint: null,
     markupDialogEditId: '',
     markupDialogType: 'text',
-    quadMarkupDirty: false,
-    planarMarkupGroup: null,
-    planarMarkupMeshes: new Map(),
+    planarMarkupGroup: new Group(),
     fieldSearchIndex: null,
     fieldRecordByObject: new WeakMap(),
     searchIndexNoticeShown: false,

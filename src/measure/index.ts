@@ -1,10 +1,13 @@
 import type { App } from '../app.ts'
+import { createLabelLayout } from './label_layout.ts'
 import type { MeasurementLabelSpec } from './records.ts'
 import type { MeasureServices } from './services.ts'
+import { createTools } from './tools.ts'
 
-export function createMeasure(_app: App): MeasureServices {
+export function createMeasure(app: App): MeasureServices {
   return {
-    startOutputTool() {},
+    ...createTools(app),
+    ...createLabelLayout(app),
     chooseMeasurementStyle() {},
     cancelMeasurementStyle() {},
     closeMeasurementStyleDialog() {},
@@ -50,17 +53,6 @@ export function createMeasure(_app: App): MeasureServices {
     sampleMeshFace: () => ({ ok: false, reason: 'invalid_face_sample' }),
     measurementLabelSpec: () => emptyLabel,
     measurementLabelLines: () => [],
-    measurementCapsuleMetrics: () => ({
-      paddingX: 0,
-      paddingY: 0,
-      gapPx: 0,
-      capsuleBorderWidthPx: 0,
-      leaderStubPx: 0,
-      leaderStrokeWidthPx: 0,
-      anchorRadiusPx: 0,
-    }),
-    measureLabelText: () => ({ width: 0, ascent: 0, descent: 0, lineHeight: 0, lineCount: 0 }),
-    labelCameraMetrics: () => ({ viewportHeightPx: 1 }),
   }
 }
 

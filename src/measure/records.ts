@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import type { MarkupRecord } from '../field/records.ts'
+import type { MarkupRecord, MarkupView } from '../field/records.ts'
 import type { measurementKinds } from './core/tool_ids.ts'
 
 export type Point3 = readonly [number, number, number]
@@ -39,6 +39,11 @@ export interface MeasurementMark extends MarkupRecord {
   /** A text typed by the user; it wins over every generated one. */
   labelOverride?: string
 }
+
+/** What a change of its size level writes into a mark. */
+export type MeasurementSizeFields = Required<
+  Pick<MeasurementMark, 'sizeLevel' | 'fontSize' | 'labelWorldHeight' | 'labelWorldHeightFontSize'>
+>
 
 export interface MeasurementMarkOptions {
   approximate?: boolean
@@ -106,23 +111,62 @@ export interface LabelTextMetrics {
   lineCount: number
 }
 
-/** Sizes of a label's capsule at its current font size, in pixels. */
+/** Paddings, gaps and strokes of a label, in pixels. */
 export interface CapsuleMetrics {
-  paddingX: number
-  paddingY: number
-  gapPx: number
-  capsuleBorderWidthPx: number
-  leaderStubPx: number
-  leaderStrokeWidthPx: number
-  anchorRadiusPx: number
-  [name: string]: number
+  /** How much larger than the user chose the camera shows the label. */
+  readonly cameraScale: number
+  readonly paddingX: number
+  readonly paddingY: number
+  /** Between the label and its anchor. */
+  readonly gapPx: number
+  /** Between the label and the edge of the view. */
+  readonly edgePaddingPx: number
+  readonly textStrokeWidthPx: number
+  readonly capsuleBorderWidthPx: number
+  readonly leaderStrokeWidthPx: number
+  readonly anchorRadiusPx: number
+  /** Between the label and the buttons of the selection. */
+  readonly selectionGapPx: number
+  readonly shadowOffsetYPx: number
+  readonly shadowBlurPx: number
 }
 
-/** What the size of a label needs to know of the camera at the label's anchor. */
-export interface LabelCameraMetrics {
-  viewportHeightPx: number
-  orthographicVisibleHeight?: number
-  viewDepth?: number | null
-  verticalFovDegrees?: number
-  cameraZoom?: number
+/** Pixels of a view, y downwards. */
+export interface LabelBox {
+  readonly left: number
+  readonly top: number
+  readonly right: number
+  readonly bottom: number
+}
+
+/** What labels are laid out in: a view, or a picture of it with more pixels. */
+export interface LabelSurface extends MarkupView {
+  /** Output pixels for each CSS pixel. */
+  readonly pixelScale: number
+  /** The part that no bar and no cut-out of the display covers. */
+  readonly safe: LabelBox
+}
+
+export interface LabelToPlace {
+  readonly lines: readonly string[]
+  readonly fontSize: number
+  readonly fontWeight: number
+  readonly metrics: CapsuleMetrics
+  /** Pixels of the surface. */
+  readonly anchor: { readonly x: number; readonly y: number }
+  /** The label lies on its anchor, not beside it. */
+  readonly centered: boolean
+}
+
+/** A label with a place in a view. */
+export interface LabelPlacement extends LabelBox {
+  readonly lines: readonly string[]
+  /** Where the first line begins, on its baseline. */
+  readonly textX: number
+  readonly baseline: number
+  readonly lineHeight: number
+  readonly fontSize: number
+  readonly fontWeight: number
+  /** Made smaller like the font where the label found no room. */
+  readonly metrics: CapsuleMetrics
 }

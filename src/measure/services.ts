@@ -1,14 +1,18 @@
-import type { Camera, Intersection, Object3D } from 'three'
-import type { MarkupRecord } from '../field/records.ts'
+import type { Intersection, Object3D } from 'three'
+import type { MarkupRecord, MarkupView } from '../field/records.ts'
 import type { PointerRecord } from '../selection/records.ts'
 import type {
   CapsuleMetrics,
-  LabelCameraMetrics,
+  LabelBox,
+  LabelPlacement,
+  LabelSurface,
   LabelTextMetrics,
+  LabelToPlace,
   MeasurementKind,
   MeasurementLabelSpec,
   MeasurementMark,
   MeasurementMarkOptions,
+  MeasurementSizeFields,
   MeshFaceSample,
   ObjectBinding,
   Point3,
@@ -140,15 +144,17 @@ export interface MeasureServices {
   /** Paddings and strokes of the mark's label at a font size in pixels. */
   measurementCapsuleMetrics(
     mark: MeasurementMark,
-    renderedFontSize: number,
-    options?: { outputScale?: number; paddingX?: number; paddingY?: number; gapPx?: number },
+    drawnFontSize: number,
+    options?: Partial<CapsuleMetrics> & { outputScale?: number },
   ): CapsuleMetrics
+  /** Font size in CSS pixels of the mark's label in a view. Gives a mark without a size in the model one. */
+  measurementFontSize(mark: MeasurementMark, anchor: Point3, view: MarkupView): number
+  /** What a new size level changes in a mark. */
+  measurementSizeFields(mark: MeasurementMark, level: number): MeasurementSizeFields
   /** Size of a text in pixels, in the font of the labels. */
   measureLabelText(text: string | readonly string[], fontSize: number, fontWeight?: number): LabelTextMetrics
-  /** The camera's facts at a world point that decide a label's size there. */
-  labelCameraMetrics(
-    point: Point3,
-    viewportHeight?: number | null,
-    camera?: Camera | null,
-  ): LabelCameraMetrics
+  /** The part of the markup layer that no bar covers. Reads the page's layout: ask once for a whole drawing. */
+  labelSafeArea(pixelScale?: number): LabelBox
+  /** Finds a label's place near its anchor; smaller where there is no room. */
+  placeLabel(label: LabelToPlace, surface: LabelSurface): LabelPlacement
 }

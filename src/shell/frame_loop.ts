@@ -34,7 +34,7 @@ export function createFrameLoop({ ui, session, shell, loading, display, navigati
     navigation.resizeMainCameras(width / height)
     session.navigation.lastAxisGizmoSignature = ''
     navigation.redrawAxisGizmo(true)
-    field.redrawMarkupLayer(session.field.markupStrokeDraft)
+    field.redrawMarkupLayer()
     loading.scheduleAnnotationLodUpdate()
   }
 

@@ -1,0 +1,23 @@
+import type { Vector3 } from 'three'
+
+/** Three unit vectors at right angles, z = x × y. */
+export interface PlaneBasis {
+  readonly x: Vector3
+  readonly y: Vector3
+  readonly z: Vector3
+}
+
+/** A vector no longer than this has no direction. */
+const shortestLength = 1e-10
+
+/** Keeps the direction of x and squares y to it; null when the two have no common plane. */
+export function basisFromAxes(xAxis: Readonly<Vector3>, yAxis: Readonly<Vector3>): PlaneBasis | null {
+  const x = unit(xAxis)
+  const y = x && unit(yAxis.clone().addScaledVector(x, -yAxis.dot(x)))
+  return y && { x, y, z: x.clone().cross(y) }
+}
+
+function unit(vector: Readonly<Vector3>): Vector3 | null {
+  const length = vector.length()
+  return length > shortestLength && Number.isFinite(length) ? vector.clone().divideScalar(length) : null
+}

@@ -1,0 +1,27 @@
+import { Vector3 } from 'three'
+import type { ScreenPoint } from '../../measure/core/size_scale.ts'
+import type { Point3 } from '../../measure/records.ts'
+import { pixelsPerWorldUnit } from '../../navigation/core/camera_math.ts'
+import type { MarkupView } from '../records.ts'
+
+/** Fractions of the view from its upper left corner; null for a point that the camera can't show. */
+export function projectToView(point: Point3, { camera }: MarkupView): ScreenPoint | null {
+  const { x, y, z } = new Vector3(...point).project(camera)
+  const isInDepth = z >= -1 && z <= 1
+  return isInDepth && Number.isFinite(x + y) ? { x: (x + 1) / 2, y: (1 - y) / 2 } : null
+}
+
+/** Pixels that one model unit covers at a point; null behind the camera. */
+export function pixelsPerUnitAt(point: Point3, { camera, height }: MarkupView): number | null {
+  const depth = -new Vector3(...point).applyMatrix4(camera.matrixWorldInverse).z
+  return pixelsPerWorldUnit(camera, height, depth)
+}
+
+/** A pointer as fractions of a rectangle; outside of it the nearest edge counts. */
+export function placeInRect(
+  { clientX, clientY }: { readonly clientX: number; readonly clientY: number },
+  { left, top, width, height }: DOMRectReadOnly,
+): ScreenPoint {
+  const fraction = (distance: number, length: number) => Math.min(1, Math.max(0, distance / length))
+  return { x: fraction(clientX - left, width), y: fraction(clientY - top, height) }
+}

@@ -1,0 +1,76 @@
+import type { App } from '../../app.ts'
+import type { ScreenPoint } from '../../measure/core/size_scale.ts'
+import type { Point3 } from '../../measure/records.ts'
+import type { SnapPreview } from '../../selection/records.ts'
+import { projectToView } from '../core/view_projection.ts'
+import type { MarkupView } from '../records.ts'
+import { circleAt, createSvgElement, pointList, textBlock } from './svg.ts'
+
+/** What a running tool shows over a view: the points it has taken, and the one that a tap would take next. */
+export function createDraftItems({ session }: App) {
+  /** The points of each running tool; the lists have nothing to do with each other. */
+  function draftPoints(): Point3[][] {
+    const { measurementDraft } = session.measure
+    const faces = (measurementDraft?.faceSamples ?? []).flatMap((face) => (face.ok ? [face.worldPoint] : []))
+    const base = session.edit.pointTransformSession?.base
+    return [
+      measurementDraft?.points ?? faces,
+      session.display.workplanePickPoints,
+      base ? [base.toArray()] : [],
+    ]
+  }
+
+  /** Numbered in the order in which they were taken. A list with a point behind the camera is left out. */
+  function drawDraftPoints(view: MarkupView): SVGElement[] {
+    return draftPoints().flatMap((points) => {
+      const places = points.map((point) => projectToView(point, view))
+      if (!places.every((place) => place !== null)) return []
+      const pixels = places.map(({ x, y }) => ({ x: x * view.width, y: y * view.height }))
+      const marks = pixels.flatMap(({ x, y }, index) => [
+        circleAt({ x, y }, 7, { class: 'measurement-draft-point' }),
+        snapLabel(String(index + 1), { x: x + 10, y: y - 10 }, '#ffb57d'),
+      ])
+      return [
+        createSvgElement('polyline', { class: 'markup-selection-line', points: pointList(pixels) }),
+        ...marks,
+      ]
+    })
+  }
+
+  function drawSnapPreview(): SVGElement[] {
+    const preview = session.selection.currentSnap?.preview
+    return preview?.visible ? drawSnap(preview) : []
+  }
+
+  return { drawDraftPoints, drawSnapPreview }
+}
+
+export type DraftItems = ReturnType<typeof createDraftItems>
+
+function drawSnap(preview: SnapPreview): SVGElement[] {
+  const { x, y, radiusPx, toleranceRadiusPx, color, haloColor, label } = preview
+  const marker = snapMarker(preview)
+  marker.setAttribute('class', 'drawing-snap-marker')
+  marker.setAttribute('stroke', color)
+  return [
+    circleAt({ x, y }, toleranceRadiusPx, { class: 'drawing-snap-tolerance', stroke: haloColor }),
+    marker,
+    snapLabel(label, { x: x + radiusPx + 8, y: y - radiusPx - 7 }, color),
+  ]
+}
+
+function snapMarker({ x, y, radiusPx: r, marker }: SnapPreview): SVGElement {
+  if (marker === 'square')
+    return createSvgElement('rect', { x: x - r, y: y - r, width: 2 * r, height: 2 * r })
+  if (marker === 'diamond')
+    return createSvgElement('path', { d: `M${x} ${y - r}L${x + r} ${y}L${x} ${y + r}L${x - r} ${y}Z` })
+  if (marker === 'cross')
+    return createSvgElement('path', {
+      d: `M${x - r} ${y - r}L${x + r} ${y + r}M${x + r} ${y - r}L${x - r} ${y + r}`,
+    })
+  return circleAt({ x, y }, r, {})
+}
+
+function snapLabel(text: string, place: ScreenPoint, color: string): SVGElement {
+  return textBlock([text], place, 0, { class: 'drawing-snap-label', fill: color })
+}

@@ -1,0 +1,54 @@
+import type { App } from '../../app.ts'
+import { normalizeMarkupAnchor, workplaneMarkupPlane, worldMarkupPlane } from '../core/markup_plane.ts'
+import { createDraftItems } from './draft_items.ts'
+import { createMarkupCommands } from './markup_commands.ts'
+import { createMarkupDrag } from './markup_drag.ts'
+import { createMarkupDrawing, type MarkupTargets } from './markup_drawing.ts'
+import { createMarkupItems } from './markup_items.ts'
+import { createMarkupLayer } from './markup_layer.ts'
+import { createMarkupPicks } from './markup_picks.ts'
+import { createMarkupPlacement } from './markup_placement.ts'
+import { createMarkupPlaces } from './markup_places.ts'
+import { createMarkupPlanes } from './markup_planes.ts'
+import { createMarkupSelection } from './markup_selection.ts'
+import { createMarkupSizeControls } from './markup_size_controls.ts'
+import { createMarkupStroke } from './markup_stroke.ts'
+import { createMarkupTap } from './markup_tap.ts'
+import { createMarkupTextDialog } from './markup_text_dialog.ts'
+import { createMarkupToolbar } from './markup_toolbar.ts'
+import { createPlanarMarkups } from './planar_markups.ts'
+import { createQuadMarkupOverlay } from './quad_markup_overlay.ts'
+
+/** Everything that the user draws and writes over the model. */
+export function createMarkups(app: App) {
+  const targets: MarkupTargets = new Map()
+  const places = createMarkupPlaces(app)
+  const items = createMarkupItems(app, places)
+  const planarMarkups = createPlanarMarkups(app, places)
+  const parts = {
+    ...items,
+    ...createMarkupDrawing(app, items),
+    ...createDraftItems(app),
+    ...createMarkupToolbar(app, targets),
+    ...planarMarkups,
+  }
+  const { redrawMarkup, ...layer } = createMarkupLayer(app, places, targets, parts)
+  return {
+    createPlanarMarkupGroup: planarMarkups.createPlanarMarkupGroup,
+    ...layer,
+    ...createQuadMarkupOverlay(app, places, targets, parts),
+    ...createMarkupSelection(app),
+    ...createMarkupPicks(app, targets, planarMarkups),
+    ...createMarkupDrag(app, places, redrawMarkup),
+    ...createMarkupCommands(app, places),
+    ...createMarkupPlacement(app),
+    ...createMarkupTap(app, places),
+    ...createMarkupStroke(app),
+    ...createMarkupPlanes(app),
+    ...createMarkupTextDialog(app, places),
+    ...createMarkupSizeControls(app),
+    worldMarkupPlane,
+    workplaneMarkupPlane,
+    normalizeMarkupAnchor,
+  }
+}

@@ -1,0 +1,58 @@
+import type { App } from '../../app.ts'
+import { markupFontSizePx } from '../../measure/core/size_scale.ts'
+import { convertMarkup, markupConversionOf } from '../core/markup_conversion.ts'
+import { defaultMarkupTextOffset, isMeasurement } from '../core/markup_record.ts'
+import type { MarkupRecord } from '../records.ts'
+import type { MarkupPlaces } from './markup_places.ts'
+
+/** What the buttons beside the selected markups do, and the one that clears them all. None of it can be undone. */
+export function createMarkupCommands({ session, shell, field }: App, places: MarkupPlaces) {
+  const state = session.field
+
+  function onlySelected() {
+    const selected = field.selectedMarkups()
+    return selected.length === 1 ? selected[0] : null
+  }
+
+  function editSelectedMarkup() {
+    const markup = onlySelected()
+    if (markup && markup.type !== 'arrow') field.openMarkupTextDialog({ markup })
+    else shell.showToast('请选择一个可编辑的文字、引线或测量结果')
+  }
+
+  function convertSelectedMarkup() {
+    const markup = onlySelected()
+    const conversion = markup && markupConversionOf(markup)
+    if (!conversion) {
+      shell.showToast('请选择一个本次添加的文字或注解点')
+      return
+    }
+    const textOffset = defaultMarkupTextOffset('text', markupFontSizePx(markup), places.layerView())
+    state.markupRecords[state.markupRecords.indexOf(markup)] = convertMarkup(markup, conversion, textOffset)
+    field.redrawMarkupLayer()
+    shell.vibrate(18)
+    shell.showToast(`已转为${conversion.resultLabel}（仅本次查看，源文件不变）`, 4200)
+  }
+
+  function deleteSelectedMarkups() {
+    const selected = new Set(field.selectedMarkups())
+    if (selected.size === 0) return
+    const kind = [...selected].every(isMeasurement) ? '测量标注' : '截图标记'
+    keepMarkups((markup) => !selected.has(markup))
+    shell.showToast(selected.size > 1 ? `已删除 ${selected.size} 个${kind}` : `已删除选中的${kind}`)
+  }
+
+  function clearAllMarkups() {
+    keepMarkups(() => false)
+    shell.showToast('截图标记已清空')
+  }
+
+  function keepMarkups(isKept: (markup: MarkupRecord) => boolean) {
+    state.markupRecords = state.markupRecords.filter(isKept)
+    state.markupDrag = null
+    field.clearMarkupSelection()
+    field.redrawMarkupLayer()
+  }
+
+  return { editSelectedMarkup, convertSelectedMarkup, deleteSelectedMarkups, clearAllMarkups }
+}

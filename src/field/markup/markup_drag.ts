@@ -1,0 +1,75 @@
+import type { App } from '../../app.ts'
+import { draggedFields, type MarkupDragRole } from '../core/markup_drag.ts'
+import { isStroke } from '../core/markup_record.ts'
+import { placeInRect } from '../core/view_projection.ts'
+import type { MarkupRecord } from '../records.ts'
+import type { MarkupPlaces } from './markup_places.ts'
+
+/** Moves, turns and stretches a markup with the finger that pressed it, while no tool runs. */
+export function createMarkupDrag(
+  { ui, session, field }: App,
+  places: MarkupPlaces,
+  redrawMarkup: (markup: MarkupRecord) => void,
+) {
+  const state = session.field
+  const layer = ui.markupLayer
+
+  const placeOf = (event: PointerEvent) => placeInRect(event, layer.getBoundingClientRect())
+
+  function beginMarkupDrag(event: PointerEvent): boolean {
+    if (session.shell.toolMode !== 'select' || !event.isPrimary) return false
+    const target = (event.target as Element).closest<SVGElement>('[data-markup-id]')
+    const markup = target && field.findMarkup(target.dataset['markupId']!)
+    if (!markup) return false
+    state.markupDrag = {
+      pointerId: event.pointerId,
+      role: target.dataset['markupRole'] as MarkupDragRole,
+      pressed: { ...markup },
+      from: placeOf(event),
+    }
+    layer.setPointerCapture(event.pointerId)
+    consume(event)
+    field.selectMarkup(markup.id)
+    field.redrawMarkupLayer()
+    return true
+  }
+
+  function moveMarkupDrag(event: PointerEvent): boolean {
+    const drag = state.markupDrag
+    const markup = drag?.pointerId === event.pointerId && field.findMarkup(drag.pressed.id)
+    if (!drag || !markup) return false
+    const { pressed, role, from } = drag
+    const origin = originOf(pressed)
+    if (origin) {
+      const { width, height } = places.layerView()
+      const step = { pressed, role, from, to: placeOf(event), origin, aspect: width / height }
+      Object.assign(markup, draggedFields(step))
+      redrawMarkup(markup)
+    }
+    consume(event)
+    return true
+  }
+
+  /** Where the markup's own point stands now. */
+  function originOf(markup: MarkupRecord) {
+    const view = places.layerView()
+    return isStroke(markup) ? places.strokeEnds(markup, view)?.[0] : places.textPlace(markup, view)
+  }
+
+  function endMarkupDrag(event: PointerEvent): boolean {
+    if (state.markupDrag?.pointerId !== event.pointerId) return false
+    state.markupDrag = null
+    if (layer.hasPointerCapture(event.pointerId)) layer.releasePointerCapture(event.pointerId)
+    consume(event)
+    field.redrawMarkupLayer()
+    return true
+  }
+
+  return { beginMarkupDrag, moveMarkupDrag, endMarkupDrag }
+}
+
+/** The view below must not follow the finger. */
+function consume(event: PointerEvent) {
+  event.preventDefault()
+  event.stopPropagation()
+}

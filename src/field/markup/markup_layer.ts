@@ -1,0 +1,67 @@
+import type { App } from '../../app.ts'
+import type { LabelSurface } from '../../measure/records.ts'
+import type { MarkupRecord } from '../records.ts'
+import type { DraftItems } from './draft_items.ts'
+import type { MarkupDrawing, MarkupTargets } from './markup_drawing.ts'
+import type { MarkupPlaces } from './markup_places.ts'
+import type { MarkupToolbar } from './markup_toolbar.ts'
+import type { PlanarMarkups } from './planar_markups.ts'
+
+/** The drawing over the single view. Every change of a markup, the selection or the camera makes it anew. */
+export function createMarkupLayer(
+  { ui, session, display, measure }: App,
+  places: MarkupPlaces,
+  targets: MarkupTargets,
+  parts: MarkupDrawing & DraftItems & MarkupToolbar & PlanarMarkups,
+) {
+  let waitingFrame = 0
+
+  function redrawMarkupLayer() {
+    cancelAnimationFrame(waitingFrame)
+    waitingFrame = 0
+    display.requestRedraw({ markup: true })
+    parts.syncPlanarMarkups()
+    // The four views have a drawing of their own, which follows with their next frame.
+    const isSingleView = !session.navigation.quadViewActive
+    ui.markupItems.replaceChildren(...(isSingleView ? drawEverything() : []))
+    parts.refreshMarkupToolbar()
+  }
+
+  /** One redraw for all the changes until the next frame. */
+  function scheduleMarkupRedraw() {
+    waitingFrame ||= requestAnimationFrame(redrawMarkupLayer)
+  }
+
+  /** For a markup that a finger drags: the others stay as they are. */
+  function redrawMarkup(markup: MarkupRecord) {
+    const before = targets.get(markup.id)
+    const drawn = parts.drawMarkup(markup, layerSurface())
+    if (drawn) {
+      before?.replaceWith(drawn.element)
+      targets.set(markup.id, drawn.target)
+    }
+    parts.refreshMarkupToolbar()
+  }
+
+  function drawEverything(): SVGElement[] {
+    const surface = layerSurface()
+    const { markupRecords, markupStrokeDraft } = session.field
+    const markups = markupStrokeDraft ? [...markupRecords, markupStrokeDraft] : markupRecords
+    const drawn = markups.flatMap((markup) => parts.drawMarkup(markup, surface) ?? [])
+    targets.clear()
+    for (const { id, target } of drawn) targets.set(id, target)
+    return [
+      ...drawn.map(({ element }) => element),
+      ...parts.drawDraftPoints(surface),
+      ...parts.drawSnapPreview(),
+    ]
+  }
+
+  function layerSurface(): LabelSurface {
+    return { ...places.layerView(), pixelScale: 1, safe: measure.labelSafeArea() }
+  }
+
+  return { redrawMarkupLayer, scheduleMarkupRedraw, redrawMarkup }
+}
+
+export type MarkupLayer = ReturnType<typeof createMarkupLayer>

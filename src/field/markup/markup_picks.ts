@@ -1,0 +1,59 @@
+import type { App } from '../../app.ts'
+import type { PointerRecord } from '../../selection/records.ts'
+import { nearestLabel } from '../core/label_geometry.ts'
+import { isMeasurement } from '../core/markup_record.ts'
+import type { MarkupTargets } from './markup_drawing.ts'
+import type { PlanarMarkups } from './planar_markups.ts'
+
+/** How far beside a label a tap may be, in pixels. */
+const tapPadding = { mouse: 7, finger: 14 }
+
+/** Selects the markups that a press on the markup layer can't reach: measurement labels, and texts that are part of the scene. */
+export function createMarkupPicks(
+  { session, shell, selection, field, edit }: App,
+  targets: MarkupTargets,
+  { pickPlanarMarkup }: PlanarMarkups,
+) {
+  const isSelecting = () => session.shell.toolMode === 'select'
+
+  function selectMeasurementLabelAtTap(tap: PointerRecord): boolean {
+    const mark = isSelecting() && measurementLabelAt(tap)
+    if (!mark) return false
+    shell.cancelDeferredSelectionClear()
+    session.navigation.doubleTapState = null
+    shell.vibrate(12)
+    if (edit.selectMinimumBoundingBoxOfMark(mark)) {
+      shell.showToast('已选中最小包围盒整组；线框与长宽高保持关联')
+      return true
+    }
+    selectAlone(mark.id)
+    shell.showToast('已选中测量标注，可编辑结果、转换样式或删除')
+    return true
+  }
+
+  function measurementLabelAt({ clientX, clientY, pointerType }: PointerRecord) {
+    const labels = session.field.markupRecords.filter(isMeasurement).flatMap((mark) => {
+      const target = targets.get(mark.id)
+      return target?.isConnected ? [{ mark, box: target.getBoundingClientRect() }] : []
+    })
+    const padding = pointerType === 'mouse' ? tapPadding.mouse : tapPadding.finger
+    return nearestLabel({ x: clientX, y: clientY }, labels, padding)?.mark ?? null
+  }
+
+  function selectPlanarMarkupAt(tap: PointerRecord): boolean {
+    const markup = isSelecting() && pickPlanarMarkup(tap)
+    if (!markup) return false
+    selectAlone(markup.id)
+    shell.vibrate(14)
+    shell.showToast(`已选中${markup.type === 'dot' ? '平面注解点' : '平面文字'}；可编辑、互转或删除`)
+    return true
+  }
+
+  function selectAlone(id: string) {
+    selection.clearSelection()
+    field.selectMarkup(id)
+    field.redrawMarkupLayer()
+  }
+
+  return { selectMeasurementLabelAtTap, selectPlanarMarkupAt }
+}

@@ -1,0 +1,121 @@
+import type { App } from '../../app.ts'
+import { setShown } from '../../shell/core/element_state.ts'
+import { type TextMarkupType, textMarkupNames } from '../core/markup_record.ts'
+import type { MarkupAnchorMode, MarkupPlane } from '../records.ts'
+
+const anchorNames: Readonly<Record<MarkupAnchorMode, string>> = {
+  screen: '屏幕位置',
+  model: '模型定位点',
+  plane: '平面位置',
+}
+
+/** The way to a new text, dot or leader: where it is anchored, in which plane, then the tool that waits for a tap. */
+export function createMarkupPlacement({ ui, session, shell, selection, field }: App) {
+  const state = session.field
+
+  function openMarkupAnchorDialog(
+    type: TextMarkupType,
+    { returnFocus = document.activeElement as HTMLElement | null } = {},
+  ) {
+    state.markupStrokeDraft = null
+    shell.setToolMode('select')
+    field.redrawMarkupLayer()
+    state.pendingMarkupKind = type
+    state.markupAnchorMode = ''
+    state.markupAnchorReturnFocus = returnFocus
+
+    const hasModel = session.loading.currentModel !== null
+    ui.markupAnchorModeTitle.textContent = `${textMarkupNames[type]} · 标记位置`
+    ui.chooseMarkupAnchorModel.disabled = !hasModel
+    ui.chooseMarkupAnchorModel.title = hasModel ? '' : '请先打开3DM模型'
+    setShown(ui.chooseMarkupAnchorPlane, type !== 'leader')
+    showDialog(ui.markupAnchorModeDialog, ui.chooseMarkupAnchorScreen)
+  }
+
+  function openMarkupPlaneDialog() {
+    setShown(ui.markupAnchorModeDialog, false)
+    const { workplane, workplaneGridGroup } = session.display
+    const hasWorkplane = workplaneGridGroup.visible && workplane.source !== 'world-xy'
+    ui.chooseMarkupPlaneViewport.disabled = field.currentViewMarkupPlane() === null
+    ui.chooseMarkupPlaneWorkplane.disabled = !hasWorkplane
+    ui.chooseMarkupPlaneWorkplane.title = hasWorkplane
+      ? (field.workplaneMarkupPlane(workplane)?.sourceLabel ?? '')
+      : '请先在“视图”中设置物件平面或三点平面'
+    showDialog(ui.markupPlaneModeDialog, ui.chooseMarkupPlaneWorldXY)
+  }
+
+  function returnToMarkupAnchorDialog() {
+    setShown(ui.markupPlaneModeDialog, false)
+    showDialog(ui.markupAnchorModeDialog, ui.chooseMarkupAnchorPlane)
+  }
+
+  function startMarkupPlacement(anchorMode: MarkupAnchorMode, plane: MarkupPlane | null = null) {
+    if (anchorMode === 'model' && !session.loading.currentModel) {
+      shell.showToast('请先打开3DM模型，再使用模型定位点')
+      return
+    }
+    if (anchorMode === 'plane' && !plane) {
+      shell.showToast('当前平面不可用，请重新选择')
+      return
+    }
+    const type = state.pendingMarkupKind || 'text'
+    hideDialogs()
+    state.pendingMarkupKind = ''
+    state.markupAnchorReturnFocus = null
+    // Leaving another markup tool clears the anchor, so it is set after the switch.
+    shell.setToolMode(type)
+    state.markupAnchorMode = anchorMode
+    state.markupPlane = plane
+    const guide = guideText(type, anchorMode, plane)
+    shell.showToolGuide(`${textMarkupNames[type]} · ${anchorNames[anchorMode]}`, guide)
+    shell.showToast(guide)
+  }
+
+  function cancelMarkupPlacement() {
+    const returnFocus = state.markupAnchorReturnFocus
+    resetMarkupPlacement()
+    shell.setToolMode('select')
+    field.redrawMarkupLayer()
+    returnFocus?.focus()
+    shell.showToast('已取消标记位置选择')
+  }
+
+  function resetMarkupPlacement() {
+    hideDialogs()
+    state.pendingMarkupKind = ''
+    state.markupAnchorMode = ''
+    state.markupPlane = null
+    state.markupAnchorReturnFocus = null
+    selection.dropSnapPreview()
+  }
+
+  function hideDialogs() {
+    setShown(ui.markupAnchorModeDialog, false)
+    setShown(ui.markupPlaneModeDialog, false)
+  }
+
+  return {
+    openMarkupAnchorDialog,
+    openMarkupPlaneDialog,
+    returnToMarkupAnchorDialog,
+    startMarkupPlacement,
+    cancelMarkupPlacement,
+    resetMarkupPlacement,
+  }
+}
+
+/** The focus goes to the first choice, not to the button that closes the dialog. */
+function showDialog(dialog: HTMLElement, firstChoice: HTMLElement) {
+  setShown(dialog, true)
+  requestAnimationFrame(() => firstChoice.focus())
+}
+
+function guideText(type: TextMarkupType, anchorMode: MarkupAnchorMode, plane: MarkupPlane | null): string {
+  if (anchorMode === 'model') {
+    const points = '轻点可见且未锁定的点物件、线段端点/曲线最近点、显示网格顶点或面交点'
+    return type === 'leader' ? `${points}，随后输入引线说明` : points
+  }
+  if (anchorMode === 'plane')
+    return `轻点${plane?.sourceLabel || '指定平面'}任意位置；文字将沿平面 X/Y/Z 方向真实贴合`
+  return type === 'leader' ? '按住箭头所指位置，拖到文字位置后松开' : '轻点屏幕上的标记位置'
+}

@@ -1,0 +1,58 @@
+import type { App } from '../../app.ts'
+import type { ScreenPoint } from '../../measure/core/size_scale.ts'
+import { resolvePlaneMarkupAnchor } from '../core/markup_plane.ts'
+import { isModelAnchored, offsetFromAnchor } from '../core/markup_record.ts'
+import { projectToView } from '../core/view_projection.ts'
+import type { MarkupRecord, MarkupView } from '../records.ts'
+
+/** Where the markups stand in a view now, as fractions of it. What is bound to an object of the model follows it. */
+export function createMarkupPlaces({ ui, session, selection, measure }: App) {
+  /** The single view, which the markup layer covers. */
+  function layerView(): MarkupView {
+    const camera = session.navigation.activeCamera
+    camera.updateMatrixWorld()
+    const { clientWidth, clientHeight } = ui.markupLayer
+    return { camera, width: Math.max(1, clientWidth), height: Math.max(1, clientHeight) }
+  }
+
+  /** The single view, or the active one of the four. */
+  function activeView(): MarkupView {
+    const context = selection.activeInteractionContext()
+    if (!context?.quad) return layerView()
+    context.camera.updateMatrixWorld()
+    return { camera: context.camera, width: context.rect.width, height: context.rect.height }
+  }
+
+  /** The point that a markup belongs to; null when the camera can't show it. */
+  function anchorPlace(markup: MarkupRecord, view: MarkupView): ScreenPoint | null {
+    if (isModelAnchored(markup))
+      return projectToView(measure.bindingWorldPoint(markup.worldBinding, markup.worldPoint), view)
+    const plane = resolvePlaneMarkupAnchor(markup)
+    return plane && projectToView(plane.anchor, view)
+  }
+
+  /** Origin of a text, centre of a dot. */
+  function textPlace(markup: MarkupRecord, view: MarkupView): ScreenPoint | null {
+    const { x = 0, y = 0, offsetX = 0, offsetY = 0 } = markup
+    if (markup.anchorMode !== 'model' && markup.anchorMode !== 'plane') return { x, y }
+    const anchor = anchorPlace(markup, view)
+    return anchor && { x: anchor.x + offsetX, y: anchor.y + offsetY }
+  }
+
+  /** The ends of an arrow or leader in the order of the record: tail and head of an arrow, tip and text of a leader. */
+  function strokeEnds(markup: MarkupRecord, view: MarkupView): [start: ScreenPoint, end: ScreenPoint] | null {
+    const { x1 = 0, y1 = 0, x2 = x1, y2 = y1 } = markup
+    if (!isModelAnchored(markup))
+      return [
+        { x: x1, y: y1 },
+        { x: x2, y: y2 },
+      ]
+    const tip = anchorPlace(markup, view)
+    const offset = offsetFromAnchor(markup)
+    return tip && [tip, { x: tip.x + offset.x, y: tip.y + offset.y }]
+  }
+
+  return { layerView, activeView, anchorPlace, textPlace, strokeEnds }
+}
+
+export type MarkupPlaces = ReturnType<typeof createMarkupPlaces>

@@ -1,0 +1,26 @@
+import type { App } from '../../app.ts'
+import type { MarkupRecord } from '../records.ts'
+
+/** Which markups are selected. Whoever changes it asks for a redraw of the markup layer. */
+export function createMarkupSelection({ session }: App) {
+  const state = session.field
+
+  function findMarkup(id: string): MarkupRecord | null {
+    return state.markupRecords.find((markup) => markup.id === id) ?? null
+  }
+
+  function selectMarkups(ids: readonly string[]) {
+    state.selectedMarkupIds = new Set(ids.filter(Boolean))
+    const [primary = ''] = state.selectedMarkupIds
+    state.selectedMarkupId = primary
+  }
+
+  const selectMarkup = (id: string) => selectMarkups([id])
+  const clearMarkupSelection = () => selectMarkups([])
+
+  function selectedMarkups(): MarkupRecord[] {
+    return state.markupRecords.filter(({ id }) => state.selectedMarkupIds.has(id))
+  }
+
+  return { findMarkup, selectMarkup, selectMarkups, selectedMarkups, clearMarkupSelection }
+}

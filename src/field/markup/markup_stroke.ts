@@ -1,0 +1,76 @@
+import type { App } from '../../app.ts'
+import { defaultArrowSizeLevel, defaultSizeLevel, fontSizeForLevel } from '../../measure/core/size_scale.ts'
+import type { ViewKey } from '../../navigation/core/view_keys.ts'
+import type { PointerRecord } from '../../selection/records.ts'
+import { defaultMarkupColor, newMarkupId } from '../core/markup_record.ts'
+import { placeInRect } from '../core/view_projection.ts'
+
+/** A shorter stroke, as a fraction of the view, was a tap. */
+const shortestStroke = 0.015
+
+/** Arrows and screen leaders, drawn with one finger in the single view or in one of the four. */
+export function createMarkupStroke({ session, shell, selection, field }: App) {
+  const state = session.field
+
+  const placeOf = (pointer: PointerRecord) => {
+    const context = selection.interactionContextOf(pointer)
+    return context && placeInRect(pointer, context.rect)
+  }
+
+  function startMarkupStroke(pointer: PointerRecord, quadView?: ViewKey): boolean {
+    const place = placeOf(pointer)
+    if (!place) return false
+    state.markupStrokeDraft = {
+      id: newMarkupId(),
+      type: session.shell.toolMode === 'leader' ? 'leader' : 'arrow',
+      ...(quadView && { screenQuadView: quadView }),
+      x1: place.x,
+      y1: place.y,
+      x2: place.x,
+      y2: place.y,
+      color: defaultMarkupColor,
+      sizeLevel: defaultSizeLevel,
+      arrowSizeLevel: defaultArrowSizeLevel,
+      fontSize: fontSizeForLevel(defaultSizeLevel),
+      pointerId: pointer.pointerId,
+    }
+    field.redrawMarkupLayer()
+    return true
+  }
+
+  function extendMarkupStroke(pointer: PointerRecord, quadView?: ViewKey): boolean {
+    const stroke = state.markupStrokeDraft
+    if (stroke?.pointerId !== pointer.pointerId || stroke.screenQuadView !== quadView) return false
+    const place = placeOf(pointer)
+    if (place) Object.assign(stroke, { x2: place.x, y2: place.y })
+    field.scheduleMarkupRedraw()
+    return true
+  }
+
+  function finishMarkupStroke(pointer: PointerRecord, quadView?: ViewKey): boolean {
+    if (!extendMarkupStroke(pointer, quadView) || !state.markupStrokeDraft) return false
+    const { pointerId, ...markup } = state.markupStrokeDraft
+    state.markupStrokeDraft = null
+    const { x1 = 0, y1 = 0, x2 = 0, y2 = 0 } = markup
+    const isLongEnough = Math.hypot(x2 - x1, y2 - y1) > shortestStroke
+    if (isLongEnough) {
+      state.markupRecords.push(markup)
+      field.selectMarkup(markup.id)
+    }
+    shell.setToolMode('select')
+    field.redrawMarkupLayer()
+    if (!isLongEnough) shell.showToast('标记线太短，已取消')
+    else if (markup.type === 'leader') field.openMarkupTextDialog({ markup })
+    else if (quadView) shell.showToast('箭头已添加到当前视窗；拖动箭头可移动或调整方向')
+    else shell.showToast('箭头已添加；拖动箭头可移动，拖动两端圆点可调整方向')
+    return true
+  }
+
+  function cancelMarkupStroke() {
+    if (!state.markupStrokeDraft) return
+    state.markupStrokeDraft = null
+    field.redrawMarkupLayer()
+  }
+
+  return { startMarkupStroke, extendMarkupStroke, finishMarkupStroke, cancelMarkupStroke }
+}

@@ -1,0 +1,60 @@
+import type { App } from '../../app.ts'
+import type { PointerRecord } from '../../selection/records.ts'
+import { isTextMarkupType, type TextMarkupType, textMarkupNames } from '../core/markup_record.ts'
+import { placeInRect, projectToView } from '../core/view_projection.ts'
+import type { MarkupRecord } from '../records.ts'
+import type { MarkupPlaces } from './markup_places.ts'
+
+/** Gives a new text, dot or leader its place and asks for its text. Each one needs its tool to be started again. */
+export function createMarkupTap({ session, shell, selection, measure, field }: App, places: MarkupPlaces) {
+  const state = session.field
+
+  function placeMarkupAtTap(tap: PointerRecord): boolean {
+    const { toolMode } = session.shell
+    if (!isTextMarkupType(toolMode)) return false
+    const placeIn = { screen: screenPlace, model: modelPlace, plane: planePlace }
+    const point = placeIn[state.markupAnchorMode || 'screen'](tap, toolMode)
+    if (!point) return true
+    shell.setToolMode('select')
+    field.redrawMarkupLayer()
+    field.openMarkupTextDialog({ point, type: toolMode })
+    return true
+  }
+
+  function screenPlace(tap: PointerRecord): Partial<MarkupRecord> | null {
+    const context = selection.interactionContextOf(tap)
+    if (!context) return null
+    const quadView = context.quad ? { screenQuadView: context.view } : {}
+    return { anchorMode: 'screen', ...placeInRect(tap, context.rect), ...quadView }
+  }
+
+  /** Null when there is nothing to snap to; the tool then waits for another tap. */
+  function modelPlace(tap: PointerRecord, type: TextMarkupType): Partial<MarkupRecord> | null {
+    const snap = selection.evaluateSnap(tap, 'commit')
+    if (!snap.ok) {
+      shell.showToast(`${textMarkupNames[type]}需要模型定位点，请点击可见且未锁定的点、线、顶点或面`)
+      return null
+    }
+    if (snap.feedback) shell.vibrate(snap.feedback.hapticDurationMs)
+    const { point, candidate } = snap
+    const worldBinding = measure.bindPointToObject(candidate.object, point)
+    const tip = type === 'leader' ? projectToView(point, places.activeView()) : null
+    return { anchorMode: 'model', worldPoint: point, worldBinding, ...(tip && { x1: tip.x, y1: tip.y }) }
+  }
+
+  function planePlace(tap: PointerRecord): Partial<MarkupRecord> | null {
+    const { markupPlane: plane } = state
+    const picked = field.pickMarkupPlanePoint(tap, plane)
+    if (!picked.ok) {
+      const isParallel = picked.reason === 'parallel'
+      shell.showToast(
+        isParallel ? '当前视线与所选平面平行，请换一个视角再放置' : '无法投射到所选平面，请重新选择平面',
+      )
+      return null
+    }
+    shell.vibrate(18)
+    return { anchorMode: 'plane', worldPoint: picked.point, planeLocal: picked.local, plane: plane! }
+  }
+
+  return { placeMarkupAtTap }
+}

@@ -1,0 +1,162 @@
+import type { App } from '../../app.ts'
+import {
+  clampArrowSizeLevel,
+  defaultSizeLevel,
+  fontSizeForLevel,
+  maximumSizeLevel,
+  sizeLevelOf,
+} from '../../measure/core/size_scale.ts'
+import type { MeasurementMark } from '../../measure/records.ts'
+import { setShown } from '../../shell/core/element_state.ts'
+import {
+  defaultMarkupColor,
+  defaultMarkupTextOffset,
+  isMeasurement,
+  isModelAnchored,
+  newMarkupId,
+} from '../core/markup_record.ts'
+import type { MarkupRecord, MarkupType } from '../records.ts'
+import type { MarkupPlaces } from './markup_places.ts'
+
+const longestText = 80
+
+const titles: Readonly<Record<MarkupType, string>> = {
+  arrow: '文字',
+  text: '文本',
+  dot: '注解点',
+  leader: '引线说明',
+  measurement: '测量结果',
+}
+
+/** The text, size and colour of a new markup or of one that exists; for a measurement the text that replaces its own. */
+export function createMarkupTextDialog(
+  { ui, session, shell, navigation, measure, field }: App,
+  places: MarkupPlaces,
+) {
+  const state = session.field
+
+  function openMarkupTextDialog({
+    markup,
+    point = null,
+    type = 'text',
+  }: {
+    markup?: MarkupRecord
+    point?: Partial<MarkupRecord> | null
+    type?: MarkupType
+  }) {
+    state.markupDialogPoint = point
+    state.markupDialogEditId = markup?.id ?? ''
+    state.markupDialogType = markup?.type ?? type
+    describeMarkup(markup ?? point ?? {}, markup !== undefined)
+    ui.markupTextInput.value = markup ? shownText(markup) : ''
+    ui.markupTextColor.value = markup?.color || defaultMarkupColor
+    ui.markupArrowSize.value = String(clampArrowSizeLevel(markup?.arrowSizeLevel))
+    field.readArrowSizeLevel(ui.markupArrowSize, ui.markupArrowSizeValue)
+    field.setMarkupTextSize(markup ? sizeLevelOf(markup) : defaultSizeLevel)
+    if ((markup?.sizeLevel ?? 0) > maximumSizeLevel)
+      shell.showToast(`旧标记字号超过当前上限，已按 ${maximumSizeLevel} 显示；确认后保存新字号`)
+
+    setShown(ui.markupTextDialog, true)
+    navigation.routeOrbitInputForTool()
+    requestAnimationFrame(() => ui.markupTextInput.focus())
+  }
+
+  function describeMarkup({ anchorMode, plane }: Partial<MarkupRecord>, isEdited: boolean) {
+    const type = state.markupDialogType
+    const isMeasured = type === 'measurement'
+    const place = isMeasured
+      ? '模型定位'
+      : { screen: '屏幕位置', model: '模型定位点', plane: `平面位置（${plane?.sourceLabel || '指定平面'}）` }[
+          anchorMode ?? 'screen'
+        ]
+    ui.markupTextDialogTitle.textContent = `${isEdited ? '编辑' : '添加'}${titles[type]} · ${place}`
+    ui.markupTextContentLabel.textContent = isMeasured ? '显示数值 / 文字（留空恢复自动计算）' : '标记内容'
+    ui.markupTextInput.placeholder = isMeasured
+      ? '可修改显示数值或补充简短说明'
+      : '例如：此处折边方向需要确认'
+    setShown(ui.markupArrowSizeField, type === 'leader')
+  }
+
+  const shownText = (markup: MarkupRecord) =>
+    isMeasurement(markup) ? measure.measurementLabelSpec(markup).text : (markup.text ?? '')
+
+  function confirmMarkupTextDialog() {
+    const text = withinLimit(ui.markupTextInput.value)
+    const edited = field.findMarkup(state.markupDialogEditId)
+    if (text === '' && !(edited && isMeasurement(edited))) {
+      shell.showToast('请输入标记文字')
+      ui.markupTextInput.focus()
+      return
+    }
+    const level = field.readMarkupTextSize()
+    if (level === null) return
+    if (edited) applyTo(edited, text, level)
+    else if (state.markupDialogPoint) addMarkup(state.markupDialogPoint, text, level)
+    else closeMarkupTextDialog()
+  }
+
+  function applyTo(markup: MarkupRecord, text: string, level: number) {
+    Object.assign(markup, chosenLook(markup.type, level))
+    if (isMeasurement(markup)) {
+      setLabelOverride(markup, text)
+      Object.assign(markup, measure.measurementSizeFields(markup, level))
+    } else {
+      markup.text = text
+    }
+    finish(markup, isMeasurement(markup) ? '测量结果显示已更新' : '截图文字已更新')
+  }
+
+  /** The measured text, confirmed unchanged, goes on following the model. */
+  function setLabelOverride(mark: MeasurementMark, text: string) {
+    const isMeasuredText = !mark.labelOverride && text === withinLimit(shownText(mark))
+    if (text === '' || isMeasuredText) delete mark.labelOverride
+    else mark.labelOverride = text
+  }
+
+  function addMarkup(point: Partial<MarkupRecord>, text: string, level: number) {
+    const type = state.markupDialogType
+    const markup: MarkupRecord = { id: newMarkupId(), type, ...point, text, ...chosenLook(type, level) }
+    if (isModelAnchored(markup)) {
+      const offset = defaultMarkupTextOffset(type, fontSizeForLevel(level), places.layerView())
+      Object.assign(markup, offset)
+      const { x1 = 0, y1 = 0 } = markup
+      // The four views draw a leader's text at a fixed place.
+      if (type === 'leader') Object.assign(markup, { x2: x1 + offset.offsetX, y2: y1 + offset.offsetY })
+    }
+    state.markupRecords.push(markup)
+    finish(
+      markup,
+      type === 'leader'
+        ? '引线说明已添加；箭头定位随模型，文字端可拖动、编辑或删除'
+        : '文字已添加；可拖动、旋转、编辑或删除',
+    )
+  }
+
+  function chosenLook(type: MarkupType, sizeLevel: number) {
+    const color = ui.markupTextColor.value || defaultMarkupColor
+    const arrowSizeLevel = field.readArrowSizeLevel(ui.markupArrowSize, ui.markupArrowSizeValue)
+    const look = { color, sizeLevel, fontSize: fontSizeForLevel(sizeLevel) }
+    return type === 'leader' ? { ...look, arrowSizeLevel } : look
+  }
+
+  function finish(markup: MarkupRecord, message: string) {
+    field.selectMarkup(markup.id)
+    closeMarkupTextDialog()
+    shell.showToast(message)
+  }
+
+  function closeMarkupTextDialog() {
+    setShown(ui.markupTextDialog, false)
+    ui.markupTextInput.value = ''
+    state.markupDialogPoint = null
+    state.markupDialogEditId = ''
+    state.markupDialogType = 'text'
+    field.resetMarkupPlacement()
+    shell.setToolMode('select')
+    field.redrawMarkupLayer()
+  }
+
+  return { openMarkupTextDialog, confirmMarkupTextDialog, closeMarkupTextDialog }
+}
+
+const withinLimit = (text: string) => text.trim().slice(0, longestText)

@@ -1,0 +1,70 @@
+import type { MarkLeader, MeasurementMarkPlan } from './measurement_mark_plan.ts'
+import { circleAt, createSvgElement, pointList, textBlock } from './svg.ts'
+
+const capsuleTextColor = '#f5f7fb'
+
+/** Draws a planned measurement mark for the markup layer. The last element is its label, which a tap is compared with. */
+export function drawMeasurementMark(plan: MeasurementMarkPlan): SVGElement[] {
+  const { color, paths, pathWidth, dash, leader, capsule } = plan
+  const lines = paths.map((path) =>
+    createSvgElement('polyline', {
+      class: 'markup-line',
+      points: pointList(path),
+      stroke: color,
+      'stroke-width': pathWidth,
+      'stroke-dasharray': dash?.join(' ') ?? 'none',
+    }),
+  )
+  return [
+    ...lines,
+    ...(leader ? drawLeader(leader, plan) : []),
+    createSvgElement('g', {}, ...(capsule ? [drawCapsule(plan)] : []), drawLabelText(plan)),
+  ]
+}
+
+function drawLeader({ points, arrow }: MarkLeader, { color, label }: MeasurementMarkPlan): SVGElement[] {
+  const { leaderStrokeWidthPx, anchorRadiusPx } = label.metrics
+  const line = createSvgElement('polyline', {
+    class: 'markup-line',
+    points: pointList(points),
+    stroke: color,
+    'stroke-width': leaderStrokeWidthPx,
+  })
+  const end = arrow
+    ? createSvgElement('polygon', { class: 'markup-radius-arrow', points: pointList(arrow), fill: color })
+    : circleAt(points[0], anchorRadiusPx, {
+        class: 'markup-model-anchor',
+        fill: color,
+        'stroke-width': leaderStrokeWidthPx,
+      })
+  return [line, end]
+}
+
+function drawCapsule({ capsule, label }: MeasurementMarkPlan): SVGElement {
+  const { left, top, right, bottom, metrics } = label
+  const { capsuleBorderWidthPx, shadowOffsetYPx, shadowBlurPx } = metrics
+  return createSvgElement('rect', {
+    class:
+      capsule === 'bordered'
+        ? 'markup-coordinate-capsule markup-face-angle-capsule'
+        : 'markup-coordinate-capsule',
+    x: left,
+    y: top,
+    width: right - left,
+    height: bottom - top,
+    rx: (bottom - top) / 2,
+    'stroke-width': capsuleBorderWidthPx,
+    style: `--shadow: 0 ${shadowOffsetYPx}px ${shadowBlurPx}px`,
+  })
+}
+
+function drawLabelText({ color, capsule, label }: MeasurementMarkPlan): SVGElement {
+  const { lines, textX, baseline, lineHeight, fontSize, fontWeight, metrics } = label
+  return textBlock(lines, { x: textX, y: baseline }, lineHeight, {
+    class: 'markup-text',
+    fill: capsule ? capsuleTextColor : color,
+    'font-size': fontSize,
+    'stroke-width': metrics.textStrokeWidthPx,
+    style: `font-weight: ${fontWeight}`,
+  })
+}

@@ -1,0 +1,113 @@
+import type { App } from '../../app.ts'
+import { markupFontSizePx, type ScreenPoint } from '../../measure/core/size_scale.ts'
+import type { LabelPlacement, LabelSurface, MeasurementMark, Point3 } from '../../measure/records.ts'
+import { isAnchorNearViewport, layoutLeaderArrow } from '../core/label_geometry.ts'
+import { fallbackMarkupColor } from '../core/markup_record.ts'
+import { projectToView } from '../core/view_projection.ts'
+
+/** In CSS pixels, between a label and its anchor. */
+const radiusGap = 34
+const plainGap = 9
+
+/** Everything that is drawn of a measurement mark, in output pixels: for the markup layer, and for a picture of it. */
+export interface MeasurementMarkPlan {
+  readonly color: string
+  readonly paths: readonly (readonly ScreenPoint[])[]
+  readonly pathWidth: number
+  /** Lengths of dash and gap; null for solid lines. */
+  readonly dash: readonly [number, number] | null
+  /** Joins the label to its anchor; null for a label that lies on it. */
+  readonly leader: MarkLeader | null
+  /** The label lies in a dark capsule; that of a face angle has a border. */
+  readonly capsule: false | 'plain' | 'bordered'
+  readonly label: LabelPlacement
+}
+
+export interface MarkLeader {
+  readonly points: readonly ScreenPoint[]
+  /** A radius ends in an arrow head, other leaders in a disc. */
+  readonly arrow: readonly ScreenPoint[] | null
+}
+
+export function createMeasurementMarkPlans({ measure }: App) {
+  /** Null when the mark, or the place of its label, can't be seen. */
+  function planMeasurementMark(mark: MeasurementMark, surface: LabelSurface): MeasurementMarkPlan | null {
+    const anchorPoint = measure.measurementLabelAnchor(mark)
+    const anchorPlace = anchorPoint && projectToView(anchorPoint, surface)
+    if (!anchorPlace || !isAnchorNearViewport(anchorPlace, surface, 10 * surface.pixelScale)) return null
+    const isRadius = mark.kind === 'radius'
+    // Of a radius only the leader is drawn.
+    const paths = isRadius ? [] : pathPixels(measure.measurementPaths(mark), surface)
+    if (!paths) return null
+
+    const anchor = { x: anchorPlace.x * surface.width, y: anchorPlace.y * surface.height }
+    const { capsule } = measure.measurementLabelSpec(mark)
+    const label = placeMarkLabel(mark, anchorPoint, anchor, surface)
+    const scaled = (pixels: number, least: number) =>
+      surface.pixelScale * Math.max(least, pixels * label.metrics.cameraScale)
+    const isAngle = mark.kind === 'angle' || mark.kind === 'face-angle'
+    return {
+      color: mark.color || fallbackMarkupColor,
+      paths: paths.filter(({ length }) => length > 1),
+      pathWidth: scaled(2, 0.8),
+      dash: isAngle ? null : [scaled(7, 2.5), scaled(3, 1.25)],
+      leader: isRadius ? radiusLeader(label, anchor, surface) : capsule ? null : plainLeader(label, anchor),
+      capsule: capsule && (mark.kind === 'face-angle' ? 'bordered' : 'plain'),
+      label,
+    }
+  }
+
+  function placeMarkLabel(
+    mark: MeasurementMark,
+    anchorPoint: Point3,
+    anchor: ScreenPoint,
+    surface: LabelSurface,
+  ): LabelPlacement {
+    const { pixelScale } = surface
+    const { capsule, fontWeight, paddingX, paddingY } = measure.measurementLabelSpec(mark)
+    const isRadius = mark.kind === 'radius'
+    const centered = capsule && !isRadius
+    const fontSize = measure.measurementFontSize(mark, anchorPoint, {
+      ...surface,
+      height: surface.height / pixelScale,
+    })
+    const metrics = measure.measurementCapsuleMetrics(mark, capsule ? fontSize : markupFontSizePx(mark), {
+      outputScale: pixelScale,
+      paddingX: capsule ? paddingX : isRadius ? 4 : 0,
+      paddingY: capsule ? paddingY : 0,
+      gapPx: centered ? 0 : isRadius ? radiusGap : plainGap,
+      leaderStrokeWidthPx: isRadius ? 2 : 1.5,
+    })
+    const lines = measure.measurementLabelLines(mark)
+    const label = { lines, fontSize: fontSize * pixelScale, fontWeight, metrics, anchor, centered }
+    return measure.placeLabel(label, surface)
+  }
+
+  return { planMeasurementMark }
+}
+
+/** Null when the camera can't show one of the points. */
+function pathPixels(paths: readonly (readonly Point3[])[], surface: LabelSurface): ScreenPoint[][] | null {
+  const pixels: ScreenPoint[][] = []
+  for (const path of paths) {
+    const places = path.map((point) => projectToView(point, surface))
+    if (!places.every((place) => place !== null)) return null
+    pixels.push(places.map(({ x, y }) => ({ x: x * surface.width, y: y * surface.height })))
+  }
+  return pixels
+}
+
+function radiusLeader(label: LabelPlacement, tip: ScreenPoint, { pixelScale }: LabelSurface): MarkLeader {
+  const { cameraScale: visualScale } = label.metrics
+  const fontSize = Math.max(18 * visualScale * pixelScale, label.fontSize)
+  const { leader, arrow } = layoutLeaderArrow(tip, label, fontSize, { pixelScale, visualScale })
+  return { points: leader, arrow }
+}
+
+/** Straight to the near side of the label. */
+function plainLeader(label: LabelPlacement, anchor: ScreenPoint): MarkLeader {
+  const isRightOfAnchor = anchor.x <= (label.left + label.right) / 2
+  const x = isRightOfAnchor ? label.left : label.right
+  const y = Math.min(label.bottom, Math.max(label.top, anchor.y))
+  return { points: [anchor, { x, y }], arrow: null }
+}

@@ -1,0 +1,135 @@
+import {
+  DoubleSide,
+  type Group,
+  Matrix4,
+  Mesh,
+  MeshBasicMaterial,
+  PlaneGeometry,
+  Raycaster,
+  Vector3,
+} from 'three'
+import type { App } from '../../app.ts'
+import { installTextDepthBias } from '../../display/core/shader_patches.ts'
+import { planarTextWorldHeight, sizeLevelOf } from '../../measure/core/size_scale.ts'
+import type { Point3 } from '../../measure/records.ts'
+import type { PointerRecord } from '../../selection/records.ts'
+import { resolvePlaneMarkupAnchor } from '../core/markup_plane.ts'
+import { isPlaneAnchored } from '../core/markup_record.ts'
+import { pixelsPerUnitAt } from '../core/view_projection.ts'
+import type { MarkupRecord } from '../records.ts'
+import type { MarkupPlaces } from './markup_places.ts'
+import { drawPlanarMarkupTexture } from './planar_markup_texture.ts'
+
+/** Above the model and its labels. */
+const renderOrder = 1180
+
+/** A surface that is nearer by less than this share of the distance does not hide a text: the text lies on it. */
+const hidingShare = 0.001
+
+type TextMesh = Mesh<PlaneGeometry, MeshBasicMaterial>
+
+/** Texts and dots that lie in a plane: pictures in the scene, which surfaces in front of them hide. */
+export function createPlanarMarkups({ session, selection, measure }: App, places: MarkupPlaces) {
+  const state = session.field
+  const group: Group = state.planarMarkupGroup
+  /** By the id of the markup, with what the mesh was made from. */
+  const meshes = new Map<string, { readonly mesh: TextMesh; readonly signature: string }>()
+  const raycaster = new Raycaster()
+
+  function createPlanarMarkupGroup() {
+    group.name = '平面文字与注解点'
+    group.renderOrder = renderOrder
+    session.shell.scene.add(group)
+  }
+
+  /** Only what changed is made anew; a moving camera changes nothing. */
+  function syncPlanarMarkups() {
+    const shown = state.markupRecords.filter(
+      (markup) => isPlaneAnchored(markup) && !measure.isMarkupOnRemovedObject(markup),
+    )
+    const ids = new Set(shown.map(({ id }) => id))
+    for (const id of meshes.keys()) if (!ids.has(id)) removeMesh(id)
+    for (const markup of shown) {
+      const height = worldHeightOf(markup)
+      const { id, type, text, color, plane, planeLocal } = markup
+      const isSelected = state.selectedMarkupIds.has(id)
+      const signature = JSON.stringify([type, text, color, plane, planeLocal, height, isSelected])
+      if (meshes.get(id)?.signature === signature) continue
+      removeMesh(id)
+      const mesh = createMesh(markup, height, isSelected)
+      if (!mesh) continue
+      group.add(mesh)
+      meshes.set(id, { mesh, signature })
+    }
+  }
+
+  function removeMesh(id: string) {
+    const mesh = meshes.get(id)?.mesh
+    if (!mesh) return
+    meshes.delete(id)
+    group.remove(mesh)
+    mesh.geometry.dispose()
+    mesh.material.map?.dispose()
+    mesh.material.dispose()
+  }
+
+  /** Of the letters, in model units. Settled by the first view that shows the markup. */
+  function worldHeightOf(markup: MarkupRecord): number {
+    const anchor = resolvePlaneMarkupAnchor(markup)?.anchor
+    if (anchor) markup.planeWorldUnitsPerPixel ||= worldUnitsPerPixelAt(anchor)
+    return planarTextWorldHeight(sizeLevelOf(markup), {
+      worldUnitsPerPixel: markup.planeWorldUnitsPerPixel ?? 0,
+      millimetersPerModelUnit: measure.millimetersPerModelUnit() ?? 0,
+    })
+  }
+
+  /** In the active view; 0 when it doesn't show the point. */
+  function worldUnitsPerPixelAt(point: Point3): number {
+    const pixelsPerUnit = pixelsPerUnitAt(point, places.activeView())
+    return pixelsPerUnit ? 1 / pixelsPerUnit : 0
+  }
+
+  /** The markup that a pointer hits, unless a surface of the model hides it there. */
+  function pickPlanarMarkup(pointer: PointerRecord): MarkupRecord | null {
+    const context = selection.interactionContextOf(pointer)
+    if (!context || group.children.length === 0) return null
+    context.camera.updateMatrixWorld()
+    raycaster.setFromCamera(selection.pointerToNdc(pointer, context), context.camera)
+    const [hit] = raycaster.intersectObjects(group.children, false)
+    if (!hit) return null
+    const [surface] = selection.modelHitsAt(pointer, 0)
+    if (surface && surface.distance < hit.distance * (1 - hidingShare)) return null
+    return state.markupRecords.find(({ id }) => meshes.get(id)?.mesh === hit.object) ?? null
+  }
+
+  return { createPlanarMarkupGroup, syncPlanarMarkups, pickPlanarMarkup, worldUnitsPerPixelAt }
+}
+
+export type PlanarMarkups = ReturnType<typeof createPlanarMarkups>
+
+function createMesh(markup: MarkupRecord, textHeight: number, isSelected: boolean): TextMesh | null {
+  const resolved = resolvePlaneMarkupAnchor(markup)
+  if (!resolved) return null
+  const { texture, anchorU, anchorV, ...size } = drawPlanarMarkupTexture(markup)
+  const [width, height] = [size.width * textHeight, size.height * textHeight]
+  const geometry = new PlaneGeometry(width, height)
+  geometry.translate(width * (0.5 - anchorU), height * (0.5 - anchorV), 0)
+  const material = new MeshBasicMaterial({
+    map: texture,
+    color: isSelected ? '#ffffff' : '#fafafa',
+    transparent: true,
+    alphaTest: 0.025,
+    side: DoubleSide,
+    depthWrite: false,
+    toneMapped: false,
+  })
+  installTextDepthBias(material, 'tavik-planar-annotation-depth-bias-v1')
+  const mesh = new Mesh(geometry, material)
+  mesh.name = markup.type === 'dot' ? '平面注解点' : '平面文字'
+  mesh.renderOrder = renderOrder
+  const { plane, anchor } = resolved
+  const [x, y, z] = [plane.xAxis, plane.yAxis, plane.zAxis].map((axis) => new Vector3(...axis))
+  mesh.quaternion.setFromRotationMatrix(new Matrix4().makeBasis(x, y, z))
+  mesh.position.set(...anchor)
+  return mesh
+}

@@ -1,0 +1,101 @@
+import type { Camera } from 'three'
+import type { App } from '../../app.ts'
+import type { LabelSurface } from '../../measure/records.ts'
+import type { ViewKey } from '../../navigation/core/view_keys.ts'
+import type { QuadViewCell } from '../../navigation/records.ts'
+import { isMeasurement, isModelAnchored, isStroke } from '../core/markup_record.ts'
+import type { MarkupRecord } from '../records.ts'
+import type { DraftItems } from './draft_items.ts'
+import type { MarkupDrawing, MarkupTargets } from './markup_drawing.ts'
+import type { MarkupItems } from './markup_items.ts'
+import type { MarkupPlaces } from './markup_places.ts'
+import type { MarkupToolbar } from './markup_toolbar.ts'
+import { createSvgElement } from './svg.ts'
+
+/** In CSS pixels: between a text and the edge of its view, and between a text and its point of the model. */
+const edgePx = 4
+const gapPx = 5
+
+type Cell = Pick<QuadViewCell, 'x' | 'y' | 'width' | 'height'>
+
+/**
+ * The markups over the four views. Each view shows them with its own camera, cut off at its edge. There is little room, so
+ * texts are not turned, keep close to their point of the model and stay inside their view.
+ */
+export function createQuadMarkupOverlay(
+  { ui, session }: App,
+  places: MarkupPlaces,
+  targets: MarkupTargets,
+  parts: MarkupItems & MarkupDrawing & DraftItems & MarkupToolbar,
+) {
+  function redrawQuadViewMarkups(views: readonly { readonly camera: Camera; readonly cell: QuadViewCell }[]) {
+    const { markupRecords, markupStrokeDraft } = session.field
+    const markups = markupStrokeDraft ? [...markupRecords, markupStrokeDraft] : markupRecords
+    const { activeQuadView } = session.navigation
+    targets.clear()
+    const cells = views.map(({ camera, cell }) => {
+      const surface = surfaceOf(cell, camera)
+      const shown = markups.filter((markup) => !isOnWholeOverlay(markup) && isShownIn(markup, cell.view))
+      const drawn = drawMarkups(shown, surface, cell.view === activeQuadView)
+      return clipTo(cell, [...drawn, ...parts.drawDraftPoints(surface)])
+    })
+    const { clientWidth: width, clientHeight: height } = ui.quadViewMarkupLayer
+    const whole = { x: 0, y: 0, width, height }
+    const texts = drawMarkups(markups.filter(isOnWholeOverlay), surfaceOf(whole, views[0].camera))
+    ui.quadViewMarkupItems.replaceChildren(...cells, clipTo(whole, texts))
+    parts.refreshMarkupToolbar()
+  }
+
+  /** A markup that shows in several views is tapped in the active one. */
+  function drawMarkups(
+    markups: readonly MarkupRecord[],
+    surface: LabelSurface,
+    isActive = true,
+  ): SVGElement[] {
+    const drawn = markups.flatMap((markup) => parts.drawMarkup(fitted(markup, surface), surface) ?? [])
+    for (const { id, target } of drawn) if (isActive || !targets.has(id)) targets.set(id, target)
+    return drawn.map(({ element }) => element)
+  }
+
+  /** The markup as a small view shows it: fixed to the place where its point of the model stands there. */
+  function fitted(markup: MarkupRecord, view: LabelSurface): MarkupRecord {
+    if (isMeasurement(markup) || markup.anchorMode === 'plane') return markup
+    const anchor = isModelAnchored(markup) ? places.anchorPlace(markup, view) : null
+    if (isStroke(markup))
+      return { ...markup, anchorMode: 'screen', ...(anchor && { x1: anchor.x, y1: anchor.y }) }
+    if (isModelAnchored(markup) && !anchor) return markup
+    const gap = anchor && markup.type === 'text' ? gapPx : 0
+    const { x = 0, y = 0 } = anchor ?? markup
+    const box = parts.textBox(markup)
+    const left = inside(x * view.width + gap, box.left, box.right, view.width)
+    const top = inside(y * view.height - gap, box.top, box.bottom, view.height)
+    return { ...markup, anchorMode: 'screen', x: left / view.width, y: top / view.height, rotation: 0 }
+  }
+
+  return { redrawQuadViewMarkups }
+}
+
+/** Texts that were written on the screen of the single view keep their place on the whole of it. */
+function isOnWholeOverlay(markup: MarkupRecord): boolean {
+  const isScreenText = !isMeasurement(markup) && !isStroke(markup) && markup.anchorMode === 'screen'
+  return isScreenText && !markup.screenQuadView
+}
+
+function isShownIn({ screenQuadView = '' }: MarkupRecord, view: ViewKey): boolean {
+  return screenQuadView === '' || screenQuadView === view
+}
+
+function surfaceOf({ width, height }: Cell, camera: Camera): LabelSurface {
+  const safe = { left: edgePx, top: edgePx, right: width - edgePx, bottom: height - edgePx }
+  return { camera, width, height, pixelScale: 1, safe }
+}
+
+/** A picture inside the picture has an origin of its own and is cut off at its edge. */
+function clipTo({ x, y, width, height }: Cell, nodes: readonly SVGElement[]): SVGElement {
+  return createSvgElement('svg', { x, y, width, height }, ...nodes)
+}
+
+/** Moves an origin so that what reaches from `before` to `after` around it lies inside, or at least begins there. */
+function inside(origin: number, before: number, after: number, length: number): number {
+  return Math.max(edgePx - before, Math.min(origin, length - edgePx - after))
+}

@@ -1,0 +1,78 @@
+import type { LabelBox } from '../records.ts'
+import type { ScreenPoint } from './size_scale.ts'
+
+/** Finds room for a label near the point it describes. Pixels, y downwards. */
+export interface LabelRoom {
+  /** Of the label at its full size. */
+  readonly width: number
+  readonly height: number
+  readonly anchor: ScreenPoint
+  /** The part of the view that no bar or cut-out covers. */
+  readonly safe: LabelBox
+  /** A label that finds no room is made smaller, down to this factor. */
+  readonly smallestScale: number
+}
+
+export interface FoundRoom extends LabelBox {
+  /** 1 unless the label had to be made smaller. */
+  readonly scale: number
+}
+
+/** Diagonals, so that a label keeps off a line that runs through its anchor; the first free one is taken. */
+const corners = [
+  { x: 1, y: -1 },
+  { x: -1, y: -1 },
+  { x: 1, y: 1 },
+  { x: -1, y: 1 },
+]
+
+/** Of rounding, in pixels. */
+const tolerance = 0.01
+
+/** Beside the anchor, at least the gap away from it. Without room even for the smallest label, as near as possible. */
+export function placeBesideAnchor(label: LabelRoom, gap: number): FoundRoom {
+  const { anchor, safe } = label
+  const scale = boundedScale(label, roomBeside(label, gap))
+  const [width, height] = [label.width * scale, label.height * scale]
+  const boxes = corners.map(({ x, y }) => {
+    const left = x > 0 ? anchor.x + gap : anchor.x - gap - width
+    const top = y > 0 ? anchor.y + gap : anchor.y - gap - height
+    return boxWithin(safe, left, top, width, height)
+  })
+  const isClear = (box: LabelBox) => distanceTo(box, anchor) >= gap - tolerance
+  return { ...(boxes.find(isClear) ?? boxes[0]), scale }
+}
+
+/** On top of the anchor, moved only as far as the safe part of the view asks for. */
+export function placeOnAnchor(label: LabelRoom): FoundRoom {
+  const { anchor, safe } = label
+  const room = Math.min((safe.right - safe.left) / label.width, (safe.bottom - safe.top) / label.height)
+  const scale = boundedScale(label, room)
+  const [width, height] = [label.width * scale, label.height * scale]
+  return { ...boxWithin(safe, anchor.x - width / 2, anchor.y - height / 2, width, height), scale }
+}
+
+const boundedScale = ({ smallestScale }: LabelRoom, room: number) =>
+  Math.min(1, Math.max(smallestScale, room))
+
+/** The scale at which the label fits on the side of the anchor that has the most room. */
+function roomBeside({ width, height, anchor, safe }: LabelRoom, gap: number): number {
+  const toTheSide = Math.max(safe.right - anchor.x, anchor.x - safe.left) - gap
+  const aboveOrBelow = Math.max(safe.bottom - anchor.y, anchor.y - safe.top) - gap
+  const [safeWidth, safeHeight] = [safe.right - safe.left, safe.bottom - safe.top]
+  return Math.max(
+    Math.min(toTheSide / width, safeHeight / height),
+    Math.min(aboveOrBelow / height, safeWidth / width),
+  )
+}
+
+function boxWithin(safe: LabelBox, left: number, top: number, width: number, height: number): LabelBox {
+  const x = Math.max(safe.left, Math.min(left, safe.right - width))
+  const y = Math.max(safe.top, Math.min(top, safe.bottom - height))
+  return { left: x, top: y, right: x + width, bottom: y + height }
+}
+
+/** Along the axis on which the point is farther away; negative inside the box. */
+function distanceTo(box: LabelBox, { x, y }: ScreenPoint): number {
+  return Math.max(box.left - x, x - box.right, box.top - y, y - box.bottom)
+}

@@ -1,0 +1,190 @@
+import type { App } from '../app.ts'
+import {
+  type LabelSizePolicy,
+  labelCapsuleMetrics,
+  labelFontSizeForHeight,
+  labelWorldHeightFor,
+  normalizeLabelSizePolicy,
+  scaleCapsuleMetrics,
+} from '../field/core/label_geometry.ts'
+import { pixelsPerUnitAt } from '../field/core/view_projection.ts'
+import type { MarkupView } from '../field/records.ts'
+import { placeBesideAnchor, placeOnAnchor } from './core/label_placement.ts'
+import { clampSizeLevel, decorationScale, fontSizeForLevel, markupFontSizePx } from './core/size_scale.ts'
+import type {
+  CapsuleMetrics,
+  LabelBox,
+  LabelPlacement,
+  LabelSurface,
+  LabelTextMetrics,
+  LabelToPlace,
+  MeasurementMark,
+  MeasurementSizeFields,
+  Point3,
+} from './records.ts'
+
+export const labelFontFamily = '"PingFang SC", "Microsoft YaHei", sans-serif'
+
+const lineHeightFactor = 1.2
+
+/** Texts are measured at one size, in pixels: tiny ones would lose too much by rounding. */
+const measuringFontSize = 100
+
+/** The smallest font that a label without room is given, in CSS pixels. */
+const smallestFittingFontSize = 7
+
+const capsuleScalePolicy: Partial<LabelSizePolicy> = {
+  minimumFontSizePx: 8,
+  maximumFontSizePx: 19,
+  minimumScale: 0.42,
+  maximumScale: 1.06,
+}
+
+const coordinateCapsuleScalePolicy: Partial<LabelSizePolicy> = {
+  minimumFontSizePx: 8.5,
+  maximumFontSizePx: 17,
+  minimumScale: 0.5,
+  maximumScale: 1.12,
+}
+
+/** What a small label keeps in full size; radius labels also keep their leader. */
+const unscaledMetrics: readonly (keyof CapsuleMetrics)[] = ['cameraScale', 'selectionGapPx']
+const leaderMetrics: readonly (keyof CapsuleMetrics)[] = ['gapPx', 'leaderStrokeWidthPx', 'anchorRadiusPx']
+
+/** How large the labels of measurements are drawn, and where. What they say is not decided here. */
+export function createLabelLayout({ ui, selection, measure, field }: App) {
+  let measuringContext: CanvasRenderingContext2D | undefined
+
+  function measureLabelText(
+    text: string | readonly string[],
+    fontSize: number,
+    fontWeight = 800,
+  ): LabelTextMetrics {
+    measuringContext ??= document.createElement('canvas').getContext('2d')!
+    const context = measuringContext
+    context.font = `${fontWeight} ${measuringFontSize}px ${labelFontFamily}`
+    const lines = typeof text === 'string' ? text.split('\n') : text
+    const sizes = lines.map((line) => context.measureText(line))
+    const largest = (values: number[]) => (Math.max(0, ...values) * fontSize) / measuringFontSize
+    const lineHeight = fontSize * lineHeightFactor
+    return {
+      width: largest(sizes.map(({ width }) => width)),
+      ascent: largest(sizes.map(({ actualBoundingBoxAscent }) => actualBoundingBoxAscent)),
+      descent:
+        largest(sizes.map(({ actualBoundingBoxDescent }) => actualBoundingBoxDescent)) +
+        (lines.length - 1) * lineHeight,
+      lineHeight,
+      lineCount: lines.length,
+    }
+  }
+
+  /** The larger the user made a label, the larger it may be drawn. */
+  function fontLimitsOf(mark: MeasurementMark): LabelSizePolicy {
+    const { capsule, kind } = measure.measurementLabelSpec(mark)
+    const capsulePolicy = kind === 'point-coordinate' ? coordinateCapsuleScalePolicy : capsuleScalePolicy
+    const policy = normalizeLabelSizePolicy(capsule ? capsulePolicy : {})
+    if (!Number.isFinite(mark.sizeLevel)) return policy
+    const scale = decorationScale(mark)
+    return {
+      ...policy,
+      minimumFontSizePx: policy.minimumFontSizePx * scale,
+      maximumFontSizePx: Math.max(policy.maximumFontSizePx * scale, 1.1 * markupFontSizePx(mark)),
+    }
+  }
+
+  function measurementSizeFields(mark: MeasurementMark, level: number): MeasurementSizeFields {
+    const sizeLevel = clampSizeLevel(level)
+    const fontSize = fontSizeForLevel(sizeLevel)
+    const context = selection.activeInteractionContext()
+    const anchor = measure.measurementLabelAnchor(mark)
+    const view = context && { camera: context.camera, width: context.rect.width, height: context.rect.height }
+    const labelWorldHeight = view && anchor && worldHeightAt(anchor, view, { ...mark, sizeLevel, fontSize })
+    return { sizeLevel, fontSize, labelWorldHeight, labelWorldHeightFontSize: fontSize }
+  }
+
+  /** What the label takes up of the model when it is drawn in the size that the user chose. */
+  function worldHeightAt(anchor: Point3, view: MarkupView, mark: MeasurementMark): number | null {
+    const pixelsPerUnit = pixelsPerUnitAt(anchor, view)
+    return pixelsPerUnit && labelWorldHeightFor(markupFontSizePx(mark), pixelsPerUnit, fontLimitsOf(mark))
+  }
+
+  /** A mark that has no size in the model yet gets it here, from the first view that draws it. */
+  function measurementFontSize(mark: MeasurementMark, anchor: Point3, view: MarkupView): number {
+    const fontSize = markupFontSizePx(mark)
+    if (!mark.labelWorldHeight) {
+      mark.labelWorldHeight = worldHeightAt(anchor, view, mark)
+      mark.labelWorldHeightFontSize = fontSize
+    }
+    const pixelsPerUnit = pixelsPerUnitAt(anchor, view)
+    const takenFor = mark.labelWorldHeightFontSize || mark.fontSize || fontSize
+    const heightPx =
+      mark.labelWorldHeight && pixelsPerUnit && (mark.labelWorldHeight * pixelsPerUnit * fontSize) / takenFor
+    return labelFontSizeForHeight(fontSize, heightPx, fontLimitsOf(mark))
+  }
+
+  function measurementCapsuleMetrics(
+    mark: MeasurementMark,
+    drawnFontSize: number,
+    { outputScale, ...metrics }: Partial<CapsuleMetrics> & { outputScale?: number } = {},
+  ): CapsuleMetrics {
+    const fontSizes = { base: markupFontSizePx(mark), drawn: drawnFontSize, outputScale }
+    return scaleCapsuleMetrics(
+      labelCapsuleMetrics(fontSizes, metrics, fontLimitsOf(mark)),
+      decorationScale(mark),
+      mark.kind === 'radius' ? [...unscaledMetrics, ...leaderMetrics] : unscaledMetrics,
+    )
+  }
+
+  /** Reads the page's layout: call it once for all labels of a drawing. */
+  function labelSafeArea(pixelScale = 1): LabelBox {
+    const layer = ui.markupLayer.getBoundingClientRect()
+    const topbar = document.querySelector('.topbar')?.getBoundingClientRect()
+    const toolbar = ui.toolbar.getBoundingClientRect()
+    const top = Math.max(field.safeAreaInsetPx('top'), topbar?.height ? topbar.bottom - layer.top : 0)
+    const bottom = Math.max(field.safeAreaInsetPx('bottom'), toolbar.height ? layer.bottom - toolbar.top : 0)
+    return {
+      left: pixelScale * field.safeAreaInsetPx('left'),
+      top: pixelScale * top,
+      right: pixelScale * (layer.width - field.safeAreaInsetPx('right')),
+      bottom: pixelScale * (layer.height - bottom),
+    }
+  }
+
+  function placeLabel(label: LabelToPlace, { safe, pixelScale }: LabelSurface): LabelPlacement {
+    const { lines, fontSize, fontWeight, metrics, anchor } = label
+    const { width, ascent, descent, lineHeight } = measureLabelText(lines, fontSize, fontWeight)
+    const margin = metrics.edgePaddingPx + metrics.textStrokeWidthPx / 2
+    const room = {
+      width: width + 2 * metrics.paddingX,
+      height: ascent + descent + 2 * metrics.paddingY,
+      anchor,
+      safe: {
+        left: safe.left + margin,
+        top: safe.top + margin,
+        right: safe.right - margin,
+        bottom: safe.bottom - margin,
+      },
+      smallestScale: Math.min(1, (smallestFittingFontSize * pixelScale) / fontSize),
+    }
+    const { scale, ...box } = label.centered ? placeOnAnchor(room) : placeBesideAnchor(room, metrics.gapPx)
+    return {
+      ...box,
+      lines,
+      textX: box.left + metrics.paddingX * scale,
+      baseline: box.top + (metrics.paddingY + ascent) * scale,
+      lineHeight: lineHeight * scale,
+      fontSize: fontSize * scale,
+      fontWeight,
+      metrics: scaleCapsuleMetrics(metrics, scale),
+    }
+  }
+
+  return {
+    measureLabelText,
+    measurementSizeFields,
+    measurementFontSize,
+    measurementCapsuleMetrics,
+    labelSafeArea,
+    placeLabel,
+  }
+}
