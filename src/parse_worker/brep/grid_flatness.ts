@@ -1,38 +1,17 @@
-import type { Direction, FaceSurface } from './face_surface.ts'
+import type { FaceSurface } from './face_surface.ts'
 import { chordDeviation, distanceToPlane } from './flatness.ts'
 import type { Cuts, GridPieces } from './grid_refinement.ts'
 import type { MeshVertices } from './mesh_vertices.ts'
 
-const TEST_SHARES = [0.25, 0.5, 0.75]
-
 /** For each direction the cells to halve, marked with 1. */
-type CellMarks = [u: Uint8Array, v: Uint8Array]
+export type CellMarks = [u: Uint8Array, v: Uint8Array]
 
-/** How far the surface stands off a straight line between two points of one parameter line: 1 is all that's allowed. */
-export function deviationAlong(
-  surface: FaceSurface,
-  direction: Direction,
-  from: number,
-  to: number,
-  line: number,
-  tolerance: number,
-): number {
-  const points = new Float64Array(9)
-  const evaluate = (value: number, start: number) =>
-    direction === 0
-      ? surface.evaluate(value, line, points, start)
-      : surface.evaluate(line, value, points, start)
-  evaluate(from, 0)
-  evaluate(to, 3)
-  let deviation = 0
-  for (const share of TEST_SHARES) {
-    evaluate(from + (to - from) * share, 6)
-    deviation = Math.max(deviation, chordDeviation(tolerance, points, points, points, 6, 0, 3))
-  }
-  return deviation
-}
+/** Deviations are squared, so this stands for one twice as large as the other, */
+const MUCH_LARGER = 4
+/** and this for a hundredth of what is allowed. */
+const LEAST_DEVIATION = 1e-4
 
-/** Finds where a piece stands off the surface, at the middle of an edge or of a triangle. */
+/** Finds the cells in which a triangle stands off the surface, at the middle of an edge or of the triangle. */
 export function findCoarseCells(
   surface: FaceSurface,
   vertices: MeshVertices,
@@ -43,18 +22,30 @@ export function findCoarseCells(
   const [uCuts, vCuts] = cuts
   const marks: CellMarks = [new Uint8Array(uCuts.length), new Uint8Array(vCuts.length)]
   const isSettled = (u: number, v: number) => marks[0][u] === 1 && marks[1][v] === 1
-  /** A cell is halved across the direction in which it bends, or in both. */
+  /** Halves a cell across the direction in which it bends, or across both: a surface that is ruled stays in long strips. */
   const markCell = (u: number, v: number) => {
     const [left, right] = [uCuts[u - 1]!, uCuts[u]!]
     const [bottom, top] = [vCuts[v - 1]!, vCuts[v]!]
-    const alongU = deviationAlong(surface, 0, left, right, (bottom + top) / 2, tolerance)
-    const alongV = deviationAlong(surface, 1, bottom, top, (left + right) / 2, tolerance)
-    if (!(alongV > 2 * alongU && alongV > 0.01)) marks[0][u] = 1
-    if (!(alongU > 2 * alongV && alongU > 0.01)) marks[1][v] = 1
+    const middleU = (left + right) / 2
+    const middleV = (bottom + top) / 2
+    const alongU = deviationBetween(surface, [left, middleV], [right, middleV], tolerance)
+    const alongV = deviationBetween(surface, [middleU, bottom], [middleU, top], tolerance)
+    if (!(alongV > MUCH_LARGER * alongU && alongV > LEAST_DEVIATION)) marks[0][u] = 1
+    if (!(alongU > MUCH_LARGER * alongV && alongU > LEAST_DEVIATION)) marks[1][v] = 1
   }
   testRows(surface, pieces.rows, cuts, tolerance, isSettled, markCell)
   testTriangles(surface, vertices, pieces, tolerance, isSettled, markCell)
   return marks
+}
+
+type UvPair = [u: number, v: number]
+
+/** How far the surface stands off the straight line between two of its points; see `chordDeviation`. */
+function deviationBetween(surface: FaceSurface, from: UvPair, to: UvPair, tolerance: number): number {
+  const pointAt = (share: number) =>
+    surface.pointAt(from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share)
+  const [start, end] = [pointAt(0), pointAt(1)]
+  return Math.max(...[0.25, 0.5, 0.75].map((share) => chordDeviation(tolerance, pointAt(share), start, end)))
 }
 
 type CellTest<Result> = (u: number, v: number) => Result

@@ -61,10 +61,9 @@ export function refineTriangles(
 }
 
 function firstCuts(surface: FaceSurface, border: MeshVertices, tolerance: number): Cuts {
-  const rangeAlong = (direction: Direction) =>
-    rangeOf(border.uvs.subarray(0, border.count * 2).filter((_, index) => index % 2 === direction))
-  const uRange = rangeAlong(0)
-  const vRange = rangeAlong(1)
+  const uvs = border.uvs.subarray(0, border.count * 2)
+  const uRange = rangeOf(uvs, 0)
+  const vRange = rangeOf(uvs, 1)
   return [cutsAlong(surface, 0, uRange, vRange, tolerance), cutsAlong(surface, 1, vRange, uRange, tolerance)]
 }
 
@@ -182,19 +181,14 @@ function joinPieces(vertices: MeshVertices, { rows, triangles }: GridPieces, [uC
 
 /** Between which v a convex polygon covers a strip from its left to its right border. */
 function fullHeight(polygon: UvPolygon, left: number, right: number): Range {
-  const height = (border: number): Range => {
-    let low = Number.POSITIVE_INFINITY
-    let high = Number.NEGATIVE_INFINITY
-    for (let at = 0; at < polygon.length; at += 2) {
-      if (polygon[at] !== border) continue
-      low = Math.min(low, polygon[at + 1]!)
-      high = Math.max(high, polygon[at + 1]!)
-    }
-    return [low, high]
-  }
-  const atLeft = height(left)
-  const atRight = height(right)
-  return [Math.max(atLeft[0], atRight[0]), Math.min(atLeft[1], atRight[1])]
+  const heightAt = (border: number) =>
+    rangeOf(
+      polygon.filter((_, index) => polygon[index - (index % 2)] === border),
+      1,
+    )
+  const [leftLow, leftHigh] = heightAt(left)
+  const [rightLow, rightHigh] = heightAt(right)
+  return [Math.max(leftLow, rightLow), Math.min(leftHigh, rightHigh)]
 }
 
 /** Of the triangle from the polygon's first corner to the one at `at` and the one before. */
@@ -222,12 +216,7 @@ function clip(polygon: UvPolygon, direction: Direction, limit: number, side: 1 |
 
 /** The first and the last cell that a polygon reaches. */
 function brepAxisCellRange(cuts: number[], polygon: UvPolygon, direction: Direction): Range {
-  let low = Number.POSITIVE_INFINITY
-  let high = Number.NEGATIVE_INFINITY
-  for (let at = direction as number; at < polygon.length; at += 2) {
-    low = Math.min(low, polygon[at]!)
-    high = Math.max(high, polygon[at]!)
-  }
+  const [low, high] = rangeOf(polygon, direction)
   return [cellOf(cuts, low), cellOf(cuts, high)]
 }
 
@@ -242,12 +231,12 @@ function cellOf(cuts: number[], value: number): number {
   return low
 }
 
-function rangeOf(values: ArrayLike<number>): Range {
+function rangeOf(uvs: ArrayLike<number>, direction: Direction): Range {
   let low = Number.POSITIVE_INFINITY
   let high = Number.NEGATIVE_INFINITY
-  for (let index = 0; index < values.length; index++) {
-    low = Math.min(low, values[index]!)
-    high = Math.max(high, values[index]!)
+  for (let at: number = direction; at < uvs.length; at += 2) {
+    low = Math.min(low, uvs[at]!)
+    high = Math.max(high, uvs[at]!)
   }
   return [low, high]
 }
