@@ -97,7 +97,7 @@ export function createExplodeJoin({ session, shell, loading, selection, edit }: 
     structure.beginStructureEdit()
     const takeApart = (explosions: Explosions) => (source: Object3D) => {
       const parts = explosions.explode(source)
-      passOnSessionFlags(session.loading, source, parts)
+      for (const part of parts) passOnSessionFlags(session.loading, source, part)
       return parts
     }
     const parts = [

@@ -1,7 +1,6 @@
 import type { Object3D } from 'three'
 import type { App } from '../app.ts'
 import type { SelectionItem } from '../selection/records.ts'
-import type { Explosions } from './core/explosion_manager.ts'
 import {
   captureTransformSnapshot,
   copyLocalTransform,
@@ -10,13 +9,14 @@ import {
   transformSnapshotsDiffer,
 } from './core/transform_snapshot.ts'
 import type { EditHistory, HistoryEntry, TransformSnapshot } from './records.ts'
+import type { SelectionQueries } from './selection_queries.ts'
 import type { SessionEditServices } from './services.ts'
 
 /** The way into the undo history, and back and forth in it. */
 export function createHistoryCommands(
   { ui, session, shell, loading, selection, edit }: App,
   history: EditHistory,
-  explosions: readonly Explosions[],
+  queries: SelectionQueries,
 ) {
   function recordSessionEdit(entry: HistoryEntry): boolean {
     const recorded = history.record(entry)
@@ -90,19 +90,18 @@ export function createHistoryCommands(
     if (roots.some(hasLeft)) return { ok: false, reason: 'model-changed', count: 0 }
     const result = restoreTransformSnapshot(snapshot)
     if (!result.ok) return result
-    const shown = roots.map(moveParts)
-    edit.refreshAfterTransform(shown.flatMap(({ moved }) => moved))
-    const objects = shown.flatMap(({ objects }) => objects)
-    reselectObjects(objects, kind, { preserveView: true, selectionItems })
+    edit.refreshAfterTransform(roots.map(moveParts))
+    const shown = queries.shownInsteadOf(roots)
+    reselectObjects(shown, kind, { preserveView: true, selectionItems })
     return result
   }
 
-  /** An object that was taken apart since is hidden: the parts in its place move with it and are selected instead. */
-  function moveParts(root: Object3D): { moved: Object3D; objects: readonly Object3D[] } {
-    const explosion = explosions.map(({ explosionOf }) => explosionOf(root)).find(Boolean)
-    if (!explosion) return { moved: root, objects: [root] }
+  /** The parts of an object that came apart since move with it. What moved: the object, or the group of its parts. */
+  function moveParts(root: Object3D): Object3D {
+    const explosion = queries.explosionOf(root)
+    if (!explosion) return root
     copyLocalTransform(root, explosion.group)
-    return { moved: explosion.group, objects: explosion.parts }
+    return explosion.group
   }
 
   const reselectObjects: SessionEditServices['reselectObjects'] = (

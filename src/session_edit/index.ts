@@ -1,4 +1,5 @@
 import type { App } from '../app.ts'
+import { createAttributeEdits } from './attribute_edits.ts'
 import { brepFaces } from './core/brep_explosion.ts'
 import { curveSegments } from './core/curve_explosion.ts'
 import { createEditHistory } from './core/edit_history.ts'
@@ -11,8 +12,13 @@ import { createEditMenuState } from './edit_menu_state.ts'
 import { createExplodeJoin } from './explode_join.ts'
 import { createGroupCommands } from './group_commands.ts'
 import { createHistoryCommands } from './history_commands.ts'
+import { createLayerAssignment } from './layer_assignment.ts'
+import { createLayerLabels } from './layer_labels.ts'
+import { createPropertiesDialog } from './properties_dialog.ts'
+import { createPropertiesEdit } from './properties_edit.ts'
 import { createSelectionQueries } from './selection_queries.ts'
 import type { SessionEditServices } from './services.ts'
+import { createSessionCopies } from './session_copies.ts'
 import { createSessionDelete } from './session_delete.ts'
 import { createSessionRemoved } from './session_removed.ts'
 import type { SessionEditState } from './state.ts'
@@ -40,7 +46,7 @@ export function createSessionEdit(app: App): SessionEditServices {
     curveExplosions,
   } satisfies Partial<SessionEditState>)
 
-  const queries = createSelectionQueries(app, groups)
+  const queries = createSelectionQueries(app, groups, [faceExplosions, curveExplosions])
   const structure = createStructureRefresh(app)
   const groupCommands = createGroupCommands(app, groups, surfaceGroups, queries)
   const explodeJoin = createExplodeJoin(app, {
@@ -52,28 +58,28 @@ export function createSessionEdit(app: App): SessionEditServices {
     groupCommands,
     structure,
   })
-  const deletion = createSessionDelete(app, createDeleteConfirmation(app))
+  const attributeEdits = createAttributeEdits(app, queries, structure, createLayerLabels(app))
+  const layerAssignment = createLayerAssignment(app, queries, createSessionCopies(app), attributeEdits)
+  const properties = createPropertiesEdit(app, queries, attributeEdits, layerAssignment)
+  const deletion = createSessionDelete(app, queries, createDeleteConfirmation(app))
   return {
     ...createSessionRemoved(app),
-    ...createHistoryCommands(app, history, [faceExplosions, curveExplosions]),
+    ...createHistoryCommands(app, history, queries),
     ...deletion.services,
     ...createEditMenuState(app, deletion.currentDeletePlan),
     rebuildAfterStructureEdit: structure.rebuildAfterStructureEdit,
     ...groupCommands.services,
     ...explodeJoin,
     joinFamilyWord,
+    assignSelectionToLayer: layerAssignment.assignSelectionToLayer,
+    refreshLayerAssignmentActions: layerAssignment.refreshLayerAssignmentActions,
+    ...createPropertiesDialog(app, queries, properties),
     transformTargets: queries.transformTargets,
     transformableRoots: queries.transformableRoots,
     refreshTextEditPanel() {},
     commitTextEdit() {},
     collectBatchAnnotationTargets: () => ({ items: [], stats: {} }),
     commitBatchAnnotationStyle() {},
-    assignSelectionToLayer() {},
-    refreshLayerAssignmentActions: () => '',
-    rebuildLayerColoredLabels() {},
-    openObjectPropertiesDialog() {},
-    closeObjectPropertiesDialog() {},
-    submitObjectProperties() {},
     createTransformGizmo() {},
     installGizmoListeners() {},
     setTransformGizmoEnabled() {},

@@ -1,11 +1,16 @@
 import type { Object3D } from 'three'
 import type { App } from '../app.ts'
 import type { SelectionItem } from '../selection/records.ts'
+import type { Explosion, Explosions } from './core/explosion_manager.ts'
 import type { GroupRegistry } from './core/group_registry.ts'
 import type { TransformTargets } from './records.ts'
 
 /** What the edit commands ask about the selection. */
-export function createSelectionQueries({ session, loading, selection }: App, groups: GroupRegistry) {
+export function createSelectionQueries(
+  { session, loading, selection }: App,
+  groups: GroupRegistry,
+  explosions: readonly Explosions[],
+) {
   function isLockedForEdit(object: Object3D): boolean {
     return (
       loading.isEffectivelyLocked(object) ||
@@ -33,6 +38,28 @@ export function createSelectionQueries({ session, loading, selection }: App, gro
     )
   }
 
+  /** The object lies in a block that the user took apart: it is selected and edited by itself. */
+  function isFreedFromBlock(object: Object3D): boolean {
+    const instance = loading.instanceRootOf(object)
+    return instance !== null && groups.isImportedGroupingIgnored({ owner: instance, key: instance.uuid })
+  }
+
+  function explosionOf(object: Object3D): Explosion | null {
+    for (const kind of explosions) {
+      const explosion = kind.explosionOf(object)
+      if (explosion) return explosion
+    }
+    return null
+  }
+
+  /** The parts of an object that came apart; none for a whole one. */
+  const partsOf = (object: Object3D): readonly Object3D[] => explosionOf(object)?.parts ?? []
+
+  /** An object that came apart is hidden; its parts are what the user sees of it. */
+  function shownInsteadOf(objects: readonly Object3D[]): Object3D[] {
+    return objects.flatMap((object) => explosionOf(object)?.parts ?? object)
+  }
+
   function transformTargets(): TransformTargets {
     const { sectionPlanePlaced, sectionPlaneSelected, sectionPlaneState, sectionPlaneHandle } =
       session.display
@@ -45,7 +72,16 @@ export function createSelectionQueries({ session, loading, selection }: App, gro
       : { ok: false, reason: 'empty-selection', roots }
   }
 
-  return { canGroup, selectionHasLocked, transformableRoots, transformTargets }
+  return {
+    canGroup,
+    selectionHasLocked,
+    transformableRoots,
+    transformTargets,
+    isFreedFromBlock,
+    explosionOf,
+    partsOf,
+    shownInsteadOf,
+  }
 }
 
 export type SelectionQueries = ReturnType<typeof createSelectionQueries>

@@ -78,8 +78,6 @@ export interface SessionEditServices {
   assignSelectionToLayer(copy: boolean): void
   /** Enables the sheet's move and copy for that layer; the text that ends the sheet's summary. */
   refreshLayerAssignmentActions(layerIndex: number): string
-  /** Rebuilds the labels whose colour follows a layer. */
-  rebuildLayerColoredLabels(layerIndices: Iterable<number>): void
   /** Opens the properties of the selection. */
   openObjectPropertiesDialog(): void
   /** Hides the properties. */

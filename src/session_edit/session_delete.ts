@@ -1,11 +1,14 @@
+import type { Object3D } from 'three'
 import type { App } from '../app.ts'
 import { canDelete, type DeletePlan, planSessionDelete } from './core/delete_plan.ts'
 import type { createDeleteConfirmation } from './delete_confirmation.ts'
+import type { SelectionQueries } from './selection_queries.ts'
 import type { SessionEditServices } from './services.ts'
 
 /** Deleting and bringing back: objects are only marked as removed, see `session_removed.ts`. */
 export function createSessionDelete(
   { session, shell, loading, selection, field, edit }: App,
+  { partsOf, shownInsteadOf }: SelectionQueries,
   { confirmSessionDelete }: ReturnType<typeof createDeleteConfirmation>,
 ) {
   const state = session.edit
@@ -38,8 +41,12 @@ export function createSessionDelete(
     shell.showToast(`已删除 ${count} 个物件（仅本次查看，源文件不变）`, 4800)
   }
 
+  /** An object may have come apart since the edit was recorded. */
+  const withParts = (objects: readonly Object3D[]) =>
+    objects.flatMap((object) => [object, ...partsOf(object)])
+
   function deleteObjects({ roots, targets }: DeletePlan) {
-    edit.markSessionRemoved(targets)
+    edit.markSessionRemoved(withParts(targets))
     for (const target of targets) state.deleteCommandTargets.add(target)
     for (const root of roots) state.deletedRoots.add(root)
     selection.clearSelection()
@@ -48,11 +55,11 @@ export function createSessionDelete(
   }
 
   function bringBack({ roots, targets }: DeletePlan) {
-    edit.unmarkSessionRemoved(targets)
+    edit.unmarkSessionRemoved(withParts(targets))
     for (const target of targets) state.deleteCommandTargets.delete(target)
     for (const root of roots) state.deletedRoots.delete(root)
     shell.runVisibilityPass()
-    edit.reselectObjects(roots)
+    edit.reselectObjects(shownInsteadOf(roots))
     refreshAfterDelete()
   }
 

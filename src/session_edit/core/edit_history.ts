@@ -65,6 +65,18 @@ export function createEditHistory(limit = LONGEST_HISTORY): EditHistory {
   }
 }
 
+/**
+ * Does an edit that must not stand without its way back: it is applied first, and taken back when it cannot be recorded.
+ * Why it was not done; empty when it was.
+ */
+export function performEdit(entry: HistoryEntry, record: (entry: HistoryEntry) => boolean): string {
+  const refusal = refusalOf(entry.redo())
+  if (refusal) return refusal
+  if (record(entry)) return ''
+  entry.undo()
+  return 'not-recorded'
+}
+
 /** Why an operation did not do its step; empty when it did. */
 function refusalOf(result: unknown): string {
   if (result === false) return 'rejected'

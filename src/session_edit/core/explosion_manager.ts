@@ -37,8 +37,8 @@ export interface Explosions extends ExplosionManager {
   canExplode(object: Object3D): boolean
   /** Takes an object apart that can be exploded, and gives its parts. */
   explode(source: Object3D): readonly Object3D[]
-  /** The explosion that took the object apart. */
-  explosionOf(source: Object3D): Explosion | null
+  /** The explosion that took the object apart, also for the group of its parts. */
+  explosionOf(object: Object3D): Explosion | null
   /** The explosion of which these are all the parts, each still in its place. */
   untouchedExplosionOf(parts: readonly Object3D[]): Explosion | null
   restore(explosion: Explosion): void
@@ -54,7 +54,8 @@ export function createExplosions<Range extends PartRange>(
 ): Explosions {
   const explodedKey = `tavikSession${kind.name}Exploded` as const
   const idKey = `tavik${kind.name}ExplosionId` as const
-  const explosions = new Map<string, Explosion>()
+  /** Each under its source and under its group. */
+  const explosions = new Map<Object3D, Explosion>()
   let nextNumber = 1
 
   function canExplode(object: Object3D): boolean {
@@ -77,25 +78,24 @@ export function createExplosions<Range extends PartRange>(
     placeAfter(source, group)
     copyLocalTransform(source, group)
 
-    explosions.set(id, { source, sourceVisible: source.visible, group, parts })
+    const explosion = { source, sourceVisible: source.visible, group, parts }
+    explosions.set(source, explosion).set(group, explosion)
     source.visible = false
     dataOf(source)[explodedKey] = true
     return parts
   }
 
-  function explosionOf(source: Object3D): Explosion | null {
-    return [...explosions.values()].find((explosion) => explosion.source === source) ?? null
-  }
-
   function untouchedExplosionOf(parts: readonly Object3D[]): Explosion | null {
-    const explosion = explosions.get(parts[0]?.userData[idKey])
+    const group = parts[0]?.parent
+    const explosion = group && explosions.get(group)
     const isWhole =
       explosion?.parts.length === parts.length && explosion.parts.every((part) => parts.includes(part))
     return isWhole && explosion.parts.every(isInPlace) ? explosion : null
   }
 
   function restore({ source, sourceVisible, group, parts }: Explosion) {
-    explosions.delete(group.userData[idKey])
+    explosions.delete(source)
+    explosions.delete(group)
     group.removeFromParent()
     for (const part of parts) {
       releasePart(part)
@@ -106,17 +106,25 @@ export function createExplosions<Range extends PartRange>(
   }
 
   function restoreAll() {
-    explosions.forEach(restore)
+    for (const explosion of new Set(explosions.values())) restore(explosion)
     nextNumber = 1
   }
 
-  return { canExplode, explode, explosionOf, untouchedExplosionOf, restore, restoreAll }
+  return {
+    canExplode,
+    explode,
+    explosionOf: (object) => explosions.get(object) ?? null,
+    untouchedExplosionOf,
+    restore,
+    restoreAll,
+  }
 }
 
 function buildPart<Range extends PartRange>(kind: ExplodableKind<Range>, source: Mesh, range: Range): Mesh {
   const part = cloneTree(source, { excludeChild: () => true })
   part.name = `${source.name || kind.name} · ${kind.nameOf(range)}`
-  part.geometry = partGeometry(source.geometry, range, kind.geometryMark)
+  part.geometry = partGeometry(source.geometry, range)
+  part.geometry.userData[kind.geometryMark] = true
   // What it was loaded with: what it wears belongs to the display mode of the moment.
   part.material = dataOf(source).tavikOriginalMaterial ?? source.material
   for (const key of displayStateKeys) delete part.userData[key]
@@ -127,12 +135,13 @@ function buildPart<Range extends PartRange>(kind: ExplodableKind<Range>, source:
 
 const unmoved = new Group()
 
-function partGeometry(source: BufferGeometry, { start, count }: PartRange, mark: string): BufferGeometry {
+/** A geometry over the same buffers that draws a range of them. */
+export function partGeometry(source: BufferGeometry, { start, count }: PartRange): BufferGeometry {
   const geometry = new BufferGeometry()
   geometry.setIndex(source.index)
   for (const [name, attribute] of Object.entries(source.attributes)) geometry.setAttribute(name, attribute)
   geometry.setDrawRange(start, count)
-  geometry.userData = { ...source.userData, [mark]: true }
+  geometry.userData = { ...source.userData }
 
   // The library would measure all vertices of the shared buffer.
   const box = new Box3()

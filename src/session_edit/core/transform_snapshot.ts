@@ -62,7 +62,7 @@ export function applyPivotDelta(
     if (parent && !isInvertible(parent.matrixWorld)) return refused('non-invertible-parent')
     const localMatrix = deltaWorld.clone().multiply(worldMatrix)
     if (parent) localMatrix.premultiply(parent.matrixWorld.clone().invert())
-    const move = sheared(object, localMatrix)
+    const move = exactTransform(object, localMatrix)
     const parts = [localMatrix.elements, move.position, move.quaternion, move.scale].flatMap((part) => [
       ...part,
     ])
@@ -76,7 +76,7 @@ export function applyPivotDelta(
  * Scaling along an axis that is turned against the object shears it, which position, rotation and scale cannot say: the
  * matrix itself holds, and is not made from them again.
  */
-function sheared(object: Object3D, localMatrix: Matrix4): LocalTransform {
+function exactTransform(object: Object3D, localMatrix: Matrix4): LocalTransform {
   const [position, quaternion, scale] = [new Vector3(), new Quaternion(), new Vector3()]
   localMatrix.decompose(position, quaternion, scale)
   return { object, matrixAutoUpdate: false, localMatrix, position, quaternion, scale }
@@ -101,6 +101,11 @@ export function writeLocalTransforms(transforms: readonly LocalTransform[]): Tra
   }
   for (const { object } of transforms) object.updateWorldMatrix(true, true)
   return { ok: true, reason: null, count: transforms.length }
+}
+
+/** Gives an object a local matrix, sheared or not. */
+export function placeExactly(object: Object3D, localMatrix: Matrix4) {
+  writeLocalTransforms([exactTransform(object, localMatrix)])
 }
 
 /** Puts one object where another one stands under the same parent. */

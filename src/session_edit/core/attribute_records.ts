@@ -1,0 +1,29 @@
+import type { Object3D } from 'three'
+import { dataOf, type SceneObjectData } from '../../display/core/user_data_keys.ts'
+
+/**
+ * What the file says about an object. Placements of a block share these records and the undo history compares them, so an
+ * edit never writes into one: it puts another in its place, and its undo puts the first one back.
+ */
+export type AttributeRecord = SceneObjectData['attributes']
+
+export interface AttributeChange {
+  readonly object: Object3D
+  readonly before: AttributeRecord
+  readonly after: AttributeRecord
+}
+
+export function putAttributes(object: Object3D, record: AttributeRecord) {
+  const data = dataOf(object)
+  if (data.instanceAttributes && data.instanceAttributes === data.attributes) data.instanceAttributes = record
+  data.attributes = record
+}
+
+export function reversed({ object, before, after }: AttributeChange): AttributeChange {
+  return { object, before: after, after: before }
+}
+
+/** False when another edit has changed the object since. */
+export function isExpected({ object, before }: AttributeChange): boolean {
+  return dataOf(object).attributes === before
+}

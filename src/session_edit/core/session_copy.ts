@@ -1,0 +1,84 @@
+import { Matrix4, type Mesh, type Object3D } from 'three'
+import { dataOf, displayStateKeys } from '../../display/core/user_data_keys.ts'
+import { cloneTree } from '../../model_loading/core/clone_tree.ts'
+import { type AttributeRecord, putAttributes } from './attribute_records.ts'
+import { partGeometry } from './explosion_manager.ts'
+import { placeExactly } from './transform_snapshot.ts'
+
+/** A copy and where it belongs in the scene. */
+export interface SessionCopy {
+  readonly source: Object3D
+  readonly parent: Object3D
+  readonly copy: Object3D
+  /** Every copied object with its copy. */
+  readonly copies: ReadonlyMap<Object3D, Object3D>
+}
+
+/** Display aids that hang below model objects; the display makes new ones for a copy. */
+export function isOverlayChild({ userData }: Object3D): boolean {
+  return Boolean(userData.tavikEdgeOverlay || userData.tavikNakedEdgeOverlay)
+}
+
+/**
+ * Copies an object with everything below it for this session. Geometries and materials are shared. The records are the
+ * copy's own, with ids of their own: sharing those, original and copy would be selected and edited as one.
+ */
+export function createSessionCopy(
+  source: Object3D,
+  attributesOf: (object: Object3D) => AttributeRecord = (object) => dataOf(object).attributes,
+): SessionCopy {
+  const copies = new Map<Object3D, Object3D>()
+  const copy = cloneTree(source, { excludeChild: isOverlayChild, copies })
+  const prefix = `__tavik_layer_copy_${copy.uuid}`
+  for (const [original, copied] of copies) {
+    takeLoadedMaterial(original as Mesh, copied as Mesh)
+    takeOwnRecords(copied, attributesOf(original), prefix, original.uuid)
+    for (const [key, value] of Object.entries(copied.userData)) {
+      const counterpart = copies.get(value)
+      if (counterpart) copied.userData[key] = counterpart
+    }
+  }
+  copy.name = `${source.name || '物件'}（副本）`
+  dataOf(copy).tavikSessionCopyRoot = true
+  return { source, parent: placeCopy(source, copy), copy, copies }
+}
+
+/** What the original wears belongs to the display mode, to the selection, or to a cut. */
+function takeLoadedMaterial(original: Mesh, copy: Mesh) {
+  const { tavikOriginalMaterial, tavikBaseMaterial } = dataOf(original)
+  if (copy.material) copy.material = tavikOriginalMaterial ?? tavikBaseMaterial ?? original.material
+  for (const key of displayStateKeys) delete copy.userData[key]
+}
+
+function takeOwnRecords(copy: Object3D, attributes: AttributeRecord, prefix: string, originalId: string) {
+  const data = dataOf(copy)
+  data.tavikSessionOnly = true
+  delete data.tavikSessionCopyRoot
+  const id = `${prefix}:${attributes?.id || originalId}`
+  if (attributes) {
+    const own = { ...attributes, id }
+    // Groups are compared as texts.
+    if (own.groupIds) own.groupIds = own.groupIds.map((groupId) => `${prefix}:${groupId}`) as never
+    putAttributes(copy, own)
+  }
+  if (data.instanceKey) {
+    data.instanceKey = `${prefix}/${data.instanceKey}`
+    data.instanceReferenceId = id
+  }
+  // These are written into when a text is edited.
+  if (data.annotation) data.annotation = structuredClone(data.annotation)
+  if (data.tavikLabelRecipe) data.tavikLabelRecipe = structuredClone(data.tavikLabelRecipe)
+}
+
+/** The copy of a part must outlive the explosion, which ends when the parts are joined: it stands beside, not in it. */
+function placeCopy(source: Object3D, copy: Object3D): Object3D {
+  const parent = source.parent!
+  const { tavikBrepExplosionId, tavikCurveExplosionId } = dataOf(parent)
+  if (!tavikBrepExplosionId && !tavikCurveExplosionId) return parent
+  const { geometry } = source as Mesh
+  ;(copy as Mesh).geometry = partGeometry(geometry, geometry.drawRange)
+  delete dataOf(copy).tavikBrepExplosionId
+  delete dataOf(copy).tavikCurveExplosionId
+  placeExactly(copy, new Matrix4().multiplyMatrices(parent.matrix, source.matrix))
+  return parent.parent!
+}
