@@ -32,6 +32,7 @@ export function createDisplayModeMaterials(
 
   function rebuildDisplayMaterials({ refreshHighlights = true }: { refreshHighlights?: boolean } = {}) {
     if (!session.loading.currentModel) return
+    display.clearQuadModeCaches()
     restoreBaseMaterials()
     for (const object of session.loading.renderableObjects) applyDisplayModeMaterial(object)
     if (refreshHighlights) shell.runMaterialPass()
@@ -52,17 +53,35 @@ export function createDisplayModeMaterials(
     })
     data.tavikPreparedMaterials = colored.ownedMaterials
     data.tavikRhinoMaterial = colored.material
-    data.tavikBaseMaterial = isPlainMesh(object)
-      ? surfaceMaterial(object, colored.material)
-      : colored.material
+    data.tavikBaseMaterial = colored.material
+    if (isPlainMesh(object)) {
+      const mode = normalizeDisplayMode(settings().displayMode)
+      const surface = surfaceMaterial(object, colored.material, mode)
+      data.tavikModeMaterial = surface.takenForMode
+      data.tavikFaceMaterial = surface.takenForFaces
+      data.tavikRhinoDisplayMode = mode
+      data.tavikBaseMaterial = surface.material
+    }
     object.material = data.tavikBaseMaterial
     // Only now: what stays the same must not be disposed in between.
     pool.release(formerMaterials)
   }
 
-  function surfaceMaterial(object: Mesh, colored: MaterialSlot): MaterialSlot {
-    const data = dataOf(object)
-    const mode = normalizeDisplayMode(settings().displayMode)
+  /**
+   * What a surface would wear in another display mode. The object does not know of it: whoever asks gives the taken
+   * materials back to the pool.
+   */
+  function surfaceMaterialInMode(
+    object: Mesh,
+    mode: DisplayMode,
+  ): { material: MaterialSlot; taken: Material[] } {
+    const blockMember = loading.instanceRootOf(object) !== null
+    const colored = viewportColorMaterial(object, { blockMember, displayMode: mode })
+    const { material, takenForMode, takenForFaces } = surfaceMaterial(object, colored.material, mode)
+    return { material, taken: [...colored.ownedMaterials, ...takenForMode, ...takenForFaces] }
+  }
+
+  function surfaceMaterial(object: Mesh, colored: MaterialSlot, mode: DisplayMode) {
     const isAnnotation = loading.isAnnotationObject(object)
     const blockMember = loading.instanceRootOf(object) !== null
     const modeMaterial = mapMaterialSlots(colored, (source) => {
@@ -80,13 +99,14 @@ export function createDisplayModeMaterials(
         })
       return modeVariant(source, mode, solidBlock)
     })
-    data.tavikModeMaterial = takenAmong(modeMaterial, colored)
     const faceMaterial = mapMaterialSlots(modeMaterial, (source) =>
       mode === 'wireframe' || isAnnotation || source.isShaderMaterial ? source : makeFaceMaterial(source),
     )
-    data.tavikFaceMaterial = takenAmong(faceMaterial, modeMaterial)
-    data.tavikRhinoDisplayMode = mode
-    return faceMaterial
+    return {
+      material: faceMaterial,
+      takenForMode: takenAmong(modeMaterial, colored),
+      takenForFaces: takenAmong(faceMaterial, modeMaterial),
+    }
   }
 
   function modeVariant(source: SurfaceMaterial, mode: DisplayMode, solidBlock: boolean): Material {
@@ -153,6 +173,7 @@ export function createDisplayModeMaterials(
 
   return {
     applyDisplayModeMaterial,
+    surfaceMaterialInMode,
     rebuildDisplayMaterials,
     restoreBaseMaterials,
     disposeSessionObjectMaterials,

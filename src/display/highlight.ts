@@ -59,7 +59,6 @@ export function createHighlight({ session, loading, display }: App) {
     clones = new Map()
     const colors = highlightColors()
     const { selectedMembers, primarySelectedObject } = session.selection
-    const ghosting = session.loading.isolationMode === 'ghost'
     const emphasizeLabels =
       primarySelectedObject !== null &&
       loading.isAnnotationObject(primarySelectedObject) &&
@@ -67,14 +66,12 @@ export function createHighlight({ session, loading, display }: App) {
 
     for (const object of session.loading.renderableObjects) {
       if (!dataOf(object).tavikBaseMaterial) continue
-      const selected = selectedMembers.has(object)
-      const locked = loading.isEffectivelyLocked(object)
-      if (!selected && !locked && !ghosting) continue
       if (loading.isAnnotationObject(object)) {
+        const locked = loading.isEffectivelyLocked(object)
         if (locked) recolor(object as Mesh, 'locked', colors.locked)
-        if (selected) highlightAnnotation(object as Mesh, locked, emphasizeLabels, colors)
+        if (selectedMembers.has(object)) highlightAnnotation(object as Mesh, locked, emphasizeLabels, colors)
       } else {
-        highlightObject(object as Mesh, { selected, locked, ghosted: ghosting && !selected }, colors)
+        highlightObject(object as Mesh, colors)
       }
     }
     clones = new Map()
@@ -99,9 +96,19 @@ export function createHighlight({ session, loading, display }: App) {
     })
   }
 
-  /** One clone takes all that ghosting, locking and selecting do to a material. */
-  function highlightObject(object: Mesh, looks: ObjectLooks, colors: HighlightColors) {
-    const { selected, locked, ghosted } = looks
+  function highlightObject(object: Mesh, colors: HighlightColors) {
+    const look = stateLookOf(object, colors)
+    if (!look) return
+    object.material = stateMaterial(dataOf(object).tavikBaseMaterial!, look.key, look.dress)
+    if (look.renderOrder !== null) object.renderOrder = look.renderOrder
+  }
+
+  /** What ghosting, locking and selecting do together to an object's material; null when it is in none of these states. */
+  function stateLookOf(object: Mesh, colors = highlightColors()): StateLook | null {
+    const selected = session.selection.selectedMembers.has(object)
+    const locked = loading.isEffectivelyLocked(object)
+    const ghosted = !selected && session.loading.isolationMode === 'ghost'
+    if (!selected && !locked && !ghosted) return null
     const { isMesh, isPoints } = kindFlags(object)
     const base = dataOf(object).tavikBaseMaterial!
     const textured =
@@ -109,10 +116,10 @@ export function createHighlight({ session, loading, display }: App) {
       (object.geometry?.hasAttribute('color') && materialsOf(base).some((material) => material.vertexColors))
     const role = selectionHighlightRole(object, { annotation: false, locked, textured })
     const kind = isMesh ? 'mesh' : isPoints ? 'points' : 'line'
-    object.material = stateMaterial(
-      base,
-      `${kind} ${ghosted} ${locked} ${selected} ${textured}`,
-      (material) => {
+    return {
+      key: `${kind} ${ghosted} ${locked} ${selected} ${textured} ${colors.selected.getHex()} ${colors.locked.getHex()}`,
+      renderOrder: selected ? role.renderOrder : null,
+      dress(material) {
         if (ghosted) ghost(material)
         if (locked) {
           material.color?.copy(colors.locked)
@@ -140,8 +147,7 @@ export function createHighlight({ session, loading, display }: App) {
           material.opacity = 1
         }
       },
-    )
-    if (selected) object.renderOrder = role.renderOrder
+    }
   }
 
   function highlightAnnotation(
@@ -201,13 +207,15 @@ export function createHighlight({ session, loading, display }: App) {
     })
   }
 
-  return { applyHighlightMaterials }
+  return { applyHighlightMaterials, stateLookOf }
 }
 
-interface ObjectLooks {
-  readonly selected: boolean
-  readonly locked: boolean
-  readonly ghosted: boolean
+export interface StateLook {
+  /** Equal keys: the same change to the same material. */
+  readonly key: string
+  dress(material: SurfaceMaterial): void
+  /** Null: the object keeps its own. */
+  readonly renderOrder: number | null
 }
 
 interface HighlightColors {

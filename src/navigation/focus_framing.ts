@@ -74,7 +74,7 @@ export function createFocusFraming(
     if (box.isEmpty()) return false
     navigation.stopAutoOrbit()
     const fitted = quadCameras.runWithQuadViewControls(view, () => quadCameras.fitQuadViewToBounds(view, box))
-    if (fitted) display.requestRedraw({ views: view, markup: true })
+    if (fitted) display.requestRedraw({ views: view, markup: true, cameraOnly: true })
     return fitted
   }
 
@@ -107,7 +107,7 @@ export function createFocusFraming(
       quadCameras.updateQuadViewClipRange(view, bounds)
       return true
     })
-    display.requestRedraw({ views: view, markup: true })
+    display.requestRedraw({ views: view, markup: true, cameraOnly: true })
     return true
   }
 

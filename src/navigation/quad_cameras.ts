@@ -71,7 +71,7 @@ export function createQuadCameras(
     if (state.quadViewSyncGuard || !state.quadViewActive || view !== state.activeQuadView) return
     keepOnAxis(view)
     if (session.shell.displaySettings.quadViewsLinked) navigation.syncLinkedQuadViews(view)
-    else display.requestRedraw({ views: view, markup: true })
+    else display.requestRedraw({ views: view, markup: true, cameraOnly: true })
   }
 
   /** Panning and zooming must never tilt a view along an axis. The turntable may. */

@@ -28,7 +28,7 @@ export function createTurntable(
     const view = state.activeQuadView
     if (on && state.quadViewActive) {
       stopOrbitMotion(state.quadViewControls[view])
-      display.requestRedraw({ views: view, markup: true })
+      display.requestRedraw({ views: view, markup: true, cameraOnly: true })
     } else if (on) {
       mainView.applyViewPreset('iso')
       state.orbitControls.update()

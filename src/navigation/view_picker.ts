@@ -1,6 +1,7 @@
 import type { App } from '../app.ts'
 import { type DisplayMode, normalizeDisplayMode } from '../display/core/display_modes.ts'
 import { setPressed, setShown } from '../shell/core/element_state.ts'
+import { swallow } from '../shell/core/pointer_samples.ts'
 import type { ViewKey } from './core/view_keys.ts'
 import { displayModeTitles, viewTitles, viewTitlesEn } from './core/view_names.ts'
 import type { SetGlobalDisplayMode } from './display_mode_switch.ts'
@@ -12,6 +13,7 @@ export function createViewPicker(app: App, setGlobalDisplayMode: SetGlobalDispla
   const { ui, session, shell, display, navigation, selection, field, edit } = app
   const state = session.navigation
   const settings = () => session.shell.displaySettings
+  let openingPress = new AbortController()
 
   function openQuadViewModePicker(
     view: ViewKey,
@@ -22,6 +24,7 @@ export function createViewPicker(app: App, setGlobalDisplayMode: SetGlobalDispla
     Object.assign(state, { modePickerView: view, modePickerContext: context })
     field.closeCaptureDialog({ restoreFocus: false })
     setShown(ui.quadViewModePicker, true)
+    ignoreOpeningPress()
     syncQuadViewModePicker()
     requestAnimationFrame(() =>
       ui.quadViewModeOptions
@@ -30,9 +33,23 @@ export function createViewPicker(app: App, setGlobalDisplayMode: SetGlobalDispla
     )
   }
 
+  /** The sheet opens under a finger that is still down. When it lifts, some web views click what they find there. */
+  function ignoreOpeningPress() {
+    openingPress.abort()
+    openingPress = new AbortController()
+    const options = { capture: true, signal: openingPress.signal }
+    const ignore = (event: MouseEvent) => {
+      // Clicks without a count come from the keyboard.
+      if (event.detail > 0) swallow(event)
+    }
+    ui.quadViewModePicker.addEventListener('click', ignore, options)
+    ui.quadViewModePicker.addEventListener('pointerdown', () => openingPress.abort(), options)
+  }
+
   function closeQuadViewModePicker({ restoreFocus = true }: { restoreFocus?: boolean } = {}) {
     const { modePickerView: view, modePickerContext: context } = state
     setShown(ui.quadViewModePicker, false)
+    openingPress.abort()
     Object.assign(state, { modePickerView: '', modePickerContext: '' })
     navigation.updateQuadViewTiles()
     navigation.updateSingleViewTitle()

@@ -11,10 +11,16 @@ import type { EdgeTaskTracker } from './edge_tasks.ts'
 
 export function requestRedraw(
   state: DisplayState,
-  { views = VIEW_KEYS, markup = false, fullFrame = false, seamIdleVisualOnly = false }: RedrawOptions = {},
+  {
+    views = VIEW_KEYS,
+    markup = false,
+    fullFrame = false,
+    cameraOnly = false,
+    seamIdleVisualOnly = false,
+  }: RedrawOptions = {},
 ) {
   if (seamIdleVisualOnly && state.visualOnlyRefreshDepth > 0) markIdleFrameStale(state)
-  else invalidateIdleFrame(state)
+  else if (!cameraOnly) invalidateIdleFrame(state)
 
   const dirty = markup || fullFrame ? VIEW_KEYS : [views].flat()
   for (const view of dirty) if (VIEW_KEYS.includes(view)) state.dirtyQuadViews.add(view)

@@ -1,0 +1,177 @@
+import { type Camera, type Object3D, Vector2 } from 'three'
+import type { App } from '../app.ts'
+import { layoutQuadViews, planQuadViewFrame } from '../navigation/core/quad_plan.ts'
+import { VIEW_KEYS } from '../navigation/core/view_keys.ts'
+import type { QuadViewCell } from '../navigation/records.ts'
+import { type DisplayMode, normalizeDisplayMode } from './core/display_modes.ts'
+import type { QuadMaterials } from './quad_materials.ts'
+import type { createViewBatches } from './view_batches.ts'
+
+/** Draws the four views into their parts of the one canvas, each with its own camera and display mode. */
+export function createQuadRender(
+  { ui, session, shell, display, navigation, field }: App,
+  { drawInMode, clearQuadMaterials }: QuadMaterials,
+  { disposeOtherModes }: ReturnType<typeof createViewBatches>,
+) {
+  const state = session.display
+  const views = session.navigation
+
+  const isGizmoDragged = () => session.edit.gizmoPointer !== null
+
+  function quadInteractionActive(): boolean {
+    return views.quadViewActive && (session.shell.quadPointerGestures.size > 0 || isGizmoDragged())
+  }
+
+  function quadSceneInteractionActive(): boolean {
+    return views.quadViewActive && isGizmoDragged()
+  }
+
+  function renderQuadViews({
+    interactionActive = quadInteractionActive(),
+    sceneInteractionActive = quadSceneInteractionActive(),
+  }: {
+    interactionActive?: boolean
+    sceneInteractionActive?: boolean
+  } = {}) {
+    const everyView = state.quadMarkupDirty && !interactionActive
+    const plan = planQuadViewFrame({
+      interactionActive,
+      sceneInteractionActive,
+      activeView: views.activeQuadView,
+      viewsLinked: session.shell.displaySettings.quadViewsLinked,
+      followerTurn: views.linkedViewRound,
+      dirtyViews: everyView ? new Set(VIEW_KEYS) : state.dirtyQuadViews,
+      frameInitialized: state.quadFrameInitialized,
+    })
+    if (interactionActive && !sceneInteractionActive && plan.views.length > 1) views.linkedViewRound += 1
+
+    const { clientWidth, clientHeight } = ui.quadViewOverlay
+    const cells = layoutQuadViews(clientWidth, clientHeight).filter(({ view }) => plan.views.includes(view))
+    const dynamicBounds = interactionActive && !sceneInteractionActive && display.isDynamicBoundsActive()
+    const drawn = drawCells(cells, plan.clearWholeCanvas, dynamicBounds)
+
+    navigation.drawQuadViewAxisGizmos()
+    const isComplete = drawn.length === VIEW_KEYS.length
+    if (plan.clearWholeCanvas && isComplete) state.quadFrameInitialized = true
+    if (state.quadMarkupDirty && !plan.deferMarkupProjection && isComplete) {
+      field.redrawQuadViewMarkups(drawn)
+      state.quadMarkupDirty = false
+    }
+  }
+
+  /** Leaves canvas, grid and gizmos as the single view wants them, also when a view cannot be drawn. */
+  function drawCells(cells: readonly QuadViewCell[], clearWholeCanvas: boolean, dynamicBounds: boolean) {
+    const { renderer } = session.shell
+    const { width, height } = renderer.getSize(new Vector2())
+    const handles = session.edit.gizmoHandles.map((handle) => ({ handle, visible: handle.visible }))
+    const drawn: { camera: Camera; cell: QuadViewCell }[] = []
+    // The views leave the scene as they found it: what is kept of it for drawing stays good from frame to frame.
+    state.displayModePassDepth += 1
+    try {
+      renderer.setScissorTest(false)
+      renderer.setViewport(0, 0, width, height)
+      if (clearWholeCanvas) renderer.clear()
+      renderer.setScissorTest(true)
+      for (const cell of cells) {
+        const isActive = cell.view === views.activeQuadView
+        for (const { handle, visible } of handles) handle.visible = visible && isActive
+        const camera = drawCell(cell, dynamicBounds)
+        if (camera) drawn.push({ camera, cell })
+      }
+    } finally {
+      state.displayModePassDepth -= 1
+      restoreVisibility(handles)
+      renderer.setScissorTest(false)
+      renderer.setViewport(0, 0, width, height)
+      display.showWorldGridPlaneForView(views.singleViewPreset)
+    }
+    return drawn
+  }
+
+  function drawCell(cell: QuadViewCell, dynamicBounds: boolean): Camera | null {
+    const rectangle = canvasRectangle(cell)
+    if (!rectangle) return null
+    const { view } = cell
+    const { renderer } = session.shell
+    const camera = navigation.resizeQuadViewCamera(view, cell.width, cell.height)
+    display.showWorldGridPlaneForView(view)
+    renderer.setViewport(...rectangle)
+    renderer.setScissor(...rectangle)
+    shell.runQuadDisplayModePass(normalizeDisplayMode(views.quadViewDisplayModes[view]), camera, {
+      dynamicBounds,
+    })
+    state.dirtyQuadViews.delete(view)
+    return camera
+  }
+
+  /** In the renderer's units, which count from below; on whole pixels, so that neighbours leave no gap. */
+  function canvasRectangle(cell: QuadViewCell): [x: number, y: number, width: number, height: number] | null {
+    const { renderer } = session.shell
+    const ratio = renderer.getPixelRatio()
+    const buffer = renderer.getDrawingBufferSize(new Vector2())
+    const canvas = ui.canvas.getBoundingClientRect()
+    const overlay = ui.quadViewOverlay.getBoundingClientRect()
+    const [scaleX, scaleY] = [buffer.x / canvas.width, buffer.y / canvas.height]
+    const x = overlay.left + ui.quadViewOverlay.clientLeft - canvas.left + cell.x
+    const y = overlay.top + ui.quadViewOverlay.clientTop - canvas.top + cell.y
+    const left = Math.max(0, Math.floor(x * scaleX))
+    const top = Math.max(0, Math.floor(y * scaleY))
+    const right = Math.min(buffer.x, Math.ceil((x + cell.width) * scaleX))
+    const bottom = Math.min(buffer.y, Math.ceil((y + cell.height) * scaleY))
+    if (!(right > left && bottom > top)) return null
+    return [left / ratio, (buffer.y - bottom) / ratio, (right - left) / ratio, (bottom - top) / ratio]
+  }
+
+  function renderInDisplayMode(
+    mode: DisplayMode,
+    camera: Camera,
+    { dynamicBounds = false }: { dynamicBounds?: boolean } = {},
+  ) {
+    const ownMode = normalizeDisplayMode(session.shell.displaySettings.displayMode)
+    const draw = () => display.renderMainFrame(camera, dynamicBounds)
+    if (!session.loading.currentModel || mode === ownMode) {
+      draw()
+      return
+    }
+    state.drawnDisplayMode = mode
+    try {
+      withLightsOf(mode, ownMode, () => drawInMode(mode, draw))
+    } finally {
+      state.drawnDisplayMode = null
+    }
+  }
+
+  /** Only rendered views have lights of their own. */
+  function withLightsOf(mode: DisplayMode, ownMode: DisplayMode, draw: () => void) {
+    if ((mode === 'rendered') === (ownMode === 'rendered')) {
+      draw()
+      return
+    }
+    const { renderRevision, nonEdgeRenderRevision } = state
+    try {
+      display.applyDisplayModeLights(mode)
+      draw()
+    } finally {
+      display.applyDisplayModeLights(ownMode)
+      // The lights are back as they were, so for everybody else nothing has changed.
+      Object.assign(state, { renderRevision, nonEdgeRenderRevision })
+    }
+  }
+
+  function clearQuadModeCaches() {
+    disposeOtherModes()
+    clearQuadMaterials()
+  }
+
+  return {
+    quadInteractionActive,
+    quadSceneInteractionActive,
+    renderQuadViews,
+    renderInDisplayMode,
+    clearQuadModeCaches,
+  }
+}
+
+function restoreVisibility(handles: readonly { handle: Object3D; visible: boolean }[]) {
+  for (const { handle, visible } of handles) handle.visible = visible
+}
