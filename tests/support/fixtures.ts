@@ -97,3 +97,26 @@ export function facadeFile({ panels, layers }: FacadeOptions) {
     { panels, layers },
   )
 }
+
+/** One free-form surface without a saved mesh, in millimetres. */
+export function freeFormFile(size: { width: number; length: number; height: number }) {
+  return modelFile(
+    `free-form-${size.width}`,
+    (core, document) => {
+      document.settings().modelUnitSystem = core.UnitSystem.Millimeters
+      const count = 8
+      const surface = core.NurbsSurface.create(3, false, 4, 4, count, count)
+      surface.knotsU().createUniformKnots(1)
+      surface.knotsV().createUniformKnots(1)
+      for (let i = 0; i < count; i++) {
+        for (let j = 0; j < count; j++) {
+          const [x, y] = [i / (count - 1), j / (count - 1)]
+          const z = Math.sin(Math.PI * x) * Math.cos(4 * y)
+          surface.points().set(i, j, [x * size.width, y * size.length, z * size.height, 1])
+        }
+      }
+      document.objects().addBrep(core.Brep.createFromSurface(surface), null)
+    },
+    size,
+  )
+}

@@ -83,7 +83,8 @@ function triangulateInPlane(surface: FaceSurface, border: FaceBorder): number[] 
 function planeNormal(surface: FaceSurface, points: BorderPoint[]): PointTuple {
   for (const { uv } of points) {
     const normal = surface.normalAt(uv[0]!, uv[1]!)
-    if (Math.hypot(...normal) > 1e-8) return normal
+    const length = Math.hypot(...normal)
+    if (length > 1e-8 && length < Number.POSITIVE_INFINITY) return normal
   }
   throw new Error('Invalid planar surface normal')
 }
@@ -123,6 +124,7 @@ function collectVertices(surface: FaceSurface, regions: FaceRegion[], reversed: 
         uv[number * 2] = uvs[vertex * 2]!
         uv[number * 2 + 1] = uvs[vertex * 2 + 1]!
         const direction = surface.normalAt(uvs[vertex * 2]!, uvs[vertex * 2 + 1]!)
+        if (!direction.every(Number.isFinite)) throw new Error('Invalid surface evaluation')
         for (let axis = 0; axis < 3; axis++) {
           position[number * 3 + axis] = positions[vertex * 3 + axis]!
           normal[number * 3 + axis] = direction[axis]! * sign

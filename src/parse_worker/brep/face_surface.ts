@@ -49,7 +49,8 @@ export class FaceSurface {
   evaluate(u: number, v: number, target: Float64Array, start: number): void {
     if (this.form) this.form.point(u, v, target, start)
     else copyPoint(this.face.pointAt(...this.parameters(u, v)), target, start)
-    checkFinite(target[start]! + target[start + 1]! + target[start + 2]!)
+    if (!Number.isFinite(target[start]! + target[start + 1]! + target[start + 2]!))
+      throw new Error('Invalid surface evaluation')
   }
 
   /** Writes the points at one u and the `vs` from `first` to before `end`, each to the same place in `target`. */
@@ -57,10 +58,10 @@ export class FaceSurface {
     for (let index = first; index < end; index++) this.evaluate(u, vs[index]!, target, index * 3)
   }
 
+  /** Not finite where a damaged surface has no normal. */
   normalAt(u: number, v: number): PointTuple {
     const normal: PointTuple = [0, 0, 0]
     if (!this.form?.normal(u, v, normal)) copyPoint(this.face.normalAt(...this.parameters(u, v)), normal, 0)
-    checkFinite(normal[0] + normal[1] + normal[2])
     return normal
   }
 }
@@ -78,8 +79,4 @@ function intervalOf([start, end]: [number, number]): Interval {
 
 function copyPoint(point: PointTuple | null, target: Float64Array | PointTuple, start: number): void {
   for (let axis = 0; axis < 3; axis++) target[start + axis] = point?.[axis] ?? Number.NaN
-}
-
-function checkFinite(sum: number): void {
-  if (!Number.isFinite(sum)) throw new Error('Invalid surface evaluation')
 }
