@@ -5,11 +5,19 @@ import { defaultBackgroundColor } from './core/file_appearance.ts'
 import { createMaterialPool } from './core/material_pool.ts'
 import { bumpRenderRevision, invalidateIdleFrame, markIdleFrameStale, requestRedraw } from './core/redraw.ts'
 import { createDisplayModeMaterials } from './display_mode_materials.ts'
+import { createEdgeLines } from './edge_lines.ts'
+import { createEdgeMaterials } from './edge_materials.ts'
+import { createEdgeOverlays } from './edge_overlays.ts'
 import { createHighlight } from './highlight.ts'
+import { createLayerRefresh } from './layer_refresh.ts'
 import { createLights } from './lights.ts'
 import { createMainRender } from './main_render.ts'
+import { createQuadMaterials } from './quad_materials.ts'
+import { createQuadRender } from './quad_render.ts'
 import { createSelectionPasses } from './selection_passes.ts'
 import type { DisplayServices } from './services.ts'
+import { createStaticBatches } from './static_batches.ts'
+import { createViewBatches } from './view_batches.ts'
 import { createViewportColorMaterials } from './viewport_color_materials.ts'
 
 export function createDisplay(app: App): DisplayServices {
@@ -18,20 +26,30 @@ export function createDisplay(app: App): DisplayServices {
   const materialPool = createMaterialPool()
   const viewportColors = createViewportColorMaterials(app, materialPool)
   const lights = createLights(app)
+  const edgeLines = createEdgeLines(app)
+  const edgeOverlays = createEdgeOverlays(app, edgeLines, createEdgeMaterials(app))
+  const batches = createViewBatches(app, () => createStaticBatches(app, edgeOverlays))
+  const modeMaterials = createDisplayModeMaterials(app, materialPool, viewportColors)
+  const highlight = createHighlight(app)
+  const quadMaterials = createQuadMaterials(app, materialPool, modeMaterials, highlight)
   return {
     ...notBuiltYet,
-    ...createMainRender(app, lights),
-    ...createDisplayModeMaterials(app, materialPool, viewportColors),
-    ...createHighlight(app),
+    ...createMainRender(app, lights, batches.drawWithBatches),
+    ...modeMaterials,
+    ...createQuadRender(app, quadMaterials, batches),
+    ...highlight,
     ...createSelectionPasses(app),
     ...lights,
+    ...edgeLines.services,
+    ...edgeOverlays.services,
+    ...batches,
+    ...createLayerRefresh(app),
     requestRedraw: (options) => requestRedraw(state, options),
     bumpRenderRevision: (fromEdgeStep) =>
       bumpRenderRevision(state, edgeTaskTracker, app.session.loading.currentModel, fromEdgeStep),
     invalidateIdleFrame: () => invalidateIdleFrame(state),
     markIdleFrameStale: () => markIdleFrameStale(state),
     edgeTaskTracker,
-    bindModelEdgeTaskOwner: (root) => edgeTaskTracker.bindOwner(root),
   }
 }
 
@@ -39,20 +57,11 @@ export function createDisplay(app: App): DisplayServices {
 const notBuiltYet = {
   createSceneObjects() {},
 
-  renderQuadViews() {},
-  renderInDisplayMode() {},
-
   navigationActivity: { bind() {}, clear() {} },
   navigationBoundsProxies: { invalidate() {}, reset() {} },
   isDynamicBoundsActive: () => false,
-  quadInteractionActive: () => false,
-  quadSceneInteractionActive: () => false,
-
-  disposeStaticBatches() {},
-  invalidateStaticBatches() {},
 
   refreshDisplayModeOverrides() {},
-  clearQuadModeCaches() {},
 
   mergeViewDisplayModes: () => false,
   followFileDisplayModes() {},
@@ -77,19 +86,6 @@ const notBuiltYet = {
   buildPlanarLabelProxies() {},
   updateAnnotationDisplay() {},
   refreshPlanarLabelProxy() {},
-
-  setModelEdgesEnabled() {},
-  modelEdgesRequired: () => false,
-  globalEdgesRequired: () => false,
-  scheduleEdgeBatch() {},
-  cancelModelEdgeBuild() {},
-  refreshEdgeOverlays() {},
-  refreshEdgeMaterials() {},
-  disposeEdgeMaterialCaches() {},
-  disposeModelEdges() {},
-  scheduleLayerDisplayRefresh() {},
-  effectiveEdgeColor: () => '#000000',
-  effectiveEdgeWidth: () => 0.75,
 
   openSectionPlaneFeature() {},
   openSectionPlaneCreateDialog() {},

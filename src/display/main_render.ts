@@ -6,13 +6,15 @@ import type { createLights } from './lights.ts'
 export function createMainRender(
   { session, loading, display }: App,
   { aimCameraLights }: ReturnType<typeof createLights>,
+  drawWithBatches: (draw: () => void) => void,
 ) {
   const state = session.display
 
   function renderMainFrame(camera: Camera, dynamicBounds = false) {
     if (loading.isInitialDisplayHeld(camera, dynamicBounds)) return
     aimCameraLights(camera)
-    session.shell.renderer.render(session.shell.scene, camera)
+    const { renderer, scene } = session.shell
+    drawWithBatches(() => renderer.render(scene, camera))
   }
 
   function renderMainView() {

@@ -19,6 +19,8 @@ export interface RedrawOptions {
   markup?: boolean
   /** Clear the whole quad canvas. */
   fullFrame?: boolean
+  /** Only the camera of a quad view moved: what is known about the scene stays usable. */
+  cameraOnly?: boolean
   /** Only labels changed their look: what is known about the last frame stays usable. */
   seamIdleVisualOnly?: boolean
 }
@@ -79,11 +81,11 @@ export interface DisplayServices {
   /** In quad view: a gizmo is being dragged. */
   quadSceneInteractionActive(): boolean
 
-  // Static batches of large models
+  // Merged copies that are drawn in place of the model's objects
 
-  /** Forgets the batches and their model. */
+  /** Forgets them and their model. */
   disposeStaticBatches(): void
-  /** Every batch is checked again on the next frame. */
+  /** They are compared with the model again before the next frame. */
   invalidateStaticBatches(): void
 
   // Materials. Whole-model passes run through the shell's pass entry points.
@@ -154,7 +156,7 @@ export interface DisplayServices {
   scheduleEdgeBatch(options?: { force?: boolean }): void
   cancelModelEdgeBuild(): void
   /** Re-evaluates which edge lines show. */
-  refreshEdgeOverlays(options?: { scheduleSectionRebuild?: boolean; reveal?: boolean }): void
+  refreshEdgeOverlays(options?: { scheduleSectionRebuild?: boolean }): void
   /** Takes colours and width of the edges from the settings. */
   refreshEdgeMaterials(): void
   /** Gives the edges new materials after the follow-layer-colour switch. */
@@ -163,9 +165,6 @@ export interface DisplayServices {
   disposeModelEdges(options?: { preserveOwner?: boolean }): void
   /** Recolours a layer's objects on the next frame. */
   scheduleLayerDisplayRefresh(layerIndex: number): void
-  effectiveEdgeColor(): string
-  /** In CSS pixels. */
-  effectiveEdgeWidth(): number
 
   // Section plane
 

@@ -10,8 +10,8 @@ import {
   type Plane,
   type Texture,
 } from 'three'
-import type { LineSegments2 } from 'three/addons/lines/LineSegments2.js'
 import { VIEW_KEYS, type ViewKey } from '../navigation/core/view_keys.ts'
+import type { DisplayMode } from './core/display_modes.ts'
 import type { EdgeTaskSnapshot } from './core/edge_tasks.ts'
 import { initialSectionPlaneState } from './core/section_geometry.ts'
 import { worldXYWorkplane } from './core/workplane_geometry.ts'
@@ -39,6 +39,8 @@ export interface DisplayState {
   displayModePassDepth: number
   /** Nesting depth of label refreshes on large models; the shell's pass entry points count it. */
   visualOnlyRefreshDepth: number
+  /** While a view in another display mode than that of the settings is drawn: its mode. */
+  drawnDisplayMode: DisplayMode | null
   lastPresentedFrame: PresentedFrame | null
   /** The quad views to draw on the next frame. */
   readonly dirtyQuadViews: Set<ViewKey>
@@ -56,9 +58,10 @@ export interface DisplayState {
   /** Every material made for the quad views. */
   readonly quadOwnedMaterials: Set<Material>
 
-  readonly edgeOverlays: LineSegments2[]
   /** An edge batch has begun and not completed. */
   edgeBatchRunning: boolean
+  /** The share of the objects that it has looked at. */
+  edgeBatchProgress: number
   /** Handle of the batch's pending animation frame, 0 when none. */
   edgeBuildFrame: number
   /** The model whose edge batch last ran to its end. */
@@ -115,6 +118,7 @@ export function createDisplayState(): DisplayState {
     edgeStepSnapshot: null,
     displayModePassDepth: 0,
     visualOnlyRefreshDepth: 0,
+    drawnDisplayMode: null,
     lastPresentedFrame: null,
     dirtyQuadViews: new Set(VIEW_KEYS),
     quadMarkupDirty: true,
@@ -125,8 +129,8 @@ export function createDisplayState(): DisplayState {
     modelMeshListCache: null,
     quadOwnedMaterials: new Set(),
 
-    edgeOverlays: [],
     edgeBatchRunning: false,
+    edgeBatchProgress: 0,
     edgeBuildFrame: 0,
     edgeBatchCompletedModel: null,
 

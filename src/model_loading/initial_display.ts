@@ -1,7 +1,6 @@
-import type { Camera, Mesh, Object3D, PerspectiveCamera, Quaternion, Vector3 } from 'three'
+import type { Camera, Object3D, PerspectiveCamera, Quaternion, Vector3 } from 'three'
 import type { App } from '../app.ts'
 import type { EdgeTaskSnapshot } from '../display/core/edge_tasks.ts'
-import { dataOf, isOverlay } from '../display/core/user_data_keys.ts'
 import { makeLoadCancelledError } from './core/load_errors.ts'
 import { untilCancelled } from './core/load_task.ts'
 import type { LoadingScreen } from './loading_screen.ts'
@@ -139,7 +138,6 @@ export function createInitialDisplay({ session, display, navigation }: App, load
 
   /** Looks at the edge pass on every frame until it ends or the hold is given up. */
   function watchEdgePass(held: InitialDisplayHold): Promise<boolean> {
-    const meshCount = countEdgeMeshes(held.edges.ownerGeneration)
     const { orbitControls } = session.navigation
     const listeners = new AbortController()
     let frame = 0
@@ -158,8 +156,7 @@ export function createInitialDisplay({ session, display, navigation }: App, load
         }
         if (session.display.edgeBuildFrame === 0)
           return reject(new Error('Initial edge task stopped before completion'))
-        const built = session.display.edgeOverlays.length / Math.max(1, meshCount)
-        loadingScreen.setProgress(94 + 5 * Math.min(1, built))
+        loadingScreen.setProgress(94 + 5 * session.display.edgeBatchProgress)
         frame = requestAnimationFrame(look)
       }
 
@@ -188,18 +185,6 @@ export function createInitialDisplay({ session, display, navigation }: App, load
       removeCancel()
       listeners.abort()
     })
-  }
-
-  function countEdgeMeshes(ownerGeneration: number): number {
-    return session.loading.renderableObjects.filter((object) => {
-      const mesh = object as Mesh
-      return (
-        mesh.isMesh &&
-        mesh.geometry.getAttribute('position') !== undefined &&
-        !isOverlay(mesh) &&
-        dataOf(mesh)['tavikEdgeOwnerGeneration'] === ownerGeneration
-      )
-    }).length
   }
 
   return { isInitialDisplayHeld, awaitInitialDisplayPreparation }

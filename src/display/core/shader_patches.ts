@@ -11,7 +11,6 @@ export type PatchKey =
   | 'tavik-annotation-depth-bias-v1'
   | 'tavik-planar-annotation-depth-bias-v1'
   | 'tavik-screen-facing-all-projections-v1'
-  | 'tavik-mesh-camera-outline-v1'
 
 type TintedPatchKey = `${PatchKey | ''}|tavik-selected-plain-text-tint-v1`
 
