@@ -1,0 +1,32 @@
+import { PerspectiveCamera, Vector3 } from 'three'
+import { expect, test } from 'vitest'
+import { projectAxisGizmoAxes, quadAxisGizmoSize } from './axis_gizmo_shape.ts'
+import { viewDirections } from './view_math.ts'
+
+function axesIn(view: keyof typeof viewDirections) {
+  const camera = new PerspectiveCamera()
+  camera.up.copy(viewDirections[view].up)
+  camera.position.copy(viewDirections[view].direction)
+  camera.lookAt(new Vector3())
+  return projectAxisGizmoAxes(camera.quaternion)
+}
+
+test('from above X points right, Y up, and Z at the viewer', () => {
+  const [x, y, z] = ['X', 'Y', 'Z'].map((label) => axesIn('top').find((axis) => axis.label === label)!)
+  expect(x!.screen.x).toBeCloseTo(1)
+  expect(y!.screen.y).toBeCloseTo(-1)
+  expect(z!.projectedLength).toBeCloseTo(0)
+  expect(axesIn('top').at(-1)!.label).toBe('Z')
+})
+
+test('in the free view Y is drawn first and X last', () => {
+  expect(axesIn('iso').map(({ label }) => label)).toEqual(['Y', 'Z', 'X'])
+})
+
+test.each([
+  [200, 300, 44],
+  [100, 40, 12],
+  [100, 28, 0],
+])('a cell of %d × %d pixels has room for %d', (width, height, size) => {
+  expect(quadAxisGizmoSize(88, width, height)).toBe(size)
+})

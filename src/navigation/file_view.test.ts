@@ -1,0 +1,59 @@
+import { Box3, Group, Vector3 } from 'three'
+import { beforeEach, expect, test } from 'vitest'
+import { createFakeUi } from '../../tests/support/fake_elements.ts'
+import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import type { App } from '../app.ts'
+import { createNavigation } from './index.ts'
+
+let app: App
+const building = new Box3(new Vector3(0, 0, 0), new Vector3(10, 10, 10))
+const middle = building.getCenter(new Vector3())
+
+beforeEach(() => {
+  const { app: recording } = createRecordingApp()
+  app = { ...recording, ui: createFakeUi() }
+  Object.assign(app.ui.viewport, { clientWidth: 400, clientHeight: 800 })
+  Object.assign(app.loading, { isVisibleInModel: () => true })
+  Object.assign(app.navigation, createNavigation(app))
+  Object.assign(app.ui.canvas, { ownerDocument: new EventTarget() })
+  const state = app.session.navigation
+  state.orbitControls.domElement = app.ui.canvas
+  state.visibleBounds.copy(building)
+  state.visibleBoundsStale = false
+  state.perspectiveCamera.aspect = 0.5
+  app.session.loading.objectRecords = [{ box: building, object: new Group() } as never]
+})
+
+function open(cameraLocation: number[], targetPoint: number[]): boolean {
+  const model = new Group()
+  model.userData = { views: [{ name: 'Perspective', cameraLocation, targetPoint, cameraAngle: 0.3 }] }
+  app.session.loading.currentModel = model
+  return app.navigation.applyFilePerspectiveView()
+}
+
+test('a saved view that shows the model well is kept', () => {
+  expect(open([5, -25, 5], middle.toArray())).toBe(true)
+  const { position } = app.session.navigation.perspectiveCamera
+  expect(position.distanceTo(new Vector3(5, -25, 5))).toBeLessThan(1e-9)
+})
+
+test.each([
+  ['looks past the model', [5, -25, 9], [200, -20, 5], [-195, -5, 4]],
+  ['shows a corner of it', [12, -8, 16], [9, 1, 9], [3, -9, 7]],
+  ['shows it as a speck', [5, -900, 305], middle.toArray(), [0, -905, 300]],
+])('a saved view that %s gives way to the whole model from that side', (_how, from, to, side) => {
+  expect(open(from, to)).toBe(true)
+  const { perspectiveCamera, orbitControls } = app.session.navigation
+  expect(orbitControls.target).toEqual(middle)
+  const direction = perspectiveCamera.position.clone().sub(middle).normalize()
+  expect(direction.distanceTo(new Vector3(...side).normalize())).toBeLessThan(1e-6)
+})
+
+test('nobody is shown a model from below', () => {
+  open([5, -25, -30], [200, -20, 5])
+  expect(app.session.navigation.perspectiveCamera.position.z).toBeGreaterThan(middle.z)
+})
+
+test('a file without a usable view leaves the choice to the page', () => {
+  expect(open([1, 1, 1], [1, 1, 1])).toBe(false)
+})

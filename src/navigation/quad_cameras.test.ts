@@ -1,0 +1,74 @@
+import { Box3, Group, Vector3 } from 'three'
+import { beforeEach, expect, test } from 'vitest'
+import { createFakeUi } from '../../tests/support/fake_elements.ts'
+import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import type { App } from '../app.ts'
+import { orthographicVisibleHeight, setOrthographicVisibleHeight } from './core/camera_math.ts'
+import { VIEW_KEYS } from './core/view_keys.ts'
+import { viewDirections } from './core/view_math.ts'
+import { createNavigation } from './index.ts'
+
+let app: App
+
+beforeEach(() => {
+  const { app: recording } = createRecordingApp()
+  app = { ...recording, ui: createFakeUi() }
+  Object.assign(app.ui.viewport, { clientWidth: 400, clientHeight: 800 })
+  Object.assign(app.navigation, createNavigation(app))
+  Object.assign(app.ui.canvas, { ownerDocument: new EventTarget() })
+  app.session.navigation.orbitControls.domElement = app.ui.canvas
+  const { navigation, loading } = app.session
+  loading.currentModel = new Group()
+  navigation.visibleSolidBounds.set(new Vector3(0, 0, 0), new Vector3(10, 20, 30))
+  navigation.visibleBoundsStale = false
+  for (const view of VIEW_KEYS) app.navigation.resizeQuadViewCamera(view, 200, 300)
+})
+
+test('every view shows the whole model from its side', () => {
+  const { quadViewCameras, quadViewControls } = app.session.navigation
+  for (const view of VIEW_KEYS) {
+    const camera = quadViewCameras[view]
+    const { target } = quadViewControls[view]
+    expect(target).toEqual(new Vector3(5, 10, 15))
+    const side = camera.position.clone().sub(target).normalize()
+    expect(side.distanceTo(viewDirections[view].direction as Vector3)).toBeLessThan(1e-6)
+    for (const corner of [new Vector3(0, 0, 0), new Vector3(10, 20, 30)]) {
+      const { x, y, z } = corner.project(camera)
+      expect(Math.max(Math.abs(x), Math.abs(y), Math.abs(z))).toBeLessThan(1)
+    }
+  }
+})
+
+test('a cell that changes its size shows the same height of the model', () => {
+  const { front } = app.session.navigation.quadViewCameras
+  const before = orthographicVisibleHeight(front)!
+  app.navigation.resizeQuadViewCamera('front', 400, 150)
+  expect(orthographicVisibleHeight(front)).toBeCloseTo(before)
+})
+
+test('linked views take over place and scale, but leave each other their side', () => {
+  const state = app.session.navigation
+  app.session.shell.displaySettings.quadViewsLinked = true
+  state.quadViewStates.right.initialized = false
+  const rightTarget = state.quadViewControls.right.target.clone()
+  setOrthographicVisibleHeight(state.quadViewCameras.top, 30, 200 / 300)
+  state.quadViewControls.top.target.set(1, 2, 3)
+
+  app.navigation.syncLinkedQuadViews('top')
+  const { front, iso } = state.quadViewControls
+  expect(orthographicVisibleHeight(state.quadViewCameras.front)).toBeCloseTo(30)
+  expect(front.target).toEqual(new Vector3(1, 2, 3))
+  expect(iso.target).toEqual(new Vector3(1, 2, 3))
+  const toCamera = state.quadViewCameras.front.position.clone().sub(front.target).normalize()
+  expect(toCamera.y).toBeCloseTo(-1)
+  expect(state.quadViewControls.right.target).toEqual(rightTarget)
+})
+
+test('with nothing to see the views fit a unit cube', () => {
+  const state = app.session.navigation
+  state.visibleSolidBounds.makeEmpty()
+  state.visibleBounds.makeEmpty()
+  expect(app.navigation.fitQuadViewToBounds('top')).toBe(true)
+  expect(state.quadViewControls.top.target).toEqual(new Vector3())
+  expect(app.navigation.fitQuadViewToBounds('top', new Box3())).toBe(false)
+})

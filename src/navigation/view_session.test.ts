@@ -1,0 +1,59 @@
+import { Group } from 'three'
+import { expect, test } from 'vitest'
+import { createFakeUi } from '../../tests/support/fake_elements.ts'
+import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import { buildLayerTree } from '../model_loading/core/layer_tree.ts'
+import { createNavigation } from './index.ts'
+import { createViewSession } from './view_session.ts'
+
+test('a snapshot brings back settings, layers, section plane, marks and camera', () => {
+  const { app: recording, calls } = createRecordingApp()
+  const app = { ...recording, ui: createFakeUi() }
+  Object.assign(app.navigation, createNavigation(app))
+  Object.assign(app.field, { normalizeMarkupAnchor: (markup: object) => markup })
+  Object.assign(app.ui.canvas, { ownerDocument: new EventTarget() })
+  const { navigation, loading, display, field, shell } = app.session
+  navigation.orbitControls.domElement = app.ui.canvas
+  const { captureViewSession, applyViewSession } = createViewSession(app)
+  loading.currentModel = new Group()
+  loading.openFileInfo = { name: 'a.3dm', size: 1, lastModified: 2 }
+  loading.layerTree = buildLayerTree([{ name: '面板', id: 'p' }, { name: '龙骨' }])
+
+  shell.displaySettings.backgroundColor = '#112233'
+  loading.layerVisibilityOverrides.set(0, false).set(1, true)
+  loading.layerSessionColors.set(1, '#abcdef')
+  display.sectionPlanePlaced = true
+  display.sectionPlaneState.label = '三层'
+  display.sectionPlaneHandle.position.set(1, 2, 3)
+  field.markupRecords = [{ id: 'm', type: 'text', color: '#ff0000' }]
+  navigation.perspectiveCamera.position.set(30, -40, 50)
+  const saved = JSON.parse(JSON.stringify(captureViewSession()))
+
+  shell.displaySettings.backgroundColor = '#ffffff'
+  loading.layerVisibilityOverrides.set(0, true)
+  loading.layerSessionColors.clear()
+  display.sectionPlanePlaced = false
+  display.sectionPlaneHandle.position.set(0, 0, 0)
+  field.markupRecords = []
+  navigation.perspectiveCamera.position.set(1, 1, 1)
+  // Only known settings are taken from a stored record, and only in their own type.
+  Object.assign(saved.display, { quality: 'ultra', annotationsEnabled: 'false' })
+  applyViewSession(saved)
+
+  expect(shell.displaySettings).toMatchObject({
+    backgroundColor: '#112233',
+    quality: 'balanced',
+    annotationsEnabled: true,
+  })
+  expect([...loading.layerVisibilityOverrides]).toEqual([
+    [0, false],
+    [1, true],
+  ])
+  expect([...loading.layerSessionColors]).toEqual([[1, '#abcdef']])
+  expect(display.sectionPlaneState.label).toBe('三层')
+  expect(display.sectionPlaneHandle.position.toArray()).toEqual([1, 2, 3])
+  expect(field.markupRecords).toEqual([{ id: 'm', type: 'text', color: '#ff0000' }])
+  expect(navigation.perspectiveCamera.position.distanceTo({ x: 30, y: -40, z: 50 })).toBeLessThan(1e-9)
+  const order = calls.map(([name]) => name)
+  expect(order.indexOf('shell.applyDisplaySettings')).toBeLessThan(order.indexOf('loading.renderLayerPanel'))
+})
