@@ -1,0 +1,176 @@
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { facadeFile } from '../support/fixtures.ts'
+import { type Phone, type Point, startPhone, type Viewer } from '../support/page_driver.ts'
+
+let phone: Phone
+let viewer: Viewer
+let model: string
+beforeAll(async () => {
+  phone = await startPhone()
+  model = (await facadeFile({ panels: 12, layers: 3 })).path
+})
+afterAll(() => phone.close())
+
+beforeEach(async () => {
+  viewer = await phone.openViewer()
+  await viewer.openModel(model)
+})
+afterEach(async () => {
+  expect(viewer.problems).toEqual([])
+  await viewer.close()
+})
+
+async function choose(command: string) {
+  await viewer.page.tap('#viewButton')
+  await viewer.page.tap(`#viewMenu ${command}`)
+}
+
+/** The second tap must come before anything else is asked of the page, or it is too late. */
+async function doubleTap(point: Point) {
+  await viewer.tap(point)
+  await viewer.tap(point)
+}
+
+/** The share of a part of the canvas that is not background, and where the middle of it lies. */
+function pictureIn({ x, y, width, height }: { x: number; y: number; width: number; height: number }) {
+  return viewer.page.evaluate(
+    ([left, top, partWidth, partHeight]) => {
+      const source = document.getElementById('canvas') as HTMLCanvasElement
+      const place = source.getBoundingClientRect()
+      const copy = Object.assign(document.createElement('canvas'), { width: partWidth, height: partHeight })
+      const pen = copy.getContext('2d')!
+      pen.drawImage(source, place.left - left!, place.top - top!, place.width, place.height)
+      const pixels = new Uint32Array(pen.getImageData(0, 0, partWidth!, partHeight!).data.buffer)
+      const background = pixels[0]
+      let [count, across, down] = [0, 0, 0]
+      pixels.forEach((pixel, index) => {
+        if (pixel === background) return
+        count += 1
+        across += index % partWidth!
+        down += Math.floor(index / partWidth!)
+      })
+      return { share: count / pixels.length, x: across / count, y: down / count }
+    },
+    [x, y, width, height],
+  )
+}
+
+const wholeView = { x: 0, y: 130, width: 412, height: 640 }
+
+test('a double tap shows everything; on a selected panel it fills the view with the panel', async () => {
+  await choose('[data-view="front"]')
+  await expect.poll(async () => (await pictureIn(wholeView)).share).toBeGreaterThan(0.7)
+  await viewer.drag([
+    { from: { x: 190, y: 400 }, to: { x: 150, y: 300 } },
+    { from: { x: 210, y: 420 }, to: { x: 390, y: 700 } },
+  ])
+  await doubleTap({ x: 200, y: 450 })
+  expect(await viewer.toastText('当前视窗')).toBe('当前视窗已显示全部模型')
+
+  await viewer.tap({ x: 150, y: 450 })
+  await viewer.page.locator('#objectInfo:not(.hidden)').waitFor()
+  const panel = await viewer.page.textContent('#objectInfoTitle')
+  await viewer.page.waitForTimeout(400)
+  await doubleTap({ x: 300, y: 650 })
+  expect(await viewer.toastText('当前视窗已对焦')).toBe('当前视窗已对焦当前选择')
+  expect(await viewer.page.textContent('#objectInfoTitle')).toBe(panel)
+  expect(panel).toMatch(/^GB-\d+$/)
+})
+
+describe('four views', () => {
+  const cell = (view: string) => viewer.page.locator(`[data-quad-input="${view}"]`).boundingBox()
+  /** Without the title above and the axes below. */
+  const pictureOf = async (view: string) => {
+    const { x, y, width, height } = (await cell(view))!
+    return pictureIn({ x: x + 6, y: y + 48, width: width - 12, height: height - 110 })
+  }
+  const middleOf = async (view: string): Promise<Point> => {
+    const { x, y, width, height } = (await cell(view))!
+    return { x: x + width / 2, y: y + height / 2 }
+  }
+  const activeView = () => viewer.page.getAttribute('.quad-tile.active', 'data-quad-view')
+
+  beforeEach(async () => {
+    await choose('#quadViewButton')
+    await viewer.toastText('四视窗已打开')
+    await expect.poll(async () => (await pictureOf('front')).share).toBeGreaterThan(0.02)
+  })
+
+  test('a finger moves the view that it is on, and no other', async () => {
+    const before = { front: await pictureOf('front'), right: await pictureOf('right') }
+    const start = await middleOf('front')
+    await viewer.drag([{ from: start, to: { x: start.x + 60, y: start.y } }])
+    expect(await activeView()).toBe('front')
+    await expect.poll(async () => (await pictureOf('front')).x - before.front.x).toBeGreaterThan(10)
+
+    const other = await middleOf('right')
+    await viewer.touch('touchStart', [{ ...start, id: 0 }])
+    await viewer.touch('touchStart', [
+      { ...start, id: 0 },
+      { ...other, id: 1 },
+    ])
+    await viewer.touch('touchMove', [
+      { ...start, id: 0 },
+      { x: other.x, y: other.y - 60, id: 1 },
+    ])
+    await viewer.touch('touchEnd', [])
+    expect(await activeView()).toBe('front')
+    await viewer.page.waitForTimeout(300)
+    expect(await pictureOf('right')).toEqual(before.right)
+  })
+
+  test('linked views follow', async () => {
+    await choose('#quadViewLinkToggle')
+    await viewer.toastText('联动视窗已开启')
+    const before = await pictureOf('right')
+    const start = await middleOf('front')
+    await viewer.drag([{ from: start, to: { x: start.x, y: start.y - 50 } }])
+    await expect.poll(async () => Math.abs((await pictureOf('right')).y - before.y)).toBeGreaterThan(10)
+  })
+
+  test('two taps on a title enlarge its view, and the single view goes on from there', async () => {
+    const { x, y } = (await viewer.page.locator('[data-quad-view="front"] .quad-view-title').boundingBox())!
+    await doubleTap({ x: x + 30, y: y + 20 })
+    await viewer.toastText('前视图已放大')
+    expect(await viewer.page.isVisible('#quadViewOverlay')).toBe(false)
+    expect(await viewer.page.textContent('#singleViewTitle')).toMatch(/前视图\s+Front\s+线框/)
+    await expect.poll(async () => (await pictureIn(wholeView)).share).toBeGreaterThan(0.01)
+  })
+
+  test('a long press on a title opens the settings of that view only', async () => {
+    const { x, y } = (await viewer.page.locator('[data-quad-view="top"] .quad-view-title').boundingBox())!
+    await viewer.tap({ x: x + 30, y: y + 20 }, 800)
+    await viewer.page.locator('#quadViewModePicker:not(.hidden)').waitFor()
+    await viewer.page.tap('[data-quad-mode="transparent"]')
+    await viewer.toastText('顶视图已设为半透明')
+    const modes = await viewer.page.locator('[data-quad-mode-label]').allTextContents()
+    expect(modes).toEqual(['半透明', '着色', '线框', '线框'])
+  })
+})
+
+test('a snapshot survives a restart and brings its view back', async () => {
+  await choose('[data-view="front"]')
+  await expect.poll(async () => (await pictureIn(wholeView)).share).toBeGreaterThan(0.7)
+  const saved = await pictureIn(wholeView)
+  await choose('#saveViewSessionButton')
+  expect(await viewer.toastText('已保存')).toContain('1/5')
+
+  await viewer.page.reload()
+  await viewer.openModel(model)
+  await choose('#restoreViewSessionButton')
+  await viewer.page.locator('.view-session-thumbnail img').waitFor()
+  await viewer.page.tap('.view-session-actions button')
+  await viewer.toastText('已恢复')
+  await expect.poll(async () => (await pictureIn(wholeView)).share).toBeCloseTo(saved.share, 1)
+})
+
+test('the turntable turns the view until it is stopped', async () => {
+  await choose('#orbitButton')
+  await viewer.page.tap('#toggleAutoOrbit')
+  await viewer.toastText('旋转盘已开始')
+  const picture = () => viewer.page.locator('#canvas').screenshot()
+  const before = await picture()
+  await expect.poll(async () => before.equals(await picture())).toBe(false)
+  await viewer.page.tap('#toggleAutoOrbit')
+  expect(await viewer.page.textContent('#autoOrbitStatus')).toBe('已暂停')
+})
