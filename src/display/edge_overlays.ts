@@ -12,6 +12,8 @@ import type { EdgeMaterials } from './edge_materials.ts'
 
 const plainRenderOrder = 12
 const selectedRenderOrder = 22
+/** While the view moves, objects that cover less on the screen go without edges. */
+const smallestMovingPixels = 8
 
 interface EdgeLook extends MergeLook {
   readonly content: EdgeLines
@@ -41,11 +43,14 @@ export function createEdgeOverlays(
         lines: look.content,
         matrixWorld: source.matrixWorld,
       }))
-      const merged = makeEdgeLineObject(placed, material)
+      const merged = makeEdgeLineObject(placed, material, isLeftOut)
       merged.drawable.renderOrder = renderOrder
       return merged
     },
   }
+
+  /** On a whole façade the edges of its panels are a grey veil, and most of what a frame costs. */
+  const isLeftOut = (pixels: number) => session.display.viewMoving && pixels < smallestMovingPixels
 
   function lookOf(mesh: Mesh): EdgeLook | null {
     const isSelected = session.selection.selectedMembers.has(mesh)

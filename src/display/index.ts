@@ -1,5 +1,6 @@
 import { LineSegments } from 'three'
 import type { App } from '../app.ts'
+import { createAnnotationDisplay } from './annotation_display.ts'
 import { createEdgeTaskTracker } from './core/edge_tasks.ts'
 import { defaultBackgroundColor } from './core/file_appearance.ts'
 import { createMaterialPool } from './core/material_pool.ts'
@@ -12,6 +13,7 @@ import { createHighlight } from './highlight.ts'
 import { createLayerRefresh } from './layer_refresh.ts'
 import { createLights } from './lights.ts'
 import { createMainRender } from './main_render.ts'
+import { createPlanarLabels } from './planar_labels.ts'
 import { createQuadMaterials } from './quad_materials.ts'
 import { createQuadRender } from './quad_render.ts'
 import { createSelectionPasses } from './selection_passes.ts'
@@ -44,6 +46,8 @@ export function createDisplay(app: App): DisplayServices {
     ...edgeOverlays.services,
     ...batches,
     ...createLayerRefresh(app),
+    ...createPlanarLabels(app),
+    ...createAnnotationDisplay(app),
     requestRedraw: (options) => requestRedraw(state, options),
     bumpRenderRevision: (fromEdgeStep) =>
       bumpRenderRevision(state, edgeTaskTracker, app.session.loading.currentModel, fromEdgeStep),
@@ -82,10 +86,6 @@ const notBuiltYet = {
     meshes: [],
   }),
   restoreLightState() {},
-
-  buildPlanarLabelProxies() {},
-  updateAnnotationDisplay() {},
-  refreshPlanarLabelProxy() {},
 
   openSectionPlaneFeature() {},
   openSectionPlaneCreateDialog() {},

@@ -1,6 +1,9 @@
-import type { Camera } from 'three'
+import type { Camera, Object3D } from 'three'
 import type { App } from '../app.ts'
 import type { createLights } from './lights.ts'
+
+/** So long after its last move a view counts as standing still, in milliseconds. */
+const settleMs = 150
 
 /** The one place that draws the model. */
 export function createMainRender(
@@ -9,6 +12,9 @@ export function createMainRender(
   drawWithBatches: (draw: () => void) => void,
 ) {
   const state = session.display
+  let lastModel: Object3D | null = null
+  let lastView: readonly number[] = []
+  let movedAt = -Infinity
 
   function renderMainFrame(camera: Camera, dynamicBounds = false) {
     if (loading.isInitialDisplayHeld(camera, dynamicBounds)) return
@@ -17,23 +23,49 @@ export function createMainRender(
     drawWithBatches(() => renderer.render(scene, camera))
   }
 
+  /**
+   * A phone that lies on a table must not draw sixty equal pictures a second: the one on the canvas stays for as long as
+   * nothing moves and nobody asks for another.
+   */
   function renderMainView() {
+    if (loading.isInitialDisplayHeld(session.navigation.activeCamera)) return
+    const { currentModel } = session.loading
+    const view = describeView()
+    const hasMoved = currentModel === lastModel && !isSameView(view, lastView)
+    if (hasMoved) movedAt = performance.now()
+    lastModel = currentModel
+    lastView = view
+    state.viewMoving = performance.now() - movedAt < settleMs
+
+    const shown = state.lastPresentedFrame
+    const holds = shown?.revision === state.renderRevision && isSameView(shown.view, view)
+    if (holds && (shown.fullPresented || state.viewMoving) && canKeepFrame()) return
     renderMainFrame(session.navigation.activeCamera, display.isDynamicBoundsActive())
+    state.lastPresentedFrame = { revision: state.renderRevision, view, fullPresented: !state.viewMoving }
+    state.viewMoving = false
   }
 
-  /** Large models have ways of drawing less that only hold while nothing special is shown. */
-  function isPlainLargeModelView(): boolean {
+  function describeView(): readonly number[] {
+    const { activeCamera: camera } = session.navigation
+    const { width, height } = session.shell.renderer.domElement
+    camera.updateMatrixWorld()
+    return [width, height, ...camera.matrixWorld.elements, ...camera.projectionMatrix.elements]
+  }
+
+  /** Tools and gizmos change the scene with every move of the pointer. */
+  function canKeepFrame(): boolean {
     return (
-      session.loading.currentModel !== null &&
-      session.loading.modelPerformancePolicy.tier !== 'normal' &&
-      session.loading.isolationMode === 'normal' &&
+      session.shell.toolMode === 'select' &&
+      !session.edit.transformGizmoEnabled &&
       !session.measure.edgeAnalysisActive &&
-      !session.navigation.quadViewActive &&
-      !state.sectionPlaneState.enabled &&
       !state.sectionPlaneSelected &&
-      state.displayModePassDepth === 0
+      session.field.planarMarkupGroup.children.length === 0
     )
   }
 
-  return { renderMainFrame, renderMainView, isPlainLargeModelView }
+  return { renderMainFrame, renderMainView }
+}
+
+function isSameView(one: readonly number[], other: readonly number[]): boolean {
+  return one.length === other.length && one.every((value, index) => value === other[index])
 }

@@ -1,4 +1,4 @@
-import type { Camera, Light, Material, Mesh, Object3D, Texture } from 'three'
+import type { Light, Material, Mesh, Texture } from 'three'
 
 export type Triple = readonly [number, number, number]
 
@@ -90,12 +90,9 @@ export interface LightStateSnapshot {
 
 /** The last frame on the canvas; while everything in it still holds, nothing has to be drawn. */
 export interface PresentedFrame {
-  model: Object3D
-  revision: number
-  sceneRevision: number
-  boundsRebuildCount: number
-  camera: readonly (Camera | number)[] | null
-  /** Null when the scene cannot be audited, absent when that was not tried. */
-  audit?: object | null
+  readonly revision: number
+  /** The camera's place and lens, and the size of the canvas. */
+  readonly view: readonly number[]
+  /** Drawn with every detail, and nothing has changed since. */
   fullPresented: boolean
 }

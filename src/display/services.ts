@@ -21,7 +21,7 @@ export interface RedrawOptions {
   fullFrame?: boolean
   /** Only the camera of a quad view moved: what is known about the scene stays usable. */
   cameraOnly?: boolean
-  /** Only labels changed their look: what is known about the last frame stays usable. */
+  /** Only labels changed their look: the rest of the model need not be looked through. */
   seamIdleVisualOnly?: boolean
 }
 
@@ -59,16 +59,14 @@ export interface DisplayServices {
   invalidateIdleFrame(): void
   /** The frame on the canvas must be drawn again, but what is known about the scene stays usable. */
   markIdleFrameStale(): void
-  /** Draws the single view unless the last frame still holds. `force`: the camera moved. */
-  renderMainView(force?: boolean): void
+  /** Draws the single view unless the picture on the canvas still holds. */
+  renderMainView(): void
   /** Draws the scene with a camera now; `dynamicBounds`: with boxes in place of the model. */
   renderMainFrame(camera: Camera, dynamicBounds?: boolean): void
   /** Draws one frame of the four views. */
   renderQuadViews(options?: { interactionActive?: boolean; sceneInteractionActive?: boolean }): void
   /** Draws the scene as if the display mode were another one; call it through `shell.runQuadDisplayModePass`. */
   renderInDisplayMode(mode: DisplayMode, camera: Camera, options?: { dynamicBounds?: boolean }): void
-  /** A large model in the plain single view: nothing isolated, analysed or cut. */
-  isPlainLargeModelView(): boolean
 
   // Navigation in progress
 

@@ -37,11 +37,11 @@ export interface DisplayState {
   edgeStepSnapshot: EdgeTaskSnapshot | null
   /** Nesting depth of render passes in a view's own display mode; the shell's pass entry points count it. */
   displayModePassDepth: number
-  /** Nesting depth of label refreshes on large models; the shell's pass entry points count it. */
-  visualOnlyRefreshDepth: number
   /** While a view in another display mode than that of the settings is drawn: its mode. */
   drawnDisplayMode: DisplayMode | null
   lastPresentedFrame: PresentedFrame | null
+  /** The view is on the move: what is too fine to be seen then is left out. */
+  viewMoving: boolean
   /** The quad views to draw on the next frame. */
   readonly dirtyQuadViews: Set<ViewKey>
   /** The markup overlay of the quad views must be projected again. */
@@ -117,9 +117,9 @@ export function createDisplayState(): DisplayState {
     sceneRevision: 0,
     edgeStepSnapshot: null,
     displayModePassDepth: 0,
-    visualOnlyRefreshDepth: 0,
     drawnDisplayMode: null,
     lastPresentedFrame: null,
+    viewMoving: false,
     dirtyQuadViews: new Set(VIEW_KEYS),
     quadMarkupDirty: true,
     quadFrameInitialized: false,

@@ -14,13 +14,13 @@ export function createFrameLoop({ ui, session, shell, loading, display, navigati
   /** Near and far planes must follow every camera change of the frame, so they come after all of them. */
   function runSingleViewFrame(time: number) {
     const { orbitControls, singleViewPreset } = session.navigation
-    const cameraMoved = orbitControls.update()
+    orbitControls.update()
     navigation.stepAutoOrbit(time)
     navigation.keepFixedViewAligned()
     shell.runClipRangePass()
     display.showWorldGridPlaneForView(singleViewPreset)
     navigation.redrawAxisGizmo()
-    display.renderMainView(cameraMoved)
+    display.renderMainView()
   }
 
   function resizeViewport() {

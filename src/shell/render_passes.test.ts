@@ -1,7 +1,6 @@
-import { type Material, Mesh, Object3D, Points } from 'three'
+import { Mesh, Object3D, Points } from 'three'
 import { describe, expect, test } from 'vitest'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
-import { createAnnotationRefresh } from './annotation_refresh.ts'
 import { createRenderPasses } from './render_passes.ts'
 
 function createPasses() {
@@ -65,40 +64,5 @@ describe('a change of the display mode alone', () => {
     ],
   ])('rebuilds everything when %s', (_reason, change) => {
     expect(applyMode(change)).toBe('all')
-  })
-})
-
-describe('a refresh of the labels of a large model', () => {
-  function refresh(update: (objects: { label: Object3D; face: Mesh }) => void, large = true): boolean {
-    const { app, session, calls } = createPasses()
-    const [label, face] = [new Object3D(), new Mesh()]
-    face.userData.objectType = 'Brep'
-    session.loading.currentModel!.add(label, face)
-    session.loading.logicalAnnotations = [{ members: [label, face] } as never]
-    app.display.isPlainLargeModelView = () => large
-    app.display.updateAnnotationDisplay = () => update({ label, face })
-    createAnnotationRefresh(app).runAnnotationLabelPass()
-    expect(session.display.visualOnlyRefreshDepth).toBe(0)
-    return calls.some(([name]) => name === 'display.bumpRenderRevision')
-  }
-
-  test('leaves the static batches alone when only labels moved', () => {
-    expect(refresh(({ label }) => label.scale.setScalar(2))).toBe(false)
-  })
-
-  test.each<[string, Parameters<typeof refresh>[0]]>([
-    ['a face changed its size', ({ face }) => face.scale.setScalar(2)],
-    [
-      'a material draws through others now',
-      ({ face }) => {
-        ;(face.material as Material).depthTest = false
-      },
-    ],
-  ])('has them checked when %s', (_reason, update) => {
-    expect(refresh(update)).toBe(true)
-  })
-
-  test('has them checked on any other model', () => {
-    expect(refresh(() => {}, false)).toBe(true)
   })
 })

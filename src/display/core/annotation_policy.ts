@@ -27,3 +27,64 @@ export function isPlainTextLabel(sprite: Object3D, owner: Object3D): boolean {
     tavikLabelRecipe.options.screenSpace === true
   return type !== 'TextDot' && !onScreen && !drawnAnnotationTypes.test(type)
 }
+
+const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
+
+export interface LabelPlaneSize {
+  width: number
+  height: number
+}
+
+/** Size of a label that lies in the model, in model units. */
+export function labelPlaneSize(label: Sprite): LabelPlaneSize {
+  const { scale } = label
+  const { tavikLabelRecipe, tavikScreenDesiredScale, tavikBaseLabelScale, ...data } = dataOf(label)
+  const [width, height] = tavikScreenDesiredScale ?? tavikBaseLabelScale ?? scale.toArray()
+  const aspect = Math.abs(height) > 1e-12 ? Math.max(0.05, Math.abs(width / height)) : 1
+  const metrics = data.tavikScreenSpaceLabel ?? data.tavikWorldSpaceLabel
+  const { worldHeight, displayHeightScale } = tavikLabelRecipe?.options ?? {}
+  const lineHeight = [worldHeight, metrics?.singleLineHeight].find((value) => value && value > 0) ?? 1
+  const lines = Math.max(1, metrics?.lineCount ?? 1)
+  const labelHeight = Math.max(0.001, lineHeight * lines * clamp(displayHeightScale || 1, 0.5, 4))
+  return { width: labelHeight * aspect, height: labelHeight }
+}
+
+/** Turned off, dimensions have the size they were given without their style's scale. */
+export function annotationModelSpaceFactor(enabled: boolean, dimensionScale = 1): number {
+  return enabled || !(Math.abs(dimensionScale) > 1e-9) ? 1 : 1 / Math.abs(dimensionScale)
+}
+
+/** The height of a text that is enlarged to be read, in pixels. */
+export const READABLE_PIXELS = 10
+/** Smaller labels stay in their plane and grow to this height. */
+export const SMALLEST_PIXELS = 2.5
+
+const LARGEST_READABILITY_SCALE = 12
+
+/** A dimension's text is enlarged once the dimension is this long on the screen, until it gets shorter than the second. */
+const READABLE_SPAN = 24
+const STILL_READABLE_SPAN = 18
+
+export function dimensionIsReadable(
+  mode: AnnotationOptimizationMode,
+  projectedSpanPixels: number,
+  wasReadable: boolean,
+): boolean {
+  return mode === 'auto' && projectedSpanPixels >= (wasReadable ? STILL_READABLE_SPAN : READABLE_SPAN)
+}
+
+/** How much a label grows that is `pixels` high on the screen. */
+export function readabilityScale(pixels: number, enlarged: boolean): number {
+  return enlarged
+    ? clamp(READABLE_PIXELS / pixels, 1, LARGEST_READABILITY_SCALE)
+    : clamp(SMALLEST_PIXELS / pixels, 1, 8)
+}
+
+/** More dots than this crowd the view and shrink. */
+const UNCROWDED_DOTS = 24
+
+export function textDotScaleFactor(dotCount: number, setting: number, pixelHeight: number): number {
+  const smallest = clamp(READABLE_PIXELS / Math.max(1, pixelHeight), 0.35, 2.3)
+  const crowd = dotCount > UNCROWDED_DOTS ? clamp(Math.sqrt(UNCROWDED_DOTS / dotCount), 0.42, 1) : 1
+  return Math.max(setting * crowd, smallest)
+}

@@ -2,6 +2,7 @@ import {
   Box3,
   BufferAttribute,
   BufferGeometry,
+  type Camera,
   DataTexture,
   Matrix3,
   type Matrix4,
@@ -12,6 +13,7 @@ import {
   Vector3,
   Vector4,
 } from 'three'
+import { pixelsPerWorldUnit } from '../../navigation/core/camera_math.ts'
 import { type EdgeLineMaterial, NO_FACE, TABLE_WIDTH } from './edge_line_material.ts'
 import { placePoints } from './merge_geometry.ts'
 
@@ -38,6 +40,7 @@ const valuesPerLine = 8
 export function makeEdgeLineObject(
   parts: readonly PlacedEdgeLines[],
   material: EdgeLineMaterial,
+  isLeftOut: (pixels: number) => boolean,
 ): { drawable: Mesh; origin: Vector3 } {
   const first = parts[0]!
   const origin = new Vector3().fromArray(first.lines.positions).applyMatrix4(first.matrixWorld)
@@ -45,9 +48,13 @@ export function makeEdgeLineObject(
   const lineCount = positions.length / 6
   const rows = Math.ceil((lineCount * 2) / TABLE_WIDTH)
   const table = new Uint32Array(rows * TABLE_WIDTH * 4)
+  const box = new Box3()
+  let largestPart = 0
   let at = 0
   for (const { lines, matrixWorld } of parts) {
     placePoints(lines.positions, matrixWorld, origin, positions, at)
+    box.setFromArray(positions.subarray(at, at + lines.positions.length))
+    largestPart = Math.max(largestPart, box.min.distanceTo(box.max))
     writeNormals(lines, matrixWorld, table, (at / 6) * valuesPerLine)
     at += lines.positions.length
   }
@@ -65,21 +72,33 @@ export function makeEdgeLineObject(
   }
   const geometry = new BufferGeometry()
   geometry.setIndex(new BufferAttribute(quadIndices(lineCount), 1))
-  geometry.boundingSphere = new Box3().setFromArray(positions).getBoundingSphere(new Sphere())
+  geometry.boundingSphere = box.setFromArray(positions).getBoundingSphere(new Sphere())
   geometry.addEventListener('dispose', () => texture.dispose())
 
   const drawable = new Mesh(geometry, material)
-  drawable.onBeforeRender = (renderer) => {
+  drawable.onBeforeRender = (renderer, _scene, camera) => {
     const { lineTable, resolution } = material.uniforms
     lineTable.value = texture
     renderer.getViewport(viewport)
     resolution.value.set(viewport.z, viewport.w)
     material.uniformsNeedUpdate = true
+    const pixels = largestPart * pixelsPerUnitAt(drawable, camera, viewport.w)
+    geometry.setDrawRange(0, isLeftOut(pixels) ? 0 : Infinity)
   }
   return { drawable, origin }
 }
 
 const viewport = new Vector4()
+const sphere = new Sphere()
+
+/** Screen pixels of one model unit at the nearest place of an object. */
+function pixelsPerUnitAt({ geometry, matrixWorld }: Mesh, camera: Camera, height: number): number {
+  sphere.copy(geometry.boundingSphere!).applyMatrix4(matrixWorld)
+  const distance = sphere.distanceToPoint(cameraPlace.setFromMatrixPosition(camera.matrixWorld))
+  return distance > 0 ? (pixelsPerWorldUnit(camera, height, distance) ?? Infinity) : Infinity
+}
+
+const cameraPlace = new Vector3()
 const normal = new Vector3()
 const normalMatrix = new Matrix3()
 

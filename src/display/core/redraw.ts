@@ -19,7 +19,7 @@ export function requestRedraw(
     seamIdleVisualOnly = false,
   }: RedrawOptions = {},
 ) {
-  if (seamIdleVisualOnly && state.visualOnlyRefreshDepth > 0) markIdleFrameStale(state)
+  if (seamIdleVisualOnly) markIdleFrameStale(state)
   else if (!cameraOnly) invalidateIdleFrame(state)
 
   const dirty = markup || fullFrame ? VIEW_KEYS : [views].flat()

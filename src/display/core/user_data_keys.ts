@@ -101,6 +101,19 @@ export interface SceneObjectData {
   tavikScreenSpaceLabel?: LabelMetrics
   tavikWorldSpaceLabel?: LabelMetrics
 
+  // Labels that lie in a plane, and text dots
+
+  /** On the label: its flat stand-in; on the stand-in: true. */
+  tavikPlanarLabelProxy?: Mesh | true
+  /** On the stand-in: its label. */
+  tavikLabelSource?: Object3D
+  /** Where the file has the text of a dimension. */
+  tavikDimensionAuthoredAnchor?: Triple
+  /** The text is enlarged to be read. */
+  tavikDimensionReadabilityActive?: boolean
+  /** A text dot's size before the display's own factor. */
+  tavikOriginalLabelScale?: Triple
+
   // Written by the index and the display
 
   tavikInitialVisible?: boolean

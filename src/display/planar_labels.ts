@@ -1,0 +1,100 @@
+import { DoubleSide, Matrix4, Mesh, MeshBasicMaterial, PlaneGeometry, type Sprite, type Texture } from 'three'
+import type { App } from '../app.ts'
+import type { AnnotationRecord } from '../parse_worker/records.ts'
+import { labelPlaneSize } from './core/annotation_policy.ts'
+import { labelBasis } from './core/dimension_reading.ts'
+import { installTextDepthBias } from './core/shader_patches.ts'
+import { dataOf } from './core/user_data_keys.ts'
+
+/** A text stands off the plane that it lies in by this share of its height, within these limits, in millimetres. */
+const LIFT = 0.002
+const SMALLEST_LIFT = 0.05
+const LARGEST_LIFT = 0.5
+
+/**
+ * The loader's labels always face the viewer. Texts of a drawing lie in a plane, so each gets a flat stand-in there; the display
+ * then shows one of the two.
+ */
+export function createPlanarLabels({ session, loading, display, measure }: App) {
+  const materials = new WeakMap<Texture, MeshBasicMaterial>()
+  const geometries = new Map<string, PlaneGeometry>()
+
+  function buildPlanarLabelProxies() {
+    display.bumpRenderRevision()
+    const labels: Sprite[] = []
+    session.loading.currentModel?.traverse((node) => {
+      if (dataOf(node).tavikLabelRecipe) labels.push(node as Sprite)
+    })
+    for (const label of labels) addProxy(label)
+  }
+
+  function addProxy(label: Sprite) {
+    const owner = loading.annotationOwnerOf(label)
+    const { annotation, objectType = 'Annotation' } = dataOf(owner)
+    const basis = annotation && 'plane' in annotation ? labelBasis(annotation as AnnotationRecord) : null
+    if (!basis || !label.material.map) return
+
+    const proxy = new Mesh()
+    proxy.name = `${objectType}原始平面文字`
+    Object.assign(dataOf(proxy), {
+      attributes: dataOf(label).attributes,
+      objectType,
+      tavikPlanarLabelProxy: true,
+      tavikLabelSource: label,
+    })
+    dataOf(label).tavikPlanarLabelProxy = proxy
+    refreshPlanarLabelProxy(label)
+    const millimeters = measure.millimetersPerModelUnit() ?? 1
+    const lift = Math.min(LARGEST_LIFT, Math.max(SMALLEST_LIFT, proxy.scale.y * millimeters * LIFT))
+    proxy.position.copy(label.position).addScaledVector(basis.z, lift / millimeters)
+    proxy.quaternion.setFromRotationMatrix(new Matrix4().makeBasis(basis.x, basis.y, basis.z))
+    proxy.renderOrder = label.renderOrder
+    label.parent!.add(proxy)
+  }
+
+  function refreshPlanarLabelProxy(label: Sprite) {
+    display.bumpRenderRevision()
+    const proxy = dataOf(label).tavikPlanarLabelProxy as Mesh | undefined
+    if (!proxy || !label.material.map) return
+    const { width, height } = labelPlaneSize(label)
+    proxy.geometry = planeAround(label)
+    proxy.material = planeMaterial(label.material.map)
+    proxy.scale.set(width, height, 1)
+    dataOf(proxy).tavikBaseMaterial = proxy.material
+    dataOf(proxy).tavikBaseLabelScale = [width, height, 1]
+  }
+
+  /** Equal labels share their picture, and then also what shows it. */
+  function planeMaterial(map: Texture): MeshBasicMaterial {
+    let material = materials.get(map)
+    if (!material) {
+      material = new MeshBasicMaterial({
+        map,
+        transparent: true,
+        side: DoubleSide,
+        depthWrite: false,
+        alphaTest: 0.03,
+        polygonOffset: true,
+        polygonOffsetFactor: -4,
+        polygonOffsetUnits: -4,
+        toneMapped: false,
+      })
+      installTextDepthBias(material, 'tavik-planar-annotation-depth-bias-v1')
+      materials.set(map, material)
+    }
+    return material
+  }
+
+  /** A unit square whose origin is the point of the label that stands at the text point. */
+  function planeAround({ center: { x, y } }: Sprite): PlaneGeometry {
+    const key = `${x} ${y}`
+    let geometry = geometries.get(key)
+    if (!geometry) {
+      geometry = new PlaneGeometry().translate(0.5 - x, 0.5 - y, 0)
+      geometries.set(key, geometry)
+    }
+    return geometry
+  }
+
+  return { buildPlanarLabelProxies, refreshPlanarLabelProxy }
+}
