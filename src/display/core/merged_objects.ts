@@ -20,6 +20,8 @@ export type Drawable = Mesh | Line | Points
  * enough for the indices of what is merged.
  */
 const largestVertexCount = 65_000
+/** An object that draws less than one in so many of its vertices is drawn by itself as well. */
+const smallestShare = 8
 
 /** How the vertices of an object are put together, by the library's name of its type. */
 const primitives: Readonly<Record<string, 'triangles' | 'lines' | 'points'>> = {
@@ -102,7 +104,7 @@ export function mergeKeyOf(object: Object3D): string | null {
   if (Object.hasOwn(object, 'onBeforeRender') || !object.frustumCulled || object.layers.mask !== 1)
     return null
   const layout = layoutOf(geometry)
-  if (!layout) return null
+  if (!layout || drawsSmallShare(geometry)) return null
   const { renderOrder, castShadow, receiveShadow } = object
   return `${primitive} ${material.id} ${layout} ${renderOrder} ${castShadow} ${receiveShadow}`
 }
@@ -110,6 +112,15 @@ export function mergeKeyOf(object: Object3D): string | null {
 /** See-through objects are drawn from back to front, each in its turn. */
 function dependsOnOrder(material: Material): boolean {
   return material.transparent || Boolean((material as { transmission?: number }).transmission)
+}
+
+/**
+ * The faces of a surface that was taken apart draw its buffers in turn. Merging copies all vertices of an object, so each
+ * face would bring the whole surface along.
+ */
+function drawsSmallShare({ index, attributes, drawRange }: BufferGeometry): boolean {
+  const vertexCount = attributes['position']!.count
+  return Math.min(drawRange.count, index?.count ?? vertexCount) * smallestShare < vertexCount
 }
 
 /** Names and types of the vertex data; empty when it cannot be merged. */

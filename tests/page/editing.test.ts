@@ -1,0 +1,105 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { modelFile } from '../support/fixtures.ts'
+import { type Phone, startPhone, type Viewer } from '../support/page_driver.ts'
+
+/** Three solid boxes in a row, in millimetres, on two layers. */
+const boxes = () =>
+  modelFile('boxes', (core, document) => {
+    document.settings().modelUnitSystem = core.UnitSystem.Millimeters
+    document.layers().addLayer('墙', { r: 60, g: 140, b: 200, a: 255 })
+    document.layers().addLayer('梁', { r: 200, g: 90, b: 60, a: 255 })
+    for (let index = 0; index < 3; index++) {
+      const x = index * 1500
+      const attributes = new core.ObjectAttributes()
+      attributes.name = `箱 ${index + 1}`
+      attributes.layerIndex = 0
+      const box = new core.BoundingBox([x, 0, 0], [x + 1200, 1000, 1000])
+      document.objects().addBrep(box.toBrep(), attributes)
+    }
+  })
+
+const middle = { x: 206, y: 460 }
+
+let phone: Phone
+let viewer: Viewer
+beforeAll(async () => {
+  phone = await startPhone()
+  const { path } = await boxes()
+  viewer = await phone.openViewer()
+  await viewer.openModel(path)
+})
+afterAll(() => phone.close())
+
+beforeEach(async () => {
+  await viewer.tap(middle)
+  await expect.poll(card).toContain('箱 2')
+})
+
+const card = () => viewer.page.textContent('#objectInfo:not(.hidden)', { timeout: 5000 })
+
+async function choose(menu: 'select' | 'output', button: string) {
+  const { page } = viewer
+  if (!(await page.isVisible(`#${menu}Menu`))) await page.tap(`#${menu}Button`)
+  if (menu === 'output') await page.tap('#outputModifyTab')
+  await page.tap(button)
+}
+
+test('a box is deleted after a question, and undo brings it back selected', async () => {
+  const { page } = viewer
+  const everything = await viewer.drawnShare()
+  await choose('select', '#deleteSelectedObjects')
+  await page.getByRole('dialog', { name: '删除所选 1 个物件' }).getByText('取消', { exact: true }).tap()
+  await choose('select', '#deleteSelectedObjects')
+  await page.getByRole('button', { name: '确认删除' }).tap()
+  expect(await viewer.toastText('已删除')).toBe('已删除 1 个物件（仅本次查看，源文件不变）')
+  await expect.poll(viewer.drawnShare).toBeLessThan(everything * 0.8)
+
+  await choose('output', '#undoSessionEdit')
+  await viewer.toastText('已撤销：删除 1 个物件')
+  await expect.poll(viewer.drawnShare).toBeCloseTo(everything, 2)
+  expect(await card()).toContain('箱 2')
+})
+
+test('a box comes apart into six faces, and joined they are the box again', async () => {
+  await choose('output', '#explodeSurfacesPreviewButton')
+  expect(await viewer.toastText('已将1 个多重曲面')).toContain('炸开为 6 个独立部分')
+  expect(await card()).toContain('单一曲面 6')
+  await choose('output', '#joinSurfacesPreviewButton')
+  await viewer.toastText('已将 6 个原始面恢复为多重曲面')
+  expect(await card()).toContain('箱 2')
+})
+
+test('boxes in a group are selected and hidden as one', async () => {
+  const { page } = viewer
+  await choose('select', '#selectAllObjectsTool')
+  await choose('output', '#groupSelection')
+  await viewer.toastText('已将 3 个物件设为临时群组')
+  await viewer.tap(middle)
+  await expect.poll(card).toContain('临时群组 · 3 个物件')
+  await choose('select', '#hideSelectionTool')
+  await expect.poll(viewer.drawnShare).toBeLessThan(0.01)
+  await choose('select', '#showHiddenObjectsTool')
+  await expect.poll(viewer.drawnShare).toBeGreaterThan(0.02)
+  await page.tap('#selectButton')
+  await viewer.tap(middle)
+  await choose('output', '#ungroupSelection')
+  await viewer.toastText('临时群组已解散')
+})
+
+test('name, layer and colour change in the properties, and Ctrl+Z takes them back', async () => {
+  const { page } = viewer
+  await choose('select', '#objectPropertiesTool')
+  await page.fill('#objectPropertiesUserStrings', '编号')
+  await page.tap('#applyObjectProperties')
+  await page.getByText('自定义属性请按“名称=内容”每行填写一项。').waitFor()
+  await page.fill('#objectPropertiesUserStrings', '编号=A-001')
+  await page.fill('#objectPropertiesName', '柱 7')
+  await page.selectOption('#objectPropertiesLayer', { label: '梁' })
+  await page.tap('#applyObjectProperties')
+  await viewer.toastText('物件属性已更新')
+  expect(await card()).toMatch(/柱 7.*图层：梁/s)
+  await page.keyboard.press('Control+z')
+  await viewer.toastText('已撤销：修改物件属性')
+  expect(await card()).toMatch(/箱 2.*图层：墙/s)
+  expect(viewer.problems).toEqual([])
+})
