@@ -16,7 +16,6 @@ import {
 import { extractObjectData, type ObjectReading } from './objects/object_data.ts'
 import { shortEnumName, withCleanUp } from './reading/core_adapter.ts'
 import type { ReadingCore } from './reading/core_types.ts'
-import { profileDocument } from './reading/document_profile.ts'
 import {
   type DocumentSource,
   type OpenedDocument,
@@ -87,7 +86,6 @@ function decodeDocument(
     warn,
   }
   const definitions = readInstanceDefinitions(core, opened)
-  profileDocument(opened)
   const retained = retainsObjects(displayQuality, total, byteLength)
   const curveBudget = createDefinitionCurveBudget(displayQuality, total)
   const chunkSize = emitObjectChunk ? clampChunkSize(objectChunkSize) : Number.POSITIVE_INFINITY
