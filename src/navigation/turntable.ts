@@ -55,7 +55,7 @@ export function createTurntable(
 
   function stepAutoOrbit(time: number) {
     if (!state.autoOrbitRunning) return
-    if (!session.loading.currentModel || document.hidden) {
+    if (!session.loading.currentModel) {
       stopAutoOrbit()
       return
     }

@@ -51,5 +51,3 @@ export function createViewTitleChips({ ui, session, shell }: App) {
 
   return { updateSingleViewTitle, updateQuadViewTiles }
 }
-
-export type ViewTitleChips = ReturnType<typeof createViewTitleChips>
