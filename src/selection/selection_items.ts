@@ -83,12 +83,12 @@ export function createSelectionItems({ session, loading, edit }: App) {
   }
 
   function groupedItem(hit: Object3D, componentRecord: FieldComponentRecord | null): SelectionItem | null {
-    const instance = loading.instanceRootOf(hit)
+    // While everything is gathered, the members of a group or a block share one item.
+    const group = session.edit.sessionGroupRegistry?.temporaryGroupFor(hit)
+    const whole = group?.roots[0] ?? loading.instanceRootOf(hit)
     const cache = session.shell.selectAllCache
-    const known = instance && cache?.model === session.loading.currentModel ? cache.items.get(instance) : null
-    if (known && !session.edit.sessionGroupRegistry?.temporaryGroupFor(hit)) {
-      return { ...(known as SelectionItem), componentRecord, hitObject: hit }
-    }
+    const known = whole && cache?.model === session.loading.currentModel ? cache.items.get(whole) : null
+    if (known) return { ...(known as SelectionItem), componentRecord, hitObject: hit }
 
     const resolved = resolveGrouping(hit, componentRecord)
     const root = resolved?.ok ? resolved.roots[0] : null
@@ -104,7 +104,7 @@ export function createSelectionItems({ session, loading, edit }: App) {
       sessionGroup: resolved.group ?? null,
       importedOwner: resolved.owner ?? null,
     })
-    if (result.groupingKind === 'rhino-instance' && instance) cache?.items.set(instance, result)
+    if (whole && (group || result.groupingKind === 'rhino-instance')) cache?.items.set(whole, result)
     return result
   }
 

@@ -119,9 +119,13 @@ export function createHistoryCommands(
   /** Objects of one group come back as that group, once. */
   function itemsOf(objects: readonly Object3D[]): SelectionItem[] {
     const items = new Map<unknown, SelectionItem>()
+    const covered = new Set<Object3D>()
     for (const object of objects) {
-      const item = selection.isAttachedToModel(object) ? selection.resolveSelectionItem(object) : null
-      if (item) items.set(item.key, item)
+      if (covered.has(object) || !selection.isAttachedToModel(object)) continue
+      const item = selection.resolveSelectionItem(object)
+      if (!item) continue
+      items.set(item.key, item)
+      for (const root of item.roots) covered.add(root)
     }
     return [...items.values()]
   }

@@ -8,13 +8,15 @@ export function createLayerObjects({ session, shell, loading, selection }: App) 
   const state = session.loading
 
   function collectLayerObjects(layerIndex: number): LayerSubtreeItems<SelectionItem> {
-    return collectLayerSubtreeItems(state.renderableObjects, state.layerTree, layerIndex, {
-      layerIndexOf: loading.layerIndexOf,
-      itemOf: (object) => selection.resolveSelectionItem(object),
-      isVisible: loading.isVisibleInModel,
-      isLocked: (object, root) =>
-        loading.isEffectivelyLocked(object) || (root !== object && loading.isEffectivelyLocked(root)),
-    })
+    const gather = () =>
+      collectLayerSubtreeItems(state.renderableObjects, state.layerTree, layerIndex, {
+        layerIndexOf: loading.layerIndexOf,
+        itemOf: (object) => selection.resolveSelectionItem(object),
+        isVisible: loading.isVisibleInModel,
+        isLocked: (object, root) =>
+          loading.isEffectivelyLocked(object) || (root !== object && loading.isEffectivelyLocked(root)),
+      })
+    return shell.withSelectAllCache(gather)
   }
 
   function selectLayerObjects() {
