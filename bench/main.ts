@@ -1,5 +1,6 @@
 import { measureFacade } from './facade.ts'
 import { measureLayers } from './layers.ts'
+import { measureObjects } from './objects.ts'
 import { measureStartup } from './startup.ts'
 
 /** Every measurement by name; `npm run bench -- facade` runs only those named. */
@@ -7,6 +8,7 @@ const MEASUREMENTS: Record<string, () => Promise<Record<string, string>>> = {
   startup: measureStartup,
   facade: measureFacade,
   layers: measureLayers,
+  objects: measureObjects,
 }
 
 export async function main(names: readonly string[]) {

@@ -3,13 +3,29 @@ import { chordDeviation, distanceToPlane } from './flatness.ts'
 import type { Cuts, GridPieces } from './grid_refinement.ts'
 import type { MeshVertices } from './mesh_vertices.ts'
 
-/** For each direction the cells to halve, marked with 1. */
-export type CellMarks = [u: Uint8Array, v: Uint8Array]
+/** Cells to halve in each direction, marked with 1. */
+class CoarseCells {
+  readonly u: Uint8Array
+  readonly v: Uint8Array
 
-/** Deviations are squared, so this stands for one twice as large as the other, */
-const MUCH_LARGER = 4
-/** and this for a hundredth of what is allowed. */
-const LEAST_DEVIATION = 1e-4
+  constructor([uCuts, vCuts]: Cuts) {
+    this.u = new Uint8Array(uCuts.length)
+    this.v = new Uint8Array(vCuts.length)
+  }
+
+  /**
+   * Halves a cell in each direction whose edges bend too much. When only what lies between them stands off the surface,
+   * one direction will do, and a cut that another cell needs goes through this one too.
+   */
+  mark(u: number, v: number, bendAlongU: number, bendAlongV: number): void {
+    if (bendAlongU > 1) this.u[u] = 1
+    if (bendAlongV > 1) this.v[v] = 1
+    if (this.u[u] || this.v[v]) return
+    // Where a surface bends as much one way as the other, as a sphere does, all its cells should agree.
+    if (bendAlongU > bendAlongV * 1.1) this.u[u] = 1
+    else this.v[v] = 1
+  }
+}
 
 /** Finds the cells in which a triangle stands off the surface, at the middle of an edge or of the triangle. */
 export function findCoarseCells(
@@ -18,91 +34,77 @@ export function findCoarseCells(
   pieces: GridPieces,
   cuts: Cuts,
   tolerance: number,
-): CellMarks {
-  const [uCuts, vCuts] = cuts
-  const marks: CellMarks = [new Uint8Array(uCuts.length), new Uint8Array(vCuts.length)]
-  const isSettled = (u: number, v: number) => marks[0][u] === 1 && marks[1][v] === 1
-  /** Halves a cell across the direction in which it bends, or across both: a surface that is ruled stays in long strips. */
-  const markCell = (u: number, v: number) => {
-    const [left, right] = [uCuts[u - 1]!, uCuts[u]!]
-    const [bottom, top] = [vCuts[v - 1]!, vCuts[v]!]
-    const middleU = (left + right) / 2
-    const middleV = (bottom + top) / 2
-    const alongU = deviationBetween(surface, [left, middleV], [right, middleV], tolerance)
-    const alongV = deviationBetween(surface, [middleU, bottom], [middleU, top], tolerance)
-    if (!(alongV > MUCH_LARGER * alongU && alongV > LEAST_DEVIATION)) marks[0][u] = 1
-    if (!(alongU > MUCH_LARGER * alongV && alongU > LEAST_DEVIATION)) marks[1][v] = 1
-  }
-  testRows(surface, pieces.rows, cuts, tolerance, isSettled, markCell)
-  testTriangles(surface, vertices, pieces, tolerance, isSettled, markCell)
-  return marks
+): CoarseCells {
+  const coarse = new CoarseCells(cuts)
+  testRows(surface, pieces, cuts, tolerance, coarse)
+  testTriangles(surface, vertices, pieces, cuts, tolerance, coarse)
+  return coarse
 }
 
-type UvPair = [u: number, v: number]
-
-/** How far the surface stands off the straight line between two of its points; see `chordDeviation`. */
-function deviationBetween(surface: FaceSurface, from: UvPair, to: UvPair, tolerance: number): number {
-  const pointAt = (share: number) =>
-    surface.pointAt(from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share)
-  const [start, end] = [pointAt(0), pointAt(1)]
-  return Math.max(...[0.25, 0.5, 0.75].map((share) => chordDeviation(tolerance, pointAt(share), start, end)))
-}
-
-type CellTest<Result> = (u: number, v: number) => Result
-
-/** Tests both triangles of each cell, which share the diagonal from the lower left to the upper right. */
+/** Tests whole cells, and divides each along the diagonal that lies nearer to the surface. */
 function testRows(
   surface: FaceSurface,
-  rows: number[],
+  { rows, fallingDiagonals }: GridPieces,
   [uCuts, vCuts]: Cuts,
   tolerance: number,
-  isSettled: CellTest<boolean>,
-  markCell: CellTest<void>,
+  coarse: CoarseCells,
 ): void {
-  // Each cell's lower border and middle, one after another.
+  // Each cell's lower border and middle, one after another, and its lower and upper third.
   const halves = new Float64Array(vCuts.length * 2 - 1)
-  const lowerThirds = new Float64Array(vCuts.length - 1)
-  const upperThirds = new Float64Array(vCuts.length - 1)
-  vCuts.forEach((cut, index) => {
-    halves[index * 2] = cut
-    if (index === 0) return
-    const below = vCuts[index - 1]!
-    halves[index * 2 - 1] = (below + cut) / 2
-    lowerThirds[index - 1] = below + (cut - below) / 3
-    upperThirds[index - 1] = below + ((cut - below) * 2) / 3
+  const thirds = new Float64Array(vCuts.length * 2 - 2)
+  vCuts.forEach((top, v) => {
+    halves[v * 2] = top
+    if (v === 0) return
+    const bottom = vCuts[v - 1]!
+    halves[v * 2 - 1] = (bottom + top) / 2
+    thirds[v * 2 - 2] = (bottom * 2 + top) / 3
+    thirds[v * 2 - 1] = (bottom + top * 2) / 3
   })
-  const [lefts, middles, rights] = [0, 1, 2].map(() => new Float64Array(halves.length * 3)) as [
-    Float64Array,
-    Float64Array,
-    Float64Array,
-  ]
-  const lowerCentres = new Float64Array(lowerThirds.length * 3)
-  const upperCentres = new Float64Array(upperThirds.length * 3)
+  const lefts = new Float64Array(halves.length * 3)
+  const middles = new Float64Array(halves.length * 3)
+  const rights = new Float64Array(halves.length * 3)
+  const leftThirds = new Float64Array(thirds.length * 3)
+  const rightThirds = new Float64Array(thirds.length * 3)
 
+  let cell = 0
   for (let at = 0; at < rows.length; at += 3) {
     const u = rows[at]!
-    const first = rows[at + 1]! - 1
-    const end = rows[at + 2]!
+    const firstV = rows[at + 1]!
+    const lastV = rows[at + 2]!
     const left = uCuts[u - 1]!
-    const width = uCuts[u]! - left
-    surface.evaluateAlong(left, halves, first * 2, end * 2 + 1, lefts)
-    surface.evaluateAlong(left + width / 2, halves, first * 2, end * 2 + 1, middles)
-    surface.evaluateAlong(left + width, halves, first * 2, end * 2 + 1, rights)
-    surface.evaluateAlong(left + (width * 2) / 3, lowerThirds, first, end, lowerCentres)
-    surface.evaluateAlong(left + width / 3, upperThirds, first, end, upperCentres)
-    for (let cell = first; cell < end; cell++) {
-      const lower = cell * 6
-      const middle = lower + 3
-      const upper = lower + 6
-      const flat =
-        chordDeviation(tolerance, middles, lefts, rights, lower, lower, lower) <= 1 &&
-        chordDeviation(tolerance, middles, lefts, rights, middle, lower, upper) <= 1 &&
-        chordDeviation(tolerance, middles, lefts, rights, upper, upper, upper) <= 1 &&
-        chordDeviation(tolerance, lefts, lefts, lefts, middle, lower, upper) <= 1 &&
-        chordDeviation(tolerance, rights, rights, rights, middle, lower, upper) <= 1 &&
-        distanceToPlane(lowerCentres, lefts, rights, rights, cell * 3, lower, lower, upper) <= tolerance &&
-        distanceToPlane(upperCentres, lefts, rights, lefts, cell * 3, lower, upper, upper) <= tolerance
-      if (!flat && !isSettled(u, cell + 1)) markCell(u, cell + 1)
+    const right = uCuts[u]!
+    surface.evaluateAlong(left, halves, firstV * 2 - 2, lastV * 2 + 1, lefts)
+    surface.evaluateAlong((left + right) / 2, halves, firstV * 2 - 2, lastV * 2 + 1, middles)
+    surface.evaluateAlong(right, halves, firstV * 2 - 2, lastV * 2 + 1, rights)
+    surface.evaluateAlong((left * 2 + right) / 3, thirds, firstV * 2 - 2, lastV * 2, leftThirds)
+    surface.evaluateAlong((left + right * 2) / 3, thirds, firstV * 2 - 2, lastV * 2, rightThirds)
+    for (let v = firstV; v <= lastV; v++, cell++) {
+      const low = v * 6 - 6
+      const middle = low + 3
+      const high = low + 6
+      const bendAlongU = Math.max(
+        chordDeviation(tolerance, middles, lefts, rights, low, low, low),
+        chordDeviation(tolerance, middles, lefts, rights, high, high, high),
+      )
+      const bendAlongV = Math.max(
+        chordDeviation(tolerance, lefts, lefts, lefts, middle, low, high),
+        chordDeviation(tolerance, rights, rights, rights, middle, low, high),
+      )
+      const rising = chordDeviation(tolerance, middles, lefts, rights, middle, low, high)
+      const falling = chordDeviation(tolerance, middles, lefts, rights, middle, high, low)
+      fallingDiagonals[cell] = falling < rising ? 1 : 0
+      const bend = Math.max(bendAlongU, bendAlongV, Math.min(rising, falling))
+      const offPlane =
+        falling < rising
+          ? Math.max(
+              distanceToPlane(leftThirds, lefts, rights, lefts, low, low, low, high),
+              distanceToPlane(rightThirds, rights, rights, lefts, middle, low, high, high),
+            )
+          : Math.max(
+              distanceToPlane(rightThirds, lefts, rights, rights, low, low, low, high),
+              distanceToPlane(leftThirds, lefts, rights, lefts, middle, low, high, high),
+            )
+      if (bend > 1 || offPlane > tolerance) coarse.mark(u, v, bendAlongU, bendAlongV)
     }
   }
 }
@@ -111,9 +113,9 @@ function testTriangles(
   surface: FaceSurface,
   { uvs, positions }: MeshVertices,
   { triangles, cells }: GridPieces,
+  [uCuts, vCuts]: Cuts,
   tolerance: number,
-  isSettled: CellTest<boolean>,
-  markCell: CellTest<void>,
+  coarse: CoarseCells,
 ): void {
   const sample = new Float64Array(3)
   const isFlatEdge = (i: number, j: number) => {
@@ -129,12 +131,19 @@ function testTriangles(
     return distanceToPlane(sample, positions, positions, positions, 0, a * 3, b * 3, c * 3) <= tolerance
   }
   for (let at = 0, cell = 0; at < triangles.length; at += 3, cell += 2) {
-    const u = cells[cell]!
-    const v = cells[cell + 1]!
-    if (isSettled(u, v)) continue
     const a = triangles[at]!
     const b = triangles[at + 1]!
     const c = triangles[at + 2]!
-    if (!(isFlatEdge(a, b) && isFlatEdge(b, c) && isFlatEdge(c, a) && isFlatInside(a, b, c))) markCell(u, v)
+    if (isFlatEdge(a, b) && isFlatEdge(b, c) && isFlatEdge(c, a) && isFlatInside(a, b, c)) continue
+    const [u, v] = [cells[cell]!, cells[cell + 1]!]
+    const [left, right] = [uCuts[u - 1]!, uCuts[u]!]
+    const [bottom, top] = [vCuts[v - 1]!, vCuts[v]!]
+    const [middleU, middleV] = [(left + right) / 2, (bottom + top) / 2]
+    const middle = surface.pointAt(middleU, middleV)
+    const bendBetween = (start: Float64Array, end: Float64Array) =>
+      chordDeviation(tolerance, middle, start, end)
+    const bendAlongU = bendBetween(surface.pointAt(left, middleV), surface.pointAt(right, middleV))
+    const bendAlongV = bendBetween(surface.pointAt(middleU, bottom), surface.pointAt(middleU, top))
+    coarse.mark(u, v, bendAlongU, bendAlongV)
   }
 }

@@ -23,7 +23,8 @@ export type Cuts = [u: number[], v: number[]]
 export interface GridPieces {
   /** Cells that lie wholly inside a triangle: u, first v and last v of each row. */
   rows: number[]
-  rowCells: number
+  /** For each cell of the rows 1 when it is divided from the upper left to the lower right. */
+  fallingDiagonals: Uint8Array
   /** Triangles in all other cells, as vertices, and for each the u and v of its cell. */
   triangles: number[]
   cells: number[]
@@ -51,12 +52,12 @@ export function refineTriangles(
     const pieces = cutTriangles(vertices, base, cuts)
     if (pieces.rows.length + pieces.triangles.length === 0)
       throw new Error('Cannot triangulate trimmed surface')
-    if (pieces.rowCells > vertices.limit) throw new Error('Surface mesh vertex limit')
+    if (pieces.fallingDiagonals.length > vertices.limit) throw new Error('Surface mesh vertex limit')
     vertices.evaluate()
     const coarse = findCoarseCells(surface, vertices, pieces, cuts, tolerance)
-    if (!coarse.some((cells) => cells.includes(1))) return joinPieces(vertices, pieces, cuts)
+    if (!coarse.u.includes(1) && !coarse.v.includes(1)) return joinPieces(vertices, pieces, cuts)
     if (pass === MAXIMUM_PASSES) throw new Error('Surface mesh refinement limit')
-    cuts = [halveCells(cuts[0], coarse[0]), halveCells(cuts[1], coarse[1])]
+    cuts = [halveCells(cuts[0], coarse.u), halveCells(cuts[1], coarse.v)]
   }
 }
 
@@ -113,7 +114,8 @@ function halveCells(cuts: number[], marks: Uint8Array): number[] {
 }
 
 function cutTriangles(vertices: MeshVertices, base: UvPolygon[], [uCuts, vCuts]: Cuts): GridPieces {
-  const pieces: GridPieces = { rows: [], rowCells: 0, triangles: [], cells: [] }
+  const pieces = { rows: [] as number[], triangles: [] as number[], cells: [] as number[] }
+  let rowCells = 0
   for (const triangle of base) {
     const [firstU, lastU] = brepAxisCellRange(uCuts, triangle, 0)
     for (let u = firstU; u <= lastU; u++) {
@@ -135,16 +137,16 @@ function cutTriangles(vertices: MeshVertices, base: UvPolygon[], [uCuts, vCuts]:
       }
       if (firstFull > 0) {
         pieces.rows.push(u, firstFull, lastFull)
-        pieces.rowCells += lastFull - firstFull + 1
+        rowCells += lastFull - firstFull + 1
       }
     }
   }
-  return pieces
+  return { ...pieces, fallingDiagonals: new Uint8Array(rowCells) }
 }
 
 function addPiece(
   vertices: MeshVertices,
-  pieces: GridPieces,
+  pieces: Pick<GridPieces, 'triangles' | 'cells'>,
   polygon: UvPolygon,
   u: number,
   v: number,
@@ -161,7 +163,12 @@ function addPiece(
 }
 
 /** All triangles, two for each cell of a row. */
-function joinPieces(vertices: MeshVertices, { rows, triangles }: GridPieces, [uCuts, vCuts]: Cuts): number[] {
+function joinPieces(
+  vertices: MeshVertices,
+  { rows, fallingDiagonals, triangles }: GridPieces,
+  [uCuts, vCuts]: Cuts,
+): number[] {
+  let cell = 0
   for (let at = 0; at < rows.length; at += 3) {
     const left = uCuts[rows[at]! - 1]!
     const right = uCuts[rows[at]!]!
@@ -170,7 +177,9 @@ function joinPieces(vertices: MeshVertices, { rows, triangles }: GridPieces, [uC
     for (let v = rows[at + 1]!; v <= rows[at + 2]!; v++) {
       const upperLeft = vertices.insert(left, vCuts[v]!)
       const upperRight = vertices.insert(right, vCuts[v]!)
-      triangles.push(lowerLeft, lowerRight, upperRight, lowerLeft, upperRight, upperLeft)
+      if (fallingDiagonals[cell++] === 1)
+        triangles.push(lowerLeft, lowerRight, upperLeft, lowerRight, upperRight, upperLeft)
+      else triangles.push(lowerLeft, lowerRight, upperRight, lowerLeft, upperRight, upperLeft)
       lowerLeft = upperLeft
       lowerRight = upperRight
     }
