@@ -9,7 +9,7 @@ import { dataOf, isOverlay, isPlainMesh } from './core/user_data_keys.ts'
 
 /** Longest stretch of work between two frames. Behind the loading screen nobody waits for a frame. */
 const stepMs = 8
-const heldStepMs = 40
+const heldStepMs = 100
 /** With edges switched off, so many of the selected objects still show theirs. */
 const selectedEdgeLimit = 48
 

@@ -1,0 +1,165 @@
+import {
+  BoxGeometry,
+  BufferAttribute,
+  BufferGeometry,
+  Line,
+  LineBasicMaterial,
+  LineLoop,
+  Matrix4,
+  Mesh,
+  MeshStandardMaterial,
+  type Object3D,
+  Points,
+  SkinnedMesh,
+  Vector3,
+} from 'three'
+import { describe, expect, test } from 'vitest'
+import { mergeGeometries } from './merge_geometry.ts'
+import { type Drawable, mergedObjects, mergeKeyOf } from './merged_objects.ts'
+import { createMergedSet } from './merged_set.ts'
+
+const paint = new MeshStandardMaterial()
+
+function panel(x = 0, material = paint): Mesh {
+  const mesh = new Mesh(new BoxGeometry(1, 2, 3), material)
+  mesh.position.x = x
+  mesh.updateMatrixWorld()
+  return mesh
+}
+
+describe('what can be merged', () => {
+  test.each<[string, boolean, () => Object3D]>([
+    ['a surface', true, () => panel()],
+    ['a curve', true, () => new Line(new BoxGeometry(), new LineBasicMaterial())],
+    ['points', true, () => new Points(new BoxGeometry())],
+    ['a surface with a child', false, () => panel().add(panel())],
+    ['a surface of several materials', false, () => new Mesh(new BoxGeometry(), [paint, paint])],
+    ['glass', false, () => panel(0, new MeshStandardMaterial({ transparent: true }))],
+    ['a skinned surface', false, () => new SkinnedMesh(new BoxGeometry(), paint)],
+    ['a surface without vertices', false, () => new Mesh(new BufferGeometry(), paint)],
+    ['a scan of a whole building', false, () => new Mesh(new BoxGeometry(1, 1, 1, 120, 120, 120), paint)],
+    [
+      'something prepared for each of its draws',
+      false,
+      () => Object.assign(panel(), { onBeforeRender: () => {} }),
+    ],
+  ])('%s: %s', (_, expected, make) => {
+    expect(mergeKeyOf(make()) !== null).toBe(expected)
+  })
+
+  test('only what would look the same together', () => {
+    const colored = panel()
+    colored.geometry.setAttribute('color', new BufferAttribute(new Float32Array(24 * 3), 3))
+    const others = [
+      panel(0, new MeshStandardMaterial()),
+      colored,
+      Object.assign(panel(), { renderOrder: 3 }),
+      Object.assign(panel(), { castShadow: true }),
+      new Points(new BoxGeometry(), paint),
+    ]
+    const keys = [panel(), ...others].map(mergeKeyOf)
+    expect(new Set(keys).size).toBe(keys.length)
+    expect(mergeKeyOf(panel(5))).toBe(keys[0])
+  })
+})
+
+describe('the merged geometry', () => {
+  /** Corners of every triangle or line in the world, in drawing order. */
+  function drawnPoints({ geometry }: { geometry: BufferGeometry }, world: Matrix4): string[] {
+    const position = geometry.getAttribute('position')
+    return Array.from(geometry.index!.array, (vertex) =>
+      new Vector3()
+        .fromBufferAttribute(position, vertex)
+        .applyMatrix4(world)
+        .toArray()
+        .map((value) => (Math.round(value * 1000) / 1000 + 0).toFixed(3))
+        .join(),
+    )
+  }
+
+  test('holds every object where it stands, far from the origin too', () => {
+    const panels = [panel(1e7), panel(1e7 + 4)]
+    panels[1]!.rotation.set(0.3, 1, 0)
+    panels[1]!.updateMatrixWorld()
+    const { geometry, origin } = mergeGeometries(panels)
+    const merged = drawnPoints({ geometry }, new Matrix4().setPosition(origin))
+    expect(merged).toEqual(panels.flatMap((mesh) => drawnPoints(mesh, mesh.matrixWorld)))
+  })
+
+  test('shows a mirrored object from the same side as before', () => {
+    const mirrored = panel()
+    mirrored.scale.x = -1
+    mirrored.updateMatrixWorld()
+    const { geometry, origin } = mergeGeometries([mirrored])
+    const [a, b, c] = drawnPoints({ geometry }, new Matrix4().setPosition(origin)).map(
+      (point) => new Vector3(...point.split(',').map(Number)),
+    ) as [Vector3, Vector3, Vector3]
+    const facing = b.sub(a).cross(c.sub(a))
+    // The first side of the box looked toward +X and now looks toward −X.
+    expect(facing.x).toBeLessThan(0)
+    expect(geometry.getAttribute('normal').getX(0)).toBe(-1)
+  })
+
+  test('strips become single lines, closed ones with their last line', () => {
+    const corners = new BufferGeometry().setAttribute(
+      'position',
+      new BufferAttribute(new Float32Array([0, 0, 0, 1, 0, 0, 1, 1, 0]), 3),
+    )
+    const indexOf = (line: Drawable) => [...mergeGeometries([line]).geometry.index!.array]
+    expect(indexOf(new Line(corners))).toEqual([0, 1, 1, 2])
+    expect(indexOf(new LineLoop(corners))).toEqual([0, 1, 1, 2, 2, 0])
+  })
+})
+
+describe('a set of merged objects', () => {
+  function round(set: ReturnType<typeof createMergedSet<Drawable, never>>, sources: readonly Drawable[]) {
+    for (const source of sources) {
+      source.updateMatrixWorld()
+      set.add(source)
+    }
+    set.endRound()
+    return [...set.group.children]
+  }
+  const newSet = () => createMergedSet(mergedObjects) as ReturnType<typeof createMergedSet<Drawable, never>>
+
+  test('is rebuilt only where something changed', () => {
+    const set = newSet()
+    const green = new MeshStandardMaterial()
+    const panels = [panel(0), panel(2), panel(4, green), panel(6, green)]
+    const first = round(set, panels)
+    expect(first).toHaveLength(2)
+    expect(round(set, panels)).toEqual(first)
+
+    panels[0]!.position.z = 5
+    const moved = round(set, panels)
+    expect(moved.filter((drawable) => first.includes(drawable))).toHaveLength(1)
+
+    panels[3]!.material = paint
+    const recolored = round(set, panels)
+    expect(recolored).toHaveLength(2)
+    expect(recolored.some((drawable) => moved.includes(drawable))).toBe(false)
+
+    panels[1]!.geometry.getAttribute('position').needsUpdate = true
+    expect(round(set, panels).filter((drawable) => recolored.includes(drawable))).toHaveLength(1)
+  })
+
+  test('leaves nothing behind of what is gone', () => {
+    const set = newSet()
+    const built = new Set<BufferGeometry>()
+    const watch = (drawables: readonly Object3D[]) => {
+      for (const drawable of drawables) {
+        const { geometry } = drawable as Mesh
+        if (built.has(geometry)) continue
+        built.add(geometry)
+        geometry.addEventListener('dispose', () => built.delete(geometry))
+      }
+    }
+    const panels = [panel(0), panel(2, new MeshStandardMaterial())]
+    watch(round(set, panels))
+    watch(round(set, panels.slice(1)))
+    expect(built.size).toBe(1)
+    set.dispose()
+    expect(built.size).toBe(0)
+    expect(set.group.children).toEqual([])
+  })
+})

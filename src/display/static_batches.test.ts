@@ -1,0 +1,81 @@
+import { BoxGeometry, Group, Mesh, MeshStandardMaterial, type Object3D, Scene } from 'three'
+import { expect, test } from 'vitest'
+import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import type { EdgeOverlays } from './edge_overlays.ts'
+import { createStaticBatches } from './static_batches.ts'
+
+const noEdges = { hasEdges: () => false, mergedEdges: {} } as unknown as EdgeOverlays
+
+/** A model with two panels, a block with a panel and a label in it, and a dimension. */
+function openModel() {
+  const { app } = createRecordingApp()
+  const paint = new MeshStandardMaterial()
+  const panel = () => new Mesh(new BoxGeometry(), paint)
+  const [first, second, inBlock, label, dimension] = [panel(), panel(), panel(), panel(), panel()]
+  label.userData = { objectType: 'TextDot' }
+  dimension.userData = { annotation: {} }
+  const block = new Group().add(inBlock, label)
+  const model = new Group().add(first, second, block, dimension)
+  const scene = new Scene().add(model)
+  Object.assign(app.session.shell, { scene })
+  app.session.loading.currentModel = model
+  const batches = createStaticBatches(app, noEdges)
+
+  /** The meshes that a frame would draw. */
+  function drawn(): Object3D[] {
+    const meshes: Object3D[] = []
+    batches.drawWithBatches(() =>
+      scene.traverseVisible((object) => (object as Mesh).isMesh && meshes.push(object)),
+    )
+    return meshes
+  }
+  return { app, scene, model, first, second, inBlock, label, dimension, drawn, batches }
+}
+
+test('one piece takes the place of the panels; texts and dimensions stay', () => {
+  const { scene, model, label, dimension, drawn } = openModel()
+  const before: Object3D[] = []
+  scene.traverse((object) => before.push(object))
+
+  const pieces = drawn()
+  expect(pieces).toHaveLength(3)
+  expect(pieces).toEqual(expect.arrayContaining([label, dimension]))
+  const merged = pieces.find((piece) => piece !== label && piece !== dimension) as Mesh
+  expect(merged.geometry.getAttribute('position').count).toBe(3 * 24)
+
+  const after: Object3D[] = []
+  scene.traverse((object) => after.push(object))
+  expect(after).toEqual(before)
+  expect(model.visible).toBe(true)
+})
+
+test('the scene is as before also when drawing failed', () => {
+  const { batches, model, scene } = openModel()
+  const fail = () => {
+    throw new Error('lost')
+  }
+  expect(() => batches.drawWithBatches(fail)).toThrow('lost')
+  expect(model.children).toHaveLength(4)
+  expect(scene.children).toEqual([model])
+})
+
+test('a change shows in the next frame', () => {
+  const { app, first, inBlock, drawn, label, dimension } = openModel()
+  const vertexCount = () =>
+    drawn()
+      .filter((piece) => piece !== label && piece !== dimension)
+      .reduce((sum, piece) => sum + (piece as Mesh).geometry.getAttribute('position').count, 0)
+  expect(vertexCount()).toBe(3 * 24)
+
+  first.visible = false
+  app.session.display.renderRevision++
+  expect(vertexCount()).toBe(2 * 24)
+
+  inBlock.parent!.visible = false
+  app.session.display.sceneRevision++
+  expect(vertexCount()).toBe(24)
+
+  app.session.loading.currentModel = null
+  expect(drawn()).not.toContain(null)
+  expect(app.session.shell.scene.children).toHaveLength(1)
+})
