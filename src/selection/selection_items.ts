@@ -57,15 +57,33 @@ export function createSelectionItems({ session, loading, edit }: App) {
     const root = nearest(hit, (node) => surfaceExplosions.logicalGroupFrom(node) !== null)
     const group = root && surfaceExplosions.logicalGroupFrom(root)
     if (!group) return null
-    return item(hit, {
-      key: group.id,
-      root: group.roots[0]!,
-      roots: [...group.roots],
-      members: drawablesOf(group.roots),
-      annotation: false,
-      groupingKind: 'surface-logical-group',
-      surfaceLogicalGroup: group,
-    })
+    return itemOfWhole(group.roots[0]!, hit, null, () =>
+      item(hit, {
+        key: group.id,
+        root: group.roots[0]!,
+        roots: [...group.roots],
+        members: drawablesOf(group.roots),
+        annotation: false,
+        groupingKind: 'surface-logical-group',
+        surfaceLogicalGroup: group,
+      }),
+    )
+  }
+
+  /** While everything is gathered, the members of a block or a group share one item: it is known by the first root. */
+  function itemOfWhole(
+    whole: Object3D | null,
+    hit: Object3D,
+    componentRecord: FieldComponentRecord | null,
+    make: () => SelectionItem | null,
+  ): SelectionItem | null {
+    const cache = session.shell.selectAllCache
+    if (!whole || cache?.model !== session.loading.currentModel) return make()
+    const known = cache?.items.get(whole) as SelectionItem | undefined
+    if (known) return { ...known, componentRecord, hitObject: hit }
+    const made = make()
+    if (made?.root === whole) cache?.items.set(whole, made)
+    return made
   }
 
   /** A face or a segment that an explosion made selectable by itself. */
@@ -83,18 +101,17 @@ export function createSelectionItems({ session, loading, edit }: App) {
   }
 
   function groupedItem(hit: Object3D, componentRecord: FieldComponentRecord | null): SelectionItem | null {
-    // While everything is gathered, the members of a group or a block share one item.
     const group = session.edit.sessionGroupRegistry?.temporaryGroupFor(hit)
     const whole = group?.roots[0] ?? loading.instanceRootOf(hit)
-    const cache = session.shell.selectAllCache
-    const known = whole && cache?.model === session.loading.currentModel ? cache.items.get(whole) : null
-    if (known) return { ...(known as SelectionItem), componentRecord, hitObject: hit }
+    return itemOfWhole(whole, hit, componentRecord, () => resolvedItem(hit, componentRecord))
+  }
 
+  function resolvedItem(hit: Object3D, componentRecord: FieldComponentRecord | null): SelectionItem | null {
     const resolved = resolveGrouping(hit, componentRecord)
     const root = resolved?.ok ? resolved.roots[0] : null
     if (!resolved?.ok || !root) return null
     const component = resolved.kind === 'rhino-component' ? (resolved.owner as FieldComponentRecord) : null
-    const result = item(hit, {
+    return item(hit, {
       key: resolved.key ?? component?.key ?? fileIdOf(root) ?? root.uuid,
       root,
       roots: [...resolved.roots],
@@ -104,8 +121,6 @@ export function createSelectionItems({ session, loading, edit }: App) {
       sessionGroup: resolved.group ?? null,
       importedOwner: resolved.owner ?? null,
     })
-    if (whole && (group || result.groupingKind === 'rhino-instance')) cache?.items.set(whole, result)
-    return result
   }
 
   /** A group of the session, else the first grouping of the file that was not dissolved, else the object itself. */

@@ -79,7 +79,7 @@ export function createExplodeJoin({ session, shell, loading, selection, edit }: 
       return
     }
     items.forEach(groupCommands.ignoreFileGrouping)
-    edit.reselectObjects(items.map(({ hitObject }) => hitObject))
+    edit.reselectObjects(items.flatMap(groupCommands.pickedIn))
     shell.vibrate(22)
     shell.showToast(`已炸开 ${items.length} 个图块/原始群组的当前层级；关闭文件后自动恢复，源文件不变`, 5400)
   }

@@ -20,7 +20,7 @@ const fileStaysAsItIs = '原3DM文件不变'
  * taken back by the other.
  */
 export function createGroupCommands(
-  { session, shell, selection, edit }: App,
+  { session, shell, loading, selection, edit }: App,
   groups: GroupRegistry,
   surfaceGroups: SurfaceGroups,
   { canGroup }: SelectionQueries,
@@ -77,13 +77,19 @@ export function createGroupCommands(
       shell.showToast(`已解散本次查看中的组合曲面；${fileStaysAsItIs}`, 4200)
     } else if (item.importedOwner) {
       ignoreFileGrouping(item)
-      edit.reselectObjects([item.hitObject])
+      edit.reselectObjects(pickedIn(item))
       shell.showToast('已在本次查看中解散原始群组；关闭文件后自动恢复，源文件不变', 4800)
     } else {
       shell.showToast('当前选中项不是可解散的群组')
       return
     }
     shell.vibrate(22)
+  }
+
+  /** What was tapped, or all that is seen of a block that was selected by its type. */
+  function pickedIn({ hitObject, importedOwner }: Pick<SelectionItem, 'hitObject' | 'importedOwner'>) {
+    if (hitObject !== importedOwner) return [hitObject]
+    return loading.collectDrawableObjects(hitObject).filter(loading.isVisibleInModel)
   }
 
   function ignoreFileGrouping({
@@ -96,6 +102,7 @@ export function createGroupCommands(
 
   return {
     isGroup,
+    pickedIn,
     dissolveGroup,
     ignoreFileGrouping,
     services: { groupSelectionTemporarily, isGroupSelection, dissolveSelectedGroup },

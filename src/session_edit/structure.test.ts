@@ -63,6 +63,14 @@ test('a block comes apart before what is in it', () => {
   expect(selectedRoots()).toHaveLength(2)
 })
 
+test('a block selected by its type comes apart into all its members', () => {
+  const members = [polysurface(1), polysurface(1)]
+  const { app, selectedRoots } = openEditedModel(blockOf(...members))
+  app.selection.selectByType('block')
+  app.edit.explodeSelection()
+  expect(selectedRoots()).toEqual(members)
+})
+
 test('an unlocked object in an isolated view stays unlocked and shown when it comes apart', () => {
   const surface = polysurface(2, { attributes: { id: 'locked', layerIndex: 0, locked: true } })
   const { app, select, selectedRoots, shown } = openEditedModel(surface, polysurface(1))
