@@ -2,12 +2,12 @@ import type { Object3D } from 'three'
 import type { App } from '../app.ts'
 import type { SelectionItem } from '../selection/records.ts'
 import type { Explosion, Explosions } from './core/explosion_manager.ts'
-import type { GroupFailure, GroupRegistry } from './core/group_registry.ts'
+import type { GroupFailure } from './core/group_registry.ts'
 import { type JoinFamily, type JoinPlan, joinFamilyWord, planJoin } from './core/join_plan.ts'
 import { passOnSessionFlags } from './core/session_flags.ts'
-import type { SurfaceGroups } from './core/surface_groups.ts'
 import type { GroupCommands } from './group_commands.ts'
 import type { SelectionQueries } from './selection_queries.ts'
+import type { SessionStructure } from './session_structure.ts'
 import type { StructureRefresh } from './structure_refresh.ts'
 
 const lockedSelection = '当前选择包含锁定物件或锁定图层，请先解锁'
@@ -31,23 +31,17 @@ const joinNotes: Readonly<Record<Exclude<JoinFamily, 'surface'>, string>> = {
   block: '未改写图块定义',
 }
 
-export interface ExplodeTools {
-  readonly groups: GroupRegistry
-  readonly surfaceGroups: SurfaceGroups
-  readonly faceExplosions: Explosions
-  readonly curveExplosions: Explosions
-  readonly queries: SelectionQueries
-  readonly groupCommands: GroupCommands
-  readonly structure: StructureRefresh
-}
-
 /**
  * Taking apart and putting together, for this session. Each takes the other back: what was exploded and not moved comes
  * back whole when its parts are joined, everything else is only selected and moved as one.
  */
-export function createExplodeJoin({ session, shell, loading, selection, edit }: App, tools: ExplodeTools) {
-  const { groups, surfaceGroups, faceExplosions, curveExplosions, queries, groupCommands, structure } = tools
-
+export function createExplodeJoin(
+  { session, shell, loading, selection, edit }: App,
+  { groups, surfaceGroups, faceExplosions, curveExplosions }: SessionStructure,
+  queries: SelectionQueries,
+  groupCommands: GroupCommands,
+  refresh: StructureRefresh,
+) {
   function explodeSelection() {
     const items = explodableItems()
     shell.closeFloatingMenus()
@@ -94,7 +88,7 @@ export function createExplodeJoin({ session, shell, loading, selection, edit }: 
       return
     }
     selection.clearSelection()
-    structure.beginStructureEdit()
+    refresh.beginStructureEdit()
     const takeApart = (explosions: Explosions) => (source: Object3D) => {
       const parts = explosions.explode(source)
       for (const part of parts) passOnSessionFlags(session.loading, source, part)
@@ -104,7 +98,7 @@ export function createExplodeJoin({ session, shell, loading, selection, edit }: 
       ...surfaces.flatMap(takeApart(faceExplosions)),
       ...curves.flatMap(takeApart(curveExplosions)),
     ]
-    structure.rebuildAfterStructureEdit()
+    refresh.rebuildAfterStructureEdit()
     edit.reselectObjects(parts)
     shell.vibrate(24)
     const exploded = [
@@ -153,11 +147,11 @@ export function createExplodeJoin({ session, shell, loading, selection, edit }: 
   function putBackTogether(explosion: Explosion, explosions: Explosions, done: string) {
     const { source, parts } = explosion
     selection.clearSelection()
-    structure.beginStructureEdit()
+    refresh.beginStructureEdit()
     for (const id of groups.removeTemporaryGroupsContaining(parts)) session.edit.sessionJoinKinds.delete(id)
     surfaceGroups.dissolveLogicalGroupsOf(parts)
     explosions.restore(explosion)
-    structure.rebuildAfterStructureEdit()
+    refresh.rebuildAfterStructureEdit()
     edit.reselectObjects([source])
     shell.vibrate(24)
     shell.showToast(`已将 ${parts.length} ${done}（仅本次查看）`, 5200)

@@ -1,9 +1,9 @@
 import type { App } from '../app.ts'
 import type { SelectionItem } from '../selection/records.ts'
-import type { GroupFailure, GroupRegistry } from './core/group_registry.ts'
+import type { GroupFailure } from './core/group_registry.ts'
 import { joinFamilyWord } from './core/join_plan.ts'
-import type { SurfaceGroups } from './core/surface_groups.ts'
 import type { SelectionQueries } from './selection_queries.ts'
+import type { SessionStructure } from './session_structure.ts'
 
 const groupRefusals: Readonly<Record<GroupFailure, string>> = {
   'no-selection': '请先选择需要成组的物件',
@@ -21,8 +21,7 @@ const fileStaysAsItIs = '原3DM文件不变'
  */
 export function createGroupCommands(
   { session, shell, loading, selection, edit }: App,
-  groups: GroupRegistry,
-  surfaceGroups: SurfaceGroups,
+  { groups, surfaceGroups }: SessionStructure,
   { canGroup }: SelectionQueries,
 ) {
   const { sessionJoinKinds } = session.edit

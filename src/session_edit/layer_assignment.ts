@@ -132,5 +132,5 @@ export function createLayerAssignment(
     return `已选 ${plan.roots.length} 个物件；原位移动/复制可撤销。${warnings.filter(Boolean).join('；')}`
   }
 
-  return { planFor, assignSelectionToLayer, refreshLayerAssignmentActions }
+  return { planFor, services: { assignSelectionToLayer, refreshLayerAssignmentActions } }
 }

@@ -1,15 +1,13 @@
 import type { Object3D } from 'three'
 import type { App } from '../app.ts'
 import type { SelectionItem } from '../selection/records.ts'
-import type { Explosion, Explosions } from './core/explosion_manager.ts'
-import type { GroupRegistry } from './core/group_registry.ts'
 import type { TransformTargets } from './records.ts'
+import type { SessionStructure } from './session_structure.ts'
 
 /** What the edit commands ask about the selection. */
 export function createSelectionQueries(
   { session, loading, selection }: App,
-  groups: GroupRegistry,
-  explosions: readonly Explosions[],
+  { groups, faceExplosions, curveExplosions }: SessionStructure,
 ) {
   function isLockedForEdit(object: Object3D): boolean {
     return (
@@ -44,13 +42,8 @@ export function createSelectionQueries(
     return instance !== null && groups.isImportedGroupingIgnored({ owner: instance, key: instance.uuid })
   }
 
-  function explosionOf(object: Object3D): Explosion | null {
-    for (const kind of explosions) {
-      const explosion = kind.explosionOf(object)
-      if (explosion) return explosion
-    }
-    return null
-  }
+  const explosionOf = (object: Object3D) =>
+    faceExplosions.explosionOf(object) ?? curveExplosions.explosionOf(object)
 
   /** The parts of an object that came apart; none for a whole one. */
   const partsOf = (object: Object3D): readonly Object3D[] => explosionOf(object)?.parts ?? []
