@@ -10,6 +10,7 @@ import {
   readabilityScale,
   SMALLEST_PIXELS,
   textDotScaleFactor,
+  visibilityScale,
 } from './core/annotation_policy.ts'
 import { labelBasis, turnToReader } from './core/dimension_reading.ts'
 import { dataOf } from './core/user_data_keys.ts'
@@ -112,16 +113,21 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
     proxy.scale.set(width * scale, height * scale, 1)
     proxy.updateWorldMatrix(false, false)
 
-    const pixels = heightOnScreen(proxy)
-    const wasReadable = data.tavikDimensionReadabilityActive === true
-    const readable = isDimension && dimensionIsReadable(mode, annotation.projectedSpanPixels, wasReadable)
+    const span = annotation.projectedSpanPixels
+    const readable =
+      isDimension && dimensionIsReadable(mode, span, data.tavikDimensionReadabilityActive === true)
     data.tavikDimensionReadabilityActive = readable
-    const tooSmall = pixels < (readable ? READABLE_PIXELS : SMALLEST_PIXELS)
+    const pixels = heightOnScreen(proxy)
+    const lettersShare = readable ? (dataOf(label).tavikLabelRecipe!.options.displayHeightScale ?? 1) : 1
+    const letters = pixels / lettersShare
+    const tooSmall = letters < (readable ? READABLE_PIXELS : SMALLEST_PIXELS)
     if (tooSmall && pixels > 0 && mode === 'auto' && (readable || !selected)) {
-      scale *= readabilityScale(pixels, readable)
+      scale *= readable
+        ? readabilityScale(letters, span / ((pixels * width) / height))
+        : visibilityScale(pixels)
       proxy.scale.set(width * scale, height * scale, 1)
     }
-    if (isDimension) placeAtLine(label, proxy, record, scale)
+    if (kind !== 'Text') placeAtLine(label, proxy, record, scale)
 
     const staysInPlane = selected || tooSmall || kind === 'Text' || mode === 'rhino'
     const inPlane =
@@ -146,14 +152,19 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
     return Math.abs(normal.normalize().dot(view.z))
   }
 
-  /** Turns a dimension's text to the viewer and, where its style wants it above the line, moves it there. */
+  /** Turns the text of a dimension or leader to the viewer, and keeps it off the line that it belongs to. */
   function placeAtLine(label: Sprite, proxy: Mesh, record: AnnotationRecord, scale: number) {
     const basis = labelBasis(record)!
     const side = turnToReader(proxy.quaternion, basis, proxy.parent!.matrixWorld, view)
     const data = dataOf(label)
     data.tavikDimensionAuthoredAnchor ??= label.position.toArray()
     proxy.position.fromArray(data.tavikDimensionAuthoredAnchor)
-    if (standsAboveLine(record)) {
+    if (record.textDirection) {
+      place.fromArray(record.textDirection)
+      const along =
+        Math.abs(place.dot(basis.x)) * proxy.scale.x + Math.abs(place.dot(basis.y)) * proxy.scale.y
+      proxy.position.addScaledVector(place, along / 2)
+    } else if (standsAboveLine(record)) {
       const { textHeight, textGap, dimensionScale } = record.style!
       proxy.position.addScaledVector(basis.y, side * dimensionScale * scale * (textHeight / 2 + textGap))
     }
@@ -167,7 +178,7 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
 function standsAboveLine({ kind, style }: AnnotationRecord): boolean {
   const layout = style?.textLayout
   return (
-    /^DimLinear$|LinearDimension$/.test(kind) &&
+    /^Dim(Linear|Angular)$|(Linear|Angular)Dimension$/.test(kind) &&
     layout?.orientation === 0 &&
     layout.angleStyle === 1 &&
     layout.location === 0

@@ -344,6 +344,8 @@ export interface LabelOptions {
   rawText?: string
   fontFace?: string
   fontHeight?: number
+  bold?: boolean
+  italic?: boolean
   background?: boolean
   rounded?: boolean
   textOutline?: boolean
@@ -354,7 +356,9 @@ export interface LabelOptions {
   worldHeight?: number
   displayHeightScale?: number
   normalizeGlyphHeight?: boolean
+  /** The point of the label that stands at its position, from the left and from below; 0.5 is the middle. */
   centerX?: number
+  centerY?: number
   [option: string]: unknown
 }
 

@@ -250,6 +250,8 @@ export interface AnnotationRecord {
   plane: AnnotationPlane | null
   /** Where the label stands, in world coordinates. */
   textPoint: PointTuple | null
+  /** A unit vector, when the annotation's line ends at the text point: the text stands beyond that end. */
+  textDirection: PointTuple | null
   /** Lines at the style's dimension scale. */
   displayLines: AnnotationLine[]
   /** The same lines at dimension scale 1; present only when the style's scale is another. */

@@ -54,9 +54,9 @@ export function annotationModelSpaceFactor(enabled: boolean, dimensionScale = 1)
   return enabled || !(Math.abs(dimensionScale) > 1e-9) ? 1 : 1 / Math.abs(dimensionScale)
 }
 
-/** The height of a text that is enlarged to be read, in pixels. */
+/** Height of a dimension's letters that can be read. */
 export const READABLE_PIXELS = 10
-/** Smaller labels stay in their plane and grow to this height. */
+/** Height of a label that can be seen. */
 export const SMALLEST_PIXELS = 2.5
 
 const LARGEST_READABILITY_SCALE = 12
@@ -73,11 +73,17 @@ export function dimensionIsReadable(
   return mode === 'auto' && projectedSpanPixels >= (wasReadable ? STILL_READABLE_SPAN : READABLE_SPAN)
 }
 
-/** How much a label grows that is `pixels` high on the screen. */
-export function readabilityScale(pixels: number, enlarged: boolean): number {
-  return enlarged
-    ? clamp(READABLE_PIXELS / pixels, 1, LARGEST_READABILITY_SCALE)
-    : clamp(SMALLEST_PIXELS / pixels, 1, 8)
+/**
+ * How much a dimension's text grows whose letters are `pixels` high on the screen. `room` is how often it fits into the length
+ * of the dimension: wider texts would run into those of the neighbours.
+ */
+export function readabilityScale(pixels: number, room: number): number {
+  return clamp(Math.min(READABLE_PIXELS / pixels, room), 1, LARGEST_READABILITY_SCALE)
+}
+
+/** How much any other label grows that is `pixels` high, so that one sees that something is written there. */
+export function visibilityScale(pixels: number): number {
+  return clamp(SMALLEST_PIXELS / pixels, 1, 8)
 }
 
 /** More dots than this crowd the view and shrink. */

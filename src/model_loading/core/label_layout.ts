@@ -1,4 +1,5 @@
 import type { LabelMetrics } from '../../display/core/user_data_keys.ts'
+import type { DimensionTextLayout } from '../../parse_worker/records.ts'
 import type { ColorRecord, LabelOptions } from '../records.ts'
 
 /** Canvas pixels. */
@@ -34,6 +35,8 @@ export function labelFontSize(fontHeight?: number): number {
   return clamp(fontHeight || 24, 18, 42)
 }
 
+export const labelLineHeight = (fontSize: number) => Math.ceil(fontSize * 1.25)
+
 /** As many lines as the largest label holds; a cut text ends in "…". */
 export function labelLines(text: string, lineHeight: number): string[] {
   const lines = text.split(/\r?\n/)
@@ -63,6 +66,30 @@ export function labelBox(lines: readonly LineMeasure[], fontSize: number, lineHe
     width: Math.min(MAXIMUM_LABEL_SIDE, Math.ceil(textWidth + HORIZONTAL_MARGIN)),
     height: Math.min(MAXIMUM_LABEL_SIDE, Math.ceil(lineHeight * lines.length + VERTICAL_MARGIN)),
     glyphHeight: Math.max(1, ...glyphHeights),
+  }
+}
+
+/** Height of a face's capitals, as a share of the font size; a drawing gives the height of its texts in capitals. */
+const CAPITAL_HEIGHT = 0.716
+
+/** How a drawing's text becomes a label: the factor between the heights of both, and which point stands at the text point. */
+export function authoredTextOptions(
+  text: string,
+  fontSize: number,
+  alignment: Pick<DimensionTextLayout, 'horizontalAlignment' | 'verticalAlignment'>,
+): Required<Pick<LabelOptions, 'displayHeightScale' | 'centerX' | 'centerY'>> {
+  const lineHeight = labelLineHeight(fontSize)
+  const lineCount = labelLines(text, lineHeight).length
+  const height = lineHeight * lineCount + VERTICAL_MARGIN
+  const middleOfLine = (VERTICAL_MARGIN + lineHeight) / 2
+  const capitals = CAPITAL_HEIGHT * fontSize
+  const fromTop = [middleOfLine - capitals / 2, middleOfLine, middleOfLine + capitals / 2, height / 2]
+  const fromBottom = [middleOfLine, middleOfLine - capitals / 2, 0]
+  const heights = [...fromTop.map((distance) => height - distance), ...fromBottom]
+  return {
+    displayHeightScale: height / (capitals * lineCount),
+    centerX: [0, 0.5, 1, 0][alignment.horizontalAlignment] ?? 0,
+    centerY: (heights[alignment.verticalAlignment] ?? height / 2) / height,
   }
 }
 

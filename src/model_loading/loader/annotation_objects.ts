@@ -7,6 +7,7 @@ import {
   LineSegments,
   type Sprite,
 } from 'three'
+import { installTextDepthBias } from '../../display/core/shader_patches.ts'
 import { dataOf } from '../../display/core/user_data_keys.ts'
 import type {
   AnnotationLine,
@@ -14,8 +15,11 @@ import type {
   ColorRecord,
   SourceObjectRecord,
 } from '../../parse_worker/records.ts'
-import { defaultLabelColor } from '../core/label_layout.ts'
+import { authoredTextOptions, defaultLabelColor } from '../core/label_layout.ts'
 import type { LabelMaker } from './label_sprites.ts'
+
+/** Canvas pixels. */
+const FONT_HEIGHT = 24
 
 /** Above the model, below texts. */
 const LINE_RENDER_ORDER = 900
@@ -85,11 +89,11 @@ function buildLines({ displayLines, unscaledDisplayLines }: AnnotationRecord, co
   if (positions.count === 0) return null
   const material = new LineBasicMaterial({
     color: new Color(color.r / 255, color.g / 255, color.b / 255),
-    depthTest: false,
     depthWrite: false,
     transparent: true,
     opacity: 0.95,
   })
+  installTextDepthBias(material, 'tavik-annotation-depth-bias-v1')
   const lines = new LineSegments(new BufferGeometry().setAttribute('position', positions), material)
   lines.renderOrder = LINE_RENDER_ORDER
   if (unscaledDisplayLines) {
@@ -120,15 +124,22 @@ function buildLabel(annotation: AnnotationRecord, color: ColorRecord, labels: La
     rawText: text,
     screenSpace: dimension,
     worldHeight: Math.max(0.001, style?.textHeight || 1) * dimensionScale,
-    displayHeightScale: textLike ? 1.18 : 1,
     fontFace: style?.fontFace,
-    fontHeight: 24,
+    bold: style?.bold,
+    italic: style?.italic,
+    fontHeight: FONT_HEIGHT,
     normalizeGlyphHeight: dimension,
     pixelHeight: textLike ? 22 : 18,
     textOutline: !textLike && !dimension,
     depthTest: true,
-    centerX: textLike ? 0 : 0.5,
+    ...(dimension ? {} : authoredTextOptions(text, FONT_HEIGHT, textAlignment(annotation))),
   })
   label.position.fromArray(textPoint ?? plane?.origin ?? [0, 0, 0])
   return label
+}
+
+/** Left and middle unless the file says otherwise. */
+function textAlignment({ kind, style }: AnnotationRecord) {
+  if (kind === 'Text' && style?.textLayout) return style.textLayout
+  return { horizontalAlignment: kind === 'Leader' ? 1 : 0, verticalAlignment: 3 }
 }

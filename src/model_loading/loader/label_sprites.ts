@@ -15,6 +15,7 @@ import {
   labelBox,
   labelFontList,
   labelFontSize,
+  labelLineHeight,
   labelLines,
   labelPaint,
   labelPixelRatio,
@@ -73,7 +74,7 @@ export class LabelMaker {
     const { spriteWidth, spriteHeight, ...size } = labelSize(options, label.lineCount, label)
     const scale = (): [number, number, number] => [spriteWidth, spriteHeight, 1]
     sprite.scale.set(...scale())
-    sprite.center.set(options.centerX ?? 0.5, 0.5)
+    sprite.center.set(options.centerX ?? 0.5, options.centerY ?? 0.5)
     sprite.renderOrder = LABEL_RENDER_ORDER
 
     const metrics: LabelMetrics = {
@@ -103,8 +104,9 @@ export class LabelMaker {
 
   private labelTexture(text: string, color: ColorRecord, options: LabelOptions): LabelTexture {
     const fontSize = labelFontSize(options.fontHeight)
-    const font = `${fontSize}px ${labelFontList(options.fontFace)}`
-    const lineHeight = Math.ceil(fontSize * 1.25)
+    const weight = `${options.italic ? 'italic ' : ''}${options.bold ? 'bold ' : ''}`
+    const font = `${weight}${fontSize}px ${labelFontList(options.fontFace)}`
+    const lineHeight = labelLineHeight(fontSize)
     const { r, g, b, a } = color
     const background = options.background === true
     const rounded = background && options.rounded === true

@@ -1,5 +1,4 @@
 import {
-  annotationPlanePoint,
   dimensionChain,
   dimensionFamily,
   isDimensionKind,
@@ -65,7 +64,6 @@ export function drawAnnotation(described: AnnotationRecord, source: AnnotationSo
   const target = { lines: record.displayLines, points, plane, style }
   if (kind === 'Leader') {
     diagnostics.generatedFallbackAndArrowLines = appendLeaderGeometry(target, corners)
-    record.textPoint = leaderTextPoint(source, record)
   }
   if (family) {
     const isIncomplete =
@@ -106,13 +104,4 @@ function coreLines(
     scaled?.scaleLengthValues(scale)
     return takeDisplayLines(annotation, scaled ?? style)
   })
-}
-
-/** The core doesn't know where the text of a leader stands when it has no fonts to measure it with. */
-function leaderTextPoint(
-  { annotation, style, corners }: AnnotationSource,
-  { plane, textPoint }: AnnotationRecord,
-) {
-  const own = style && attempt(() => annotation.getTextPoint2d?.(style), null)
-  return annotationPlanePoint(own, plane) ?? corners.at(-1) ?? textPoint
 }

@@ -1,9 +1,14 @@
 import {
+  annotationDistance,
+  annotationNormalize,
   annotationPlane,
   annotationPoint,
   annotationPointMember,
+  annotationVector,
+  dimensionChain,
   dimensionFamily,
   POINT_NAMES,
+  SAME_POINT,
 } from '../core/annotation_points.ts'
 import { resolvedAnnotationText } from '../core/measured_text.ts'
 import { coreClassName, enumName, release, withCleanUp } from '../reading/core_adapter.ts'
@@ -46,15 +51,18 @@ const isPoint = (point: PointTuple | null) => point !== null
 
 /** Everything but the lines. */
 function describeAnnotation(
-  { annotation, style, points }: AnnotationSource,
+  { annotation, style, points, corners }: AnnotationSource,
   document: CoreDocument,
 ): AnnotationRecord {
   const kind = coreClassName(annotation)
+  const family = dimensionFamily(kind)
   const { annotationType: type, angle, radius } = annotation
   const annotationType = type ? enumName(type) : ''
   const plane = annotationPlane(annotation.plane)
   const { plainText, plainTextWithFields } = annotation
-  const textPoint = annotationPointMember(points, TEXT_POINT_NAMES[dimensionFamily(kind) ?? 'linear'])
+  const named = annotationPointMember(points, TEXT_POINT_NAMES[family ?? 'linear'])
+  const textPoint = named ?? corners.at(-1) ?? plane?.origin ?? null
+  const line = family === 'radial' || family === 'ordinate' ? dimensionChain(family, points) : corners
   return {
     kind,
     annotationType,
@@ -66,7 +74,8 @@ function describeAnnotation(
     ),
     plainTextWithFields: plainTextWithFields || plainText,
     plane,
-    textPoint: textPoint ?? plane?.origin ?? null,
+    textPoint,
+    textDirection: directionAtEnd(line, textPoint),
     displayLines: [],
     style: style && annotationStyleRecord(annotation, style),
     diagnostics: {
@@ -75,4 +84,11 @@ function describeAnnotation(
       repairedDetachedAnchor: 0,
     },
   }
+}
+
+/** Null when the line doesn't lead to the point. */
+function directionAtEnd(line: readonly PointTuple[], point: PointTuple | null): PointTuple | null {
+  const [before, end] = line.slice(-2)
+  if (!before || !end || !(annotationDistance(end, point) <= SAME_POINT)) return null
+  return annotationNormalize(annotationVector(before, end))
 }

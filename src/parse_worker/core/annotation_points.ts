@@ -80,13 +80,6 @@ export function annotationPlane(
   }
 }
 
-/** The world point of two plane coordinates. */
-export function annotationPlanePoint(local: unknown, plane: AnnotationPlane | null): PointTuple | null {
-  const coordinates = annotationPoint(local)
-  if (!coordinates || !plane?.origin || !plane.xAxis || !plane.yAxis) return null
-  return annotationOffsetPoint(plane.origin, plane.xAxis, coordinates[0], plane.yAxis, coordinates[1])
-}
-
 /** The point moved along two directions; null when that leads out of the numbers a point may have. */
 export function annotationOffsetPoint(
   point: PointTuple,

@@ -104,8 +104,6 @@ export interface CoreAnnotation extends CoreGeometry {
   getDimensionLengthDisplay(style: CoreDimensionStyle): CoreEnumValue
   /** Dimensions and centre marks. */
   getDisplayLines?(style: CoreDimensionStyle): CoreDisplayLines | CoreVector<CoreLine>
-  /** Leaders: in the coordinates of the plane. */
-  getTextPoint2d?(style: CoreDimensionStyle): [x: number, y: number]
 }
 
 export interface CoreVector<Item> extends CoreWrapper {
