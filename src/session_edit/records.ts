@@ -1,5 +1,4 @@
 import type { Matrix4, Object3D, Quaternion, Vector3 } from 'three'
-import type { SelectionItem } from '../selection/records.ts'
 
 /** One undoable edit of the session. An operation that answers false, or a record with `ok` false, refuses the step. */
 export interface HistoryEntry {
@@ -44,8 +43,6 @@ export interface TransformSnapshot {
   readonly reason: string | null
   readonly roots: readonly Object3D[]
   readonly entries: readonly TransformSnapshotEntry[]
-  /** The selection at that time; only on snapshots that the history keeps. */
-  readonly selectionItems?: readonly SelectionItem[]
 }
 
 export interface TransformSnapshotEntry {
