@@ -103,9 +103,13 @@ async function timeDecode(bytes: Uint8Array, displayQuality: string): Promise<nu
   return performance.now() - started
 }
 
-async function medianDecode(bytes: Uint8Array, displayQuality: string): Promise<number> {
+async function medianDecode(
+  bytes: Uint8Array,
+  displayQuality: string,
+  rounds = repetitions,
+): Promise<number> {
   const times: number[] = []
-  for (let round = 0; round < repetitions; round++) times.push(await timeDecode(bytes, displayQuality))
+  for (let round = 0; round < rounds; round++) times.push(await timeDecode(bytes, displayQuality))
   return median(times)
 }
 
@@ -115,7 +119,7 @@ export async function measureObjects(): Promise<Record<string, string>> {
 
   const panel = (await freeFormFile({ width: 4000, length: 6000, height: 400 })).bytes
   const first = await timeDecode(panel, 'high')
-  const next = await medianDecode(panel, 'high')
+  const next = await medianDecode(panel, 'high', 5 * repetitions)
   figures['free-form panel of 4 × 6 m, "high"'] = `${ms(next)}, the first one ${ms(first)}`
 
   const files: [string, () => ReturnType<typeof modelFile>][] = [

@@ -1,6 +1,6 @@
 import type { FaceSurface } from './face_surface.ts'
 import { chordDeviation, distanceToPlane } from './flatness.ts'
-import type { Cuts, GridPieces } from './grid_refinement.ts'
+import type { Grid, GridPieces } from './grid_refinement.ts'
 import type { MeshVertices } from './mesh_vertices.ts'
 
 /** Cells to halve in each direction, marked with 1. */
@@ -8,9 +8,9 @@ class CoarseCells {
   readonly u: Uint8Array
   readonly v: Uint8Array
 
-  constructor([uCuts, vCuts]: Cuts) {
-    this.u = new Uint8Array(uCuts.length)
-    this.v = new Uint8Array(vCuts.length)
+  constructor({ u, v }: Grid) {
+    this.u = new Uint8Array(u.cuts.length)
+    this.v = new Uint8Array(v.cuts.length)
   }
 
   /**
@@ -27,25 +27,43 @@ class CoarseCells {
   }
 }
 
-/** Finds the cells in which a triangle stands off the surface, at the middle of an edge or of the triangle. */
+/**
+ * Finds the cells in which a triangle stands off the surface, at the middle of an edge or of the triangle. Cells that the
+ * last pass left as they were are flat: it has tested them.
+ */
 export function findCoarseCells(
   surface: FaceSurface,
   vertices: MeshVertices,
   pieces: GridPieces,
-  cuts: Cuts,
+  grid: Grid,
   tolerance: number,
 ): CoarseCells {
-  const coarse = new CoarseCells(cuts)
-  testRows(surface, pieces, cuts, tolerance, coarse)
-  testTriangles(surface, vertices, pieces, cuts, tolerance, coarse)
+  const coarse = new CoarseCells(grid)
+  testRows(surface, newRows(pieces.rows, grid), grid, tolerance, coarse)
+  testTriangles(surface, vertices, pieces, grid, tolerance, coarse)
   return coarse
 }
 
-/** Tests whole cells, and divides each along the diagonal that lies nearer to the surface. */
+/** The parts of the rows whose cells are new. */
+function newRows(rows: number[], { u: uAxis, v: vAxis }: Grid): number[] {
+  const parts: number[] = []
+  for (let at = 0; at < rows.length; at += 3) {
+    const u = rows[at]!
+    const lastV = rows[at + 2]!
+    for (let v = rows[at + 1]!; v <= lastV; v++) {
+      const first = v
+      while (v <= lastV && (uAxis.isNew[u] || vAxis.isNew[v])) v++
+      if (v > first) parts.push(u, first, v - 1)
+    }
+  }
+  return parts
+}
+
+/** Tests whole cells, each divided along the diagonal that lies nearer to the surface. */
 function testRows(
   surface: FaceSurface,
-  { rows, fallingDiagonals }: GridPieces,
-  [uCuts, vCuts]: Cuts,
+  rows: number[],
+  { u: { cuts: uCuts }, v: { cuts: vCuts } }: Grid,
   tolerance: number,
   coarse: CoarseCells,
 ): void {
@@ -66,7 +84,6 @@ function testRows(
   const leftThirds = new Float64Array(thirds.length * 3)
   const rightThirds = new Float64Array(thirds.length * 3)
 
-  let cell = 0
   for (let at = 0; at < rows.length; at += 3) {
     const u = rows[at]!
     const firstV = rows[at + 1]!
@@ -78,7 +95,7 @@ function testRows(
     surface.evaluateAlong(right, halves, firstV * 2 - 2, lastV * 2 + 1, rights)
     surface.evaluateAlong((left * 2 + right) / 3, thirds, firstV * 2 - 2, lastV * 2, leftThirds)
     surface.evaluateAlong((left + right * 2) / 3, thirds, firstV * 2 - 2, lastV * 2, rightThirds)
-    for (let v = firstV; v <= lastV; v++, cell++) {
+    for (let v = firstV; v <= lastV; v++) {
       const low = v * 6 - 6
       const middle = low + 3
       const high = low + 6
@@ -92,7 +109,6 @@ function testRows(
       )
       const rising = chordDeviation(tolerance, middles, lefts, rights, middle, low, high)
       const falling = chordDeviation(tolerance, middles, lefts, rights, middle, high, low)
-      fallingDiagonals[cell] = falling < rising ? 1 : 0
       const bend = Math.max(bendAlongU, bendAlongV, Math.min(rising, falling))
       const offPlane =
         falling < rising
@@ -113,7 +129,7 @@ function testTriangles(
   surface: FaceSurface,
   { uvs, positions }: MeshVertices,
   { triangles, cells }: GridPieces,
-  [uCuts, vCuts]: Cuts,
+  { u: uAxis, v: vAxis }: Grid,
   tolerance: number,
   coarse: CoarseCells,
 ): void {
@@ -131,13 +147,15 @@ function testTriangles(
     return distanceToPlane(sample, positions, positions, positions, 0, a * 3, b * 3, c * 3) <= tolerance
   }
   for (let at = 0, cell = 0; at < triangles.length; at += 3, cell += 2) {
+    const u = cells[cell]!
+    const v = cells[cell + 1]!
+    if (!uAxis.isNew[u] && !vAxis.isNew[v]) continue
     const a = triangles[at]!
     const b = triangles[at + 1]!
     const c = triangles[at + 2]!
     if (isFlatEdge(a, b) && isFlatEdge(b, c) && isFlatEdge(c, a) && isFlatInside(a, b, c)) continue
-    const [u, v] = [cells[cell]!, cells[cell + 1]!]
-    const [left, right] = [uCuts[u - 1]!, uCuts[u]!]
-    const [bottom, top] = [vCuts[v - 1]!, vCuts[v]!]
+    const [left, right] = [uAxis.cuts[u - 1]!, uAxis.cuts[u]!]
+    const [bottom, top] = [vAxis.cuts[v - 1]!, vAxis.cuts[v]!]
     const [middleU, middleV] = [(left + right) / 2, (bottom + top) / 2]
     const middle = surface.pointAt(middleU, middleV)
     const bendBetween = (start: Float64Array, end: Float64Array) =>

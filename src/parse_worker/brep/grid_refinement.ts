@@ -16,15 +16,23 @@ const TEST_LINES = [0, 0.25, 0.5, 0.75, 1]
 /** Doubled area in the parameter plane below which a triangle is none. */
 const SMALLEST_AREA = 1e-22
 
-/** Ascending parameters, from one end of the face to the other. Cell n lies between the cuts n − 1 and n. */
-export type Cuts = [u: number[], v: number[]]
+/** The cells of one direction. Cell n lies between the cuts n − 1 and n. */
+export interface GridAxis {
+  /** Ascending parameters, from one end of the face to the other. */
+  cuts: number[]
+  /** 1 for the cells that the last pass made. */
+  isNew: Uint8Array
+}
+
+export interface Grid {
+  u: GridAxis
+  v: GridAxis
+}
 
 /** What the cells cut out of the triangles. */
 export interface GridPieces {
   /** Cells that lie wholly inside a triangle: u, first v and last v of each row. */
   rows: number[]
-  /** For each cell of the rows 1 when it is divided from the upper left to the lower right. */
-  fallingDiagonals: Uint8Array
   /** Triangles in all other cells, as vertices, and for each the u and v of its cell. */
   triangles: number[]
   cells: number[]
@@ -47,25 +55,28 @@ export function refineTriangles(
   for (let at = 0; at < triangles.length; at += 3)
     base.push([...corner(triangles[at]!), ...corner(triangles[at + 1]!), ...corner(triangles[at + 2]!)])
 
-  let cuts = firstCuts(surface, vertices, tolerance)
+  let grid = firstGrid(surface, vertices, tolerance)
   for (let pass = 1; ; pass++) {
-    const pieces = cutTriangles(vertices, base, cuts)
+    const pieces = cutTriangles(vertices, base, grid)
     if (pieces.rows.length + pieces.triangles.length === 0)
       throw new Error('Cannot triangulate trimmed surface')
-    if (pieces.fallingDiagonals.length > vertices.limit) throw new Error('Surface mesh vertex limit')
     vertices.evaluate()
-    const coarse = findCoarseCells(surface, vertices, pieces, cuts, tolerance)
-    if (!coarse.u.includes(1) && !coarse.v.includes(1)) return joinPieces(vertices, pieces, cuts)
+    const coarse = findCoarseCells(surface, vertices, pieces, grid, tolerance)
+    if (!coarse.u.includes(1) && !coarse.v.includes(1)) return joinPieces(surface, vertices, pieces, grid)
     if (pass === MAXIMUM_PASSES) throw new Error('Surface mesh refinement limit')
-    cuts = [halveCells(cuts[0], coarse.u), halveCells(cuts[1], coarse.v)]
+    grid = { u: halveCells(grid.u, coarse.u), v: halveCells(grid.v, coarse.v) }
   }
 }
 
-function firstCuts(surface: FaceSurface, border: MeshVertices, tolerance: number): Cuts {
+function firstGrid(surface: FaceSurface, border: MeshVertices, tolerance: number): Grid {
   const uvs = border.uvs.subarray(0, border.count * 2)
   const uRange = rangeOf(uvs, 0)
   const vRange = rangeOf(uvs, 1)
-  return [cutsAlong(surface, 0, uRange, vRange, tolerance), cutsAlong(surface, 1, vRange, uRange, tolerance)]
+  const axisOf = (cuts: number[]) => ({ cuts, isNew: new Uint8Array(cuts.length).fill(1) })
+  return {
+    u: axisOf(cutsAlong(surface, 0, uRange, vRange, tolerance)),
+    v: axisOf(cutsAlong(surface, 1, vRange, uRange, tolerance)),
+  }
 }
 
 /** Halves the range until the surface follows a straight line from cut to cut, on each of the test lines. */
@@ -109,44 +120,47 @@ function cutsAlong(
   return [...cuts, high]
 }
 
-function halveCells(cuts: number[], marks: Uint8Array): number[] {
-  return cuts.flatMap((cut, cell) => (marks[cell] ? [(cuts[cell - 1]! + cut) / 2, cut] : [cut]))
+function halveCells({ cuts }: GridAxis, marks: Uint8Array): GridAxis {
+  const halved = cuts.flatMap((cut, cell) => (marks[cell] ? [(cuts[cell - 1]! + cut) / 2, cut] : [cut]))
+  const isNew = cuts.flatMap((_, cell) => (marks[cell] ? [1, 1] : [0]))
+  return { cuts: halved, isNew: Uint8Array.from(isNew) }
 }
 
-function cutTriangles(vertices: MeshVertices, base: UvPolygon[], [uCuts, vCuts]: Cuts): GridPieces {
-  const pieces = { rows: [] as number[], triangles: [] as number[], cells: [] as number[] }
+function cutTriangles(vertices: MeshVertices, base: UvPolygon[], { u: uAxis, v: vAxis }: Grid): GridPieces {
+  const pieces: GridPieces = { rows: [], triangles: [], cells: [] }
   let rowCells = 0
   for (const triangle of base) {
-    const [firstU, lastU] = brepAxisCellRange(uCuts, triangle, 0)
+    const [firstU, lastU] = brepAxisCellRange(uAxis.cuts, triangle, 0)
     for (let u = firstU; u <= lastU; u++) {
-      const left = uCuts[u - 1]!
-      const right = uCuts[u]!
+      const left = uAxis.cuts[u - 1]!
+      const right = uAxis.cuts[u]!
       const strip = clip(clip(triangle, 0, left, 1), 0, right, -1)
       if (strip.length < 6) continue
-      const [firstV, lastV] = brepAxisCellRange(vCuts, strip, 1)
+      const [firstV, lastV] = brepAxisCellRange(vAxis.cuts, strip, 1)
       const [lowest, highest] = fullHeight(strip, left, right)
       let firstFull = 0
       let lastFull = 0
       for (let v = firstV; v <= lastV; v++) {
-        const bottom = vCuts[v - 1]!
-        const top = vCuts[v]!
+        const bottom = vAxis.cuts[v - 1]!
+        const top = vAxis.cuts[v]!
         if (bottom >= lowest && top <= highest) {
           firstFull ||= v
           lastFull = v
         } else addPiece(vertices, pieces, clip(clip(strip, 1, bottom, 1), 1, top, -1), u, v)
       }
-      if (firstFull > 0) {
-        pieces.rows.push(u, firstFull, lastFull)
-        rowCells += lastFull - firstFull + 1
-      }
+      if (firstFull === 0) continue
+      pieces.rows.push(u, firstFull, lastFull)
+      rowCells += lastFull - firstFull + 1
+      // Whole cells get their vertices last, when no more cuts are needed, and each takes at least one.
+      if (rowCells > vertices.limit) throw new Error('Surface mesh vertex limit')
     }
   }
-  return { ...pieces, fallingDiagonals: new Uint8Array(rowCells) }
+  return pieces
 }
 
 function addPiece(
   vertices: MeshVertices,
-  pieces: Pick<GridPieces, 'triangles' | 'cells'>,
+  pieces: GridPieces,
   polygon: UvPolygon,
   u: number,
   v: number,
@@ -162,29 +176,43 @@ function addPiece(
   }
 }
 
-/** All triangles, two for each cell of a row. */
+/** All triangles, with two for each whole cell. */
 function joinPieces(
+  surface: FaceSurface,
   vertices: MeshVertices,
-  { rows, fallingDiagonals, triangles }: GridPieces,
-  [uCuts, vCuts]: Cuts,
+  { rows, triangles }: GridPieces,
+  { u: { cuts: uCuts }, v: { cuts: vCuts } }: Grid,
 ): number[] {
-  let cell = 0
+  const corners: number[] = []
   for (let at = 0; at < rows.length; at += 3) {
     const left = uCuts[rows[at]! - 1]!
     const right = uCuts[rows[at]!]!
-    let lowerLeft = vertices.insert(left, vCuts[rows[at + 1]! - 1]!)
-    let lowerRight = vertices.insert(right, vCuts[rows[at + 1]! - 1]!)
+    const bottom = vCuts[rows[at + 1]! - 1]!
+    let lowerLeft = vertices.insert(left, bottom)
+    let lowerRight = vertices.insert(right, bottom)
     for (let v = rows[at + 1]!; v <= rows[at + 2]!; v++) {
       const upperLeft = vertices.insert(left, vCuts[v]!)
       const upperRight = vertices.insert(right, vCuts[v]!)
-      if (fallingDiagonals[cell++] === 1)
-        triangles.push(lowerLeft, lowerRight, upperLeft, lowerRight, upperRight, upperLeft)
-      else triangles.push(lowerLeft, lowerRight, upperRight, lowerLeft, upperRight, upperLeft)
+      corners.push(lowerLeft, lowerRight, upperRight, upperLeft)
       lowerLeft = upperLeft
       lowerRight = upperRight
     }
   }
   vertices.evaluate()
+
+  const { uvs, positions } = vertices
+  const middle = new Float64Array(3)
+  for (let at = 0; at < corners.length; at += 4) {
+    const a = corners[at]!
+    const b = corners[at + 1]!
+    const c = corners[at + 2]!
+    const d = corners[at + 3]!
+    surface.evaluate((uvs[a * 2]! + uvs[c * 2]!) / 2, (uvs[a * 2 + 1]! + uvs[c * 2 + 1]!) / 2, middle, 0)
+    const rising = chordDeviation(1, middle, positions, positions, 0, a * 3, c * 3)
+    const falling = chordDeviation(1, middle, positions, positions, 0, b * 3, d * 3)
+    if (falling < rising) triangles.push(a, b, d, b, c, d)
+    else triangles.push(a, b, c, a, c, d)
+  }
   return triangles
 }
 
