@@ -27,8 +27,8 @@ export const labelFontFamily = '"PingFang SC", "Microsoft YaHei", sans-serif'
 
 const lineHeightFactor = 1.2
 
-/** Texts are measured at one size, in pixels: tiny ones would lose too much by rounding. */
-const measuringFontSize = 100
+/** Texts smaller than a pixel are measured at this size: they would lose too much by rounding. */
+const measuringSizeOfTinyTexts = 14
 
 /** The smallest font that a label without room is given, in CSS pixels. */
 const smallestFittingFontSize = 7
@@ -60,12 +60,13 @@ export function createLabelLayout({ ui, selection, measure, field }: App) {
     fontSize: number,
     fontWeight = 800,
   ): LabelTextMetrics {
-    measuringContext ??= document.createElement('canvas').getContext('2d')!
+    measuringContext ??= createMeasuringContext()
     const context = measuringContext
-    context.font = `${fontWeight} ${measuringFontSize}px ${labelFontFamily}`
+    const measuringSize = fontSize < 1 ? measuringSizeOfTinyTexts : fontSize
+    context.font = `${fontWeight} ${measuringSize}px ${labelFontFamily}`
     const lines = typeof text === 'string' ? text.split('\n') : text
     const sizes = lines.map((line) => context.measureText(line))
-    const largest = (values: number[]) => (Math.max(0, ...values) * fontSize) / measuringFontSize
+    const largest = (values: number[]) => (Math.max(0, ...values) * fontSize) / measuringSize
     const lineHeight = fontSize * lineHeightFactor
     return {
       width: largest(sizes.map(({ width }) => width)),
@@ -187,4 +188,11 @@ export function createLabelLayout({ ui, selection, measure, field }: App) {
     labelSafeArea,
     placeLabel,
   }
+}
+
+/** Without the page's language the browser may choose another font than it draws with. */
+function createMeasuringContext(): CanvasRenderingContext2D {
+  const canvas = document.createElement('canvas')
+  canvas.lang = document.documentElement.lang
+  return canvas.getContext('2d')!
 }

@@ -24,6 +24,8 @@ export interface PlanarTexture {
 /** A text stands with the start of its first baseline on its anchor, a dot with its centre. */
 export function drawPlanarMarkupTexture({ type, text = '', color }: MarkupRecord): PlanarTexture {
   const canvas = document.createElement('canvas')
+  // Chinese characters look different in other languages.
+  canvas.lang = document.documentElement.lang
   const context = canvas.getContext('2d')!
   context.font = font
   const isDot = type === 'dot'

@@ -1,0 +1,155 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { facadeFile } from '../support/fixtures.ts'
+import { type Phone, startPhone, type Viewer } from '../support/page_driver.ts'
+
+let phone: Phone
+let model: string
+beforeAll(async () => {
+  phone = await startPhone()
+  model = (await facadeFile({ panels: 12, layers: 3 })).path
+})
+afterAll(() => phone.close())
+
+/** On the model, away from the axis that the view turns about, and beside the model. */
+const onPanel = { x: 155, y: 440 }
+const beside = { x: 60, y: 700 }
+
+async function openFacade() {
+  const viewer = await phone.openViewer()
+  await viewer.openModel(model)
+  return viewer
+}
+
+async function startTool(
+  { page }: Viewer,
+  tool: 'text' | 'dot' | 'leader',
+  anchor: 'Screen' | 'Model' | 'Plane',
+) {
+  await page.tap('#outputButton')
+  await page.tap(`[data-drawing-tool="${tool}"]`)
+  await page.tap(`#chooseMarkupAnchor${anchor}`)
+}
+
+async function write({ page }: Viewer, text: string) {
+  await page.fill('#markupTextInput', text)
+  await page.tap('#confirmMarkupText')
+}
+
+const line = '#markupItems .markup-line'
+const text = '#markupItems .markup-text'
+
+/** The drawing is made anew all the time: it is found and measured in one go. */
+function boxOf({ page }: Viewer, selector: string, shown = '') {
+  return page.evaluate(
+    ([selector, shown]) => {
+      const item = [...document.querySelectorAll(selector)].find(({ textContent }) => textContent === shown)!
+      const { left, top, width, height } = item.getBoundingClientRect()
+      return { width, height, x: left + width / 2, y: top + height / 2 }
+    },
+    [selector, shown],
+  )
+}
+
+test('an arrow is drawn with one stroke, moved by its line, turned by its end and deleted', async () => {
+  const viewer = await openFacade()
+  const { page } = viewer
+  const startArrow = async () => {
+    await page.tap('#fieldButton')
+    await page.tap('#addArrow')
+  }
+  await startArrow()
+  await viewer.drag([{ from: { x: 100, y: 300 }, to: { x: 102, y: 301 } }])
+  await viewer.toastText('标记线太短')
+  expect(await page.locator(line).count()).toBe(0)
+
+  await startArrow()
+  await viewer.drag([{ from: { x: 100, y: 300 }, to: { x: 200, y: 400 } }])
+  await viewer.toastText('箭头已添加')
+  const drawn = await boxOf(viewer, line)
+
+  await viewer.drag([{ from: { x: 150, y: 350 }, to: { x: 190, y: 350 } }])
+  const moved = await boxOf(viewer, line)
+  expect(moved.x - drawn.x).toBeCloseTo(40, 0)
+  expect(moved.y).toBeCloseTo(drawn.y, 0)
+
+  await viewer.drag([{ from: { x: 240, y: 400 }, to: { x: 240, y: 300 } }])
+  expect((await boxOf(viewer, line)).height).toBeLessThan(10)
+
+  await page.tap('#deleteSelectedMarkup')
+  await viewer.toastText('已删除选中的截图标记')
+  expect(await page.locator(line).count()).toBe(0)
+  expect(viewer.problems).toEqual([])
+  await viewer.close()
+})
+
+test('a text on the model stays on its point while the view turns; one on the screen stays where it is', async () => {
+  const viewer = await openFacade()
+  await startTool(viewer, 'text', 'Model')
+  await viewer.tap(beside)
+  await viewer.toastText('文本需要模型定位点')
+  await viewer.tap(onPanel)
+  await write(viewer, '缺螺钉')
+  await startTool(viewer, 'text', 'Screen')
+  await viewer.tap(beside)
+  await write(viewer, '<b>复核</b> & "尺寸"')
+  const places = async () => ({
+    model: await boxOf(viewer, text, '缺螺钉'),
+    screen: await boxOf(viewer, text, '<b>复核</b> & "尺寸"'),
+  })
+
+  const before = await places()
+  await viewer.drag([{ from: { x: 330, y: 600 }, to: { x: 230, y: 600 } }])
+  await expect.poll(async () => Math.abs((await places()).model.x - before.model.x)).toBeGreaterThan(10)
+  expect((await places()).screen).toEqual(before.screen)
+  expect(viewer.problems).toEqual([])
+  await viewer.close()
+})
+
+test('a text in a plane is part of the scene: it is tapped there, edited and turned into a dot', async () => {
+  const viewer = await openFacade()
+  const { page } = viewer
+  const orangeShare = () => viewer.drawnShare()
+  await startTool(viewer, 'text', 'Plane')
+  await page.tap('#chooseMarkupPlaneWorldXZ')
+  const bare = await orangeShare()
+  await viewer.tap({ x: 160, y: 300 })
+  await page.fill('#markupTextSizeNumber', '70')
+  await write(viewer, '此面返工')
+  await expect.poll(orangeShare).toBeGreaterThan(bare)
+
+  await viewer.tap(beside)
+  await page.locator('#markupSelectionTools.hidden').waitFor({ state: 'attached' })
+  await viewer.tap({ x: 180, y: 290 })
+  await viewer.toastText('已选中平面文字')
+  await page.tap('#convertSelectedMarkup')
+  await viewer.toastText('已转为注解点')
+  await page.tap('#editSelectedMarkup')
+  expect(await page.textContent('#markupTextDialogTitle')).toBe('编辑注解点 · 平面位置（世界 XZ）')
+  expect(await page.inputValue('#markupTextInput')).toBe('此面返工')
+  await page.tap('#cancelMarkupText')
+  await page.tap('#deleteSelectedMarkup')
+  await expect.poll(orangeShare).toBeCloseTo(bare, 3)
+  expect(viewer.problems).toEqual([])
+  await viewer.close()
+})
+
+test('a leader drawn in one of the four views shows in that view only', async () => {
+  const viewer = await openFacade()
+  const { page } = viewer
+  await page.tap('#viewButton')
+  await page.tap('#quadViewButton')
+  const view = (await page.locator('[data-quad-input="iso"]').boundingBox())!
+  const inView = (x: number, y: number) => ({ x: view.x + x * view.width, y: view.y + y * view.height })
+  await startTool(viewer, 'leader', 'Screen')
+  await viewer.drag([{ from: inView(0.2, 0.8), to: inView(0.6, 0.7) }])
+  await write(viewer, '漏水')
+
+  const caption = page.locator('#quadViewMarkupItems .markup-text', { hasText: '漏水' })
+  await caption.waitFor()
+  expect(await caption.count()).toBe(1)
+  const drawn = await boxOf(viewer, '#quadViewMarkupItems .markup-hit')
+  expect(drawn.x).toBeCloseTo(inView(0.4, 0).x, 0)
+  expect(drawn.y).toBeCloseTo(inView(0, 0.75).y, 0)
+  expect(viewer.problems).toEqual([])
+  await viewer.close()
+})
