@@ -77,7 +77,7 @@ function describeAnnotation(
     textPoint,
     textDirection: directionAtEnd(line, textPoint),
     displayLines: [],
-    style: style && annotationStyleRecord(annotation, style),
+    style: style && annotationStyleRecord(annotation, style, document),
     diagnostics: {
       skippedUnsafeDisplayLines: 0,
       generatedFallbackAndArrowLines: 0,

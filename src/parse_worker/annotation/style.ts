@@ -38,10 +38,25 @@ export function annotationStyle(
   return own
 }
 
+type SharedStyle = Omit<AnnotationStyleRecord, 'textHeight'>
+
+/** By style id: most annotations of a document have one of a few styles, and reading a style takes long. */
+const sharedStyles = new WeakMap<CoreDocument, Map<string, SharedStyle>>()
+
 export function annotationStyleRecord(
   annotation: CoreAnnotation,
   style: CoreDimensionStyle,
+  document: CoreDocument,
 ): AnnotationStyleRecord {
+  const shared = sharedStyles.get(document) ?? new Map<string, SharedStyle>()
+  sharedStyles.set(document, shared)
+  const id = annotation.hasPropertyOverrides ? '' : annotation.dimensionStyleId
+  const record = shared.get(id) ?? readStyle(style)
+  if (id) shared.set(id, record)
+  return { ...record, textHeight: resolvedAnnotationTextHeight(annotation, style) }
+}
+
+function readStyle(style: CoreDimensionStyle): SharedStyle {
   const font = attempt(
     () =>
       using(style.getFont(), (font) => ({
@@ -54,7 +69,6 @@ export function annotationStyleRecord(
   return {
     name: style.name,
     textLayout: attempt(() => dimensionStyleTextLayout(style.encode()), null),
-    textHeight: resolvedAnnotationTextHeight(annotation, style),
     dimensionScale: style.dimensionScale > 0 ? style.dimensionScale : 1,
     textGap: style.textGap || 0,
     arrowLength: style.arrowLength || 0,

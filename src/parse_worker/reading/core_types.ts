@@ -90,6 +90,8 @@ export interface CorePointRecord {
 export interface CoreAnnotation extends CoreGeometry {
   readonly annotationType?: CoreEnumValue
   readonly dimensionStyleId: string
+  /** It changes something of its style for itself. */
+  readonly hasPropertyOverrides: boolean
   readonly plainText: string
   readonly plainTextWithFields: string
   readonly plane: CorePlane
