@@ -1,5 +1,6 @@
 import { BufferAttribute, BufferGeometry, Matrix3, type Matrix4, type TypedArray, Vector3 } from 'three'
 import type { Drawable } from './merged_objects.ts'
+import { withoutRepeatedTriangles } from './repeated_triangles.ts'
 
 /**
  * Copies objects of the same merge key into one geometry, placed as they stand in the world. Positions count from `origin`,
@@ -22,7 +23,12 @@ export function mergeGeometries(objects: readonly Drawable[]): { geometry: Buffe
     }
     geometry.setAttribute(name, new BufferAttribute(merged, itemSize, normalized))
   }
-  geometry.setIndex(new BufferAttribute(mergeIndices(objects), 1))
+  const indices = mergeIndices(objects)
+  const isSurface = objects[0]!.type === 'Mesh'
+  const drawn = isSurface
+    ? withoutRepeatedTriangles(indices, geometry.attributes['position']!.array)
+    : indices
+  geometry.setIndex(new BufferAttribute(drawn, 1))
   geometry.computeBoundingSphere()
   return { geometry, origin }
 }
