@@ -125,7 +125,7 @@ export async function measureObjects(): Promise<Record<string, string>> {
   const files: [string, () => ReturnType<typeof modelFile>][] = [
     ['mesh', () => facadeFile({ panels: 5000, layers: 10 })],
     ['polysurface with saved meshes', () => boxFile(true)],
-    ['polysurface without', () => boxFile(false)],
+    ['polysurface without saved meshes', () => boxFile(false)],
     ['extrusion', extrusionFile],
     ['curve', curveFile],
   ]

@@ -3,15 +3,6 @@ import { using } from '../reading/core_adapter.ts'
 import type { CoreList, CoreNurbsSurface, CoreSurface, CoreSurfacePoints } from '../reading/core_types.ts'
 import type { PointTuple } from '../records.ts'
 
-/** Uneven places in the domain, at which surfaces with other parameters have other points. */
-const PROBES = [
-  [0.07, 0.61],
-  [0.23, 0.13],
-  [0.43, 0.87],
-  [0.71, 0.37],
-  [0.93, 0.29],
-] as const
-
 /**
  * A surface in the form that is quick to evaluate, over normalised parameters. The core's form of arcs, and so of spheres,
  * cylinders and the like, has other parameters in the direction of the arc; these are tried as well. Null when no form
@@ -22,33 +13,46 @@ export function nurbsForm(
   evaluate: (u: number, v: number) => PointTuple,
   tolerance: number,
 ): NurbsSurface | null {
-  const candidates = using(surface.toNurbsSurface(), (form) => (form ? readCandidates(form) : []))
-  if (candidates.length === 0) return null
-  const expected = PROBES.map(([u, v]) => evaluate(u, v))
-  const point = new Float64Array(3)
-  const agrees = (candidate: NurbsSurface) =>
-    PROBES.every(([u, v], probe) => {
-      const [x, y, z] = expected[probe]!
-      candidate.point(u, v, point, 0)
-      return Math.hypot(point[0]! - x, point[1]! - y, point[2]! - z) <= tolerance
-    })
-  return candidates.find(agrees) ?? null
+  return using(surface.toNurbsSurface(), (form) => {
+    if (!form) return null
+    const u = readAxis(form, 0, form.knotsU())
+    const v = readAxis(form, 1, form.knotsV())
+    const points = using(form.points(), readPoints)
+    const uArc = withArcs(u, points[3]!, points[(v.knots.length - v.degree + 1) * 4 + 3]!)
+    const vArc = withArcs(v, points[3]!, points[7]!)
+
+    const probes = [
+      ...probesBetween(u.knots).map((value) => ({ u: value, v: 0.43 })),
+      ...probesBetween(v.knots).map((value) => ({ u: 0.61, v: value })),
+    ].map((probe) => ({ ...probe, expected: evaluate(probe.u, probe.v) }))
+    const found = new Float64Array(3)
+    const agrees = (candidate: NurbsSurface) =>
+      probes.every((probe) => {
+        candidate.point(probe.u, probe.v, found, 0)
+        return Math.hypot(...probe.expected.map((value, axis) => value - found[axis]!)) <= tolerance
+      })
+    for (const uAxis of [u, uArc]) {
+      for (const vAxis of [v, vArc]) {
+        const candidate = uAxis && vAxis && new NurbsSurface(uAxis, vAxis, points)
+        if (candidate && agrees(candidate)) return candidate
+      }
+    }
+    return null
+  })
 }
 
-function readCandidates(form: CoreNurbsSurface): NurbsSurface[] {
-  const axisOf = (direction: number, list: CoreList<number>): NurbsAxis => {
-    const [start, end] = form.domain(direction)
-    const knots = using(list, listValues).map((knot) => (knot - start) / (end - start))
-    return { degree: form.degree(direction), knots }
-  }
-  const u = axisOf(0, form.knotsU())
-  const v = axisOf(1, form.knotsV())
-  const points = using(form.points(), readPoints)
-  const uArc = withArcs(u, points[3]!, points[(v.knots.length - v.degree + 1) * 4 + 3]!)
-  const vArc = withArcs(v, points[3]!, points[7]!)
-  return [u, uArc].flatMap((uAxis) =>
-    [v, vArc].flatMap((vAxis) => (uAxis && vAxis ? new NurbsSurface(uAxis, vAxis, points) : [])),
-  )
+function readAxis(form: CoreNurbsSurface, direction: number, knots: CoreList<number>): NurbsAxis {
+  const [start, end] = form.domain(direction)
+  const normalised = using(knots, listValues).map((knot) => (knot - start) / (end - start))
+  return { degree: form.degree(direction), knots: normalised }
+}
+
+/** A place in each piece, off its middle: there an arc's points depend on how its parameters run. */
+function probesBetween(knots: number[]): number[] {
+  return knots.flatMap((knot, index) => {
+    const next = knots[index + 1] ?? knot
+    return next > knot ? [knot + (next - knot) * 0.3] : []
+  })
 }
 
 export function listValues(list: CoreList<number>): number[] {

@@ -19,18 +19,24 @@ export function localBrepFaceGeometry(
   generated = false,
 ): BrepFacePart {
   const attributes: BrepFacePart['data']['attributes'] = {}
-  for (const [name, { itemSize, type, array }] of Object.entries(data.attributes)) {
+  for (const [name, { itemSize, type: typeName, array }] of Object.entries(data.attributes)) {
+    const type = knownType(typeName, 'Float32Array')
     const values = elementsOf({ type, array })
     attributes[name] =
       name === 'position'
         ? { itemSize, type: 'Float32Array', array: relativePositions(values, origin) }
         : { itemSize, type, array: elementArrays[type].from(values) }
   }
-  const { type, array } = data.index!
+  const type = knownType(data.index!.type, 'Uint32Array')
+  const { array } = data.index!
   const index = elementArrays[type].from(elementsOf({ type, array }))
   const { position, normal } = attributes
   if (generated && position && normal) turnTriangles(index, position.array, normal.array)
   return { data: { attributes, index: { type, array: index } } }
+}
+
+function knownType(type: ElementTypeName, otherwise: ElementTypeName): ElementTypeName {
+  return type in elementArrays ? type : otherwise
 }
 
 function elementsOf({ type, array }: GeometryArray): ArrayLike<number> {
