@@ -1,14 +1,12 @@
-import { type Line, type Mesh, type Object3D, type Sprite, Vector3 } from 'three'
+import { type Line, type Mesh, type Sprite, Vector3 } from 'three'
 import type { App } from '../app.ts'
-import type { LogicalAnnotation } from '../model_loading/records.ts'
+import type { AnnotationLabelRecord, LogicalAnnotation } from '../model_loading/records.ts'
 import type { AnnotationRecord } from '../parse_worker/records.ts'
 import {
   annotationModelSpaceFactor,
-  dimensionIsReadable,
+  hasReadableText,
   normalizeAnnotationOptimizationMode,
-  READABLE_PIXELS,
   readabilityScale,
-  SMALLEST_PIXELS,
   textDotScaleFactor,
   visibilityScale,
 } from './core/annotation_policy.ts'
@@ -22,7 +20,15 @@ const SELECTED_TEXT_DOT_ORDER = 1200
 /** A text whose plane is seen more from the side than this is drawn facing the viewer. */
 const SMALLEST_FACING_COSINE = 0.08
 
-const isDimensionType = (type: string) => type.startsWith('Dim') || type.endsWith('Dimension')
+const isDimension = ({ root }: LogicalAnnotation) => /^Dim|Dimension$/.test(dataOf(root).objectType ?? '')
+
+interface ShownLabel {
+  label: Sprite
+  /** Its flat stand-in. */
+  proxy: Mesh | undefined
+  annotation: LogicalAnnotation
+  isTextDot: boolean
+}
 
 /**
  * Draws the labels of the model for the current camera. Most lie flat in their plane; small ones grow until they can be read.
@@ -33,40 +39,50 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
   const place = new Vector3()
   const normal = new Vector3()
   let canvasHeight = 1
-  let annotations: readonly LogicalAnnotation[] = []
-  let annotationByRoot = new Map<Object3D, LogicalAnnotation>()
+  let indexed: readonly AnnotationLabelRecord[] = []
+  let labels: ShownLabel[] = []
 
   function updateAnnotationDisplay() {
     const { annotationLabelRecords, logicalAnnotations } = session.loading
-    if (annotations !== logicalAnnotations) {
-      annotations = logicalAnnotations
-      annotationByRoot = new Map(annotations.map((annotation) => [annotation.root, annotation]))
+    if (indexed !== annotationLabelRecords) {
+      indexed = annotationLabelRecords
+      labels = listLabels(annotationLabelRecords, logicalAnnotations)
     }
     const camera = session.navigation.activeCamera
     camera.matrixWorld.extractBasis(view.x, view.y, view.z)
     view.perspective = 'isPerspectiveCamera' in camera
     canvasHeight = Math.max(1, ui.canvas.clientHeight || ui.viewport.clientHeight)
-    const selectedRoots = loading.selectedAnnotationRoots()
-    const isDot = ({ object }: { object: Sprite }) => dataOf(object).objectType === 'TextDot'
-    const dotCount = annotationLabelRecords.filter(isDot).length
 
-    showLinesAtScale()
-    for (const record of annotationLabelRecords) {
-      const label = record.object
-      const proxy = dataOf(label).tavikPlanarLabelProxy as Mesh | undefined
-      const owner = loading.annotationOwnerOf(label)
-      const annotation = annotationByRoot.get(owner)
-      const selected = selectedRoots.has(owner) || Boolean(annotation?.members.some(isSelected))
-      if (isDot(record)) showTextDot(label, selected, dotCount)
-      else if (proxy && annotation) showLabel(label, proxy, annotation, selected)
+    showLinesAtScale(logicalAnnotations)
+    const dotCount = labels.filter(({ isTextDot }) => isTextDot).length
+    const selectedRoots = loading.selectedAnnotationRoots()
+    const { selectedMembers } = session.selection
+    for (const { label, proxy, annotation, isTextDot } of labels) {
+      const selected =
+        selectedMembers.size > 0 &&
+        (selectedRoots.has(annotation.root) ||
+          annotation.members.some((member) => selectedMembers.has(member)))
+      if (isTextDot) showTextDot(label, selected, dotCount)
+      else if (proxy) showLabel(label, proxy, annotation, selected)
     }
     display.requestRedraw({ seamIdleVisualOnly: true })
   }
 
-  const isSelected = (object: Object3D) => session.selection.selectedMembers.has(object)
+  function listLabels(
+    records: readonly AnnotationLabelRecord[],
+    annotations: readonly LogicalAnnotation[],
+  ): ShownLabel[] {
+    const annotationOf = new Map(annotations.map((annotation) => [annotation.root, annotation]))
+    return records.map(({ object: label }) => ({
+      label,
+      proxy: dataOf(label).tavikPlanarLabelProxy as Mesh | undefined,
+      annotation: annotationOf.get(loading.annotationOwnerOf(label))!,
+      isTextDot: dataOf(label).objectType === 'TextDot',
+    }))
+  }
 
   /** The lines of a dimension exist with and without the scale of its style. */
-  function showLinesAtScale() {
+  function showLinesAtScale(annotations: readonly LogicalAnnotation[]) {
     const scaled = session.shell.displaySettings.annotationModelSpaceScalingEnabled
     let changed = false
     for (const { members } of annotations) {
@@ -103,39 +119,42 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
     if (!wanted || dataOf(label).tavikBaseVisible === false) return
 
     const settings = session.shell.displaySettings
-    const mode = normalizeAnnotationOptimizationMode(settings.annotationDisplayOptimizationMode)
     const record = dataOf(annotation.root).annotation as AnnotationRecord
-    const { kind, style } = record
-    const isDimension = isDimensionType(kind)
-    const data = dataOf(proxy)
-    const [width, height] = data.tavikBaseLabelScale!
-    let scale = annotationModelSpaceFactor(settings.annotationModelSpaceScalingEnabled, style?.dimensionScale)
-    proxy.scale.set(width * scale, height * scale, 1)
-    proxy.updateWorldMatrix(false, false)
+    const authoredProportions =
+      normalizeAnnotationOptimizationMode(settings.annotationDisplayOptimizationMode) === 'rhino'
+    const { dimensionScale } = record.style ?? {}
+    const scale = annotationModelSpaceFactor(settings.annotationModelSpaceScalingEnabled, dimensionScale)
+    resize(proxy, scale)
+    const growth = authoredProportions ? 1 : growthToBeRead(label, proxy, annotation, selected)
+    resize(proxy, scale * growth)
+    if (record.kind !== 'Text') placeAtLine(label, proxy, record, scale * growth)
 
-    const span = annotation.projectedSpanPixels
-    const readable =
-      isDimension && dimensionIsReadable(mode, span, data.tavikDimensionReadabilityActive === true)
-    data.tavikDimensionReadabilityActive = readable
-    const pixels = heightOnScreen(proxy)
-    const lettersShare = readable ? (dataOf(label).tavikLabelRecipe!.options.displayHeightScale ?? 1) : 1
-    const letters = pixels / lettersShare
-    const tooSmall = letters < (readable ? READABLE_PIXELS : SMALLEST_PIXELS)
-    if (tooSmall && pixels > 0 && mode === 'auto' && (readable || !selected)) {
-      scale *= readable
-        ? readabilityScale(letters, span / ((pixels * width) / height))
-        : visibilityScale(pixels)
-      proxy.scale.set(width * scale, height * scale, 1)
-    }
-    if (kind !== 'Text') placeAtLine(label, proxy, record, scale)
-
-    const staysInPlane = selected || tooSmall || kind === 'Text' || mode === 'rhino'
+    const staysInPlane = selected || growth > 1 || record.kind === 'Text' || authoredProportions
     const inPlane =
       settings.annotationFacingMode !== 'camera' &&
       (staysInPlane || facingCosine(proxy) >= SMALLEST_FACING_COSINE)
     proxy.visible = inPlane
     label.visible = !inPlane
     if (!inPlane) giveModelSize(label, proxy)
+  }
+
+  function resize(proxy: Mesh, scale: number) {
+    const [width, height] = dataOf(proxy).tavikBaseLabelScale!
+    proxy.scale.set(width * scale, height * scale, 1)
+    proxy.updateWorldMatrix(false, false)
+  }
+
+  function growthToBeRead(label: Sprite, proxy: Mesh, annotation: LogicalAnnotation, selected: boolean) {
+    const height = heightOnScreen(proxy)
+    if (height === 0) return 1
+    const data = dataOf(proxy)
+    const span = annotation.projectedSpanPixels
+    const readable = isDimension(annotation) && hasReadableText(span, data.tavikDimensionReadabilityActive)
+    data.tavikDimensionReadabilityActive = readable
+    if (!readable) return selected ? 1 : visibilityScale(height)
+    const { displayHeightScale = 1 } = dataOf(label).tavikLabelRecipe!.options
+    const width = (height * proxy.scale.x) / proxy.scale.y
+    return readabilityScale(height / displayHeightScale, span / width)
   }
 
   /** 0 behind the camera. */

@@ -30,23 +30,14 @@ export function isPlainTextLabel(sprite: Object3D, owner: Object3D): boolean {
 
 const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 
-export interface LabelPlaneSize {
-  width: number
-  height: number
-}
-
-/** Size of a label that lies in the model, in model units. */
-export function labelPlaneSize(label: Sprite): LabelPlaneSize {
-  const { scale } = label
-  const { tavikLabelRecipe, tavikScreenDesiredScale, tavikBaseLabelScale, ...data } = dataOf(label)
-  const [width, height] = tavikScreenDesiredScale ?? tavikBaseLabelScale ?? scale.toArray()
-  const aspect = Math.abs(height) > 1e-12 ? Math.max(0.05, Math.abs(width / height)) : 1
-  const metrics = data.tavikScreenSpaceLabel ?? data.tavikWorldSpaceLabel
-  const { worldHeight, displayHeightScale } = tavikLabelRecipe?.options ?? {}
-  const lineHeight = [worldHeight, metrics?.singleLineHeight].find((value) => value && value > 0) ?? 1
-  const lines = Math.max(1, metrics?.lineCount ?? 1)
-  const labelHeight = Math.max(0.001, lineHeight * lines * clamp(displayHeightScale || 1, 0.5, 4))
-  return { width: labelHeight * aspect, height: labelHeight }
+/** Size in the model, in its units, of a label that the loader made. */
+export function labelPlaneSize(label: Sprite): { width: number; height: number } {
+  const data = dataOf(label)
+  const { worldHeight, displayHeightScale } = data.tavikLabelRecipe!.options
+  const { lineCount } = (data.tavikScreenSpaceLabel ?? data.tavikWorldSpaceLabel)!
+  const height = (worldHeight || 1) * lineCount * clamp(displayHeightScale || 1, 0.5, 4)
+  const [spriteWidth, spriteHeight] = (data.tavikScreenDesiredScale ?? data.tavikBaseLabelScale)!
+  return { width: (height * spriteWidth) / spriteHeight, height }
 }
 
 /** Turned off, dimensions have the size they were given without their style's scale. */
@@ -54,23 +45,18 @@ export function annotationModelSpaceFactor(enabled: boolean, dimensionScale = 1)
   return enabled || !(Math.abs(dimensionScale) > 1e-9) ? 1 : 1 / Math.abs(dimensionScale)
 }
 
-/** Height of a dimension's letters that can be read. */
-export const READABLE_PIXELS = 10
-/** Height of a label that can be seen. */
-export const SMALLEST_PIXELS = 2.5
-
+/** Height of letters that can be read. */
+const READABLE_PIXELS = 10
 const LARGEST_READABILITY_SCALE = 12
+/** Height of a label that can be seen. */
+const SMALLEST_PIXELS = 2.5
 
-/** A dimension's text is enlarged once the dimension is this long on the screen, until it gets shorter than the second. */
+/** A dimension's text is made readable once the dimension is this long on the screen, until it is shorter than the second. */
 const READABLE_SPAN = 24
 const STILL_READABLE_SPAN = 18
 
-export function dimensionIsReadable(
-  mode: AnnotationOptimizationMode,
-  projectedSpanPixels: number,
-  wasReadable: boolean,
-): boolean {
-  return mode === 'auto' && projectedSpanPixels >= (wasReadable ? STILL_READABLE_SPAN : READABLE_SPAN)
+export function hasReadableText(projectedSpanPixels: number, hadBefore = false): boolean {
+  return projectedSpanPixels >= (hadBefore ? STILL_READABLE_SPAN : READABLE_SPAN)
 }
 
 /**
