@@ -139,7 +139,7 @@ export interface FieldServices {
   // Panel-number search
 
   /** Opens the field panel and closes what would lie over it. */
-  openFieldPanel(options?: { previewLocked?: boolean }): void
+  openFieldPanel(): void
   /** Runs the search of the search box. */
   runFieldSearch(): void
   /** Builds the search index: at once, or in idle time for a large model. */

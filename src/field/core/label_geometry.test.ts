@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isAnchorNearViewport, layoutLeaderArrow, nearestLabel } from './label_geometry.ts'
+import { captionPlace, isAnchorNearViewport, layoutLeaderArrow, nearestLabel } from './label_geometry.ts'
 
 test('a leader lands on the near side of its label, with an arrow that keeps its size', () => {
   const box = { left: 100, top: 0, right: 200, bottom: 20 }
@@ -36,4 +36,11 @@ test.each([
   [1 + 10 / 400, true],
 ])('an anchor at %d of the width counts as near: %s', (x, near) => {
   expect(isAnchorNearViewport({ x, y: 0.5 }, { width: 400, height: 800 })).toBe(near)
+})
+
+test('the caption of a leader keeps off its line', () => {
+  const end = { x: 100, y: 100 }
+  expect(captionPlace(end, { x: 50, y: 50 }, 12)).toEqual({ x: 108, y: 92 })
+  expect(captionPlace(end, { x: 200, y: 150 }, 12)).toEqual({ x: 108, y: 92 })
+  expect(captionPlace(end, { x: 200, y: 50 }, 12)).toEqual({ x: 108, y: 120 })
 })

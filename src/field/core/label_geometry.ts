@@ -148,3 +148,15 @@ export function layoutLeaderArrow(
     arrow: triangleAtTip(bend, tip, length(0.56, 8.5, 12), length(0.25, 3.75, 5.5)),
   }
 }
+
+/** Where the caption of a leader begins, beside its end and on the side that the line to the tip leaves free. */
+export function captionPlace(
+  end: ScreenPoint,
+  tip: ScreenPoint,
+  fontSize: number,
+  pixelScale = 1,
+): ScreenPoint {
+  const gap = 8 * pixelScale
+  const isCrossedAbove = tip.x > end.x && tip.y < end.y
+  return { x: end.x + gap, y: isCrossedAbove ? end.y + gap + fontSize : end.y - gap }
+}

@@ -6,6 +6,7 @@ import {
   type ScreenPoint,
 } from '../../measure/core/size_scale.ts'
 import type { LabelBox } from '../../measure/records.ts'
+import { captionPlace } from '../core/label_geometry.ts'
 import type { MarkupDragRole } from '../core/markup_drag.ts'
 import { fallbackMarkupColor, isModelAnchored, isStroke } from '../core/markup_record.ts'
 import type { MarkupRecord, MarkupView } from '../records.ts'
@@ -14,9 +15,6 @@ import { circleAt, createSvgElement, lineBetween, pointList, textBlock } from '.
 
 const lineHeightFactor = 1.2
 const textWeight = 900
-
-/** In CSS pixels: where the caption of a leader begins, seen from the leader's end. */
-const captionOffset = { x: 8, y: -8 }
 
 /** Distance of the rotate handle from the text's origin, and where its line begins. */
 const rotateHandleDistance = 50
@@ -58,8 +56,7 @@ export function createMarkupItems({ session, measure }: App, places: MarkupPlace
       lineBetween(tail, neck, { class: 'markup-line', stroke: color }),
       createSvgElement('polygon', { class: 'markup-arrow-head', points: pointList(head), fill: color }),
     ]
-    if (isLeader && markup.text)
-      nodes.push(textOf(markup, { x: end.x + captionOffset.x, y: end.y + captionOffset.y }))
+    if (isLeader && markup.text) nodes.push(textOf(markup, captionPlace(end, tip, markupFontSizePx(markup))))
     nodes.push(hitTarget(lineBetween(start, end, { class: 'markup-hit' }), markup, 'move'))
     if (!isOnlySelected(markup)) return nodes
     return [

@@ -1,17 +1,7 @@
-import {
-  DoubleSide,
-  type Group,
-  Matrix4,
-  Mesh,
-  MeshBasicMaterial,
-  PlaneGeometry,
-  Raycaster,
-  Vector3,
-} from 'three'
+import { DoubleSide, Matrix4, Mesh, MeshBasicMaterial, PlaneGeometry, Raycaster, Vector3 } from 'three'
 import type { App } from '../../app.ts'
 import { installTextDepthBias } from '../../display/core/shader_patches.ts'
 import { planarTextWorldHeight, sizeLevelOf } from '../../measure/core/size_scale.ts'
-import type { Point3 } from '../../measure/records.ts'
 import type { PointerRecord } from '../../selection/records.ts'
 import { resolvePlaneMarkupAnchor } from '../core/markup_plane.ts'
 import { isPlaneAnchored } from '../core/markup_record.ts'
@@ -31,7 +21,7 @@ type TextMesh = Mesh<PlaneGeometry, MeshBasicMaterial>
 /** Texts and dots that lie in a plane: pictures in the scene, which surfaces in front of them hide. */
 export function createPlanarMarkups({ session, selection, measure }: App, places: MarkupPlaces) {
   const state = session.field
-  const group: Group = state.planarMarkupGroup
+  const group = state.planarMarkupGroup
   /** By the id of the markup, with what the mesh was made from. */
   const meshes = new Map<string, { readonly mesh: TextMesh; readonly signature: string }>()
   const raycaster = new Raycaster()
@@ -76,17 +66,12 @@ export function createPlanarMarkups({ session, selection, measure }: App, places
   /** Of the letters, in model units. Settled by the first view that shows the markup. */
   function worldHeightOf(markup: MarkupRecord): number {
     const anchor = resolvePlaneMarkupAnchor(markup)?.anchor
-    if (anchor) markup.planeWorldUnitsPerPixel ||= worldUnitsPerPixelAt(anchor)
+    const pixelsPerUnit = anchor && pixelsPerUnitAt(anchor, places.activeView())
+    markup.planeWorldUnitsPerPixel ||= pixelsPerUnit ? 1 / pixelsPerUnit : 0
     return planarTextWorldHeight(sizeLevelOf(markup), {
-      worldUnitsPerPixel: markup.planeWorldUnitsPerPixel ?? 0,
+      worldUnitsPerPixel: markup.planeWorldUnitsPerPixel,
       millimetersPerModelUnit: measure.millimetersPerModelUnit() ?? 0,
     })
-  }
-
-  /** In the active view; 0 when it doesn't show the point. */
-  function worldUnitsPerPixelAt(point: Point3): number {
-    const pixelsPerUnit = pixelsPerUnitAt(point, places.activeView())
-    return pixelsPerUnit ? 1 / pixelsPerUnit : 0
   }
 
   /** The markup that a pointer hits, unless a surface of the model hides it there. */
@@ -102,7 +87,7 @@ export function createPlanarMarkups({ session, selection, measure }: App, places
     return state.markupRecords.find(({ id }) => meshes.get(id)?.mesh === hit.object) ?? null
   }
 
-  return { createPlanarMarkupGroup, syncPlanarMarkups, pickPlanarMarkup, worldUnitsPerPixelAt }
+  return { createPlanarMarkupGroup, syncPlanarMarkups, pickPlanarMarkup }
 }
 
 export type PlanarMarkups = ReturnType<typeof createPlanarMarkups>

@@ -60,10 +60,12 @@ export function createQuadMarkupOverlay(
   /** The markup as a small view shows it: fixed to the place where its point of the model stands there. */
   function fitted(markup: MarkupRecord, view: LabelSurface): MarkupRecord {
     if (isMeasurement(markup) || markup.anchorMode === 'plane') return markup
-    const anchor = isModelAnchored(markup) ? places.anchorPlace(markup, view) : null
+    const isBound = isModelAnchored(markup)
+    const anchor = isBound ? places.anchorPlace(markup, view) : null
     if (isStroke(markup))
       return { ...markup, anchorMode: 'screen', ...(anchor && { x1: anchor.x, y1: anchor.y }) }
-    if (isModelAnchored(markup) && !anchor) return markup
+    // Behind the camera: nothing will be drawn.
+    if (isBound && !anchor) return markup
     const gap = anchor && markup.type === 'text' ? gapPx : 0
     const { x = 0, y = 0 } = anchor ?? markup
     const box = parts.textBox(markup)
@@ -77,8 +79,8 @@ export function createQuadMarkupOverlay(
 
 /** Texts that were written on the screen of the single view keep their place on the whole of it. */
 function isOnWholeOverlay(markup: MarkupRecord): boolean {
-  const isScreenText = !isMeasurement(markup) && !isStroke(markup) && markup.anchorMode === 'screen'
-  return isScreenText && !markup.screenQuadView
+  const isText = markup.type === 'text' || markup.type === 'dot'
+  return isText && !isModelAnchored(markup) && markup.anchorMode !== 'plane' && !markup.screenQuadView
 }
 
 function isShownIn({ screenQuadView = '' }: MarkupRecord, view: ViewKey): boolean {
