@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import {
+  authoredTextOptions,
   labelBox,
   labelFontList,
   labelLines,
@@ -55,4 +56,17 @@ test('labels are sized on the screen, or in the model with their display factor'
     worldHeight: 200,
     spriteHeight: 400,
   })
+})
+
+test.each([
+  ['top left', 0, 0, 0, 9.4],
+  ['middle of the first line, centred', 1, 1, 0.5, 18],
+  ['middle right', 3, 2, 1, 48],
+  ['bottom of the last line', 5, 3, 0, 86.6],
+])('a drawing hangs a text by its %s', (_, verticalAlignment, horizontalAlignment, fromLeft, fromTop) => {
+  const label = authoredTextOptions('一\n二\n三', 24, { verticalAlignment, horizontalAlignment })
+  expect(label.centerX).toBe(fromLeft)
+  expect((1 - label.centerY) * 96).toBeCloseTo(fromTop, 1)
+  // A label of 96 pixels whose capitals are 17.2 high stands for 3 lines of the authored height.
+  expect(label.displayHeightScale).toBeCloseTo(96 / 17.2 / 3, 2)
 })

@@ -17,6 +17,7 @@ import {
   payloadOf,
   recordOf,
 } from '../../../tests/support/decoded_records.ts'
+import { labelSurface } from '../../../tests/support/label_surface.ts'
 import { dataOf } from '../../display/core/user_data_keys.ts'
 import type {
   AnnotationRecord,
@@ -26,27 +27,15 @@ import type {
   LoadWarning,
 } from '../../parse_worker/records.ts'
 import { SharedMaterials } from '../core/shared_materials.ts'
-import { LabelMaker, type LabelSurface } from './label_sprites.ts'
+import { LabelMaker } from './label_sprites.ts'
 import { SceneBuilder } from './scene_builder.ts'
-
-/** A canvas that draws nothing; every letter is half as wide as the font is high. */
-const surface: LabelSurface = {
-  devicePixelRatio: () => 1,
-  createCanvas: () => {
-    const context = new Proxy(
-      { measureText: (text: string) => ({ width: text.length * 12 }) },
-      { get: (target, key) => Reflect.get(target, key) ?? (() => {}), set: () => true },
-    )
-    return { width: 0, height: 0, getContext: () => context } as unknown as HTMLCanvasElement
-  },
-}
 
 async function build(
   objects: DecodedObjectRecord[],
   tables: Partial<DecodedDocument> = {},
   warnings: LoadWarning[] = [],
 ) {
-  const builder = new SceneBuilder(new LabelMaker(surface), warnings)
+  const builder = new SceneBuilder(new LabelMaker(labelSurface), warnings)
   return builder.buildRoot(documentOf(objects, tables), new SharedMaterials(), async () => {})
 }
 

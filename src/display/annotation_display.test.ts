@@ -1,0 +1,172 @@
+import { Group, type LineSegments, Mesh, type PerspectiveCamera, type Sprite, Vector3 } from 'three'
+import { beforeEach, expect, test } from 'vitest'
+import { attributesOf, recordOf } from '../../tests/support/decoded_records.ts'
+import { createFakeUi } from '../../tests/support/fake_elements.ts'
+import { labelSurface } from '../../tests/support/label_surface.ts'
+import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import type { App } from '../app.ts'
+import { buildAnnotation, buildTextDot } from '../model_loading/loader/annotation_objects.ts'
+import { LabelMaker } from '../model_loading/loader/label_sprites.ts'
+import { createDisplayIndex } from '../model_loading/model_index/display_index.ts'
+import { createObjectLookups } from '../model_loading/model_index/object_lookups.ts'
+import { pixelsPerWorldUnit } from '../navigation/core/camera_math.ts'
+import type { AnnotationRecord } from '../parse_worker/records.ts'
+import { dataOf } from './core/user_data_keys.ts'
+import { createDisplay } from './index.ts'
+
+const VIEW_HEIGHT = 800
+
+let app: App
+let model: Group
+let camera: PerspectiveCamera
+const labels = new LabelMaker(labelSurface)
+
+beforeEach(() => {
+  const ui = Object.assign(createFakeUi(), { canvas: { clientHeight: VIEW_HEIGHT } })
+  app = { ...createRecordingApp().app, ui }
+  const lookups = createObjectLookups(app)
+  Object.assign(app.loading, lookups, createDisplayIndex(app, lookups), {
+    selectedAnnotationRoots: () => new Set(),
+  })
+  Object.assign(app.display, createDisplay(app), { bindModelEdgeTaskOwner: () => ({ ownerGeneration: 1 }) })
+  camera = app.session.navigation.activeCamera as PerspectiveCamera
+  app.navigation.mainPixelsPerWorldUnit = (distance) => pixelsPerWorldUnit(camera, VIEW_HEIGHT, distance) ?? 0
+  model = new Group()
+  app.session.loading.currentModel = model
+})
+
+/** Model units are millimetres; the text of a dimension from 0 to 5000 is 100 high. */
+function add(kind: string, more: Partial<AnnotationRecord> = {}) {
+  const annotation = {
+    kind,
+    text: '5000',
+    plane: { origin: [0, 0, 0], xAxis: [1, 0, 0], yAxis: [0, 1, 0], zAxis: [0, 0, 1] },
+    textPoint: [2500, 0, 0],
+    textDirection: null,
+    displayLines: [{ from: [0, 0, 0], to: [5000, 0, 0] }],
+    style: {
+      textHeight: 100,
+      textGap: 20,
+      dimensionScale: 1,
+      textLayout: {
+        location: 0,
+        orientation: 0,
+        angleStyle: 1,
+        verticalAlignment: 3,
+        horizontalAlignment: 0,
+      },
+    },
+    ...more,
+  } as AnnotationRecord
+  const group = buildAnnotation(recordOf('Annotation', annotation, attributesOf(kind)) as never, labels)
+  Object.assign(dataOf(group), { attributes: attributesOf(kind) })
+  model.add(group)
+  return group
+}
+
+/** Looks at the middle of the dimension; shows the parts as they are drawn then. */
+function look(from: [number, number, number], up: [number, number, number] = [0, 1, 0]) {
+  if (app.session.loading.annotationLabelRecords.length === 0) {
+    app.display.buildPlanarLabelProxies()
+    app.loading.buildDisplayObjectIndex()
+  }
+  camera.up.set(...up)
+  camera.position.set(...from)
+  camera.lookAt(2500, 0, 0)
+  camera.updateMatrixWorld()
+  for (const annotation of app.session.loading.logicalAnnotations) {
+    const distance = camera.position.distanceTo(annotation.anchor)
+    annotation.projectedSpanPixels = 5000 * app.navigation.mainPixelsPerWorldUnit(distance)
+  }
+  app.display.updateAnnotationDisplay()
+}
+
+const spriteOf = (group: Group) => group.children.find((part) => 'isSprite' in part) as Sprite
+const planeOf = (group: Group) => group.children.find((part) => part instanceof Mesh) as Mesh
+const shown = (group: Group) =>
+  [spriteOf(group).visible && 'facing the viewer', planeOf(group).visible && 'in its plane']
+    .filter(Boolean)
+    .join()
+
+test('texts lie in their plane; that of a dimension turns to a viewer who looks along the plane', () => {
+  const [text, dimension] = [add('Text'), add('DimLinear')]
+  look([2500, 0, 9000])
+  expect([text, dimension].map(shown)).toEqual(['in its plane', 'in its plane'])
+  look([2500, -1500, 50])
+  expect([text, dimension].map(shown)).toEqual(['in its plane', 'facing the viewer'])
+  app.session.shell.displaySettings.annotationFacingMode = 'camera'
+  look([2500, 0, 9000])
+  expect([text, dimension].map(shown)).toEqual(['facing the viewer', 'facing the viewer'])
+  expect(spriteOf(dimension).scale.y).toBe(planeOf(dimension).scale.y)
+})
+
+test.each([
+  ['from above', [2500, 0, 2000], [0, 1, 0], 70],
+  ['upside down', [2500, 0, 2000], [0, -1, 0], -70],
+  ['from below', [2500, 0, -2000], [0, 1, 0], 70],
+] as const)('the text of a dimension stands above its line, seen %s', (_, from, up, y) => {
+  const dimension = add('DimLinear')
+  look([...from], [...up])
+  expect(planeOf(dimension).position.toArray()).toEqual([2500, y, 0])
+})
+
+test('far away the letters of a dimension grow to 10 pixels, but not beyond the dimension', () => {
+  const dimension = add('DimLinear')
+  const letters = () => {
+    const height = planeOf(dimension).getWorldScale(new Vector3()).y
+    const share = dataOf(spriteOf(dimension)).tavikLabelRecipe!.options.displayHeightScale!
+    return (height / share) * app.navigation.mainPixelsPerWorldUnit(camera.position.z)
+  }
+  look([2500, 0, 2000])
+  expect(planeOf(dimension).scale.y).toBeCloseTo(dataOf(planeOf(dimension)).tavikBaseLabelScale![1])
+  look([2500, 0, 60000])
+  expect(letters()).toBeCloseTo(10)
+  look([2500, 0, 150000])
+  expect(letters()).toBeLessThan(8)
+  expect(letters()).toBeGreaterThan(3)
+  app.session.shell.displaySettings.annotationDisplayOptimizationMode = 'rhino'
+  look([2500, 0, 60000])
+  expect(letters()).toBeLessThan(2)
+})
+
+test('without model-space scaling a dimension has the lines and the text size of scale 1', () => {
+  const style = {
+    textHeight: 10,
+    textGap: 2,
+    dimensionScale: 10,
+    textLayout: null,
+  } as AnnotationRecord['style']
+  const unscaledDisplayLines: AnnotationRecord['displayLines'] = [{ from: [0, 0, 0], to: [500, 0, 0] }]
+  const dimension = add('DimLinear', { style, unscaledDisplayLines })
+  const lines = dimension.children[0] as LineSegments
+  look([2500, 0, 500])
+  const scaled = planeOf(dimension).scale.y
+  expect(lines.geometry.getAttribute('position').getX(1)).toBe(5000)
+  app.session.shell.displaySettings.annotationModelSpaceScalingEnabled = false
+  look([2500, 0, 500])
+  expect(lines.geometry.getAttribute('position').getX(1)).toBe(500)
+  expect(planeOf(dimension).scale.y).toBeCloseTo(scaled / 10)
+})
+
+test('the text of a leader begins where its line ends', () => {
+  const leader = add('Leader', { textDirection: [-1, 0, 0] })
+  look([2500, 0, 2000])
+  const { position, scale } = planeOf(leader)
+  expect(position.x + scale.x / 2).toBeCloseTo(2500)
+})
+
+test('many text dots are drawn smaller than a few', () => {
+  const dot = { point: { 0: 0, 1: 0, 2: 0 }, text: '孔', secondaryText: '', fontHeight: 20, fontFace: '' }
+  const addDots = (count: number) => {
+    for (let index = 0; index < count; index++) {
+      const label = buildTextDot(recordOf('TextDot', dot, attributesOf(`dot ${index}`)) as never, labels)
+      Object.assign(dataOf(label), { objectType: 'TextDot', attributes: attributesOf('dot') })
+      model.add(label)
+    }
+    app.session.loading.annotationLabelRecords = []
+    look([2500, 0, 2000])
+    return (model.children[0] as Sprite).scale.y
+  }
+  const few = addDots(24)
+  expect(addDots(72) / few).toBeCloseTo(0.5)
+})
