@@ -39,15 +39,13 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
   const place = new Vector3()
   const normal = new Vector3()
   let canvasHeight = 1
-  let indexed: readonly AnnotationLabelRecord[] = []
-  let labels: ShownLabel[] = []
+  /** By the list that they were made from: nothing here may hold on to a model that was closed. */
+  const labelLists = new WeakMap<readonly AnnotationLabelRecord[], ShownLabel[]>()
 
   function updateAnnotationDisplay() {
     const { annotationLabelRecords, logicalAnnotations } = session.loading
-    if (indexed !== annotationLabelRecords) {
-      indexed = annotationLabelRecords
-      labels = listLabels(annotationLabelRecords, logicalAnnotations)
-    }
+    const labels =
+      labelLists.get(annotationLabelRecords) ?? listLabels(annotationLabelRecords, logicalAnnotations)
     const camera = session.navigation.activeCamera
     camera.matrixWorld.extractBasis(view.x, view.y, view.z)
     view.perspective = 'isPerspectiveCamera' in camera
@@ -73,12 +71,14 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
     annotations: readonly LogicalAnnotation[],
   ): ShownLabel[] {
     const annotationOf = new Map(annotations.map((annotation) => [annotation.root, annotation]))
-    return records.map(({ object: label }) => ({
+    const labels = records.map(({ object: label }) => ({
       label,
       proxy: dataOf(label).tavikPlanarLabelProxy as Mesh | undefined,
       annotation: annotationOf.get(loading.annotationOwnerOf(label))!,
       isTextDot: dataOf(label).objectType === 'TextDot',
     }))
+    labelLists.set(records, labels)
+    return labels
   }
 
   /** The lines of a dimension exist with and without the scale of its style. */
