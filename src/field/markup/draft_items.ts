@@ -10,11 +10,9 @@ import { circleAt, createSvgElement, pointList, textBlock } from './svg.ts'
 export function createDraftItems({ session }: App) {
   /** The points of each running tool; the lists have nothing to do with each other. */
   function draftPoints(): Point3[][] {
-    const { measurementDraft } = session.measure
-    const faces = (measurementDraft?.faceSamples ?? []).flatMap((face) => (face.ok ? [face.worldPoint] : []))
     const base = session.edit.pointTransformSession?.base
     return [
-      measurementDraft?.points ?? faces,
+      session.measure.measurementDraft?.points ?? [],
       session.display.workplanePickPoints,
       base ? [base.toArray()] : [],
     ]
@@ -24,7 +22,7 @@ export function createDraftItems({ session }: App) {
   function drawDraftPoints(view: MarkupView): SVGElement[] {
     return draftPoints().flatMap((points) => {
       const places = points.map((point) => projectToView(point, view))
-      if (!places.every((place) => place !== null)) return []
+      if (places.length === 0 || !places.every((place) => place !== null)) return []
       const pixels = places.map(({ x, y }) => ({ x: x * view.width, y: y * view.height }))
       const marks = pixels.flatMap(({ x, y }, index) => [
         circleAt({ x, y }, 7, { class: 'measurement-draft-point' }),
