@@ -1,73 +1,70 @@
 import type { App } from '../app.ts'
+import { createBindings } from './bindings.ts'
+import { millimetersPerUnitCode } from './core/units.ts'
+import { createCurvePicks } from './curve_picks.ts'
+import { createMeasurementKinds } from './kinds/index.ts'
 import { createLabelLayout } from './label_layout.ts'
-import type { MeasurementLabelSpec } from './records.ts'
+import { createLabels } from './labels.ts'
+import { createMarkGeometry } from './mark_geometry.ts'
+import { createMarks } from './marks.ts'
+import { createMeasurementSession } from './measurement_session.ts'
+import { bindingObjectKey } from './object_keys.ts'
+import { createPointTaps } from './point_taps.ts'
+import { createSegmentLength } from './segment_length.ts'
+import { createSelectionMarking } from './selection_marking.ts'
 import type { MeasureServices } from './services.ts'
 import { createTools } from './tools.ts'
 
 export function createMeasure(app: App): MeasureServices {
+  const bindings = createBindings(app)
+  const curvePicks = createCurvePicks(app)
+  const kinds = createMeasurementKinds(app, {
+    curvePicks,
+    pointTaps: createPointTaps(app),
+    selectionMarking: createSelectionMarking(app),
+  })
+  const { startMeasurement, ...measurementSession } = createMeasurementSession(app, kinds)
+  const { startSegmentLengthTool, ...segmentLength } = createSegmentLength(app, curvePicks)
   return {
-    ...createTools(app),
+    ...notBuiltYet,
+    ...createTools(app, kinds, { startMeasurement, startSegmentLengthTool }),
+    ...measurementSession,
+    ...segmentLength,
+    ...createMarks(app, bindings),
+    ...createMarkGeometry(bindings, kinds),
+    ...createLabels(app, kinds),
     ...createLabelLayout(app),
-    chooseMeasurementStyle() {},
-    cancelMeasurementStyle() {},
-    closeMeasurementStyleDialog() {},
-    choosePointCoordinateStyle() {},
-    cancelPointCoordinateStyleChoice() {},
-    closePointCoordinateStyleDialog() {},
-    showMeasurementGuide() {},
-    handleMeasurementTap: () => false,
-    undoMeasurementStep() {},
-    endMeasurementSession: () => false,
-    startSegmentLengthTool() {},
-    handleSegmentLengthTap: () => false,
-    finishSegmentLengthTool: () => false,
-    createSeparateAreaMarks() {},
-    createTotalAreaMark() {},
-    cancelAreaBatchChoice() {},
-    closeAreaBatchDialog() {},
-    objectsAreaSummary: () => ({ area: 0, sampled: false }),
-    updateBatchMeasurementSizeTool() {},
-    openBatchMeasurementSizeDialog: () => false,
-    previewBatchMeasurementSize() {},
-    applyBatchSizeSliderMaximum() {},
-    applyBatchMeasurementSize() {},
-    closeBatchMeasurementSizeDialog() {},
-    startEdgeAnalysis: () => false,
-    stopEdgeAnalysis: () => false,
-    setEdgeAnalysisMode() {},
-    addEdgeAnalysisObjects() {},
-    removeEdgeAnalysisObjects() {},
-    zoomEdgeAnalysis() {},
-    refreshEdgeAnalysis() {},
-    selectedAnalysisRoots: () => [],
-    millimetersPerModelUnit: () => null,
-    createMeasurementMark: () => null,
-    showMeasurementInfo() {},
-    bindingObjectKey: () => '',
-    bindPointToObject: () => null,
-    bindingWorldPoint: (_binding, fallback) => fallback,
-    isMarkupOnRemovedObject: () => false,
-    resolveMeasurementPoints: () => [],
-    measurementPaths: () => [],
-    measurementLabelAnchor: () => null,
-    sampleMeshFace: () => ({ ok: false, reason: 'invalid_face_sample' }),
-    measurementLabelSpec: () => emptyLabel,
-    measurementLabelLines: () => [],
+    bindingObjectKey,
+    bindPointToObject: bindings.bindPointToObject,
+    bindingWorldPoint: bindings.bindingWorldPoint,
+    isMarkupOnRemovedObject: bindings.isMarkupOnRemovedObject,
+    millimetersPerModelUnit() {
+      const settings = app.session.loading.currentModel?.userData['settings']
+      return millimetersPerUnitCode(settings?.modelUnitSystem?.value)
+    },
   }
 }
 
-const emptyLabel: MeasurementLabelSpec = {
-  ok: false,
-  kind: '',
-  text: '',
-  lines: [],
-  capsule: false,
-  compact: false,
-  displayStyle: 'annotation',
-  fontWeight: 0,
-  paddingX: 0,
-  paddingY: 0,
-  gapPx: 0,
-  approximate: false,
-  reason: 'empty_label',
-}
+/** Stand-ins of what is still to come: they do nothing and answer "not handled". */
+const notBuiltYet = {
+  createSeparateAreaMarks() {},
+  createTotalAreaMark() {},
+  cancelAreaBatchChoice() {},
+  closeAreaBatchDialog() {},
+  objectsAreaSummary: () => ({ area: 0, sampled: false }),
+  updateBatchMeasurementSizeTool() {},
+  openBatchMeasurementSizeDialog: () => false,
+  previewBatchMeasurementSize() {},
+  applyBatchSizeSliderMaximum() {},
+  applyBatchMeasurementSize() {},
+  closeBatchMeasurementSizeDialog() {},
+  startEdgeAnalysis: () => false,
+  stopEdgeAnalysis: () => false,
+  setEdgeAnalysisMode() {},
+  addEdgeAnalysisObjects() {},
+  removeEdgeAnalysisObjects() {},
+  zoomEdgeAnalysis() {},
+  refreshEdgeAnalysis() {},
+  selectedAnalysisRoots: () => [],
+  sampleMeshFace: () => ({ ok: false, reason: 'invalid_face_sample' }),
+} satisfies Partial<MeasureServices>

@@ -18,7 +18,7 @@ test.each([
   'a capsule of size %d grows and shrinks with the model, within limits',
   (sizeLevel, chosen, largest, smallest) => {
     const { app } = createRecordingApp()
-    const spec = { capsule: true, kind: 'distance' } as MeasurementLabelSpec
+    const spec = { capsule: true } as MeasurementLabelSpec
     app.measure.measurementLabelSpec = () => spec
     const { measurementFontSize } = createLabelLayout(app)
     const mark = {

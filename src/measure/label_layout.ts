@@ -81,8 +81,8 @@ export function createLabelLayout({ ui, selection, measure, field }: App) {
 
   /** The larger the user made a label, the larger it may be drawn. */
   function fontLimitsOf(mark: MeasurementMark): LabelSizePolicy {
-    const { capsule, kind } = measure.measurementLabelSpec(mark)
-    const capsulePolicy = kind === 'point-coordinate' ? coordinateCapsuleScalePolicy : capsuleScalePolicy
+    const { capsule } = measure.measurementLabelSpec(mark)
+    const capsulePolicy = mark.kind === 'point-coordinate' ? coordinateCapsuleScalePolicy : capsuleScalePolicy
     const policy = normalizeLabelSizePolicy(capsule ? capsulePolicy : {})
     if (!Number.isFinite(mark.sizeLevel)) return policy
     const scale = decorationScale(mark)

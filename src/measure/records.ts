@@ -1,5 +1,6 @@
 import type { Object3D } from 'three'
 import type { MarkupRecord, MarkupView } from '../field/records.ts'
+import type { PointerRecord } from '../selection/records.ts'
 import type { measurementKinds } from './core/tool_ids.ts'
 
 export type Point3 = readonly [number, number, number]
@@ -46,39 +47,82 @@ export type MeasurementSizeFields = Required<
 >
 
 export interface MeasurementMarkOptions {
-  approximate?: boolean
+  /** The value in words. */
+  text: string
+  /** Goes before the text. */
   prefix?: string
-  text?: string
-  paths?: readonly (readonly Point3[])[] | null
+  approximate?: boolean
   details?: Record<string, unknown> | null
-  /** One object for all points, or one per point. */
-  pointObjects?: Object3D | readonly (Object3D | null)[] | null
-  sourceObjects?: Object3D | readonly Object3D[] | null
-  pathObjects?: Object3D | readonly (Object3D | readonly (Object3D | null)[] | null)[] | null
+  /** One object for all points, or one for each. */
+  pointObjects?: Object3D | readonly (Object3D | null)[]
+  paths?: readonly (readonly Point3[])[] | null
+  /** One object for all paths, or one for each. */
+  pathObjects?: Object3D | readonly (Object3D | null)[]
+  /** Without any of them the mark is hidden. */
+  sourceObjects?: readonly Object3D[]
   normalBindings?: (ObjectBinding | null)[] | null
+  /** The style that the running tool was started with when not given. */
   displayStyle?: string
-  sizeLevel?: number
-  /** The tool goes on with the next group of taps. */
-  continueMeasurement?: boolean
-  deferRender?: boolean
 }
 
-/** The measurement being taken. */
+/** The measurement being taken. Every result starts a new one of the same kind. */
 export interface MeasurementSession {
-  kind: MeasurementKind
-  session: {
-    active: boolean
-    outcome: 'active' | 'finish' | 'cancel'
-    preserveCompleted: true
-    completedCount: number
-  }
-  /** World points of the current group, in tap order; missing for length, radius, area and face angle. */
-  points?: Point3[]
-  /** The object each point was snapped on; always as long as `points`. */
-  pointObjects?: (Object3D | null)[]
-  faceSamples?: MeshFaceSample[]
-  lastStepFeedback?: { message: string; instruction: string; step: number; total: number } | null
+  readonly kind: MeasurementKind
+  /** Marks made since the tool was started. */
+  readonly completedCount: number
+  /** World points of the current group, in tap order. */
+  readonly points: Point3[]
+  /** The object that each point was taken on. */
+  readonly pointObjects: (Object3D | null)[]
+  /** Says what the last tap took; empty before. */
+  acceptedMessage: string
 }
+
+/** What one step of a measurement takes, and how the user is asked for it. */
+export interface MeasurementStep {
+  readonly tip: string
+  /** What the point or face becomes. */
+  readonly role?: string
+  /** Asks for it right after the step before was confirmed. */
+  readonly request?: string
+}
+
+/** How the style dialog presents a tool. */
+export interface StyleTexts {
+  readonly title: string
+  readonly sample: string
+  /** Where a label in a capsule lies. */
+  readonly place: string
+}
+
+/** One kind of measurement: what its tool says, what it does with a tap, and what its marks show. */
+export interface MeasurementKindRecord {
+  /** The tool's name in the step guide. */
+  readonly title: string
+  /** Said before the number of marks; "已完成" when not given. */
+  readonly doneWord?: string
+  /** Null for a kind with a style dialog of its own. */
+  readonly style: StyleTexts | null
+  /** The steps of one group. */
+  readonly steps: readonly MeasurementStep[]
+  readonly startMessage: string
+  /** Measures the selection when the tool starts; false leaves it to taps. Says itself what it did. */
+  measureSelection?(): boolean
+  /** Adds a tap to the running measurement, or says why it can't be used. */
+  takeTap(tap: PointerRecord): void
+  /** Where the label belongs, from the points as they are now. */
+  labelAnchor(points: readonly Point3[], mark: MeasurementMark): Point3 | null
+  labelLines(points: readonly Point3[], mark: MeasurementMark): string[]
+  /** The lines drawn for the mark; without it those of the measured objects, else one through the points. */
+  drawnPaths?(points: readonly Point3[], mark: MeasurementMark): Point3[][]
+  /** What the information strip shows of a selected mark, when that is not the label. */
+  describe?(points: readonly Point3[], mark: MeasurementMark): { title?: string; line: string }
+}
+
+export type SegmentLengthTool = 'segment-length' | 'joined-total-length'
+
+/** The tools that share the choice of a label style. */
+export type MeasuringTool = MeasurementKind | SegmentLengthTool
 
 export type MeshFaceSample =
   | { ok: true; worldPoint: Point3; worldNormal: Point3; objectKey?: string; object?: Object3D }
@@ -86,20 +130,14 @@ export type MeshFaceSample =
 
 /** What a label shows and how its box is padded, in CSS pixels. */
 export interface MeasurementLabelSpec {
-  ok: boolean
-  kind: string
+  /** The lines as one text. */
   text: string
   lines: string[]
   /** Drawn in a dark capsule. */
   capsule: boolean
-  compact: boolean
-  displayStyle: 'annotation' | 'text'
   fontWeight: number
   paddingX: number
   paddingY: number
-  gapPx: number
-  approximate: boolean
-  reason: string
 }
 
 export interface LabelTextMetrics {

@@ -23,20 +23,14 @@ export interface MeasureServices {
   // Tools and their dialogs
 
   /** Starts a tool of the output menu, after its style dialog unless the style is chosen. */
-  startOutputTool(tool: string, options?: { styleChosen?: boolean }): void
+  startOutputTool(tool: string): void
   /** Takes the label style of the style dialog and starts the waiting tool. */
   chooseMeasurementStyle(style: 'annotation' | 'text'): void
   /** Gives the waiting tool up and says so. */
   cancelMeasurementStyle(): void
-  /** Hides the style dialog. */
-  closeMeasurementStyleDialog(options?: { restoreFocus?: boolean }): void
-  /** Takes the style for point coordinates and starts the tool. */
-  choosePointCoordinateStyle(style: 'annotation' | 'leader'): void
-  /** Gives the point coordinates up and says so. */
-  cancelPointCoordinateStyleChoice(): void
-  /** Hides the style dialog of point coordinates. */
-  closePointCoordinateStyleDialog(options?: { restoreFocus?: boolean }): void
-  /** Redraws the step guide of the running measurement. */
+  /** Hides the style dialog and forgets the waiting tool. */
+  closeMeasurementStyleDialog(): void
+  /** Refills the step guide of the running measurement. */
   showMeasurementGuide(): void
   /** Offers a tap to the running measurement; true when it was taken, also when it was refused with a message. */
   handleMeasurementTap(tap: PointerRecord): boolean
@@ -44,8 +38,6 @@ export interface MeasureServices {
   undoMeasurementStep(): void
   /** Ends the running measurement and keeps its finished marks; false without one. */
   endMeasurementSession(outcome?: 'finish' | 'cancel'): boolean
-  /** Starts marking the segment lengths, or the total lengths, of joined curves. */
-  startSegmentLengthTool(tool: 'segment-length' | 'joined-total-length'): void
   /** Offers a tap to the segment-length tools; true when it was taken. */
   handleSegmentLengthTap(tap: PointerRecord): boolean
   /** Ends the segment-length tools; false when neither runs. */
@@ -109,13 +101,19 @@ export interface MeasureServices {
 
   // Marks and what they are bound to
 
-  /** Makes a mark and puts it into the markup list. */
+  /** Makes a mark and puts it into the markup list. The caller asks for a redraw of the markup layer. */
   createMeasurementMark(
     kind: MeasurementKind,
     points: readonly Point3[],
     value: number | null,
-    options?: MeasurementMarkOptions,
-  ): MeasurementMark | null
+    options: MeasurementMarkOptions,
+  ): MeasurementMark
+  /** The same for the running measurement, which goes on with an empty group; the number of its marks so far. */
+  addMeasurementResult(
+    points: readonly Point3[],
+    value: number | null,
+    options: MeasurementMarkOptions,
+  ): number
   /** Shows the facts of one selected mark in the information strip, or hides the strip. */
   showMeasurementInfo(selected: readonly MarkupRecord[]): void
   /** The object's id in the file, else its scene uuid, else an empty text. */
@@ -139,8 +137,6 @@ export interface MeasureServices {
 
   /** What the mark's label shows. */
   measurementLabelSpec(mark: MeasurementMark): MeasurementLabelSpec
-  /** The label's lines. */
-  measurementLabelLines(mark: MeasurementMark): string[]
   /** Paddings and strokes of the mark's label at a font size in pixels. */
   measurementCapsuleMetrics(
     mark: MeasurementMark,

@@ -1,16 +1,14 @@
 import type { Material, Object3D } from 'three'
-import type { MeasurementKind, MeasurementSession } from './records.ts'
+import type { MeasurementSession, MeasuringTool } from './records.ts'
 
 /** This subsystem's slice of the session state. The marks themselves stand in `session.field.markupRecords`. */
 export interface MeasureState {
   /** The measurement being taken; null when no measurement tool runs. */
   measurementDraft: MeasurementSession | null
-  /** Label styles chosen before a tool starts; empty until then. */
-  pointCoordinateStyle: '' | 'annotation' | 'leader'
+  /** Chosen before a tool starts, and empty once it is left. */
   measurementLabelStyle: '' | 'annotation' | 'text'
-  areaMeasureStyle: '' | 'annotation' | 'text'
-  /** The kind that waits in the style dialog. */
-  areaStyleRequest: '' | MeasurementKind
+  /** The tool that waits in the style dialog. */
+  areaStyleRequest: '' | MeasuringTool
   segmentLengthSession: { mode: 'segment-length' | 'joined-total-length'; completedCount: number } | null
   /** The open dialog for the areas of a selection. */
   areaBatchSession: { readonly model: Object3D; readonly targets: readonly unknown[] } | null
@@ -29,9 +27,7 @@ export interface MeasureState {
 export function createMeasureState(): MeasureState {
   return {
     measurementDraft: null,
-    pointCoordinateStyle: '',
     measurementLabelStyle: '',
-    areaMeasureStyle: '',
     areaStyleRequest: '',
     segmentLengthSession: null,
     areaBatchSession: null,

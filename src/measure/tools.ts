@@ -1,18 +1,81 @@
 import type { App } from '../app.ts'
 import { isTextMarkupType } from '../field/core/markup_record.ts'
+import { setShown } from '../shell/core/element_state.ts'
+import type { CurveDrawingMode } from '../shell/core/tool_mode_sets.ts'
+import { measurementKinds } from './core/tool_ids.ts'
+import type { MeasurementKinds } from './kinds/index.ts'
+import type { MeasurementKind, MeasuringTool, SegmentLengthTool } from './records.ts'
+import { segmentLengthTexts } from './segment_length.ts'
 
-/** Starts the tools of the output menu. */
-export function createTools({ ui, session, shell, field }: App) {
+interface ToolStarters {
+  startMeasurement(kind: MeasurementKind): void
+  startSegmentLengthTool(tool: SegmentLengthTool): void
+}
+
+/** Starts the tools of the output menu. Those that measure ask first how their labels shall look. */
+export function createTools(
+  { ui, session, shell, measure, field, edit }: App,
+  kinds: MeasurementKinds,
+  { startMeasurement, startSegmentLengthTool }: ToolStarters,
+) {
+  const state = session.measure
+
   function startOutputTool(tool: string) {
     shell.closeFloatingMenus()
-    if (isTextMarkupType(tool)) startMarkup(tool)
+    if (isTextMarkupType(tool)) {
+      field.openMarkupAnchorDialog(tool, { returnFocus: ui.outputButton })
+      return
+    }
+    field.resetMarkupPlacement()
+    if (!session.loading.currentModel) shell.showToast('请先打开3DM模型')
+    else if (isSegmentLengthTool(tool) || isMeasurementKind(tool)) openStyleDialog(tool)
+    else edit.startCurveDrawing(tool as CurveDrawingMode)
   }
 
-  function startMarkup(type: 'text' | 'dot' | 'leader') {
-    const styles = { pointCoordinateStyle: '', measurementLabelStyle: '', areaStyleRequest: '' } as const
-    Object.assign(session.measure, styles)
-    field.openMarkupAnchorDialog(type, { returnFocus: ui.outputButton })
+  /** Coordinates have a dialog of their own: their labels look different from all others. */
+  function openStyleDialog(tool: MeasuringTool) {
+    shell.setToolMode('select')
+    field.redrawMarkupLayer()
+    state.areaStyleRequest = tool
+    const style = isSegmentLengthTool(tool) ? segmentLengthTexts[tool].style : kinds[tool]?.style
+    if (style) {
+      ui.areaStyleTitle.textContent = style.title
+      ui.areaStyleSummary.textContent = `注解点直接落在${style.place}；文本为橙色高对比显示。本次连续命令沿用选择，再次启动可重选。`
+      ui.areaAnnotationSample.textContent = style.sample
+      ui.areaTextSample.textContent = style.sample
+    }
+    const [dialog, firstChoice] = style
+      ? [ui.areaStyleDialog, ui.chooseAreaAnnotation]
+      : [ui.pointCoordinateStyleDialog, ui.choosePointCoordinateAnnotation]
+    setShown(dialog, true)
+    requestAnimationFrame(() => firstChoice.focus())
   }
 
-  return { startOutputTool }
+  function chooseMeasurementStyle(style: 'annotation' | 'text') {
+    const tool = state.areaStyleRequest
+    measure.closeMeasurementStyleDialog()
+    state.measurementLabelStyle = style
+    if (isSegmentLengthTool(tool)) startSegmentLengthTool(tool)
+    else if (tool) startMeasurement(tool)
+  }
+
+  function cancelMeasurementStyle() {
+    const name = state.areaStyleRequest === 'point-coordinate' ? '点坐标' : '测量标记'
+    measure.closeMeasurementStyleDialog()
+    ui.outputButton.focus()
+    shell.showToast(`已取消${name}样式选择`)
+  }
+
+  function closeMeasurementStyleDialog() {
+    setShown(ui.areaStyleDialog, false)
+    setShown(ui.pointCoordinateStyleDialog, false)
+    state.areaStyleRequest = ''
+  }
+
+  return { startOutputTool, chooseMeasurementStyle, cancelMeasurementStyle, closeMeasurementStyleDialog }
 }
+
+const isMeasurementKind = (tool: string): tool is MeasurementKind =>
+  (measurementKinds as readonly string[]).includes(tool)
+
+const isSegmentLengthTool = (tool: string): tool is SegmentLengthTool => tool in segmentLengthTexts

@@ -74,16 +74,10 @@ export function createSessionReset(app: App) {
   }
 
   function resetMeasuring() {
-    const state = session.measure
-    state.measurementDraft = null
+    session.measure.measurementDraft = null
     session.edit.duplicateEdgeSession = null
     measure.closeAreaBatchDialog()
-    state.areaMeasureStyle = ''
-    state.pointCoordinateStyle = ''
-    state.measurementLabelStyle = ''
-    state.areaStyleRequest = ''
-    measure.closeMeasurementStyleDialog({ restoreFocus: false })
-    measure.closePointCoordinateStyleDialog({ restoreFocus: false })
+    measure.closeMeasurementStyleDialog()
   }
 
   function resetMarkups() {

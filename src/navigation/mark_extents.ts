@@ -51,7 +51,7 @@ export function createMarkExtents({ measure, field }: App) {
   function labelWorldSize(mark: MeasurementMark): LabelWorldSize {
     const fontSize = field.markupFontSizePx(mark)
     const spec = measure.measurementLabelSpec(mark)
-    const text = measure.measureLabelText(measure.measurementLabelLines(mark), fontSize, spec.fontWeight)
+    const text = measure.measureLabelText(spec.lines, fontSize, spec.fontWeight)
     const isRadius = mark.kind === 'radius'
     const centered = spec.capsule && !isRadius
     const wantedGap = centered ? 0 : isRadius ? gapOfRadiusLabel : gapOfPlainLabel

@@ -70,7 +70,7 @@ export function createBackButton(app: App) {
     panel(ui.areaStyleDialog, () => measure.cancelMeasurementStyle()),
     panel(ui.markupPlaneModeDialog, () => field.returnToMarkupAnchorDialog()),
     panel(ui.markupAnchorModeDialog, () => field.cancelMarkupPlacement()),
-    panel(ui.pointCoordinateStyleDialog, () => measure.cancelPointCoordinateStyleChoice()),
+    panel(ui.pointCoordinateStyleDialog, () => measure.cancelMeasurementStyle()),
     panel(ui.layerEditDialog, () => loading.returnToLayerActionSheet()),
     panel(ui.layerActionSheet, () => loading.closeLayerActionSheet({ restoreFocus: true })),
     panel(ui.markupTextDialog, () => field.closeMarkupTextDialog()),

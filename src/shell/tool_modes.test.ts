@@ -35,14 +35,13 @@ describe('what a switch keeps', () => {
     expect(session.measure.measurementDraft !== null).toBe(keepsDraft)
   })
 
-  test('a tool keeps its choices while it is started again, and loses them when it is left', () => {
+  test('a tool keeps its label style while it is started again, and loses it when it is left', () => {
     const { session, setToolMode } = createTools('area')
-    session.measure.areaMeasureStyle = 'text'
     session.measure.measurementLabelStyle = 'text'
     setToolMode('area')
-    expect(session.measure).toMatchObject({ areaMeasureStyle: 'text', measurementLabelStyle: 'text' })
+    expect(session.measure.measurementLabelStyle).toBe('text')
     setToolMode('select')
-    expect(session.measure).toMatchObject({ areaMeasureStyle: '', measurementLabelStyle: '' })
+    expect(session.measure.measurementLabelStyle).toBe('')
   })
 
   test('a command waits on in "select" only', () => {

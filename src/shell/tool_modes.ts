@@ -23,14 +23,8 @@ export function createToolModes({ ui, session, shell, navigation, selection, edi
     markup() {
       session.field.markupAnchorMode = ''
     },
-    pointCoordinate() {
-      session.measure.pointCoordinateStyle = ''
-    },
     pointMeasurement() {},
     objectMeasurement() {},
-    area() {
-      session.measure.areaMeasureStyle = ''
-    },
     segmentLength() {
       session.measure.segmentLengthSession = null
     },

@@ -1,5 +1,5 @@
 import type { MarkupRecord } from '../records.ts'
-import { isMeasurement, isModelAnchored } from './markup_record.ts'
+import { isAnnotationLabel, isMeasurement, isModelAnchored } from './markup_record.ts'
 
 /** What a markup can be turned into: a text into a dot and back, a measurement's label into its other style. */
 export interface MarkupConversion {
@@ -14,11 +14,9 @@ export interface MarkupConversion {
 /** Null for arrows and leaders. */
 export function markupConversionOf(markup: MarkupRecord): MarkupConversion | null {
   if (isMeasurement(markup)) {
-    const isCoordinate = markup.kind === 'point-coordinate'
-    const isAnnotation = markup.displayStyle === 'annotation' || (!markup.displayStyle && !isCoordinate)
-    return isAnnotation
+    return isAnnotationLabel(markup)
       ? {
-          changes: { displayStyle: isCoordinate ? 'leader' : 'text' },
+          changes: { displayStyle: markup.kind === 'point-coordinate' ? 'leader' : 'text' },
           actionLabel: '转为文本标记',
           resultLabel: '文本标记',
         }

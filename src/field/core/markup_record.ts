@@ -33,6 +33,11 @@ export function isMeasurement(markup: MarkupRecord): markup is MeasurementMark {
   return markup.type === 'measurement'
 }
 
+/** A label in a dark capsule. Records of an earlier version may not say how theirs looks. */
+export function isAnnotationLabel({ displayStyle, kind }: MeasurementMark): boolean {
+  return displayStyle === 'annotation' || (!displayStyle && kind !== 'point-coordinate')
+}
+
 /** Arrows and leaders: a line with a head. */
 export function isStroke({ type }: MarkupRecord): boolean {
   return type === 'arrow' || type === 'leader'

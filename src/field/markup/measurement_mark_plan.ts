@@ -64,7 +64,7 @@ export function createMeasurementMarkPlans({ measure }: App) {
     surface: LabelSurface,
   ): LabelPlacement {
     const { pixelScale } = surface
-    const { capsule, fontWeight, paddingX, paddingY } = measure.measurementLabelSpec(mark)
+    const { lines, capsule, fontWeight, paddingX, paddingY } = measure.measurementLabelSpec(mark)
     const isRadius = mark.kind === 'radius'
     const centered = capsule && !isRadius
     const fontSize = measure.measurementFontSize(mark, anchorPoint, {
@@ -78,7 +78,6 @@ export function createMeasurementMarkPlans({ measure }: App) {
       gapPx: centered ? 0 : isRadius ? radiusGap : plainGap,
       leaderStrokeWidthPx: isRadius ? 2 : 1.5,
     })
-    const lines = measure.measurementLabelLines(mark)
     const label = { lines, fontSize: fontSize * pixelScale, fontWeight, metrics, anchor, centered }
     return measure.placeLabel(label, surface)
   }

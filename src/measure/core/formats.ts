@@ -1,3 +1,5 @@
+import type { Point3 } from '../records.ts'
+
 /** By the number of decimals. Making a format costs more than using it. */
 const formats = [0, 1, 2].map(
   (maximumFractionDigits) => new Intl.NumberFormat('zh-CN', { maximumFractionDigits }),
@@ -10,4 +12,34 @@ export function formatMeasurementNumber(value: number): string {
   // A tiny negative value would be printed as "-0".
   const rounded = Number(value.toFixed(decimals)) || 0
   return formats[decimals]!.format(rounded)
+}
+
+/** A length in model units as the user reads it. `unit`: millimetres per model unit, null when unknown. */
+export function formatLength(value: number, unit: number | null, approximate = false): string {
+  const text = unit
+    ? `${formatMeasurementNumber(value * unit)} mm`
+    : `${formatMeasurementNumber(value)} 模型单位`
+  return approximate ? `≈${text}` : text
+}
+
+export interface PointCoordinates {
+  readonly lines: string[]
+  readonly compactText: string
+  readonly values: Point3
+  readonly unit: 'mm' | '模型单位'
+  readonly converted: boolean
+}
+
+/** A world point in whole millimetres, or in whole model units when their size is unknown. */
+export function formatPointCoordinates(point: Point3, unit: number | null): PointCoordinates {
+  const [x, y, z] = point.map((coordinate) => coordinate * (unit ?? 1)) as [number, number, number]
+  const unitName = unit ? 'mm' : '模型单位'
+  const texts = [x, y, z].map((value) => String(Number(value.toFixed(0)) || 0))
+  return {
+    lines: texts.map((text, axis) => `${'XYZ'[axis]}=${text} ${unitName}`),
+    compactText: `${texts.join(', ')} ${unitName}`,
+    values: [x, y, z],
+    unit: unitName,
+    converted: unit !== null,
+  }
 }

@@ -16,19 +16,15 @@ function wireStyleDialogs({ ui, measure }: App) {
   onClick([ui.cancelAreaBatch, ui.dismissAreaBatch], cancelBatch)
   wireDialogKeys(ui.areaBatchDialog, cancelBatch)
 
-  ui.chooseAreaAnnotation.addEventListener('click', () => measure.chooseMeasurementStyle('annotation'))
-  ui.chooseAreaText.addEventListener('click', () => measure.chooseMeasurementStyle('text'))
+  onClick([ui.chooseAreaAnnotation, ui.choosePointCoordinateAnnotation], () =>
+    measure.chooseMeasurementStyle('annotation'),
+  )
+  onClick([ui.chooseAreaText, ui.choosePointCoordinateLeader], () => measure.chooseMeasurementStyle('text'))
   const cancelStyle = () => measure.cancelMeasurementStyle()
   onClick([ui.cancelAreaStyle, ui.dismissAreaStyle], cancelStyle)
+  onClick([ui.cancelPointCoordinateStyle, ui.dismissPointCoordinateStyle], cancelStyle)
   wireDialogKeys(ui.areaStyleDialog, cancelStyle)
-
-  ui.choosePointCoordinateAnnotation.addEventListener('click', () =>
-    measure.choosePointCoordinateStyle('annotation'),
-  )
-  ui.choosePointCoordinateLeader.addEventListener('click', () => measure.choosePointCoordinateStyle('leader'))
-  const cancelPoint = () => measure.cancelPointCoordinateStyleChoice()
-  onClick([ui.cancelPointCoordinateStyle, ui.dismissPointCoordinateStyle], cancelPoint)
-  wireDialogKeys(ui.pointCoordinateStyleDialog, cancelPoint)
+  wireDialogKeys(ui.pointCoordinateStyleDialog, cancelStyle)
 }
 
 function wireBatchSize({ ui, session, measure }: App) {

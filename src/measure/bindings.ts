@@ -1,0 +1,121 @@
+import { Matrix3, Matrix4, type Object3D, Vector3 } from 'three'
+import type { App } from '../app.ts'
+import type { MarkupRecord } from '../field/records.ts'
+import { bindingObjectKey, createObjectKeys } from './object_keys.ts'
+import type { MeasurementMark, ObjectBinding, Point3 } from './records.ts'
+
+type Binding = ObjectBinding | null | undefined
+type Bindings = readonly Binding[] | null | undefined
+
+/**
+ * Ties points and normals to the objects that they were taken on, so that marks follow every edit. Whatever has no object
+ * any more stays where it was when it was stored.
+ */
+export function createBindings(app: App) {
+  const { edit } = app
+  const { objectsWithKey, objectCarrying } = createObjectKeys(app)
+
+  function bindPointsToObject(object: Object3D, points: readonly Point3[]): (ObjectBinding | null)[] {
+    object.updateWorldMatrix(true, false)
+    const toLocal = new Matrix4().copy(object.matrixWorld).invert()
+    return points.map((point) => {
+      const localPoint = new Vector3(...point).applyMatrix4(toLocal).toArray()
+      // The inverse of a flattened object is all zeros.
+      if (toLocal.determinant() === 0 || !localPoint.every(Number.isFinite)) return null
+      return withObject({ objectKey: bindingObjectKey(object), localPoint }, object)
+    })
+  }
+
+  function bindPointToObject(object: Object3D, point: Point3): ObjectBinding | null {
+    return bindPointsToObject(object, [point])[0]!
+  }
+
+  function bindNormalToObject(object: Object3D, normal: Point3): ObjectBinding | null {
+    object.updateWorldMatrix(true, false)
+    const toLocal = new Matrix3().getNormalMatrix(object.matrixWorld).invert()
+    const local = new Vector3(...normal).applyMatrix3(toLocal).normalize()
+    if (!(local.lengthSq() > 0)) return null
+    return withObject({ objectKey: bindingObjectKey(object), localNormal: local.toArray() }, object)
+  }
+
+  function objectAt(binding: Binding, storedPoint: Point3): Object3D | null {
+    if (!binding?.localPoint) return null
+    if (binding.runtimeObject) return binding.runtimeObject
+    const object = objectCarrying(binding.objectKey, binding.localPoint, storedPoint)
+    if (object) withObject(binding, object)
+    return object
+  }
+
+  /** Where the points are now. */
+  function boundPoints(bindings: Bindings, storedPoints: readonly Point3[]): Point3[] {
+    let current: Object3D | null = null
+    return storedPoints.map((storedPoint, index) => {
+      const binding = bindings?.[index]
+      const object = objectAt(binding, storedPoint)
+      if (!object) return storedPoint
+      // The points of a curve all lie on one object.
+      if (object !== current) object.updateWorldMatrix(true, false)
+      current = object
+      const point = new Vector3(...binding!.localPoint!).applyMatrix4(object.matrixWorld).toArray()
+      return point.every(Number.isFinite) ? point : storedPoint
+    })
+  }
+
+  function bindingWorldPoint(binding: Binding, storedPoint: Point3): Point3 {
+    return boundPoints([binding], [storedPoint])[0]!
+  }
+
+  function boundNormal(binding: Binding, storedNormal: Point3): Point3 {
+    const object = binding?.runtimeObject ?? objectsWithKey(binding?.objectKey ?? '')[0]
+    if (!object || !binding?.localNormal) return storedNormal
+    object.updateWorldMatrix(true, false)
+    const toWorld = new Matrix3().getNormalMatrix(object.matrixWorld)
+    const normal = new Vector3(...binding.localNormal).applyMatrix3(toWorld).normalize()
+    return normal.lengthSq() > 0 ? normal.toArray() : storedNormal
+  }
+
+  /** The objects that a markup was taken on, as far as they are found. */
+  function boundObjects(markup: MarkupRecord): Set<Object3D> {
+    const { points = [], pointBindings, paths, pathBindings } = markup as Partial<MeasurementMark>
+    const { sourceBindings = [], normalBindings } = markup as Partial<MeasurementMark>
+    const objectsAt = (bindings: Bindings, storedPoints: readonly Point3[]) =>
+      storedPoints.flatMap((point, index) => objectAt(bindings?.[index], point) ?? [])
+    const objects = new Set([
+      ...(markup.worldPoint ? objectsAt([markup.worldBinding], [markup.worldPoint]) : []),
+      ...objectsAt(pointBindings, points),
+      ...(paths ?? []).flatMap((path, index) => objectsAt(pathBindings?.[index], path)),
+    ])
+    // These have no place that could tell the copies of a block apart, but they belong to the same one.
+    const byKey = new Map([...objects].map((object) => [bindingObjectKey(object), object]))
+    for (const binding of [...sourceBindings, ...(normalBindings ?? [])]) {
+      if (!binding) continue
+      const object =
+        binding.runtimeObject ?? byKey.get(binding.objectKey) ?? objectsWithKey(binding.objectKey)[0]
+      if (!object) continue
+      withObject(binding, object)
+      objects.add(object)
+    }
+    return objects
+  }
+
+  function isMarkupOnRemovedObject(markup: MarkupRecord): boolean {
+    return [...boundObjects(markup)].some((object) => edit.isSessionRemoved(object))
+  }
+
+  return {
+    bindPointsToObject,
+    bindPointToObject,
+    bindNormalToObject,
+    boundPoints,
+    bindingWorldPoint,
+    boundNormal,
+    isMarkupOnRemovedObject,
+  }
+}
+
+export type MarkBindings = ReturnType<typeof createBindings>
+
+/** Remembers the object without writing it into copies, which are made as JSON. */
+export function withObject(binding: ObjectBinding, object: Object3D): ObjectBinding {
+  return Object.defineProperty(binding, 'runtimeObject', { value: object, configurable: true })
+}

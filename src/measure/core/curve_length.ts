@@ -1,0 +1,71 @@
+import type { Line } from 'three'
+import { dataOf } from '../../display/core/user_data_keys.ts'
+import { validateCurveSegmentGroups } from '../../session_edit/core/curve_explosion.ts'
+import { readLineWorldPoints } from '../../session_edit/core/drawn_geometry.ts'
+import type { Point3 } from '../records.ts'
+import { pickNearestEdge, type TapInView } from './nearest_edge.ts'
+import { polylineLength } from './polyline.ts'
+
+/** A curve is drawn as a chain of straight steps, and measured as it is drawn. Model units. */
+export interface MeasuredCurve {
+  readonly value: number
+  /** The curve bends between the points that it is drawn with. */
+  readonly approximate: boolean
+  readonly method: 'render-curve-length' | 'hit-authored-curve-segment-length'
+  readonly points: Point3[]
+}
+
+/** Longer polylines would freeze the page as a mark. */
+const mostPoints = 2_000_000
+
+/** These have no bends between their points. */
+const straightTypes = ['LineCurve', 'PolylineCurve']
+
+/** The class of the curve in the file; curves drawn in the session have one too. */
+export function curveSourceType(curve: Line): string {
+  return dataOf(curve).attributes?.geometry?.curveType ?? 'NurbsCurve'
+}
+
+/** The whole curve; null for one without a length. */
+export function measureRenderCurveLength(curve: Line): MeasuredCurve | null {
+  return measured(curve, 'render-curve-length', readPoints(curve))
+}
+
+/** A joined curve is measured by the segment that the tap means, every other one as a whole. */
+export function measureHitCurveLength(curve: Line, tap: TapInView): MeasuredCurve | null {
+  const segments = authoredSegments(curve)
+  if (!segments) return measureRenderCurveLength(curve)
+  const edges = segments.flatMap(({ points }) =>
+    points.slice(1).map((to, index) => ({ from: points[index]!, to, points })),
+  )
+  const nearest = pickNearestEdge(edges, tap)
+  return nearest && measured(curve, 'hit-authored-curve-segment-length', nearest.points)
+}
+
+export interface AuthoredSegment {
+  /** Its number in the file. */
+  readonly segmentIndex: number
+  readonly points: Point3[]
+}
+
+/** The segments that a joined curve was drawn with, in their order; null for every other curve. */
+export function authoredSegments(curve: Line): AuthoredSegment[] | null {
+  const groups = validateCurveSegmentGroups(curve)
+  if (!groups) return null
+  const points = readPoints(curve)
+  return groups.map(({ segmentIndex, start, count }) => ({
+    segmentIndex,
+    points: points.slice(start, start + count),
+  }))
+}
+
+function readPoints(curve: Line): Point3[] {
+  if (curve.geometry.getAttribute('position').count > mostPoints) return []
+  return readLineWorldPoints(curve).map((point) => point.toArray())
+}
+
+function measured(curve: Line, method: MeasuredCurve['method'], points: Point3[]): MeasuredCurve | null {
+  const value = polylineLength(points)
+  if (!(value > 0 && value < Number.POSITIVE_INFINITY)) return null
+  return { value, approximate: !straightTypes.includes(curveSourceType(curve)), method, points }
+}

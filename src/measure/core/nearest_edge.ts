@@ -1,0 +1,43 @@
+import type { Point3 } from '../records.ts'
+import type { ScreenPoint } from './size_scale.ts'
+
+/** A tap in pixels of its view, and how points of the model get there: null for one that the view can't show. */
+export interface TapInView {
+  readonly place: ScreenPoint
+  project(point: Point3): ScreenPoint | null
+}
+
+/** A straight step of a curve or an edge, between two world points. */
+export interface StraightEdge {
+  readonly from: Point3
+  readonly to: Point3
+}
+
+/** A line farther from the tap, in pixels, is not meant. */
+const farthestEdge = 36
+
+/** The edge that a tap means, the first of equally near ones. */
+export function pickNearestEdge<Edge extends StraightEdge>(
+  edges: Iterable<Edge>,
+  { place, project }: TapInView,
+): Edge | null {
+  let nearest: Edge | null = null
+  let shortest = Number.POSITIVE_INFINITY
+  for (const edge of edges) {
+    const from = project(edge.from)
+    const to = project(edge.to)
+    const distance = from && to ? distanceToSegment(place, from, to) : Number.POSITIVE_INFINITY
+    if (distance >= shortest) continue
+    shortest = distance
+    nearest = edge
+  }
+  return shortest <= farthestEdge ? nearest : null
+}
+
+function distanceToSegment(point: ScreenPoint, from: ScreenPoint, to: ScreenPoint): number {
+  const [dx, dy] = [to.x - from.x, to.y - from.y]
+  const squared = dx * dx + dy * dy
+  const along = squared > 0 ? ((point.x - from.x) * dx + (point.y - from.y) * dy) / squared : 0
+  const part = Math.min(1, Math.max(0, along))
+  return Math.hypot(from.x + dx * part - point.x, from.y + dy * part - point.y)
+}

@@ -1,0 +1,34 @@
+import type { Point3 } from '../records.ts'
+
+/** Length in model units. Rounding errors don't add up, however many steps there are. */
+export function polylineLength(points: readonly Point3[]): number {
+  let total = 0
+  let excess = 0
+  for (let i = 1; i < points.length; i++) {
+    const step = distanceBetween(points[i - 1]!, points[i]!) - excess
+    const next = total + step
+    excess = next - total - step
+    total = next
+  }
+  return total
+}
+
+export function distanceBetween([ax, ay, az]: Point3, [bx, by, bz]: Point3): number {
+  return Math.hypot(bx - ax, by - ay, bz - az)
+}
+
+/** The point at half the length. */
+export function polylineMidpoint(points: readonly Point3[]): Point3 {
+  let left = polylineLength(points) / 2
+  for (let i = 1; i < points.length; i++) {
+    const [from, to] = [points[i - 1]!, points[i]!]
+    const step = distanceBetween(from, to)
+    if (step > 0 && left <= step) return pointBetween(from, to, left / step)
+    left -= step
+  }
+  return points.at(-1) ?? [0, 0, 0]
+}
+
+export function pointBetween([ax, ay, az]: Point3, [bx, by, bz]: Point3, part = 0.5): Point3 {
+  return [ax + (bx - ax) * part, ay + (by - ay) * part, az + (bz - az) * part]
+}

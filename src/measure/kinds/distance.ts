@@ -1,0 +1,49 @@
+import type { App } from '../../app.ts'
+import { formatLength } from '../core/formats.ts'
+import { distanceBetween, pointBetween } from '../core/polyline.ts'
+import type { MeasurementKindRecord, Point3 } from '../records.ts'
+import type { MeasurementParts } from './index.ts'
+
+const steps = [
+  { role: '起点', tip: '点击要测量的起点' },
+  { role: '终点', tip: '起点已确定，请点击终点', request: '点击终点' },
+]
+
+const prefix = '距离 '
+
+/** The straight distance between two points, which follows their objects. */
+export function createDistance({ measure }: App, { pointTaps }: MeasurementParts): MeasurementKindRecord {
+  const lengthText = (points: readonly Point3[], approximate = false) =>
+    formatLength(distanceBetween(points[0]!, points[1]!), measure.millimetersPerModelUnit(), approximate)
+
+  return {
+    title: '两点距离',
+    style: { title: '距离标记样式', sample: '670.4 mm', place: '线段中点' },
+    steps,
+    startMessage: '距离：请点击起点，再点击终点',
+
+    takeTap(tap) {
+      pointTaps.takePoint(tap, {
+        steps,
+        nothingHere: '请点在可见且未锁定的模型对象上',
+        refusal: ([start, end]) =>
+          end && pointTaps.areSamePoint(start!, end) ? '终点与起点重合，请重新点击终点' : null,
+        complete(points, _, accepted) {
+          const count = measure.addMeasurementResult(points, distanceBetween(points[0]!, points[1]!), {
+            prefix,
+            text: lengthText(points),
+          })
+          return `${accepted}；距离已标注；已完成 ${count} 个，请继续点击下一组起点`
+        },
+      })
+    },
+
+    labelAnchor: ([start, end]) => pointBetween(start!, end!),
+
+    /** The sides of a box have a name of their own. */
+    labelLines(points, { labelPrefix, approximate }) {
+      const name = labelPrefix === prefix ? '' : labelPrefix
+      return [prefix + name + lengthText(points, approximate)]
+    },
+  }
+}

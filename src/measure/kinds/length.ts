@@ -1,0 +1,90 @@
+import type { Line } from 'three'
+import type { App } from '../../app.ts'
+import { kindFlags } from '../../model_loading/core/object_kinds.ts'
+import {
+  curveSourceType,
+  type MeasuredCurve,
+  measureHitCurveLength,
+  measureRenderCurveLength,
+} from '../core/curve_length.ts'
+import { formatLength } from '../core/formats.ts'
+import { polylineMidpoint } from '../core/polyline.ts'
+import type { MeasurementKindRecord } from '../records.ts'
+import type { MeasurementParts } from './index.ts'
+
+/** The length of a curve. A mark keeps it when the curve is scaled later. */
+export function createLength(
+  { shell, loading, measure }: App,
+  { curvePicks, selectionMarking }: MeasurementParts,
+): MeasurementKindRecord {
+  const lengthText = (value: number, approximate: boolean) =>
+    formatLength(value, measure.millimetersPerModelUnit(), approximate)
+
+  /** The number of marks so far. */
+  function addCurveMark(curve: Line, measured: MeasuredCurve, details: object): number {
+    const { value, approximate, points } = measured
+    return measure.addMeasurementResult(points, value, {
+      prefix: '曲线长度 ',
+      text: lengthText(value, approximate),
+      approximate,
+      pointObjects: curve,
+      paths: [points],
+      pathObjects: curve,
+      details: { ...details, sourceType: curveSourceType(curve) },
+    })
+  }
+
+  function markSelectedCurves(): boolean {
+    return selectionMarking.markSelection({
+      noun: '曲线长度',
+      missing: '长度',
+      targetOf: (root) =>
+        loading.isCurveObject(root) && kindFlags(root).isLine && loading.isVisibleInModel(root)
+          ? (root as Line)
+          : null,
+      mark(curve) {
+        const measured = measureRenderCurveLength(curve)
+        if (measured) addCurveMark(curve, measured, { batch: true })
+        return measured
+      },
+      done(curves, skipped) {
+        const total = curves.reduce((sum, { value }) => sum + value, 0)
+        const isApproximate = curves.some(({ approximate }) => approximate)
+        return `已逐个标注 ${curves.length} 条曲线${skipped}；合计 ${lengthText(total, isApproximate)}；可继续点击`
+      },
+    })
+  }
+
+  return {
+    title: '曲线长度',
+    style: { title: '曲线长度标记样式', sample: '1,300 mm', place: '曲线或边缘中点' },
+    steps: [{ tip: '点击整条曲线，或放大后点击面的边缘' }],
+    startMessage: '曲线长度：点击整条曲线，或放大后点击面的边缘',
+    measureSelection: markSelectedCurves,
+
+    takeTap(tap) {
+      const curve = curvePicks.curveAt(tap)
+      const measured = curve && measureHitCurveLength(curve, curvePicks.inView(tap))
+      if (!measured) {
+        shell.showToast('这里不是可确认的曲线或面边缘；请放大后点线，或改用“距离”')
+        return
+      }
+      const { method } = measured
+      const count = addCurveMark(curve, measured, { method })
+      shell.showToast(`${describeSource(measured)}；已完成 ${count} 个，可继续点击`)
+    },
+
+    labelAnchor: (points) => polylineMidpoint(points),
+    labelLines: (_, { value, approximate, text }) => [
+      value === null ? text : `长度 ${lengthText(value, approximate)}`,
+    ],
+  }
+}
+
+function describeSource({ method, approximate }: MeasuredCurve): string {
+  const source =
+    method === 'hit-authored-curve-segment-length'
+      ? '已读取所点 Rhino 原始曲线分段长度'
+      : '已读取整条简单曲线长度'
+  return approximate ? `已按模型显示线计算近似长度（${source}）` : source
+}

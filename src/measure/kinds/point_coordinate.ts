@@ -1,0 +1,75 @@
+import { type Object3D, type Points, Vector3 } from 'three'
+import type { App } from '../../app.ts'
+import { isAnnotationLabel } from '../../field/core/markup_record.ts'
+import { kindFlags } from '../../model_loading/core/object_kinds.ts'
+import { formatPointCoordinates } from '../core/formats.ts'
+import type { MeasurementKindRecord, Point3 } from '../records.ts'
+import type { MeasurementParts } from './index.ts'
+
+const steps = [{ role: '坐标点', tip: '轻点点物件、顶点、端点、边或面' }]
+
+/** Where a point lies in the world. It follows its object. */
+export function createPointCoordinate(
+  { loading, measure }: App,
+  { pointTaps, selectionMarking }: MeasurementParts,
+): MeasurementKindRecord {
+  const coordinatesOf = (point: Point3) => formatPointCoordinates(point, measure.millimetersPerModelUnit())
+
+  function addMark(point: Point3, snapType: string, object?: Object3D): number {
+    const { lines, values, unit, converted } = coordinatesOf(point)
+    return measure.addMeasurementResult([point], null, {
+      text: lines.join('\n'),
+      details: { worldPoint: point, displayedValues: values, unit, converted, snapType },
+      ...(object && { pointObjects: object }),
+    })
+  }
+
+  /** What draws a point object; null for everything else, clouds among it. */
+  function pointTarget(root: Object3D): Points | null {
+    if (loading.objectTypeOf(root) !== 'Point' || loading.isAnnotationObject(root)) return null
+    const drawn = loading.collectDrawableObjects(root).filter(loading.isVisibleInModel)
+    const points = drawn.filter((object): object is Points => kindFlags(object).isPoints === true)
+    return points.find(({ geometry }) => geometry.getAttribute('position').count === 1) ?? null
+  }
+
+  return {
+    title: '点坐标',
+    doneWord: '已标记',
+    style: null,
+    steps,
+    startMessage: '点坐标：轻点模型上的目标点，读取真实世界坐标',
+
+    measureSelection: () =>
+      selectionMarking.markSelection({
+        noun: '点坐标',
+        missing: '坐标',
+        targetOf: pointTarget,
+        mark(points) {
+          const position = points.geometry.getAttribute('position')
+          const place = new Vector3().fromBufferAttribute(position, 0).applyMatrix4(points.matrixWorld)
+          return addMark(place.toArray(), 'rhino-point-object', points)
+        },
+        done: (marked, skipped) => `已逐个标注 ${marked.length} 个 Point 对象${skipped}；可继续点击模型`,
+      }),
+
+    takeTap(tap) {
+      pointTaps.takePoint(tap, {
+        steps,
+        nothingHere: '请轻点可见且未锁定的模型点、边或面',
+        complete([point], { type }, accepted) {
+          const count = addMark(point!, type)
+          return `${accepted}，已生成坐标，可继续点击下一点；已标记 ${count} 个，继续点击模型`
+        },
+      })
+    },
+
+    labelAnchor: ([point]) => point!,
+
+    labelLines([point], mark) {
+      const { lines, compactText } = coordinatesOf(point!)
+      return isAnnotationLabel(mark) ? [compactText] : lines
+    },
+
+    describe: ([point]) => ({ line: coordinatesOf(point!).lines.join(' ') }),
+  }
+}

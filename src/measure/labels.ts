@@ -1,0 +1,53 @@
+import type { App } from '../app.ts'
+import { isAnnotationLabel, isMeasurement } from '../field/core/markup_record.ts'
+import type { MarkupRecord } from '../field/records.ts'
+import { setShown } from '../shell/core/element_state.ts'
+import { kindOfMark, type MeasurementKinds } from './kinds/index.ts'
+import type { MeasurementLabelSpec, MeasurementMark } from './records.ts'
+
+/** What marks say: in their labels, and in the information strip while one is selected. */
+export function createLabels({ ui, session, measure }: App, kinds: MeasurementKinds) {
+  function measurementLabelLines(mark: MeasurementMark): string[] {
+    if (mark.labelOverride) return mark.labelOverride.split('\n').map((line) => line.trim())
+    const lines = kindOfMark(kinds, mark)?.labelLines(measure.resolveMeasurementPoints(mark), mark)
+    return lines ?? [mark.text]
+  }
+
+  function measurementLabelSpec(mark: MeasurementMark): MeasurementLabelSpec {
+    const lines = measurementLabelLines(mark)
+    const capsule = isAnnotationLabel(mark)
+    return {
+      lines,
+      text: lines.join('\n'),
+      capsule,
+      fontWeight: capsule ? 650 : 800,
+      paddingX: 7,
+      paddingY: 4,
+    }
+  }
+
+  function showMeasurementInfo(selected: readonly MarkupRecord[]) {
+    const [mark] = selected
+    const isShown = selected.length === 1 && isMeasurement(mark!)
+    if (!isShown && session.selection.primarySelectedObject) return
+    if (isShown) {
+      const { title = '测量标注', line } = describeMark(mark)
+      ui.objectInfoTitle.textContent = title
+      ui.objectInfoLine.textContent = line
+    }
+    setShown(ui.objectInfo, isShown)
+    ui.objectInfo.classList.remove('is-multi')
+    ui.viewport.classList.toggle('has-selection', isShown)
+  }
+
+  function describeMark(mark: MeasurementMark): { title?: string; line: string } {
+    const { describe } = kindOfMark(kinds, mark) ?? {}
+    return (
+      describe?.(measure.resolveMeasurementPoints(mark), mark) ?? {
+        line: measurementLabelLines(mark).join(' '),
+      }
+    )
+  }
+
+  return { measurementLabelSpec, showMeasurementInfo }
+}

@@ -1,0 +1,25 @@
+import type { MarkBindings } from './bindings.ts'
+import { kindOfMark, type MeasurementKinds } from './kinds/index.ts'
+import type { MeasurementMark, Point3 } from './records.ts'
+
+/** Where marks are now: their objects may have been moved, turned or scaled since. */
+export function createMarkGeometry({ boundPoints }: MarkBindings, kinds: MeasurementKinds) {
+  function resolveMeasurementPoints(mark: MeasurementMark): Point3[] {
+    return boundPoints(mark.pointBindings, mark.points)
+  }
+
+  function measurementPaths(mark: MeasurementMark): Point3[][] {
+    const points = resolveMeasurementPoints(mark)
+    const drawnPaths = kindOfMark(kinds, mark)?.drawnPaths
+    if (drawnPaths) return drawnPaths(points, mark)
+    if (!mark.paths) return [points]
+    return mark.paths.map((path, index) => boundPoints(mark.pathBindings?.[index], path))
+  }
+
+  function measurementLabelAnchor(mark: MeasurementMark): Point3 | null {
+    const points = resolveMeasurementPoints(mark)
+    return kindOfMark(kinds, mark)?.labelAnchor(points, mark) ?? points.at(-1) ?? null
+  }
+
+  return { resolveMeasurementPoints, measurementPaths, measurementLabelAnchor }
+}

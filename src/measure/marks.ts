@@ -1,0 +1,81 @@
+import type { Object3D } from 'three'
+import type { App } from '../app.ts'
+import { defaultMarkupColor, newMarkupId } from '../field/core/markup_record.ts'
+import { type MarkBindings, withObject } from './bindings.ts'
+import { defaultSizeLevel } from './core/size_scale.ts'
+import { bindingObjectKey } from './object_keys.ts'
+import type {
+  MeasurementKind,
+  MeasurementMark,
+  MeasurementMarkOptions,
+  ObjectBinding,
+  Point3,
+} from './records.ts'
+
+type ObjectOrOneEach = MeasurementMarkOptions['pointObjects']
+
+/** Makes the marks of finished measurements. They stand in the markup list among everything else that the user draws. */
+export function createMarks(
+  { ui, session, measure }: App,
+  { bindPointsToObject, bindPointToObject }: MarkBindings,
+) {
+  function createMeasurementMark(
+    kind: MeasurementKind,
+    points: readonly Point3[],
+    value: number | null,
+    options: MeasurementMarkOptions,
+  ): MeasurementMark {
+    const { text, prefix = '', approximate = false, details = null, paths = null } = options
+    const { pointObjects, pathObjects, sourceObjects = [], normalBindings = null } = options
+    const mark: MeasurementMark = {
+      id: newMarkupId(),
+      type: 'measurement',
+      kind,
+      points: [...points],
+      pointBindings: bindPoints(pointObjects, points),
+      sourceBindings: [...new Set(sourceObjects)].map((object) =>
+        withObject({ objectKey: bindingObjectKey(object) }, object),
+      ),
+      paths: paths?.map((path) => [...path]) ?? null,
+      pathBindings: paths?.map((path, index) => bindPath(objectFor(pathObjects, index), path)) ?? null,
+      normalBindings,
+      value,
+      approximate,
+      labelPrefix: prefix,
+      text: prefix + text,
+      displayStyle: options.displayStyle ?? chosenStyle(kind),
+      details,
+      color: ui.markupTextColor.value || defaultMarkupColor,
+      labelWorldHeight: null,
+      labelWorldHeightFontSize: 0,
+    }
+    Object.assign(mark, measure.measurementSizeFields(mark, defaultSizeLevel))
+    session.field.markupRecords.push(mark)
+    return mark
+  }
+
+  /** Coordinates in plain text are three lines with a leader, and called so. */
+  function chosenStyle(kind: MeasurementKind): string {
+    const style = session.measure.measurementLabelStyle || 'annotation'
+    return kind === 'point-coordinate' && style === 'text' ? 'leader' : style
+  }
+
+  function bindPath(object: Object3D | null, path: readonly Point3[]): (ObjectBinding | null)[] {
+    return object ? bindPointsToObject(object, path) : path.map(() => null)
+  }
+
+  function bindPoints(objects: ObjectOrOneEach, points: readonly Point3[]): (ObjectBinding | null)[] {
+    if (objects && 'isObject3D' in objects) return bindPointsToObject(objects, points)
+    return points.map((point, index) => {
+      const object = objectFor(objects, index)
+      return object && bindPointToObject(object, point)
+    })
+  }
+
+  return { createMeasurementMark }
+}
+
+function objectFor(objects: ObjectOrOneEach, index: number): Object3D | null {
+  if (!objects) return null
+  return 'isObject3D' in objects ? objects : (objects[index] ?? null)
+}

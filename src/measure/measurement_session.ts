@@ -1,0 +1,112 @@
+import type { App } from '../app.ts'
+import type { PointerRecord } from '../selection/records.ts'
+import type { MeasurementKinds } from './kinds/index.ts'
+import type { MeasurementKind, MeasurementMarkOptions, MeasurementSession, Point3 } from './records.ts'
+
+/** The running measurement from its start over any number of results to its end. */
+export function createMeasurementSession(
+  { session, shell, selection, measure, field }: App,
+  kinds: MeasurementKinds,
+) {
+  const state = session.measure
+
+  function startMeasurement(kind: MeasurementKind) {
+    const record = kinds[kind]
+    if (!record) return
+    shell.setToolMode(kind)
+    state.measurementDraft = emptyGroup(kind, 0)
+    const isDone = record.measureSelection?.() ?? false
+    showProgress()
+    if (!isDone) shell.showToast(`${record.startMessage}；${shell.navigationHintText()}`)
+  }
+
+  function handleMeasurementTap(tap: PointerRecord): boolean {
+    if (!state.measurementDraft) return false
+    kinds[state.measurementDraft.kind]?.takeTap(tap)
+    showProgress()
+    return true
+  }
+
+  function showProgress() {
+    showMeasurementGuide()
+    field.redrawMarkupLayer()
+  }
+
+  function addMeasurementResult(
+    points: readonly Point3[],
+    value: number | null,
+    options: MeasurementMarkOptions,
+  ): number {
+    const { kind, completedCount, pointObjects } = state.measurementDraft!
+    measure.createMeasurementMark(kind, points, value, { pointObjects, ...options })
+    state.measurementDraft = emptyGroup(kind, completedCount + 1)
+    selection.dropSnapPreview()
+    return completedCount + 1
+  }
+
+  function showMeasurementGuide() {
+    const record = state.measurementDraft && kinds[state.measurementDraft.kind]
+    if (!record) return
+    const { points, completedCount, acceptedMessage } = state.measurementDraft!
+    const { title, steps, doneWord = '已完成' } = record
+    const style = state.measurementLabelStyle === 'text' ? '文本标记' : '注解点'
+    const parts = [
+      completedCount > 0 && `${doneWord} ${completedCount} 个`,
+      acceptedMessage,
+      steps[points.length]?.tip,
+      shell.navigationHintText(),
+      '完成 / 取消退出',
+    ]
+    shell.showToolGuide(
+      `${title} · ${style} · ${doneWord} ${completedCount} 个`,
+      parts.filter(Boolean).join('；'),
+      {
+        step: points.length + 1,
+        total: steps.length,
+        stepLabel: steps.length === 1 ? String(completedCount) : '',
+        canUndo: points.length > 0,
+        canFinish: true,
+        cancelLabel: '取消',
+      },
+    )
+  }
+
+  function undoMeasurementStep() {
+    const draft = state.measurementDraft
+    if (!draft) return
+    draft.points.pop()
+    draft.pointObjects.pop()
+    draft.acceptedMessage = ''
+    selection.dropSnapPreview()
+    showProgress()
+  }
+
+  function endMeasurementSession(outcome: 'finish' | 'cancel' = 'finish'): boolean {
+    const draft = state.measurementDraft
+    if (!draft) return false
+    measure.closeAreaBatchDialog()
+    shell.setToolMode('select')
+    field.redrawMarkupLayer()
+    const { completedCount: count, points } = draft
+    const isUnfinished = points.length > 0
+    shell.showToast(
+      outcome === 'cancel'
+        ? `已取消测量${isUnfinished ? '，当前未完成的一组已丢弃' : ''}；已完成的 ${count} 个结果已保留`
+        : `测量完成，共保留 ${count} 个结果${isUnfinished ? '；未完成的一组未生成' : ''}`,
+    )
+    return true
+  }
+
+  return {
+    startMeasurement,
+    handleMeasurementTap,
+    addMeasurementResult,
+    showMeasurementGuide,
+    undoMeasurementStep,
+    endMeasurementSession,
+  }
+}
+
+function emptyGroup(kind: MeasurementKind, completedCount: number): MeasurementSession {
+  return { kind, completedCount, points: [], pointObjects: [], acceptedMessage: '' }
+}

@@ -1,0 +1,56 @@
+import { type Object3D, Vector3 } from 'three'
+import type { App } from '../app.ts'
+import { isRenderable } from '../model_loading/core/object_kinds.ts'
+import type { Point3 } from './records.ts'
+
+/** The object's id in the file, which is the same when the file is opened again; else its id in this scene. */
+export function bindingObjectKey(object: Object3D | null | undefined): string {
+  return String(object?.userData['attributes']?.id || object?.uuid || '')
+}
+
+/** Finds the objects of the model by their keys. Marks of a missing object ask for it in every frame. */
+export function createObjectKeys({ session }: App) {
+  /** By the model's list of drawn objects, which is replaced whenever the model changes. */
+  const indexes = new WeakMap<readonly Object3D[], ReadonlyMap<string, Object3D[]>>()
+
+  function objectsWithKey(key: string): readonly Object3D[] {
+    const { currentModel, renderableObjects } = session.loading
+    let index = indexes.get(renderableObjects)
+    if (!index) {
+      index = indexByKey(currentModel)
+      indexes.set(renderableObjects, index)
+    }
+    return index.get(key) ?? []
+  }
+
+  /**
+   * The members of a block have the same key in all its copies: the right one carries the local point to the place where it
+   * was when it was stored.
+   */
+  function objectCarrying(key: string, localPoint: Point3, storedPoint: Point3): Object3D | null {
+    const objects = objectsWithKey(key)
+    if (objects.length < 2) return objects[0] ?? null
+    const place = new Vector3(...storedPoint)
+    const distances = objects.map((object) => {
+      object.updateWorldMatrix(true, false)
+      return new Vector3(...localPoint).applyMatrix4(object.matrixWorld).distanceTo(place)
+    })
+    return objects[distances.indexOf(Math.min(...distances))] ?? null
+  }
+
+  return { objectsWithKey, objectCarrying }
+}
+
+/** What is drawn comes before the groups that hold it. */
+function indexByKey(model: Object3D | null): ReadonlyMap<string, Object3D[]> {
+  const objects: Object3D[] = []
+  model?.traverse((object) => objects.push(object))
+  const index = new Map<string, Object3D[]>()
+  for (const object of [...objects.filter(isRenderable), ...objects.filter((node) => !isRenderable(node))]) {
+    const key = bindingObjectKey(object)
+    const known = index.get(key)
+    if (known) known.push(object)
+    else index.set(key, [object])
+  }
+  return index
+}

@@ -1,0 +1,58 @@
+import type { App } from '../app.ts'
+import type { PointerRecord, SnapCandidate } from '../selection/records.ts'
+import { distanceBetween } from './core/polyline.ts'
+import type { MeasurementStep, Point3 } from './records.ts'
+
+/** A measurement whose points are snapped to the model one after the other. */
+export interface PointMeasurement {
+  readonly steps: readonly MeasurementStep[]
+  /** Said when there is nothing to snap to. */
+  readonly nothingHere: string
+  /** Why the newest point can't be used; null when it can. */
+  refusal?(points: readonly Point3[]): string | null
+  /** Makes the mark of a full group. What it answers is said to the user; `accepted` confirms the last point. */
+  complete(points: readonly Point3[], last: SnapCandidate, accepted: string): string
+}
+
+/** Collects the points of a measurement and leads the user through its steps. */
+export function createPointTaps({ session, shell, selection }: App) {
+  function takePoint(tap: PointerRecord, measurement: PointMeasurement) {
+    const { points, pointObjects } = session.measure.measurementDraft!
+    const snap = selection.evaluateSnap(tap, 'commit')
+    if (!snap.ok) {
+      shell.showToast(measurement.nothingHere)
+      return
+    }
+    const refusal = measurement.refusal?.([...points, snap.point])
+    if (refusal) {
+      shell.showToast(refusal)
+      return
+    }
+    points.push(snap.point)
+    pointObjects.push(snap.candidate.object)
+    const { steps } = measurement
+    const accepted = confirmStep(tap, steps, snap.candidate.label)
+    const next = steps[points.length]
+    shell.showToast(
+      next ? `${accepted}，${next.request}` : measurement.complete(points, snap.candidate, accepted),
+    )
+  }
+
+  /** Tells the user what the newest point has become: with words for the guide, and under the finger. */
+  function confirmStep(tap: PointerRecord, steps: readonly MeasurementStep[], snapLabel: string): string {
+    const draft = session.measure.measurementDraft!
+    draft.acceptedMessage = `${steps[draft.points.length - 1]!.role}已锁定（${snapLabel}）`
+    if (tap.pointerType !== 'mouse') shell.vibrate(18)
+    return draft.acceptedMessage
+  }
+
+  /** In a small detail two points may be close; only the same point taken twice is refused. */
+  function areSamePoint(one: Point3, other: Point3): boolean {
+    const { min, max } = session.navigation.workingBounds
+    return !(distanceBetween(one, other) > Math.max(min.distanceTo(max) * 1e-9, 1e-9))
+  }
+
+  return { takePoint, confirmStep, areSamePoint }
+}
+
+export type PointTaps = ReturnType<typeof createPointTaps>

@@ -1,0 +1,144 @@
+import type { Line } from 'three'
+import type { App } from '../app.ts'
+import { kindFlags } from '../model_loading/core/object_kinds.ts'
+import type { PointerRecord } from '../selection/records.ts'
+import { authoredSegments, curveSourceType, measureRenderCurveLength } from './core/curve_length.ts'
+import { formatLength } from './core/formats.ts'
+import { polylineLength } from './core/polyline.ts'
+import type { CurvePicks } from './curve_picks.ts'
+import type { Point3, SegmentLengthTool, StyleTexts } from './records.ts'
+import { mostMarksAtOnce } from './selection_marking.ts'
+
+interface SegmentLengthTexts {
+  readonly style: StyleTexts
+  readonly title: string
+  readonly shortTitle: string
+  readonly nothingHere: string
+}
+
+export const segmentLengthTexts: Readonly<Record<SegmentLengthTool, SegmentLengthTexts>> = {
+  'segment-length': {
+    style: { title: '组合曲线逐段标记样式', sample: '第 2 段 380 mm', place: '每一条原始分段中点' },
+    title: '组合曲线逐段长度',
+    shortTitle: '逐段长度',
+    nothingHere: '该曲线没有可验证的原始分段，请选择组合后的多段线、圆弧或自由曲线',
+  },
+  'joined-total-length': {
+    style: { title: '组合曲线总长标记样式', sample: '组合总长 1,300 mm', place: '整条组合曲线中点' },
+    title: '组合曲线总长',
+    shortTitle: '组合总长',
+    nothingHere: '未识别可求总长的曲线，请点击组合曲线',
+  },
+}
+
+/** Curves whose segments count as exact. An arc is sampled finely enough. */
+const exactTypes = ['LineCurve', 'PolylineCurve', 'ArcCurve']
+
+/** One length that a curve is marked with. */
+interface CurvePart {
+  readonly prefix: string
+  readonly value: number
+  readonly paths: readonly Point3[][]
+  readonly details: Record<string, unknown>
+}
+
+/** Marks the lengths of the segments that a joined curve was drawn with, or their sum. */
+export function createSegmentLength({ session, shell, measure, field, edit }: App, { curveAt }: CurvePicks) {
+  const state = session.measure
+
+  function startSegmentLengthTool(mode: SegmentLengthTool) {
+    shell.setToolMode(mode)
+    state.segmentLengthSession = { mode, completedCount: 0 }
+    const { title } = segmentLengthTexts[mode]
+    showGuide(title, `点击组合后的多段线、圆弧或自由曲线；${shell.navigationHintText()}`)
+    markCurves(edit.transformableRoots().filter((root): root is Line => kindFlags(root).isLine === true))
+  }
+
+  function handleSegmentLengthTap(tap: PointerRecord): boolean {
+    if (!state.segmentLengthSession) return false
+    const curve = curveAt(tap)
+    const isMarked = curve !== null && markCurves([curve])
+    if (!isMarked) shell.showToast(segmentLengthTexts[state.segmentLengthSession.mode].nothingHere)
+    return true
+  }
+
+  /** False when none of the curves could be measured. */
+  function markCurves(curves: readonly Line[]): boolean {
+    const running = state.segmentLengthSession!
+    const partsOf = running.mode === 'segment-length' ? segmentsOf : totalOf
+    const partsByCurve = curves.map((curve) => ({ curve, parts: partsOf(curve) }))
+    const count = partsByCurve.reduce((sum, { parts }) => sum + Math.min(parts.length, mostMarksAtOnce), 0)
+    if (count === 0) return false
+    for (const { curve, parts } of partsByCurve)
+      for (const part of parts.slice(0, mostMarksAtOnce)) addMark(curve, part)
+
+    running.completedCount += count
+    field.redrawMarkupLayer()
+    showGuide(
+      `${segmentLengthTexts[running.mode].shortTitle} · 已标 ${running.completedCount} 项`,
+      `继续点击组合曲线；${shell.navigationHintText()}；完成 / 取消退出`,
+    )
+    const isCut = partsByCurve.some(({ parts }) => parts.length > mostMarksAtOnce)
+    const message =
+      running.mode === 'joined-total-length' ? '已生成组合总长' : `已生成 ${count} 个逐段长度标注`
+    shell.showToast(isCut ? `${message}；每条曲线最多 ${mostMarksAtOnce} 段` : message)
+    return true
+  }
+
+  function addMark(curve: Line, { prefix, value, paths, details }: CurvePart) {
+    const approximate = !exactTypes.includes(curveSourceType(curve))
+    measure.createMeasurementMark('length', paths[0]!, value, {
+      prefix,
+      text: formatLength(value, measure.millimetersPerModelUnit(), approximate),
+      approximate,
+      details,
+      paths,
+      pointObjects: curve,
+      pathObjects: curve,
+    })
+  }
+
+  function showGuide(title: string, text: string) {
+    const stepLabel = String(state.segmentLengthSession!.completedCount)
+    shell.showToolGuide(title, text, { stepLabel, canFinish: true, cancelLabel: '取消' })
+  }
+
+  function finishSegmentLengthTool(outcome: 'finish' | 'cancel' = 'finish'): boolean {
+    if (!state.segmentLengthSession) return false
+    const { completedCount } = state.segmentLengthSession
+    shell.setToolMode('select')
+    field.redrawMarkupLayer()
+    const word = outcome === 'cancel' ? '已退出' : '标注完成'
+    shell.showToast(`${word}；已保留 ${completedCount} 个长度标注`)
+    return true
+  }
+
+  return { startSegmentLengthTool, handleSegmentLengthTap, finishSegmentLengthTool }
+}
+
+function segmentsOf(curve: Line): CurvePart[] {
+  return (authoredSegments(curve) ?? [])
+    .map(({ points, segmentIndex }) => ({ segmentIndex, value: polylineLength(points), paths: [points] }))
+    .filter(({ value }) => value > 0)
+    .map(({ segmentIndex, value, paths }, index) => ({
+      prefix: `第 ${index + 1} 段 `,
+      value,
+      paths,
+      details: { authoredSegmentIndex: segmentIndex, segmented: true },
+    }))
+}
+
+/** A curve that was not joined is measured as a whole. */
+function totalOf(curve: Line): CurvePart[] {
+  const segments = segmentsOf(curve)
+  const whole = segments.length === 0 ? measureRenderCurveLength(curve) : null
+  const prefix = '组合总长 '
+  if (whole) {
+    const { value, points, method } = whole
+    return [{ prefix, value, paths: [points], details: { method, joinedTotal: true } }]
+  }
+  if (segments.length === 0) return []
+  const details = { authoredSegmentCount: segments.length, joinedTotal: true }
+  const value = segments.reduce((sum, segment) => sum + segment.value, 0)
+  return [{ prefix, value, paths: segments.flatMap(({ paths }) => paths), details }]
+}
