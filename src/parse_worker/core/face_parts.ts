@@ -25,11 +25,11 @@ export function localBrepFaceGeometry(
     attributes[name] =
       name === 'position'
         ? { itemSize, type: 'Float32Array', array: relativePositions(values, origin) }
-        : { itemSize, type, array: elementArrays[type].from(values) }
+        : { itemSize, type, array: new elementArrays[type](values) }
   }
   const type = knownType(data.index!.type, 'Uint32Array')
   const { array } = data.index!
-  const index = elementArrays[type].from(elementsOf({ type, array }))
+  const index = new elementArrays[type](elementsOf({ type, array }))
   const { position, normal } = attributes
   if (generated && position && normal) turnTriangles(index, position.array, normal.array)
   return { data: { attributes, index: { type, array: index } } }
@@ -46,8 +46,10 @@ function elementsOf({ type, array }: GeometryArray): ArrayLike<number> {
 }
 
 function relativePositions(positions: ArrayLike<number>, origin: PointTuple): Float32Array {
+  const relative = new Float32Array(positions.length)
   // The difference is taken before it is rounded to 32 bits.
-  return Float32Array.from(positions, (value, at) => value - origin[at % 3]!)
+  for (let at = 0; at < positions.length; at++) relative[at] = positions[at]! - origin[at % 3]!
+  return relative
 }
 
 function turnTriangles(index: ElementArray, positions: ElementArray, normals: ElementArray): void {
@@ -96,7 +98,8 @@ export function mergeBrepFaceGeometries(
       const merged = attributes[name]!
       merged.array.set(array, firstVertex * merged.itemSize)
     }
-    for (const vertex of data.index.array) index[firstIndex++] = vertex + firstVertex
+    const { array: vertices } = data.index
+    for (let at = 0; at < vertices.length; at++) index[firstIndex++] = vertices[at]! + firstVertex
     firstVertex += vertexCounts[part]!
   })
   return {

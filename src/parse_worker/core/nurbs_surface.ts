@@ -20,11 +20,9 @@ export class NurbsSurface {
   private readonly u: ControlShares
   private readonly v: ControlShares
   private readonly lineLength: number
-  /** Control points of a piece of the curve at `lineU`, and how fast they change with u. */
-  private readonly line: Float64Array
-  private readonly lineSlopes: Float64Array
-  private lineU = Number.NaN
-  private lineFirst = 0
+  /** The last piece of a curve that was asked for, and how fast its control points change with u. */
+  private readonly piece: CurvePiece
+  private readonly pieceSlopes: CurvePiece
 
   constructor(
     u: NurbsAxis,
@@ -34,26 +32,25 @@ export class NurbsSurface {
     this.u = new ControlShares(u)
     this.v = new ControlShares(v)
     this.lineLength = (v.knots.length - v.degree + 1) * 4
-    this.line = new Float64Array((v.degree + 1) * 4)
-    this.lineSlopes = new Float64Array((v.degree + 1) * 4)
+    this.piece = { u: Number.NaN, first: 0, points: new Float64Array((v.degree + 1) * 4) }
+    this.pieceSlopes = { ...this.piece, points: new Float64Array((v.degree + 1) * 4) }
   }
 
   /** Writes the coordinates to `target`, from `start` on. */
   point(u: number, v: number, target: Float64Array, start: number): void {
     const row = this.v.find(v)
-    this.moveLine(u, this.v.table[row]!)
-    const { line } = this
     const { table, degree } = this.v
+    const points = this.moveTo(this.piece, u, table[row]!, 1)
     let x = 0
     let y = 0
     let z = 0
     let w = 0
     for (let index = 0, at = 0; index <= degree; index++, at += 4) {
       const share = table[row + 1 + index]!
-      x += share * line[at]!
-      y += share * line[at + 1]!
-      z += share * line[at + 2]!
-      w += share * line[at + 3]!
+      x += share * points[at]!
+      y += share * points[at + 1]!
+      z += share * points[at + 2]!
+      w += share * points[at + 3]!
     }
     target[start] = x / w
     target[start + 1] = y / w
@@ -64,17 +61,18 @@ export class NurbsSurface {
   normal(u: number, v: number, target: PointTuple): boolean {
     const row = this.v.find(v)
     const slopeRow = row + this.v.degree + 1
-    this.moveLine(u, this.v.table[row]!)
-    const { line, lineSlopes } = this
-    const w = this.blend(line, row, 3)
-    const wAlongU = this.blend(lineSlopes, row, 3)
-    const wAlongV = this.blend(line, slopeRow, 3)
+    const first = this.v.table[row]!
+    const points = this.moveTo(this.piece, u, first, 1)
+    const slopes = this.moveTo(this.pieceSlopes, u, first, this.u.degree + 2)
+    const w = this.blend(points, row, 3)
+    const wAlongU = this.blend(slopes, row, 3)
+    const wAlongV = this.blend(points, slopeRow, 3)
     const alongU = [0, 0, 0]
     const alongV = [0, 0, 0]
     for (let axis = 0; axis < 3; axis++) {
-      const at = this.blend(line, row, axis)
-      alongU[axis] = this.blend(lineSlopes, row, axis) * w - at * wAlongU
-      alongV[axis] = this.blend(line, slopeRow, axis) * w - at * wAlongV
+      const at = this.blend(points, row, axis)
+      alongU[axis] = this.blend(slopes, row, axis) * w - at * wAlongU
+      alongV[axis] = this.blend(points, slopeRow, axis) * w - at * wAlongV
     }
     const x = alongU[1]! * alongV[2]! - alongU[2]! * alongV[1]!
     const y = alongU[2]! * alongV[0]! - alongU[0]! * alongV[2]!
@@ -87,34 +85,38 @@ export class NurbsSurface {
     return true
   }
 
-  private blend(line: Float64Array, row: number, axis: number): number {
+  private blend(points: Float64Array, row: number, axis: number): number {
     const { table, degree } = this.v
     let sum = 0
-    for (let index = 0; index <= degree; index++) sum += table[row + 1 + index]! * line[index * 4 + axis]!
+    for (let index = 0; index <= degree; index++) sum += table[row + 1 + index]! * points[index * 4 + axis]!
     return sum
   }
 
-  /** Makes the line that of this u, for its control points from `first` on. */
-  private moveLine(u: number, first: number): void {
-    if (u === this.lineU && first === this.lineFirst) return
-    this.lineU = u
-    this.lineFirst = first
-    const { line, lineSlopes, controlPoints, lineLength } = this
+  /** Makes it the piece at this u that begins with this control point. `column` is where the table has its shares. */
+  private moveTo(piece: CurvePiece, u: number, first: number, column: number): Float64Array {
+    const { points } = piece
+    if (u === piece.u && first === piece.first) return points
+    piece.u = u
+    piece.first = first
     const row = this.u.find(u)
     const { table, degree } = this.u
-    line.fill(0)
-    lineSlopes.fill(0)
-    for (let index = 0; index <= degree; index++) {
-      const share = table[row + 1 + index]!
-      const slope = table[row + degree + 2 + index]!
-      const start = (table[row]! + index) * lineLength + first * 4
-      for (let at = 0; at < line.length; at++) {
-        const coordinate = controlPoints[start + at]!
-        line[at]! += share * coordinate
-        lineSlopes[at]! += slope * coordinate
-      }
+    const start = table[row]! * this.lineLength + first * 4
+    for (let at = 0; at < points.length; at++) {
+      let sum = 0
+      for (let index = 0; index <= degree; index++)
+        sum += table[row + column + index]! * this.controlPoints[start + index * this.lineLength + at]!
+      points[at] = sum
     }
+    return points
   }
+}
+
+/** Control points of a piece of the curve that the surface has at one u. */
+interface CurvePiece {
+  u: number
+  /** The number of its first control point. */
+  first: number
+  points: Float64Array
 }
 
 function lengthOf(vector: number[]): number {
