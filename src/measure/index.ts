@@ -1,10 +1,10 @@
 import type { App } from '../app.ts'
 import { createBindings } from './bindings.ts'
 import { millimetersPerUnitCode } from './core/units.ts'
-import { createCurvePicks } from './curve_picks.ts'
 import { createMeasurementKinds } from './kinds/index.ts'
 import { createLabelLayout } from './label_layout.ts'
 import { createLabels } from './labels.ts'
+import { createLengthPicks } from './length_picks.ts'
 import { createMarkGeometry } from './mark_geometry.ts'
 import { createMarks } from './marks.ts'
 import { createMeasurementSession } from './measurement_session.ts'
@@ -17,14 +17,14 @@ import { createTools } from './tools.ts'
 
 export function createMeasure(app: App): MeasureServices {
   const bindings = createBindings(app)
-  const curvePicks = createCurvePicks(app)
+  const lengthPicks = createLengthPicks(app)
   const kinds = createMeasurementKinds(app, {
-    curvePicks,
+    lengthPicks,
     pointTaps: createPointTaps(app),
     selectionMarking: createSelectionMarking(app),
   })
   const { startMeasurement, ...measurementSession } = createMeasurementSession(app, kinds)
-  const { startSegmentLengthTool, ...segmentLength } = createSegmentLength(app, curvePicks)
+  const { startSegmentLengthTool, ...segmentLength } = createSegmentLength(app, lengthPicks)
   return {
     ...notBuiltYet,
     ...createTools(app, kinds, { startMeasurement, startSegmentLengthTool }),

@@ -5,7 +5,7 @@ import type { PointerRecord } from '../selection/records.ts'
 import { authoredSegments, curveSourceType, measureRenderCurveLength } from './core/curve_length.ts'
 import { formatLength } from './core/formats.ts'
 import { polylineLength } from './core/polyline.ts'
-import type { CurvePicks } from './curve_picks.ts'
+import type { LengthPicks } from './length_picks.ts'
 import type { Point3, SegmentLengthTool, StyleTexts } from './records.ts'
 import { mostMarksAtOnce } from './selection_marking.ts'
 
@@ -43,7 +43,7 @@ interface CurvePart {
 }
 
 /** Marks the lengths of the segments that a joined curve was drawn with, or their sum. */
-export function createSegmentLength({ session, shell, measure, field, edit }: App, { curveAt }: CurvePicks) {
+export function createSegmentLength({ session, shell, measure, field, edit }: App, { curveAt }: LengthPicks) {
   const state = session.measure
 
   function startSegmentLengthTool(mode: SegmentLengthTool) {

@@ -14,8 +14,6 @@ export interface MeasureState {
   areaBatchSession: { readonly model: Object3D; readonly targets: readonly unknown[] } | null
   /** The open batch font-size dialog. */
   batchMeasurementSizeSession: { readonly model: Object3D; readonly changed: boolean } | null
-  /** Mesh → its edges in world coordinates. Replaced as a whole when the model goes: never keep a reference. */
-  edgeTopologyCache: WeakMap<Object3D, unknown>
   edgeAnalysisActive: boolean
   edgeAnalysisMode: 'naked' | 'all' | 'non-manifold'
   /** The analysed objects. */
@@ -32,7 +30,6 @@ export function createMeasureState(): MeasureState {
     segmentLengthSession: null,
     areaBatchSession: null,
     batchMeasurementSizeSession: null,
-    edgeTopologyCache: new WeakMap(),
     edgeAnalysisActive: false,
     edgeAnalysisMode: 'naked',
     edgeAnalysisTargets: new Set(),

@@ -86,7 +86,6 @@ export function createModelTeardown(app: App) {
     display.clearFileLights()
     loading.resetLayerState()
     edit.clearSessionRemoved()
-    session.measure.edgeTopologyCache = new WeakMap()
     state.objectLockOverrides.clear()
   }
 

@@ -129,7 +129,7 @@ export interface SelectionServices {
   dropSnapPreview(): void
   /** The first mesh face under a pointer. */
   meshHitAt(pointer: PointerRecord): Intersection | null
-  /** The first curve under a pointer that no surface hides. */
+  /** The curve nearest to a pointer that no surface hides; the lines of texts and dimensions are none. */
   curveHitAt(pointer: PointerRecord): Intersection | null
   /** Reads the snap dialog. */
   readObjectSnapOptions(): void

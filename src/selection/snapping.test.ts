@@ -114,6 +114,13 @@ test('locked and hidden objects are passed through', () => {
   expect(app.selection.meshHitAt(pointerAt(0, 0))?.object).toBe(back)
 })
 
+test('of several curves the nearest to the finger is found, and never a dimension line', () => {
+  const [near, far, dimension] = [4, 9, 1].map((z) => line([-50, 0, z], [50, 0, z]))
+  dimension!.userData['objectType'] = 'DimLinear'
+  const { app, pointerAt } = createSceneApp(far!, dimension!, near!)
+  expect(app.selection.curveHitAt(pointerAt(0, 0))?.object).toBe(near)
+})
+
 test('a curve is found on a face, and not behind it', () => {
   const onFace = line([-50, -101, 0], [50, -101, 0])
   const behind = line([-50, 300, 50], [50, 300, 50])

@@ -29,15 +29,18 @@ export function createSnapping(
     return snapHitsAt(pointer).find(({ object, face }) => kindFlags(object).isMesh && face) ?? null
   }
 
+  /** In a drawing all curves are equally far away: then the one nearest to the pointer is meant. */
   function curveHitAt(pointer: PointerRecord): Intersection | null {
     const hits = snapHitsAt(pointer)
     const [first] = hits
     if (!first) return null
     const band = Math.max(first.distance * 0.02, workingDiagonal() * 1e-5, 1e-6)
-    return (
-      hits.find(({ object, distance }) => kindFlags(object).isLine && distance <= first.distance + band) ??
-      null
+    const curves = hits.filter(
+      ({ object, distance }) =>
+        kindFlags(object).isLine && distance <= first.distance + band && loading.isCurveObject(object),
     )
+    const besidePointer = ({ distanceToRay = 0 }: Intersection) => distanceToRay
+    return curves.sort((one, other) => besidePointer(one) - besidePointer(other))[0] ?? null
   }
 
   function evaluateSnap(pointer: PointerRecord, phase: 'preview' | 'commit' = 'preview'): SnapResult {

@@ -44,7 +44,8 @@ export function buildFeatureEdges(
   return Float32Array.from([...creases, ...trimLines])
 }
 
-const weldStepFor = (diagonal: number) => Math.max(diagonal * relativeWeldStep, smallestWeldStep)
+/** The grid on which corners count as one point, for a mesh of this diagonal. */
+export const weldStepFor = (diagonal: number) => Math.max(diagonal * relativeWeldStep, smallestWeldStep)
 
 /** One group that does not fit the triangles makes all of them doubtful: then none is used. */
 function usableTrimGroups(trimSet: BrepTrimEdgeSet | undefined, range: TriangleRange): BrepTrimEdgeGroup[] {
@@ -126,7 +127,7 @@ function isFaceBorder({ triangles }: MeshSide, faces: readonly number[] | null):
 }
 
 /** Neighbours of opposite winding count as a crease: one of the two is turned inside out. */
-function isCrease({ triangles }: MeshSide, normals: readonly number[]): boolean {
+export function isCrease({ triangles }: MeshSide, normals: readonly number[]): boolean {
   for (let one = 0; one < triangles.length; one++) {
     const a = triangles[one]! * 3
     for (let other = one + 1; other < triangles.length; other++) {

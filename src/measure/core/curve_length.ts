@@ -3,7 +3,7 @@ import { dataOf } from '../../display/core/user_data_keys.ts'
 import { validateCurveSegmentGroups } from '../../session_edit/core/curve_explosion.ts'
 import { readLineWorldPoints } from '../../session_edit/core/drawn_geometry.ts'
 import type { Point3 } from '../records.ts'
-import { pickNearestEdge, type TapInView } from './nearest_edge.ts'
+import { pickNearestPath, type TapInView } from './nearest_edge.ts'
 import { polylineLength } from './polyline.ts'
 
 /** A curve is drawn as a chain of straight steps, and measured as it is drawn. Model units. */
@@ -35,11 +35,11 @@ export function measureRenderCurveLength(curve: Line): MeasuredCurve | null {
 export function measureHitCurveLength(curve: Line, tap: TapInView): MeasuredCurve | null {
   const segments = authoredSegments(curve)
   if (!segments) return measureRenderCurveLength(curve)
-  const edges = segments.flatMap(({ points }) =>
-    points.slice(1).map((to, index) => ({ from: points[index]!, to, points })),
+  const nearest = pickNearestPath(
+    segments.map(({ points }) => points),
+    tap,
   )
-  const nearest = pickNearestEdge(edges, tap)
-  return nearest && measured(curve, 'hit-authored-curve-segment-length', nearest.points)
+  return nearest && measured(curve, 'hit-authored-curve-segment-length', nearest)
 }
 
 export interface AuthoredSegment {

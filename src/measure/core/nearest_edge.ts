@@ -7,7 +7,7 @@ export interface TapInView {
   project(point: Point3): ScreenPoint | null
 }
 
-/** A straight step of a curve or an edge, between two world points. */
+/** A straight step of a curve or an edge. */
 export interface StraightEdge {
   readonly from: Point3
   readonly to: Point3
@@ -32,6 +32,12 @@ export function pickNearestEdge<Edge extends StraightEdge>(
     nearest = edge
   }
   return shortest <= farthestEdge ? nearest : null
+}
+
+/** The polyline that a tap means. */
+export function pickNearestPath(paths: readonly Point3[][], tap: TapInView): Point3[] | null {
+  const steps = paths.flatMap((path) => path.slice(1).map((to, index) => ({ from: path[index]!, to, path })))
+  return pickNearestEdge(steps, tap)?.path ?? null
 }
 
 function distanceToSegment(point: ScreenPoint, from: ScreenPoint, to: ScreenPoint): number {

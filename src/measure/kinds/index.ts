@@ -1,5 +1,5 @@
 import type { App } from '../../app.ts'
-import type { CurvePicks } from '../curve_picks.ts'
+import type { LengthPicks } from '../length_picks.ts'
 import type { PointTaps } from '../point_taps.ts'
 import type { MeasurementKind, MeasurementKindRecord, MeasurementMark } from '../records.ts'
 import type { SelectionMarking } from '../selection_marking.ts'
@@ -12,7 +12,7 @@ export type MeasurementKinds = Readonly<Partial<Record<MeasurementKind, Measurem
 /** What the kinds of measurement share. */
 export interface MeasurementParts {
   readonly pointTaps: PointTaps
-  readonly curvePicks: CurvePicks
+  readonly lengthPicks: LengthPicks
   readonly selectionMarking: SelectionMarking
 }
 

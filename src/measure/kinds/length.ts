@@ -1,21 +1,17 @@
 import type { Line } from 'three'
 import type { App } from '../../app.ts'
 import { kindFlags } from '../../model_loading/core/object_kinds.ts'
-import {
-  curveSourceType,
-  type MeasuredCurve,
-  measureHitCurveLength,
-  measureRenderCurveLength,
-} from '../core/curve_length.ts'
+import type { PointerRecord } from '../../selection/records.ts'
+import { curveSourceType, type MeasuredCurve, measureRenderCurveLength } from '../core/curve_length.ts'
 import { formatLength } from '../core/formats.ts'
 import { polylineMidpoint } from '../core/polyline.ts'
 import type { MeasurementKindRecord } from '../records.ts'
 import type { MeasurementParts } from './index.ts'
 
-/** The length of a curve. A mark keeps it when the curve is scaled later. */
+/** The length of a curve or of an edge. A mark keeps it when its object is scaled later. */
 export function createLength(
   { shell, loading, measure }: App,
-  { curvePicks, selectionMarking }: MeasurementParts,
+  { lengthPicks, selectionMarking }: MeasurementParts,
 ): MeasurementKindRecord {
   const lengthText = (value: number, approximate: boolean) =>
     formatLength(value, measure.millimetersPerModelUnit(), approximate)
@@ -55,6 +51,34 @@ export function createLength(
     })
   }
 
+  function markCurve(tap: PointerRecord): boolean {
+    const curve = lengthPicks.measuredCurveAt(tap)
+    if (!curve) return false
+    const { object, measured } = curve
+    const count = addCurveMark(object, measured, { method: measured.method })
+    shell.showToast(`${describeSource(measured)}；已完成 ${count} 个，可继续点击`)
+    return true
+  }
+
+  function markEdge(tap: PointerRecord): boolean {
+    const edge = lengthPicks.measuredEdgeAt(tap)
+    if (!edge) return false
+    const { value, points, method, warning } = edge.measured
+    const approximate = warning !== ''
+    const count = measure.addMeasurementResult(points, value, {
+      prefix: '边缘长度 ',
+      text: lengthText(value, approximate),
+      approximate,
+      pointObjects: edge.object,
+      paths: [points],
+      pathObjects: edge.object,
+      details: { method, warning },
+    })
+    const source = warning || '已测量所点边缘的唯一连续链长度'
+    shell.showToast(`${source}；已完成 ${count} 个，可继续点击`, approximate ? 5200 : 3000)
+    return true
+  }
+
   return {
     title: '曲线长度',
     style: { title: '曲线长度标记样式', sample: '1,300 mm', place: '曲线或边缘中点' },
@@ -63,15 +87,8 @@ export function createLength(
     measureSelection: markSelectedCurves,
 
     takeTap(tap) {
-      const curve = curvePicks.curveAt(tap)
-      const measured = curve && measureHitCurveLength(curve, curvePicks.inView(tap))
-      if (!measured) {
-        shell.showToast('这里不是可确认的曲线或面边缘；请放大后点线，或改用“距离”')
-        return
-      }
-      const { method } = measured
-      const count = addCurveMark(curve, measured, { method })
-      shell.showToast(`${describeSource(measured)}；已完成 ${count} 个，可继续点击`)
+      if (markCurve(tap) || markEdge(tap)) return
+      shell.showToast('这里不是可确认的曲线或面边缘；请放大后点线，或改用“距离”')
     },
 
     labelAnchor: (points) => polylineMidpoint(points),

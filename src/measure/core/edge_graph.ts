@@ -1,0 +1,92 @@
+import { type BufferGeometry, Vector3 } from 'three'
+import { isCrease, weldStepFor } from '../../display/core/feature_edges.ts'
+import { collectMeshSides, drawnDiagonal, drawnTriangles } from '../../display/core/mesh_sides.ts'
+import type { Point3 } from '../records.ts'
+import type { StraightEdge } from './nearest_edge.ts'
+
+/** A side of triangles that is part of a rim or a crease. */
+interface GraphEdge extends StraightEdge {
+  /** The welded points that it joins. */
+  readonly ends: readonly [number, number]
+}
+
+/** The rims and creases of a mesh, joined where they meet. In the mesh's own coordinates. */
+export interface EdgeGraph {
+  readonly edges: readonly GraphEdge[]
+  /** By the number of a triangle in the mesh. */
+  readonly edgesOfTriangle: ReadonlyMap<number, readonly GraphEdge[]>
+  /** By the number of a welded point. */
+  readonly edgesAtPoint: ReadonlyMap<number, readonly GraphEdge[]>
+}
+
+/** Joining the sides of a larger mesh would hold the page up for seconds. */
+const mostVertices = 1_000_000
+const mostTriangles = 300_000
+
+/** One edge goes on in the next as long as the way turns by no more than 35°. */
+const sharpestTurn = Math.cos((35 * Math.PI) / 180)
+
+/** Null for a mesh that is too large. */
+export function buildEdgeGraph(geometry: BufferGeometry): EdgeGraph | null {
+  const range = drawnTriangles(geometry)
+  const isTooLarge =
+    geometry.getAttribute('position').count > mostVertices || range.end - range.start > 3 * mostTriangles
+  if (isTooLarge) return null
+
+  const mesh = collectMeshSides(geometry, [range], weldStepFor(drawnDiagonal(geometry, range)))
+  const pointAt = (number: number) => mesh.points.slice(number * 3, number * 3 + 3) as unknown as Point3
+  const edges: GraphEdge[] = []
+  const edgesOfTriangle = new Map<number, GraphEdge[]>()
+  const edgesAtPoint = new Map<number, GraphEdge[]>()
+  for (const side of mesh.sides) {
+    const { low, high, triangles } = side
+    if (triangles.length === 2 && !isCrease(side, mesh.normals)) continue
+    const edge: GraphEdge = { ends: [low, high], from: pointAt(low), to: pointAt(high) }
+    edges.push(edge)
+    for (const end of edge.ends) addTo(edgesAtPoint, end, edge)
+    for (const triangle of triangles) addTo(edgesOfTriangle, mesh.positions[triangle]! / 3, edge)
+  }
+  return { edges, edgesOfTriangle, edgesAtPoint }
+}
+
+function addTo<Value>(lists: Map<number, Value[]>, key: number, value: Value) {
+  const list = lists.get(key)
+  if (list) list.push(value)
+  else lists.set(key, [value])
+}
+
+/** The edge that a side belongs to: it ends at a corner, at a fork, or where it comes round to its start. */
+export function walkEdgeChain(graph: EdgeGraph, side: GraphEdge): Point3[] {
+  const walked = new Set([side])
+
+  const walkOn = (from: Point3, at: Point3, end: number): Point3[] => {
+    const points: Point3[] = []
+    for (;;) {
+      const ways = graph.edgesAtPoint.get(end)!.filter((edge) => !walked.has(edge))
+      const next = ways[0]
+      if (ways.length !== 1 || !next) return points
+      const isForward = next.ends[0] === end
+      const ahead = isForward ? next.to : next.from
+      if (turnBetween(from, at, ahead) < sharpestTurn) return points
+      walked.add(next)
+      points.push(ahead)
+      from = at
+      at = ahead
+      end = next.ends[isForward ? 1 : 0]
+    }
+  }
+
+  const { from, to, ends } = side
+  const before = walkOn(to, from, ends[0])
+  return [...before.reverse(), from, to, ...walkOn(from, to, ends[1])]
+}
+
+/** The cosine of the turn that a way takes in the middle of three points. */
+function turnBetween(from: Point3, at: Point3, ahead: Point3): number {
+  const middle = new Vector3(...at)
+  const direction = middle
+    .clone()
+    .sub(new Vector3(...from))
+    .normalize()
+  return direction.dot(new Vector3(...ahead).sub(middle).normalize())
+}
