@@ -1,4 +1,5 @@
 import { measureFacade } from './facade.ts'
+import { measureLargeFile } from './large_file.ts'
 import { measureLayers } from './layers.ts'
 import { measureObjects } from './objects.ts'
 import { measureStartup } from './startup.ts'
@@ -9,6 +10,7 @@ const MEASUREMENTS: Record<string, () => Promise<Record<string, string>>> = {
   facade: measureFacade,
   layers: measureLayers,
   objects: measureObjects,
+  'large file': measureLargeFile,
 }
 
 export async function main(names: readonly string[]) {
