@@ -117,6 +117,10 @@ export interface IndexServices {
   modelLayers(): LayerRecord[]
   /** Rebuilds every list of the model index. Call it through `runRecordBuildPass`. */
   buildDisplayObjectIndex(): void
+  /** Takes in one drawable object that was added to the model, when building every list anew would take too long. */
+  addToDisplayIndex(object: Object3D): void
+  /** Takes it out again, after it left the model. */
+  removeFromDisplayIndex(object: Object3D): void
   /** Judges the anchors of the dimensions and stores the report on the model root. */
   recordAnnotationLineQuarantine(): DimensionAnchorReport
   /** The search record of a renderable. */

@@ -2,7 +2,9 @@ import type { App } from '../app.ts'
 import { createAttributeEdits } from './attribute_edits.ts'
 import { createEditHistory } from './core/edit_history.ts'
 import { joinFamilyWord } from './core/join_plan.ts'
+import { createCurveDrawing } from './curve_drawing.ts'
 import { createDeleteConfirmation } from './delete_confirmation.ts'
+import { createDuplicateEdge } from './duplicate_edge.ts'
 import { createEditMenuState } from './edit_menu_state.ts'
 import { createExplodeJoin } from './explode_join.ts'
 import { createGroupCommands } from './group_commands.ts'
@@ -15,6 +17,7 @@ import { createSelectionQueries } from './selection_queries.ts'
 import type { SessionEditServices } from './services.ts'
 import { createSessionCopies } from './session_copies.ts'
 import { createSessionDelete } from './session_delete.ts'
+import { createSessionGeometry } from './session_geometry.ts'
 import { createSessionRemoved } from './session_removed.ts'
 import { createSessionStructure } from './session_structure.ts'
 import { createStructureRefresh } from './structure_refresh.ts'
@@ -30,6 +33,7 @@ export function createSessionEdit(app: App): SessionEditServices {
   const layerAssignment = createLayerAssignment(app, queries, createSessionCopies(app), attributeEdits)
   const propertiesEdit = createPropertiesEdit(app, queries, attributeEdits, layerAssignment)
   const deletion = createSessionDelete(app, queries, createDeleteConfirmation(app))
+  const geometry = createSessionGeometry(app)
   return {
     ...notBuiltYet,
     ...createSessionRemoved(app),
@@ -40,6 +44,9 @@ export function createSessionEdit(app: App): SessionEditServices {
     ...createExplodeJoin(app, structure, queries, groupCommands, refresh),
     ...layerAssignment.services,
     ...createPropertiesDialog(app, queries, propertiesEdit),
+    ...geometry.services,
+    ...createCurveDrawing(app, geometry),
+    ...createDuplicateEdge(app, geometry),
     rebuildAfterStructureEdit: refresh.rebuildAfterStructureEdit,
     transformTargets: queries.transformTargets,
     transformableRoots: queries.transformableRoots,
@@ -94,14 +101,6 @@ const notBuiltYet = {
   handleTrimSplitTap: () => false,
   clearTrimPosition: () => false,
   finishTrimSplit: () => false,
-  startCurveDrawing() {},
-  handleCurveDrawingTap: () => false,
-  showCurveDrawingPrompt() {},
-  finishCurveDrawing: () => false,
-  startDuplicateEdge() {},
-  handleDuplicateEdgeTap: () => false,
-  showDuplicateEdgePrompt() {},
-  finishDuplicateEdge: () => false,
   startSurfaceCommand() {},
   addSurfaceCommandPick: () => false,
   showSurfaceCommandPrompt() {},
@@ -122,6 +121,4 @@ const notBuiltYet = {
   offsetSelectedSurfaces() {},
   rebuildSelectedGeometry() {},
   closeGeometryParameterDialog() {},
-  disposeDuplicatedEdges() {},
-  disposeSessionGeometry() {},
 } satisfies Partial<SessionEditServices>

@@ -1,4 +1,4 @@
-import type { BufferGeometry, Matrix4, Object3D } from 'three'
+import type { BufferGeometry, Matrix4, Object3D, Texture, Vector3 } from 'three'
 import type { CurveDrawingMode } from '../shell/core/tool_mode_sets.ts'
 import type {
   EditHistory,
@@ -48,14 +48,26 @@ export interface SessionEditState {
   /** The running tool's session; null when it does not run. */
   pointTransformSession: PointTransformSession | null
   rotateSession: { readonly kind: 'rotate3d' | 'orient3pt'; readonly points: object[] } | null
-  trimSplitSession: { readonly kind: 'trim' | 'split'; completedCount: number } | null
+  trimSplitSession: {
+    readonly kind: 'trim' | 'split'
+    /** The first of the two places of a trim. */
+    first: { readonly curve: Object3D; readonly point: Vector3 } | null
+    completedCount: number
+  } | null
   curveDrawingSession: {
     readonly kind: CurveDrawingMode
-    readonly points: object[]
+    /** World points, in the order of the taps. */
+    readonly points: Vector3[]
     completedCount: number
   } | null
   duplicateEdgeSession: { completedCount: number } | null
-  surfaceCommandSession: { readonly key: string; readonly points: object[] } | null
+  surfaceCommandSession: {
+    readonly key: string
+    /** The curves that were selected when the tool was started, as world points. */
+    readonly sources: readonly (readonly Vector3[])[]
+    readonly points: Vector3[]
+    readonly picture: Texture | null
+  } | null
   /** The command of the open parameter dialog. */
   geometryParameterCommand: '' | 'offset-curve' | 'offset-surface' | 'rebuild'
 

@@ -1,3 +1,4 @@
+import { Vector3 } from 'three'
 import { beforeEach, expect, test } from 'vitest'
 import { createFakeUi, type FakeElement } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
@@ -45,7 +46,7 @@ test('cancelling a markup, which has no session of its own, clears what was begu
 
 test('undo takes the last point of the running tool, and without one asks the measurement', () => {
   const { app, press } = phone
-  const points = [{}, {}]
+  const points = [new Vector3(), new Vector3()]
   app.session.edit.curveDrawingSession = { kind: 'polyline', points, completedCount: 0 }
   expect(press('undoDrawingStep')).toContain('edit.showCurveDrawingPrompt')
   press('undoDrawingStep')

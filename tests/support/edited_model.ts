@@ -27,6 +27,7 @@ const edgesNeedFrames = {
   bindModelEdgeTaskOwner: () => ({ ownerGeneration: 0 }),
   setModelEdgesEnabled() {},
   disposeModelEdges() {},
+  scheduleEdgeBatch() {},
 }
 
 /** An open model without a page: what can be selected and edited is real, panels and pictures are not. */
@@ -40,7 +41,7 @@ export function openEditedModel(...objects: Object3D[]) {
     scheduleAnnotationLodUpdate() {},
   })
   Object.assign(app.display, createDisplay(app), edgesNeedFrames)
-  Object.assign(app.selection, createSelection(app), { renderSelectionDetails() {} })
+  Object.assign(app.selection, createSelection(app), { renderSelectionDetails() {}, dropSnapPreview() {} })
   Object.assign(app.edit, createSessionEdit(app))
   Object.assign(app.shell, createRenderPasses(app))
 

@@ -10,11 +10,14 @@ import { circleAt, createSvgElement, pointList, textBlock } from './svg.ts'
 export function createDraftItems({ session }: App) {
   /** The points of each running tool; the lists have nothing to do with each other. */
   function draftPoints(): Point3[][] {
-    const base = session.edit.pointTransformSession?.base
+    const { pointTransformSession, curveDrawingSession, surfaceCommandSession } = session.edit
+    const base = pointTransformSession?.base
+    const drawn = curveDrawingSession ?? surfaceCommandSession
     return [
       session.measure.measurementDraft?.points ?? [],
       session.display.workplanePickPoints,
       base ? [base.toArray()] : [],
+      drawn?.points.map((point) => point.toArray()) ?? [],
     ]
   }
 

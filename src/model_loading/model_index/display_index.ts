@@ -9,6 +9,7 @@ import {
   Vector3,
 } from 'three'
 import type { App } from '../../app.ts'
+import { isEdgeOverlay } from '../../display/core/user_data_keys.ts'
 import { isBlockInstance } from '../../shell/core/ancestor_cache.ts'
 import { isRenderable, kindFlags } from '../core/object_kinds.ts'
 import { collectAttributeTexts } from '../core/search_text.ts'
@@ -36,7 +37,7 @@ export function createDisplayIndex({ session, display }: App, lookups: ObjectLoo
     model.updateMatrixWorld(true)
     const annotationMembers = new Map<Object3D, Object3D[]>()
     model.traverse((node) => {
-      const renderable = isRenderable(node)
+      const renderable = isRenderable(node) && !isEdgeOverlay(node)
       const fileVisible = lookups.isFileVisible(node)
       if (node !== model && !fileVisible && (renderable || isBlockInstance(node))) {
         state.modelHasHiddenObjects = true
@@ -51,14 +52,31 @@ export function createDisplayIndex({ session, display }: App, lookups: ObjectLoo
         else annotationMembers.set(owner, [node])
         if (kindFlags(node).isSprite) indexLabel(node as Sprite)
       } else {
-        const record = searchRecord(node)
-        state.objectRecords.push(record)
-        state.objectRecordByObject.set(node, record)
+        addSearchRecord(node)
       }
     })
     for (const [owner, members] of annotationMembers) {
       state.logicalAnnotations.push(logicalAnnotation(owner, members))
     }
+  }
+
+  function addSearchRecord(object: Object3D) {
+    const record = searchRecord(object)
+    state.objectRecords.push(record)
+    state.objectRecordByObject.set(object, record)
+  }
+
+  function addToDisplayIndex(object: Object3D) {
+    object.updateWorldMatrix(true, true)
+    state.renderableObjects.push(object)
+    stampBaseState(object, true, display.edgeTaskTracker.snapshot().ownerGeneration)
+    addSearchRecord(object)
+  }
+
+  function removeFromDisplayIndex(object: Object3D) {
+    state.renderableObjects = state.renderableObjects.filter((other) => other !== object)
+    state.objectRecords = state.objectRecords.filter((record) => record.object !== object)
+    state.objectRecordByObject.delete(object)
   }
 
   function indexLabel(sprite: Sprite) {
@@ -118,7 +136,14 @@ export function createDisplayIndex({ session, display }: App, lookups: ObjectLoo
     return report
   }
 
-  return { buildDisplayObjectIndex, recordAnnotationLineQuarantine, objectRecordOf, baseSearchText }
+  return {
+    buildDisplayObjectIndex,
+    addToDisplayIndex,
+    removeFromDisplayIndex,
+    recordAnnotationLineQuarantine,
+    objectRecordOf,
+    baseSearchText,
+  }
 }
 
 /** What the display passes put an object back to. */

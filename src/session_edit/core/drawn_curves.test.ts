@@ -1,0 +1,73 @@
+import { Vector3 } from 'three'
+import { expect, test } from 'vitest'
+import {
+  arcPoints,
+  circlePoints,
+  offsetPolyline,
+  rectanglePoints,
+  smoothCurvePoints,
+} from './drawn_curves.ts'
+
+const at = (x: number, y: number, z = 0) => new Vector3(x, y, z)
+const world = { x: at(1, 0), y: at(0, 1) }
+const up = at(0, 0, 1)
+const rounded = (points: readonly Vector3[]) =>
+  points.map((point) => point.toArray().map((part) => Math.round(part * 1e6) / 1e6 + 0))
+
+test('a rectangle is closed and keeps a corner that lies off the plane', () => {
+  expect(rounded(rectanglePoints(at(1, 1), at(4, 3, 5), world))).toEqual([
+    [1, 1, 0],
+    [4, 1, 0],
+    [4, 3, 5],
+    [1, 3, 0],
+    [1, 1, 0],
+  ])
+})
+
+test('circles and arcs', () => {
+  const circle = rounded(circlePoints(at(1, 0), at(1, 2), world))
+  expect(circle).toHaveLength(65)
+  expect([circle[0], circle[16], circle[64]]).toEqual([
+    [3, 0, 0],
+    [1, 2, 0],
+    [3, 0, 0],
+  ])
+  expect(circlePoints(at(1, 0), at(1, 0), world)).toEqual([])
+
+  // Three quarters of a turn: the end lies clockwise of the start.
+  const arc = rounded(arcPoints(at(0, 0), at(2, 0), at(0, -9), world))
+  expect([arc.length, arc[0], arc[24], arc.at(-1)]).toEqual([37, [2, 0, 0], [-2, 0, 0], [0, -2, 0]])
+  expect(arcPoints(at(0, 0), at(2, 0), at(5, 0), world)).toHaveLength(49)
+  expect(arcPoints(at(0, 0), at(0, 0, 7), at(5, 0), world)).toEqual([])
+})
+
+test.each([
+  [2, 2],
+  [10, 161],
+  [20, 241],
+])('a smooth curve through %i points is drawn with %i', (given, drawn) => {
+  const points = Array.from({ length: given }, (_, x) => at(x, x % 2))
+  const curve = smoothCurvePoints(points, 'chordal')
+  expect(curve).toHaveLength(drawn)
+  expect(rounded([curve[0]!, curve.at(-1)!])).toEqual(rounded([points[0]!, points.at(-1)!]))
+})
+
+test('an offset runs to the left, and every side of a rectangle moves by the whole distance', () => {
+  expect(rounded(offsetPolyline([at(0, 0), at(5, 0)], 10, up))).toEqual([
+    [0, 10, 0],
+    [5, 10, 0],
+  ])
+  expect(rounded(offsetPolyline([at(0, 0), at(5, 0)], 10, at(1, 0)))).toEqual([
+    [0, 0, 0],
+    [5, 0, 0],
+  ])
+  const rectangle = [at(0, 0), at(100, 0), at(100, 50), at(0, 50), at(0, 0)]
+  expect(rounded(offsetPolyline(rectangle, 10, up))).toEqual([
+    [10, 10, 0],
+    [90, 10, 0],
+    [90, 40, 0],
+    [10, 40, 0],
+    [10, 10, 0],
+  ])
+  expect(rounded(offsetPolyline([at(0, 0), at(5, 0), at(0, 0)], 1, up))[1]).toEqual([5, 0, 0])
+})

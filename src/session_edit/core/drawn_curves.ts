@@ -1,0 +1,96 @@
+import { CatmullRomCurve3, type Vector3 } from 'three'
+import { withoutRepeats } from './polyline_cuts.ts'
+
+// The points of the curves that the user draws, and of the ones beside them.
+
+/** Shorter distances are none. Model units. */
+const tolerance = 1e-7
+
+/** The directions in which a plane is drawn on; both of length 1. */
+export interface PlaneAxes {
+  readonly x: Vector3
+  readonly y: Vector3
+}
+
+const circleSteps = 64
+const fullArcSteps = 48
+const fewestArcSteps = 8
+
+/** Closed. The opposite corner stays where it was tapped, also when it lies off the plane. */
+export function rectanglePoints(corner: Vector3, opposite: Vector3, { x, y }: PlaneAxes): Vector3[] {
+  const diagonal = opposite.clone().sub(corner)
+  const along = (axis: Vector3) => corner.clone().addScaledVector(axis, diagonal.dot(axis))
+  return [corner.clone(), along(x), opposite.clone(), along(y), corner.clone()]
+}
+
+/** Closed; none for a radius of 0. */
+export function circlePoints(center: Vector3, rim: Vector3, axes: PlaneAxes): Vector3[] {
+  const radius = center.distanceTo(rim)
+  return radius > tolerance ? turn(center, radius, axes, 0, 2 * Math.PI, circleSteps) : []
+}
+
+/** Runs counter-clockwise from the start to the direction of the end; all the way round when that is the same. */
+export function arcPoints(center: Vector3, start: Vector3, end: Vector3, axes: PlaneAxes): Vector3[] {
+  const inPlane = (point: Vector3) => {
+    const arm = point.clone().sub(center)
+    return { u: arm.dot(axes.x), v: arm.dot(axes.y) }
+  }
+  const [from, to] = [inPlane(start), inPlane(end)]
+  const radius = Math.hypot(from.u, from.v)
+  if (radius <= tolerance) return []
+  const first = Math.atan2(from.v, from.u)
+  let sweep = Math.atan2(to.v, to.u) - first
+  while (sweep <= 0) sweep += 2 * Math.PI
+  const steps = Math.max(fewestArcSteps, Math.ceil((fullArcSteps * sweep) / (2 * Math.PI)))
+  return turn(center, radius, axes, first, sweep, steps)
+}
+
+function turn(
+  center: Vector3,
+  radius: number,
+  { x, y }: PlaneAxes,
+  first: number,
+  sweep: number,
+  steps: number,
+): Vector3[] {
+  return Array.from({ length: steps + 1 }, (_, step) => {
+    const angle = first + (sweep * step) / steps
+    return center
+      .clone()
+      .addScaledVector(x, radius * Math.cos(angle))
+      .addScaledVector(y, radius * Math.sin(angle))
+  })
+}
+
+/** A smooth curve through the points; two points are joined by a line. */
+export function smoothCurvePoints(points: readonly Vector3[], spacing: 'centripetal' | 'chordal'): Vector3[] {
+  if (points.length < 3) return [...points]
+  const steps = Math.max(24, Math.min(240, 16 * points.length))
+  return new CatmullRomCurve3([...points], false, spacing).getPoints(steps)
+}
+
+/** Below this, a corner is so sharp that its outer side would run off. */
+const sharpestCorner = 0.05
+
+/** Moves a polyline sideways in a plane, to the left of its direction when seen against the normal. Corners stay corners. */
+export function offsetPolyline(points: readonly Vector3[], distance: number, normal: Vector3): Vector3[] {
+  const path = withoutRepeats(points, tolerance)
+  if (path.length < 2 || !Number.isFinite(distance)) return []
+  const sideOf = (from: Vector3, to: Vector3) => {
+    const side = normal.clone().cross(to.clone().sub(from))
+    return side.length() > tolerance ? side.normalize() : side.set(0, 0, 0)
+  }
+  const sides = path.slice(1).map((to, step) => sideOf(path[step]!, to))
+  const isClosed = path.length > 3 && path[0]!.distanceTo(path.at(-1)!) <= tolerance
+  const last = path.length - 1
+  return path.map((point, index) => {
+    const before = sides[index - 1] ?? (isClosed ? sides.at(-1)! : sides[0]!)
+    const after = sides[index] ?? (isClosed ? sides[0]! : sides.at(-1)!)
+    const openness = 1 + before.dot(after)
+    const shift =
+      openness >= sharpestCorner
+        ? before.clone().add(after).divideScalar(openness)
+        : sideOf(path[Math.max(0, index - 1)]!, path[Math.min(last, index + 1)]!)
+    return point.clone().addScaledVector(shift, distance)
+  })
+}

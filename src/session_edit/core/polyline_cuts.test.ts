@@ -1,0 +1,69 @@
+import { Vector3 } from 'three'
+import { expect, test } from 'vitest'
+import { resamplePolyline, splitPolyline, trimPolyline } from './polyline_cuts.ts'
+
+const path = (...points: [number, number][]) => points.map(([x, y]) => new Vector3(x, y, 0))
+const at = (x: number, y: number) => new Vector3(x, y, 0)
+const places = (points: readonly Vector3[]) => points.map(({ x, y }) => [x, y])
+
+const corner = path([0, 0], [4, 0], [4, 4])
+const square = path([0, 0], [4, 0], [4, 4], [0, 4], [0, 0])
+
+test('a curve splits at the place next to the tap, but not at its ends', () => {
+  const split = splitPolyline(corner, at(1, 0.5))
+  expect(split.ok && split.pieces.map(places)).toEqual([
+    [
+      [0, 0],
+      [1, 0],
+    ],
+    [
+      [1, 0],
+      [4, 0],
+      [4, 4],
+    ],
+  ])
+  const atCorner = splitPolyline(corner, at(5, -1))
+  expect(atCorner.ok && atCorner.pieces.map((piece) => piece.length)).toEqual([2, 2])
+  expect(splitPolyline(corner, at(-3, 0))).toEqual({ ok: false, reason: 'endpoint' })
+  expect(splitPolyline(corner, at(4, 9))).toEqual({ ok: false, reason: 'endpoint' })
+  expect(splitPolyline(path([1, 1], [1, 1]), at(1, 1))).toEqual({ ok: false, reason: 'no-length' })
+})
+
+test('trimming keeps what lies before the first and after the second place, in either order', () => {
+  const kept = [
+    [
+      [0, 0],
+      [1, 0],
+    ],
+    [
+      [4, 3],
+      [4, 4],
+    ],
+  ]
+  expect(trimPolyline(corner, at(1, 0), at(4, 3)).map(places)).toEqual(kept)
+  expect(trimPolyline(corner, at(4, 3), at(1, 0)).map(places)).toEqual(kept)
+  expect(trimPolyline(corner, at(0, 0), at(4, 3)).map(places)).toEqual([kept[1]])
+  expect(trimPolyline(corner, at(1, 0), at(1, 0))).toEqual([])
+  expect(trimPolyline(corner, at(0, 0), at(4, 4))).toEqual([])
+})
+
+test('a closed curve trimmed on one side leaves two pieces that meet at its first corner', () => {
+  const [before, after] = trimPolyline(square, at(1, 0), at(3, 0)).map(places)
+  expect(before).toEqual([
+    [0, 0],
+    [1, 0],
+  ])
+  expect(after?.at(-1)).toEqual([0, 0])
+  expect(after).toHaveLength(5)
+})
+
+test('points at equal ways along a curve', () => {
+  expect(places(resamplePolyline(corner, 5))).toEqual([
+    [0, 0],
+    [2, 0],
+    [4, 0],
+    [4, 2],
+    [4, 4],
+  ])
+  expect(resamplePolyline(path([1, 1], [1, 1]), 5)).toEqual([])
+})

@@ -1,0 +1,100 @@
+import { Line3, Vector3 } from 'three'
+
+// Curves are edited as the viewer draws them: as chains of straight steps.
+
+/** Points closer to each other are one. Model units. */
+const samePoint = 1e-10
+/** A shorter step has no direction. */
+const shortestStep = 1e-12
+
+/** A place on a polyline. */
+interface PolylinePlace {
+  /** The place lies between this point and the next. */
+  readonly step: number
+  readonly point: Vector3
+  /** The way to it from the polyline's start. */
+  readonly along: number
+}
+
+/** The place that lies next to a point, the first of equally near ones; null for a polyline without a length. */
+function closestPlace(points: readonly Vector3[], target: Vector3): PolylinePlace | null {
+  let nearest: PolylinePlace | null = null
+  let shortest = Number.POSITIVE_INFINITY
+  let travelled = 0
+  for (let step = 0; step < points.length - 1; step++) {
+    const line = new Line3(points[step], points[step + 1])
+    const length = line.distance()
+    if (length <= shortestStep) continue
+    const part = line.closestPointToPointParameter(target, true)
+    const point = line.at(part, new Vector3())
+    const distance = point.distanceToSquared(target)
+    if (distance < shortest) {
+      shortest = distance
+      nearest = { step, point, along: travelled + part * length }
+    }
+    travelled += length
+  }
+  return nearest
+}
+
+export type CurveSplit =
+  | { readonly ok: true; readonly pieces: readonly [Vector3[], Vector3[]] }
+  | { readonly ok: false; readonly reason: 'no-length' | 'endpoint' }
+
+/** Cuts a polyline in two at the place next to a point. */
+export function splitPolyline(points: readonly Vector3[], at: Vector3): CurveSplit {
+  const place = closestPlace(points, at)
+  if (!place) return { ok: false, reason: 'no-length' }
+  const pieces = [upTo(points, place), onFrom(points, place)] as const
+  return pieces.every(isCurve) ? { ok: true, pieces } : { ok: false, reason: 'endpoint' }
+}
+
+/** What is left when the part between two places is cut out: one or two pieces, none when too little or all would go. */
+export function trimPolyline(points: readonly Vector3[], first: Vector3, second: Vector3): Vector3[][] {
+  const [one, other] = [closestPlace(points, first), closestPlace(points, second)]
+  if (!one || !other) return []
+  const [low, high] = one.along <= other.along ? [one, other] : [other, one]
+  if (high.along - low.along <= Math.max(polylineLength(points) * 1e-8, samePoint)) return []
+  return [upTo(points, low), onFrom(points, high)].filter(isCurve)
+}
+
+const isCurve = (points: readonly Vector3[]) => points.length >= 2
+
+const upTo = (points: readonly Vector3[], { step, point }: PolylinePlace) =>
+  withoutRepeats([...points.slice(0, step + 1), point])
+
+const onFrom = (points: readonly Vector3[], { step, point }: PolylinePlace) =>
+  withoutRepeats([point, ...points.slice(step + 1)])
+
+export function withoutRepeats(points: readonly Vector3[], tolerance = samePoint): Vector3[] {
+  const kept: Vector3[] = []
+  for (const point of points) {
+    if (!kept.at(-1) || kept.at(-1)!.distanceTo(point) > tolerance) kept.push(point)
+  }
+  return kept
+}
+
+function polylineLength(points: readonly Vector3[]): number {
+  return points.reduce((sum, point, index) => sum + (index ? point.distanceTo(points[index - 1]!) : 0), 0)
+}
+
+/** So many points at equal ways along a polyline, both ends among them; none for a polyline without a length. */
+export function resamplePolyline(points: readonly Vector3[], count: number): Vector3[] {
+  const total = polylineLength(points)
+  if (points.length < 2 || !(total > shortestStep)) return []
+  const samples: Vector3[] = []
+  let step = 0
+  let travelled = 0
+  for (let sample = 0; sample < count; sample++) {
+    const wanted = (total * sample) / Math.max(1, count - 1)
+    let length = points[step]!.distanceTo(points[step + 1]!)
+    while (travelled + length < wanted && step < points.length - 2) {
+      travelled += length
+      step++
+      length = points[step]!.distanceTo(points[step + 1]!)
+    }
+    const part = length > shortestStep ? Math.min(1, (wanted - travelled) / length) : 0
+    samples.push(points[step]!.clone().lerp(points[step + 1]!, part))
+  }
+  return samples
+}

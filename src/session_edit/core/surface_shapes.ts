@@ -1,0 +1,152 @@
+import { Matrix4, ShapeUtils, Vector2, Vector3 } from 'three'
+import { basisFromAxes } from '../../display/core/plane_basis.ts'
+import type { WorkplaneRecord } from '../../display/records.ts'
+import { resamplePolyline, withoutRepeats } from './polyline_cuts.ts'
+
+// Surfaces for a sketch on site, as triangles between the points of curves. Each builder gives null where nothing sound
+// would come out: too few points, or a direction without a length.
+
+export interface SurfaceShape {
+  readonly vertices: readonly Vector3[]
+  /** Three vertex numbers each. */
+  readonly triangles: readonly number[]
+}
+
+type Polyline = readonly Vector3[]
+
+/** First and last point of a closed outline are no farther apart. */
+const closedGap = 1e-6
+/** A shorter vector has no direction. */
+const shortestVector = 1e-10
+/** Points along each of the curves that a surface is spanned between. */
+const mostColumns = 96
+const revolveCopies = 32
+const mostRevolveRows = 72
+
+export function isClosedOutline(points: Polyline): boolean {
+  return points.length > 2 && points[0]!.distanceTo(points.at(-1)!) <= closedGap
+}
+
+/** Without the last point of a closed outline, which repeats the first. */
+function openedOutline(points: Polyline): Vector3[] {
+  const distinct = withoutRepeats(points)
+  return isClosedOutline(distinct) ? distinct.slice(0, -1) : distinct
+}
+
+/** Three corners make a triangle, four two of them. */
+export function cornerSurface(corners: Polyline): SurfaceShape | null {
+  if (corners.length < 3) return null
+  const vertices = corners.slice(0, 4)
+  return { vertices, triangles: vertices.length === 4 ? [0, 1, 2, 0, 2, 3] : [0, 1, 2] }
+}
+
+/** Triangles between the middle of the points and each pair of neighbours. */
+export function fanSurface(points: Polyline): SurfaceShape | null {
+  const outline = openedOutline(points)
+  if (outline.length < 3) return null
+  const middle = outline.reduce((sum, point) => sum.add(point), new Vector3()).divideScalar(outline.length)
+  const triangles = outline.flatMap((_, index) => [0, index + 1, ((index + 1) % outline.length) + 1])
+  return { vertices: [middle, ...outline], triangles }
+}
+
+/** The area inside an outline, also one with a bay: a fan from its middle would cover the bay as well. */
+export function outlineSurface(points: Polyline): SurfaceShape | null {
+  const fan = fanSurface(points)
+  if (!fan) return null
+  const [middle, ...outline] = fan.vertices as [Vector3, ...Vector3[]]
+  const turns = outline.map((point, index) => {
+    const next = outline[(index + 1) % outline.length]!
+    return point.clone().sub(middle).cross(next.clone().sub(middle))
+  })
+  const normal = turns.reduce((sum, turn) => sum.add(turn), new Vector3())
+  if (turns.every((turn) => turn.dot(normal) >= 0)) return fan
+
+  const side = outline[1]!.clone().sub(outline[0]!)
+  const basis = basisFromAxes(side, normal.cross(side))
+  if (!basis) return null
+  const flat = outline.map((point) => new Vector2(point.dot(basis.x), point.dot(basis.y)))
+  return { vertices: outline, triangles: ShapeUtils.triangulateShape(flat, []).flat() }
+}
+
+/** Spans a surface from each curve to the next. */
+export function loftSurface(curves: readonly Polyline[]): SurfaceShape | null {
+  const longest = Math.max(2, ...curves.map((curve) => curve.length))
+  const columns = Math.min(mostColumns, longest)
+  const rows = curves.map((curve) => resamplePolyline(curve, columns)).filter((row) => row.length === columns)
+  if (rows.length < 2) return null
+  return { vertices: rows.flat(), triangles: gridTriangles(rows.length, columns) }
+}
+
+export function extrudedSurface(curve: Polyline, vector: Vector3): SurfaceShape | null {
+  return vector.length() > shortestVector ? loftSurface([curve, moved(curve, vector)]) : null
+}
+
+/** Carries the profile along the path without turning it. */
+export function sweptSurface(profile: Polyline, path: Polyline): SurfaceShape | null {
+  const stations = resamplePolyline(path, Math.min(32, Math.max(3, path.length)))
+  return loftSurface(stations.map((station) => moved(profile, station.clone().sub(stations[0]!))))
+}
+
+const moved = (curve: Polyline, vector: Vector3) => curve.map((point) => point.clone().add(vector))
+
+/** A triangle from each step of the curve to one point. */
+export function coneSurface(curve: Polyline, apex: Vector3): SurfaceShape | null {
+  const outline = openedOutline(curve)
+  if (outline.length < 2) return null
+  const steps = isClosedOutline(curve) ? outline.length : outline.length - 1
+  const triangles = Array.from({ length: steps }, (_, step) => [
+    step,
+    (step + 1) % outline.length,
+    outline.length,
+  ])
+  return { vertices: [...outline, apex], triangles: triangles.flat() }
+}
+
+/** Turns a curve all the way round an axis. */
+export function revolvedSurface(curve: Polyline, axisStart: Vector3, axisEnd: Vector3): SurfaceShape | null {
+  const axis = axisEnd.clone().sub(axisStart)
+  const profile = resamplePolyline(curve, Math.min(mostRevolveRows, Math.max(2, curve.length)))
+  if (axis.length() <= shortestVector || profile.length === 0) return null
+  axis.normalize()
+  const copies = Array.from({ length: revolveCopies }, (_, copy) => {
+    const turn = new Matrix4().makeRotationAxis(axis, (2 * Math.PI * copy) / revolveCopies)
+    return profile.map((point) => point.clone().sub(axisStart).applyMatrix4(turn).add(axisStart))
+  })
+  const vertices = copies.flat()
+  // The last band ends on the first copy.
+  const triangles = gridTriangles(revolveCopies + 1, profile.length).map((index) => index % vertices.length)
+  return { vertices, triangles }
+}
+
+function gridTriangles(rows: number, columns: number): number[] {
+  const triangles: number[] = []
+  for (let row = 0; row < rows - 1; row++) {
+    for (let column = 0; column < columns - 1; column++) {
+      const a = row * columns + column
+      const d = a + columns
+      triangles.push(a, a + 1, d + 1, a, d + 1, d)
+    }
+  }
+  return triangles
+}
+
+/**
+ * The rectangle on the workplane between two corners. It begins where both of the plane's coordinates are smallest, so a
+ * picture on it stands upright whichever corners were given.
+ */
+export function workplaneRectangle(
+  corner: Vector3,
+  opposite: Vector3,
+  workplane: WorkplaneRecord,
+): Vector3[] {
+  const origin = new Vector3(...workplane.origin)
+  const axes = [new Vector3(...workplane.xAxis), new Vector3(...workplane.yAxis)] as const
+  const along = (point: Vector3, axis: Vector3) => point.clone().sub(origin).dot(axis)
+  const [left, right] = sortedPair(along(corner, axes[0]), along(opposite, axes[0]))
+  const [low, high] = sortedPair(along(corner, axes[1]), along(opposite, axes[1]))
+  const place = (u: number, v: number) =>
+    origin.clone().addScaledVector(axes[0], u).addScaledVector(axes[1], v)
+  return [place(left, low), place(right, low), place(right, high), place(left, high)]
+}
+
+const sortedPair = (one: number, other: number) => [Math.min(one, other), Math.max(one, other)] as const
