@@ -28,6 +28,7 @@ export function createHistoryCommands(
     // These hold the places from before the step; finishing them afterwards would bring those back.
     edit.cancelPointToPoint({ announce: false })
     edit.cancelRotateOrient({ announce: false })
+    edit.cancelGizmoGesture()
     const undoing = direction === 'undo'
     const { ok, reason, label } = history[direction]()
     refreshHistoryButtons()

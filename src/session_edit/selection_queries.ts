@@ -65,11 +65,18 @@ export function createSelectionQueries(
       : { ok: false, reason: 'empty-selection', roots }
   }
 
+  /** What is about to be moved is still what was meant. */
+  function areTransformTargets(roots: readonly Object3D[]): boolean {
+    const targets = transformTargets().roots
+    return targets.length === roots.length && targets.every((root, index) => root === roots[index])
+  }
+
   return {
     canGroup,
     selectionHasLocked,
     transformableRoots,
     transformTargets,
+    areTransformTargets,
     isFreedFromBlock,
     explosionOf,
     partsOf,

@@ -40,7 +40,8 @@ export function pickNearestPath(paths: readonly Point3[][], tap: TapInView): Poi
   return pickNearestEdge(steps, tap)?.path ?? null
 }
 
-function distanceToSegment(point: ScreenPoint, from: ScreenPoint, to: ScreenPoint): number {
+/** In pixels. */
+export function distanceToSegment(point: ScreenPoint, from: ScreenPoint, to: ScreenPoint): number {
   const [dx, dy] = [to.x - from.x, to.y - from.y]
   const squared = dx * dx + dy * dy
   const along = squared > 0 ? ((point.x - from.x) * dx + (point.y - from.y) * dy) / squared : 0
