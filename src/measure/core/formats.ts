@@ -43,3 +43,16 @@ export function formatPointCoordinates(point: Point3, unit: number | null): Poin
     converted: unit !== null,
   }
 }
+
+/** An area in square model units as the user reads it. */
+export function formatArea(value: number, unit: number | null, approximate = false): string {
+  const text = unit
+    ? `${formatMeasurementNumber((value * unit * unit) / 1e6)} ㎡`
+    : `${formatMeasurementNumber(value)} 模型单位²`
+  return approximate ? `≈${text}` : text
+}
+
+/** Tenths of a degree, without a zero after the point. */
+export function formatAngle(degrees: number): string {
+  return `${Math.round(degrees * 10) / 10}°`
+}

@@ -1,3 +1,4 @@
+import { Box3, Vector3 } from 'three'
 import type { Point3 } from '../records.ts'
 
 /** Length in model units. Rounding errors don't add up, however many steps there are. */
@@ -31,4 +32,11 @@ export function polylineMidpoint(points: readonly Point3[]): Point3 {
 
 export function pointBetween([ax, ay, az]: Point3, [bx, by, bz]: Point3, part = 0.5): Point3 {
   return [ax + (bx - ax) * part, ay + (by - ay) * part, az + (bz - az) * part]
+}
+
+/** Of the box around the points. */
+export function boundsDiagonal(points: readonly Point3[]): number {
+  const box = new Box3()
+  for (const point of points) box.expandByPoint(new Vector3(...point))
+  return box.isEmpty() ? 0 : box.min.distanceTo(box.max)
 }

@@ -1,0 +1,54 @@
+import { type Object3D, Vector3 } from 'three'
+import type { Point3 } from '../records.ts'
+
+/** In the order in which they are listed. */
+const categoryNames = {
+  curve: '封闭曲线',
+  surface: '单一曲面',
+  polysurface: '多重曲面',
+  mesh: '网格',
+  other: '其他对象',
+}
+
+export type AreaCategory = keyof typeof categoryNames
+
+/** An object with an area. */
+export interface AreaTarget {
+  readonly root: Object3D
+  readonly category: AreaCategory
+  /** In square model units. */
+  readonly value: number
+  /** The middle of the area, in the world. */
+  readonly centroid: Point3
+  readonly approximate: boolean
+  /** The closed line around the area of a curve; null for a surface. */
+  readonly outline: readonly Point3[] | null
+}
+
+/** `faceCount`: of a Brep; null when unknown. */
+export function areaCategoryOf(objectType: string, faceCount: number | null): AreaCategory {
+  if (objectType === 'Curve' || objectType === 'Line') return 'curve'
+  if (objectType === 'Mesh') return 'mesh'
+  if (objectType === 'Surface' || (objectType === 'Brep' && faceCount === 1)) return 'surface'
+  return objectType === 'Brep' && faceCount !== null ? 'polysurface' : 'other'
+}
+
+/** How many there are of each category, such as "单一曲面 2、网格 1". */
+export function describeCategories(targets: readonly AreaTarget[]): string {
+  return (Object.keys(categoryNames) as AreaCategory[])
+    .map((category) => ({ category, count: targets.filter((target) => target.category === category).length }))
+    .filter(({ count }) => count > 0)
+    .map(({ category, count }) => `${categoryNames[category]} ${count}`)
+    .join('、')
+}
+
+/** The areas of at least one object together; the middle lies nearer to the larger ones. */
+export function sumAreas(
+  targets: readonly AreaTarget[],
+): Pick<AreaTarget, 'value' | 'centroid' | 'approximate'> {
+  const value = targets.reduce((sum, target) => sum + target.value, 0)
+  const centroid = new Vector3()
+  for (const target of targets)
+    centroid.addScaledVector(new Vector3(...target.centroid), target.value / value)
+  return { value, centroid: centroid.toArray(), approximate: targets.some(({ approximate }) => approximate) }
+}

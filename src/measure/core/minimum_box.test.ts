@@ -1,0 +1,66 @@
+import { BoxGeometry, BufferGeometry, Group, Mesh, PlaneGeometry, SphereGeometry } from 'three'
+import { expect, test } from 'vitest'
+import { computeMinimumBox } from './minimum_box.ts'
+
+const anything = () => true
+const sizesOf = (...objects: Parameters<typeof computeMinimumBox>[0]) =>
+  Object.fromEntries(
+    computeMinimumBox(objects, anything)!.dimensions.map(({ label, value }) => [label, value]),
+  )
+
+function turnedBox(...size: [number, number, number]) {
+  const box = new Mesh(new BoxGeometry(...size))
+  box.position.set(5000, -200, 30)
+  return box
+}
+
+test('a box that stands as the world does gets its own sides, the upright one as height', () => {
+  const sizes = sizesOf(turnedBox(1200, 40, 3000))
+  expect(sizes['长']).toBeCloseTo(1200, 2)
+  expect(sizes['宽']).toBeCloseTo(40, 2)
+  expect(sizes['高']).toBeCloseTo(3000, 2)
+})
+
+test('a turned box, and one whose corners were stored turned', () => {
+  const box = turnedBox(1200, 40, 3000)
+  box.rotation.set(0.3, -0.2, 0.9)
+  expect(
+    Object.values(sizesOf(box))
+      .toSorted((a, b) => a - b)
+      .map((size) => Math.round(size * 100)),
+  ).toEqual([4000, 120_000, 300_000])
+  box.updateMatrixWorld()
+  const baked = new Mesh(box.geometry.clone().applyMatrix4(box.matrixWorld))
+  expect(
+    Object.values(sizesOf(baked))
+      .toSorted((a, b) => a - b)
+      .map((size) => Math.round(size)),
+  ).toEqual([40, 1200, 3000])
+})
+
+test('a tilted panel without a thickness is framed along its edges', () => {
+  const panel = new Mesh(new PlaneGeometry(1200, 3000))
+  panel.rotation.set(0.4, 0.5, 0.6)
+  panel.position.set(3e4, 2e4, 1e4)
+  panel.updateMatrixWorld()
+  const baked = new Mesh(panel.geometry.clone().applyMatrix4(panel.matrixWorld))
+  const sizes = Object.values(sizesOf(baked)).toSorted((a, b) => a - b)
+  expect(sizes[0]).toBeLessThan(0.01)
+  expect(sizes[1]).toBeCloseTo(1200, 1)
+  expect(sizes[2]).toBeCloseTo(3000, 1)
+})
+
+test('hidden parts and overlays are not measured; with nothing else there is no box', () => {
+  const group = new Group()
+  const hidden = new Mesh(new SphereGeometry(100))
+  hidden.visible = false
+  const overlay = new Mesh(new SphereGeometry(100))
+  overlay.userData.tavikNakedEdgeOverlay = true
+  group.add(turnedBox(1, 2, 3), hidden, overlay)
+  const box = computeMinimumBox([group], ({ visible }) => visible)!
+  expect(box.edges).toHaveLength(12)
+  expect(box.dimensions.map(({ value }) => Math.round(value * 1000))).toEqual([2000, 1000, 3000])
+  expect(
+    computeMinimumBox([hidden, overlay, new Mesh(new BufferGeometry())], ({ visible }) => visible),
+  ).toBeNull()
+})
