@@ -4,15 +4,19 @@ import { createEditHistory } from './core/edit_history.ts'
 import { joinFamilyWord } from './core/join_plan.ts'
 import { createCurveDrawing } from './curve_drawing.ts'
 import { createDeleteConfirmation } from './delete_confirmation.ts'
+import { createDirectionArrows } from './direction_arrows.ts'
+import { createDirectionReversal } from './direction_reversal.ts'
 import { createDuplicateEdge } from './duplicate_edge.ts'
 import { createEditMenuState } from './edit_menu_state.ts'
 import { createExplodeJoin } from './explode_join.ts'
+import { createGizmo } from './gizmo.ts'
 import { createGroupCommands } from './group_commands.ts'
 import { createHistoryCommands } from './history_commands.ts'
 import { createLayerAssignment } from './layer_assignment.ts'
 import { createLayerLabels } from './layer_labels.ts'
 import { createPropertiesDialog } from './properties_dialog.ts'
 import { createPropertiesEdit } from './properties_edit.ts'
+import { createSelectedGeometry } from './selected_geometry.ts'
 import { createSelectionQueries } from './selection_queries.ts'
 import type { SessionEditServices } from './services.ts'
 import { createSessionCopies } from './session_copies.ts'
@@ -21,6 +25,8 @@ import { createSessionGeometry } from './session_geometry.ts'
 import { createSessionRemoved } from './session_removed.ts'
 import { createSessionStructure } from './session_structure.ts'
 import { createStructureRefresh } from './structure_refresh.ts'
+import { createTransformRefresh } from './transform_refresh.ts'
+import { createTrimSplit } from './trim_split.ts'
 
 export function createSessionEdit(app: App): SessionEditServices {
   const history = createEditHistory()
@@ -34,6 +40,8 @@ export function createSessionEdit(app: App): SessionEditServices {
   const propertiesEdit = createPropertiesEdit(app, queries, attributeEdits, layerAssignment)
   const deletion = createSessionDelete(app, queries, createDeleteConfirmation(app))
   const geometry = createSessionGeometry(app)
+  const selected = createSelectedGeometry(app, queries)
+  const arrows = createDirectionArrows(app, selected)
   return {
     ...notBuiltYet,
     ...createSessionRemoved(app),
@@ -47,15 +55,16 @@ export function createSessionEdit(app: App): SessionEditServices {
     ...geometry.services,
     ...createCurveDrawing(app, geometry),
     ...createDuplicateEdge(app, geometry),
+    ...selected.services,
+    ...createTrimSplit(app, queries, selected, geometry),
+    ...arrows.services,
+    ...createDirectionReversal(app, selected, arrows),
+    ...createGizmo(app, queries),
+    ...createTransformRefresh(app, queries),
     rebuildAfterStructureEdit: refresh.rebuildAfterStructureEdit,
     transformTargets: queries.transformTargets,
     transformableRoots: queries.transformableRoots,
     joinFamilyWord,
-    /** As long as there is no gizmo to attach, a new selection changes only the buttons. */
-    attachTransformGizmo() {
-      app.edit.refreshEditMenuState()
-      return false
-    },
   }
 }
 
@@ -65,28 +74,6 @@ const notBuiltYet = {
   commitTextEdit() {},
   collectBatchAnnotationTargets: () => ({ items: [], stats: {} }),
   commitBatchAnnotationStyle() {},
-  createTransformGizmo() {},
-  installGizmoListeners() {},
-  setTransformGizmoEnabled() {},
-  disableTransformGizmo() {},
-  detachTransformGizmo() {},
-  bindGizmosToView() {},
-  hasGizmoGesture: () => false,
-  isGizmoHandleActive: () => false,
-  cancelGizmoGesture() {},
-  setGizmoSize() {},
-  setGizmoRotationSnap() {},
-  syncScaleHandleBounds: () => false,
-  refreshTransformPanel() {},
-  setTransformPanelVisible() {},
-  toggleTransformSpace() {},
-  refreshAfterTransform() {},
-  hasSessionTransforms: () => false,
-  resetSessionAdjustments() {},
-  applyPrecisionInput() {},
-  setPrecisionDirection() {},
-  closeTransformPrecisionDialog() {},
-  handlePrecisionBackdrop() {},
   startPointToPointTransform() {},
   handlePointToPointTap: () => false,
   clearPointToPointBase: () => false,
@@ -97,10 +84,6 @@ const notBuiltYet = {
   cancelRotateOrient: () => false,
   applyRotate3dAngle() {},
   hideRotate3dDialog() {},
-  startTrimSplit() {},
-  handleTrimSplitTap: () => false,
-  clearTrimPosition: () => false,
-  finishTrimSplit: () => false,
   startSurfaceCommand() {},
   addSurfaceCommandPick: () => false,
   showSurfaceCommandPrompt() {},
@@ -108,11 +91,6 @@ const notBuiltYet = {
   cancelSurfaceCommand: () => false,
   disposeSurfaceCommandPicture() {},
   loadPictureSurfaceImage() {},
-  hasSelectedCurves: () => false,
-  hasSelectedCurvesOrMeshes: () => false,
-  toggleDirectionAnalysis() {},
-  reverseSelectionDirection() {},
-  clearDirectionArrows() {},
   createMinimumBoundingBox() {},
   selectMinimumBoundingBoxOfMark: () => false,
   handleAdvancedCommandClick() {},

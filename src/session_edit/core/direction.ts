@@ -1,0 +1,116 @@
+import {
+  BufferAttribute,
+  BufferGeometry,
+  type Line,
+  type LineSegments,
+  Matrix3,
+  type Mesh,
+  type TypedArray,
+  Vector3,
+} from 'three'
+import type { CurveSegmentGroup } from '../../parse_worker/records.ts'
+import { drawnRange } from './drawn_geometry.ts'
+
+/** Which way a curve runs, or which side of a surface is its front. World coordinates. */
+export interface DirectionSample {
+  readonly origin: Vector3
+  /** Of length 1. */
+  readonly direction: Vector3
+}
+
+/** Shorter vectors have no direction. Model units. */
+const shortestVector = 1e-10
+
+/** Null for a curve that ends where it begins, and for a surface whose first triangle has no area. */
+export function directionSampleOf(object: Line | Mesh): DirectionSample | null {
+  const vertices = drawnVertices(object.geometry)
+  object.updateWorldMatrix(true, false)
+  const pointAt = (at: number) =>
+    new Vector3()
+      .fromBufferAttribute(object.geometry.getAttribute('position'), vertices[at]!)
+      .applyMatrix4(object.matrixWorld)
+  if ('isLine' in object) {
+    if (vertices.length < 2) return null
+    const from = pointAt(0)
+    const way = pointAt(vertices.length - 1).sub(from)
+    return sample(from.addScaledVector(way, 0.55), way)
+  }
+  if (vertices.length < 3) return null
+  const [a, b, c] = [pointAt(0), pointAt(1), pointAt(2)]
+  const normal = b.clone().sub(a).cross(c.clone().sub(a))
+  // A mirrored object shows its triangles the other way round.
+  if (object.matrixWorld.determinant() < 0) normal.negate()
+  return sample(a.add(b).add(c).divideScalar(3), normal)
+}
+
+function sample(origin: Vector3, way: Vector3): DirectionSample | null {
+  return way.length() > shortestVector ? { origin, direction: way.normalize() } : null
+}
+
+/** The vertices that are drawn, in their order. */
+function drawnVertices(geometry: BufferGeometry): number[] {
+  const { start, end } = drawnRange(geometry)
+  const { index } = geometry
+  return Array.from({ length: end - start }, (_, at) => index?.getX(start + at) ?? start + at)
+}
+
+/** A geometry of its own with what the object draws, the other way round. Null for an object that draws nothing. */
+export function reversedGeometryOf(object: Line | LineSegments | Mesh): BufferGeometry | null {
+  const vertices = drawnVertices(object.geometry)
+  if (vertices.length < 2) return null
+  const reversed = 'isLine' in object ? reversedLine(object, vertices) : reversedMesh(object, vertices)
+  reversed.userData = { ...object.geometry.userData }
+  reversed.computeBoundingBox()
+  reversed.computeBoundingSphere()
+  return reversed
+}
+
+function reversedLine(line: Line | LineSegments, vertices: readonly number[]): BufferGeometry {
+  const order = [...vertices].reverse()
+  // The segments stay in their order; each turns round.
+  if ('isLineSegments' in line) for (let at = 0; at + 1 < order.length; at += 2) swap(vertices, order, at)
+  return withVertices(line.geometry, order)
+}
+
+function swap(vertices: readonly number[], order: number[], at: number) {
+  order[at] = vertices[at + 1]!
+  order[at + 1] = vertices[at]!
+}
+
+function reversedMesh({ geometry }: Mesh, vertices: readonly number[]): BufferGeometry {
+  const used = [...new Set(vertices)]
+  const numbers = new Map(used.map((vertex, number) => [vertex, number]))
+  const order = vertices.map((vertex) => numbers.get(vertex)!)
+  for (let at = 0; at + 2 < order.length; at += 3) {
+    const second = order[at + 1]!
+    order[at + 1] = order[at + 2]!
+    order[at + 2] = second
+  }
+  const reversed = withVertices(geometry, used)
+  reversed.setIndex(order)
+  const normal = reversed.getAttribute('normal')
+  if (normal) normal.applyNormalMatrix(new Matrix3().set(-1, 0, 0, 0, -1, 0, 0, 0, -1))
+  else reversed.computeVertexNormals()
+  return reversed
+}
+
+/** Copies these vertices in this order. */
+function withVertices(source: BufferGeometry, vertices: readonly number[]): BufferGeometry {
+  const geometry = new BufferGeometry()
+  for (const [name, attribute] of Object.entries(source.attributes)) {
+    const { array, itemSize, normalized } = attribute as BufferAttribute
+    const copied = new (array.constructor as new (length: number) => TypedArray)(vertices.length * itemSize)
+    vertices.forEach((vertex, at) => {
+      copied.set(array.subarray(vertex * itemSize, (vertex + 1) * itemSize) as never, at * itemSize)
+    })
+    geometry.setAttribute(name, new BufferAttribute(copied, itemSize, normalized))
+  }
+  return geometry
+}
+
+/** The segments of a joined curve after it was turned round. */
+export function reversedSegments(groups: readonly CurveSegmentGroup[], pointCount: number) {
+  return groups
+    .map((group) => ({ ...group, start: pointCount - group.start - group.count }))
+    .sort((one, other) => one.start - other.start)
+}

@@ -1,0 +1,161 @@
+import type { Line, Vector3 } from 'three'
+import type { App } from '../app.ts'
+import { curveSourceType } from '../measure/core/curve_length.ts'
+import type { PointerRecord } from '../selection/records.ts'
+import { readLineWorldPoints } from './core/drawn_geometry.ts'
+import { splitPolyline, trimPolyline } from './core/polyline_cuts.ts'
+import type { SelectedGeometry } from './selected_geometry.ts'
+import type { SelectionQueries } from './selection_queries.ts'
+import type { SessionGeometry } from './session_geometry.ts'
+
+const toolTexts = {
+  trim: {
+    name: '修剪',
+    mode: 'trim-curve',
+    prompt: '在同一条曲线上依次点击两个修剪位置，删除两点之间的部分',
+    next: '继续在另一条曲线上指定两个修剪位置',
+    done: '两点之间的曲线段已修剪，可撤销',
+  },
+  split: {
+    name: '分割',
+    mode: 'split-curve',
+    prompt: '点击曲线上的分割位置；可连续处理多条曲线',
+    next: '继续点击曲线上的分割位置；完成 / 取消退出',
+    done: '曲线已分成两个独立会话曲线，可撤销',
+  },
+} as const
+
+/** Cuts curves where they are tapped. The curve itself stays as it is: it is hidden, and its pieces stand in its place. */
+export function createTrimSplit(
+  { session, shell, loading, selection, field, edit }: App,
+  { isFreedFromBlock }: SelectionQueries,
+  { isCurve }: SelectedGeometry,
+  geometry: SessionGeometry,
+) {
+  const state = session.edit
+
+  function startTrimSplit(kind: 'trim' | 'split') {
+    shell.closeFloatingMenus()
+    if (!session.loading.currentModel) {
+      shell.showToast('请先打开3DM模型')
+      return
+    }
+    const { name, mode } = toolTexts[kind]
+    shell.setToolMode(mode)
+    state.trimSplitSession = { kind, first: null, completedCount: 0 }
+    showPrompt()
+    shell.showToast(`${name}只改变本次查看；NURBS按当前显示采样线处理`)
+  }
+
+  function showPrompt() {
+    const { kind, first, completedCount: count } = state.trimSplitSession!
+    const { name, prompt, next } = toolTexts[kind]
+    if (first) {
+      shell.showToolGuide(`${name}曲线 · 第1个位置已确定`, '请在同一条曲线上点击第2个修剪位置', {
+        step: 2,
+        total: 2,
+        canUndo: true,
+        canFinish: true,
+        cancelLabel: '取消',
+      })
+      return
+    }
+    shell.showToolGuide(
+      count > 0 ? `${name}曲线 · 已完成 ${count} 条` : `${name}曲线`,
+      count > 0 ? next : prompt,
+      { stepLabel: String(count), canFinish: true, cancelLabel: '取消' },
+    )
+  }
+
+  function handleTrimSplitTap(tap: PointerRecord): boolean {
+    const running = state.trimSplitSession
+    if (!running) return false
+    const hit = selection.curveHitAt(tap)
+    const curve = hit?.object
+    if (!curve || !isCurve(curve)) shell.showToast('请点击要处理的曲线')
+    else if (loading.instanceRootOf(curve) && !isFreedFromBlock(curve))
+      shell.showToast('图块内曲线请先炸开图块后再处理')
+    else if (running.kind === 'split') splitAt(curve, hit.point)
+    else trimAt(curve, hit.point)
+    return true
+  }
+
+  function splitAt(curve: Line, point: Vector3) {
+    const split = splitPolyline(readLineWorldPoints(curve), point)
+    if (split.ok) replaceCurve(curve, split.pieces)
+    else shell.showToast(split.reason === 'endpoint' ? '分割点不能落在曲线端点' : '该曲线无法在此处分割')
+  }
+
+  function trimAt(curve: Line, point: Vector3) {
+    const running = state.trimSplitSession!
+    const { first } = running
+    if (!first) {
+      running.first = { curve, point: point.clone() }
+      showPrompt()
+      shell.vibrate(14)
+      return
+    }
+    if (first.curve !== curve) {
+      shell.showToast('第二个修剪位置必须在同一条曲线上')
+      return
+    }
+    const kept = trimPolyline(readLineWorldPoints(curve), first.point, point)
+    if (kept.length > 0) replaceCurve(curve, kept)
+    else shell.showToast('两个修剪位置过近或会删除整条曲线，请重新选择')
+  }
+
+  function replaceCurve(curve: Line, pieces: readonly (readonly Vector3[])[]) {
+    const running = state.trimSplitSession!
+    const { name, done } = toolTexts[running.kind]
+    const isStraight = ['LineCurve', 'PolylineCurve'].includes(curveSourceType(curve))
+    const type = isStraight ? 'PolylineCurve' : 'NurbsCurve'
+    const made = pieces.flatMap((points) => geometry.makeCurve(name, points, type) ?? [])
+    if (made.length === 0) return
+
+    const isInModel = () => loading.isDescendantOf(curve, session.loading.currentModel)
+    const showPieces = () => {
+      if (!isInModel()) return false
+      edit.markSessionRemoved([curve])
+      geometry.attach(made)
+      edit.reselectObjects(made.slice(0, 1), 'curve', { preserveView: true })
+      return true
+    }
+    const showCurve = () => {
+      if (!isInModel()) return false
+      edit.unmarkSessionRemoved([curve])
+      geometry.detach(made)
+      edit.reselectObjects([curve], 'curve', { preserveView: true })
+      return true
+    }
+    showPieces()
+    if (!edit.recordSessionEdit({ label: `${name}曲线`, undo: showCurve, redo: showPieces })) {
+      showCurve()
+      return
+    }
+    running.completedCount++
+    running.first = null
+    showPrompt()
+    shell.vibrate(18)
+    shell.showToast(done)
+  }
+
+  function clearTrimPosition(): boolean {
+    const running = state.trimSplitSession
+    if (!running?.first) return false
+    running.first = null
+    showPrompt()
+    return true
+  }
+
+  function finishTrimSplit(outcome: 'finish' | 'cancel' = 'finish'): boolean {
+    const running = state.trimSplitSession
+    if (!running) return false
+    shell.setToolMode('select')
+    field.redrawMarkupLayer()
+    const ended = outcome === 'cancel' ? '已退出' : '处理完成'
+    shell.showToast(`${ended}；保留 ${running.completedCount} 项曲线编辑（仅本次查看）`)
+    return true
+  }
+
+  return { startTrimSplit, handleTrimSplitTap, clearTrimPosition, finishTrimSplit }
+}
