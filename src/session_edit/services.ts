@@ -1,4 +1,4 @@
-import type { Camera, Object3D } from 'three'
+import type { Camera, Object3D, Texture } from 'three'
 import type { MeasurementMark } from '../measure/records.ts'
 import type { PointerRecord, SelectionItem } from '../selection/records.ts'
 import type { CurveDrawingMode } from '../shell/core/tool_mode_sets.ts'
@@ -108,7 +108,7 @@ export interface SessionEditServices {
   hasGizmoGesture(): boolean
   /** True while a handle lies under the pointer or is dragged. */
   isGizmoHandleActive(): boolean
-  /** Ends a drag in progress and puts the objects back. */
+  /** Ends a drag in progress and puts the objects back; `resync`: then the gizmo is placed anew. Both by default. */
   cancelGizmoGesture(options?: { pointerId?: number; restoreSelection?: boolean; resync?: boolean }): void
   /** The size of the gizmo's handles; 1 is the library's own. */
   setGizmoSize(size: number): void
@@ -203,7 +203,7 @@ export interface SessionEditServices {
   finishDuplicateEdge(outcome?: 'finish' | 'cancel'): boolean
 
   /** Starts building a surface. */
-  startSurfaceCommand(key: string, options?: { picture?: unknown }): void
+  startSurfaceCommand(key: string, options?: { picture?: Texture | null }): void
   /** Offers a tap as the next point; true when it was taken. */
   addSurfaceCommandPick(tap: PointerRecord): boolean
   /** Refills the step guide. */
@@ -215,7 +215,7 @@ export interface SessionEditServices {
   /** Releases the picture of the surface being built. */
   disposeSurfaceCommandPicture(): void
   /** Reads the picture of a picture surface. */
-  loadPictureSurfaceImage(file: File): void
+  loadPictureSurfaceImage(file: File): Promise<void>
 
   // Commands on the selection
 

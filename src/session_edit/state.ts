@@ -1,4 +1,4 @@
-import type { BufferGeometry, Matrix4, Object3D, Texture, Vector3 } from 'three'
+import type { BufferGeometry, Object3D, Texture, Vector3 } from 'three'
 import type { CurveDrawingMode } from '../shell/core/tool_mode_sets.ts'
 import type {
   EditHistory,
@@ -6,7 +6,6 @@ import type {
   PointTransformSession,
   SessionGroupRegistry,
   SurfaceExplosionManager,
-  TransformSnapshot,
   TransformSnapshotEntry,
 } from './records.ts'
 
@@ -28,19 +27,14 @@ export interface SessionEditState {
   sessionJoinKinds: Map<string, string>
 
   transformGizmoEnabled: boolean
-  gizmoMode: 'translate' | 'rotate' | 'scale'
   gizmoSpace: 'world' | 'local'
   /** Sits at the selection's centre; never a movable root itself. */
   gizmoPivot: Object3D | null
   /** What the gizmos show in the scene. Of the four views only the active one draws it. */
   readonly gizmoHandles: Object3D[]
-  /** The dragged objects before the drag. */
-  gizmoDragBefore: TransformSnapshot | null
-  gizmoDragPivotMatrix: Matrix4 | null
-  /** A press on a handle that is no drag yet; then `gizmoPointer` takes its place. */
-  gizmoDragSession: object | null
+  /** The pointer that drags a handle; the views don't navigate meanwhile. */
   gizmoPointer: { readonly pointerId: number } | null
-  /** Other pointers that came down during a drag; all their events are swallowed. */
+  /** Pointers that came down during a drag, or whose drag was given up; all their events are swallowed. */
   gizmoIgnoredPointers: Set<number>
   /** Where an object was before its first transform of the session. */
   sessionTransformOrigins: WeakMap<Object3D, TransformSnapshotEntry>
@@ -92,13 +86,9 @@ export function createSessionEditState(): SessionEditState {
     curveExplosions: null,
     sessionJoinKinds: new Map(),
     transformGizmoEnabled: false,
-    gizmoMode: 'translate',
     gizmoSpace: 'world',
     gizmoPivot: null,
     gizmoHandles: [],
-    gizmoDragBefore: null,
-    gizmoDragPivotMatrix: null,
-    gizmoDragSession: null,
     gizmoPointer: null,
     gizmoIgnoredPointers: new Set(),
     sessionTransformOrigins: new WeakMap(),
