@@ -235,6 +235,7 @@ function makeTextureMaterial(source: SurfaceMaterial, mode: DisplayMode): Materi
       transparent: source.transparent || Boolean(source.alphaMap) || source.opacity < 1,
       depthTest: source.depthTest,
       depthWrite: source.depthWrite,
+      toneMapped: source.toneMapped,
     })
     Object.assign(material.userData, source.userData, flags)
     return markOwnedMaterial(material, 'texture')

@@ -1,0 +1,171 @@
+import {
+  DoubleSide,
+  MeshBasicMaterial,
+  SRGBColorSpace,
+  type Texture,
+  TextureLoader,
+  type Vector3,
+} from 'three'
+import type { App } from '../app.ts'
+import type { PointerRecord } from '../selection/records.ts'
+import { isClosedOutline } from './core/surface_shapes.ts'
+import type { SelectedGeometry } from './selected_geometry.ts'
+import type { SessionGeometry } from './session_geometry.ts'
+import { type SurfaceKind, surfaceKinds } from './surface_kinds.ts'
+
+/** The corners of a picture, in the order of the rectangle's corners. */
+const pictureCorners = [0, 0, 1, 0, 1, 1, 0, 1]
+
+/** Sketches surfaces from selected curves and tapped points. */
+export function createSurfaceCommands(
+  { ui, session, shell, selection, field, edit }: App,
+  { selectedCurvePaths }: SelectedGeometry,
+  geometry: SessionGeometry,
+) {
+  const state = session.edit
+
+  function startSurfaceCommand(key: string, { picture = null }: { picture?: Texture | null } = {}) {
+    shell.closeFloatingMenus()
+    const kind = surfaceKinds[key]
+    if (!session.loading.currentModel) {
+      shell.showToast('请先打开3DM模型')
+    } else if (!kind) {
+      shell.showToast('未知建立曲面命令')
+    } else if (kind.picture && !picture) {
+      ui.surfacePictureInput.value = ''
+      ui.surfacePictureInput.click()
+    } else {
+      startWithCurves(key, kind, picture)
+    }
+  }
+
+  function startWithCurves(key: string, kind: SurfaceKind, picture: Texture | null) {
+    const sources = kind.curves > 0 ? selectedCurvePaths() : []
+    if (sources.length < kind.curves) {
+      shell.showToast(`${kind.label}请先选取至少 ${kind.curves} 条曲线`)
+    } else if (kind.closed && !isClosedOutline(sources[0]!)) {
+      shell.showToast(`${kind.label}需要先选择闭合平面曲线`)
+    } else if (kind.steps) {
+      // Started anew the mode stays, and nobody else lets the former picture go.
+      disposeSurfaceCommandPicture()
+      shell.setToolMode(`surface-${key}`)
+      state.surfaceCommandSession = { key, sources, points: [], picture }
+      showSurfaceCommandPrompt()
+    } else if (buildSurface(kind, sources, [], null)) {
+      shell.showToast(`${kind.label}已建立；手机端以显示曲线生成会话曲面，可撤销，原3DM不变`, 5200)
+    } else {
+      shell.showToast(`${kind.label}无法从当前选择建立稳定曲面；请检查曲线数量、闭合和方向`)
+    }
+  }
+
+  function buildSurface(
+    kind: SurfaceKind,
+    curves: readonly (readonly Vector3[])[],
+    points: readonly Vector3[],
+    picture: Texture | null,
+  ): boolean {
+    const shape = kind.build(curves, points, session.display.workplane)
+    const look = picture ? { material: pictureMaterial(picture), uv: pictureCorners } : {}
+    const surface = shape && geometry.makeSurface(kind.label, shape, look)
+    if (!surface || !geometry.addToModel(`建立${kind.label}`, [surface])) return false
+    edit.reselectObjects([surface], 'surface', { preserveView: true })
+    return true
+  }
+
+  function showSurfaceCommandPrompt() {
+    const running = state.surfaceCommandSession
+    if (!running) return
+    const { label, steps = [], fewestPoints } = surfaceKinds[running.key]!
+    const count = running.points.length
+    const step = steps[count] ?? steps.at(-1)
+    shell.showToolGuide(label, `${step}；优先捕捉模型，否则落在当前工作平面`, {
+      stepLabel: String(count),
+      canUndo: count > 0,
+      canFinish: fewestPoints !== undefined && count >= fewestPoints,
+      cancelLabel: '取消',
+    })
+  }
+
+  function addSurfaceCommandPick(tap: PointerRecord): boolean {
+    const running = state.surfaceCommandSession
+    if (!running) return false
+    const picked = selection.pickToolPoint(tap)
+    if (!picked) {
+      shell.showToast('当前位置无法确定三维点，请调整视角后重试')
+      return true
+    }
+    running.points.push(picked.point)
+    selection.dropSnapPreview()
+    shell.vibrate(14)
+    const isComplete = running.points.length >= surfaceKinds[running.key]!.steps!.length
+    if (!isComplete || !finishSurfaceCommand()) {
+      showSurfaceCommandPrompt()
+      field.redrawMarkupLayer()
+    }
+    return true
+  }
+
+  function finishSurfaceCommand(): boolean {
+    const running = state.surfaceCommandSession
+    if (!running) return false
+    const { key, sources, points, picture } = running
+    const kind = surfaceKinds[key]!
+    const isEnough = points.length >= (kind.fewestPoints ?? kind.steps!.length)
+    if (!isEnough || !buildSurface(kind, sources, points, picture)) return false
+    // The picture belongs to the surface now: leaving the tool must not find it here.
+    state.surfaceCommandSession = null
+    shell.setToolMode('select')
+    field.redrawMarkupLayer()
+    shell.showToast(`${kind.label}已建立；为手机端会话曲面，可撤销，原3DM不变`, 4800)
+    return true
+  }
+
+  function cancelSurfaceCommand({ announce = true }: { announce?: boolean } = {}): boolean {
+    if (!state.surfaceCommandSession) return false
+    shell.setToolMode('select')
+    field.redrawMarkupLayer()
+    if (announce) shell.showToast('已取消建立曲面，未完成部分没有保留')
+    return true
+  }
+
+  function disposeSurfaceCommandPicture() {
+    state.surfaceCommandSession?.picture?.dispose()
+  }
+
+  async function loadPictureSurfaceImage(file: File) {
+    if (!file.type.startsWith('image/')) {
+      shell.showToast('请选择常见图片文件')
+      return
+    }
+    const model = session.loading.currentModel
+    const address = URL.createObjectURL(file)
+    try {
+      const picture = await new TextureLoader().loadAsync(address)
+      if (session.loading.currentModel !== model) return
+      picture.colorSpace = SRGBColorSpace
+      startSurfaceCommand('picture', { picture })
+      shell.showToast('图片已读取，请在当前工作平面指定两个对角点')
+    } catch {
+      shell.showToast('图片读取失败，请换一张图片重试')
+    } finally {
+      URL.revokeObjectURL(address)
+    }
+  }
+
+  return {
+    startSurfaceCommand,
+    showSurfaceCommandPrompt,
+    addSurfaceCommandPick,
+    finishSurfaceCommand,
+    cancelSurfaceCommand,
+    disposeSurfaceCommandPicture,
+    loadPictureSurfaceImage,
+  }
+}
+
+/** Shows the picture in its own colours, whatever light falls on it. */
+function pictureMaterial(map: Texture): MeshBasicMaterial {
+  const material = new MeshBasicMaterial({ map, side: DoubleSide, toneMapped: false })
+  Object.assign(material.userData, { tavikHasColorTexture: true, tavikDisableLighting: true })
+  return material
+}
