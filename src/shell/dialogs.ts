@@ -38,6 +38,6 @@ export function setDialogOpen(dialog: HTMLElement, open: boolean, returnFocus?: 
     return
   }
   requestAnimationFrame(() => {
-    dialog.querySelector<HTMLElement>('input, button:not(.object-properties-backdrop)')?.focus()
+    dialog.querySelector<HTMLElement>('input, button:not(.dialog-backdrop)')?.focus()
   })
 }

@@ -130,9 +130,10 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
 
   /** A tap, or a long press when the finger is held down. */
   async function tap(point: Point, heldMs = 0) {
-    await touch('touchStart', [point])
+    const pressed = touch('touchStart', [point])
     if (heldMs > 0) await page.waitForTimeout(heldMs)
-    await touch('touchEnd', [])
+    // A busy page answers late: waiting for it would make a long press of a tap.
+    await Promise.all([pressed, touch('touchEnd', [])])
   }
 
   /** Chooses a file as the system's file picker would hand it over. */
