@@ -1,5 +1,7 @@
 import type { App } from '../app.ts'
+import { createAreaBatch } from './area_batch.ts'
 import { createBindings } from './bindings.ts'
+import { sampleMeshFace } from './core/face_angle.ts'
 import { millimetersPerUnitCode } from './core/units.ts'
 import { createMeasurementKinds } from './kinds/index.ts'
 import { createLabelLayout } from './label_layout.ts'
@@ -8,6 +10,7 @@ import { createLengthPicks } from './length_picks.ts'
 import { createMarkGeometry } from './mark_geometry.ts'
 import { createMarks } from './marks.ts'
 import { createMeasurementSession } from './measurement_session.ts'
+import { createObjectAreas } from './object_areas.ts'
 import { bindingObjectKey } from './object_keys.ts'
 import { createPointTaps } from './point_taps.ts'
 import { createSegmentLength } from './segment_length.ts'
@@ -18,10 +21,15 @@ import { createTools } from './tools.ts'
 export function createMeasure(app: App): MeasureServices {
   const bindings = createBindings(app)
   const lengthPicks = createLengthPicks(app)
+  const objectAreas = createObjectAreas(app)
+  const { markSelectedAreas, addTotalMark, ...areaBatch } = createAreaBatch(app, objectAreas)
   const kinds = createMeasurementKinds(app, {
     lengthPicks,
     pointTaps: createPointTaps(app),
     selectionMarking: createSelectionMarking(app),
+    objectAreas,
+    areaBatch: { markSelectedAreas, addTotalMark },
+    bindings,
   })
   const { startMeasurement, ...measurementSession } = createMeasurementSession(app, kinds)
   const { startSegmentLengthTool, ...segmentLength } = createSegmentLength(app, lengthPicks)
@@ -30,10 +38,13 @@ export function createMeasure(app: App): MeasureServices {
     ...createTools(app, kinds, { startMeasurement, startSegmentLengthTool }),
     ...measurementSession,
     ...segmentLength,
+    ...areaBatch,
+    objectsAreaSummary: objectAreas.objectsAreaSummary,
     ...createMarks(app, bindings),
     ...createMarkGeometry(bindings, kinds),
     ...createLabels(app, kinds),
     ...createLabelLayout(app),
+    sampleMeshFace,
     bindingObjectKey,
     bindPointToObject: bindings.bindPointToObject,
     bindingWorldPoint: bindings.bindingWorldPoint,
@@ -47,11 +58,6 @@ export function createMeasure(app: App): MeasureServices {
 
 /** Stand-ins of what is still to come: they do nothing and answer "not handled". */
 const notBuiltYet = {
-  createSeparateAreaMarks() {},
-  createTotalAreaMark() {},
-  cancelAreaBatchChoice() {},
-  closeAreaBatchDialog() {},
-  objectsAreaSummary: () => ({ area: 0, sampled: false }),
   updateBatchMeasurementSizeTool() {},
   openBatchMeasurementSizeDialog: () => false,
   previewBatchMeasurementSize() {},
@@ -66,5 +72,4 @@ const notBuiltYet = {
   zoomEdgeAnalysis() {},
   refreshEdgeAnalysis() {},
   selectedAnalysisRoots: () => [],
-  sampleMeshFace: () => ({ ok: false, reason: 'invalid_face_sample' }),
 } satisfies Partial<MeasureServices>

@@ -4,6 +4,7 @@ import type { PointerRecord } from '../selection/records.ts'
 import { type MeasuredCurve, measureHitCurveLength } from './core/curve_length.ts'
 import { type MeasuredEdge, measureEdgeChainLength } from './core/edge_length.ts'
 import type { TapInView } from './core/nearest_edge.ts'
+import type { Point3 } from './records.ts'
 
 /** What a tap means to the tools that measure curves and edges. */
 export function createLengthPicks({ selection }: App) {
@@ -22,11 +23,13 @@ export function createLengthPicks({ selection }: App) {
     return measured && { object, measured }
   }
 
-  /** An edge of the surface under the tap. */
-  function measuredEdgeAt(tap: PointerRecord): { object: Object3D; measured: MeasuredEdge } | null {
+  /** An edge of the surface under the tap; `point`: where the tap hit the surface. */
+  function measuredEdgeAt(
+    tap: PointerRecord,
+  ): { object: Object3D; point: Point3; measured: MeasuredEdge } | null {
     const hit = selection.meshHitAt(tap)
     const measured = hit && measureEdgeChainLength(hit, inView(tap))
-    return measured && { object: hit.object, measured }
+    return measured && { object: hit.object, point: hit.point.toArray(), measured }
   }
 
   return { curveAt, measuredCurveAt, measuredEdgeAt }

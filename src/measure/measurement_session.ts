@@ -76,6 +76,7 @@ export function createMeasurementSession(
     if (!draft) return
     draft.points.pop()
     draft.pointObjects.pop()
+    draft.faces.pop()
     draft.acceptedMessage = ''
     selection.dropSnapPreview()
     showProgress()
@@ -108,5 +109,5 @@ export function createMeasurementSession(
 }
 
 function emptyGroup(kind: MeasurementKind, completedCount: number): MeasurementSession {
-  return { kind, completedCount, points: [], pointObjects: [], acceptedMessage: '' }
+  return { kind, completedCount, points: [], pointObjects: [], faces: [], acceptedMessage: '' }
 }

@@ -1,3 +1,4 @@
+import { Vector3 } from 'three'
 import type { App } from '../app.ts'
 import type { PointerRecord, SnapCandidate } from '../selection/records.ts'
 import { distanceBetween } from './core/polyline.ts'
@@ -48,8 +49,8 @@ export function createPointTaps({ session, shell, selection }: App) {
 
   /** In a small detail two points may be close; only the same point taken twice is refused. */
   function areSamePoint(one: Point3, other: Point3): boolean {
-    const { min, max } = session.navigation.workingBounds
-    return !(distanceBetween(one, other) > Math.max(min.distanceTo(max) * 1e-9, 1e-9))
+    const size = session.navigation.workingBounds.getSize(new Vector3()).length()
+    return distanceBetween(one, other) <= Math.max(size * 1e-9, 1e-9)
   }
 
   return { takePoint, confirmStep, areSamePoint }

@@ -74,8 +74,18 @@ export interface MeasurementSession {
   readonly points: Point3[]
   /** The object that each point was taken on. */
   readonly pointObjects: (Object3D | null)[]
+  /** The faces that the points were taken on; empty unless faces are what is measured. */
+  readonly faces: TappedFace[]
   /** Says what the last tap took; empty before. */
   acceptedMessage: string
+}
+
+export interface TappedFace {
+  readonly object: Object3D
+  /** Of the triangle in its mesh. */
+  readonly faceIndex: number | null | undefined
+  readonly point: Point3
+  readonly normal: Point3
 }
 
 /** What one step of a measurement takes, and how the user is asked for it. */
@@ -125,8 +135,7 @@ export type SegmentLengthTool = 'segment-length' | 'joined-total-length'
 export type MeasuringTool = MeasurementKind | SegmentLengthTool
 
 export type MeshFaceSample =
-  | { ok: true; worldPoint: Point3; worldNormal: Point3; objectKey?: string; object?: Object3D }
-  | { ok: false; reason: string }
+  { ok: true; worldPoint: Point3; worldNormal: Point3 } | { ok: false; reason: string }
 
 /** What a label shows and how its box is padded, in CSS pixels. */
 export interface MeasurementLabelSpec {

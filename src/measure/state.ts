@@ -1,4 +1,5 @@
 import type { Material, Object3D } from 'three'
+import type { AreaTarget } from './core/area_targets.ts'
 import type { MeasurementSession, MeasuringTool } from './records.ts'
 
 /** This subsystem's slice of the session state. The marks themselves stand in `session.field.markupRecords`. */
@@ -11,7 +12,7 @@ export interface MeasureState {
   areaStyleRequest: '' | MeasuringTool
   segmentLengthSession: { mode: 'segment-length' | 'joined-total-length'; completedCount: number } | null
   /** The open dialog for the areas of a selection. */
-  areaBatchSession: { readonly model: Object3D; readonly targets: readonly unknown[] } | null
+  areaBatchSession: { readonly targets: readonly AreaTarget[]; readonly skippedCount: number } | null
   /** The open batch font-size dialog. */
   batchMeasurementSizeSession: { readonly model: Object3D; readonly changed: boolean } | null
   edgeAnalysisActive: boolean

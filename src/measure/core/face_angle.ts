@@ -95,6 +95,8 @@ function angleOfPlanes([one, n1]: Plane, [other, n2]: Plane, distance: number): 
   if (!(crease.length() > parallelSine)) crease.crossVectors(n1, across)
   if (!(crease.length() > 0)) crease.crossVectors(n1, leastAlignedAxis(n1))
   crease.normalize()
+  // Each line begins where its face was tapped and runs on in the direction from the second place to the first.
+  if (crease.clone().cross(n1).dot(across) > 0) crease.negate()
   const lineFrom = (start: Vector3, normal: Vector3): Point3[] => {
     const slope = crease
       .clone()

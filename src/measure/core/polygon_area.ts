@@ -8,9 +8,10 @@ export type PolygonArea =
       readonly ok: true
       /** In square model units. */
       readonly value: number
-      readonly normal: Point3
-      /** The corners, each once. */
-      readonly corners: readonly Point3[]
+      /** The corners; the last one is the first again. */
+      readonly outline: readonly Point3[]
+      /** The mean of the corners. */
+      readonly centroid: Point3
     }
   | { readonly ok: false; readonly reason: PolygonFailure }
 
@@ -56,7 +57,13 @@ export function closedPolygonArea(
   const flatness = Math.max(tolerance, planarityTolerance)
   if (places.some((place) => Math.abs(place.dot(normal)) > flatness)) return failed('non_planar_polygon')
   if (haveCrossingSides(flatten(places, normal), flatness)) return failed('self_intersecting_polygon')
-  return { ok: true, value, normal: normal.toArray(), corners }
+  const centroid = places.reduce((sum, place) => sum.add(place), new Vector3()).divideScalar(places.length)
+  return {
+    ok: true,
+    value,
+    outline: [...corners, corners[0]!],
+    centroid: centroid.add(origin).toArray(),
+  }
 }
 
 const failed = (reason: PolygonFailure): PolygonArea => ({ ok: false, reason })

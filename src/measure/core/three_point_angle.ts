@@ -4,7 +4,7 @@ import type { Point3 } from '../records.ts'
 /** An angle with what is drawn of it: two lines and an arc between them. */
 export interface AngleFigure {
   readonly degrees: number
-  readonly paths: readonly Point3[][]
+  readonly paths: Point3[][]
   /** The middle of the arc. */
   readonly labelAnchor: Point3
 }

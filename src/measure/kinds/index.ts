@@ -1,19 +1,29 @@
 import type { App } from '../../app.ts'
+import type { AreaBatch } from '../area_batch.ts'
+import type { MarkBindings } from '../bindings.ts'
 import type { LengthPicks } from '../length_picks.ts'
+import type { ObjectAreas } from '../object_areas.ts'
 import type { PointTaps } from '../point_taps.ts'
 import type { MeasurementKind, MeasurementKindRecord, MeasurementMark } from '../records.ts'
 import type { SelectionMarking } from '../selection_marking.ts'
+import { createAngle } from './angle.ts'
+import { createArea } from './area.ts'
 import { createDistance } from './distance.ts'
+import { createFaceAngle } from './face_angle.ts'
 import { createLength } from './length.ts'
 import { createPointCoordinate } from './point_coordinate.ts'
+import { createRadius } from './radius.ts'
 
-export type MeasurementKinds = Readonly<Partial<Record<MeasurementKind, MeasurementKindRecord>>>
+export type MeasurementKinds = Readonly<Record<MeasurementKind, MeasurementKindRecord>>
 
 /** What the kinds of measurement share. */
 export interface MeasurementParts {
   readonly pointTaps: PointTaps
   readonly lengthPicks: LengthPicks
   readonly selectionMarking: SelectionMarking
+  readonly objectAreas: ObjectAreas
+  readonly areaBatch: AreaBatch
+  readonly bindings: MarkBindings
 }
 
 /** To add a kind, add its record. */
@@ -22,6 +32,10 @@ export function createMeasurementKinds(app: App, parts: MeasurementParts): Measu
     'point-coordinate': createPointCoordinate(app, parts),
     distance: createDistance(app, parts),
     length: createLength(app, parts),
+    radius: createRadius(app, parts),
+    area: createArea(app, parts),
+    angle: createAngle(app, parts),
+    'face-angle': createFaceAngle(app, parts),
   }
 }
 

@@ -1,0 +1,136 @@
+import type { App } from '../app.ts'
+import { outermostObjects } from '../session_edit/core/outermost_objects.ts'
+import { setShown } from '../shell/core/element_state.ts'
+import { type AreaTarget, describeCategories, sumAreas } from './core/area_targets.ts'
+import { formatArea } from './core/formats.ts'
+import type { ObjectAreas } from './object_areas.ts'
+import { mostMarksAtOnce } from './selection_marking.ts'
+
+/** Marks the areas of what is selected when the area tool starts. Of several objects the user can mark each, or their sum. */
+export function createAreaBatch({ ui, session, shell, selection, measure, field }: App, areas: ObjectAreas) {
+  const state = session.measure
+
+  /** False without a selection. */
+  function markSelectedAreas(): boolean {
+    const selected = selection.currentSelectionItems().flatMap(({ roots }) => roots)
+    const roots = outermostObjects(selected, session.loading.currentModel)
+    if (roots.length === 0) return false
+    const targets = areas.areasOf(roots)
+    const skippedCount = roots.length - targets.length
+    const [first] = targets
+    if (!first) {
+      const message = '当前选择中没有封闭共面曲线、Surface、Brep 或 Mesh；未生成面积标记，可继续点击模型'
+      shell.showToast(message, 5200)
+    } else if (targets.length === 1) {
+      const count = addMark(first)
+      const message = `已标注 1 个对象面积${skipped(skippedCount)}；本次已完成 ${count} 个，可继续点击`
+      shell.showToast(message, 4300)
+    } else {
+      openDialog(targets, skippedCount)
+    }
+    return true
+  }
+
+  function openDialog(targets: readonly AreaTarget[], skippedCount: number) {
+    state.areaBatchSession = { targets, skippedCount }
+    const leftOut = skippedCount > 0 ? `；另有 ${skippedCount} 个开放曲线或不兼容对象会跳过` : ''
+    ui.areaBatchSummary.textContent = `可计算 ${targets.length} 个对象：${describeCategories(targets)}${leftOut}。请选择分别标注或一个分类合计。`
+    setShown(ui.areaBatchDialog, true)
+    requestAnimationFrame(() => ui.totalAreaBatch.focus())
+  }
+
+  /** The number of marks so far. */
+  function addMark({ root, value, centroid, approximate, outline }: AreaTarget): number {
+    return measure.addMeasurementResult([centroid], value, {
+      prefix: outline ? '轮廓面积 ' : '物件面积 ',
+      text: formatArea(value, measure.millimetersPerModelUnit(), approximate),
+      approximate,
+      paths: outline && [outline],
+      pointObjects: root,
+      pathObjects: root,
+      sourceObjects: [root],
+    })
+  }
+
+  function createSeparateAreaMarks() {
+    const batch = takeBatch()
+    if (!batch) return
+    const { targets, skippedCount } = batch
+    if (targets.length > mostMarksAtOnce) {
+      const message = `分别标注一次最多 ${mostMarksAtOnce} 个；当前有 ${targets.length} 个兼容对象，请分批选择`
+      shell.showToast(message, 5600)
+      return
+    }
+    for (const target of targets) addMark(target)
+    showResult()
+    const message = `已分别生成 ${targets.length} 个面积标记${skipped(skippedCount)}；可继续点击模型`
+    shell.showToast(message, 5200)
+  }
+
+  function createTotalAreaMark() {
+    const batch = takeBatch()
+    if (!batch) return
+    const { targets, skippedCount } = batch
+    const { centroid } = sumAreas(targets)
+    const count = addTotalMark(targets, { point: centroid, object: targets[0]!.root })
+    showResult()
+    const message = `已生成 ${targets.length} 个对象的总面积标记${skipped(skippedCount)}；本次已完成 ${count} 个，可继续点击`
+    shell.showToast(message, 5400)
+  }
+
+  /** One mark for several objects; the number of marks so far. */
+  function addTotalMark(targets: readonly AreaTarget[], anchor: AreaAnchor): number {
+    const { value, approximate } = sumAreas(targets)
+    const text = formatArea(value, measure.millimetersPerModelUnit(), approximate)
+    const line = `总面积 ${text} · 共${targets.length}件`
+    return measure.addMeasurementResult([anchor.point], value, {
+      text: line,
+      approximate,
+      details: { composition: describeCategories(targets), labelLines: [line] },
+      pointObjects: anchor.object,
+      sourceObjects: targets.map(({ root }) => root),
+    })
+  }
+
+  function showResult() {
+    measure.showMeasurementGuide()
+    field.redrawMarkupLayer()
+  }
+
+  function takeBatch() {
+    const batch = state.areaBatchSession
+    closeAreaBatchDialog()
+    return batch
+  }
+
+  function cancelAreaBatchChoice() {
+    closeAreaBatchDialog()
+    measure.showMeasurementGuide()
+    shell.showToast('已取消本次批量面积选择；可继续点击模型测量')
+  }
+
+  function closeAreaBatchDialog() {
+    state.areaBatchSession = null
+    setShown(ui.areaBatchDialog, false)
+  }
+
+  return {
+    markSelectedAreas,
+    addTotalMark,
+    createSeparateAreaMarks,
+    createTotalAreaMark,
+    cancelAreaBatchChoice,
+    closeAreaBatchDialog,
+  }
+}
+
+/** What the area tool uses of it. */
+export type AreaBatch = Pick<ReturnType<typeof createAreaBatch>, 'markSelectedAreas' | 'addTotalMark'>
+
+/** Where a mark is put, and the object that it follows. */
+interface AreaAnchor {
+  readonly point: AreaTarget['centroid']
+  readonly object: AreaTarget['root']
+}
+
+const skipped = (count: number) => (count > 0 ? `，跳过 ${count} 项` : '')

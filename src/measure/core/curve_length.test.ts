@@ -1,0 +1,72 @@
+import { BufferGeometry, Group, Line, Vector3 } from 'three'
+import { expect, test } from 'vitest'
+import type { Point3 } from '../records.ts'
+import { authoredSegments, measureHitCurveLength, measureRenderCurveLength } from './curve_length.ts'
+import { polylineLength, polylineMidpoint } from './polyline.ts'
+
+function curve(points: Point3[], curveType: string, segmentStarts: number[] = []): Line {
+  const line = new Line(new BufferGeometry().setFromPoints(points.map((point) => new Vector3(...point))))
+  line.userData = {
+    attributes: { geometry: { curveType } },
+    curveSegmentGroups: segmentStarts.map((start, segmentIndex) => ({
+      segmentIndex,
+      start,
+      count: (segmentStarts[segmentIndex + 1] ?? points.length - 1) - start + 1,
+    })),
+  }
+  return line
+}
+
+/** A view from above in which one pixel is one unit. */
+const tapAt = (x: number, y: number) => ({
+  place: { x, y },
+  project: ([px, py]: Point3) => ({ x: px, y: py }),
+})
+
+const corner: Point3[] = [
+  [0, 0, 0],
+  [300, 0, 0],
+  [300, 400, 0],
+]
+
+test.each([
+  ['LineCurve', false],
+  ['PolylineCurve', false],
+  ['ArcCurve', true],
+  ['NurbsCurve', true],
+])('%s: what bends between its points is only measured approximately', (curveType, approximate) => {
+  expect(measureRenderCurveLength(curve(corner, curveType))).toMatchObject({ value: 700, approximate })
+})
+
+test('a curve in a scaled and turned block has the length that it has in the model', () => {
+  const block = new Group()
+  const line = curve(corner, 'PolylineCurve')
+  block.add(line)
+  block.scale.setScalar(25.4)
+  block.rotation.set(0.3, 1, -2)
+  expect(measureRenderCurveLength(line)!.value).toBeCloseTo(700 * 25.4, 8)
+})
+
+test('of a joined curve the tapped segment is measured, else the whole', () => {
+  const joined = curve(corner, 'PolyCurve', [0, 1])
+  expect(authoredSegments(joined)!.map(({ points }) => polylineLength(points))).toEqual([300, 400])
+  expect(measureHitCurveLength(joined, tapAt(100, 20))).toMatchObject({ value: 300 })
+  expect(measureHitCurveLength(joined, tapAt(270, 200))).toMatchObject({ value: 400 })
+  expect(measureHitCurveLength(joined, tapAt(100, 37))).toBeNull()
+  expect(measureHitCurveLength(curve(corner, 'PolyCurve'), tapAt(100, 37))).toMatchObject({ value: 700 })
+})
+
+test('a curve without a length has no measure', () => {
+  expect(measureRenderCurveLength(curve([corner[0]!, corner[0]!], 'LineCurve'))).toBeNull()
+})
+
+test('many short steps add up to the whole', () => {
+  const steps = Array.from({ length: 1_000_001 }, (_, index): Point3 => [index * 0.1, 0, 0])
+  expect(polylineLength(steps)).toBeCloseTo(100_000, 9)
+})
+
+test('the middle of a polyline lies at half its length', () => {
+  expect(polylineMidpoint(corner)).toEqual([300, 50, 0])
+  expect(polylineMidpoint([corner[0]!, corner[0]!, corner[1]!])).toEqual([150, 0, 0])
+  expect(polylineMidpoint([corner[1]!])).toEqual([300, 0, 0])
+})

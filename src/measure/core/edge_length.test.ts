@@ -1,0 +1,69 @@
+import {
+  BoxGeometry,
+  type BufferGeometry,
+  CylinderGeometry,
+  Mesh,
+  MeshBasicMaterial,
+  PlaneGeometry,
+  Raycaster,
+  Vector3,
+} from 'three'
+import { expect, test } from 'vitest'
+import { measureEdgeChainLength } from './edge_length.ts'
+
+function surface(geometry: BufferGeometry, objectType = 'Mesh', data: object = {}): Mesh {
+  const mesh = new Mesh(geometry, new MeshBasicMaterial())
+  mesh.userData = { objectType, ...data }
+  return mesh
+}
+
+/** Taps on a surface from above, where one pixel covers one unit. */
+function measureAt(mesh: Mesh, x: number, y: number) {
+  mesh.updateMatrixWorld()
+  const [hit] = new Raycaster(new Vector3(x, y, 1000), new Vector3(0, 0, -1)).intersectObject(mesh)
+  const project = ([px, py]: readonly number[]) => ({ x: px!, y: py! })
+  return measureEdgeChainLength(hit!, { place: { x, y }, project })
+}
+
+test.each([
+  ['the near edge', 0, 90, 300],
+  ['the edge to the side', 140, 0, 200],
+  ['no edge, from the middle', 0, 0, undefined],
+])('of a box %s is measured', (_, x, y, value) => {
+  const measured = measureAt(surface(new BoxGeometry(300, 200, 50)), x, y)
+  expect(measured?.value).toBe(value)
+  expect(measured?.warning ?? '').toBe('')
+})
+
+test('an edge has the length that it has in the model, and leaves the copies of its mesh alone', () => {
+  const geometry = new BoxGeometry(300, 200, 50)
+  const [small, large] = [surface(geometry), surface(geometry)]
+  large.scale.setScalar(2)
+  expect([small, large].map((mesh) => measureAt(mesh, 0, 95 * mesh.scale.x)!.value)).toEqual([300, 600])
+})
+
+test('a rim is followed all the way round', () => {
+  const rim = measureAt(surface(new CylinderGeometry(100, 100, 50, 64).rotateX(Math.PI / 2)), 0, 90)!
+  expect(rim.value).toBeCloseTo(64 * 200 * Math.sin(Math.PI / 64), 3)
+  expect(rim.points).toHaveLength(65)
+  expect(rim.points.at(-1)).toEqual(rim.points[0])
+})
+
+test('where the file has the rims of a surface they count; a gap ends one', () => {
+  const positions = [-150, 100, 0, 0, 100, 0, 0, 100, 0, 50, 100, 0, 60, 100, 0, 150, 100, 0]
+  const brepNakedEdgeData = {
+    positions: Float32Array.from(positions),
+    groups: [{ edgeIndex: 0, start: 0, count: 6 }],
+    truncated: false,
+  }
+  const brep = surface(new BoxGeometry(300, 200, 50), 'Brep', { brepNakedEdgeData })
+  expect(measureAt(brep, -50, 90)).toMatchObject({ value: 200, method: 'source-edge-group-sample-length' })
+  expect(measureAt(brep, 100, 90)).toMatchObject({ value: 90 })
+  const inner = measureAt(brep, 0, -90)!
+  expect([inner.value, inner.warning]).toEqual([300, expect.stringContaining('近似值')])
+})
+
+test('of a mesh too large for its edges only the tapped triangle is measured', () => {
+  const measured = measureAt(surface(new PlaneGeometry(4000, 4000, 400, 400)), 0.5, 4)!
+  expect([measured.method, Math.round(measured.value)]).toEqual(['render-triangle-edge-fallback', 10])
+})

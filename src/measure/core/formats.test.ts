@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { formatLength, formatPointCoordinates } from './formats.ts'
+import { millimetersPerUnitCode } from './units.ts'
+
+const [millimeters, meters, inches, feet, none] = [2, 4, 8, 9, 0].map(millimetersPerUnitCode)
+
+test.each([
+  [20, millimeters, '20 mm'],
+  [2, meters, '2,000 mm'],
+  [0.02, meters, '20 mm'],
+  [1, inches, '25.4 mm'],
+  [10, feet, '3,048 mm'],
+  [17.283, millimeters, '17.28 mm'],
+  [670.44, millimeters, '670.4 mm'],
+  [12_345.6, millimeters, '12,346 mm'],
+  [-0.001, millimeters, '0 mm'],
+  [12.5, none, '12.5 模型单位'],
+])('%d units of %s mm read "%s"', (value, unit, text) => {
+  expect(formatLength(value, unit!)).toBe(text)
+})
+
+test('an approximate length says so', () => {
+  expect(formatLength(12.5, 1, true)).toBe('≈12.5 mm')
+})
+
+test.each([
+  [[1280.4, -0.3, 2350], 1, '1280, 0, 2350 mm'],
+  [[1.2804, -20, 0], 1000, '1280, -20000, 0 mm'],
+  [[7.6, 0.4, -3], null, '8, 0, -3 模型单位'],
+] as const)('the point %j, %s mm a unit, reads "%s"', (point, unit, text) => {
+  expect(formatPointCoordinates(point, unit).compactText).toBe(text)
+})
+
+test('in three lines every coordinate has its name and unit', () => {
+  expect(formatPointCoordinates([1, 2, 3], 25.4).lines).toEqual(['X=25 mm', 'Y=51 mm', 'Z=76 mm'])
+})

@@ -1,0 +1,12 @@
+import type { Line, Mesh } from 'three'
+
+/**
+ * How far points may lie from where they belong because coordinates are stored as 32-bit numbers, in model units of the world.
+ * 30 m from the origin of a millimetre model that is some 4 µm, more than flat things may otherwise be uneven.
+ */
+export function storedPrecision({ geometry, matrixWorld }: Line | Mesh): number {
+  const { array } = geometry.getAttribute('position')
+  let largest = 0
+  for (let at = 0; at < array.length; at++) largest = Math.max(largest, Math.abs(array[at]!))
+  return 2 ** -23 * largest * matrixWorld.getMaxScaleOnAxis()
+}

@@ -1,0 +1,51 @@
+import type { App } from '../../app.ts'
+import { formatAngle } from '../core/formats.ts'
+import { measureThreePointAngle } from '../core/three_point_angle.ts'
+import type { MeasurementKindRecord, Point3 } from '../records.ts'
+import type { MeasurementParts } from './index.ts'
+
+const steps = [
+  { role: '第一边点（第1点）', tip: '点击第一条边上的点' },
+  { role: '公共角点（第2点）', tip: '点击两条边的公共角点', request: '请点击公共角点' },
+  { role: '第二边点（第3点）', tip: '点击第二条边上的点', request: '请点击第二条边上的点' },
+]
+
+/** The angle at a corner between two points, which follows their objects. */
+export function createAngle({ measure }: App, { pointTaps }: MeasurementParts): MeasurementKindRecord {
+  function refusal([first, corner, second]: readonly Point3[]): string | null {
+    if (second) {
+      return pointTaps.areSamePoint(corner!, second) ? '第三点与公共角点重合，请重新点击第三点' : null
+    }
+    return corner && pointTaps.areSamePoint(first!, corner)
+      ? '公共角点不能与第一点重合，请重新点击角点'
+      : null
+  }
+
+  return {
+    title: '三点角度',
+    style: { title: '三点角标记样式', sample: '92.5°', place: '内角圆弧' },
+    steps,
+    startMessage: '三点角：依次点击第一边、公共角点、第二边',
+
+    takeTap(tap) {
+      pointTaps.takePoint(tap, {
+        steps,
+        nothingHere: '请点在可见且未锁定的模型对象上',
+        refusal,
+        complete(points, _, accepted) {
+          const { degrees } = measureThreePointAngle(points)!
+          const options = { prefix: '角度 ', text: formatAngle(degrees) }
+          const count = measure.addMeasurementResult(points, degrees, options)
+          return `${accepted}；三点角已标注；已完成 ${count} 个，请继续点击下一组第一点`
+        },
+      })
+    },
+
+    labelAnchor: (points) => measureThreePointAngle(points)?.labelAnchor ?? points[1]!,
+    labelLines(points, { text }) {
+      const angle = measureThreePointAngle(points)
+      return [angle ? formatAngle(angle.degrees) : text]
+    },
+    drawnPaths: (points) => measureThreePointAngle(points)?.paths ?? [[...points]],
+  }
+}

@@ -1,0 +1,101 @@
+import type { Line } from 'three'
+import type { App } from '../../app.ts'
+import type { PointerRecord } from '../../selection/records.ts'
+import { sumAreas } from '../core/area_targets.ts'
+import { formatArea } from '../core/formats.ts'
+import { polylineMidpoint } from '../core/polyline.ts'
+import type { MeasurementKindRecord } from '../records.ts'
+import type { MeasurementParts } from './index.ts'
+
+/** Why a tapped curve has no area, where the user can do something about it. */
+const outlineFailures: Readonly<Record<string, string>> = {
+  open_polygon: '所点轮廓没有闭合，无法计算围合面积',
+  non_planar_polygon: '所点轮廓不在同一平面，无法计算平面面积',
+  self_intersecting_polygon: '所点轮廓存在自交，无法可靠计算面积',
+}
+
+/** What a flat closed curve encloses, or the surface of whole objects. A mark keeps it when its object is scaled later. */
+export function createArea(
+  { shell, loading, selection, measure }: App,
+  { objectAreas, areaBatch }: MeasurementParts,
+): MeasurementKindRecord {
+  const areaText = (value: number, approximate: boolean) =>
+    formatArea(value, measure.millimetersPerModelUnit(), approximate)
+
+  /** True when the tap meant a curve, also when that has no area. */
+  function markOutline(tap: PointerRecord): boolean {
+    const curve = selection.curveHitAt(tap)?.object as Line | undefined
+    const measured = curve && objectAreas.outlineArea(curve)
+    if (!measured) return false
+    const { area, approximate } = measured
+    if (!area.ok) {
+      shell.showToast(outlineFailures[area.reason] ?? '该曲线无法形成可确认的闭合平面轮廓', 4300)
+      return true
+    }
+    const owner = loading.instanceRootOf(curve) ?? curve
+    const count = measure.addMeasurementResult([polylineMidpoint(area.outline)], area.value, {
+      prefix: '轮廓面积 ',
+      text: areaText(area.value, approximate),
+      approximate,
+      paths: [area.outline],
+      pointObjects: owner,
+      pathObjects: owner,
+      sourceObjects: [owner],
+    })
+    const message = approximate ? '已按闭合显示轮廓计算近似面积' : '已计算闭合轮廓面积'
+    shell.showToast(`${message}；已完成 ${count} 个，可继续点击`)
+    return true
+  }
+
+  /** All that belongs to the tapped object in the selection counts, as one area. */
+  function markObjects(tap: PointerRecord) {
+    const hit = selection.meshHitAt(tap)
+    if (!hit) {
+      shell.showToast('请点击整个模型对象，或点击闭合且共面的曲线轮廓')
+      return
+    }
+    const item = selection.resolveSelectionItem(hit.object)
+    const targets = objectAreas.surfaceAreas(item?.roots ?? [hit.object])
+    if (targets.length === 0) {
+      shell.showToast('该对象没有可计算面积的模型网格')
+      return
+    }
+    const { value, approximate } = sumAreas(targets)
+    const isTotal = targets.length > 1
+    const anchor = { point: hit.point.toArray(), object: hit.object }
+    const count = isTotal
+      ? areaBatch.addTotalMark(targets, anchor)
+      : measure.addMeasurementResult([anchor.point], value, {
+          prefix: '整个模型面积 ',
+          text: areaText(value, approximate),
+          approximate,
+          pointObjects: anchor.object,
+          sourceObjects: [targets[0]!.root],
+        })
+    const what = isTotal ? `${targets.length} 个物件的总面积` : '整个模型面积'
+    const source = approximate ? '（显示网格近似值）' : ''
+    shell.showToast(
+      `已标注${isTotal ? ' ' : ''}${what}${source}；本次已完成 ${count} 个面积标记，可继续点击`,
+      4300,
+    )
+  }
+
+  return {
+    title: '模型面积',
+    style: { title: '面积标记样式', sample: '17.28 ㎡', place: '面上点击位置' },
+    steps: [{ tip: '点击整个模型对象或闭合共面轮廓' }],
+    startMessage: '面积：点击整个模型对象或闭合共面轮廓',
+    measureSelection: () => areaBatch.markSelectedAreas(),
+
+    takeTap(tap) {
+      if (!markOutline(tap)) markObjects(tap)
+    },
+
+    labelAnchor: ([point]) => point!,
+    labelLines(_, { value, approximate, details, text }) {
+      const lines = details?.['labelLines']
+      if (Array.isArray(lines)) return lines.map(String)
+      return [value === null ? text : `面积 ${areaText(value, approximate)}`]
+    },
+  }
+}

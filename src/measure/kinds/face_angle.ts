@@ -1,0 +1,85 @@
+import type { App } from '../../app.ts'
+import { measureFaceAngle, sampleMeshFace } from '../core/face_angle.ts'
+import { formatAngle } from '../core/formats.ts'
+import type { AngleFigure } from '../core/three_point_angle.ts'
+import type { MeasurementKindRecord, MeasurementMark, Point3, TappedFace } from '../records.ts'
+import type { MeasurementParts } from './index.ts'
+
+const steps = [
+  { role: '第1个面', tip: '点击第一个面' },
+  { role: '第2个面', tip: '第一面已确定，请点击第二个面', request: '请点击第2个面' },
+]
+
+const prefix = '面夹角 '
+
+/** The angle between two tapped faces, which follows their objects. */
+export function createFaceAngle(
+  { session, shell, selection, measure }: App,
+  { pointTaps, bindings }: MeasurementParts,
+): MeasurementKindRecord {
+  function addMark(faces: readonly TappedFace[]): number {
+    const [first, second] = faces as [TappedFace, TappedFace]
+    const { degrees } = measureFaceAngle([first, second])
+    return measure.addMeasurementResult([first.point, second.point], degrees, {
+      prefix,
+      text: formatAngle(degrees),
+      approximate: true,
+      details: { normals: [first.normal, second.normal], supplementaryAngle: 180 - degrees },
+      normalBindings: faces.map(({ object, normal }) => bindings.bindNormalToObject(object, normal)),
+    })
+  }
+
+  /** As the faces stand now; null for a mark that doesn't know how they stood. */
+  function figureOf([one, other]: readonly Point3[], mark: MeasurementMark): AngleFigure | null {
+    const stored = mark.details?.['normals'] as readonly Point3[] | undefined
+    if (stored?.length !== 2) return null
+    const [first, second] = stored.map((normal, index) =>
+      bindings.boundNormal(mark.normalBindings?.[index], normal),
+    ) as [Point3, Point3]
+    return measureFaceAngle([
+      { point: one!, normal: first },
+      { point: other!, normal: second },
+    ])
+  }
+
+  return {
+    title: '两面夹角',
+    style: { title: '面夹角标记样式', sample: '90°', place: '两条贴面射线的角弧' },
+    steps,
+    startMessage: '面夹角：依次点击两个面；曲面按点击处切平面近似',
+
+    takeTap(tap) {
+      const { points, pointObjects, faces } = session.measure.measurementDraft!
+      const hit = selection.meshHitAt(tap)
+      const sample = hit && sampleMeshFace(hit)
+      if (!sample?.ok) {
+        shell.showToast(hit ? '该位置无法取得稳定面方向，请放大后重新点击' : '请点击可见且未锁定的模型面')
+        return
+      }
+      const { object, faceIndex } = hit!
+      if (faces.some((face) => face.object === object && face.faceIndex === faceIndex)) {
+        shell.showToast('这是同一个面，请点击另一个面')
+        return
+      }
+      const { worldPoint: point, worldNormal: normal } = sample
+      faces.push({ object, faceIndex, point, normal })
+      points.push(point)
+      pointObjects.push(object)
+      const accepted = pointTaps.confirmStep(tap, steps, '面交点')
+      if (faces.length < 2) {
+        shell.showToast(`${accepted}，${steps[1]!.request}`)
+        return
+      }
+      const count = addMark(faces)
+      const message = `${accepted}；已显示两个点所确定的折角；已完成 ${count} 个，可继续选择两个面`
+      shell.showToast(message, 4500)
+    },
+
+    labelAnchor: (points, mark) => figureOf(points, mark)?.labelAnchor ?? null,
+    labelLines(points, mark) {
+      const figure = figureOf(points, mark)
+      return [figure ? prefix + formatAngle(figure.degrees) : mark.text]
+    },
+    drawnPaths: (points, mark) => figureOf(points, mark)?.paths ?? [],
+  }
+}

@@ -1,0 +1,71 @@
+import type { Line, Mesh, Object3D } from 'three'
+import type { App } from '../../app.ts'
+import type { PointerRecord } from '../../selection/records.ts'
+import { type CircleFit, fitCircle } from '../core/circle_fit.ts'
+import { measureRenderCurveLength } from '../core/curve_length.ts'
+import { formatLength } from '../core/formats.ts'
+import { storedPrecision } from '../core/stored_precision.ts'
+import type { MeasurementKindRecord, Point3 } from '../records.ts'
+import type { MeasurementParts } from './index.ts'
+
+interface FoundCircle {
+  readonly object: Object3D
+  readonly circle: Extract<CircleFit, { ok: true }>
+}
+
+/** The radius of a drawn circle or arc, or of a round edge. A mark keeps it when its object is scaled later. */
+export function createRadius(
+  { shell, selection, measure }: App,
+  { lengthPicks }: MeasurementParts,
+): MeasurementKindRecord {
+  const radiusText = (radius: number) => `R${formatLength(radius, measure.millimetersPerModelUnit())}`
+
+  function circleThrough(
+    points: readonly Point3[],
+    object: Line | Mesh,
+    pickedPoint: Point3,
+  ): FoundCircle | null {
+    const circle = fitCircle(points, { pickedPoint, planarityTolerance: 2 * storedPrecision(object) })
+    return circle.ok ? { object, circle } : null
+  }
+
+  function curveCircleAt(tap: PointerRecord): FoundCircle | null {
+    const hit = selection.curveHitAt(tap)
+    const curve = hit?.object as Line | undefined
+    const measured = curve && measureRenderCurveLength(curve)
+    // The corners of a polygon lie on a circle too, but nobody drew one.
+    if (!measured?.approximate) return null
+    return circleThrough(measured.points, curve!, hit!.point.toArray())
+  }
+
+  function edgeCircleAt(tap: PointerRecord): FoundCircle | null {
+    const edge = lengthPicks.measuredEdgeAt(tap)
+    return edge && circleThrough(edge.measured.points, edge.object as Mesh, edge.point)
+  }
+
+  return {
+    title: '圆弧半径',
+    style: { title: '半径标记样式', sample: 'R937 mm', place: '圆弧箭头' },
+    steps: [{ tip: '点击圆、圆弧曲线或明确的圆形边缘' }],
+    startMessage: '半径：点击圆、圆弧曲线或明确的圆形边缘',
+
+    takeTap(tap) {
+      const found = curveCircleAt(tap) ?? edgeCircleAt(tap)
+      if (!found) {
+        shell.showToast('未识别为可靠的圆或圆弧；请放大后点击圆弧线或曲面的圆形边缘', 4800)
+        return
+      }
+      const { radius, center, edgePoint, spanDegrees, residualRatio } = found.circle
+      const count = measure.addMeasurementResult([center, edgePoint], radius, {
+        text: radiusText(radius),
+        approximate: true,
+        details: { spanDegrees, residualRatio },
+        pointObjects: found.object,
+      })
+      shell.showToast(`已按显示曲线拟合圆心与半径；已完成 ${count} 个，可继续点击`, 4200)
+    },
+
+    labelAnchor: (points) => points.at(-1)!,
+    labelLines: (_, { value, text }) => [value === null ? text : radiusText(value)],
+  }
+}

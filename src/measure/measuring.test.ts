@@ -1,0 +1,108 @@
+import { BoxGeometry, BufferGeometry, Line, Mesh, MeshBasicMaterial, type Object3D, Vector3 } from 'three'
+import { expect, test, vi } from 'vitest'
+import { createSceneApp } from '../../tests/support/scene_app.ts'
+import { createBoundsTrees } from '../selection/bounds_trees.ts'
+import { createMeasure } from './index.ts'
+import type { MeasurementMark, MeasuringTool } from './records.ts'
+
+// The ray tests of lines come with the bounds trees.
+createBoundsTrees().scheduleBoundsTreeBuild(new Mesh())
+vi.stubGlobal('requestAnimationFrame', () => 0)
+vi.stubGlobal('cancelAnimationFrame', () => {})
+
+/** Starts a tool in a model that is drawn in inches, as the user does it: by the menu and the style dialog. */
+function startTool(tool: MeasuringTool, objects: Object3D[], selected: Object3D[] = []) {
+  const { app, pointerAt, toasts } = createSceneApp(...objects)
+  const { session, measure, shell, selection } = app
+  Object.assign(measure, createMeasure(app))
+  shell.setToolMode = (mode) => {
+    session.shell.toolMode = mode
+    if (mode === 'select') session.measure.measurementDraft = null
+  }
+  shell.navigationHintText = () => ''
+  app.edit.transformableRoots = () => []
+  session.loading.currentModel!.userData = { settings: { modelUnitSystem: { value: 8 } } }
+  selection.currentSelectionItems = () => selected.map((root) => ({ roots: [root] }) as never)
+  measure.startOutputTool(tool)
+  measure.chooseMeasurementStyle('annotation')
+  const labels = () =>
+    session.field.markupRecords.map((mark) => measure.measurementLabelSpec(mark as MeasurementMark).text)
+  const tap = (x: number, z: number) =>
+    measure.handleMeasurementTap(pointerAt(x, z)) || measure.handleSegmentLengthTap(pointerAt(x, z))
+  return { app, tap, labels, lastToast: () => toasts().at(-1) }
+}
+
+function panelFrom(left: number, right: number): Mesh {
+  const panel = new Mesh(new BoxGeometry(right - left, 1, 200), new MeshBasicMaterial())
+  panel.position.x = (left + right) / 2
+  return panel
+}
+
+/** Begins at the left; each step is a segment of the curve. */
+function polyline(z: number, ...steps: number[]): Line {
+  const points = [new Vector3(-100, 0, z)]
+  for (const step of steps) points.push(new Vector3(points.at(-1)!.x + step, 0, z))
+  const line = new Line(new BufferGeometry().setFromPoints(points))
+  const curveSegmentGroups = steps.map((_, index) => ({ segmentIndex: index, start: index, count: 2 }))
+  line.userData = {
+    objectType: 'Curve',
+    attributes: { geometry: { curveType: 'PolylineCurve' } },
+    curveSegmentGroups,
+  }
+  return line
+}
+
+test('the gap between two panels is measured at their corners and follows them', () => {
+  const [left, right] = [panelFrom(-150, -10), panelFrom(10, 150)]
+  const { app, tap, labels, lastToast } = startTool('distance', [left, right])
+  tap(-14, 96)
+  expect(lastToast()).toBe('起点已锁定（顶点），点击终点')
+  tap(-14, 96)
+  expect(lastToast()).toBe('终点与起点重合，请重新点击终点')
+  expect(app.session.measure.measurementDraft!.points).toHaveLength(1)
+  tap(14, 96)
+  expect(lastToast()).toBe('终点已锁定（顶点）；距离已标注；已完成 1 个，请继续点击下一组起点')
+  expect(labels()).toEqual(['距离 508 mm'])
+
+  right.position.x += 1
+  expect(labels()).toEqual(['距离 533.4 mm'])
+})
+
+test('a step is taken back; what is unfinished at the end makes no mark', () => {
+  const { app, tap, labels, lastToast } = startTool('distance', [panelFrom(-100, 100)])
+  const taken = () => app.session.measure.measurementDraft?.points.length
+  tap(0, 0)
+  app.measure.undoMeasurementStep()
+  expect(taken()).toBe(0)
+  tap(0, 0)
+  tap(300, 0)
+  expect([taken(), lastToast()]).toEqual([1, '请点在可见且未锁定的模型对象上'])
+  expect(app.measure.endMeasurementSession()).toBe(true)
+  expect(lastToast()).toBe('测量完成，共保留 0 个结果；未完成的一组未生成')
+  expect([labels(), app.measure.endMeasurementSession()]).toEqual([[], false])
+})
+
+test('a selection is measured when the tool starts, each curve by itself', () => {
+  const curves = [polyline(0, 10), polyline(50, 10, 20)]
+  const panel = panelFrom(-10, 10)
+  const { labels, lastToast } = startTool('length', [...curves, panel], [...curves, panel])
+  expect(labels()).toEqual(['长度 254 mm', '长度 762 mm'])
+  expect(lastToast()).toBe('已逐个标注 2 条曲线，跳过 1 项；合计 1,016 mm；可继续点击')
+})
+
+test('more than 50 marks at once are refused', () => {
+  const curves = Array.from({ length: 51 }, (_, z) => polyline(z, 10))
+  const { labels, lastToast } = startTool('length', curves, curves)
+  expect(labels()).toEqual([])
+  expect(lastToast()).toContain('一次最多 50 个；当前有 51 个兼容对象')
+})
+
+test.each([
+  ['segment-length', 50, '长度 25.4 mm', '已生成 50 个逐段长度标注；每条曲线最多 50 段'],
+  ['joined-total-length', 1, '长度 1,524 mm', '已生成组合总长'],
+] as const)('%s of a curve of 60 segments', (tool, count, label, toast) => {
+  const { app, tap, labels, lastToast } = startTool(tool, [polyline(0, ...Array(60).fill(1))])
+  tap(-80, 0)
+  expect([labels().length, labels()[0], lastToast()]).toEqual([count, label, toast])
+  expect(app.session.measure.segmentLengthSession!.completedCount).toBe(count)
+})
