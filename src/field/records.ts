@@ -1,5 +1,6 @@
-import type { Box3, Camera, Object3D, Vector3 } from 'three'
+import type { Camera, Object3D } from 'three'
 import type { ObjectBinding, Point3 } from '../measure/records.ts'
+import type { CompactObjectAttributes } from '../parse_worker/records.ts'
 import type { MarkupDragRole } from './core/markup_drag.ts'
 
 export type MarkupType = 'arrow' | 'leader' | 'text' | 'dot' | 'measurement'
@@ -121,36 +122,37 @@ export interface SiteIssue {
 
 /** One component of the model as the panel-number search knows it: a file group or a single object. */
 export interface FieldComponentRecord {
-  key: string
-  index: number
-  objects: Object3D[]
-  object: Object3D | null
-  guids: string[]
+  readonly key: string
+  /** Place in the index. */
+  readonly index: number
+  readonly objects: Object3D[]
+  /** Of each object: its own, or those of the nearest node above it. */
+  readonly attributes: readonly (Readonly<CompactObjectAttributes> | undefined)[]
   /** Not empty for a group of the file. */
-  groupIds: string[]
-  paths: string[]
-  names: string[]
-  name: string
-  userText: Record<string, string>
-  layerIndices: number[]
+  readonly groupIds: readonly string[]
+  readonly names: readonly string[]
+  readonly types: readonly string[]
+  readonly layerIndices: readonly number[]
   /** Distinct layer paths; rewritten when a layer is renamed. */
-  layerPaths: string[]
+  layerPaths: readonly string[]
   layerPath: string
-  types: string[]
-  type: string
-  bounds: Box3
-  center: Vector3
-  size: Vector3
-  diagonal: number
-  hasMesh: boolean
   /** The first one becomes the name of the selection. */
-  boardNumbers: string[]
-  annotationLabels: string[]
-  labelAssociations: readonly unknown[]
-  displayArea: number | null
-  model: Object3D
-  metadataTags: { floors: string[]; areas: string[]; elevations: string[] }
+  boardNumbers: readonly string[]
+  labels: readonly BoardLabelMatch[]
+  /** Everything that a search compares with, in the form of `normalizeBoardNumberKey`. */
   searchText: string
+}
+
+/** A text of the model that stands for a component. */
+export interface BoardLabelMatch {
+  readonly text: string
+  readonly boardNumber: string
+  /** In the same group as the component, or only close to it. */
+  readonly method: 'group' | 'nearest'
+  /** Medium: another component is about as close. */
+  readonly confidence: 'high' | 'medium'
+  /** Model units. */
+  readonly distance: number
 }
 
 /** The settings of a high-resolution capture; the sizes as typed. */

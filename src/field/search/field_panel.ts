@@ -1,15 +1,109 @@
 import type { App } from '../../app.ts'
+import type { FieldSearchResult } from './component_search.ts'
+import { createComponentSearch } from './component_search.ts'
+import { createSearchIndex, isReplaced } from './search_index.ts'
 
-/** The panel for work on site: search, markups, issues and pictures. */
-export function createFieldPanel({ ui, shell, selection, edit }: App) {
+const searchHint = '模型打开后，可搜索对象名、图层名和自定义属性。'
+const nothingFound = '没有找到。请检查板号是否写在对象名、图层名、UserText或附近文字中。'
+
+/** The panel for work on site: search, filters, markups, issues and pictures. */
+export function createFieldPanel(app: App) {
+  const { ui, session, shell, loading, selection, edit } = app
+  const { scheduleSearchIndexBuild, cancelSearchIndexBuild, isIndexPending } = createSearchIndex(app)
+  const { searchFieldComponents } = createComponentSearch(app)
+  const filters = () => [ui.floorFilter, ui.areaFilter, ui.elevationFilter]
+
   function openFieldPanel() {
     shell.closeFloatingMenus()
     edit.setTransformPanelVisible(false)
     shell.closeSidePanels()
     shell.closeLayersAndFieldPanels()
+    ui.fieldPanel.classList.remove('lowered')
     ui.fieldPanel.classList.add('open')
     selection.renderSelectionDetails()
   }
 
-  return { openFieldPanel }
+  function runFieldSearch() {
+    if (isIndexPending() && !session.field.searchIndexNoticeShown) {
+      session.field.searchIndexNoticeShown = true
+      shell.showToast('大模型现场索引正在后台建立，当前先使用名称与图层基础搜索')
+    }
+    // The keyboard would lie over the results.
+    ui.boardSearch.blur()
+    ui.fieldPanel.classList.remove('lowered')
+    const results = searchFieldComponents(ui.boardSearch.value)
+    ui.searchResults.replaceChildren(
+      ...(results.length > 0 ? results.map(resultButton) : [hint(nothingFound)]),
+    )
+    if (results.length === 1) showResult(results[0]!)
+  }
+
+  /** Names and layers come from the file and go in as text. */
+  function resultButton(result: FieldSearchResult): HTMLElement {
+    const button = document.createElement('button')
+    button.type = 'button'
+    button.className = 'search-result'
+    const name = result.isNearLabel ? `${result.name}（附近板块）` : result.name
+    button.append(name, hint(result.layerName))
+    button.addEventListener('click', () => showResult(result))
+    return button
+  }
+
+  function showResult({ object, name, component }: FieldSearchResult) {
+    if (!loading.isDescendantOf(object, session.loading.currentModel)) {
+      shell.showToast('该定位结果属于上一份文件，请重新搜索')
+    } else if (isReplaced(object) || edit.isSessionRemoved(object)) {
+      shell.showToast('该构件已在本次查看中删除或炸开，请重新搜索')
+    } else {
+      selection.selectObject(object, name, component)
+      // A locked object was refused with a message.
+      if (!session.selection.selectedMembers.has(object)) return
+      selection.zoomToSelection()
+      makeRoomForModel()
+    }
+  }
+
+  /** On a phone the panel lies over the middle of the view: it sinks until only the selected object's facts are left. */
+  function makeRoomForModel() {
+    ui.fieldPanel.classList.add('lowered')
+    ui.selectedDetails.scrollIntoView({ block: 'start' })
+  }
+
+  function fieldFilterValues(): string[] {
+    return filters().map(({ value }) => value.trim().toLowerCase())
+  }
+
+  function applyFilters() {
+    shell.runVisibilityPass()
+    const shown = session.loading.objectRecords.filter(({ object }) => object.visible)
+    shell.showToast(`筛选完成：${shown.length} 个对象可见`)
+  }
+
+  function clearFilters() {
+    for (const filter of filters()) filter.value = ''
+    shell.runVisibilityPass()
+  }
+
+  function resetFieldPanel() {
+    for (const field of [ui.boardSearch, ...filters(), ui.issueNote]) field.value = ''
+    ui.searchResults.replaceChildren(hint(searchHint))
+    ui.fieldPanel.scrollTop = 0
+  }
+
+  return {
+    openFieldPanel,
+    runFieldSearch,
+    scheduleSearchIndexBuild,
+    cancelSearchIndexBuild,
+    fieldFilterValues,
+    applyFilters,
+    clearFilters,
+    resetFieldPanel,
+  }
+}
+
+function hint(text: string): HTMLElement {
+  const line = document.createElement('small')
+  line.textContent = text
+  return line
 }

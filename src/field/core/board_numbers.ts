@@ -1,0 +1,57 @@
+/**
+ * Panel numbers ("板号") such as "LB-2301" name the parts of a façade. People write them in names, user texts and labels, so
+ * letter case, blanks and the width of characters must not matter.
+ */
+
+/** In characters. */
+const longestText = 80
+const longestNumber = 48
+
+/** "No." counts only by itself: NORTH-01 begins with the same two letters. */
+const introduction = /^(?:板号|编号|构件号|(?:BOARD|PANEL)\s*NO(?![A-Z])\.?)\s*[:=]?\s*/i
+const numberWord = /^NO(?![A-Z])\.?\s*/i
+const trailingCount = /\s*=\s*\d+(?:\.\d+)?\s*(?:件|PCS?)?\s*$/i
+const plainNumber = /^[+-]?\d+(?:\.\d+)?$/
+const numberCharacters = /^[\p{L}\p{Nd}_.\-/()]+$/u
+
+/** Names that modelling programs give by themselves. */
+const genericName =
+  /^\s*(?:line|curve|brep|mesh|surface|polysurface|rectangle|object|point|text)(?:\s*\d+)?\s*$/i
+
+/** The form in which panel numbers, names and typed texts are compared. */
+export function normalizeBoardNumberKey(text: string): string {
+  // Nearly every text of a model is like that, and there are tens of thousands.
+  if (/^[!-~]*$/.test(text)) return text.toUpperCase()
+  return text.normalize('NFKC').toUpperCase().replace(/\s+/g, '').replace(/[–—]/g, '-')
+}
+
+/** The form in which the keys of user texts are compared: "Board No." and "board_no" are one key. */
+export function boardNumberCompareKey(text: string): string {
+  return normalizeBoardNumberKey(text)
+    .replace(/[-_.:]/g, '')
+    .toLowerCase()
+}
+
+/**
+ * The panel number that a text gives, else an empty text. What is known to hold one (`explicit`) may be a plain number;
+ * anything else must look like a panel number.
+ */
+export function extractBoardNumber(text: string, explicit = false): string {
+  const whole = text.normalize('NFKC').trim()
+  if (whole.length > longestText) return ''
+  const introduced = whole.replace(introduction, '')
+  const isExplicit = explicit || introduced !== whole
+  const number = introduced.replace(trailingCount, '').replace(numberWord, '').trim()
+  if (number.length > longestNumber || !numberCharacters.test(number)) return ''
+  return isExplicit || looksLikeBoardNumber(number) ? number : ''
+}
+
+function looksLikeBoardNumber(text: string): boolean {
+  if (plainNumber.test(text)) return false
+  return (/\d/.test(text) && /[A-Z\u4e00-\u9fff]/i.test(text)) || /[-_.]\d/.test(text)
+}
+
+/** The panel number that an object's name gives. */
+export function boardNumberOfName(name: string): string {
+  return genericName.test(name) ? '' : extractBoardNumber(name)
+}

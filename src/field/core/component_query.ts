@@ -1,0 +1,39 @@
+import type { FieldComponentRecord } from '../records.ts'
+import { normalizeBoardNumberKey } from './board_numbers.ts'
+
+export interface ComponentHit {
+  readonly component: FieldComponentRecord
+  readonly score: number
+}
+
+const scores = { wholeNumber: 100, beginOfNumber: 80, partOfNumber: 65, name: 45, layer: 30, otherText: 20 }
+
+/** The best hits first, equally good ones as they stand in the model. */
+export function queryComponents(
+  components: readonly FieldComponentRecord[],
+  text: string,
+  limit: number,
+): ComponentHit[] {
+  const query = normalizeBoardNumberKey(text)
+  const hits: ComponentHit[] = []
+  for (const component of components) {
+    // It holds whatever the scores look at, so this one test sorts out nearly everything.
+    if (component.searchText.includes(query)) hits.push({ component, score: scoreOf(component, query) })
+  }
+  return hits.sort((one, other) => other.score - one.score).slice(0, limit)
+}
+
+function scoreOf({ boardNumbers, names, layerPaths }: FieldComponentRecord, query: string): number {
+  const ofNumbers = boardNumbers.reduce((best, number) => Math.max(best, numberScore(number, query)), 0)
+  if (ofNumbers > 0) return ofNumbers
+  const isIn = (text: string) => normalizeBoardNumberKey(text).includes(query)
+  if (names.some(isIn)) return scores.name
+  return layerPaths.some(isIn) ? scores.layer : scores.otherText
+}
+
+function numberScore(number: string, query: string): number {
+  const key = normalizeBoardNumberKey(number)
+  if (key === query) return scores.wholeNumber
+  if (key.startsWith(query)) return scores.beginOfNumber
+  return key.includes(query) ? scores.partOfNumber : 0
+}

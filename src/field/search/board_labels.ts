@@ -1,0 +1,80 @@
+import type { Box3 } from 'three'
+import { isPlainMesh } from '../../display/core/user_data_keys.ts'
+import { computePreciseWorldBox, isValidBox } from '../../session_edit/core/precise_bounds.ts'
+import { extractBoardNumber, normalizeBoardNumberKey } from '../core/board_numbers.ts'
+import { distinctTexts } from '../core/component_texts.ts'
+import { createNearestBoxSearch } from '../core/nearest_box.ts'
+import type { BoardLabelMatch, FieldComponentRecord } from '../records.ts'
+import type { BoardLabel } from './component_parts.ts'
+
+/** Texts on such a layer are panel numbers, whatever they look like. */
+const boardLayer = /板号|编号|panel|board|textdot/i
+
+/** Up to this share of the model's diagonal a text stands for the component beside it. */
+const nearShare = 0.05
+/** In shares of the diagonal: components whose distances differ by less are equally near. */
+const sameDistanceShare = 1e-5
+
+/**
+ * Gives each component the texts that name it: those of its own group, else those beside it. Pauses often, so that the page
+ * can work in between.
+ */
+export function* matchBoardLabels(
+  labels: readonly BoardLabel[],
+  components: readonly FieldComponentRecord[],
+  modelDiagonal: number,
+): Generator<void, void> {
+  const numbered = labels
+    .map(({ text, layerPath, ...place }) => {
+      return { text, boardNumber: extractBoardNumber(text, boardLayer.test(layerPath)), ...place }
+    })
+    .filter(({ boardNumber }) => boardNumber !== '')
+  if (numbered.length === 0) return
+
+  const groupOwners = new Map<string, FieldComponentRecord>()
+  for (const component of components) {
+    for (const id of component.groupIds) if (!groupOwners.has(id)) groupOwners.set(id, component)
+  }
+  const nearestTo = createNearestBoxSearch(yield* boxesOf(components))
+  for (const { text, boardNumber, point, groupIds } of numbered) {
+    yield
+    const owner = groupOwners.get(groupIds.find((id) => groupOwners.has(id)) ?? '')
+    if (owner) {
+      addLabel(owner, { text, boardNumber, method: 'group', confidence: 'high', distance: 0 })
+      continue
+    }
+    const nearest = nearestTo(point)
+    if (!nearest || nearest.distance > Math.max(nearShare * modelDiagonal, 1e-6)) continue
+    const { item, distance, secondDistance } = nearest
+    const clearDistance = Math.max(2 * distance, distance + sameDistanceShare * modelDiagonal)
+    const confidence = secondDistance >= clearDistance ? 'high' : 'medium'
+    addLabel(item.component, { text, boardNumber, method: 'nearest', confidence, distance })
+  }
+}
+
+function addLabel(component: FieldComponentRecord, label: BoardLabelMatch) {
+  component.labels = [...component.labels, label]
+  component.boardNumbers = distinctTexts([...component.boardNumbers, label.boardNumber])
+  component.searchText += `|${normalizeBoardNumberKey(`${label.boardNumber}|${label.text}`)}`
+}
+
+interface ComponentBox {
+  readonly component: FieldComponentRecord
+  readonly box: Box3
+}
+
+/** Texts belong to surfaces; only a model without any has lines with numbers. */
+function* boxesOf(components: readonly FieldComponentRecord[]): Generator<void, ComponentBox[]> {
+  const surfaces = components.filter(({ objects }) => objects.some(isPlainMesh))
+  const boxes: ComponentBox[] = []
+  for (const component of surfaces.length > 0 ? surfaces : components) {
+    yield
+    const box = componentBox(component)
+    if (isValidBox(box)) boxes.push({ component, box })
+  }
+  return boxes
+}
+
+export function componentBox({ objects }: FieldComponentRecord): Box3 {
+  return objects.map((object) => computePreciseWorldBox(object)).reduce((whole, part) => whole.union(part))
+}

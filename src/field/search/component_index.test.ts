@@ -1,0 +1,116 @@
+import { BoxGeometry, Group, Line, Mesh, type Object3D } from 'three'
+import { expect, test } from 'vitest'
+import { queryComponents } from '../core/component_query.ts'
+import { indexComponents } from './component_index.ts'
+
+interface Facts {
+  name?: string
+  groupIds?: number[]
+  userStrings?: [string, string][]
+  x?: number
+}
+
+function attributesOf({ name = '', groupIds, userStrings }: Facts) {
+  return { id: `id-${name}`, name, layerIndex: 0, groupIds, userStrings, geometry: {} }
+}
+
+function panel(facts: Facts, ...children: Object3D[]): Mesh {
+  const mesh = new Mesh(new BoxGeometry(1, 1, 1))
+  mesh.position.x = facts.x ?? 0
+  Object.assign(mesh.userData, { objectType: 'Mesh', attributes: attributesOf(facts) })
+  return children.length > 0 ? mesh.add(...children) : mesh
+}
+
+function label(text: string, x: number, groupIds?: number[]): Group {
+  const group = new Group()
+  const annotation = { kind: 'Text', text, textPoint: [x, 0, 0], plane: null }
+  Object.assign(group.userData, { objectType: 'Text', annotation, attributes: attributesOf({ groupIds }) })
+  return group
+}
+
+function indexOf(children: Object3D[], modelDiagonal = 100) {
+  const model = new Group().add(...children)
+  const build = indexComponents(model, modelDiagonal, {
+    isIndexed: (object) => object.name !== 'left out',
+    sessionGroupOf: (object) => object.userData['part'] ?? '',
+    layerPathOf: () => '塔楼 面板',
+  })
+  for (;;) {
+    const step = build.next()
+    if (step.done) return step.value
+  }
+}
+
+test('objects of one group are one component; the placements of a block stay apart', () => {
+  const placement = (instanceKey: string) => {
+    const block = new Group().add(
+      panel({ name: 'B-1', groupIds: [4] }),
+      panel({ name: 'B-2', groupIds: [4] }),
+    )
+    block.userData['instanceKey'] = instanceKey
+    return block
+  }
+  const components = indexOf([
+    panel({ name: 'A-1', groupIds: [4] }),
+    panel({ name: 'C-1' }),
+    panel({ name: 'A-2', groupIds: [4, 5] }),
+    panel({ name: 'A-3', groupIds: [5] }),
+    placement('one'),
+    placement('two'),
+  ])
+  expect(components.map(({ boardNumbers }) => boardNumbers)).toEqual([
+    ['A-1', 'A-2', 'A-3'],
+    ['C-1'],
+    ['B-1', 'B-2'],
+    ['B-1', 'B-2'],
+  ])
+  expect(components.map(({ key }) => key)).toEqual([':4@0', 'id-C-1@1', 'one:4@4.0', 'two:4@5.0'])
+})
+
+test('edge lines, what the rules leave out, and parts of an exploded object', () => {
+  const edges = new Line()
+  edges.userData['tavikEdgeOverlay'] = true
+  const leftOut = panel({ name: 'old' })
+  leftOut.name = 'left out'
+  const faces = [panel({ name: 'F-1' }), panel({ name: 'F-1' })]
+  for (const face of faces) face.userData['part'] = 'explosion'
+  const components = indexOf([panel({ name: 'A-1' }, edges), leftOut, new Group().add(...faces)])
+  expect(components.map(({ objects }) => objects.length)).toEqual([1, 2])
+})
+
+test('numbers come from user texts, names and the texts beside a panel', () => {
+  const [first, second, third] = indexOf([
+    panel({
+      name: 'Mesh 3',
+      userStrings: [
+        ['板号', '2301，2302'],
+        ['备注', 'X-9'],
+      ],
+    }),
+    panel({ name: '', x: 10, groupIds: [7] }),
+    panel({ name: '', x: 20 }),
+    label('GB-7', 21),
+    label('GB-8', 4, [7]),
+    label('GB-9', 60),
+  ])
+  expect(first!.boardNumbers).toEqual(['2301', '2302'])
+  expect(second!.labels).toMatchObject([{ boardNumber: 'GB-8', method: 'group', distance: 0 }])
+  expect(third!.labels).toMatchObject([
+    { boardNumber: 'GB-7', method: 'nearest', distance: 0.5, confidence: 'high' },
+  ])
+})
+
+test('a whole number ranks before its beginning, a part, a name, a layer and any other text', () => {
+  const components = indexOf([
+    panel({ name: 'other', userStrings: [['备注', '见 A-1 ']] }),
+    panel({ name: 'XA-1' }),
+    panel({ name: 'A-12' }),
+    panel({ name: 'a-1' }),
+    panel({ name: '柱 A-1' }),
+  ])
+  const namesOf = (text: string, limit = 10) =>
+    queryComponents(components, text, limit).map(({ component }) => component.names[0])
+  expect(namesOf('Ａ-1')).toEqual(['a-1', 'A-12', 'XA-1', '柱 A-1', 'other'])
+  expect(namesOf('塔楼', 2)).toEqual(['other', 'XA-1'])
+  expect(namesOf('A-3')).toEqual([])
+})

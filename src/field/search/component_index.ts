@@ -1,0 +1,85 @@
+import type { Object3D } from 'three'
+import { boardNumberOfName, extractBoardNumber, normalizeBoardNumberKey } from '../core/board_numbers.ts'
+import { groupByIds } from '../core/component_groups.ts'
+import { distinctTexts, mergeUserTexts, valuesUnderKeys } from '../core/component_texts.ts'
+import type { FieldComponentRecord } from '../records.ts'
+import { matchBoardLabels } from './board_labels.ts'
+import {
+  type BoardLabel,
+  type ComponentPart,
+  collectComponentParts,
+  type IndexRules,
+} from './component_parts.ts'
+
+const boardKeys = new Set([
+  '板号',
+  '编号',
+  '构件号',
+  '构件编号',
+  'boardno',
+  'boardnumber',
+  'panelno',
+  'panelnumber',
+  'mark',
+])
+
+/**
+ * Lists the components of a model with their panel numbers. That takes a while for a large model, so the work pauses after
+ * every object: whoever runs it decides when it goes on.
+ */
+export function* indexComponents(
+  model: Object3D,
+  modelDiagonal: number,
+  rules: IndexRules,
+): Generator<void, FieldComponentRecord[]> {
+  const found: { parts: ComponentPart[]; labels: BoardLabel[] } = { parts: [], labels: [] }
+  for (const [position, top] of [...model.children].entries()) {
+    yield
+    collectComponentParts(top, position, rules, found)
+  }
+  const components: FieldComponentRecord[] = []
+  for (const parts of groupByIds(found.parts)) {
+    yield
+    components.push(componentRecord(parts, components.length, rules))
+  }
+  yield* matchBoardLabels(found.labels, components, modelDiagonal)
+  return components
+}
+
+function componentRecord(
+  parts: readonly ComponentPart[],
+  index: number,
+  { layerPathOf }: IndexRules,
+): FieldComponentRecord {
+  const attributes = parts.map((part) => part.attributes)
+  const groupIds = distinctTexts(parts.flatMap((part) => part.groupIds))
+  const names = distinctTexts(parts.map((part) => part.attributes?.name || part.object.name))
+  const types = distinctTexts(parts.map((part) => part.type))
+  const layerIndices = [...new Set(attributes.flatMap((record) => record?.layerIndex ?? []))]
+  const layerPaths = distinctTexts(layerIndices.map(layerPathOf))
+  const userTexts = mergeUserTexts(attributes)
+  const boardNumbers = distinctTexts([
+    ...valuesUnderKeys(userTexts, boardKeys).map((value) => extractBoardNumber(value, true)),
+    ...names.map(boardNumberOfName),
+  ])
+  const [{ path, object }] = parts as [ComponentPart]
+  return {
+    key: `${groupIds[0] ?? attributes[0]?.id ?? object.uuid}@${path}`,
+    index,
+    objects: parts.map((part) => part.object),
+    attributes,
+    groupIds,
+    names,
+    types,
+    layerIndices,
+    layerPaths,
+    layerPath: layerPaths[0] ?? '',
+    boardNumbers,
+    labels: [],
+    searchText: normalizeBoardNumberKey(
+      [...boardNumbers, ...names, ...layerPaths, ...userTexts.keys(), ...userTexts.values(), ...types].join(
+        '|',
+      ),
+    ),
+  }
+}
