@@ -17,12 +17,12 @@ export function createSelectedGeometry({ session, loading }: App, { transformabl
 
   const selectedMeshes = (): Mesh[] => selectedObjects().filter(isSurface)
 
-  /** The world points of each selected curve. */
-  const selectedCurvePaths = () =>
+  /** The selected curves with their world points. */
+  const selectedCurves = () =>
     selectedObjects()
       .filter(isCurve)
-      .map(readLineWorldPoints)
-      .filter((points) => points.length > 0)
+      .map((curve) => ({ curve, points: readLineWorldPoints(curve) }))
+      .filter(({ points }) => points.length > 0)
 
   /** Locked ones too. */
   const selectedCurvesAndMeshes = (): (Line | Mesh)[] =>
@@ -34,7 +34,7 @@ export function createSelectedGeometry({ session, loading }: App, { transformabl
   return {
     isCurve,
     selectedMeshes,
-    selectedCurvePaths,
+    selectedCurves,
     selectedCurvesAndMeshes,
     services: {
       hasSelectedCurves: () => selectedObjects().some(isCurve),

@@ -15,6 +15,7 @@ import {
 } from 'three'
 import type { App } from '../app.ts'
 import { dataOf, isPlainMesh, type SceneObjectData } from '../display/core/user_data_keys.ts'
+import { curveSourceType } from '../measure/core/curve_length.ts'
 import { disposeModelTree } from '../model_loading/core/disposal.ts'
 import { drawColorFromHex } from '../shell/core/colors.ts'
 import { withoutRepeats } from './core/polyline_cuts.ts'
@@ -24,6 +25,12 @@ import { createWideLine } from './core/wide_line.ts'
 
 /** The shape of a curve between its points, in the file format's words: straight steps, or drawn with so many of them. */
 export type SessionCurveType = 'PolylineCurve' | 'NurbsCurve'
+
+/** A curve made from another one is straight or round between its points as that is. */
+export function curveTypeOf(source: Line): SessionCurveType {
+  const type = curveSourceType(source)
+  return type === 'LineCurve' || type === 'PolylineCurve' ? 'PolylineCurve' : 'NurbsCurve'
+}
 
 const curveColor = '#ff7a1a'
 const surfaceColor = '#ffffff'

@@ -19,7 +19,7 @@ const pictureCorners = [0, 0, 1, 0, 1, 1, 0, 1]
 /** Sketches surfaces from selected curves and tapped points. */
 export function createSurfaceCommands(
   { ui, session, shell, selection, field, edit }: App,
-  { selectedCurvePaths }: SelectedGeometry,
+  { selectedCurves }: SelectedGeometry,
   geometry: SessionGeometry,
 ) {
   const state = session.edit
@@ -40,7 +40,7 @@ export function createSurfaceCommands(
   }
 
   function startWithCurves(key: string, kind: SurfaceKind, picture: Texture | null) {
-    const sources = kind.curves > 0 ? selectedCurvePaths() : []
+    const sources = kind.curves > 0 ? selectedCurves().map(({ points }) => points) : []
     if (sources.length < kind.curves) {
       shell.showToast(`${kind.label}请先选取至少 ${kind.curves} 条曲线`)
     } else if (kind.closed && !isClosedOutline(sources[0]!)) {

@@ -1,12 +1,11 @@
 import type { Line, Vector3 } from 'three'
 import type { App } from '../app.ts'
-import { curveSourceType } from '../measure/core/curve_length.ts'
 import type { PointerRecord } from '../selection/records.ts'
 import { readLineWorldPoints } from './core/drawn_geometry.ts'
 import { splitPolyline, trimPolyline } from './core/polyline_cuts.ts'
 import type { SelectedGeometry } from './selected_geometry.ts'
 import type { SelectionQueries } from './selection_queries.ts'
-import type { SessionGeometry } from './session_geometry.ts'
+import { curveTypeOf, type SessionGeometry } from './session_geometry.ts'
 
 const toolTexts = {
   trim: {
@@ -107,9 +106,7 @@ export function createTrimSplit(
   function replaceCurve(curve: Line, pieces: readonly (readonly Vector3[])[]) {
     const running = state.trimSplitSession!
     const { name, done } = toolTexts[running.kind]
-    const isStraight = ['LineCurve', 'PolylineCurve'].includes(curveSourceType(curve))
-    const type = isStraight ? 'PolylineCurve' : 'NurbsCurve'
-    const made = pieces.flatMap((points) => geometry.makeCurve(name, points, type) ?? [])
+    const made = pieces.flatMap((points) => geometry.makeCurve(name, points, curveTypeOf(curve)) ?? [])
     if (made.length === 0) return
 
     const isInModel = () => loading.isDescendantOf(curve, session.loading.currentModel)

@@ -1,0 +1,212 @@
+import { Box3, type BufferAttribute, type Mesh, Vector3 } from 'three'
+import type { App } from '../app.ts'
+import { boxEdges } from './core/box_edges.ts'
+import { offsetPolyline } from './core/drawn_curves.ts'
+import { meshShapeOf } from './core/mesh_shape.ts'
+import { resamplePolyline } from './core/polyline_cuts.ts'
+import { computePreciseWorldBox } from './core/precise_bounds.ts'
+import { cornerSurface, type SurfaceShape } from './core/surface_shapes.ts'
+import type { SelectedGeometry } from './selected_geometry.ts'
+import { curveTypeOf, type SessionCurveType, type SessionGeometry } from './session_geometry.ts'
+
+interface NewCurve {
+  readonly points: readonly Vector3[]
+  readonly type?: SessionCurveType
+}
+
+/** With more points to choose from, projecting a curve would take seconds. */
+const mostTargets = 30_000
+
+/** Makes new curves and surfaces from the selected ones. All work on what is displayed, not on the exact geometry of the file. */
+export function createGeometryCommands(
+  { session, shell, edit }: App,
+  { selectedCurves, selectedMeshes }: SelectedGeometry,
+  geometry: SessionGeometry,
+) {
+  /** Adds curves as one undo entry and selects them; the number of curves. */
+  function addCurves(name: string, curves: readonly NewCurve[]): number {
+    const made = curves.flatMap(({ points, type }) => geometry.makeCurve(name, points, type) ?? [])
+    if (!geometry.addToModel(`${name} ${made.length} 条`, made)) return 0
+    edit.reselectObjects(made, 'curve', { preserveView: true })
+    return made.length
+  }
+
+  /** Adds surfaces as one undo entry and selects them; the number of surfaces. */
+  function addSurfaces(name: string, shapes: readonly SurfaceShape[]): number {
+    const made = shapes.flatMap((shape) => geometry.makeSurface(name, shape) ?? [])
+    if (!geometry.addToModel(`建立${name}`, made)) return 0
+    edit.reselectObjects(made, 'surface', { preserveView: true })
+    return made.length
+  }
+
+  function offsetSelectedCurves(distance: number) {
+    const curves = selectedCurves()
+    if (curves.length === 0) {
+      shell.showToast('请先选择一条或多条曲线')
+      return
+    }
+    const normal = new Vector3(...session.display.workplane.zAxis)
+    // Without a distance the copies would lie unseen on the curves.
+    const offsets = distance
+      ? curves.map(({ curve, points }) => ({
+          points: offsetPolyline(points, distance, normal),
+          type: curveTypeOf(curve),
+        }))
+      : []
+    const count = addCurves('偏移曲线', offsets)
+    shell.showToast(
+      count > 0 ? `已在当前工作平面偏移 ${count} 条曲线；原3DM不变` : '无法从当前显示曲线得到稳定偏移',
+    )
+  }
+
+  function offsetSelectedSurfaces(distance: number) {
+    const meshes = selectedMeshes()
+    if (meshes.length === 0) {
+      shell.showToast('请先选择曲面或多重曲面')
+      return
+    }
+    const shapes = distance ? meshes.flatMap((mesh) => meshShapeOf(mesh, distance) ?? []) : []
+    const count = addSurfaces('偏移曲面', shapes)
+    if (count > 0) shell.showToast(`已按显示网格法线偏移 ${count} 个曲面预览；原始NURBS不改写`, 5200)
+    else shell.showToast('选择过大或缺少曲面法线，无法生成偏移预览')
+  }
+
+  function rebuildSelectedGeometry(pointCount: number) {
+    const resampled = selectedCurves().map(({ curve, points }) => ({
+      points: resamplePolyline(points, pointCount),
+      type: curveTypeOf(curve),
+    }))
+    const shapes = selectedMeshes().flatMap((mesh) => meshShapeOf(mesh) ?? [])
+    const curves = addCurves('重建曲线', resampled)
+    const surfaces = addSurfaces('重建曲面', shapes)
+    if (curves + surfaces === 0) {
+      shell.showToast('请先选择曲线或曲面')
+      return
+    }
+    shell.showToast(`已重建 ${curves} 条曲线、${surfaces} 个曲面显示副本；曲面控制点按当前显示网格保留`, 5800)
+  }
+
+  function intersectBoxes() {
+    const roots = edit.transformableRoots()
+    if (roots.length < 2) {
+      shell.showToast('物件相交至少需要选择 2 个物件')
+      return
+    }
+    const everything = new Box3(new Vector3().setScalar(-Infinity), new Vector3().setScalar(Infinity))
+    const common = roots.reduce((box, root) => box.intersect(computePreciseWorldBox(root)), everything)
+    const edges = common.isEmpty() ? [] : boxEdges(common)
+    if (
+      addCurves(
+        '相交曲线',
+        edges.map((points) => ({ points })),
+      ) > 0
+    ) {
+      shell.showToast('已建立显示几何交集范围曲线；复杂NURBS交线以桌面 Rhino 精确结果为准', 5600)
+    } else {
+      shell.showToast('当前物件的显示包围范围没有交集')
+    }
+  }
+
+  /** Both take every point of a curve to the nearest point of the surfaces' display meshes. */
+  function projectCurves(kind: '投影' | '拉回') {
+    const [curves, meshes] = [selectedCurves(), selectedMeshes()]
+    if (curves.length === 0 || meshes.length === 0) {
+      shell.showToast('请同时选择曲线和目标曲面')
+      return
+    }
+    const targets = sampledVertices(meshes)
+    if (targets.length === 0) {
+      shell.showToast('目标曲面没有可用显示顶点')
+      return
+    }
+    const projected = curves.map(({ curve, points }) => ({
+      points: points.map((point) => nearestOf(targets, point)),
+      type: curveTypeOf(curve),
+    }))
+    addCurves(`${kind}曲线`, projected)
+    shell.showToast(`已按目标显示网格生成${kind}曲线预览；精确NURBS结果请以桌面 Rhino 为准`, 5600)
+  }
+
+  function previewIsoCurves() {
+    const [mesh] = selectedMeshes()
+    if (!mesh) {
+      shell.showToast('请先选择一个曲面')
+      return
+    }
+    const box = computePreciseWorldBox(mesh)
+    const middle = box.getCenter(new Vector3())
+    const lines = (['x', 'y'] as const).map((axis) => ({
+      points: [box.min, box.max].map((end) => middle.clone().setComponent(axis === 'x' ? 0 : 1, end[axis])),
+    }))
+    addCurves('结构线', lines)
+    shell.showToast('已从显示曲面中心生成 U / V 结构线预览；原3DM不变')
+  }
+
+  function untrimSurface() {
+    const mesh = trimmedSurface()
+    if (!mesh) return
+    const { min, max } = computePreciseWorldBox(mesh)
+    const height = (min.z + max.z) / 2
+    const corners = [
+      [min.x, min.y],
+      [max.x, min.y],
+      [max.x, max.y],
+      [min.x, max.y],
+    ].map(([x, y]) => new Vector3(x, y, height))
+    addSurfaces('取消修剪曲面', [cornerSurface(corners)!])
+    shell.showToast('已建立未修剪底面的显示近似；加载器未保留完整NURBS控制网，原3DM不改写', 6200)
+  }
+
+  function shrinkSurface() {
+    const mesh = trimmedSurface()
+    if (!mesh) return
+    const shape = meshShapeOf(mesh)
+    if (shape && addSurfaces('缩回曲面', [shape]) > 0)
+      shell.showToast('已建立缩回曲面的会话副本；该操作通常不改变可见外形，原3DM不改写', 5600)
+    else shell.showToast('当前曲面过大，无法建立缩回预览')
+  }
+
+  function trimmedSurface(): Mesh | null {
+    const [mesh = null] = selectedMeshes()
+    if (!mesh) shell.showToast('请先选择修剪曲面')
+    return mesh
+  }
+
+  return {
+    intersectBoxes,
+    projectCurves,
+    previewIsoCurves,
+    untrimSurface,
+    shrinkSurface,
+    services: { offsetSelectedCurves, offsetSelectedSurfaces, rebuildSelectedGeometry },
+  }
+}
+
+export type GeometryCommands = ReturnType<typeof createGeometryCommands>
+
+/** World points, evenly taken from all meshes. */
+function sampledVertices(meshes: readonly Mesh[]): Vector3[] {
+  const countOf = ({ geometry }: Mesh) => geometry.getAttribute('position').count
+  const total = meshes.reduce((sum, mesh) => sum + countOf(mesh), 0)
+  const step = Math.max(1, Math.ceil(total / mostTargets))
+  return meshes.flatMap((mesh) => {
+    mesh.updateWorldMatrix(true, false)
+    const position = mesh.geometry.getAttribute('position') as BufferAttribute
+    return Array.from({ length: Math.ceil(position.count / step) }, (_, index) =>
+      new Vector3().fromBufferAttribute(position, index * step).applyMatrix4(mesh.matrixWorld),
+    )
+  })
+}
+
+function nearestOf(targets: readonly Vector3[], point: Vector3): Vector3 {
+  let nearest = targets[0]!
+  let shortest = Number.POSITIVE_INFINITY
+  for (const target of targets) {
+    const distance = target.distanceToSquared(point)
+    if (distance < shortest) {
+      shortest = distance
+      nearest = target
+    }
+  }
+  return nearest
+}
