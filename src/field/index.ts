@@ -1,5 +1,6 @@
 import type { App } from '../app.ts'
 import { markupFontSizePx } from '../measure/core/size_scale.ts'
+import { createSiteIssues } from './issues/site_issues.ts'
 import { createMarkups } from './markup/index.ts'
 import { createFieldPanel } from './search/field_panel.ts'
 import type { FieldServices } from './services.ts'
@@ -15,9 +16,7 @@ export function createField(app: App): FieldServices {
     closeTextFindReplace() {},
     resetTextFindReplace() {},
     isTextFindReplaceOpen: () => false,
-    loadSiteIssues() {},
-    saveSiteIssue() {},
-    renderSiteIssueList() {},
+    ...createSiteIssues(app),
     showScreenshotPanel() {},
     hideScreenshotPanel() {},
     runSiteScreenshotOutput: async () => {},

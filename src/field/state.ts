@@ -1,4 +1,5 @@
 import { Group, type Object3D } from 'three'
+import type { StoredSiteIssue } from './core/site_issue_store.ts'
 import type {
   CaptureSession,
   FieldComponentRecord,
@@ -8,7 +9,6 @@ import type {
   MarkupRecord,
   MarkupStroke,
   MarkupType,
-  SiteIssue,
 } from './records.ts'
 
 /** This subsystem's slice of the session state. */
@@ -45,7 +45,7 @@ export interface FieldState {
   searchIndexNoticeShown: boolean
 
   /** Issues of the open file, oldest first. */
-  siteIssues: SiteIssue[]
+  siteIssues: readonly StoredSiteIssue[]
 
   /** A site screenshot, a high-resolution capture or an open capture dialog. */
   screenshotBusy: boolean

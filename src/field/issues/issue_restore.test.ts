@@ -1,0 +1,53 @@
+import { BoxGeometry, Group, Mesh } from 'three'
+import { expect, test } from 'vitest'
+import { createSceneApp } from '../../../tests/support/scene_app.ts'
+import type { StoredSiteIssue } from '../core/site_issue_store.ts'
+import { createIssueRestore } from './issue_restore.ts'
+
+function panel(id: string): Mesh {
+  const mesh = new Mesh(new BoxGeometry(100, 100, 100))
+  mesh.userData = { objectType: 'Mesh', attributes: { id } }
+  return mesh
+}
+
+function restoring(issue: StoredSiteIssue) {
+  const block = new Group().add(panel('member'))
+  block.userData = { isRhinoInstance: true, attributes: { id: 'block' } }
+  const [nameless, first, removed] = [panel(''), panel('first'), panel('removed')]
+  const scene = createSceneApp(nameless, first, removed, block)
+  const { app } = scene
+  const { loading, selection } = app.session
+  loading.objectRecords = loading.renderableObjects.map((object) => ({ object })) as never
+  Object.assign(app.edit, { isSessionRemoved: (object: object) => object === removed })
+  Object.assign(app.navigation, { viewportAspect: () => 0.5 })
+  createIssueRestore(app).restoreIssue(issue)
+  const id = selection.primarySelectedObject?.userData['attributes'].id
+  return { ...scene, id, name: selection.selectionDisplayName }
+}
+
+test.each([
+  ['first', 'first'],
+  ['block', 'block'],
+  ['removed', undefined],
+  ['', undefined],
+])('an issue about the object "%s" selects %s', (objectId, selected) => {
+  expect(restoring({ objectId, objectName: 'LB-1' }).id).toBe(selected)
+})
+
+test('a damaged issue brings back what can be read of it', () => {
+  const camera = { position: [1, 2], target: [0, 0, 0], view: 'top' }
+  const markups = [null, { id: 'a', type: 'arrow' }, 'x']
+  const { app, calls, toasts } = restoring({ objectId: 'first', camera, markups })
+  expect(app.session.field.markupRecords).toEqual([{ id: 'a', type: 'arrow' }])
+  expect(calls.some(([name]) => name === 'navigation.applyViewPreset')).toBe(false)
+  expect(toasts().at(-1)).toBe('已恢复该现场问题的定位和标记')
+})
+
+test('the size of a parallel view comes back', () => {
+  const camera = { position: [0, 0, 9], target: [0, 0, 0], view: 'top', orthographicVisibleHeight: 30 }
+  const { app } = restoring({ camera })
+  const { orthographicCamera, orbitControls } = app.session.navigation
+  expect([orthographicCamera.top, orthographicCamera.right]).toEqual([15, 7.5])
+  expect(orthographicCamera.position.toArray()).toEqual([0, 0, 9])
+  expect(orbitControls.target.toArray()).toEqual([0, 0, 0])
+})

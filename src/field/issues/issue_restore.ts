@@ -1,0 +1,78 @@
+import { type Object3D, PerspectiveCamera } from 'three'
+import type { App } from '../../app.ts'
+import { setOrthographicVisibleHeight } from '../../navigation/core/camera_math.ts'
+import { copyAsJson, fieldsOf, listOf } from '../../navigation/core/stored_values.ts'
+import { axisAlignedViews, type ViewKey } from '../../navigation/core/view_keys.ts'
+import { computePreciseWorldBox } from '../../session_edit/core/precise_bounds.ts'
+import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
+import { isPoint3 } from '../core/markup_record.ts'
+import { isRecord, type StoredSiteIssue } from '../core/site_issue_store.ts'
+import type { MarkupRecord } from '../records.ts'
+
+interface IssueObject {
+  /** What a tap would hit. */
+  readonly object: Object3D
+  /** The node that carries the id: the object itself, or the block around it. */
+  readonly owner: Object3D
+}
+
+/** Brings an issue back: its component, the view, the markups and the note. */
+export function createIssueRestore({ ui, session, shell, navigation, selection, field }: App) {
+  const state = session.navigation
+
+  function restoreIssue(issue: StoredSiteIssue) {
+    if (state.quadViewActive) navigation.setQuadViewEnabled(false, { preserveActiveCamera: false })
+    const found = findIssueObject(issue.objectId)
+    if (found) selection.selectObject(found.object, String(issue.objectName ?? ''))
+    restoreCamera(fieldsOf(issue.camera), found?.owner ?? null)
+    restoreMarkups(issue)
+    shell.closeLayersAndFieldPanels()
+    shell.showToast('已恢复该现场问题的定位和标记')
+  }
+
+  function findIssueObject(id: unknown): IssueObject | null {
+    if (!id) return null
+    const { objectRecords, logicalAnnotations, currentModel } = session.loading
+    const objects = [
+      ...objectRecords.map(({ object }) => object),
+      ...logicalAnnotations.map(({ root }) => root),
+    ]
+    for (const object of objects) {
+      for (let owner: Object3D | null = object; owner && owner !== currentModel; owner = owner.parent) {
+        if (owner.userData['attributes']?.id !== id) continue
+        if (selection.isAttachedToModel(object)) return { object, owner }
+      }
+    }
+    return null
+  }
+
+  function restoreCamera(stored: Readonly<Record<string, unknown>>, owner: Object3D | null) {
+    const { position, target, view, fov, orthographicVisibleHeight } = stored
+    if (!isPoint3(position) || !isPoint3(target)) return
+    navigation.stopMainOrbitMotion()
+    // The preset decides which of the cameras shows the view.
+    navigation.applyViewPreset(axisAlignedViews.has(String(view)) ? (view as ViewKey) : 'iso')
+    const camera = state.activeCamera
+    camera.position.fromArray(position)
+    state.orbitControls.target.fromArray(target)
+    if (camera instanceof PerspectiveCamera) camera.fov = Number(fov) || camera.fov
+    else setOrthographicVisibleHeight(camera, Number(orthographicVisibleHeight), navigation.viewportAspect())
+    camera.updateProjectionMatrix()
+    const box = computePreciseWorldBox(owner)
+    state.workingBounds.copy(box.isEmpty() ? state.modelBounds : box)
+    state.orbitControls.update()
+    navigation.keepFixedViewAligned()
+    shell.runClipRangePass()
+  }
+
+  function restoreMarkups({ markups, note }: StoredSiteIssue) {
+    const records = listOf(copyAsJson(markups, [])).filter(isRecord)
+    session.field.markupRecords = (records as unknown as MarkupRecord[]).map(normalizeMarkupAnchor)
+    field.clearMarkupSelection()
+    session.field.markupDrag = null
+    ui.issueNote.value = String(note ?? '')
+    field.redrawMarkupLayer()
+  }
+
+  return { restoreIssue }
+}

@@ -1,0 +1,113 @@
+import type { App } from '../../app.ts'
+import { orthographicVisibleHeight } from '../../navigation/core/camera_math.ts'
+import { randomId } from '../../navigation/core/random_id.ts'
+import { copyAsJson } from '../../navigation/core/stored_values.ts'
+import { pageStorage } from '../../shell/core/storage.ts'
+import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
+import {
+  mostSiteIssues,
+  readSiteIssues,
+  type StoredSiteIssue,
+  writeSiteIssues,
+} from '../core/site_issue_store.ts'
+import type { SiteIssue } from '../records.ts'
+import { selectedComponent } from '../selected_component.ts'
+import { createIssueRestore } from './issue_restore.ts'
+
+const storageMessageMs = 5000
+
+/** Notes about the open model, each with the component, the markups and the view that it is about. */
+export function createSiteIssues(app: App) {
+  const { ui, session, shell } = app
+  const state = session.field
+  const { restoreIssue } = createIssueRestore(app)
+
+  function loadSiteIssues() {
+    state.siteIssues = readSiteIssues(pageStorage(), session.loading.openFileInfo)
+    renderSiteIssueList()
+  }
+
+  /** The list on the page keeps a change that storage refuses: better for this viewing than not at all. */
+  function keepIssues(issues: readonly StoredSiteIssue[]): boolean {
+    state.siteIssues = issues
+    renderSiteIssueList()
+    return writeSiteIssues(pageStorage(), session.loading.openFileInfo, issues)
+  }
+
+  function saveSiteIssue() {
+    const file = session.loading.openFileInfo
+    if (!file) {
+      shell.showToast('请先打开模型')
+      return
+    }
+    const issues = [...state.siteIssues, currentIssue(file.name)].slice(-mostSiteIssues)
+    if (!keepIssues(issues)) {
+      shell.showToast('本机存储空间不足，现场问题仅保留在本次查看', storageMessageMs)
+      return
+    }
+    ui.issueNote.value = ''
+    shell.showToast('现场问题已保存在本机')
+  }
+
+  function currentIssue(fileName: string): SiteIssue {
+    const { activeCamera, perspectiveCamera, orbitControls, singleViewPreset } = session.navigation
+    const component = selectedComponent(app)
+    return {
+      schemaVersion: 2,
+      id: randomId('issue'),
+      fileName,
+      objectName: component?.name ?? '',
+      objectId: component?.id ?? '',
+      layer: component?.layer ?? '',
+      note: ui.issueNote.value.trim(),
+      markups: copyAsJson(state.markupRecords, []).map(normalizeMarkupAnchor),
+      camera: {
+        position: activeCamera.position.toArray(),
+        target: orbitControls.target.toArray(),
+        fov: perspectiveCamera.fov,
+        view: singleViewPreset,
+        projection: activeCamera === perspectiveCamera ? 'perspective' : 'orthographic',
+        orthographicVisibleHeight: orthographicVisibleHeight(activeCamera),
+      },
+      createdAt: new Date().toISOString(),
+    }
+  }
+
+  function deleteIssue(issue: StoredSiteIssue) {
+    if (keepIssues(state.siteIssues.filter((other) => other !== issue))) return
+    shell.showToast('本机存储不可用，删除未保存', storageMessageMs)
+  }
+
+  function renderSiteIssueList() {
+    ui.issueList.replaceChildren(...state.siteIssues.map(issueRow).reverse())
+  }
+
+  function issueRow(issue: StoredSiteIssue): HTMLElement {
+    const { objectName, note, createdAt } = issue
+    const name = document.createElement('strong')
+    name.textContent = String(objectName || '未指定构件')
+    const actions = document.createElement('div')
+    actions.className = 'issue-item-actions'
+    actions.append(
+      actionButton('查看', () => restoreIssue(issue)),
+      actionButton('删除', () => deleteIssue(issue)),
+    )
+    const line = document.createElement('span')
+    const time = new Date(String(createdAt)).toLocaleString('zh-CN')
+    line.textContent = `${time} · ${note || '仅保存定位和标记'}`
+    const row = document.createElement('div')
+    row.className = 'issue-item'
+    row.append(name, actions, line)
+    return row
+  }
+
+  return { loadSiteIssues, saveSiteIssue, renderSiteIssueList }
+}
+
+function actionButton(text: string, run: () => void): HTMLButtonElement {
+  const button = document.createElement('button')
+  button.type = 'button'
+  button.textContent = text
+  button.addEventListener('click', run)
+  return button
+}

@@ -1,0 +1,19 @@
+import type { App } from '../app.ts'
+
+export interface SelectedComponent {
+  readonly name: string
+  /** In the file; empty for what it doesn't hold. */
+  readonly id: string
+  readonly layer: string
+}
+
+/** What issues and pictures say about the selection; null without one. */
+export function selectedComponent({ session, loading }: App): SelectedComponent | null {
+  const { primarySelectedObject: object, selectedComponentRecord } = session.selection
+  if (!object) return null
+  return {
+    name: loading.objectDisplayName(object),
+    id: object.userData['attributes']?.id ?? '',
+    layer: selectedComponentRecord?.layerPaths.join(' / ') || loading.objectLayerPath(object),
+  }
+}
