@@ -16,11 +16,15 @@ import { createMainRender } from './main_render.ts'
 import { createPlanarLabels } from './planar_labels.ts'
 import { createQuadMaterials } from './quad_materials.ts'
 import { createQuadRender } from './quad_render.ts'
+import { createSectionClipping } from './section_clipping.ts'
+import { createSectionDrawing } from './section_drawing.ts'
+import { createSectionPanel } from './section_panel.ts'
 import { createSelectionPasses } from './selection_passes.ts'
 import type { DisplayServices } from './services.ts'
 import { createStaticBatches } from './static_batches.ts'
 import { createViewBatches } from './view_batches.ts'
 import { createViewportColorMaterials } from './viewport_color_materials.ts'
+import { createWorkplane } from './workplane.ts'
 
 export function createDisplay(app: App): DisplayServices {
   const state = app.session.display
@@ -48,6 +52,10 @@ export function createDisplay(app: App): DisplayServices {
     ...createLayerRefresh(app),
     ...createPlanarLabels(app),
     ...createAnnotationDisplay(app),
+    ...createSectionClipping(app),
+    ...createSectionDrawing(app),
+    ...createSectionPanel(app),
+    ...createWorkplane(app),
     requestRedraw: (options) => requestRedraw(state, options),
     bumpRenderRevision: (fromEdgeStep) =>
       bumpRenderRevision(state, edgeTaskTracker, app.session.loading.currentModel, fromEdgeStep),
@@ -86,37 +94,6 @@ const notBuiltYet = {
     meshes: [],
   }),
   restoreLightState() {},
-
-  openSectionPlaneFeature() {},
-  openSectionPlaneCreateDialog() {},
-  closeSectionPlaneCreateDialog() {},
-  startSectionPlaneDrawing() {},
-  handleSectionDrawTap: () => false,
-  showSectionDrawingPrompt() {},
-  cancelSectionPlaneDrawing: () => false,
-  openSectionPanel() {},
-  closeSectionPanel() {},
-  syncSectionPanel() {},
-  applySectionPanelInputs() {},
-  toggleSectionPlane() {},
-  recenterSectionPlane() {},
-  previewSectionDepth() {},
-  resetSectionPlane() {},
-  deleteSectionPlane: () => false,
-  resetSectionPlaneHandle() {},
-  applySectionClipping() {},
-  restoreSectionMaterials() {},
-  scheduleSectionRefresh() {},
-  scheduleSectionCapRebuild() {},
-  updateSectionPlaneMarker() {},
-  isKeptBySection: () => true,
-
-  startWorkplanePick() {},
-  handleWorkplanePickTap: () => false,
-  closeWorkplanePanel() {},
-  applyWorkplane: () => false,
-  restoreWorldWorkplane() {},
-  resetWorkplane() {},
 
   rebuildWorldGrid() {},
   setWorldGridEnabled() {},
