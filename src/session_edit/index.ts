@@ -1,4 +1,6 @@
 import type { App } from '../app.ts'
+import { createAdvancedCommands } from './advanced_commands.ts'
+import { createAlignment } from './alignment.ts'
 import { createAttributeEdits } from './attribute_edits.ts'
 import { createEditHistory } from './core/edit_history.ts'
 import { joinFamilyWord } from './core/join_plan.ts'
@@ -9,11 +11,16 @@ import { createDirectionReversal } from './direction_reversal.ts'
 import { createDuplicateEdge } from './duplicate_edge.ts'
 import { createEditMenuState } from './edit_menu_state.ts'
 import { createExplodeJoin } from './explode_join.ts'
+import { createGeometryCommands } from './geometry_commands.ts'
 import { createGizmo } from './gizmo.ts'
 import { createGroupCommands } from './group_commands.ts'
 import { createHistoryCommands } from './history_commands.ts'
+import { createLabelEdits } from './label_edits.ts'
+import { createLabelStylePanel } from './label_style_panel.ts'
 import { createLayerAssignment } from './layer_assignment.ts'
 import { createLayerLabels } from './layer_labels.ts'
+import { createMinimumBoxCommand } from './minimum_box.ts'
+import { createPointTools } from './point_tools.ts'
 import { createPropertiesDialog } from './properties_dialog.ts'
 import { createPropertiesEdit } from './properties_edit.ts'
 import { createSelectedGeometry } from './selected_geometry.ts'
@@ -25,6 +32,9 @@ import { createSessionGeometry } from './session_geometry.ts'
 import { createSessionRemoved } from './session_removed.ts'
 import { createSessionStructure } from './session_structure.ts'
 import { createStructureRefresh } from './structure_refresh.ts'
+import { createSurfaceCommands } from './surface_commands.ts'
+import { createTextEditPanel } from './text_edit_panel.ts'
+import { createTextReplaceHost } from './text_replace_host.ts'
 import { createTransformRefresh } from './transform_refresh.ts'
 import { createTrimSplit } from './trim_split.ts'
 
@@ -36,11 +46,16 @@ export function createSessionEdit(app: App): SessionEditServices {
   const refresh = createStructureRefresh(app)
   const groupCommands = createGroupCommands(app, structure, queries)
   const attributeEdits = createAttributeEdits(app, queries, refresh, createLayerLabels(app))
-  const layerAssignment = createLayerAssignment(app, queries, createSessionCopies(app), attributeEdits)
+  const copies = createSessionCopies(app, attributeEdits)
+  const layerAssignment = createLayerAssignment(app, queries, copies, attributeEdits)
   const propertiesEdit = createPropertiesEdit(app, queries, attributeEdits, layerAssignment)
   const deletion = createSessionDelete(app, queries, createDeleteConfirmation(app))
+  const labelEdits = createLabelEdits(app)
+  const textEditPanel = createTextEditPanel(app, labelEdits)
+  const labelStylePanel = createLabelStylePanel(app, labelEdits)
   const geometry = createSessionGeometry(app)
   const selected = createSelectedGeometry(app, queries)
+  const geometryCommands = createGeometryCommands(app, selected, geometry)
   const arrows = createDirectionArrows(app, selected)
   return {
     ...notBuiltYet,
@@ -52,14 +67,26 @@ export function createSessionEdit(app: App): SessionEditServices {
     ...createExplodeJoin(app, structure, queries, groupCommands, refresh),
     ...layerAssignment.services,
     ...createPropertiesDialog(app, queries, propertiesEdit),
+    ...textEditPanel,
+    ...labelStylePanel,
+    refreshTextEditPanel() {
+      labelStylePanel.refreshLabelStyleSection()
+      textEditPanel.refreshTextEditSection()
+    },
+    ...createTextReplaceHost(app, labelEdits),
     ...geometry.services,
     ...createCurveDrawing(app, geometry),
     ...createDuplicateEdge(app, geometry),
     ...selected.services,
     ...createTrimSplit(app, queries, selected, geometry),
+    ...createSurfaceCommands(app, selected, geometry),
+    ...geometryCommands.services,
+    ...createAdvancedCommands(app, createAlignment(app), geometryCommands),
+    ...createMinimumBoxCommand(app, structure, geometry),
     ...arrows.services,
     ...createDirectionReversal(app, selected, arrows),
     ...createGizmo(app, queries),
+    ...createPointTools(app, queries, copies),
     ...createTransformRefresh(app, queries),
     rebuildAfterStructureEdit: refresh.rebuildAfterStructureEdit,
     transformTargets: queries.transformTargets,
@@ -69,34 +96,4 @@ export function createSessionEdit(app: App): SessionEditServices {
 }
 
 /** Stand-ins of what is still to come: they do nothing and answer "not handled". */
-const notBuiltYet = {
-  refreshTextEditPanel() {},
-  commitTextEdit() {},
-  collectBatchAnnotationTargets: () => ({ items: [], stats: {} }),
-  commitBatchAnnotationStyle() {},
-  startPointToPointTransform() {},
-  handlePointToPointTap: () => false,
-  clearPointToPointBase: () => false,
-  cancelPointToPoint: () => false,
-  startRotateOrient() {},
-  handleRotateOrientTap: () => false,
-  showRotateOrientPrompt() {},
-  cancelRotateOrient: () => false,
-  applyRotate3dAngle() {},
-  hideRotate3dDialog() {},
-  startSurfaceCommand() {},
-  addSurfaceCommandPick: () => false,
-  showSurfaceCommandPrompt() {},
-  finishSurfaceCommand: () => false,
-  cancelSurfaceCommand: () => false,
-  disposeSurfaceCommandPicture() {},
-  loadPictureSurfaceImage() {},
-  createMinimumBoundingBox() {},
-  selectMinimumBoundingBoxOfMark: () => false,
-  handleAdvancedCommandClick() {},
-  runAdvancedCommand() {},
-  offsetSelectedCurves() {},
-  offsetSelectedSurfaces() {},
-  rebuildSelectedGeometry() {},
-  closeGeometryParameterDialog() {},
-} satisfies Partial<SessionEditServices>
+const notBuiltYet = {} satisfies Partial<SessionEditServices>

@@ -6,7 +6,6 @@ import type { AttributeEdits } from './attribute_edits.ts'
 import { type AttributeChange, reversed } from './core/attribute_records.ts'
 import { performEdit } from './core/edit_history.ts'
 import { type LayerPlan, type LayerRefusal, planLayerAssignment } from './core/layer_plan.ts'
-import type { SessionCopy } from './core/session_copy.ts'
 import type { HistoryEntry } from './records.ts'
 import type { SelectionQueries } from './selection_queries.ts'
 import type { SessionCopies } from './session_copies.ts'
@@ -26,7 +25,7 @@ type GoodPlan = Extract<LayerPlan, { ok: true }>
 export function createLayerAssignment(
   { ui, session, shell, loading, selection, edit }: App,
   queries: SelectionQueries,
-  copying: SessionCopies,
+  { copySteps }: SessionCopies,
   { canWrite, writeAttributes, changeAndRefresh, refreshAfterAttributeEdit }: AttributeEdits,
 ) {
   /** To the layer of the action sheet unless another one is named. */
@@ -62,7 +61,7 @@ export function createLayerAssignment(
     const layerName = loading.layerDisplayName(layerIndex)
     const label = `${copy ? '复制' : '移动'} ${plan.roots.length} 个物件至图层“${layerName}”`
     const refusal = performEdit(
-      { label, ...(copy ? copySteps(plan) : moveSteps(plan)) },
+      { label, ...(copy ? copyStepsOf(plan) : moveSteps(plan)) },
       edit.recordSessionEdit,
     )
     if (refusal) {
@@ -93,26 +92,9 @@ export function createLayerAssignment(
     return { redo: () => write(changes), undo: () => write(changes.map(reversed)) }
   }
 
-  function copySteps({ roots, changes }: GoodPlan): Omit<HistoryEntry, 'label'> {
-    const items = selection.currentSelectionItems()
+  function copyStepsOf({ roots, changes }: GoodPlan): Omit<HistoryEntry, 'label'> {
     const records = new Map(changes.map(({ object, after }) => [object, after]))
-    // Made once: undo and redo take the same copies away and back.
-    let copies: readonly SessionCopy[] = []
-    const attach = () => {
-      if (copies.length === 0) copies = copying.copyObjects(roots, attributesOf)
-      copying.attachCopies(copies)
-    }
-    const attributesOf = (object: Object3D) => records.get(object) ?? dataOf(object).attributes
-    const detach = () => copying.detachCopies(copies)
-    const showCopies = () =>
-      refreshAfterAttributeEdit(
-        copies.map(({ copy }) => copy),
-        [],
-      )
-    return {
-      redo: () => copying.canAttach(copies) && changeAndRefresh(attach, detach, showCopies),
-      undo: () => changeAndRefresh(detach, attach, () => refreshAfterAttributeEdit(roots, items)),
-    }
+    return copySteps(roots, { attributesOf: (object) => records.get(object) ?? dataOf(object).attributes })
   }
 
   function refreshLayerAssignmentActions(layerIndex: number): string {

@@ -4,7 +4,6 @@ import type { App } from '../app.ts'
 import { formatMeasurementNumber } from '../measure/core/formats.ts'
 import { viewTitles } from '../navigation/core/view_names.ts'
 import { isShown, setPressed, setShown } from '../shell/core/element_state.ts'
-import { createBackdropTaps } from './core/backdrop_tap.ts'
 import { type GizmoHandle, modeWords } from './core/gizmo_layout.ts'
 import { movedPivot } from './core/gizmo_motion.ts'
 import { applyPivotDelta, captureTransformSnapshot } from './core/transform_snapshot.ts'
@@ -31,7 +30,6 @@ export function createPrecisionDialog(
   { pivot, figure }: TransformGizmo,
 ) {
   const viewport = createPrecisionViewport()
-  let backdropTaps = createBackdropTaps()
   let request: PrecisionRequest | null = null
   let direction = 1
 
@@ -53,7 +51,6 @@ export function createPrecisionDialog(
       unit: { translate: lengthUnit, rotate: '°', scale: '倍' }[mode],
     }
     fillDialog(request, lengthUnit)
-    backdropTaps = createBackdropTaps()
     ui.transformPrecisionDialog.setAttribute('aria-hidden', 'false')
     setShown(ui.transformPrecisionDialog, true)
     viewport.watch()
@@ -151,17 +148,12 @@ export function createPrecisionDialog(
     if (restoreFocus) requestAnimationFrame(() => figure.view?.element.focus({ preventScroll: true }))
   }
 
-  function handlePrecisionBackdrop(event: PointerEvent | MouseEvent) {
-    if (backdropTaps.closes(event)) closeTransformPrecisionDialog()
-  }
-
   return {
     openPrecisionDialog,
     services: {
       setPrecisionDirection,
       applyPrecisionInput,
       closeTransformPrecisionDialog,
-      handlePrecisionBackdrop,
     },
   }
 }

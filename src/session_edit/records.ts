@@ -1,4 +1,5 @@
 import type { Matrix4, Object3D, Quaternion, Vector3 } from 'three'
+import type { SelectionItem } from '../selection/records.ts'
 
 /** One undoable edit of the session. An operation that answers false, or a record with `ok` false, refuses the step. */
 export interface HistoryEntry {
@@ -140,8 +141,21 @@ export type TransformTargets =
   | { readonly ok: true; readonly roots: readonly Object3D[]; readonly sectionPlane: boolean }
   | { readonly ok: false; readonly reason: string; readonly roots: readonly Object3D[] }
 
-/** A tool that waits for two taps. */
-export interface PointTransformSession {
+/** The objects that a tool is going to move when it has its points, as they were when it started. */
+export interface PlannedTransform {
+  readonly before: TransformSnapshot
+  readonly selectionItems: readonly SelectionItem[]
+}
+
+export interface PointTransformSession extends PlannedTransform {
   readonly mode: 'move' | 'copy'
   base: Vector3 | null
+  /** What the base was found on, as the user reads it. */
+  baseSource: string
+}
+
+export interface RotateSession extends PlannedTransform {
+  readonly kind: 'rotate3d' | 'orient3pt'
+  /** World points in the order of the taps: the ends of the axis, or three reference points and their three targets. */
+  readonly points: Vector3[]
 }

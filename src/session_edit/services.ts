@@ -3,6 +3,7 @@ import type { MeasurementMark } from '../measure/records.ts'
 import type { PointerRecord, SelectionItem } from '../selection/records.ts'
 import type { CurveDrawingMode } from '../shell/core/tool_mode_sets.ts'
 import type { HistoryEntry, TransformSnapshot, TransformTargets } from './records.ts'
+import type { TextChange, TextHostAnswer, TextRecord } from './text_replace_host.ts'
 
 interface Announced {
   announce?: boolean
@@ -54,6 +55,20 @@ export interface SessionEditServices {
   collectBatchAnnotationTargets(): { items: readonly object[]; stats: Readonly<Record<string, number>> }
   /** Applies the style panel of several labels as one undo entry. */
   commitBatchAnnotationStyle(): void
+
+  // What find and replace asks of the model
+
+  /** The texts and text dots of the open model. */
+  listTextRecords(): TextRecord[]
+  /** Frames a text, and selects it when it is neither hidden nor locked. */
+  locateTextRecord(id: string): TextHostAnswer
+  /** Selects the texts of these ids, and says which were left out. */
+  selectTextRecords(ids: readonly string[]): TextHostAnswer
+  /** Changes all these texts or none, without an undo entry. */
+  replaceTexts(changes: readonly TextChange[]): TextHostAnswer
+  /** Asks before many texts are replaced; the message says how many. */
+  confirmTextReplacement(message: string): boolean
+
   /** Rebuilds passes, bounds, search and edges after objects were added, removed or replaced. */
   rebuildAfterStructureEdit(): void
 
@@ -110,7 +125,7 @@ export interface SessionEditServices {
   isGizmoHandleActive(): boolean
   /** Ends a drag in progress and puts the objects back; `resync`: then the gizmo is placed anew. Both by default. */
   cancelGizmoGesture(options?: { pointerId?: number; restoreSelection?: boolean; resync?: boolean }): void
-  /** The size of the gizmo's handles; 1 is the library's own. */
+  /** The size of the gizmo's handles, as a share of the full one. */
   setGizmoSize(size: number): void
   /** Rotations in quarter turns only. */
   setGizmoRotationSnap(on: boolean): void
@@ -148,8 +163,6 @@ export interface SessionEditServices {
   setPrecisionDirection(direction: number): void
   /** Hides the dialog. */
   closeTransformPrecisionDialog(options?: { restoreFocus?: boolean }): void
-  /** Handles presses and clicks on the dialog's backdrop. */
-  handlePrecisionBackdrop(event: PointerEvent | MouseEvent): void
 
   // Tools that take points
 

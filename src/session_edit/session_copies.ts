@@ -1,11 +1,23 @@
 import type { Object3D } from 'three'
 import type { App } from '../app.ts'
+import type { AttributeEdits } from './attribute_edits.ts'
 import type { AttributeRecord } from './core/attribute_records.ts'
 import { createSessionCopy, type SessionCopy } from './core/session_copy.ts'
 import { dropSessionFlags, passOnSessionFlags } from './core/session_flags.ts'
+import type { HistoryEntry } from './records.ts'
+
+interface CopyOptions {
+  /** The record that an object's copy takes; its own when not given. */
+  readonly attributesOf?: (object: Object3D) => AttributeRecord
+  /** Moves the new copies, which stand in the model already; throws when they cannot stand where they should. */
+  readonly place?: (copies: readonly Object3D[]) => void
+}
 
 /** Copies of model objects for this session: they come and go with undo and redo, always the same ones. */
-export function createSessionCopies({ session, loading, display }: App) {
+export function createSessionCopies(
+  { session, loading, display, selection }: App,
+  { changeAndRefresh, refreshAfterAttributeEdit }: AttributeEdits,
+) {
   /** Makes copies without putting them into the scene. */
   function copyObjects(
     roots: readonly Object3D[],
@@ -36,7 +48,31 @@ export function createSessionCopies({ session, loading, display }: App) {
     }
   }
 
-  return { copyObjects, canAttach, attachCopies, detachCopies }
+  /** The copies are selected after they came, and the originals after they went. */
+  function copySteps(
+    roots: readonly Object3D[],
+    { attributesOf, place }: CopyOptions = {},
+  ): Omit<HistoryEntry, 'label'> {
+    const items = selection.currentSelectionItems()
+    // Made once: undo and redo take the same copies away and back.
+    let copies: readonly SessionCopy[] = []
+    const copiedRoots = () => copies.map(({ copy }) => copy)
+    const attach = () => {
+      const isFirst = copies.length === 0
+      if (isFirst) copies = copyObjects(roots, attributesOf)
+      attachCopies(copies)
+      if (isFirst) place?.(copiedRoots())
+    }
+    const detach = () => detachCopies(copies)
+    return {
+      redo: () =>
+        canAttach(copies) &&
+        changeAndRefresh(attach, detach, () => refreshAfterAttributeEdit(copiedRoots(), [])),
+      undo: () => changeAndRefresh(detach, attach, () => refreshAfterAttributeEdit(roots, items)),
+    }
+  }
+
+  return { copySteps }
 }
 
 export type SessionCopies = ReturnType<typeof createSessionCopies>

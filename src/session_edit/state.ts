@@ -4,6 +4,7 @@ import type {
   EditHistory,
   ExplosionManager,
   PointTransformSession,
+  RotateSession,
   SessionGroupRegistry,
   SurfaceExplosionManager,
   TransformSnapshotEntry,
@@ -41,7 +42,7 @@ export interface SessionEditState {
 
   /** The running tool's session; null when it does not run. */
   pointTransformSession: PointTransformSession | null
-  rotateSession: { readonly kind: 'rotate3d' | 'orient3pt'; readonly points: object[] } | null
+  rotateSession: RotateSession | null
   trimSplitSession: {
     readonly kind: 'trim' | 'split'
     /** The first of the two places of a trim. */

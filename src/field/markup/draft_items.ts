@@ -10,9 +10,9 @@ import { circleAt, createSvgElement, pointList, textBlock } from './svg.ts'
 export function createDraftItems({ session }: App) {
   /** The points of each running tool; the lists have nothing to do with each other. */
   function draftPoints(): Point3[][] {
-    const { pointTransformSession, curveDrawingSession, surfaceCommandSession } = session.edit
+    const { pointTransformSession, curveDrawingSession, surfaceCommandSession, rotateSession } = session.edit
     const base = pointTransformSession?.base
-    const drawn = curveDrawingSession ?? surfaceCommandSession
+    const drawn = curveDrawingSession ?? surfaceCommandSession ?? rotateSession
     return [
       session.measure.measurementDraft?.points ?? [],
       session.display.workplanePickPoints,

@@ -1,6 +1,6 @@
 import type { App } from '../../app.ts'
 import { wireDialogKeys } from '../dialogs.ts'
-import { onClick, onDataClick } from './listeners.ts'
+import { onBackdropTap, onClick, onDataClick } from './listeners.ts'
 
 /** Undo, the transform gizmo with its panel, and the dialogs of the edit commands. */
 export function wireEditingControls(app: App) {
@@ -37,9 +37,7 @@ function wireTransformPanel({ ui, session, edit }: App) {
   ui.transformReset.addEventListener('click', () => edit.resetSessionAdjustments())
 
   const close = () => edit.closeTransformPrecisionDialog({ restoreFocus: true })
-  for (const type of ['pointerdown', 'pointerup', 'pointercancel', 'click'] as const) {
-    ui.transformPrecisionBackdrop.addEventListener(type, (event) => edit.handlePrecisionBackdrop(event))
-  }
+  onBackdropTap(ui.transformPrecisionBackdrop, close)
   onClick([ui.closeTransformPrecision, ui.cancelTransformPrecision], close)
   wireDialogKeys(ui.transformPrecisionDialog, close)
   ui.transformPrecisionForm.addEventListener('submit', (event) => edit.applyPrecisionInput(event))
@@ -54,7 +52,8 @@ function wireTransformPanel({ ui, session, edit }: App) {
 function wireRotation({ ui, edit }: App) {
   const cancel = () => edit.hideRotate3dDialog({ cancelled: true })
   ui.rotate3dForm.addEventListener('submit', (event) => edit.applyRotate3dAngle(event))
-  onClick([ui.closeRotate3dDialog, ui.cancelRotate3dDialog, ui.rotate3dBackdrop], cancel)
+  onBackdropTap(ui.rotate3dBackdrop, cancel)
+  onClick([ui.closeRotate3dDialog, ui.cancelRotate3dDialog], cancel)
   wireDialogKeys(ui.rotate3dDialog, cancel)
 }
 

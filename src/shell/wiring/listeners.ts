@@ -1,3 +1,5 @@
+import { createBackdropTaps } from '../core/backdrop_tap.ts'
+
 /** Runs the same on a click of each of these. */
 export function onClick(elements: readonly Element[], run: () => void) {
   for (const element of elements) element.addEventListener('click', run)
@@ -16,6 +18,21 @@ export function onBackdropPress(dialog: Element, run: () => void) {
   dialog.addEventListener('pointerdown', ({ target }) => {
     if (target === dialog) run()
   })
+}
+
+/**
+ * Runs on a tap that was made on a backdrop from beginning to end. Needed where a tap on the model opens the dialog: that
+ * tap's own click lands on the backdrop that has just appeared.
+ */
+export function onBackdropTap(backdrop: HTMLElement, run: () => void) {
+  const taps = createBackdropTaps()
+  // Nor may it take the focus from the dialog's field.
+  backdrop.addEventListener('mousedown', (event) => event.preventDefault())
+  for (const type of ['pointerdown', 'pointerup', 'pointercancel', 'click'] as const) {
+    backdrop.addEventListener(type, (event) => {
+      if (taps.closes(event)) run()
+    })
+  }
 }
 
 /** Runs on the key unless it ends a word of the input method. */
