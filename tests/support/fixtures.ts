@@ -120,3 +120,36 @@ export function freeFormFile(size: { width: number; length: number; height: numb
     size,
   )
 }
+
+/**
+ * Things of known size that lie on the ground, in any unit: a cylinder of radius 300 mm, a box of 2 × 1 × 0.5 m, a circle of
+ * radius 500 mm and a closed polyline around 2 ㎡.
+ */
+export function knownSizesFile(unit: 'Millimeters' | 'Meters' | 'Inches') {
+  return modelFile(
+    `known-sizes-${unit.toLowerCase()}`,
+    (core, document) => {
+      const size = { Millimeters: 1, Meters: 0.001, Inches: 1 / 25.4 }[unit]
+      document.settings().modelUnitSystem = core.UnitSystem[unit]
+      const objects = document.objects()
+      const base = new core.Circle(300 * size)
+      objects.addBrep(new core.Cylinder(base, 1000 * size).toBrep(true, true), null)
+      const box = [1000, -500, 0, 3000, 500, 500].map((side) => side * size)
+      objects.addBrep(core.Brep.createFromBoundingBox(new core.BoundingBox(...box)), null)
+      const circle = new core.Circle(500 * size)
+      circle.center = [0, 2000 * size, 0]
+      objects.addCircle(circle, null)
+      const outline = new core.Polyline(5)
+      for (const [x, y] of [
+        [1000, 1500],
+        [3000, 1500],
+        [3000, 2500],
+        [1000, 2500],
+        [1000, 1500],
+      ])
+        outline.add(x! * size, y! * size, 0)
+      objects.addPolyline(outline, null)
+    },
+    { unit },
+  )
+}

@@ -3,11 +3,14 @@ import { isCrease, weldStepFor } from '../../display/core/feature_edges.ts'
 import { collectMeshSides, drawnDiagonal, drawnTriangles } from '../../display/core/mesh_sides.ts'
 import type { Point3 } from '../records.ts'
 import type { StraightEdge } from './nearest_edge.ts'
+import { distanceBetween } from './polyline.ts'
 
 /** A side of triangles that is part of a rim or a crease. */
 interface GraphEdge extends StraightEdge {
   /** The welded points that it joins. */
   readonly ends: readonly [number, number]
+  /** Of the triangle that it is a side of; null for a side of several. */
+  readonly rimNormal: Vector3 | null
 }
 
 /** The rims and creases of a mesh, joined where they meet. In the mesh's own coordinates. */
@@ -41,7 +44,13 @@ export function buildEdgeGraph(geometry: BufferGeometry): EdgeGraph | null {
   for (const side of mesh.sides) {
     const { low, high, triangles } = side
     if (triangles.length === 2 && !isCrease(side, mesh.normals)) continue
-    const edge: GraphEdge = { ends: [low, high], from: pointAt(low), to: pointAt(high) }
+    const edge: GraphEdge = {
+      ends: [low, high],
+      from: pointAt(low),
+      to: pointAt(high),
+      rimNormal:
+        triangles.length === 1 ? new Vector3().fromArray(mesh.normals as number[], triangles[0]! * 3) : null,
+    }
     edges.push(edge)
     for (const end of edge.ends) addTo(edgesAtPoint, end, edge)
     for (const triangle of triangles) addTo(edgesOfTriangle, mesh.positions[triangle]! / 3, edge)
@@ -59,26 +68,55 @@ function addTo<Value>(lists: Map<number, Value[]>, key: number, value: Value) {
 export function walkEdgeChain(graph: EdgeGraph, side: GraphEdge): Point3[] {
   const walked = new Set([side])
 
-  const walkOn = (from: Point3, at: Point3, end: number): Point3[] => {
+  /** The points that follow on `at`, up to the end of the edge or to the point `last`. */
+  const walkOn = (from: Point3, at: Point3, end: number, last: number): Point3[] => {
     const points: Point3[] = []
-    for (;;) {
-      const ways = graph.edgesAtPoint.get(end)!.filter((edge) => !walked.has(edge))
-      const next = ways[0]
-      if (ways.length !== 1 || !next) return points
-      const isForward = next.ends[0] === end
-      const ahead = isForward ? next.to : next.from
-      if (turnBetween(from, at, ahead) < sharpestTurn) return points
-      walked.add(next)
-      points.push(ahead)
+    let current = side
+    while (end !== last) {
+      const next = nextStep(graph, walked, [from, at], end, current)
+      if (!next) break
+      current = next.edge
+      walked.add(current)
+      points.push(next.ahead)
       from = at
-      at = ahead
-      end = next.ends[isForward ? 1 : 0]
+      at = next.ahead
+      end = next.end
     }
+    return points
   }
 
   const { from, to, ends } = side
-  const before = walkOn(to, from, ends[0])
-  return [...before.reverse(), from, to, ...walkOn(from, to, ends[1])]
+  const before = walkOn(to, from, ends[0], ends[1])
+  const isRing = before.length > 0 && distanceBetween(before.at(-1)!, to) === 0
+  const after = isRing ? [] : walkOn(from, to, ends[1], ends[0])
+  return [...before.reverse(), from, to, ...after]
+}
+
+/** The only way on from a point, if it is no sharp turn. */
+function nextStep(
+  graph: EdgeGraph,
+  walked: ReadonlySet<GraphEdge>,
+  [from, at]: readonly [Point3, Point3],
+  end: number,
+  current: GraphEdge,
+) {
+  const ways = graph.edgesAtPoint.get(end)!.filter((edge) => !walked.has(edge))
+  const edge = ways.length > 1 ? onSameFace(current, ways) : ways[0]
+  if (!edge) return null
+  const isForward = edge.ends[0] === end
+  const ahead = isForward ? edge.to : edge.from
+  if (turnBetween(from, at, ahead) < sharpestTurn) return null
+  return { edge, ahead, end: edge.ends[isForward ? 1 : 0] }
+}
+
+/**
+ * Two faces that are drawn with different steps have a rim each along the edge between them. Where the two touch is no fork: the
+ * rim goes on along its own face.
+ */
+function onSameFace({ rimNormal }: GraphEdge, ways: readonly GraphEdge[]): GraphEdge | null {
+  if (!rimNormal || !ways.every((way) => way.rimNormal)) return null
+  const likeness = (way: GraphEdge) => rimNormal.dot(way.rimNormal!)
+  return ways.reduce((one, other) => (likeness(other) > likeness(one) ? other : one))
 }
 
 /** The cosine of the turn that a way takes in the middle of three points. */
