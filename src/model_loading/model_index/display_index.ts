@@ -5,11 +5,11 @@ import {
   type Mesh,
   type Object3D,
   type Sprite,
-  type SpriteMaterial,
   Vector3,
 } from 'three'
 import type { App } from '../../app.ts'
 import { isEdgeOverlay } from '../../display/core/user_data_keys.ts'
+import { isScreenSpaceLabel } from '../../field/core/label_style.ts'
 import { isBlockInstance } from '../../shell/core/ancestor_cache.ts'
 import { isRenderable, kindFlags } from '../core/object_kinds.ts'
 import { collectAttributeTexts } from '../core/search_text.ts'
@@ -196,15 +196,6 @@ function logicalAnnotation(root: Object3D, members: readonly Object3D[]): Logica
     viewportVisible: true,
     lodVisible: true,
   }
-}
-
-function isScreenSpaceLabel(sprite: Sprite): boolean {
-  const { tavikLabelMode, tavikLabelRecipe } = sprite.userData
-  return (
-    tavikLabelMode === 'screen' ||
-    (sprite.material as SpriteMaterial).sizeAttenuation === false ||
-    tavikLabelRecipe?.options?.screenSpace === true
-  )
 }
 
 function expandByPositions(bounds: Box3, positions: BufferAttribute | undefined, world: Matrix4) {

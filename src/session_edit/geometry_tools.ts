@@ -1,0 +1,36 @@
+import type { App } from '../app.ts'
+import { createAdvancedCommands } from './advanced_commands.ts'
+import { createAlignment } from './alignment.ts'
+import { createCurveDrawing } from './curve_drawing.ts'
+import { createDirectionArrows } from './direction_arrows.ts'
+import { createDirectionReversal } from './direction_reversal.ts'
+import { createDuplicateEdge } from './duplicate_edge.ts'
+import { createGeometryCommands } from './geometry_commands.ts'
+import { createMinimumBoxCommand } from './minimum_box.ts'
+import { createSelectedGeometry } from './selected_geometry.ts'
+import type { SelectionQueries } from './selection_queries.ts'
+import { createSessionGeometry } from './session_geometry.ts'
+import type { SessionStructure } from './session_structure.ts'
+import { createSurfaceCommands } from './surface_commands.ts'
+import { createTrimSplit } from './trim_split.ts'
+
+/** Everything that draws, cuts and builds curves and surfaces. */
+export function createGeometryTools(app: App, queries: SelectionQueries, structure: SessionStructure) {
+  const geometry = createSessionGeometry(app)
+  const selected = createSelectedGeometry(app, queries)
+  const commands = createGeometryCommands(app, selected, geometry)
+  const arrows = createDirectionArrows(app, selected)
+  return {
+    ...geometry.services,
+    ...selected.services,
+    ...createCurveDrawing(app, geometry),
+    ...createDuplicateEdge(app, geometry),
+    ...createTrimSplit(app, queries, selected, geometry),
+    ...arrows.services,
+    ...createDirectionReversal(app, selected, arrows),
+    ...createSurfaceCommands(app, selected, geometry),
+    ...commands.services,
+    ...createAdvancedCommands(app, createAlignment(app), commands),
+    ...createMinimumBoxCommand(app, structure, geometry),
+  }
+}

@@ -1,0 +1,152 @@
+import type { Object3D, Sprite } from 'three'
+import type { App } from '../app.ts'
+import { dataOf } from '../display/core/user_data_keys.ts'
+import {
+  findLabelSprite,
+  isScreenSpaceLabel,
+  type LabelTarget,
+  labelTargetOf,
+} from '../field/core/label_style.ts'
+import { drawColorFromHex } from '../shell/core/colors.ts'
+
+/** What a label shows, and how. */
+export interface LabelState {
+  readonly owner: Object3D
+  readonly text: string
+  /** In pixels for labels of constant size on the screen, else in model units. */
+  readonly size: number
+  readonly color: string
+}
+
+/** Changes texts, sizes and colours of labels, for this session only. All labels of an edit change, or none does. */
+export function createLabelEdits({ session, shell, loading, display, selection, field, edit }: App) {
+  /** The annotations among these objects whose labels can be changed, and how many are locked. */
+  function labelTargetsOf(objects: readonly Object3D[]): { targets: LabelTarget[]; lockedCount: number } {
+    const owners = [...new Set(objects.map(loading.annotationOwnerOf))]
+    const targets = owners.flatMap((owner) => labelTargetOf(owner, loading.objectTypeOf(owner)) ?? [])
+    const free = targets.filter(({ owner }) => !loading.isEffectivelyLocked(owner))
+    return { targets: free, lockedCount: targets.length - free.length }
+  }
+
+  const stateOf = ({ owner, size, color }: LabelTarget): LabelState => ({
+    owner,
+    text: loading.findAnnotationText(owner),
+    size,
+    color,
+  })
+
+  /** Changes labels as one undo entry; false when that was not possible, and everything is as it was. */
+  function editLabels(
+    label: string,
+    targets: readonly LabelTarget[],
+    change: (state: LabelState, target: LabelTarget) => LabelState,
+  ): boolean {
+    const model = session.loading.currentModel
+    const before = targets.map(stateOf)
+    const after = before.map((state, index) => change(state, targets[index]!))
+    if (!changeLabels(before, after)) {
+      shell.showToast('批量修改未完整执行，已恢复修改前状态')
+      return false
+    }
+    const isOpen = () => session.loading.currentModel === model
+    const undo = () => isOpen() && changeLabels(after, before)
+    const redo = () => isOpen() && changeLabels(before, after)
+    if (edit.recordSessionEdit({ label, undo, redo })) return true
+    undo()
+    shell.showToast('撤销记录不可用，已恢复修改前状态')
+    return false
+  }
+
+  /** False when one of the labels could not be made; then all look as before. */
+  function changeLabels(from: readonly LabelState[], to: readonly LabelState[]): boolean {
+    // A selected label is drawn larger, and in another colour.
+    display.restoreBaseMaterials()
+    const changed = to.every(rebuildLabel)
+    if (!changed) from.forEach(rebuildLabel)
+    showChangedText()
+    shell.runMaterialPass()
+    shell.runAnnotationLabelPass()
+    selection.renderSelectionDetails()
+    field.scheduleSearchIndexBuild()
+    return changed
+  }
+
+  function rebuildLabel({ owner, text, size, color }: LabelState): boolean {
+    const sprite = findLabelSprite(owner)
+    if (!sprite || !text.trim()) return false
+    const data = dataOf(sprite)
+    const { options, drawColor } = data.tavikLabelRecipe!
+    const screenSpace = isScreenSpaceLabel(sprite)
+    const sized = screenSpace ? { pixelHeight: size, fontHeight: size } : { worldHeight: size }
+    const drawn = loading.createLabelSprite(text, drawColorFromHex(color, { a: 255, ...drawColor }), {
+      ...options,
+      ...sized,
+      rawText: text,
+      screenSpace,
+    })
+    takeLook(sprite, drawn)
+    writeAnnotationText(sprite, text, screenSpace ? null : size)
+    display.refreshPlanarLabelProxy(sprite)
+    indexText(sprite, text)
+    return true
+  }
+
+  /** Only what the annotation itself is made of: a block around it has no text. */
+  function writeAnnotationText(sprite: Sprite, text: string, height: number | null) {
+    const owner = loading.annotationOwnerOf(sprite)
+    for (let node: Object3D | null = sprite; node; node = node === owner ? null : node.parent) {
+      const data = dataOf(node)
+      data.annotationText = text
+      if (data.annotation) data.annotation = withText(data.annotation, text, height)
+    }
+  }
+
+  function indexText(object: Sprite, text: string) {
+    const { annotationLabelRecords: records } = session.loading
+    const at = records.findIndex((record) => record.object === object)
+    const position = object.getWorldPosition(object.position.clone())
+    records[at < 0 ? records.length : at] = { object, text, lower: text.toLocaleLowerCase(), position }
+  }
+
+  /** The card of a single selected annotation is headed by its text. */
+  function showChangedText() {
+    const { selectionItems, primarySelectedObject: primary } = session.selection
+    if (selectionItems.length !== 1 || !primary || !loading.isAnnotationObject(primary)) return
+    session.selection.selectionDisplayName = loading.findAnnotationText(primary)
+  }
+
+  return { labelTargetsOf, stateOf, editLabels, changeLabels }
+}
+
+export type LabelEdits = ReturnType<typeof createLabelEdits>
+
+/** The label stays the same object; picture, size and recipe come from a new one. */
+function takeLook(sprite: Sprite, drawn: Sprite) {
+  const data = dataOf(sprite)
+  const { attributes, objectType, tavikScreenDesiredScale: former } = data
+  // In a scaled block the scale of the block was taken out.
+  const inBlock = former && data.tavikBaseLabelScale ? data.tavikBaseLabelScale[1] / former[1] : 1
+  const formerMaterial = sprite.material
+  sprite.material = drawn.material
+  sprite.center.copy(drawn.center)
+  sprite.scale.copy(drawn.scale).multiplyScalar(inBlock)
+  Object.assign(data, dataOf(drawn), { attributes, objectType })
+  data.tavikBaseMaterial = sprite.material
+  data.tavikBaseLabelScale = sprite.scale.toArray()
+  // The display takes a dot's own size anew.
+  delete data.tavikOriginalLabelScale
+  formerMaterial.dispose()
+}
+
+/** A new record: placements of a block may share the old one. */
+function withText<Annotation extends object>(
+  annotation: Annotation,
+  text: string,
+  height: number | null,
+): Annotation {
+  const changed: Record<string, unknown> = { ...annotation, text, rawText: text }
+  for (const key of ['plainText', 'plainTextWithFields', 'displayText'])
+    if (key in changed) changed[key] = text
+  if (height !== null && changed['style']) changed['style'] = { ...changed['style'], textHeight: height }
+  return changed as Annotation
+}
