@@ -1,4 +1,4 @@
-import type { Vector3 } from 'three'
+import { Vector3 } from 'three'
 
 /** Three unit vectors at right angles, z = x × y. */
 export interface PlaneBasis {
@@ -15,6 +15,14 @@ export function basisFromAxes(xAxis: Readonly<Vector3>, yAxis: Readonly<Vector3>
   const x = unit(xAxis)
   const y = x && unit(yAxis.clone().addScaledVector(x, -yAxis.dot(x)))
   return y && { x, y, z: x.clone().cross(y) }
+}
+
+/** A plane square to a normal, with x along the world's X axis as far as that is possible; null without a direction. */
+export function basisFromNormal(normal: Readonly<Vector3>): PlaneBasis | null {
+  const z = unit(normal)
+  if (!z) return null
+  const x = unit(new Vector3(1, 0, 0).projectOnPlane(z)) ?? new Vector3(0, 1, 0).projectOnPlane(z).normalize()
+  return { x, y: z.clone().cross(x), z }
 }
 
 function unit(vector: Readonly<Vector3>): Vector3 | null {

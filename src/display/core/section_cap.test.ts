@@ -1,0 +1,146 @@
+import {
+  BoxGeometry,
+  type BufferGeometry,
+  CylinderGeometry,
+  ExtrudeGeometry,
+  Mesh,
+  Path,
+  Plane,
+  PlaneGeometry,
+  Shape,
+  Triangle,
+  Vector3,
+} from 'three'
+import { expect, test } from 'vitest'
+import { buildSectionCap } from './section_cap.ts'
+
+/** Keeps what is above; the cut lies at an odd height, so that no corner is in it. */
+const level = new Plane(new Vector3(0, 0, 1), -1.23)
+const tolerance = 1e-5
+
+function box(width: number, length: number, x = 0, y = 0, height = 10): Mesh {
+  return placed(new BoxGeometry(width, length, height), x, y)
+}
+
+function placed(geometry: BufferGeometry, x = 0, y = 0): Mesh {
+  const mesh = new Mesh(geometry)
+  mesh.position.set(x, y, 0)
+  mesh.updateMatrixWorld()
+  return mesh
+}
+
+function plateWithHole(): Mesh {
+  const shape = new Shape(
+    [
+      [-5, -5],
+      [5, -5],
+      [5, 5],
+      [-5, 5],
+    ].map(([x, y]) => new Vector3(x, y, 0) as never),
+  )
+  shape.holes.push(
+    new Path(
+      [
+        [-2, -2],
+        [-2, 2],
+        [2, 2],
+        [2, -2],
+      ].map(([x, y]) => new Vector3(x, y, 0) as never),
+    ),
+  )
+  return placed(new ExtrudeGeometry(shape, { depth: 4, bevelEnabled: false }))
+}
+
+function inverted(mesh: Mesh): Mesh {
+  const { index } = mesh.geometry
+  const corners = [...index!.array]
+  mesh.geometry.setIndex(corners.reverse())
+  return mesh
+}
+
+/** An upright sheet from its lower end at y = 5 on, which is where the box of 10 × 10 ends. */
+function sheet(): Mesh {
+  const geometry = new PlaneGeometry(10, 10).rotateX(Math.PI / 2).rotateZ(Math.PI / 2)
+  return placed(geometry, 0, 10)
+}
+
+function areaOf(surface: BufferGeometry | null): number {
+  if (!surface) return 0
+  const { array } = surface.index!
+  const position = surface.getAttribute('position')
+  let area = 0
+  for (let i = 0; i < array.length; i += 3) {
+    const [a, b, c] = [0, 1, 2].map((corner) =>
+      new Vector3().fromBufferAttribute(position, array[i + corner]!),
+    )
+    area += new Triangle(a, b, c).getArea()
+  }
+  return area
+}
+
+const pipeArea = 0.5 * 24 * 0.05 ** 2 * Math.sin((2 * Math.PI) / 24)
+
+test.each<[string, Mesh[], expected: { area: number; polygons: number; contours: number }]>([
+  ['a cube', [box(10, 10)], { area: 100, polygons: 1, contours: 1 }],
+  ['a plate with a hole', [plateWithHole()], { area: 84, polygons: 1, contours: 2 }],
+  ['a hollow box', [box(10, 10), inverted(box(6, 6))], { area: 64, polygons: 1, contours: 2 }],
+  ['a box in a hollow box', [box(10, 10), box(6, 6), box(2, 2)], { area: 68, polygons: 2, contours: 3 }],
+  ['two boxes on one spot', [box(10, 10), box(10, 10)], { area: 100, polygons: 1, contours: 1 }],
+  ['a stub at a wall', [box(20, 2), box(2, 6, 4, 4)], { area: 52, polygons: 2, contours: 2 }],
+  [
+    'a mirrored box beside another',
+    [box(4, 4), mirrored(box(4, 4, 4))],
+    { area: 32, polygons: 1, contours: 1 },
+  ],
+  ['an open sheet', [sheet()], { area: 0, polygons: 0, contours: 0 }],
+  ['a sheet that ends at a box', [box(10, 10), sheet()], { area: 100, polygons: 1, contours: 1 }],
+])('the cut through %s', (_, meshes, { area, polygons, contours }) => {
+  const cap = buildSectionCap(meshes, level, tolerance)
+  expect(areaOf(cap.surface)).toBeCloseTo(area, 3)
+  expect([cap.polygonCount, cap.contourCount]).toEqual([polygons, contours])
+  expect(cap.outline.length).toBeGreaterThan(0)
+  expect(cap.reason).toBe(area > 0 ? '' : 'open-contours')
+})
+
+function mirrored(mesh: Mesh): Mesh {
+  mesh.scale.x = -1
+  mesh.updateMatrixWorld()
+  return mesh
+}
+
+test('a thin pipe in a large site drawn in metres stays round', () => {
+  const pipe = placed(new CylinderGeometry(0.05, 0.05, 10, 24).rotateX(Math.PI / 2), 400_000, 3_000_000)
+  const { surface, origin } = buildSectionCap([pipe], level, 1e-4)
+  expect(areaOf(surface)).toBeCloseTo(pipeArea, 5)
+  expect(origin.distanceTo(new Vector3(400_000, 3_000_000, 1.23))).toBeLessThan(0.1)
+})
+
+test('panels in a row that share their sides are closed in whatever order their triangles come', () => {
+  let seed = 1
+  const random = () => {
+    seed = (seed * 48271) % 2147483647
+    return seed / 2147483647
+  }
+  for (let round = 0; round < 30; round++) {
+    const panels = [0, 1, 2, 3, 4].map((place) => shuffled(box(3, 1, place * 3), random))
+    panels.sort(() => random() - 0.5)
+    const cap = buildSectionCap(panels, level, tolerance)
+    expect(areaOf(cap.surface)).toBeCloseTo(15, 3)
+  }
+})
+
+function shuffled(mesh: Mesh, random: () => number): Mesh {
+  const triangles: number[][] = []
+  const corners = [...mesh.geometry.index!.array]
+  while (corners.length > 0) triangles.push(corners.splice(0, 3))
+  mesh.geometry.setIndex(triangles.sort(() => random() - 0.5).flat())
+  return mesh
+}
+
+test('the surface lies on the kept side, and a plane beside the model cuts nothing', () => {
+  const up = buildSectionCap([box(10, 10)], level, tolerance)
+  const position = up.surface!.getAttribute('position')
+  expect(up.origin.z + position.getZ(0)).toBeGreaterThan(1.23)
+  const above = buildSectionCap([box(10, 10)], new Plane(new Vector3(0, 0, 1), -50), tolerance)
+  expect(above).toMatchObject({ surface: null, reason: 'no-intersections', polygonCount: 0 })
+})
