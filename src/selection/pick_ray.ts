@@ -1,4 +1,4 @@
-import { type Intersection, Raycaster } from 'three'
+import { type Intersection, type Object3D, Raycaster } from 'three'
 import type { App } from '../app.ts'
 import { pixelsPerWorldUnit } from '../navigation/core/camera_math.ts'
 import type { InteractionContexts } from './interaction_context.ts'
@@ -31,19 +31,28 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
     return raycaster
   }
 
-  function modelHitsAt(pointer: PointerRecord, radiusPx: number): Intersection[] {
+  function modelHitsAt(
+    pointer: PointerRecord,
+    radiusPx: number,
+    isWanted?: (object: Object3D) => boolean,
+  ): Intersection[] {
     const context = contexts.interactionContextOf(pointer)
-    return context ? modelHits(pointer, context, worldRadius(context, radiusPx)) : []
+    return context ? modelHits(pointer, context, worldRadius(context, radiusPx), isWanted) : []
   }
 
   /** The library's ray ignores what is hidden or cut away; both are sorted out here. */
-  function modelHits(pointer: PointerRecord, context: InteractionContext, radius: number): Intersection[] {
+  function modelHits(
+    pointer: PointerRecord,
+    context: InteractionContext,
+    radius: number,
+    isWanted: (object: Object3D) => boolean = () => true,
+  ): Intersection[] {
     if (!session.loading.currentModel) return []
     const caster = aimRay(pointer, context)
     caster.params.Line.threshold = radius
     caster.params.Points.threshold = radius
     return caster
-      .intersectObjects(targets.objectsNear(caster.ray, radius), false)
+      .intersectObjects(targets.objectsNear(caster.ray, radius).filter(isWanted), false)
       .filter((hit) => loading.isVisibleInModel(hit.object) && isHitOnKeptSideOfSection(hit))
   }
 

@@ -36,8 +36,15 @@ export interface SelectionServices {
 
   /** The object that a tap means; null when there is none or all were refused. */
   pickObjectAt(pointer: PointerRecord): Object3D | null
-  /** What a pointer hits in the model, nearest first: visible and on the kept side of a cut. Lines count within a radius. */
-  modelHitsAt(pointer: PointerRecord, radiusPx: number): Intersection[]
+  /**
+   * What a pointer hits in the model, nearest first: visible and on the kept side of a cut. Lines count within a radius.
+   * Fine curves take long: who wants only surfaces says so.
+   */
+  modelHitsAt(
+    pointer: PointerRecord,
+    radiusPx: number,
+    isWanted?: (object: Object3D) => boolean,
+  ): Intersection[]
   /** The select tool's answer to a tap in the single view or the active quad view. */
   handleSelectTap(tap: PointerRecord, view?: ViewportKey): void
   /** Selects the section plane when the tap hits it first. */
@@ -143,6 +150,8 @@ export interface SelectionServices {
   primarySelectionBounds(): Box3 | null
   /** Frames the selection, or waits for a tap on what to frame. */
   zoomToSelection(): void
+  /** Fills the active view with a box. */
+  zoomToBox(box: Box3): void
 
   // What the page shows of it
 

@@ -59,6 +59,15 @@ describe('what a pointer snaps to', () => {
     expect(snapIn([line(...points)], 100.4, 10)).toEqual(['vertex', 100, 0, 0])
   })
 
+  test('the nearer corner, with the finger on the joint between two panels and a wall behind it', () => {
+    const [left, right, wall] = [box(100), box(100), box(600)]
+    left.position.x = -60
+    right.position.x = 60
+    wall.position.y = 400
+    expect(snapIn([left, right, wall], 4, 45)).toEqual(['vertex', 10, -50, 50])
+    expect(snapIn([left, right, wall], -4, 45)).toEqual(['vertex', -10, -50, 50])
+  })
+
   test('the ends of the shown part of a curve', () => {
     const part = line([0, 0, 0], [100, 0, 0], [200, 0, 0])
     part.geometry.setDrawRange(1, 2)

@@ -9,6 +9,12 @@ import { checkedValues } from './option_dialogs.ts'
 import type { PickRay } from './pick_ray.ts'
 import type { PointerRecord, SnapCandidate, SnapResult, SnapType, ToolPoint } from './records.ts'
 
+/** Where corners are looked for around a pointer, as parts of the reach. */
+const beside = [0, 60, 120, 180, 240, 300].map((degrees) => {
+  const angle = (degrees * Math.PI) / 180
+  return { x: 0.6 * Math.cos(angle), y: 0.6 * Math.sin(angle) }
+})
+
 /** Points that belong to the model and not to the place where the pointer was. */
 const steadyTypes: ReadonlySet<SnapType> = new Set(['point-object', 'endpoint', 'vertex'])
 
@@ -26,7 +32,8 @@ export function createSnapping(
   }
 
   function meshHitAt(pointer: PointerRecord): Intersection | null {
-    return snapHitsAt(pointer).find(({ object, face }) => kindFlags(object).isMesh && face) ?? null
+    const hits = modelHitsAt(pointer, 0, (object) => kindFlags(object).isMesh === true)
+    return hits.find(({ object, face }) => face && !loading.isEffectivelyLocked(object)) ?? null
   }
 
   /** In a drawing all curves are equally far away: then the one nearest to the pointer is meant. */
@@ -43,13 +50,26 @@ export function createSnapping(
     return curves.sort((one, other) => besidePointer(one) - besidePointer(other))[0] ?? null
   }
 
+  /** A finger on the joint between two panels means their corners, though neither panel lies below its middle. */
+  function cornersBeside(pointer: PointerRecord): SnapCandidate[] {
+    const { clientX, clientY, pointerId, pointerType, quadView, target } = pointer
+    const reach = snapTolerancePx(pointerType)
+    const hits = beside.flatMap(({ x, y }) => {
+      const place = { clientX: clientX + x * reach, clientY: clientY + y * reach }
+      return meshHitAt({ ...place, pointerId, pointerType, quadView, target }) ?? []
+    })
+    return collectSnapCandidates(hits, selection.projectToLayerPixels).filter(({ type }) => type === 'vertex')
+  }
+
   function evaluateSnap(pointer: PointerRecord, phase: 'preview' | 'commit' = 'preview'): SnapResult {
     const { enabled, types } = state.objectSnapSettings
-    const candidates = enabled
-      ? collectSnapCandidates(snapHitsAt(pointer), selection.projectToLayerPixels).filter(({ type }) =>
-          types.has(type),
-        )
+    const found = enabled
+      ? [
+          ...collectSnapCandidates(snapHitsAt(pointer), selection.projectToLayerPixels),
+          ...cornersBeside(pointer),
+        ]
       : []
+    const candidates = found.filter(({ type }) => types.has(type))
     const resolve = phase === 'commit' ? resolveSnapWithFallback : resolveSnap
     state.currentSnap = resolve({
       pointer: selection.pointerLayerPoint(pointer),
