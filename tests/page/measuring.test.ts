@@ -1,0 +1,85 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { facadeFile, knownSizesFile } from '../support/fixtures.ts'
+import { type Phone, startPhone, type Viewer } from '../support/page_driver.ts'
+
+let phone: Phone
+beforeAll(async () => {
+  phone = await startPhone()
+})
+afterAll(() => phone.close())
+
+async function openFrom(view: 'top' | 'front', model: Promise<{ path: string }>): Promise<Viewer> {
+  const viewer = await phone.openViewer()
+  await viewer.openModel((await model).path)
+  await viewer.page.tap('#viewButton')
+  await viewer.page.tap(`[data-view="${view}"]`)
+  return viewer
+}
+
+async function startTool({ page }: Viewer, tool: string, style: string) {
+  await page.tap('#outputButton')
+  const tab = page.locator('#outputMeasureTab')
+  if ((await tab.getAttribute('aria-selected')) === 'false') await tab.tap()
+  await page.tap(`[data-drawing-tool="${tool}"]`)
+  await page.tap(`#choose${style}`)
+}
+
+const labels = ({ page }: Viewer) => page.locator('#markupItems .markup-text').allTextContents()
+
+/** Seen from above: the corners of a closed line of 2 × 1 m, and a box of the same size below it. */
+const line = { lowerLeft: { x: 179, y: 431 }, lowerRight: { x: 390, y: 431 }, upperRight: { x: 390, y: 326 } }
+const boxEdge = { x: 285, y: 545 }
+
+test.each(['Millimeters', 'Meters', 'Inches'] as const)(
+  'a model in %s is measured in millimetres',
+  async (unit) => {
+    const viewer = await openFrom('top', knownSizesFile(unit))
+    await startTool(viewer, 'distance', 'AreaAnnotation')
+    await viewer.tap(line.lowerLeft)
+    await viewer.toastText('起点已锁定')
+    await viewer.tap(line.lowerRight)
+    await viewer.toastText('终点已锁定')
+    expect(await labels(viewer)).toEqual(['距离 2,000 mm'])
+
+    await startTool(viewer, 'point-coordinate', 'PointCoordinateAnnotation')
+    await viewer.tap(line.upperRight)
+    await viewer.toastText('坐标点已锁定')
+    await startTool(viewer, 'length', 'AreaAnnotation')
+    await viewer.tap({ x: 390, y: 380 })
+    await viewer.toastText('已读取所点 Rhino 原始曲线分段长度；已完成 1 个')
+    await viewer.tap(boxEdge)
+    await viewer.toastText('当前3DM加载结果不含Rhino Brep修剪边拓扑')
+    expect((await labels(viewer)).slice(1)).toEqual(['3000, 2500, 0 mm', '长度 1,000 mm', '长度 ≈2,000 mm'])
+    expect(viewer.problems).toEqual([])
+    await viewer.close()
+  },
+)
+
+test('the gap between two panels is measured with a finger on the joint, and the mark is kept', async () => {
+  const viewer = await openFrom('front', facadeFile({ panels: 12, layers: 3 }))
+  const { page } = viewer
+  await page.tap('[data-action="zoom-window"]')
+  await viewer.drag([{ from: { x: 196, y: 359 }, to: { x: 216, y: 379 } }])
+  await startTool(viewer, 'distance', 'AreaAnnotation')
+  await viewer.tap({ x: 200, y: 490 })
+  await viewer.toastText('起点已锁定（顶点）')
+  await viewer.tap({ x: 200, y: 490 })
+  await viewer.toastText('终点与起点重合')
+
+  // A drag moves the view and takes no point.
+  await viewer.drag([{ from: { x: 100, y: 650 }, to: { x: 100, y: 700 } }])
+  expect(await page.textContent('#drawingGuideStep')).toBe('2/2')
+  await viewer.drag([{ from: { x: 100, y: 700 }, to: { x: 100, y: 650 } }])
+
+  await viewer.tap({ x: 216, y: 490 })
+  await viewer.toastText('终点已锁定（顶点）')
+  await page.tap('#finishDrawingTool')
+  await viewer.toastText('测量完成，共保留 1 个结果')
+  expect(await labels(viewer)).toEqual(['距离 20 mm'])
+
+  await viewer.tap({ x: 206, y: 507 })
+  await viewer.toastText('已选中测量标注')
+  expect(await page.textContent('#objectInfoLine')).toBe('距离 20 mm')
+  expect(viewer.problems).toEqual([])
+  await viewer.close()
+})
