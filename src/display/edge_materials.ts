@@ -18,25 +18,28 @@ const selectedShade = new Color('#24130a')
 const selectedShadeShare = 0.42
 const fallbackLayerColor = '#000000'
 
-/** The materials of edge lines: one for each colour, since all objects of a colour share it. */
+/** The materials of edge lines: for each colour one, and one that the section cuts, since all objects of a colour share them. */
 export function createEdgeMaterials({ session, loading }: App) {
   const settings = () => session.shell.displaySettings
   const plainMaterials = new Map<string, EdgeLineMaterial>()
-  let selectedMaterial: EdgeLineMaterial | null = null
+  const selectedMaterials = new Map<string, EdgeLineMaterial>()
 
   function edgeMaterialFor(mesh: Mesh, { selected = false } = {}): EdgeLineMaterial {
-    if (selected) {
-      selectedMaterial ??= createEdgeLineMaterial(selectedStyle())
-      return selectedMaterial
-    }
-    const color = edgeColorOf(mesh)
-    let material = plainMaterials.get(color)
+    const materials = selected ? selectedMaterials : plainMaterials
+    const color = selected ? 'selected' : edgeColorOf(mesh)
+    const isCut = session.display.sectionCutObjects.has(mesh)
+    const key = `${color} ${isCut}`
+    let material = materials.get(key)
     if (!material) {
-      const width = effectiveEdgeWidth(settings())
-      material = createEdgeLineMaterial({ color: new Color(color), opacity: plainOpacity, width })
-      plainMaterials.set(color, material)
+      material = createEdgeLineMaterial(selected ? selectedStyle() : plainStyle(color))
+      if (isCut) material.clippingPlanes = session.display.sectionClippingPlanes
+      materials.set(key, material)
     }
     return material
+  }
+
+  function plainStyle(color: string): EdgeLineStyle {
+    return { color: new Color(color), opacity: plainOpacity, width: effectiveEdgeWidth(settings()) }
   }
 
   function edgeColorOf(mesh: Mesh): string {
@@ -58,10 +61,11 @@ export function createEdgeMaterials({ session, loading }: App) {
   /** Brings a changed width or selection colour to the lines; another edge colour is another material. */
   function restyleEdgeMaterials() {
     for (const { uniforms } of plainMaterials.values()) uniforms.width.value = effectiveEdgeWidth(settings())
-    if (!selectedMaterial) return
     const { color, width } = selectedStyle()
-    selectedMaterial.uniforms.color.value = color
-    selectedMaterial.uniforms.width.value = width
+    for (const { uniforms } of selectedMaterials.values()) {
+      uniforms.color.value = color
+      uniforms.width.value = width
+    }
   }
 
   function disposeEdgeMaterials() {

@@ -21,6 +21,7 @@ interface EdgeLook extends MergeLook {
   readonly material: EdgeLineMaterial
   readonly renderOrder: number
   readonly styleRevision: number
+  readonly isCut: boolean
 }
 
 /** Decides which objects show their edges, and how. */
@@ -36,7 +37,9 @@ export function createEdgeOverlays(
     capacity: largestLineCount,
     lookOf,
     isCurrent: (look, mesh) =>
-      look.styleRevision === styleRevision && isCurrentVersion(look.geometry, mesh.geometry),
+      look.styleRevision === styleRevision &&
+      look.isCut === isCut(mesh) &&
+      isCurrentVersion(look.geometry, mesh.geometry),
     merge(parts) {
       const { material, renderOrder } = parts[0]!.look
       const placed = parts.map(({ source, look }) => ({
@@ -48,6 +51,8 @@ export function createEdgeOverlays(
       return merged
     },
   }
+
+  const isCut = (mesh: Mesh) => session.display.sectionCutObjects.has(mesh)
 
   /** On a whole façade the edges of its panels are a grey veil, and most of what a frame costs. */
   const isLeftOut = (pixels: number) => session.display.viewMoving && pixels < smallestMovingPixels
@@ -67,6 +72,7 @@ export function createEdgeOverlays(
       material,
       renderOrder: selected ? selectedRenderOrder : plainRenderOrder,
       styleRevision,
+      isCut: isCut(mesh),
     }
   }
 

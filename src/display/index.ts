@@ -16,9 +16,7 @@ import { createMainRender } from './main_render.ts'
 import { createPlanarLabels } from './planar_labels.ts'
 import { createQuadMaterials } from './quad_materials.ts'
 import { createQuadRender } from './quad_render.ts'
-import { createSectionClipping } from './section_clipping.ts'
-import { createSectionDrawing } from './section_drawing.ts'
-import { createSectionPanel } from './section_panel.ts'
+import { createSection } from './section.ts'
 import { createSelectionPasses } from './selection_passes.ts'
 import type { DisplayServices } from './services.ts'
 import { createStaticBatches } from './static_batches.ts'
@@ -38,6 +36,8 @@ export function createDisplay(app: App): DisplayServices {
   const modeMaterials = createDisplayModeMaterials(app, materialPool, viewportColors)
   const highlight = createHighlight(app)
   const quadMaterials = createQuadMaterials(app, materialPool, modeMaterials, highlight)
+  const section = createSection(app)
+  const workplane = createWorkplane(app)
   return {
     ...notBuiltYet,
     ...createMainRender(app, lights, batches.drawWithBatches),
@@ -52,10 +52,12 @@ export function createDisplay(app: App): DisplayServices {
     ...createLayerRefresh(app),
     ...createPlanarLabels(app),
     ...createAnnotationDisplay(app),
-    ...createSectionClipping(app),
-    ...createSectionDrawing(app),
-    ...createSectionPanel(app),
-    ...createWorkplane(app),
+    ...section.services,
+    ...workplane.services,
+    createSceneObjects() {
+      section.createSectionObjects()
+      workplane.createWorkplaneGrid()
+    },
     requestRedraw: (options) => requestRedraw(state, options),
     bumpRenderRevision: (fromEdgeStep) =>
       bumpRenderRevision(state, edgeTaskTracker, app.session.loading.currentModel, fromEdgeStep),
@@ -67,8 +69,6 @@ export function createDisplay(app: App): DisplayServices {
 
 /** Stand-ins of what is still to come: they do nothing and answer "not handled". */
 const notBuiltYet = {
-  createSceneObjects() {},
-
   navigationActivity: { bind() {}, clear() {} },
   navigationBoundsProxies: { invalidate() {}, reset() {} },
   isDynamicBoundsActive: () => false,

@@ -1,13 +1,132 @@
+import { Matrix4, Vector3 } from 'three'
 import type { App } from '../app.ts'
+import type { PointerRecord } from '../selection/records.ts'
+import { isShown, setExpanded } from '../shell/core/element_state.ts'
+import { normalizeSectionState, rectangleFromCorners, sectionDrawPlane } from './core/section_geometry.ts'
+import type { SectionOrientation, SectionPlaneDraft, Triple } from './records.ts'
+
+const shortestSideMm = 5
+const title = '绘制剖切面'
+/** The view that looks straight at the plane that is drawn on. */
+const viewOfOrientation = { horizontal: 'top', 'vertical-x': 'front', 'vertical-y': 'right' } as const
 
 /** Makes a new section plane: the choice of its direction, then two corners of its frame. */
-export function createSectionDrawing(_app: App) {
+export function createSectionDrawing({ ui, session, shell, display, navigation, measure, field, edit }: App) {
+  const state = session.display
+
+  function openSectionPlaneCreateDialog() {
+    if (!session.loading.currentModel) {
+      shell.showToast('请先打开3DM模型')
+      return
+    }
+    shell.closeFloatingMenus()
+    setExpanded(ui.sectionPreviewButton, true)
+    shell.setDialogOpen(ui.sectionPlaneCreateDialog, true)
+    requestAnimationFrame(() =>
+      ui.sectionPlaneCreateDialog.querySelector<HTMLElement>('[data-section-plane-orientation]')?.focus(),
+    )
+  }
+
+  function closeSectionPlaneCreateDialog({ restoreFocus = false }: { restoreFocus?: boolean } = {}) {
+    shell.setDialogOpen(ui.sectionPlaneCreateDialog, false, restoreFocus ? ui.sectionPreviewButton : null)
+    if (!isShown(ui.sectionClippingPanel)) setExpanded(ui.sectionPreviewButton, false)
+  }
+
+  function startSectionPlaneDrawing(orientation: SectionOrientation) {
+    closeSectionPlaneCreateDialog()
+    shell.closeFloatingMenus()
+    if (session.navigation.quadViewActive) navigation.setQuadViewEnabled(false)
+    if (orientation !== 'workplane') navigation.frameViewPreset(viewOfOrientation[orientation])
+    edit.disableTransformGizmo({ announce: false })
+    shell.setToolMode('section-plane-draw')
+    const plane = sectionDrawPlane(orientation, middleOfModel(), state.workplane)
+    state.sectionPlaneDraft = { orientation, plane, points: [] }
+    showSectionDrawingPrompt()
+    shell.showToast('请在模型中指定剖切面矩形的两个对角点')
+  }
+
+  function middleOfModel(): Triple {
+    const { workingBounds, modelBounds } = session.navigation
+    return (workingBounds.isEmpty() ? modelBounds : workingBounds).getCenter(new Vector3()).toArray()
+  }
+
+  function showSectionDrawingPrompt() {
+    const hasCorner = Boolean(state.sectionPlaneDraft?.points.length)
+    const text = hasCorner
+      ? '第1个角点已确定，请点击矩形对角点；矩形大小就是剖切面预览大小'
+      : '点击矩形第1个角点；可用双指平移或缩放视图'
+    const step = hasCorner ? 2 : 1
+    shell.showToolGuide(title, text, { step, total: 2, canUndo: hasCorner, cancelLabel: '取消' })
+    field.redrawMarkupLayer()
+  }
+
+  function handleSectionDrawTap(tap: PointerRecord): boolean {
+    const draft = state.sectionPlaneDraft
+    if (!draft || session.shell.toolMode !== 'section-plane-draw') return false
+    const picked = field.pickMarkupPlanePoint(tap, draft.plane)
+    if (!picked.ok) {
+      shell.showToast('当前视线与绘制平面平行，请调整视图后重试')
+      return true
+    }
+    const [corner] = draft.points
+    if (corner) {
+      finishRectangle(draft, corner, picked.point)
+    } else {
+      draft.points.push(picked.point)
+      showSectionDrawingPrompt()
+      shell.vibrate(14)
+    }
+    return true
+  }
+
+  function finishRectangle({ plane }: SectionPlaneDraft, corner: Triple, opposite: Triple) {
+    const shortestSide = shortestSideMm / (measure.millimetersPerModelUnit() ?? 1)
+    const rectangle = rectangleFromCorners(plane, corner, opposite, shortestSide)
+    if (!rectangle) {
+      shell.showToast('矩形太小，请重新指定第2个角点')
+      return
+    }
+    const { sectionPlaneHandle: handle } = state
+    const axes = [plane.xAxis, plane.yAxis, plane.normal].map((axis) => new Vector3(...axis)) as [
+      Vector3,
+      Vector3,
+      Vector3,
+    ]
+    handle.position.copy(rectangle.center)
+    handle.quaternion.setFromRotationMatrix(new Matrix4().makeBasis(...axes))
+    handle.scale.set(rectangle.width, rectangle.height, 1)
+    state.sectionPlanePlaced = true
+    state.sectionPlaneState = normalizeSectionState({
+      ...state.sectionPlaneState,
+      enabled: true,
+      viewportEnabled: true,
+    })
+    leaveDrawing()
+    display.openSectionPanel({ autoEnableGizmo: true })
+    shell.vibrate(24)
+    shell.showToast('剖切面已建立；操作轴已自动加载，箭头指向保留显示的一侧')
+  }
+
+  /** Leaving the tool drops what was drawn. */
+  function leaveDrawing() {
+    shell.setToolMode('select')
+    display.syncSectionPanel()
+    field.redrawMarkupLayer()
+  }
+
+  function cancelSectionPlaneDrawing({ announce = true }: { announce?: boolean } = {}): boolean {
+    if (!state.sectionPlaneDraft) return false
+    leaveDrawing()
+    if (announce) shell.showToast('已取消绘制剖切面')
+    return true
+  }
+
   return {
-    openSectionPlaneCreateDialog() {},
-    closeSectionPlaneCreateDialog() {},
-    startSectionPlaneDrawing() {},
-    handleSectionDrawTap: () => false,
-    showSectionDrawingPrompt() {},
-    cancelSectionPlaneDrawing: () => false,
+    openSectionPlaneCreateDialog,
+    closeSectionPlaneCreateDialog,
+    startSectionPlaneDrawing,
+    handleSectionDrawTap,
+    showSectionDrawingPrompt,
+    cancelSectionPlaneDrawing,
   }
 }

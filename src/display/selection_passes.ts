@@ -29,7 +29,7 @@ export function createSelectionPasses({ session, loading, display, selection }: 
   function fastVisibilityPass() {
     const transition = session.selection.selectionTransition
     if (!transition || transition.visibilityDone) {
-      loading.applyObjectVisibility()
+      recomputeVisibility()
       return
     }
     transition.visibilityDone = true
@@ -39,11 +39,17 @@ export function createSelectionPasses({ session, loading, display, selection }: 
       transition.camera === session.navigation.activeCamera &&
       cameraPose(session.navigation.activeCamera).every((part, index) => part === transition.pose[index])
     if (!unchanged) {
-      loading.applyObjectVisibility()
+      recomputeVisibility()
       return
     }
     loading.scheduleAnnotationLodUpdate(true)
     display.requestRedraw({ markup: true })
+  }
+
+  function recomputeVisibility() {
+    loading.applyObjectVisibility()
+    // What is hidden now has no cut any more.
+    if (state.sectionPlaneState.enabled) display.scheduleSectionCapRebuild()
   }
 
   function restrictMaterialPass(objects: Iterable<Object3D>, pass: () => void) {

@@ -3,13 +3,13 @@ import {
   Group,
   type HemisphereLight,
   type Light,
-  LineSegments,
   type Material,
   Mesh,
   type Object3D,
   type Plane,
   type Texture,
 } from 'three'
+import { LineSegments2 } from 'three/addons/lines/LineSegments2.js'
 import { VIEW_KEYS, type ViewKey } from '../navigation/core/view_keys.ts'
 import type { DisplayMode } from './core/display_modes.ts'
 import type { EdgeTaskSnapshot } from './core/edge_tasks.ts'
@@ -93,10 +93,13 @@ export interface DisplayState {
   >
   /** What an object wore before a clone for the section, and that clone. */
   readonly sectionOriginalMaterials: Map<Object3D, { previous: MaterialSlot; replacement: MaterialSlot }>
+  /** The objects that the section cuts right now. */
+  readonly sectionCutObjects: Set<Object3D>
   sectionCapStatus: SectionCapOutcome
   /** A unit square: position on the plane, +Z its unflipped normal, scale the frame's size in model units. */
   readonly sectionPlaneHandle: Mesh
-  readonly sectionPlaneMarker: LineSegments
+  /** The frame and arrows that show it. */
+  readonly sectionPlaneMarker: LineSegments2
   readonly sectionCapGroup: Group
 
   workplane: WorkplaneRecord
@@ -149,9 +152,10 @@ export function createDisplayState(): DisplayState {
     sectionClippingPlanes: [],
     sectionMaterialStates: new Map(),
     sectionOriginalMaterials: new Map(),
+    sectionCutObjects: new Set(),
     sectionCapStatus: { state: 'idle', polygonCount: 0, contourCount: 0, edgeSegmentCount: 0, reasons: [] },
     sectionPlaneHandle: new Mesh(),
-    sectionPlaneMarker: new LineSegments(),
+    sectionPlaneMarker: new LineSegments2(),
     sectionCapGroup: new Group(),
 
     workplane: worldXYWorkplane(),

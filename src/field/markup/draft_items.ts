@@ -16,6 +16,7 @@ export function createDraftItems({ session }: App) {
     return [
       session.measure.measurementDraft?.points ?? [],
       session.display.workplanePickPoints,
+      session.display.sectionPlaneDraft?.points ?? [],
       base ? [base.toArray()] : [],
       drawn?.points.map((point) => point.toArray()) ?? [],
     ]

@@ -1,0 +1,134 @@
+import { DoubleSide, Mesh, MeshBasicMaterial, type Object3D } from 'three'
+import { LineMaterial } from 'three/addons/lines/LineMaterial.js'
+import { LineSegments2 } from 'three/addons/lines/LineSegments2.js'
+import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js'
+import type { App } from '../app.ts'
+import { buildSectionCap, type SectionCap } from './core/section_cap.ts'
+import { sectionStatusText } from './core/section_status.ts'
+import { isOverlay, isPlainMesh } from './core/user_data_keys.ts'
+import type { SectionCapOutcome } from './records.ts'
+
+/** Every triangle of the model is looked at: not while the plane still moves. */
+const restMs = 90
+/** Points closer than this share of the model's size are one point. */
+const toleranceShare = 1e-7
+
+const nothingCut = { polygonCount: 0, contourCount: 0, edgeSegmentCount: 0, reasons: [] }
+
+/** Fills the cut through solids and draws its outline, both over everything: a cut is meant to be seen from any side. */
+export function createSectionCaps({ ui, session, loading, display, edit }: App) {
+  const state = session.display
+  const group = state.sectionCapGroup
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const drawnOver = { depthTest: false, depthWrite: false, toneMapped: false }
+  const surfaceMaterial = new MeshBasicMaterial({ color: 0xf08a32, side: DoubleSide, ...drawnOver })
+  const outlineMaterial = new LineMaterial({
+    color: 0x20150f,
+    linewidth: 2.35,
+    transparent: true,
+    opacity: 0.96,
+    ...drawnOver,
+  })
+
+  function rebuildSectionCaps() {
+    clearSectionCaps()
+    const { enabled, capEnabled, edgeEnabled } = state.sectionPlaneState
+    if (!session.loading.currentModel || !enabled || !(capEnabled || edgeEnabled)) return
+    const targets = [...state.sectionCutObjects].filter(hasSection)
+    for (const target of targets) target.updateWorldMatrix(true, false)
+    const tolerance = Math.max(modelSize() * toleranceShare, toleranceShare)
+    const caps = state.sectionClippingPlanes.map((plane) => buildSectionCap(targets, plane, tolerance))
+    for (const [index, cap] of caps.entries()) showCap(cap, caps.length > 1 ? ` ${index + 1}` : '', index)
+    setOutcome(group.children.length > 0 ? readyOutcome(caps) : emptyOutcome(caps, targets.length))
+    display.requestRedraw({ fullFrame: true })
+  }
+
+  /** Texts have no inside, and what is hidden shows no cut. */
+  function hasSection(object: Object3D): object is Mesh {
+    return (
+      isPlainMesh(object) &&
+      !isOverlay(object) &&
+      object.geometry.hasAttribute('position') &&
+      loading.isVisibleInModel(object) &&
+      !loading.isAnnotationObject(object) &&
+      !edit.isSessionRemoved(object)
+    )
+  }
+
+  function modelSize(): number {
+    const { modelBounds, workingBounds } = session.navigation
+    const bounds = modelBounds.isEmpty() ? workingBounds : modelBounds
+    return bounds.isEmpty() ? 1 : bounds.min.distanceTo(bounds.max)
+  }
+
+  function showCap({ surface, outline, origin }: SectionCap, suffix: string, index: number) {
+    if (surface && state.sectionPlaneState.capEnabled) {
+      const cap = new Mesh(surface, surfaceMaterial)
+      cap.name = `剖切实体封口面${suffix}`
+      cap.renderOrder = 9402 + index
+      add(cap)
+    } else {
+      surface?.dispose()
+    }
+    if (outline.length > 0 && state.sectionPlaneState.edgeEnabled) {
+      const edges = new LineSegments2(new LineSegmentsGeometry().setPositions(outline), outlineMaterial)
+      edges.name = `剖切边缘${suffix}`
+      edges.renderOrder = 9404 + index
+      add(edges)
+    }
+    function add(object: Mesh) {
+      object.position.copy(origin)
+      object.frustumCulled = false
+      group.add(object)
+    }
+  }
+
+  function clearSectionCaps() {
+    clearTimeout(timer)
+    for (const object of [...group.children] as Mesh[]) {
+      object.geometry.dispose()
+      group.remove(object)
+    }
+    setOutcome({ state: 'idle', ...nothingCut })
+  }
+
+  function setOutcome(outcome: SectionCapOutcome) {
+    state.sectionCapStatus = outcome
+    updateSectionStatusText()
+  }
+
+  function updateSectionStatusText() {
+    ui.sectionClippingStatus.textContent = sectionStatusText(state.sectionPlaneState, state.sectionCapStatus)
+  }
+
+  function scheduleSectionCapRebuild() {
+    clearTimeout(timer)
+    const { enabled, capEnabled, edgeEnabled } = state.sectionPlaneState
+    if (!enabled || !(capEnabled || edgeEnabled)) {
+      if (group.children.length > 0) clearSectionCaps()
+      return
+    }
+    setOutcome({ ...state.sectionCapStatus, state: 'computing' })
+    timer = setTimeout(rebuildSectionCaps, restMs)
+  }
+
+  return { rebuildSectionCaps, clearSectionCaps, scheduleSectionCapRebuild, updateSectionStatusText }
+}
+
+export type SectionCaps = ReturnType<typeof createSectionCaps>
+
+function readyOutcome(caps: readonly SectionCap[]): SectionCapOutcome {
+  const total = (count: (cap: SectionCap) => number) => caps.reduce((sum, cap) => sum + count(cap), 0)
+  return {
+    state: 'ready',
+    polygonCount: total((cap) => cap.polygonCount),
+    contourCount: total((cap) => cap.contourCount),
+    edgeSegmentCount: total((cap) => cap.outline.length / 6),
+    reasons: [],
+  }
+}
+
+function emptyOutcome(caps: readonly SectionCap[], targetCount: number): SectionCapOutcome {
+  const reasons = targetCount > 0 ? caps.map(({ reason }) => reason).filter(Boolean) : ['no-targets']
+  return { state: 'empty', ...nothingCut, reasons }
+}
