@@ -89,10 +89,10 @@ test('boxes in a group are selected and hidden as one', async () => {
 test('name, layer and colour change in the properties, and Ctrl+Z takes them back', async () => {
   const { page } = viewer
   await choose('select', '#objectPropertiesTool')
-  await page.fill('#objectPropertiesUserStrings', '编号')
+  await page.fill('#objectPropertiesUserStrings', '备注')
   await page.tap('#applyObjectProperties')
   await page.getByText('自定义属性请按“名称=内容”每行填写一项。').waitFor()
-  await page.fill('#objectPropertiesUserStrings', '编号=A-001')
+  await page.fill('#objectPropertiesUserStrings', '备注=已检查')
   await page.fill('#objectPropertiesName', '柱 7')
   await page.selectOption('#objectPropertiesLayer', { label: '梁' })
   await page.tap('#applyObjectProperties')
