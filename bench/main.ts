@@ -1,6 +1,7 @@
 import { measureFacade } from './facade.ts'
 import { measureLargeFile } from './large_file.ts'
 import { measureLayers } from './layers.ts'
+import { measureModelChange } from './model_change.ts'
 import { measureObjects } from './objects.ts'
 import { measureStartup } from './startup.ts'
 
@@ -10,6 +11,7 @@ const MEASUREMENTS: Record<string, () => Promise<Record<string, string>>> = {
   facade: measureFacade,
   layers: measureLayers,
   objects: measureObjects,
+  'model change': measureModelChange,
   'large file': measureLargeFile,
 }
 

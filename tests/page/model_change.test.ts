@@ -13,7 +13,7 @@ afterAll(() => phone.close())
 
 test('ten opens in a row leave behind what two do', async () => {
   const { path } = await facadeFile({ panels: 400, layers: 10 })
-  const blocks = join(practiceModels, 'site_blocks.3dm')
+  const blocks = join(practiceModels, 'bar_joints.3dm')
   const models = existsSync(blocks) ? [path, blocks] : [path]
   const viewer = await phone.openViewer({ prepare: countGraphicsObjects })
   const openBoth = async () => {
