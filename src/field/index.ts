@@ -2,10 +2,13 @@ import type { App } from '../app.ts'
 import { markupFontSizePx } from '../measure/core/size_scale.ts'
 import { createSiteIssues } from './issues/site_issues.ts'
 import { createMarkups } from './markup/index.ts'
+import { createScreenshotPanel } from './output/screenshot_panel.ts'
+import { createSiteScreenshot } from './output/site_screenshot.ts'
 import { createFieldPanel } from './search/field_panel.ts'
 import type { FieldServices } from './services.ts'
 
 export function createField(app: App): FieldServices {
+  const { makeSiteScreenshot } = createSiteScreenshot(app)
   return {
     ...createMarkups(app),
     createTextFindReplace() {},
@@ -17,9 +20,7 @@ export function createField(app: App): FieldServices {
     resetTextFindReplace() {},
     isTextFindReplaceOpen: () => false,
     ...createSiteIssues(app),
-    showScreenshotPanel() {},
-    hideScreenshotPanel() {},
-    runSiteScreenshotOutput: async () => {},
+    ...createScreenshotPanel(app, makeSiteScreenshot),
     openCaptureDialog() {},
     closeCaptureDialog() {},
     applyCapturePreset() {},

@@ -9,6 +9,7 @@ import {
 } from '../field/core/label_geometry.ts'
 import { pixelsPerUnitAt } from '../field/core/view_projection.ts'
 import type { MarkupView } from '../field/records.ts'
+import { labelFontFamily } from './core/label_font.ts'
 import { placeBesideAnchor, placeOnAnchor } from './core/label_placement.ts'
 import { clampSizeLevel, decorationScale, fontSizeForLevel, markupFontSizePx } from './core/size_scale.ts'
 import type {
@@ -22,8 +23,6 @@ import type {
   MeasurementSizeFields,
   Point3,
 } from './records.ts'
-
-export const labelFontFamily = '"PingFang SC", "Microsoft YaHei", sans-serif'
 
 const lineHeightFactor = 1.2
 

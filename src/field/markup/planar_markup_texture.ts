@@ -1,5 +1,6 @@
 import { CanvasTexture, SRGBColorSpace } from 'three'
 import { defaultMarkupColor } from '../core/markup_record.ts'
+import { wrapLines } from '../core/wrapped_lines.ts'
 import type { MarkupRecord } from '../records.ts'
 
 /** The text of a plane-anchored markup as a picture. Always drawn at the same size, in canvas pixels. */
@@ -29,7 +30,7 @@ export function drawPlanarMarkupTexture({ type, text = '', color }: MarkupRecord
   const context = canvas.getContext('2d')!
   context.font = font
   const isDot = type === 'dot'
-  const lines = wrapLines(text, (line) => context.measureText(line).width)
+  const lines = wrapLines(text, widestLine, (line) => context.measureText(line).width).slice(0, mostLines)
   const padding = isDot ? paddings.dot : paddings.text
   const textWidth = Math.max(0.6 * fontSize, ...lines.map((line) => context.measureText(line).width))
   const width = Math.ceil(textWidth + 2 * padding.x)
@@ -60,23 +61,6 @@ export function drawPlanarMarkupTexture({ type, text = '', color }: MarkupRecord
     anchorU: isDot ? 0.5 : padding.x / width,
     anchorV: isDot ? 0.5 : 1 - (padding.y + fontSize) / height,
   }
-}
-
-/** Breaks lines that are too wide, between any two characters; what is more than eight lines is left out. */
-export function wrapLines(text: string, widthOf: (line: string) => number): string[] {
-  const lines: string[] = []
-  for (const given of text.split('\n')) {
-    let line = ''
-    for (const character of given) {
-      if (line !== '' && widthOf(line + character) > widestLine) {
-        lines.push(line)
-        line = ''
-      }
-      line += character
-    }
-    lines.push(line)
-  }
-  return lines.slice(0, mostLines)
 }
 
 function drawCapsule(context: CanvasRenderingContext2D, width: number, height: number) {

@@ -1,0 +1,102 @@
+import { siteFooterTitle, siteWatermark } from '../core/output_texts.ts'
+import { wrapLines } from '../core/wrapped_lines.ts'
+
+type Pen = CanvasRenderingContext2D
+
+/** CSS pixels between the texts and the edge of the picture. */
+const margin = 18
+const footerHeight = 148
+const footerShare = 0.18
+const noteLines = 3
+
+/** In canvas pixels, for a view of that height. */
+export function footerHeightFor(viewHeight: number, pixelScale: number): number {
+  return Math.max(footerHeight * pixelScale, footerShare * viewHeight)
+}
+
+/** The maker's name in a box at the upper right. */
+export function paintSiteWatermark(pen: Pen, pictureWidth: number, pixelScale: number) {
+  const pixels = (length: number) => length * pixelScale
+  const widest = Math.min(0.72 * pictureWidth, pictureWidth - pixels(2 * margin)) - pixels(20)
+  let fontSize = Math.max(11, pixels(10))
+  const textWidth = () => {
+    pen.font = `700 ${fontSize}px sans-serif`
+    return pen.measureText(siteWatermark).width
+  }
+  while (fontSize > 9 && textWidth() > widest) fontSize -= 1
+  const width = Math.min(textWidth(), widest)
+  const right = pictureWidth - pixels(margin)
+
+  pen.beginPath()
+  pen.roundRect(
+    right - width - pixels(20),
+    pixels(margin),
+    width + pixels(20),
+    1.25 * fontSize + pixels(14),
+    pixels(8),
+  )
+  pen.fillStyle = 'rgb(12 15 20 / 0.76)'
+  pen.fill()
+  pen.strokeStyle = 'rgb(255 122 26 / 0.56)'
+  pen.lineWidth = Math.max(1, pixelScale)
+  pen.stroke()
+  pen.fillStyle = '#ffb277'
+  pen.textAlign = 'right'
+  pen.textBaseline = 'top'
+  pen.fillText(siteWatermark, right - pixels(10), pixels(margin + 7), width)
+}
+
+export interface FooterTexts {
+  readonly file: string
+  readonly component: string
+  readonly layer: string
+  readonly note: string
+  readonly time: string
+}
+
+/** Says below the picture what it shows. What is too long for its line is squeezed, the note takes more lines. */
+export function paintFooter(
+  pen: Pen,
+  texts: FooterTexts,
+  { top, width, height, pixelScale }: { top: number; width: number; height: number; pixelScale: number },
+) {
+  const pixels = (length: number) => length * pixelScale
+  const widest = width - pixels(2 * margin)
+  const write = (
+    text: string,
+    baseline: number,
+    color: string,
+    weight: number,
+    size: number,
+    least: number,
+  ) => {
+    pen.fillStyle = color
+    pen.font = `${weight} ${Math.max(least, pixels(size))}px sans-serif`
+    pen.fillText(text, pixels(margin), top + pixels(baseline), widest)
+  }
+  pen.textAlign = 'left'
+  pen.textBaseline = 'alphabetic'
+  pen.fillStyle = 'rgb(12 15 20 / 0.96)'
+  pen.fillRect(0, top, width, height)
+  write(siteFooterTitle, 28, '#ff7a1a', 900, 15, 16)
+  write(`文件：${texts.file}`, 52, '#ffffff', 700, 12, 13)
+  write(`构件：${texts.component}    图层：${texts.layer}`, 73, '#ffffff', 700, 12, 13)
+  pen.font = `500 ${Math.max(11, pixels(10))}px sans-serif`
+  for (const [index, line] of noteAndTime(texts, widest, (text) => pen.measureText(text).width).entries()) {
+    write(line, 96 + 16 * index, '#b9c0cc', 500, 10, 11)
+  }
+}
+
+/** On one line where there is room, else the time below the note. */
+function noteAndTime(
+  { note, time }: FooterTexts,
+  widest: number,
+  widthOf: (text: string) => number,
+): string[] {
+  const oneLine = `问题：${note}    ${time}`
+  if (!note.includes('\n') && widthOf(oneLine) <= widest) return [oneLine]
+  const lines = wrapLines(`问题：${note}`, widest, widthOf)
+  const shown = lines.slice(0, noteLines)
+  if (lines.length > noteLines) shown[noteLines - 1] = `${shown[noteLines - 1]!.slice(0, -1)}…`
+  return [...shown, time]
+}

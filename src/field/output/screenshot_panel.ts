@@ -1,0 +1,51 @@
+import type { App } from '../../app.ts'
+import { setExpanded, setShown } from '../../shell/core/element_state.ts'
+
+const actionStatus = { save: '正在生成相册图片…', share: '正在生成客户分享图片…' }
+
+/** The panel that saves and shares the site screenshot, and leads to the high-resolution capture. */
+export function createScreenshotPanel(
+  { ui, session, shell, navigation }: App,
+  makeSiteScreenshot: (action: 'save' | 'share') => Promise<boolean>,
+) {
+  const state = session.field
+
+  function showScreenshotPanel() {
+    navigation.stopAutoOrbit({ closePanel: true })
+    shell.closeFloatingMenus()
+    setPanelOpen(true)
+    showStatus('保留模型、现场标记与固定品牌水印', false)
+    requestAnimationFrame(() => ui.saveScreenshotButton.focus())
+  }
+
+  function hideScreenshotPanel({ restoreFocus = false }: { restoreFocus?: boolean } = {}) {
+    setPanelOpen(false)
+    if (restoreFocus) ui.screenshotButton.focus()
+  }
+
+  function setPanelOpen(open: boolean) {
+    setShown(ui.screenshotPanel, open)
+    setExpanded(ui.screenshotButton, open)
+    ui.viewport.classList.toggle('screenshot-open', open)
+  }
+
+  function showStatus(text: string, busy: boolean) {
+    ui.screenshotPanelStatus.textContent = text
+    for (const button of [ui.saveScreenshotButton, ui.shareScreenshotClientButton]) button.disabled = busy
+  }
+
+  async function runSiteScreenshotOutput(action: 'save' | 'share') {
+    if (state.screenshotBusy) return
+    if (!session.loading.currentModel) {
+      shell.showToast('请先打开模型')
+      return
+    }
+    state.screenshotBusy = true
+    showStatus(actionStatus[action], true)
+    const done = await makeSiteScreenshot(action)
+    state.screenshotBusy = false
+    showStatus(done ? '图片已生成，可继续保存或分享' : '生成失败，请重试', false)
+  }
+
+  return { showScreenshotPanel, hideScreenshotPanel, runSiteScreenshotOutput }
+}

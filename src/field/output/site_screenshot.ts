@@ -1,0 +1,108 @@
+import type { App } from '../../app.ts'
+import { viewTitles } from '../../navigation/core/view_names.ts'
+import { downloadFileName, pictureTitle } from '../core/output_texts.ts'
+import { selectedComponent } from '../selected_component.ts'
+import { downloadDataUrl, savePicture, shareFile, shareThroughHost } from './host_pictures.ts'
+import { createMarkupPainter } from './markup_painter.ts'
+import { footerHeightFor, paintFooter, paintSiteWatermark } from './picture_frame.ts'
+
+const quadMessageMs = 4800
+const failureMessageMs = 5000
+
+/** The picture of field work: the view with its markups, and below it what it is about. */
+export function createSiteScreenshot(app: App) {
+  const { ui, session, shell, display, navigation, measure } = app
+  const { paintMarkups } = createMarkupPainter(app)
+
+  function composeSiteScreenshot(): HTMLCanvasElement {
+    leaveQuadView()
+    drawViewWithoutHandles()
+    const { width, height } = ui.canvas
+    const pixelScale = width / Math.max(1, ui.viewport.clientWidth)
+    const footer = footerHeightFor(height, pixelScale)
+    const picture = document.createElement('canvas')
+    // Chinese characters look different in other languages.
+    picture.lang = document.documentElement.lang
+    picture.width = width
+    picture.height = Math.floor(height + footer)
+    const pen = picture.getContext('2d')
+    if (!pen) throw new Error('无法创建截图画布')
+    pen.drawImage(ui.canvas, 0, 0)
+    const camera = session.navigation.activeCamera
+    paintMarkups(pen, { camera, width, height, pixelScale, safe: measure.labelSafeArea(pixelScale) })
+    paintSiteWatermark(pen, width, pixelScale)
+    paintFooter(pen, footerTexts(), { top: height, width, height: footer, pixelScale })
+    return picture
+  }
+
+  /** Markups are drawn over one view only. It stays the shown one afterwards. */
+  function leaveQuadView() {
+    const { quadViewActive, activeQuadView } = session.navigation
+    if (!quadViewActive) return
+    navigation.maximizeQuadView(activeQuadView)
+    shell.showToast(`为保证截图准确，已放大${viewTitles[activeQuadView]}；截图后保持当前视窗`, quadMessageMs)
+  }
+
+  /** The canvas keeps this frame until it is copied. */
+  function drawViewWithoutHandles() {
+    const shownHandles = session.edit.gizmoHandles.filter((handle) => handle.visible)
+    for (const handle of shownHandles) handle.visible = false
+    display.invalidateIdleFrame()
+    try {
+      display.renderMainFrame(session.navigation.activeCamera)
+    } finally {
+      for (const handle of shownHandles) handle.visible = true
+      display.invalidateIdleFrame()
+    }
+  }
+
+  function footerTexts() {
+    const component = selectedComponent(app)
+    return {
+      file: session.loading.openFileInfo?.name ?? '',
+      component: component?.name ?? '未指定构件',
+      layer: component?.layer ?? '未指定',
+      note: ui.issueNote.value.trim() || '见箭头 / 文字标记',
+      time: new Date().toLocaleString('zh-CN'),
+    }
+  }
+
+  function siteScreenshotTitle(): string {
+    return pictureTitle(session.loading.openFileInfo?.name, selectedComponent(app)?.name)
+  }
+
+  async function saveSiteScreenshot() {
+    const picture = composeSiteScreenshot().toDataURL('image/png')
+    const fileName = downloadFileName('Tavik3DM截图', session.loading.openFileInfo?.name)
+    const place = await savePicture(picture, siteScreenshotTitle(), fileName)
+    shell.showToast(place === 'album' ? '截图已提交到系统相册' : '当前环境无相册接口，已下载PNG图片')
+  }
+
+  async function shareSiteScreenshot() {
+    const picture = composeSiteScreenshot()
+    const title = siteScreenshotTitle()
+    const dataUrl = picture.toDataURL('image/png')
+    if (shareThroughHost(dataUrl, title)) return
+    const blob = await new Promise<Blob | null>((resolve) => picture.toBlob(resolve, 'image/png'))
+    if (!blob) throw new Error('无法生成PNG文件')
+    const file = new File([blob], `Tavik现场定位_${Date.now()}.png`, { type: 'image/png' })
+    if (await shareFile(file, title)) return
+    downloadDataUrl(dataUrl, file.name)
+    shell.showToast('截图已生成')
+  }
+
+  /** Makes the picture and hands it over; false when that failed, which the user was told. */
+  async function makeSiteScreenshot(action: 'save' | 'share'): Promise<boolean> {
+    try {
+      await (action === 'save' ? saveSiteScreenshot() : shareSiteScreenshot())
+      return true
+    } catch (error) {
+      console.error(error)
+      const reason = (error as Error)?.message || '未知错误'
+      shell.showToast(`截图${action === 'save' ? '保存' : '分享'}失败：${reason}`, failureMessageMs)
+      return false
+    }
+  }
+
+  return { makeSiteScreenshot, siteScreenshotTitle }
+}
