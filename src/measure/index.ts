@@ -3,6 +3,7 @@ import { createAreaBatch } from './area_batch.ts'
 import { createBindings } from './bindings.ts'
 import { sampleMeshFace } from './core/face_angle.ts'
 import { millimetersPerUnitCode } from './core/units.ts'
+import { createEdgeAnalysis } from './edge_analysis.ts'
 import { createMeasurementKinds } from './kinds/index.ts'
 import { createLabelLayout } from './label_layout.ts'
 import { createLabels } from './labels.ts'
@@ -39,6 +40,7 @@ export function createMeasure(app: App): MeasureServices {
     ...measurementSession,
     ...segmentLength,
     ...areaBatch,
+    ...createEdgeAnalysis(app),
     objectsAreaSummary: objectAreas.objectsAreaSummary,
     ...createMarks(app, bindings),
     ...createMarkGeometry(bindings, kinds),
@@ -64,12 +66,4 @@ const notBuiltYet = {
   applyBatchSizeSliderMaximum() {},
   applyBatchMeasurementSize() {},
   closeBatchMeasurementSizeDialog() {},
-  startEdgeAnalysis: () => false,
-  stopEdgeAnalysis: () => false,
-  setEdgeAnalysisMode() {},
-  addEdgeAnalysisObjects() {},
-  removeEdgeAnalysisObjects() {},
-  zoomEdgeAnalysis() {},
-  refreshEdgeAnalysis() {},
-  selectedAnalysisRoots: () => [],
 } satisfies Partial<MeasureServices>

@@ -1,4 +1,5 @@
-import type { Material, Object3D } from 'three'
+import type { Object3D } from 'three'
+import type { LineMaterial } from 'three/addons/lines/LineMaterial.js'
 import type { AreaTarget } from './core/area_targets.ts'
 import type { MeasurementSession, MeasuringTool } from './records.ts'
 
@@ -20,7 +21,7 @@ export interface MeasureState {
   /** The analysed objects. */
   edgeAnalysisTargets: Set<Object3D>
   /** The wide-line material of the analysis, made when first needed. */
-  edgeAnalysisMaterial: Material | null
+  edgeAnalysisMaterial: LineMaterial | null
 }
 
 export function createMeasureState(): MeasureState {

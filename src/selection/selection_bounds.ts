@@ -54,7 +54,10 @@ export function createSelectionBounds({ session, shell, loading, display, naviga
       return
     }
     const box = planeSelected ? navigation.focusTargetBox() : primarySelectionBounds()
-    if (!box) return
+    if (box) zoomToBox(box)
+  }
+
+  function zoomToBox(box: Box3) {
     const { quadViewActive, activeQuadView } = session.navigation
     if (!quadViewActive) {
       navigation.frameCameraToBox(box)
@@ -65,7 +68,13 @@ export function createSelectionBounds({ session, shell, loading, display, naviga
     display.requestRedraw({ views: activeQuadView, markup: true })
   }
 
-  return { selectionBoundsWithLabels, selectionItemsBounds, primarySelectionBounds, zoomToSelection }
+  return {
+    selectionBoundsWithLabels,
+    selectionItemsBounds,
+    primarySelectionBounds,
+    zoomToSelection,
+    zoomToBox,
+  }
 }
 
 function isWorldLabel(sprite: Sprite): boolean {

@@ -1,0 +1,109 @@
+import type { Mesh, Object3D } from 'three'
+import { isPlainMesh } from '../../display/core/user_data_keys.ts'
+import { kindFlags } from '../../model_loading/core/object_kinds.ts'
+import type { DisplayQuality } from '../../model_loading/records.ts'
+import {
+  drawnTriangleCount,
+  type EdgeMode,
+  edgesFromFile,
+  edgesFromMesh,
+  type FoundEdges,
+} from './edge_topology.ts'
+
+/** For all analysed objects together: a large selection must not use up the phone's memory. */
+const budgets: Readonly<Record<DisplayQuality, { readonly triangles: number; readonly lines: number }>> = {
+  performance: { triangles: 40_000, lines: 20_000 },
+  balanced: { triangles: 80_000, lines: 40_000 },
+  high: { triangles: 120_000, lines: 60_000 },
+  ultra: { triangles: 160_000, lines: 80_000 },
+}
+
+/** Why an object has no edges to look for. */
+export type UnsuitableObject = 'block' | 'curve' | 'too-large' | 'unsupported'
+
+export interface EdgeAnalysis {
+  readonly mode: EdgeMode
+  readonly found: readonly { readonly mesh: Mesh; readonly edges: FoundEdges }[]
+  readonly skipped: readonly UnsuitableObject[]
+}
+
+const curveTypes = ['Curve', 'Line', 'Point', 'PointSet', 'TextDot']
+
+function unsuitability(object: Object3D, objectType: string): UnsuitableObject | null {
+  const { isLine, isPoints, isSprite } = kindFlags(object)
+  if (objectType === 'InstanceReference') return 'block'
+  if (curveTypes.includes(objectType) || isLine || isPoints || isSprite) return 'curve'
+  return isPlainMesh(object) ? null : 'unsupported'
+}
+
+export function analyzeEdges(
+  objects: readonly Object3D[],
+  mode: EdgeMode,
+  quality: DisplayQuality,
+  typeOf: (object: Object3D) => string,
+): EdgeAnalysis {
+  const left = { ...budgets[quality] }
+  const found: { mesh: Mesh; edges: FoundEdges }[] = []
+  const skipped: UnsuitableObject[] = []
+  for (const object of objects) {
+    const reason = unsuitability(object, typeOf(object))
+    if (reason) {
+      skipped.push(reason)
+      continue
+    }
+    const mesh = object as Mesh
+    const fromFile = edgesFromFile(mesh, mode)
+    if (!fromFile && (left.lines === 0 || drawnTriangleCount(mesh.geometry) > left.triangles)) {
+      skipped.push('too-large')
+      continue
+    }
+    const edges = cutLines(fromFile ?? edgesFromMesh(mesh, mode, left.lines), left.lines)
+    left.triangles -= edges.triangleCount
+    left.lines -= edges.positions.length / 6
+    found.push({ mesh, edges })
+  }
+  return { mode, found, skipped }
+}
+
+function cutLines(edges: FoundEdges, mostLines: number): FoundEdges {
+  if (edges.positions.length <= mostLines * 6) return edges
+  return { ...edges, positions: edges.positions.slice(0, mostLines * 6), truncated: true }
+}
+
+const modeNames: Readonly<Record<EdgeMode, string>> = {
+  all: '全部边缘',
+  naked: '外露边缘',
+  'non-manifold': '非流形边缘',
+}
+
+export function describeEdgeAnalysis({ mode, found, skipped }: EdgeAnalysis): string {
+  const modeName = modeNames[mode]
+  if (found.length === 0) return describeFailure(skipped, modeName)
+  const sum = (value: (edges: FoundEdges) => number) =>
+    found.reduce((total, { edges }) => total + value(edges), 0)
+  const count = sum(({ edgeCount }) => edgeCount)
+  const nonManifoldCount = mode === 'naked' ? sum((edges) => edges.nonManifoldCount) : 0
+  const isApproximate = found.some(({ edges }) => !edges.exact)
+  const isTruncated = found.some(({ edges }) => edges.truncated)
+  // Of a display mesh every step of an edge counts.
+  const unit = isApproximate ? '条/段' : '条'
+  const source = mode === 'naked' ? '网格边界为近似分析' : '依据显示网格近似分析'
+  const closed = mode === 'naked' ? '（所选对象边界闭合）' : ''
+  return [
+    count > 0 ? `发现 ${count} ${unit}${modeName}` : `未发现${modeName}${closed}`,
+    skipped.length > 0 && `跳过 ${skipped.length} 项不支持的物件`,
+    isApproximate && source,
+    isTruncated && '超大结果已简化显示',
+    nonManifoldCount > 0 && `另有 ${nonManifoldCount} 条/段非流形边（未计入外露边缘）`,
+  ]
+    .filter(Boolean)
+    .join('；')
+}
+
+function describeFailure(skipped: readonly UnsuitableObject[], modeName: string): string {
+  if (skipped.length === 0) return '请先选中曲面、多重曲面或网格模型'
+  if (skipped.includes('block')) return '图块暂不直接分析，请先炸开图块后选择其中的曲面或网格'
+  if (skipped.includes('curve')) return `曲线和点没有面边界，不能进行${modeName}分析`
+  if (skipped.includes('too-large')) return '所选网格过大，为避免手机闪退未执行边缘分析'
+  return '当前选择没有可分析的曲面或网格'
+}

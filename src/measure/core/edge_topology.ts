@@ -1,0 +1,88 @@
+import type { BufferGeometry, Mesh } from 'three'
+import { drawnDiagonal, drawnTriangles } from '../../display/core/mesh_sides.ts'
+import { dataOf } from '../../display/core/user_data_keys.ts'
+import { createVertexWeld } from '../../display/core/vertex_weld.ts'
+
+/** Naked edges have one face, non-manifold ones more than two. */
+export type EdgeMode = 'naked' | 'all' | 'non-manifold'
+
+/** The edges of one object that a mode asks for. */
+export interface FoundEdges {
+  readonly edgeCount: number
+  readonly nonManifoldCount: number
+  /** Start and end of each line in the object's own coordinates, six numbers. */
+  readonly positions: Float32Array
+  /** There are more edges than lines. */
+  readonly truncated: boolean
+  /** From the file, not from the display mesh. */
+  readonly exact: boolean
+  /** That had to be looked through. */
+  readonly triangleCount: number
+}
+
+/** The naked edges of a whole surface come with the file; null for everything else. */
+export function edgesFromFile(mesh: Mesh, mode: EdgeMode): FoundEdges | null {
+  const { brepNakedEdgeData: data, sourceBrepFaceIndex } = dataOf(mesh)
+  // A face taken out of its polysurface still has the edges of the whole.
+  const isWhole = sourceBrepFaceIndex === undefined
+  if (mode !== 'naked' || !data || data.samplingSkipped || !isWhole) return null
+  return {
+    edgeCount: data.edgeCount,
+    nonManifoldCount: data.nonManifoldEdgeCount,
+    positions: data.positions,
+    truncated: data.truncated || data.displayedEdgeCount < data.edgeCount,
+    exact: true,
+    triangleCount: 0,
+  }
+}
+
+export function drawnTriangleCount(geometry: BufferGeometry): number {
+  const { start, end } = drawnTriangles(geometry)
+  return (end - start) / 3
+}
+
+/** Points closer than this share of the size, but never than these two lengths, are one. */
+const weldShare = 1e-7
+const smallestWeld = 1e-9
+const largestWeld = 1e-3
+
+/** Counts the triangles at each side. Also those without an area count: they close the gap between their neighbours. */
+export function edgesFromMesh({ geometry }: Mesh, mode: EdgeMode, mostLines: number): FoundEdges {
+  const range = drawnTriangles(geometry)
+  const position = geometry.getAttribute('position')
+  const { index } = geometry
+  const weldStep = Math.min(largestWeld, Math.max(smallestWeld, drawnDiagonal(geometry, range) * weldShare))
+  const weld = createVertexWeld(weldStep, position.count)
+  const sides = new Map<number, number>()
+
+  const addSide = (from: number, to: number) => {
+    if (from === to) return
+    const key = Math.min(from, to) * position.count + Math.max(from, to)
+    sides.set(key, (sides.get(key) ?? 0) + 1)
+  }
+  for (let at = range.start; at < range.end; at += 3) {
+    const [a, b, c] = [at, at + 1, at + 2].map((entry) => {
+      const vertex = index ? index.getX(entry) : entry
+      return weld.numberOf(position.getX(vertex), position.getY(vertex), position.getZ(vertex))
+    }) as [number, number, number]
+    addSide(a, b)
+    addSide(b, c)
+    addSide(c, a)
+  }
+
+  const wanted = [...sides].filter(
+    ([, count]) => mode === 'all' || (mode === 'naked' ? count === 1 : count > 2),
+  )
+  const lines = wanted.slice(0, mostLines).flatMap(([key]) => {
+    const [low, high] = [Math.floor(key / position.count) * 3, (key % position.count) * 3]
+    return [...weld.points.slice(low, low + 3), ...weld.points.slice(high, high + 3)]
+  })
+  return {
+    edgeCount: wanted.length,
+    nonManifoldCount: [...sides.values()].filter((count) => count > 2).length,
+    positions: Float32Array.from(lines),
+    truncated: wanted.length > mostLines,
+    exact: false,
+    triangleCount: (range.end - range.start) / 3,
+  }
+}

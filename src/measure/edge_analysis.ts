@@ -1,0 +1,166 @@
+import { Box3, type Mesh, type Object3D } from 'three'
+import { LineMaterial } from 'three/addons/lines/LineMaterial.js'
+import { LineSegments2 } from 'three/addons/lines/LineSegments2.js'
+import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js'
+import type { App } from '../app.ts'
+import { dataOf } from '../display/core/user_data_keys.ts'
+import { computePreciseWorldBox } from '../session_edit/core/precise_bounds.ts'
+import { setShown } from '../shell/core/element_state.ts'
+import { analyzeEdges, describeEdgeAnalysis } from './core/edge_analysis.ts'
+import type { EdgeMode } from './core/edge_topology.ts'
+
+/** Above everything that the model draws. */
+const overlayOrder = 31
+
+/**
+ * Shows where surfaces are open, or where too many meet. The lines hang below the analysed objects and so follow them; they are
+ * looked for again only when other objects, or other triangles of them, are to be analysed.
+ */
+export function createEdgeAnalysis({ ui, session, shell, loading, display, selection, edit }: App) {
+  const state = session.measure
+  let overlays: LineSegments2[] = []
+  let shownKey = ''
+
+  const radios: Readonly<Record<EdgeMode, HTMLInputElement>> = {
+    all: ui.nakedEdgeModeAll,
+    naked: ui.nakedEdgeModeNaked,
+    'non-manifold': ui.nakedEdgeModeNonManifold,
+  }
+
+  function selectedAnalysisRoots(): Object3D[] {
+    const roots = selection.currentSelectionItems().flatMap(({ roots }) => roots)
+    return [...new Set(roots)].filter(selection.isAttachedToModel)
+  }
+
+  const analysedRoots = () => [...state.edgeAnalysisTargets].filter(selection.isAttachedToModel)
+
+  function startEdgeAnalysis(): boolean {
+    const roots = selectedAnalysisRoots()
+    if (roots.length === 0) {
+      shell.showToast('请先选中需要检查的曲面、多重曲面或网格模型')
+      return false
+    }
+    shell.closeFloatingMenus()
+    state.edgeAnalysisTargets = new Set(roots)
+    state.edgeAnalysisActive = true
+    analyze()
+    shell.showToast(ui.nakedEdgeAnalysisStatus.textContent, 5200)
+    return true
+  }
+
+  function analyze() {
+    shownKey = ''
+    refreshEdgeAnalysis()
+    edit.refreshEditMenuState()
+  }
+
+  function refreshEdgeAnalysis() {
+    if (!state.edgeAnalysisActive) return
+    setShown(ui.nakedEdgeAnalysisPanel, true)
+    const roots = analysedRoots()
+    const key = [state.edgeAnalysisMode, ...roots.map(drawnKey)].join('|')
+    if (key === shownKey) return
+    shownKey = key
+    const { quality } = session.shell.displaySettings
+    const analysis = analyzeEdges(roots, state.edgeAnalysisMode, quality, loading.objectTypeOf)
+    ui.nakedEdgeAnalysisStatus.textContent = describeEdgeAnalysis(analysis)
+    removeOverlays()
+    for (const { mesh, edges } of analysis.found)
+      if (edges.positions.length > 0) addOverlay(mesh, edges.positions)
+    redraw()
+  }
+
+  function addOverlay(mesh: Mesh, positions: Float32Array) {
+    state.edgeAnalysisMaterial ??= new LineMaterial({
+      color: session.shell.displaySettings.nakedEdgeColor,
+      linewidth: 3,
+      transparent: true,
+      depthTest: false,
+      depthWrite: false,
+    })
+    const geometry = new LineSegmentsGeometry().setPositions(positions)
+    const overlay = new LineSegments2(geometry, state.edgeAnalysisMaterial)
+    overlay.name = '边缘分析'
+    overlay.renderOrder = overlayOrder
+    overlay.frustumCulled = false
+    overlay.raycast = () => {}
+    dataOf(overlay).tavikNakedEdgeOverlay = true
+    mesh.add(overlay)
+    overlays.push(overlay)
+  }
+
+  function removeOverlays() {
+    for (const overlay of overlays) {
+      overlay.removeFromParent()
+      overlay.geometry.dispose()
+    }
+    overlays = []
+  }
+
+  function redraw() {
+    display.bumpRenderRevision()
+    display.requestRedraw({ fullFrame: true })
+  }
+
+  function stopEdgeAnalysis({ announce = false, disposeMaterial = false } = {}): boolean {
+    const wasActive = state.edgeAnalysisActive
+    state.edgeAnalysisActive = false
+    state.edgeAnalysisTargets.clear()
+    removeOverlays()
+    if (disposeMaterial) {
+      state.edgeAnalysisMaterial?.dispose()
+      state.edgeAnalysisMaterial = null
+    }
+    setShown(ui.nakedEdgeAnalysisPanel, false)
+    if (!wasActive) return false
+    redraw()
+    edit.refreshEditMenuState()
+    if (announce) shell.showToast('已关闭边缘分析')
+    return true
+  }
+
+  function setEdgeAnalysisMode(mode: string) {
+    state.edgeAnalysisMode = mode in radios ? (mode as EdgeMode) : 'naked'
+    radios[state.edgeAnalysisMode].checked = true
+    refreshEdgeAnalysis()
+  }
+
+  function addEdgeAnalysisObjects() {
+    const added = selectedAnalysisRoots().filter((root) => !state.edgeAnalysisTargets.has(root))
+    for (const root of added) state.edgeAnalysisTargets.add(root)
+    analyze()
+    shell.showToast(added.length > 0 ? `已新增 ${added.length} 个分析物件` : '所选物件已在边缘分析中')
+  }
+
+  function removeEdgeAnalysisObjects() {
+    const removed = selectedAnalysisRoots().filter((root) => state.edgeAnalysisTargets.delete(root))
+    analyze()
+    shell.showToast(removed.length > 0 ? `已移除 ${removed.length} 个分析物件` : '所选物件不在边缘分析中')
+  }
+
+  function zoomEdgeAnalysis() {
+    const visited = new Set<Object3D>()
+    const box = new Box3()
+    for (const root of analysedRoots()) box.union(computePreciseWorldBox(root, { visited }))
+    if (box.isEmpty()) shell.showToast('当前没有可放大的分析物件')
+    else selection.zoomToBox(box)
+  }
+
+  return {
+    selectedAnalysisRoots,
+    startEdgeAnalysis,
+    stopEdgeAnalysis,
+    refreshEdgeAnalysis,
+    setEdgeAnalysisMode,
+    addEdgeAnalysisObjects,
+    removeEdgeAnalysisObjects,
+    zoomEdgeAnalysis,
+  }
+}
+
+/** Changes with what an object draws, not with where it stands. */
+function drawnKey(object: Object3D): string {
+  const { geometry } = object as Mesh
+  const { start, count } = geometry?.drawRange ?? {}
+  return [object.uuid, geometry?.uuid, start, count].join(':')
+}
