@@ -1,5 +1,6 @@
 import type { App } from '../app.ts'
 import { createAreaBatch } from './area_batch.ts'
+import { createBatchFontSize } from './batch_font_size.ts'
 import { createBindings } from './bindings.ts'
 import { sampleMeshFace } from './core/face_angle.ts'
 import { millimetersPerUnitCode } from './core/units.ts'
@@ -35,11 +36,11 @@ export function createMeasure(app: App): MeasureServices {
   const { startMeasurement, ...measurementSession } = createMeasurementSession(app, kinds)
   const { startSegmentLengthTool, ...segmentLength } = createSegmentLength(app, lengthPicks)
   return {
-    ...notBuiltYet,
     ...createTools(app, kinds, { startMeasurement, startSegmentLengthTool }),
     ...measurementSession,
     ...segmentLength,
     ...areaBatch,
+    ...createBatchFontSize(app),
     ...createEdgeAnalysis(app),
     objectsAreaSummary: objectAreas.objectsAreaSummary,
     ...createMarks(app, bindings),
@@ -57,13 +58,3 @@ export function createMeasure(app: App): MeasureServices {
     },
   }
 }
-
-/** Stand-ins of what is still to come: they do nothing and answer "not handled". */
-const notBuiltYet = {
-  updateBatchMeasurementSizeTool() {},
-  openBatchMeasurementSizeDialog: () => false,
-  previewBatchMeasurementSize() {},
-  applyBatchSizeSliderMaximum() {},
-  applyBatchMeasurementSize() {},
-  closeBatchMeasurementSizeDialog() {},
-} satisfies Partial<MeasureServices>

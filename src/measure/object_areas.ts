@@ -2,6 +2,7 @@ import type { Line, Object3D } from 'three'
 import type { App } from '../app.ts'
 import { isPlainMesh } from '../display/core/user_data_keys.ts'
 import { kindFlags } from '../model_loading/core/object_kinds.ts'
+import { outermostObjects } from '../session_edit/core/outermost_objects.ts'
 import { type AreaTarget, areaCategoryOf } from './core/area_targets.ts'
 import { measureRenderCurveLength } from './core/curve_length.ts'
 import { measureMeshArea } from './core/mesh_area.ts'
@@ -76,7 +77,8 @@ export function createObjectAreas({ loading, edit }: App) {
   }
 
   function objectsAreaSummary(objects: readonly Object3D[]): { area: number; sampled: boolean } {
-    const measured = measureMeshes(objects, Math.max(1, objects.flatMap(meshesOf).length))
+    const outermost = outermostObjects(objects)
+    const measured = measureMeshes(outermost, Math.max(1, outermost.flatMap(meshesOf).length))
     return { area: measured?.value ?? 0, sampled: measured?.sampled ?? false }
   }
 

@@ -1,7 +1,8 @@
 import type { Object3D } from 'three'
 import type { LineMaterial } from 'three/addons/lines/LineMaterial.js'
 import type { AreaTarget } from './core/area_targets.ts'
-import type { MeasurementSession, MeasuringTool } from './records.ts'
+import type { StoredSize } from './core/size_batch.ts'
+import type { MeasurementMark, MeasurementSession, MeasuringTool } from './records.ts'
 
 /** This subsystem's slice of the session state. The marks themselves stand in `session.field.markupRecords`. */
 export interface MeasureState {
@@ -15,7 +16,10 @@ export interface MeasureState {
   /** The open dialog for the areas of a selection. */
   areaBatchSession: { readonly targets: readonly AreaTarget[]; readonly skippedCount: number } | null
   /** The open batch font-size dialog. */
-  batchMeasurementSizeSession: { readonly model: Object3D; readonly changed: boolean } | null
+  batchMeasurementSizeSession: {
+    readonly entries: readonly { readonly mark: MeasurementMark; readonly before: StoredSize }[]
+    readonly returnFocus: HTMLElement | null
+  } | null
   edgeAnalysisActive: boolean
   edgeAnalysisMode: 'naked' | 'all' | 'non-manifold'
   /** The analysed objects. */
