@@ -2,14 +2,12 @@ import type { App } from '../app.ts'
 import { eventTimestamp, swallow } from './core/pointer_samples.ts'
 import {
   type GhostClickGuard,
+  guardAgainstClickOf,
   isGuardedClick,
   type SidePanelKind,
   shouldDismissSidePanel,
 } from './core/side_panel_presses.ts'
 import { noPointers } from './state.ts'
-
-/** How long the click that follows a dismissing press is expected. */
-const ghostClickMs = 700
 
 /**
  * A press on the model while a menu or a side panel is open only closes that. The rest of the pointer, and the click that
@@ -80,7 +78,7 @@ export function createOutsidePresses({
     if (session.selection.windowSelectionRect ?? session.selection.zoomWindowGesture)
       selection.endRectangleGesture()
     state.sidePanelDismissPointers.add(event.pointerId)
-    state.sidePanelDismissGuard = { x, y, expiresAt: eventTimestamp(event) + ghostClickMs }
+    state.sidePanelDismissGuard = guardAgainstClickOf(event)
     if (panel.kind === 'settings') shell.closeSidePanels()
     else shell.closeLayersAndFieldPanels()
     swallow(event)

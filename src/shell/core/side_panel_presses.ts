@@ -1,3 +1,5 @@
+import { eventTimestamp } from './pointer_samples.ts'
+
 export type SidePanelKind = 'layers' | 'field' | 'settings'
 
 export interface SidePanelPress {
@@ -25,7 +27,15 @@ export interface GhostClickGuard {
   readonly expiresAt: number
 }
 
-/** The click that a browser sends after a press which was swallowed; it comes to the same spot a little later. */
+/** How long the click that follows a press is expected. */
+const ghostClickMs = 700
+
+/** Against the click that the browser sends after a press, for when something else lies under the finger by then. */
+export function guardAgainstClickOf(press: MouseEvent): GhostClickGuard {
+  return { x: press.clientX, y: press.clientY, expiresAt: eventTimestamp(press) + ghostClickMs }
+}
+
+/** The click comes to the same spot as its press a little later. */
 export function isGuardedClick(
   guard: GhostClickGuard,
   click: { readonly clientX: number; readonly clientY: number },
