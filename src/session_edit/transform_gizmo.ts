@@ -62,8 +62,9 @@ export function createTransformGizmo(
     fallbackCenter,
     detachOnInvalid = true,
   } = {}) => {
-    if (edit.hasGizmoGesture() && areTransformTargets(attachedRoots)) return true
     const targets = state.transformGizmoEnabled && isSelecting() ? transformTargets() : null
+    // A drag goes on when nothing has changed for it.
+    if (targets?.ok && edit.hasGizmoGesture() && areTransformTargets(attachedRoots)) return true
     const center = targets?.ok ? (fallbackCenter ?? centerOf(targets.roots, targets.sectionPlane)) : null
     if (!targets?.ok || !center) {
       if (targets?.ok && detachOnInvalid) shell.showToast('当前选择没有可用于放置操作轴的模型范围')

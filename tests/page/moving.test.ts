@@ -1,0 +1,152 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { facadeFile } from '../support/fixtures.ts'
+import { type Phone, type Point, startPhone, type Viewer } from '../support/page_driver.ts'
+
+/** On the 26th panel of the façade, and on two of its corners' neighbours. */
+const panel = { x: 206, y: 460 }
+const panelCorner = { x: 206, y: 427 }
+const facadeCorner = { x: 116, y: 331 }
+
+let phone: Phone
+let viewer: Viewer
+beforeAll(async () => {
+  phone = await startPhone()
+  const { path } = await facadeFile({ panels: 40, layers: 4 })
+  viewer = await phone.openViewer()
+  await viewer.openModel(path)
+})
+afterAll(() => phone.close())
+
+beforeEach(async () => {
+  await switchGizmo(false)
+  await viewer.tap(panel)
+  await expect.poll(() => viewer.page.textContent('#objectInfo')).toContain('GB-26')
+  await switchGizmo(true)
+})
+
+async function switchGizmo(on: boolean) {
+  const { page } = viewer
+  await page.tap('#selectButton')
+  const isOn = (await page.getAttribute('#toggleTransformGizmo', 'aria-pressed')) === 'true'
+  if (isOn !== on) await page.tap('#toggleTransformGizmo')
+  if (await page.isVisible('#selectMenu')) await page.tap('#selectButton')
+}
+
+/** The tip of an arrow in the view: the red one points to the right, the blue one up. */
+async function arrowTip(axis: 'X' | 'Z'): Promise<Point> {
+  const wanted = { color: axis === 'X' ? [240, 53, 47] : [47, 118, 255], toRight: axis === 'X' }
+  let tip: Point | null = null
+  await expect.poll(async () => (tip = await viewer.page.evaluate(findTip, wanted))).not.toBeNull()
+  return tip!
+}
+
+async function findTip({ color, toRight }: { color: number[]; toRight: boolean }): Promise<Point | null> {
+  // What was done last must have been drawn.
+  for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+  const source = document.getElementById('canvas') as HTMLCanvasElement
+  const { left, top, width, height } = source.getBoundingClientRect()
+  const context = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!
+  context.drawImage(source, 0, 0, width, height)
+  const { data } = context.getImageData(0, 0, width, height)
+  let tip: Point | null = null
+  for (let at = 0; at < data.length; at += 4) {
+    if (color.some((value, channel) => data[at + channel] !== value)) continue
+    const [x, y] = [(at / 4) % width, Math.floor(at / 4 / width)]
+    if (!tip || (toRight ? x > tip.x : y < tip.y)) tip = { x, y }
+  }
+  return tip && { x: left + tip.x, y: top + tip.y }
+}
+
+/** Where the gizmo stands in millimetres, as its dialog says. */
+async function readPlace(): Promise<number[]> {
+  const { page } = viewer
+  await viewer.tap(await arrowTip('Z'))
+  const text = (await page.textContent('#transformPrecisionPivot'))!
+  await page.tap('#cancelTransformPrecision')
+  return [...text.replaceAll(',', '').matchAll(/-?\d+(\.\d+)?/g)].map(([number]) => Number(number))
+}
+
+const start = [6700, 20, 7540]
+
+test('a finger drags a panel along an arrow, and undo brings it back', async () => {
+  const tip = await arrowTip('X')
+  await viewer.drag([{ from: tip, to: { x: tip.x + 60, y: tip.y + 20 } }])
+  const [x, ...others] = await readPlace()
+  expect(x).toBeGreaterThan(start[0]! + 1000)
+  expect(others).toEqual(start.slice(1))
+  await viewer.page.keyboard.press('Control+z')
+  expect(await viewer.toastText('已撤销')).toBe('已撤销：操作轴移动 1 个物件（仅本次查看）')
+  expect(await readPlace()).toEqual(start)
+})
+
+test('a second finger neither ends a drag nor moves the view', async () => {
+  const tip = await arrowTip('X')
+  const halfWay = { x: tip.x + 30, y: tip.y + 10 }
+  await viewer.touch('touchStart', [tip])
+  await viewer.touch('touchMove', [halfWay])
+  await viewer.touch('touchStart', [halfWay, { x: 60, y: 300 }])
+  await viewer.touch('touchMove', [halfWay, { x: 60, y: 500 }])
+  await viewer.touch('touchMove', [
+    { x: tip.x + 60, y: tip.y + 20 },
+    { x: 160, y: 500 },
+  ])
+  await viewer.touch('touchEnd', [])
+  const [x] = await readPlace()
+  expect(x).toBeGreaterThan(start[0]! + 2000)
+  await viewer.page.keyboard.press('Control+z')
+  expect(await arrowTip('X')).toEqual(tip)
+})
+
+test.each<[string, () => Promise<unknown>]>([
+  ['the system takes the finger away', () => viewer.touch('touchCancel', [])],
+  ['the page loses the focus', () => viewer.page.evaluate(() => window.dispatchEvent(new Event('blur')))],
+  ['the back button', () => viewer.page.evaluate('TavikHandleBack()')],
+  ['undo on a keyboard', () => viewer.page.keyboard.press('Control+z')],
+])('a drag leaves nothing half moved: %s', async (_, interrupt) => {
+  const tip = await arrowTip('X')
+  await viewer.touch('touchStart', [tip])
+  await viewer.touch('touchMove', [{ x: tip.x + 40, y: tip.y + 14 }])
+  await viewer.touch('touchMove', [{ x: tip.x + 60, y: tip.y + 20 }])
+  await interrupt()
+  // The finger is still down and does nothing more; the system may have none left to move.
+  await viewer.touch('touchMove', [{ x: tip.x + 80, y: tip.y + 20 }]).catch(() => {})
+  await viewer.touch('touchEnd', []).catch(() => {})
+  await switchGizmo(true)
+  expect(await readPlace()).toEqual(start)
+})
+
+test('a tap on an arrow takes an exact distance', async () => {
+  const { page } = viewer
+  await viewer.tap(await arrowTip('X'))
+  await page.getByText('精确移动 · X轴').waitFor()
+  await page.fill('#transformPrecisionInput', '-250')
+  await page.tap('#confirmTransformPrecision')
+  await page.getByText('请输入非负数，再用正向或负向按钮选择方向').waitFor()
+  await page.tap('#transformPrecisionNegative')
+  await page.fill('#transformPrecisionInput', '250')
+  await page.tap('#confirmTransformPrecision')
+  await viewer.toastText('沿 X轴负向移动 250 mm；仅本次查看有效，原3DM文件未改写')
+  expect(await readPlace()).toEqual([6450, 20, 7540])
+  await page.tap('#transformReset')
+  await viewer.toastText('已还原 1 个物件在本次会话中的调整')
+  expect(await readPlace()).toEqual(start)
+})
+
+test('a copy goes from corner to corner, and undo takes it away again', async () => {
+  const { page } = viewer
+  await page.tap('#outputButton')
+  await page.tap('#outputModifyTab')
+  await page.tap('#copySelectionPointToPoint')
+  await viewer.tap(panelCorner)
+  await viewer.toastText('基点已锁定（顶点）')
+  await viewer.tap(facadeCorner)
+  await viewer.toastText('已复制 1 个物件到目标点')
+  // Five panels to the left and one floor up. The panels' corners are 20 mm apart: the tap may take either.
+  const [x, ...others] = await readPlace()
+  expect([600, 620]).toContain(x)
+  expect(others).toEqual([20, 10560])
+  await page.keyboard.press('Control+z')
+  await viewer.toastText('已撤销：点到点复制 1 个物件')
+  expect(await readPlace()).toEqual(start)
+  expect(viewer.problems).toEqual([])
+})
