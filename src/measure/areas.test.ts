@@ -1,0 +1,95 @@
+import { BoxGeometry, BufferGeometry, Group, Line, Mesh, type Object3D, PlaneGeometry, Vector3 } from 'three'
+import { expect, test, vi } from 'vitest'
+import { createSceneApp } from '../../tests/support/scene_app.ts'
+import { createAreaBatch } from './area_batch.ts'
+import { createObjectAreas } from './object_areas.ts'
+
+vi.stubGlobal('requestAnimationFrame', () => 0)
+
+function surface(geometry: BufferGeometry, objectType = 'Mesh', data: object = {}): Mesh {
+  const mesh = new Mesh(geometry)
+  mesh.userData = { objectType, ...data }
+  return mesh
+}
+
+function curve(curveType: string, ...corners: [x: number, y: number][]): Line {
+  const line = new Line(new BufferGeometry().setFromPoints(corners.map(([x, y]) => new Vector3(x, y, 0))))
+  line.userData = { objectType: 'Curve', attributes: { geometry: { curveType } } }
+  return line
+}
+
+const outline: [number, number][] = [
+  [0, 0],
+  [3, 0],
+  [3, 2],
+  [0, 2],
+  [0, 0],
+]
+
+test('areas of objects where and as large as they stand in the model', () => {
+  const panel = surface(new PlaneGeometry(2, 1))
+  panel.scale.setScalar(3)
+  panel.position.x = 50
+  const overlay = new Mesh(new PlaneGeometry(100, 100))
+  overlay.userData.tavikNakedEdgeOverlay = true
+  panel.add(overlay)
+  const box = surface(new BoxGeometry(2, 1, 0.5), 'Brep', { brepFaceCount: 6 })
+  const face = surface(new PlaneGeometry(1, 1), 'Brep', { brepFaceCount: 1 })
+  const [closed, bent, open] = [
+    curve('PolylineCurve', ...outline),
+    curve('NurbsCurve', ...outline),
+    curve('PolylineCurve', ...outline.slice(0, 4)),
+  ]
+  const block = new Group().add(surface(new BoxGeometry()))
+  block.userData = { objectType: 'InstanceReference' }
+
+  const objects = [panel, box, face, closed, bent, open, block]
+  const { app } = createSceneApp(...objects)
+  const areas = createObjectAreas(app).areasOf(objects)
+  const found = (object: Object3D) => {
+    const area = areas.find(({ root }) => root === object)
+    return area && [area.category, Number(area.value.toFixed(9)), area.approximate]
+  }
+  expect(objects.map(found)).toEqual([
+    ['mesh', 18, false],
+    ['polysurface', 7, true],
+    ['surface', 1, true],
+    ['curve', 6, false],
+    ['curve', 6, true],
+    undefined,
+    undefined,
+  ])
+  expect(areas.find(({ root }) => root === panel)!.centroid).toEqual([50, 0, 0])
+  expect(areas.find(({ root }) => root === closed)!.centroid).toEqual([1.5, 1, 0])
+})
+
+test('of a mesh with very many triangles some stand for the others', () => {
+  const fine = surface(new PlaneGeometry(10, 10, 500, 400))
+  const areas = createObjectAreas(createSceneApp(fine).app)
+  expect(areas.objectsAreaSummary([fine, fine])).toEqual({ area: expect.closeTo(100, 2), sampled: true })
+  expect(areas.objectsAreaSummary([])).toEqual({ area: 0, sampled: false })
+})
+
+test('sixty selected objects can be marked together, but not each by itself', () => {
+  const panels = Array.from({ length: 60 }, () => surface(new PlaneGeometry(2, 1)))
+  const { app, toasts } = createSceneApp(...panels, curve('PolylineCurve', [0, 0], [1, 0]))
+  const selected = app.session.loading.currentModel!.children
+  app.selection.currentSelectionItems = () => selected.map((root) => ({ roots: [root] }) as never)
+  app.measure.millimetersPerModelUnit = () => 1000
+  const texts: string[] = []
+  app.measure.addMeasurementResult = (_, __, { text }) => texts.push(text)
+  const batch = createAreaBatch(app, createObjectAreas(app))
+
+  expect(batch.markSelectedAreas()).toBe(true)
+  expect(app.ui.areaBatchSummary.textContent).toBe(
+    '可计算 60 个对象：网格 60；另有 1 个开放曲线或不兼容对象会跳过。请选择分别标注或一个分类合计。',
+  )
+  batch.createSeparateAreaMarks()
+  expect(toasts().at(-1)).toBe('分别标注一次最多 50 个；当前有 60 个兼容对象，请分批选择')
+  expect(texts).toEqual([])
+
+  batch.markSelectedAreas()
+  batch.createTotalAreaMark()
+  expect(texts).toEqual(['总面积 120 ㎡ · 共60件'])
+  expect(toasts().at(-1)).toBe('已生成 60 个对象的总面积标记，跳过 1 项；本次已完成 1 个，可继续点击')
+})
