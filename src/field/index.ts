@@ -2,13 +2,17 @@ import type { App } from '../app.ts'
 import { markupFontSizePx } from '../measure/core/size_scale.ts'
 import { createSiteIssues } from './issues/site_issues.ts'
 import { createMarkups } from './markup/index.ts'
+import { createCaptureDialog } from './output/capture_dialog.ts'
+import { createCaptureSave } from './output/capture_save.ts'
 import { createScreenshotPanel } from './output/screenshot_panel.ts'
 import { createSiteScreenshot } from './output/site_screenshot.ts'
+import { createTiledCapture } from './output/tiled_capture.ts'
 import { createFieldPanel } from './search/field_panel.ts'
 import type { FieldServices } from './services.ts'
 
 export function createField(app: App): FieldServices {
-  const { makeSiteScreenshot } = createSiteScreenshot(app)
+  const { makeSiteScreenshot, siteScreenshotTitle } = createSiteScreenshot(app)
+  const tiledCapture = createTiledCapture(app)
   return {
     ...createMarkups(app),
     createTextFindReplace() {},
@@ -21,22 +25,8 @@ export function createField(app: App): FieldServices {
     isTextFindReplaceOpen: () => false,
     ...createSiteIssues(app),
     ...createScreenshotPanel(app, makeSiteScreenshot),
-    openCaptureDialog() {},
-    closeCaptureDialog() {},
-    applyCapturePreset() {},
-    updateCaptureSize: () => ({ ok: false }),
-    refreshCapturePreview() {},
-    readCaptureSettings: () => ({
-      width: '',
-      height: '',
-      multiplier: '',
-      grid: false,
-      worldAxes: false,
-      planeAxes: false,
-      transparent: false,
-    }),
-    activeCaptureSession: () => null,
-    saveHighResolutionCapture: async () => {},
+    ...createCaptureDialog(app, tiledCapture),
+    ...createCaptureSave(app, tiledCapture, siteScreenshotTitle),
   }
 }
 

@@ -1,5 +1,6 @@
 import type { Camera, Object3D } from 'three'
 import type { ObjectBinding, Point3 } from '../measure/records.ts'
+import type { ViewKey } from '../navigation/core/view_keys.ts'
 import type { CompactObjectAttributes } from '../parse_worker/records.ts'
 import type { MarkupDragRole } from './core/markup_drag.ts'
 
@@ -166,11 +167,14 @@ export interface CaptureSettings {
   transparent: boolean
 }
 
+/** Whether the one view or the four are shown. */
+export type CaptureContext = 'single' | 'quad'
+
 /** An open capture dialog. */
 export interface CaptureSession {
   /** The model root when the dialog was opened. */
   readonly owner: Object3D
-  readonly context: 'single' | 'quad'
-  /** The keys of the views to choose from. */
-  readonly views: readonly string[]
+  readonly context: CaptureContext
+  /** To choose from. */
+  readonly views: readonly ViewKey[]
 }

@@ -6,6 +6,7 @@ import type { PointerRecord } from '../selection/records.ts'
 import type { WorldPlaneKind } from './core/markup_plane.ts'
 import type { TextMarkupType } from './core/markup_record.ts'
 import type {
+  CaptureContext,
   CaptureSession,
   CaptureSettings,
   MarkupAnchorMode,
@@ -184,7 +185,7 @@ export interface FieldServices {
   /** Makes the site screenshot and saves or shares it. */
   runSiteScreenshotOutput(action: 'save' | 'share'): Promise<void>
   /** Opens the high-resolution capture for a view. */
-  openCaptureDialog(viewKey: string, context: 'single' | 'quad'): void
+  openCaptureDialog(view: ViewKey, context: CaptureContext): void
   /** Hides the capture dialog and drops its session. */
   closeCaptureDialog(options?: { restoreFocus?: boolean }): void
   /** Takes the chosen preset into the size fields. */
@@ -192,15 +193,11 @@ export interface FieldServices {
   /** Keeps the aspect while a side is typed, and shows the size or why it is refused. */
   updateCaptureSize(edited?: 'width' | 'height'): { ok: boolean; reason?: string }
   /** Renders the small preview. */
-  refreshCapturePreview(): void
+  refreshCapturePreview(): Promise<void>
   /** The dialog's settings. */
   readCaptureSettings(): CaptureSettings
   /** The open capture session with its chosen view, while model, view and layout still match. */
-  activeCaptureSession(): (CaptureSession & { readonly view: string }) | null
+  activeCaptureSession(): (CaptureSession & { readonly view: ViewKey }) | null
   /** Makes a capture of a view and saves it, one at a time. */
-  saveHighResolutionCapture(
-    view: string,
-    context: 'single' | 'quad',
-    settings: CaptureSettings,
-  ): Promise<void>
+  saveHighResolutionCapture(view: ViewKey, context: CaptureContext, settings: CaptureSettings): Promise<void>
 }

@@ -45,13 +45,18 @@ export function isScreenSpaceLabel(sprite: Sprite): boolean {
   )
 }
 
+/** Labels with a flat stand-in are shown at their size in the model, however they were made. */
+export function keepsScreenSize(sprite: Sprite): boolean {
+  return isScreenSpaceLabel(sprite) && !dataOf(sprite).tavikPlanarLabelProxy
+}
+
 /** Null for an object that shows no text of its own. */
 export function labelTargetOf(owner: Object3D, kind: string): LabelTarget | null {
   const sprite = isTextKind(kind) ? findLabelSprite(owner) : null
   if (!sprite) return null
   const { tavikLabelRecipe, tavikScreenSpaceLabel, tavikWorldSpaceLabel } = dataOf(sprite)
   const { drawColor, options } = tavikLabelRecipe!
-  const screenSpace = isScreenSpaceLabel(sprite)
+  const screenSpace = keepsScreenSize(sprite)
   const size = screenSpace
     ? options.pixelHeight || tavikScreenSpaceLabel?.pixelHeight || defaultPixels
     : options.worldHeight || tavikWorldSpaceLabel?.singleLineHeight || defaultHeight

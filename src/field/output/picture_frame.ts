@@ -1,4 +1,4 @@
-import { siteFooterTitle, siteWatermark } from '../core/output_texts.ts'
+import { captureWatermark, siteFooterTitle, siteWatermark } from '../core/output_texts.ts'
 import { wrapLines } from '../core/wrapped_lines.ts'
 
 type Pen = CanvasRenderingContext2D
@@ -44,6 +44,24 @@ export function paintSiteWatermark(pen: Pen, pictureWidth: number, pixelScale: n
   pen.textAlign = 'right'
   pen.textBaseline = 'top'
   pen.fillText(siteWatermark, right - pixels(10), pixels(margin + 7), width)
+}
+
+/** The maker's name in the lower right corner of a high-resolution capture. */
+export function paintCaptureWatermark(
+  pen: Pen,
+  { width, height }: { readonly width: number; readonly height: number },
+) {
+  const fontSize = Math.max(10, Math.min(32, 0.035 * Math.min(width, height)))
+  const padding = Math.max(5, fontSize / 2)
+  pen.font = `700 ${fontSize}px sans-serif`
+  const textWidth = Math.max(1, Math.min(width - 2 * padding, pen.measureText(captureWatermark).width))
+  const [boxWidth, boxHeight] = [textWidth + 2 * padding, fontSize + 2 * padding]
+  pen.fillStyle = 'rgb(10 16 24 / 0.72)'
+  pen.fillRect(width - boxWidth, height - boxHeight, boxWidth, boxHeight)
+  pen.fillStyle = '#ffb16d'
+  pen.textAlign = 'right'
+  pen.textBaseline = 'bottom'
+  pen.fillText(captureWatermark, width - padding, height - padding, textWidth)
 }
 
 export interface FooterTexts {

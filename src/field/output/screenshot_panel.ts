@@ -1,5 +1,6 @@
 import type { App } from '../../app.ts'
 import { setExpanded, setShown } from '../../shell/core/element_state.ts'
+import { nextPaint } from './next_paint.ts'
 
 const actionStatus = { save: '正在生成相册图片…', share: '正在生成客户分享图片…' }
 
@@ -42,6 +43,7 @@ export function createScreenshotPanel(
     }
     state.screenshotBusy = true
     showStatus(actionStatus[action], true)
+    await nextPaint()
     const done = await makeSiteScreenshot(action)
     state.screenshotBusy = false
     showStatus(done ? '图片已生成，可继续保存或分享' : '生成失败，请重试', false)

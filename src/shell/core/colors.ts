@@ -115,7 +115,8 @@ export function isLightColor(hex: string): boolean {
   return 0.2126 * linearLight(r) + 0.7152 * linearLight(g) + 0.0722 * linearLight(b) > LIGHT_LUMINANCE
 }
 
-function linearLight(channel: number): number {
+/** The light, 0 to 1, that a colour channel of 0 to 255 stands for. */
+export function linearLight(channel: number): number {
   const part = channel / 255
   return part <= 0.04045 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4
 }

@@ -1,0 +1,61 @@
+import type { App } from '../../app.ts'
+import type { ViewKey } from '../../navigation/core/view_keys.ts'
+import { viewTitles } from '../../navigation/core/view_names.ts'
+import { downloadFileName } from '../core/output_texts.ts'
+import type { CaptureContext, CaptureSettings } from '../records.ts'
+import { savePicture } from './host_pictures.ts'
+import { nextPaint } from './next_paint.ts'
+import type { TiledCapture } from './tiled_capture.ts'
+
+const failureMessageMs = 5600
+
+/** Makes a high-resolution capture and hands it to the album, one at a time. */
+export function createCaptureSave(
+  { ui, session, shell, navigation, field }: App,
+  { renderTiledCapture }: TiledCapture,
+  siteScreenshotTitle: () => string,
+) {
+  const state = session.field
+
+  async function saveHighResolutionCapture(
+    view: ViewKey,
+    context: CaptureContext,
+    settings: CaptureSettings,
+  ) {
+    if (state.viewCaptureBusy) return
+    const model = session.loading.currentModel
+    if (!model || (context === 'quad') !== session.navigation.quadViewActive) {
+      shell.showToast('当前没有可截取的活动视窗')
+      return
+    }
+    setBusy(true)
+    navigation.closeQuadViewModePicker({ restoreFocus: false })
+    field.closeCaptureDialog({ restoreFocus: false })
+    shell.showToast('正在生成高清PNG…')
+    try {
+      await nextPaint()
+      if (session.loading.currentModel !== model) throw new Error('模型已切换，请重新打开截取设置')
+      const { dataUrl, width, height } = renderTiledCapture(view, context, settings)
+      const fileName = downloadFileName(
+        `Tavik3DM_${viewTitles[view]}_高清`,
+        session.loading.openFileInfo?.name,
+      )
+      const title = `${siteScreenshotTitle()} · ${viewTitles[view]}高清截取`
+      const place = await savePicture(dataUrl, title, fileName)
+      shell.showToast(`高清PNG已${place === 'album' ? '保存' : '下载'}：${width}×${height}`)
+    } catch (error) {
+      console.error(error)
+      const reason = (error as Error)?.message || '未知错误'
+      shell.showToast(`高清截取失败：${reason}；请降低分辨率后重试`, failureMessageMs)
+    }
+    setBusy(false)
+  }
+
+  function setBusy(busy: boolean) {
+    state.viewCaptureBusy = busy
+    ui.quadCaptureSave.disabled = busy
+    ui.quadCaptureSave.textContent = busy ? '正在生成高清PNG…' : '保存PNG'
+  }
+
+  return { saveHighResolutionCapture }
+}
