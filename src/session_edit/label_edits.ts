@@ -3,7 +3,7 @@ import type { App } from '../app.ts'
 import { dataOf } from '../display/core/user_data_keys.ts'
 import {
   findLabelSprite,
-  isScreenSpaceLabel,
+  keepsScreenSize,
   type LabelTarget,
   labelTargetOf,
 } from '../field/core/label_style.ts'
@@ -76,28 +76,27 @@ export function createLabelEdits({ session, shell, loading, display, selection, 
     if (!sprite || !text.trim()) return false
     const data = dataOf(sprite)
     const { options, drawColor } = data.tavikLabelRecipe!
-    const screenSpace = isScreenSpaceLabel(sprite)
+    const screenSpace = keepsScreenSize(sprite)
     const sized = screenSpace ? { pixelHeight: size, fontHeight: size } : { worldHeight: size }
     const drawn = loading.createLabelSprite(text, drawColorFromHex(color, { a: 255, ...drawColor }), {
       ...options,
       ...sized,
       rawText: text,
-      screenSpace,
     })
     takeLook(sprite, drawn)
-    writeAnnotationText(sprite, text, screenSpace ? null : size)
+    writeAnnotationText(sprite, text, screenSpace ? 1 : size / (options.worldHeight || size))
     display.refreshPlanarLabelProxy(sprite)
     indexText(sprite, text)
     return true
   }
 
   /** Only what the annotation itself is made of: a block around it has no text. */
-  function writeAnnotationText(sprite: Sprite, text: string, height: number | null) {
+  function writeAnnotationText(sprite: Sprite, text: string, growth: number) {
     const owner = loading.annotationOwnerOf(sprite)
     for (let node: Object3D | null = sprite; node; node = node === owner ? null : node.parent) {
       const data = dataOf(node)
       data.annotationText = text
-      if (data.annotation) data.annotation = withText(data.annotation, text, height)
+      if (data.annotation) data.annotation = withText(data.annotation, text, growth)
     }
   }
 
@@ -142,11 +141,13 @@ function takeLook(sprite: Sprite, drawn: Sprite) {
 function withText<Annotation extends object>(
   annotation: Annotation,
   text: string,
-  height: number | null,
+  growth: number,
 ): Annotation {
   const changed: Record<string, unknown> = { ...annotation, text, rawText: text }
   for (const key of ['plainText', 'plainTextWithFields', 'displayText'])
     if (key in changed) changed[key] = text
-  if (height !== null && changed['style']) changed['style'] = { ...changed['style'], textHeight: height }
+  const style = changed['style'] as { textHeight?: number } | undefined
+  // The style's height is without the scale of its dimension, the label's is with it.
+  if (style?.textHeight) changed['style'] = { ...style, textHeight: style.textHeight * growth }
   return changed as Annotation
 }

@@ -1,5 +1,6 @@
 import type { Object3D } from 'three'
 import type { App } from '../app.ts'
+import { dataOf } from '../display/core/user_data_keys.ts'
 import { findLabelSprite } from '../field/core/label_style.ts'
 import type { SelectionItem } from '../selection/records.ts'
 import type { LabelEdits } from './label_edits.ts'
@@ -52,13 +53,15 @@ export function createTextReplaceHost(
 
   function recordOf(owner: Object3D): TextRecord {
     const locked = loading.isEffectivelyLocked(owner)
+    const sprite = findLabelSprite(owner)
     return {
       id: owner.uuid,
       text: loading.findAnnotationText(owner),
       kind: textKinds[loading.objectTypeOf(owner)]!,
-      editable: !locked && findLabelSprite(owner) !== null,
+      editable: !locked && sprite !== null,
       locked,
-      hidden: !loading.isVisibleInModel(findLabelSprite(owner) ?? owner),
+      // A text that is only too small to be read from here is not hidden.
+      hidden: dataOf(sprite ?? owner).tavikBaseVisible === false,
       layerName: loading.objectLayerPath(owner),
     }
   }
