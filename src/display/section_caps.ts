@@ -10,6 +10,8 @@ import type { SectionCapOutcome } from './records.ts'
 
 /** Every triangle of the model is looked at: not while the plane still moves. */
 const restMs = 90
+/** Over the model and its edges, under its texts and dimensions. */
+const capRenderOrder = 800
 /** Points closer than this share of the model's size are one point. */
 const toleranceShare = 1e-7
 
@@ -20,12 +22,12 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
   const state = session.display
   const group = state.sectionCapGroup
   let timer: ReturnType<typeof setTimeout> | undefined
-  const drawnOver = { depthTest: false, depthWrite: false, toneMapped: false }
+  // Transparent only in name: glass and edges are drawn late, and the cut comes after them.
+  const drawnOver = { transparent: true, depthTest: false, depthWrite: false, toneMapped: false }
   const surfaceMaterial = new MeshBasicMaterial({ color: 0xf08a32, side: DoubleSide, ...drawnOver })
   const outlineMaterial = new LineMaterial({
     color: 0x20150f,
     linewidth: 2.35,
-    transparent: true,
     opacity: 0.96,
     ...drawnOver,
   })
@@ -65,7 +67,7 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
     if (surface && state.sectionPlaneState.capEnabled) {
       const cap = new Mesh(surface, surfaceMaterial)
       cap.name = `剖切实体封口面${suffix}`
-      cap.renderOrder = 9402 + index
+      cap.renderOrder = capRenderOrder + index
       add(cap)
     } else {
       surface?.dispose()
@@ -73,7 +75,7 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
     if (outline.length > 0 && state.sectionPlaneState.edgeEnabled) {
       const edges = new LineSegments2(new LineSegmentsGeometry().setPositions(outline), outlineMaterial)
       edges.name = `剖切边缘${suffix}`
-      edges.renderOrder = 9404 + index
+      edges.renderOrder = capRenderOrder + 2 + index
       add(edges)
     }
     function add(object: Mesh) {

@@ -17,6 +17,8 @@ const defaultFrameMm = 1500
 const selectedColor = 0xff7a1a
 const restingColor = 0xc96d2a
 const frameWidthPx = 1.75
+/** Over everything but the handles of the transform gizmo. */
+const markerRenderOrder = 1900
 
 /**
  * The section plane as it stands in the scene: an unseen handle that can be tapped and moved, and over it a frame with
@@ -34,9 +36,9 @@ export function createSectionScene({ session, measure }: App) {
     handle.material = new MeshBasicMaterial({ visible: false, side: DoubleSide })
     marker.name = 'Tavik剖切面方向标记'
     marker.material = new LineMaterial({ ...drawnOver, linewidth: frameWidthPx })
-    marker.renderOrder = 9502
+    marker.renderOrder = markerRenderOrder
     arrowHeads.name = 'Tavik剖切面实心方向箭头'
-    arrowHeads.renderOrder = 9503
+    arrowHeads.renderOrder = markerRenderOrder
     for (const object of [marker, arrowHeads]) object.frustumCulled = false
     marker.add(arrowHeads)
     sectionCapGroup.name = '剖切实体封口'
