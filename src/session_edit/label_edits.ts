@@ -61,14 +61,23 @@ export function createLabelEdits({ session, shell, loading, display, selection, 
   function changeLabels(from: readonly LabelState[], to: readonly LabelState[]): boolean {
     // A selected label is drawn larger, and in another colour.
     display.restoreBaseMaterials()
-    const changed = to.every(rebuildLabel)
-    if (!changed) from.forEach(rebuildLabel)
+    const changed = rebuildLabels(to)
+    if (!changed) rebuildLabels(from)
     showChangedText()
     shell.runMaterialPass()
     shell.runAnnotationLabelPass()
     selection.renderSelectionDetails()
     field.scheduleSearchIndexBuild()
     return changed
+  }
+
+  function rebuildLabels(states: readonly LabelState[]): boolean {
+    try {
+      return states.every(rebuildLabel)
+    } catch (error) {
+      console.error('[Tavik session edit] label could not be drawn', error)
+      return false
+    }
   }
 
   function rebuildLabel({ owner, text, size, color }: LabelState): boolean {

@@ -1,0 +1,118 @@
+import { type Line, type Object3D, Vector3 } from 'three'
+import { expect, test } from 'vitest'
+import { blockOf, joinedCurve, openEditedModel, polysurface } from '../../tests/support/edited_model.ts'
+import { newMarkupId } from '../field/core/markup_record.ts'
+import { readLineWorldPoints } from './core/drawn_geometry.ts'
+
+const placesOf = (line: Object3D | undefined) =>
+  readLineWorldPoints(line as Line).map((point) => point.toArray())
+
+const tapAt = { clientX: 0, clientY: 0, pointerId: 1 }
+
+/** Opens a model in which every tap hits this curve at a place along X. */
+function openWithTaps(curve: Line, ...others: Object3D[]) {
+  const opened = openEditedModel(...others)
+  const { app } = opened
+  const tap = (x: number) => {
+    app.selection.curveHitAt = () => ({ object: curve, point: new Vector3(x, 0, 0), distance: 1 })
+    app.edit.handleTrimSplitTap(tapAt)
+  }
+  return { ...opened, tap }
+}
+
+test('a trimmed curve is hidden behind its pieces, and undo brings it back', () => {
+  const curve = joinedCurve(3)
+  const { app, model, tap, toasts, shown, selectedRoots } = openWithTaps(curve, curve)
+  app.edit.startTrimSplit('trim')
+  tap(0.5)
+  tap(0.5)
+  expect(toasts().at(-1)).toBe('两个修剪位置过近或会删除整条曲线，请重新选择')
+  tap(2)
+  const pieces = model.children.slice(1)
+  expect(pieces.map(placesOf)).toEqual([
+    [
+      [0, 0, 0],
+      [0.5, 0, 0],
+    ],
+    [
+      [2, 0, 0],
+      [3, 0, 0],
+    ],
+  ])
+  expect(shown()).toEqual(pieces)
+  app.edit.runHistoryStep('undo')
+  expect([shown(), selectedRoots()]).toEqual([[curve], [curve]])
+  app.edit.runHistoryStep('redo')
+  expect(shown()).toEqual(pieces)
+})
+
+test('a curve in a block is split only after the block came apart', () => {
+  const curve = joinedCurve(1)
+  const block = blockOf(curve, joinedCurve(1))
+  const { app, model, tap, toasts, select } = openWithTaps(curve, block)
+  app.edit.startTrimSplit('split')
+  tap(0.5)
+  expect(toasts().at(-1)).toBe('图块内曲线请先炸开图块后再处理')
+  select(curve)
+  app.edit.explodeSelection()
+  tap(0)
+  expect(toasts().at(-1)).toBe('分割点不能落在曲线端点')
+  tap(0.5)
+  expect(model.children).toHaveLength(3)
+})
+
+test('objects line up, and one undo takes all of them back', () => {
+  const boxes = [polysurface(1), polysurface(2), polysurface(3)]
+  boxes.forEach((box, index) => {
+    box.position.set(index * 10, index, 0)
+  })
+  const { app, select, toasts } = openEditedModel(...boxes)
+  const places = () => boxes.map(({ position }) => position.x)
+  select(...boxes)
+  app.edit.runAdvancedCommand('align-right')
+  expect(places()).toEqual([22, 21, 20])
+  toasts()
+  app.edit.runAdvancedCommand('align-right')
+  expect(toasts()).toEqual(['所选物件已经对齐或平均分布'])
+  app.edit.runHistoryStep('undo')
+  expect(places()).toEqual([0, 10, 20])
+})
+
+test('the smallest box comes and goes with its three dimensions', () => {
+  const { app, model, select } = openEditedModel(joinedCurve(2), polysurface(1))
+  const marks = () => app.session.field.markupRecords.length
+  app.field.selectedMarkups = () => []
+  app.measure.createMeasurementMark = (kind, points, value, { text, details = null }) => {
+    const mark = { id: newMarkupId(), type: 'measurement', kind, points, value, text, details }
+    app.session.field.markupRecords.push(mark as never)
+    return mark as never
+  }
+  select(...model.children)
+  app.edit.createMinimumBoundingBox()
+  const lines = model.children.slice(2)
+  expect([lines.length > 3, marks()]).toEqual([true, 3])
+  expect(app.selection.currentSelectionItems()).toMatchObject([{ groupingKind: 'temporary-group' }])
+  const [mark] = app.session.field.markupRecords
+  app.selection.clearSelection()
+  expect(app.edit.selectMinimumBoundingBoxOfMark(mark as never)).toBe(true)
+  expect(app.selection.currentSelectionItems()[0]!.roots).toEqual(lines)
+  app.edit.runHistoryStep('undo')
+  expect([model.children.length, marks()]).toEqual([2, 0])
+  expect(app.edit.selectMinimumBoundingBoxOfMark(mark as never)).toBe(false)
+  app.edit.runHistoryStep('redo')
+  expect([model.children.slice(2), marks()]).toEqual([lines, 3])
+})
+
+test('a copy of a drawn curve keeps its width', () => {
+  const { app, model, select } = openEditedModel(joinedCurve(1))
+  select(model.children[0]!)
+  app.edit.offsetSelectedCurves(2)
+  const [, offset] = model.children
+  expect(placesOf(offset)).toEqual([
+    [0, 2, 0],
+    [1, 2, 0],
+  ])
+  app.session.loading.layerActionSheetIndex = 1
+  app.edit.assignSelectionToLayer(true)
+  expect(model.children[2]!.children).toHaveLength(1)
+})
