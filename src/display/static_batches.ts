@@ -7,6 +7,12 @@ import { dataOf } from './core/user_data_keys.ts'
 import type { EdgeOverlays } from './edge_overlays.ts'
 
 /**
+ * See-through objects must be drawn from back to front. Merged ones keep that order among themselves, but not with those of
+ * another material in between; where they are few, each is drawn in its turn.
+ */
+const mostSingleSeeThrough = 300
+
+/**
  * Draws the model in a few large pieces instead of object by object: a façade of 20,000 panels would take as many calls to
  * the graphics card for every frame. The scene stays what everybody works on. Just before a frame is drawn, merged copies
  * take the place of the objects that look alike, and afterwards the scene is as it was. Edge lines exist merged only.
@@ -20,6 +26,9 @@ export function createStaticBatches({ session }: App, { hasEdges, mergedEdges }:
   const merged = new Group().add(objects.group, edges.group)
   /** Parents of whose children only the rest is drawn as it is. */
   let trimmed: { parent: Object3D; children: Object3D[]; rest: Object3D[] }[] = []
+  /** How many see-through objects the model shows. */
+  let seeThroughCount = 0
+  let mergesSeeThrough = false
   let preparedModel: Object3D | null = null
   let preparedRevisions = ''
 
@@ -44,10 +53,19 @@ export function createStaticBatches({ session }: App, { hasEdges, mergedEdges }:
 
   function prepare(model: Object3D) {
     model.updateMatrixWorld()
-    trimmed = []
-    if (model.visible) trimChildren(model)
+    splitModel(model)
+    if (seeThroughCount > mostSingleSeeThrough !== mergesSeeThrough) {
+      mergesSeeThrough = !mergesSeeThrough
+      splitModel(model)
+    }
     objects.endRound()
     edges.endRound()
+  }
+
+  function splitModel(model: Object3D) {
+    trimmed = []
+    seeThroughCount = 0
+    if (model.visible) trimChildren(model)
   }
 
   /** True when none of the children is left to be drawn as it is. */
@@ -64,7 +82,12 @@ export function createStaticBatches({ session }: App, { hasEdges, mergedEdges }:
     if (data.annotation || annotationObjectTypes.has(data.objectType)) return false
     if (isDrawable(object)) {
       if (hasEdges(object)) edges.add(object)
-      return isInvisible(object) || objects.add(object)
+      if (isInvisible(object)) return true
+      if (isSeeThrough(object)) {
+        seeThroughCount++
+        if (!mergesSeeThrough) return false
+      }
+      return objects.add(object)
     }
     return (object.type === 'Group' || object.type === 'Object3D') && trimChildren(object)
   }
@@ -88,6 +111,10 @@ export function createStaticBatches({ session }: App, { hasEdges, mergedEdges }:
 
 function isDrawable(object: Object3D): object is Drawable {
   return 'geometry' in object
+}
+
+function isSeeThrough({ material }: Drawable): boolean {
+  return !Array.isArray(material) && material.transparent
 }
 
 /** In wireframe views surfaces are there to be tapped, not to be seen. */

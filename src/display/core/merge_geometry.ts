@@ -6,7 +6,15 @@ import { withoutRepeatedTriangles } from './repeated_triangles.ts'
  * Copies objects of the same merge key into one geometry, placed as they stand in the world. Positions count from `origin`,
  * a point among the objects: single precision would lose millimetres far from the world's origin.
  */
-export function mergeGeometries(objects: readonly Drawable[]): { geometry: BufferGeometry; origin: Vector3 } {
+export function mergeGeometries(
+  objects: readonly Drawable[],
+  { keepParts = false }: { keepParts?: boolean } = {},
+): {
+  geometry: BufferGeometry
+  origin: Vector3
+  /** How many indices each object has; with `keepParts` they stand in the index list one after the other. */
+  indexCounts: readonly number[]
+} {
   const origin = firstPointOf(objects[0]!)
   const geometry = new BufferGeometry()
   const vertexCount = objects.reduce((sum, { geometry: own }) => sum + vertexCountOf(own), 0)
@@ -23,14 +31,16 @@ export function mergeGeometries(objects: readonly Drawable[]): { geometry: Buffe
     }
     geometry.setAttribute(name, new BufferAttribute(merged, itemSize, normalized))
   }
-  const indices = mergeIndices(objects)
+  const indexCounts = objects.map(elementCountOf)
+  const indices = mergeIndices(objects, indexCounts)
   const isSurface = objects[0]!.type === 'Mesh'
-  const drawn = isSurface
-    ? withoutRepeatedTriangles(indices, geometry.attributes['position']!.array)
-    : indices
+  const drawn =
+    isSurface && !keepParts
+      ? withoutRepeatedTriangles(indices, geometry.attributes['position']!.array)
+      : indices
   geometry.setIndex(new BufferAttribute(drawn, 1))
   geometry.computeBoundingSphere()
-  return { geometry, origin }
+  return { geometry, origin, indexCounts }
 }
 
 const vertexCountOf = (geometry: BufferGeometry) => geometry.attributes['position']!.count
@@ -74,8 +84,7 @@ function writeNormals(source: TypedArray, matrixWorld: Matrix4, target: TypedArr
   }
 }
 
-function mergeIndices(objects: readonly Drawable[]): Uint16Array {
-  const counts = objects.map(elementCountOf)
+function mergeIndices(objects: readonly Drawable[], counts: readonly number[]): Uint16Array {
   const indices = new Uint16Array(counts.reduce((sum, count) => sum + count, 0))
   let at = 0
   let firstVertex = 0

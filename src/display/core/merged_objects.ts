@@ -7,7 +7,9 @@ import {
   Mesh,
   type Object3D,
   Points,
+  type Vector3,
 } from 'three'
+import { keepDepthOrder, type MergedPart } from './depth_order.ts'
 import { type GeometryVersion, isCurrentVersion, versionOf } from './geometry_version.ts'
 import { mergeGeometries } from './merge_geometry.ts'
 import type { MergeKind, MergeLook } from './merged_set.ts'
@@ -75,10 +77,11 @@ export const mergedObjects: MergeKind<Drawable, ObjectLook> = {
 
   merge(parts) {
     const sources = parts.map(({ source }) => source)
-    const { geometry, origin } = mergeGeometries(sources)
+    const { type, material, renderOrder, castShadow, receiveShadow } = sources[0]!
+    const isSeeThrough = (material as Material).transparent
+    const { geometry, origin, indexCounts } = mergeGeometries(sources, { keepParts: isSeeThrough })
     // The graphics card has its copy, and the model keeps the originals.
     for (const attribute of Object.values(geometry.attributes)) dropAfterUpload(attribute as BufferAttribute)
-    const { type, material, renderOrder, castShadow, receiveShadow } = sources[0]!
     const primitive = primitives[type]
     const drawable =
       primitive === 'triangles'
@@ -87,6 +90,7 @@ export const mergedObjects: MergeKind<Drawable, ObjectLook> = {
           ? new Points(geometry, material)
           : new LineSegments(geometry, material)
     Object.assign(drawable, { renderOrder, castShadow, receiveShadow })
+    if (isSeeThrough) keepDepthOrder(drawable, geometry, describeParts(sources, indexCounts, origin))
     return { drawable, origin }
   },
 }
@@ -99,7 +103,7 @@ export function mergeKeyOf(object: Object3D): string | null {
   const primitive = primitives[object.type]
   if (!primitive || object.children.length > 0) return null
   const { geometry, material } = object as Drawable
-  if (Array.isArray(material) || dependsOnOrder(material)) return null
+  if (Array.isArray(material) || isRefracting(material)) return null
   // Something that is prepared for each of its draws, or that only some cameras see.
   if (Object.hasOwn(object, 'onBeforeRender') || !object.frustumCulled || object.layers.mask !== 1)
     return null
@@ -109,9 +113,24 @@ export function mergeKeyOf(object: Object3D): string | null {
   return `${primitive} ${material.id} ${layout} ${renderOrder} ${castShadow} ${receiveShadow}`
 }
 
-/** See-through objects are drawn from back to front, each in its turn. */
-function dependsOnOrder(material: Material): boolean {
-  return material.transparent || Boolean((material as { transmission?: number }).transmission)
+/** Such surfaces show a picture of what is behind them, which the library draws for each. */
+function isRefracting(material: Material): boolean {
+  return Boolean((material as { transmission?: number }).transmission)
+}
+
+function describeParts(
+  sources: readonly Drawable[],
+  indexCounts: readonly number[],
+  origin: Vector3,
+): MergedPart[] {
+  let start = 0
+  return sources.map(({ geometry, matrixWorld }, number) => {
+    if (!geometry.boundingSphere) geometry.computeBoundingSphere()
+    const center = geometry.boundingSphere!.center.clone().applyMatrix4(matrixWorld).sub(origin)
+    const part = { start, count: indexCounts[number]!, center }
+    start += part.count
+    return part
+  })
 }
 
 /**

@@ -7,8 +7,10 @@ import {
   LineLoop,
   Matrix4,
   Mesh,
+  MeshPhysicalMaterial,
   MeshStandardMaterial,
   type Object3D,
+  PerspectiveCamera,
   Points,
   SkinnedMesh,
   Vector3,
@@ -34,7 +36,8 @@ describe('what can be merged', () => {
     ['points', true, () => new Points(new BoxGeometry())],
     ['a surface with a child', false, () => panel().add(panel())],
     ['a surface of several materials', false, () => new Mesh(new BoxGeometry(), [paint, paint])],
-    ['glass', false, () => panel(0, new MeshStandardMaterial({ transparent: true }))],
+    ['glass', true, () => panel(0, new MeshStandardMaterial({ transparent: true }))],
+    ['glass that bends the light', false, () => panel(0, new MeshPhysicalMaterial({ transmission: 1 }))],
     ['a skinned surface', false, () => new SkinnedMesh(new BoxGeometry(), paint)],
     ['a surface without vertices', false, () => new Mesh(new BufferGeometry(), paint)],
     ['a scan of a whole building', false, () => new Mesh(new BoxGeometry(1, 1, 1, 120, 120, 120), paint)],
@@ -141,6 +144,28 @@ describe('a set of merged objects', () => {
 
     panels[1]!.geometry.getAttribute('position').needsUpdate = true
     expect(round(set, panels).filter((drawable) => recolored.includes(drawable))).toHaveLength(1)
+  })
+
+  test('draws see-through objects from back to front, from wherever they are seen', () => {
+    const glass = new MeshStandardMaterial({ transparent: true })
+    const panes = [0, 10, 20].map((x) => panel(x, glass))
+    const [merged] = round(newSet(), panes) as [Mesh]
+    merged.updateMatrixWorld()
+    const drawnFrom = (x: number) => {
+      const camera = new PerspectiveCamera()
+      camera.position.x = x
+      camera.lookAt(10, 0, 0)
+      camera.updateMatrixWorld()
+      merged.onBeforeRender(...([null, null, camera] as unknown as Parameters<Mesh['onBeforeRender']>))
+      const { index, attributes } = merged.geometry
+      const places = Array.from(
+        index!.array,
+        (vertex) => attributes['position']!.getX(vertex) + merged.position.x,
+      )
+      return [...new Set(places.map((place) => Math.round(place / 10) * 10))]
+    }
+    expect(drawnFrom(100)).toEqual([0, 10, 20])
+    expect(drawnFrom(-100)).toEqual([20, 10, 0])
   })
 
   test('leaves nothing behind of what is gone', () => {

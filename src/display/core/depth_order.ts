@@ -1,0 +1,36 @@
+import { type BufferGeometry, type Camera, Matrix4, type Object3D, Vector3 } from 'three'
+
+/** A stretch of the index list that draws one of the merged objects, and the object's middle. */
+export interface MergedPart {
+  readonly start: number
+  readonly count: number
+  readonly center: Vector3
+}
+
+/** Draws the parts of a merged object from back to front, as see-through objects have to be. */
+export function keepDepthOrder(drawable: Object3D, geometry: BufferGeometry, parts: readonly MergedPart[]) {
+  const index = geometry.index!
+  const inOrderOfParts = index.array.slice()
+  const modelView = new Matrix4()
+  const lastModelView = new Matrix4().multiplyScalar(0)
+  const depths = new Float64Array(parts.length)
+  const order = parts.map((_, part) => part)
+
+  drawable.onBeforeRender = (_renderer, _scene, camera: Camera) => {
+    modelView.multiplyMatrices(camera.matrixWorldInverse, drawable.matrixWorld)
+    if (modelView.equals(lastModelView)) return
+    lastModelView.copy(modelView)
+    const center = new Vector3()
+    parts.forEach((part, number) => {
+      depths[number] = center.copy(part.center).applyMatrix4(modelView).z
+    })
+    order.sort((one, other) => depths[one]! - depths[other]!)
+    let at = 0
+    for (const number of order) {
+      const { start, count } = parts[number]!
+      index.array.set(inOrderOfParts.subarray(start, start + count), at)
+      at += count
+    }
+    index.needsUpdate = true
+  }
+}
