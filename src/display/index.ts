@@ -1,6 +1,7 @@
 import { LineSegments } from 'three'
 import type { App } from '../app.ts'
 import { createAnnotationDisplay } from './annotation_display.ts'
+import { createBoundsProxies } from './bounds_proxies.ts'
 import { createEdgeTaskTracker } from './core/edge_tasks.ts'
 import { defaultBackgroundColor } from './core/file_appearance.ts'
 import { createMaterialPool } from './core/material_pool.ts'
@@ -36,11 +37,13 @@ export function createDisplay(app: App): DisplayServices {
   const modeMaterials = createDisplayModeMaterials(app, materialPool, viewportColors)
   const highlight = createHighlight(app)
   const quadMaterials = createQuadMaterials(app, materialPool, modeMaterials, highlight)
+  const boundsProxies = createBoundsProxies(app)
   const section = createSection(app)
   const workplane = createWorkplane(app)
   return {
     ...notBuiltYet,
-    ...createMainRender(app, lights, batches.drawWithBatches),
+    ...createMainRender(app, lights, batches.drawWithBatches, boundsProxies),
+    ...boundsProxies.services,
     ...modeMaterials,
     ...createQuadRender(app, quadMaterials, batches),
     ...highlight,
@@ -69,10 +72,6 @@ export function createDisplay(app: App): DisplayServices {
 
 /** Stand-ins of what is still to come: they do nothing and answer "not handled". */
 const notBuiltYet = {
-  navigationActivity: { bind() {}, clear() {} },
-  navigationBoundsProxies: { invalidate() {}, reset() {} },
-  isDynamicBoundsActive: () => false,
-
   refreshDisplayModeOverrides() {},
 
   mergeViewDisplayModes: () => false,

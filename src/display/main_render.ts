@@ -1,5 +1,6 @@
 import type { Camera, Object3D } from 'three'
 import type { App } from '../app.ts'
+import type { BoundsProxies } from './bounds_proxies.ts'
 import type { createLights } from './lights.ts'
 
 /** So long after its last move a view counts as standing still, in milliseconds. */
@@ -10,6 +11,7 @@ export function createMainRender(
   { session, loading, display }: App,
   { aimCameraLights }: ReturnType<typeof createLights>,
   drawWithBatches: (draw: () => void) => void,
+  { drawBoxes }: BoundsProxies,
 ) {
   const state = session.display
   let lastModel: Object3D | null = null
@@ -20,7 +22,8 @@ export function createMainRender(
     if (loading.isInitialDisplayHeld(camera, dynamicBounds)) return
     aimCameraLights(camera)
     const { renderer, scene } = session.shell
-    drawWithBatches(() => renderer.render(scene, camera))
+    const draw = () => renderer.render(scene, camera)
+    if (!dynamicBounds || !drawBoxes(draw)) drawWithBatches(draw)
   }
 
   /**

@@ -1,0 +1,124 @@
+import {
+  type Box3,
+  BufferAttribute,
+  BufferGeometry,
+  Group,
+  LineBasicMaterial,
+  LineSegments,
+  type Mesh,
+  type Object3D,
+  type Plane,
+} from 'three'
+import type { App } from '../app.ts'
+import { isLightColor } from '../shell/core/colors.ts'
+import { materialsOf } from './core/material_slots.ts'
+import { createNavigationActivityTracker } from './core/navigation_activity.ts'
+
+/** More boxes than that would be as slow as the model. */
+const mostBoxes = 50_000
+const colorOnLight = '#343942'
+const colorOnDark = '#d4dae4'
+
+/** The twelve edges of a box as pairs of corners; bit 1 of a corner takes the larger x, bit 2 y, bit 4 z. */
+const boxEdges = [0, 1, 0, 2, 0, 4, 1, 3, 1, 5, 2, 3, 2, 6, 3, 7, 4, 5, 4, 6, 5, 7, 6, 7]
+
+/** While the view moves, objects may be drawn as the lines of their boxes: a choice for old phones. */
+export function createBoundsProxies({ session, loading, navigation, edit }: App) {
+  const boxes = new Group()
+  boxes.name = '导航临时包围框'
+  let replaced: Object3D[] = []
+  let builtFrom: readonly unknown[] | null = null
+
+  /** Runs `draw` with boxes in the place of objects; false when there is nothing to replace. */
+  function drawBoxes(draw: () => void): boolean {
+    const { objectRecords } = session.loading
+    if (builtFrom !== objectRecords) rebuild()
+    const shown = replaced.filter((object) => object.visible)
+    if (shown.length === 0) return false
+    const background = session.shell.displaySettings.backgroundColor
+    for (const lines of boxes.children as LineSegments<BufferGeometry, LineBasicMaterial>[]) {
+      lines.material.color.set(isLightColor(background) ? colorOnLight : colorOnDark)
+    }
+    session.shell.scene.add(boxes)
+    for (const object of shown) object.visible = false
+    try {
+      draw()
+    } finally {
+      for (const object of shown) object.visible = true
+      boxes.removeFromParent()
+    }
+    return true
+  }
+
+  function rebuild() {
+    empty()
+    const { objectRecords } = session.loading
+    builtFrom = objectRecords
+    /** Objects that are cut, and those that are not. */
+    const groups = new Map<Plane[] | null, Box3[]>()
+    for (const { object, box } of objectRecords) {
+      if (replaced.length === mostBoxes) break
+      if (box.isEmpty() || object.children.length > 0) continue
+      if (!loading.isVisibleInModel(object) || edit.isSessionRemoved(object)) continue
+      const planes = materialsOf((object as Mesh).material)[0]?.clippingPlanes ?? null
+      const group = groups.get(planes) ?? []
+      group.push(box)
+      groups.set(planes, group)
+      replaced.push(object)
+    }
+    for (const [clippingPlanes, group] of groups) {
+      boxes.add(
+        new LineSegments(boxLines(group), new LineBasicMaterial({ clippingPlanes, toneMapped: false })),
+      )
+    }
+  }
+
+  function empty() {
+    for (const lines of [...boxes.children] as LineSegments<BufferGeometry, LineBasicMaterial>[]) {
+      lines.removeFromParent()
+      lines.geometry.dispose()
+      lines.material.dispose()
+    }
+    replaced = []
+    builtFrom = null
+  }
+
+  const navigationActivity = createNavigationActivityTracker(
+    (controls) => navigation.heldPointerIds(controls).length > 0,
+    () => performance.now(),
+  )
+
+  function isDynamicBoundsActive(): boolean {
+    const { gizmoPointer, pointTransformSession } = session.edit
+    return (
+      session.shell.displaySettings.dynamicBoundsEnabled &&
+      gizmoPointer === null &&
+      pointTransformSession === null &&
+      (session.navigation.autoOrbitRunning || navigationActivity.isActive())
+    )
+  }
+
+  return {
+    drawBoxes,
+    services: {
+      navigationActivity,
+      isDynamicBoundsActive,
+      navigationBoundsProxies: { invalidate: empty, reset: empty },
+    },
+  }
+}
+
+export type BoundsProxies = ReturnType<typeof createBoundsProxies>
+
+function boxLines(boxes: readonly Box3[]): BufferGeometry {
+  const positions = new Float32Array(boxes.length * boxEdges.length * 3)
+  let at = 0
+  for (const { min, max } of boxes) {
+    for (const corner of boxEdges) {
+      positions[at++] = corner & 1 ? max.x : min.x
+      positions[at++] = corner & 2 ? max.y : min.y
+      positions[at++] = corner & 4 ? max.z : min.z
+    }
+  }
+  return new BufferGeometry().setAttribute('position', new BufferAttribute(positions, 3))
+}
