@@ -1,0 +1,150 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { modelFile } from '../support/fixtures.ts'
+import { type Phone, type Point, startPhone, type Viewer } from '../support/page_driver.ts'
+
+let phone: Phone
+beforeAll(async () => {
+  phone = await startPhone()
+})
+afterAll(() => phone.close())
+
+/** Two cubes of 1 m with a gap of 200 mm, one to the left and one to the right of the origin. */
+function cubesFile() {
+  return modelFile('two-cubes', (core, document) => {
+    document.settings().modelUnitSystem = core.UnitSystem.Millimeters
+    for (const left of [-1100, 100]) {
+      const cube = new core.Mesh()
+      for (const z of [0, 1000]) {
+        for (const [x, y] of [
+          [0, 0],
+          [1000, 0],
+          [1000, 1000],
+          [0, 1000],
+        ] as const)
+          cube.vertices().add(left + x, y, z)
+      }
+      const faces = [
+        [0, 3, 2, 1],
+        [4, 5, 6, 7],
+        [0, 1, 5, 4],
+        [1, 2, 6, 5],
+        [2, 3, 7, 6],
+        [3, 0, 4, 7],
+      ] as const
+      for (const [a, b, c, d] of faces) cube.faces().addQuadFace(a, b, c, d)
+      document.objects().addMesh(cube, null)
+    }
+  })
+}
+
+async function openCubes(): Promise<Viewer> {
+  const viewer = await phone.openViewer()
+  await viewer.openModel((await cubesFile()).path)
+  await showFront(viewer)
+  return viewer
+}
+
+async function showFront({ page }: Viewer) {
+  await page.tap('#viewButton')
+  await page.tap('[data-view="front"]')
+}
+
+async function openSection({ page }: Viewer) {
+  await page.tap('#viewButton')
+  await page.tap('#sectionPreviewButton')
+}
+
+/** Red, green and blue of a place on the canvas. */
+function colorAt({ page }: Viewer, { x, y }: Point): Promise<number[]> {
+  return page.evaluate(
+    ([x, y]) => {
+      const canvas = document.getElementById('canvas') as HTMLCanvasElement
+      const { left, top, width, height } = canvas.getBoundingClientRect()
+      const pen = Object.assign(document.createElement('canvas'), { width: 1, height: 1 }).getContext('2d')!
+      const [fromX, fromY] = [((x - left) * canvas.width) / width, ((y - top) * canvas.height) / height]
+      pen.drawImage(canvas, fromX, fromY, 1, 1, 0, 0, 1, 1)
+      return [...pen.getImageData(0, 0, 1, 1).data.slice(0, 3)]
+    },
+    [x, y] as const,
+  )
+}
+
+const background = [141, 205, 244]
+const capColor = [240, 138, 50]
+/** In the middle of the left cube as the fixed views show it, and in its upper and lower half. */
+const cube = { x: 106, y: 483 }
+const upperHalf = { x: cube.x, y: cube.y - 40 }
+const lowerHalf = { x: cube.x, y: cube.y + 40 }
+
+test('draw a section plane by two corners, flip it and delete it', async () => {
+  const viewer = await openCubes()
+  const { page } = viewer
+  await openSection(viewer)
+  await page.tap('[data-section-plane-orientation="horizontal"]')
+  await viewer.toastText('请在模型中指定剖切面矩形的两个对角点')
+  await viewer.tap({ x: 60, y: 380 })
+  await page.locator('#drawingGuideStep', { hasText: '2/2' }).waitFor()
+  await viewer.tap({ x: 60, y: 380 })
+  await viewer.toastText('矩形太小，请重新指定第2个角点')
+  await viewer.tap({ x: 350, y: 540 })
+  await viewer.toastText('剖切面已建立')
+  expect(await page.textContent('#sectionClippingStatus')).toBe(
+    '剖切 01 · 全部物件 · 已封闭 2 处 · 边缘 16 段',
+  )
+  await page.tap('#sectionClippingShowPlane')
+  await page.tap('#closeSectionClipping')
+  await expect.poll(() => colorAt(viewer, cube)).toEqual(capColor)
+
+  await showFront(viewer)
+  await expect.poll(() => colorAt(viewer, lowerHalf)).toEqual(background)
+  expect(await colorAt(viewer, upperHalf)).not.toEqual(background)
+  // What is cut away cannot be selected.
+  await viewer.tap(lowerHalf)
+  await viewer.tap(upperHalf)
+  await page.locator('#objectInfo:not(.hidden)').waitFor()
+
+  await openSection(viewer)
+  await page.tap('#sectionClippingFlip')
+  await page.tap('#closeSectionClipping')
+  await expect.poll(() => colorAt(viewer, upperHalf)).toEqual(background)
+  expect(await colorAt(viewer, lowerHalf)).not.toEqual(background)
+
+  await openSection(viewer)
+  await page.tap('#sectionClippingDeleteButton')
+  await viewer.toastText('已删除剖切面')
+  await expect.poll(() => colorAt(viewer, upperHalf)).not.toEqual(background)
+  expect(await colorAt(viewer, lowerHalf)).not.toEqual(background)
+  expect(viewer.problems).toEqual([])
+  await viewer.close()
+})
+
+test('a workplane from a tapped face, and from three corners', async () => {
+  const viewer = await openCubes()
+  const { page } = viewer
+  await page.tap('#viewButton')
+  await page.tap('#workplaneObjectPreviewButton')
+  await viewer.tap({ x: 206, y: 200 })
+  await viewer.toastText('请轻点一个可读取方向的模型表面')
+  await viewer.tap(upperHalf)
+  await viewer.toastText('工作平面已贴合所选物件表面')
+  expect(await page.textContent('#workplaneStatus')).toBe('当前：物件平面')
+
+  await page.tap('#viewButton')
+  await page.tap('#workplaneThreePointPreviewButton')
+  const corners = [
+    { x: 24, y: 565 },
+    { x: 188, y: 565 },
+    { x: 24, y: 402 },
+  ] as const
+  await viewer.tap(corners[0])
+  await viewer.toastText('第 1 点已锁定（顶点）')
+  await viewer.tap(corners[0])
+  await viewer.toastText('定位点重合')
+  await viewer.tap(corners[1])
+  await viewer.toastText('第 2 点已锁定（顶点）')
+  await viewer.tap(corners[2])
+  await viewer.toastText('三点工作平面已设定')
+  expect(await page.textContent('#workplaneStatus')).toBe('当前：三点平面')
+  expect(viewer.problems).toEqual([])
+  await viewer.close()
+})
