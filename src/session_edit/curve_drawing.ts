@@ -77,7 +77,7 @@ const drawingKinds: Readonly<Record<CurveDrawingMode, DrawingKind>> = {
 
 /** Draws points and curves tap by tap, on the model or on the workplane. */
 export function createCurveDrawing(
-  { session, shell, selection, field, edit }: App,
+  { session, shell, loading, selection, field, edit }: App,
   geometry: SessionGeometry,
 ) {
   const state = session.edit
@@ -138,7 +138,9 @@ export function createCurveDrawing(
     const drawing = state.curveDrawingSession!
     const object = makeObject(drawing.kind, drawing.points.splice(0))
     const { name } = drawingKinds[drawing.kind]
-    if (object && geometry.addToModel(`添加${name}`, [object])) drawing.completedCount++
+    if (!object || !geometry.addToModel(`添加${name}`, [object])) return
+    drawing.completedCount++
+    if (!loading.isVisibleInModel(object)) shell.showToast('已创建，但当前图层或曲线显示已关闭，暂时看不到')
   }
 
   function makeObject(kind: CurveDrawingMode, tapped: readonly Vector3[]): Object3D | null {
