@@ -1,4 +1,3 @@
-import { LineSegments } from 'three'
 import type { App } from '../app.ts'
 import { createAnnotationDisplay } from './annotation_display.ts'
 import { createBoundsProxies } from './bounds_proxies.ts'
@@ -24,6 +23,7 @@ import { createStaticBatches } from './static_batches.ts'
 import { createViewBatches } from './view_batches.ts'
 import { createViewportColorMaterials } from './viewport_color_materials.ts'
 import { createWorkplane } from './workplane.ts'
+import { createWorldGrid } from './world_grid.ts'
 
 export function createDisplay(app: App): DisplayServices {
   const state = app.session.display
@@ -40,6 +40,7 @@ export function createDisplay(app: App): DisplayServices {
   const boundsProxies = createBoundsProxies(app)
   const section = createSection(app)
   const workplane = createWorkplane(app)
+  const worldGrid = createWorldGrid(app)
   return {
     ...notBuiltYet,
     ...createMainRender(app, lights, batches.drawWithBatches, boundsProxies),
@@ -57,9 +58,11 @@ export function createDisplay(app: App): DisplayServices {
     ...createAnnotationDisplay(app),
     ...section.services,
     ...workplane.services,
+    ...worldGrid.services,
     createSceneObjects() {
       section.createSectionObjects()
       workplane.createWorkplaneGrid()
+      worldGrid.createWorldGridGroup()
     },
     requestRedraw: (options) => requestRedraw(state, options),
     bumpRenderRevision: (fromEdgeStep) =>
@@ -93,10 +96,4 @@ const notBuiltYet = {
     meshes: [],
   }),
   restoreLightState() {},
-
-  rebuildWorldGrid() {},
-  setWorldGridEnabled() {},
-  showWorldGridPlaneForView() {},
-  syncWorldGridControls() {},
-  createGridLine: () => new LineSegments(),
 } satisfies Partial<DisplayServices>

@@ -1,0 +1,147 @@
+import {
+  BufferAttribute,
+  BufferGeometry,
+  type ColorRepresentation,
+  Group,
+  LineBasicMaterial,
+  LineSegments,
+} from 'three'
+import type { App } from '../app.ts'
+import { setPressed } from '../shell/core/element_state.ts'
+import {
+  normalizeWorldGridDensity,
+  normalizeWorldGridStyle,
+  type WorldGridPlane,
+  type WorldGridStyle,
+  worldGridAxes,
+  worldGridLines,
+  worldGridPlaneOf,
+  worldGridText,
+} from './core/world_grid_lines.ts'
+import type { Triple } from './records.ts'
+import type { DisplayServices } from './services.ts'
+
+interface LineLook {
+  readonly color: string
+  readonly opacity: number
+}
+
+const styles: Readonly<Record<WorldGridStyle, { minor: LineLook; major: LineLook; axisOpacity: number }>> = {
+  rhino: {
+    minor: { color: '#ffffff', opacity: 0.12 },
+    major: { color: '#f5f7fa', opacity: 0.34 },
+    axisOpacity: 0.92,
+  },
+  subtle: {
+    minor: { color: '#ffffff', opacity: 0.07 },
+    major: { color: '#f2f4f7', opacity: 0.22 },
+    axisOpacity: 0.72,
+  },
+  contrast: {
+    minor: { color: '#ffffff', opacity: 0.22 },
+    major: { color: '#ffffff', opacity: 0.54 },
+    axisOpacity: 1,
+  },
+}
+
+const axisColors = { x: '#e54747', y: '#37c978', z: '#3d72df' }
+const planes: readonly WorldGridPlane[] = ['xy', 'xz', 'yz']
+/** Before see-through surfaces, which are tinted by what lies behind them. */
+const gridRenderOrder = -100
+
+/** Four by four metres around the world's origin, to judge sizes by. Each view shows the plane that it looks at. */
+export function createWorldGrid({ ui, session, shell, display, measure }: App) {
+  const grid = session.display.worldGridGroup
+  const settings = () => session.shell.displaySettings
+
+  function createWorldGridGroup() {
+    grid.name = '世界原点格线'
+    grid.renderOrder = gridRenderOrder
+    session.shell.scene.add(grid)
+  }
+
+  function rebuildWorldGrid() {
+    for (const plane of [...grid.children]) {
+      for (const lines of plane.children as LineSegments<BufferGeometry, LineBasicMaterial>[]) {
+        lines.geometry.dispose()
+        lines.material.dispose()
+      }
+      plane.removeFromParent()
+    }
+    grid.add(...planes.map(makePlane))
+    showWhereWanted()
+    showWorldGridPlaneForView()
+    syncWorldGridControls()
+    display.requestRedraw({ markup: true })
+  }
+
+  function makePlane(plane: WorldGridPlane): Group {
+    const unit = measure.millimetersPerModelUnit() ?? 1
+    const style = styles[normalizeWorldGridStyle(settings().worldGridStyle)]
+    const lines = worldGridLines(plane, normalizeWorldGridDensity(settings().worldGridDensity), unit)
+    const group = new Group()
+    group.name = `世界${plane.toUpperCase()}格线`
+    group.userData['worldGridPlane'] = plane
+    for (const kind of ['minor', 'major'] as const) {
+      group.add(createGridLine(lines[kind], style[kind].color, style[kind].opacity))
+    }
+    for (const { axis, end } of worldGridAxes(plane, unit)) {
+      group.add(createGridLine([[0, 0, 0], end], axisColors[axis], style.axisOpacity))
+    }
+    return group
+  }
+
+  function showWhereWanted() {
+    grid.visible = session.loading.currentModel !== null && settings().worldGridEnabled !== false
+  }
+
+  const setWorldGridEnabled: DisplayServices['setWorldGridEnabled'] = (enabled, { announce = true } = {}) => {
+    settings().worldGridEnabled = enabled
+    showWhereWanted()
+    display.requestRedraw({ markup: true })
+    syncWorldGridControls()
+    shell.saveDisplaySettings()
+    if (announce) shell.showToast(enabled ? '已显示当前构造平面的世界原点格线' : '已隐藏世界原点格线')
+  }
+
+  function showWorldGridPlaneForView(view = session.navigation.singleViewPreset) {
+    const shown = worldGridPlaneOf(view)
+    for (const plane of grid.children) plane.visible = plane.userData['worldGridPlane'] === shown
+  }
+
+  function syncWorldGridControls() {
+    const { worldGridEnabled, worldGridDensity, worldGridStyle } = settings()
+    const density = normalizeWorldGridDensity(worldGridDensity)
+    const isOn = worldGridEnabled !== false
+    ui.worldGridEnabled.checked = isOn
+    ui.worldGridDensity.value = density
+    ui.worldGridStyle.value = normalizeWorldGridStyle(worldGridStyle)
+    ui.worldGridSpacingValue.textContent = worldGridText(density)
+    setPressed(ui.worldGridToggleButton, isOn)
+  }
+
+  return {
+    createWorldGridGroup,
+    services: {
+      rebuildWorldGrid,
+      setWorldGridEnabled,
+      showWorldGridPlaneForView,
+      syncWorldGridControls,
+      createGridLine,
+    },
+  }
+}
+
+function createGridLine(
+  points: readonly Triple[],
+  color: ColorRepresentation,
+  opacity: number,
+): LineSegments {
+  const positions = new BufferAttribute(new Float32Array(points.flat()), 3)
+  const geometry = new BufferGeometry().setAttribute('position', positions)
+  const material = new LineBasicMaterial({ color, opacity, transparent: true, depthWrite: false })
+  const lines = new LineSegments(geometry, material)
+  lines.renderOrder = gridRenderOrder
+  lines.frustumCulled = false
+  return lines
+}
