@@ -8,6 +8,7 @@ import { createScreenshotPanel } from './output/screenshot_panel.ts'
 import { createSiteScreenshot } from './output/site_screenshot.ts'
 import { createTiledCapture } from './output/tiled_capture.ts'
 import { createFieldPanel } from './search/field_panel.ts'
+import { createTextFindReplaceDialog } from './search/text_find_replace.ts'
 import type { FieldServices } from './services.ts'
 
 export function createField(app: App): FieldServices {
@@ -15,14 +16,10 @@ export function createField(app: App): FieldServices {
   const tiledCapture = createTiledCapture(app)
   return {
     ...createMarkups(app),
-    createTextFindReplace() {},
     markupFontSizePx,
     safeAreaInsetPx,
     ...createFieldPanel(app),
-    openTextFindReplace() {},
-    closeTextFindReplace() {},
-    resetTextFindReplace() {},
-    isTextFindReplaceOpen: () => false,
+    ...createTextFindReplaceDialog(app),
     ...createSiteIssues(app),
     ...createScreenshotPanel(app, makeSiteScreenshot),
     ...createCaptureDialog(app, tiledCapture),

@@ -1,6 +1,7 @@
 import type { App } from '../../app.ts'
 import type { FieldSearchResult } from './component_search.ts'
 import { createComponentSearch } from './component_search.ts'
+import { lowerCover, raiseCover } from './lowered_cover.ts'
 import { createSearchIndex, isReplaced } from './search_index.ts'
 
 const searchHint = '模型打开后，可搜索对象名、图层名和自定义属性。'
@@ -18,7 +19,7 @@ export function createFieldPanel(app: App) {
     edit.setTransformPanelVisible(false)
     shell.closeSidePanels()
     shell.closeLayersAndFieldPanels()
-    ui.fieldPanel.classList.remove('lowered')
+    raiseCover(ui.fieldPanel)
     ui.fieldPanel.classList.add('open')
     selection.renderSelectionDetails()
   }
@@ -30,7 +31,7 @@ export function createFieldPanel(app: App) {
     }
     // The keyboard would lie over the results.
     ui.boardSearch.blur()
-    ui.fieldPanel.classList.remove('lowered')
+    raiseCover(ui.fieldPanel)
     const results = searchFieldComponents(ui.boardSearch.value)
     ui.searchResults.replaceChildren(
       ...(results.length > 0 ? results.map(resultButton) : [hint(nothingFound)]),
@@ -65,7 +66,7 @@ export function createFieldPanel(app: App) {
 
   /** On a phone the panel lies over the middle of the view: it sinks until only the selected object's facts are left. */
   function makeRoomForModel() {
-    ui.fieldPanel.classList.add('lowered')
+    lowerCover(ui.fieldPanel)
     ui.selectedDetails.scrollIntoView({ block: 'start' })
   }
 
