@@ -9,7 +9,7 @@ import { movedPivot } from './core/gizmo_motion.ts'
 import { applyPivotDelta, captureTransformSnapshot } from './core/transform_snapshot.ts'
 import { axisWord, readTypedValue, typedMoveLabel, typedValueFields } from './core/typed_value.ts'
 import { createPrecisionViewport } from './precision_viewport.ts'
-import type { SelectionQueries } from './selection_queries.ts'
+import { areSameRoots, type SelectionQueries } from './selection_queries.ts'
 import type { TransformGizmo } from './transform_gizmo.ts'
 
 /** What the dialog was opened for: the objects and the pivot as they stood then. */
@@ -26,7 +26,7 @@ interface PrecisionRequest {
 /** Takes the exact distance, angle or factor for a handle that was tapped. */
 export function createPrecisionDialog(
   { ui, session, shell, measure, edit }: App,
-  { transformTargets, areTransformTargets }: SelectionQueries,
+  { transformTargets }: SelectionQueries,
   { pivot, figure }: TransformGizmo,
 ) {
   const viewport = createPrecisionViewport()
@@ -103,7 +103,7 @@ export function createPrecisionDialog(
       ui.transformPrecisionInput.focus()
       return
     }
-    if (!areTransformTargets(roots)) {
+    if (!areSameRoots(roots, transformTargets().roots)) {
       ui.transformPrecisionError.textContent = '当前选择已变化，请重新轻点操作轴手柄'
       return
     }

@@ -65,18 +65,11 @@ export function createSelectionQueries(
       : { ok: false, reason: 'empty-selection', roots }
   }
 
-  /** What is about to be moved is still what was meant. */
-  function areTransformTargets(roots: readonly Object3D[]): boolean {
-    const targets = transformTargets().roots
-    return targets.length === roots.length && targets.every((root, index) => root === roots[index])
-  }
-
   return {
     canGroup,
     selectionHasLocked,
     transformableRoots,
     transformTargets,
-    areTransformTargets,
     isFreedFromBlock,
     explosionOf,
     partsOf,
@@ -85,3 +78,8 @@ export function createSelectionQueries(
 }
 
 export type SelectionQueries = ReturnType<typeof createSelectionQueries>
+
+/** What would be moved now is still what was meant. */
+export function areSameRoots(one: readonly Object3D[], other: readonly Object3D[]): boolean {
+  return one.length === other.length && one.every((root, index) => root === other[index])
+}

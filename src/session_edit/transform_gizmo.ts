@@ -3,7 +3,7 @@ import type { App } from '../app.ts'
 import { GizmoFigure } from './core/gizmo_figure.ts'
 import { computePivotHalfExtents, computeRootsWorldBounds } from './core/pivot_extents.ts'
 import { worldBoxResult } from './core/precise_bounds.ts'
-import type { SelectionQueries } from './selection_queries.ts'
+import { areSameRoots, type SelectionQueries } from './selection_queries.ts'
 import type { SessionEditServices } from './services.ts'
 
 /**
@@ -12,7 +12,7 @@ import type { SessionEditServices } from './services.ts'
  */
 export function createTransformGizmo(
   { session, shell, display, navigation, selection, edit }: App,
-  { transformTargets, areTransformTargets }: SelectionQueries,
+  { transformTargets }: SelectionQueries,
 ) {
   const state = session.edit
   const pivot = new Object3D()
@@ -63,8 +63,9 @@ export function createTransformGizmo(
     detachOnInvalid = true,
   } = {}) => {
     const targets = state.transformGizmoEnabled && isSelecting() ? transformTargets() : null
+    const isSame = figure.visible && areSameRoots(attachedRoots, targets?.roots ?? [])
     // A drag goes on when nothing has changed for it.
-    if (targets?.ok && edit.hasGizmoGesture() && areTransformTargets(attachedRoots)) return true
+    if (isSame && edit.hasGizmoGesture()) return true
     const center = targets?.ok ? (fallbackCenter ?? centerOf(targets.roots, targets.sectionPlane)) : null
     if (!targets?.ok || !center) {
       if (targets?.ok && detachOnInvalid) shell.showToast('当前选择没有可用于放置操作轴的模型范围')
@@ -76,11 +77,12 @@ export function createTransformGizmo(
       return false
     }
     edit.cancelGizmoGesture({ resync: false })
+    // After a drag the panel stays away when a menu has closed it: it covers a good part of the view.
+    if (!isSame) edit.setTransformPanelVisible(true)
     attachedRoots = targets.roots
     placePivot(center)
     figure.visible = true
     facesAreKnown = false
-    edit.setTransformPanelVisible(true)
     edit.refreshTransformPanel()
     display.requestRedraw({ markup: true })
     return true
