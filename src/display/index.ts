@@ -9,6 +9,7 @@ import { createDisplayModeMaterials } from './display_mode_materials.ts'
 import { createEdgeLines } from './edge_lines.ts'
 import { createEdgeMaterials } from './edge_materials.ts'
 import { createEdgeOverlays } from './edge_overlays.ts'
+import { createFileLights } from './file_lights.ts'
 import { createHighlight } from './highlight.ts'
 import { createLayerRefresh } from './layer_refresh.ts'
 import { createLights } from './lights.ts'
@@ -30,7 +31,8 @@ export function createDisplay(app: App): DisplayServices {
   const edgeTaskTracker = createEdgeTaskTracker()
   const materialPool = createMaterialPool()
   const viewportColors = createViewportColorMaterials(app, materialPool)
-  const lights = createLights(app)
+  const { applyFileLights, ...fileLights } = createFileLights(app)
+  const lights = createLights(app, applyFileLights)
   const edgeLines = createEdgeLines(app)
   const edgeOverlays = createEdgeOverlays(app, edgeLines, createEdgeMaterials(app))
   const batches = createViewBatches(app, () => createStaticBatches(app, edgeOverlays))
@@ -50,6 +52,7 @@ export function createDisplay(app: App): DisplayServices {
     ...highlight,
     ...createSelectionPasses(app),
     ...lights,
+    ...fileLights,
     ...edgeLines.services,
     ...edgeOverlays.services,
     ...batches,
@@ -80,20 +83,4 @@ const notBuiltYet = {
   mergeViewDisplayModes: () => false,
   followFileDisplayModes() {},
   fileBackgroundColor: () => defaultBackgroundColor,
-
-  loadFileLights() {},
-  clearFileLights() {},
-  captureLightState: () => ({
-    defaultLightsVisible: true,
-    shadedDefaultLightsVisible: true,
-    renderFallbackLightsVisible: false,
-    ambientVisible: false,
-    skyVisible: false,
-    shadowMapEnabled: false,
-    environment: null,
-    groundVisible: false,
-    lights: [],
-    meshes: [],
-  }),
-  restoreLightState() {},
 } satisfies Partial<DisplayServices>

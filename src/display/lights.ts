@@ -7,6 +7,7 @@ import {
   shadedLightIntensities,
   shadedLights,
 } from './core/light_policy.ts'
+import type { FileLights } from './file_lights.ts'
 
 /** A light that travels with the camera, and the way its light goes: right, up, toward the viewer. */
 interface HeadLight {
@@ -18,7 +19,7 @@ interface HeadLight {
 const aimDistance = 10
 
 /** The viewer's own lights. They stand still in relation to the viewer, so turning the model does not change its look. */
-export function createLights({ session, display }: App) {
+export function createLights({ session, display }: App, applyFileLights: FileLights['applyFileLights']) {
   const state = session.display
   const shadedSet = new Group()
   const shadedAmbient = new AmbientLight(grey(shadedLights.ambient))
@@ -42,9 +43,11 @@ export function createLights({ session, display }: App) {
 
   function applyDisplayModeLights(displayMode: DisplayMode = session.shell.displaySettings.displayMode) {
     display.bumpRenderRevision()
+    const { environmentBrightness, renderShadows } = session.shell.displaySettings
     const mode = normalizeDisplayMode(displayMode)
     const rendered = session.loading.currentModel !== null && mode === 'rendered'
-    const brightness = environmentIntensity(session.shell.displaySettings.environmentBrightness)
+    const shadows = rendered && renderShadows !== false
+    const brightness = environmentIntensity(environmentBrightness)
     shadedAmbient.intensity = shadedLightIntensities.ambient * brightness
     for (const { light } of shadedHeadLights) {
       light.intensity = shadedLightIntensities.directional * brightness
@@ -52,8 +55,10 @@ export function createLights({ session, display }: App) {
     const fallback = fallbackLightIntensities(mode)
     fallbackHemisphere.intensity = fallback.hemisphere * brightness
     fallbackKey.light.intensity = fallback.key * brightness
+    const litByFile = applyFileLights({ rendered, shadows, brightness })
     shadedSet.visible = !rendered
-    fallbackSet.visible = rendered
+    fallbackSet.visible = rendered && !litByFile
+    session.shell.renderer.shadowMap.enabled = shadows
   }
 
   function aimCameraLights(camera: Camera) {

@@ -14,6 +14,7 @@ export function createMainRender(
   { drawBoxes }: BoundsProxies,
 ) {
   const state = session.display
+  let shadowRevision = -1
   let lastModel: Object3D | null = null
   let lastView: readonly number[] = []
   let movedAt = -Infinity
@@ -22,6 +23,10 @@ export function createMainRender(
     if (loading.isInitialDisplayHeld(camera, dynamicBounds)) return
     aimCameraLights(camera)
     const { renderer, scene } = session.shell
+    // Shadows do not depend on the camera: they are drawn again only when the model changed.
+    renderer.shadowMap.autoUpdate = false
+    renderer.shadowMap.needsUpdate ||= state.renderRevision !== shadowRevision
+    shadowRevision = state.renderRevision
     const draw = () => renderer.render(scene, camera)
     if (!dynamicBounds || !drawBoxes(draw)) drawWithBatches(draw)
   }

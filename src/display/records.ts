@@ -1,4 +1,4 @@
-import type { Light, Material, Mesh, Texture } from 'three'
+import type { Material } from 'three'
 
 export type Triple = readonly [number, number, number]
 
@@ -72,20 +72,6 @@ export interface WorkplaneRecord {
 export interface WorkplaneFailure {
   readonly ok: false
   readonly reason: string
-}
-
-/** What a render pass in another display mode changes on the lights, to be put back after it. */
-export interface LightStateSnapshot {
-  defaultLightsVisible: boolean
-  shadedDefaultLightsVisible: boolean
-  renderFallbackLightsVisible: boolean
-  ambientVisible: boolean
-  skyVisible: boolean
-  shadowMapEnabled: boolean
-  environment: Texture | null
-  groundVisible: boolean
-  lights: [light: Light, visible: boolean, castShadow: boolean][]
-  meshes: [mesh: Mesh, castShadow: boolean, receiveShadow: boolean][]
 }
 
 /** The last frame on the canvas; while everything in it still holds, nothing has to be drawn. */

@@ -4,13 +4,7 @@ import type { ViewKey } from '../navigation/core/view_keys.ts'
 import type { PointerRecord } from '../selection/records.ts'
 import type { DisplayMode } from './core/display_modes.ts'
 import type { EdgeTaskSnapshot, EdgeTaskTracker } from './core/edge_tasks.ts'
-import type {
-  LightStateSnapshot,
-  SectionOrientation,
-  Triple,
-  WorkplaneFailure,
-  WorkplaneRecord,
-} from './records.ts'
+import type { SectionOrientation, Triple, WorkplaneFailure, WorkplaneRecord } from './records.ts'
 
 export interface RedrawOptions {
   /** The quad views to draw; default all. */
@@ -127,8 +121,6 @@ export interface DisplayServices {
   clearFileLights(): void
   /** Sets the lights for a display mode, by default that of the settings. */
   applyDisplayModeLights(mode?: DisplayMode): void
-  captureLightState(): LightStateSnapshot
-  restoreLightState(snapshot: LightStateSnapshot): void
 
   // Annotations
 

@@ -1,0 +1,52 @@
+import { Box3, DirectionalLight, Vector3 } from 'three'
+import { expect, test } from 'vitest'
+import { fileLightsUsable, hasFileAmbient, readLightIntensity, readRenderFlag } from './render_settings.ts'
+import { fitShadow } from './shadow_fit.ts'
+
+test.each([
+  [{ enabled: true }, true],
+  [{ isEnabled: { value: 1 } }, true],
+  [{ enabled: null, on: 'Off' }, false],
+  [{ enabled: 'yes' }, true],
+  [null, false],
+])('the switch in %j is %s', (record, expected) => {
+  expect(readRenderFlag(record, ['enabled', 'isEnabled', 'on'])).toBe(expected)
+})
+
+test('intensities stay within reason', () => {
+  expect([10, 0.01, 'much', 2].map((value) => readLightIntensity(value, 0.05, 3))).toEqual([3, 0.05, 1, 2])
+})
+
+test('a file without light of its own does not light the view', () => {
+  const dark = {
+    enabled: true,
+    rendered: true,
+    visibleLightCount: 0,
+    ambientLight: { r: 2, g: 2, b: 2 },
+    skylightEnabled: false,
+    environmentAvailable: false,
+  }
+  expect(fileLightsUsable(dark)).toBe(false)
+  expect(hasFileAmbient({ r: 3, g: 0, b: 0 })).toBe(true)
+  const lit = { ...dark, visibleLightCount: 1 }
+  expect(fileLightsUsable(lit)).toBe(true)
+  expect(fileLightsUsable({ ...lit, enabled: false })).toBe(false)
+  expect(fileLightsUsable({ ...lit, rendered: false })).toBe(false)
+})
+
+test('the sun casts shadows of a whole building in millimetres', () => {
+  const sun = new DirectionalLight()
+  sun.position.set(-4, -6, 10)
+  const box = new Box3(new Vector3(0, 0, 0), new Vector3(40_000, 12_000, 90_000))
+  fitShadow(sun, box, 1024)
+  const { camera } = sun.shadow
+  camera.position.copy(sun.position)
+  camera.lookAt(sun.target.position)
+  camera.updateMatrixWorld()
+  for (const x of [0, 40_000]) {
+    for (const z of [0, 90_000]) {
+      const seen = new Vector3(x, 12_000, z).project(camera)
+      expect(Math.max(...seen.toArray().map(Math.abs))).toBeLessThan(1)
+    }
+  }
+})

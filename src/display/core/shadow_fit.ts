@@ -1,0 +1,70 @@
+import {
+  Box3,
+  type DirectionalLight,
+  type Light,
+  Matrix4,
+  type PointLight,
+  type SpotLight,
+  Vector3,
+} from 'three'
+
+/** Room between the model and the edge of the shadow map, as a share of the model's extent. */
+const margin = 0.02
+
+/** Keeps surfaces from shading themselves. */
+const depthBias = -0.00015
+const defaultNormalBias = 0.02
+const largestNormalBias = 0.05
+
+type ShadowLight = DirectionalLight | SpotLight | PointLight
+
+/**
+ * Makes a light's shadows reach the whole of a box. Left alone, a directional light covers ten units: a crumb of a model in
+ * millimetres. `mapSize`: pixels along a side of the picture that the light takes of the model.
+ */
+export function fitShadow(light: Light, box: Box3, mapSize: number) {
+  if (!('shadow' in light) || box.isEmpty()) return
+  const { shadow } = light as ShadowLight
+  shadow.bias = depthBias
+  shadow.normalBias = Math.min(largestNormalBias, shadow.normalBias || defaultNormalBias)
+  if (shadow.mapSize.x !== mapSize) {
+    shadow.mapSize.setScalar(mapSize)
+    shadow.map?.dispose()
+    shadow.map = null
+  }
+  light.updateWorldMatrix(true, true)
+  const place = new Vector3().setFromMatrixPosition(light.matrixWorld)
+  if ('isDirectionalLight' in light) {
+    fitParallelShadow(light as DirectionalLight, place, cornersOf(box))
+  } else {
+    const far = Math.max(...cornersOf(box).map((corner) => corner.distanceTo(place)))
+    Object.assign(shadow.camera, { near: far / 1000, far })
+  }
+  shadow.camera.updateProjectionMatrix()
+}
+
+function fitParallelShadow(
+  { shadow, target }: DirectionalLight,
+  place: Vector3,
+  corners: readonly Vector3[],
+) {
+  const aim = new Vector3().setFromMatrixPosition(target.matrixWorld)
+  const view = new Matrix4().lookAt(place, aim, shadow.camera.up).setPosition(place).invert()
+  const { min, max } = new Box3().setFromPoints(corners.map((corner) => corner.applyMatrix4(view)))
+  const room = min.distanceTo(max) * margin
+  Object.assign(shadow.camera, {
+    left: min.x - room,
+    right: max.x + room,
+    bottom: min.y - room,
+    top: max.y + room,
+    // The view looks along −Z.
+    near: -max.z - room,
+    far: -min.z + room,
+  })
+}
+
+function cornersOf({ min, max }: Box3): Vector3[] {
+  return [min.x, max.x].flatMap((x) =>
+    [min.y, max.y].flatMap((y) => [min.z, max.z].map((z) => new Vector3(x, y, z))),
+  )
+}

@@ -1,0 +1,230 @@
+import {
+  AmbientLight,
+  Box3,
+  DirectionalLight,
+  EquirectangularReflectionMapping,
+  HemisphereLight,
+  type Light,
+  type Material,
+  Mesh,
+  PlaneGeometry,
+  ShadowMaterial,
+  SRGBColorSpace,
+  TextureLoader,
+  Vector3,
+} from 'three'
+import type { App } from '../app.ts'
+import type { RenderSettingsRecord } from '../parse_worker/records.ts'
+import { colorRecordToHex } from '../shell/core/colors.ts'
+import {
+  fileLightsUsable,
+  hasFileAmbient,
+  readLightIntensity,
+  readRenderFlag,
+  readRenderSetting,
+} from './core/render_settings.ts'
+import { fitShadow } from './core/shadow_fit.ts'
+import { isOverlay, isPlainMesh } from './core/user_data_keys.ts'
+
+const onNames = ['enabled', 'isEnabled', 'on']
+const defaultAmbient = '#202020'
+/** Where the sun stands when the file does not say. */
+const defaultSunPlace = new Vector3(-4, -6, 10)
+
+/** What a light was like in the file; the display settings work on top of it. */
+interface LoadedLight {
+  readonly light: Light
+  readonly visible: boolean
+  readonly intensity: number
+  readonly castShadow: boolean
+}
+
+export interface RenderedLook {
+  /** The view is rendered. */
+  readonly rendered: boolean
+  readonly shadows: boolean
+  readonly brightness: number
+}
+
+/** Lights a rendered view as the file says: its lights, sun, sky and surroundings. */
+export function createFileLights({ session, display }: App) {
+  const state = session.display
+  const settings = () => session.shell.displaySettings
+  let lights: LoadedLight[] = []
+  let skyIntensity = 1
+  /** Tells a picture that arrives late that its model is gone. */
+  let loadNumber = 0
+
+  function renderSettings(): Partial<RenderSettingsRecord> {
+    return session.loading.currentModel?.userData['settings']?.renderSettings ?? {}
+  }
+
+  function loadFileLights() {
+    display.bumpRenderRevision()
+    clearFileLights()
+    const model = session.loading.currentModel
+    if (!model) return
+    model.traverse((object) => {
+      if ('isLight' in object) takeOver(object as Light)
+    })
+    const { ambientLight, skylight, sun } = renderSettings()
+    const ambientColor = colorRecordToHex(ambientLight, defaultAmbient)!
+    state.fileAmbientLight = new AmbientLight(ambientColor)
+    state.fileAmbientLight.name = 'Rhino文件环境光'
+    session.shell.scene.add(state.fileAmbientLight)
+    if (readRenderFlag(skylight, onNames)) addSkylight(skylight, ambientColor)
+    if (readRenderFlag(sun, ['enableOn', ...onNames])) addSun(sun)
+    loadEnvironment()
+  }
+
+  function takeOver(light: Light) {
+    const { visible, castShadow } = light
+    lights.push({ light, visible, castShadow, intensity: light.intensity || 1 })
+    state.fileLights.push(light)
+  }
+
+  function addSkylight(skylight: unknown, groundColor: string) {
+    const strength = readRenderSetting(skylight, ['shadowIntensity', 'intensity', 'multiplier'], 1)
+    skyIntensity = readLightIntensity(strength, 0.15, 3)
+    state.fileHemisphereLight = new HemisphereLight('#ffffff', groundColor)
+    state.fileHemisphereLight.name = 'Rhino文件天光'
+    // The sky lies where the light stands.
+    state.fileHemisphereLight.position.set(0, 0, 1)
+    session.shell.scene.add(state.fileHemisphereLight)
+  }
+
+  function addSun(sun: unknown) {
+    const record = readRenderSetting(sun, ['light'])
+    if (!readRenderFlag(record, onNames, true)) return
+    const color = colorRecordToHex(readRenderSetting(record, ['diffuse']), '#ffffff')!
+    const strength = readRenderSetting(sun, ['intensity'], readRenderSetting(record, ['intensity'], 1))
+    const light = new DirectionalLight(color, readLightIntensity(strength, 0.05, 5))
+    light.name = 'Rhino文件太阳光'
+    light.castShadow = true
+    const direction = readRenderSetting(record, ['direction'], readRenderSetting(sun, ['vector']))
+    const { 0: x, 1: y, 2: z } = (direction ?? {}) as Record<number, number>
+    const travel = new Vector3(x, y, z)
+    const isKnown = [x, y, z].every(Number.isFinite) && travel.length() > 0
+    light.position.copy(isKnown ? travel.multiplyScalar(-100) : defaultSunPlace)
+    session.loading.currentModel!.add(light, light.target)
+    takeOver(light)
+  }
+
+  function loadEnvironment() {
+    const image = session.loading.currentModel?.userData['renderEnvironment']?.image
+    if (!image) return
+    const number = loadNumber
+    const onLoad = (texture: NonNullable<typeof state.fileEnvironmentMap>) => {
+      if (number !== loadNumber) {
+        texture.dispose()
+        return
+      }
+      texture.mapping = EquirectangularReflectionMapping
+      texture.colorSpace = SRGBColorSpace
+      state.fileEnvironmentMap = texture
+      display.applyDisplayModeLights()
+      display.requestRedraw()
+    }
+    new TextureLoader().load(image, onLoad, undefined, () =>
+      console.warn('3DM环境贴图读取失败，继续使用环境光。'),
+    )
+  }
+
+  function clearFileLights() {
+    loadNumber++
+    const { scene } = session.shell
+    state.fileEnvironmentMap?.dispose()
+    scene.environment = null
+    state.groundShadowPlane?.geometry.dispose()
+    ;(state.groundShadowPlane?.material as Material | undefined)?.dispose()
+    for (const object of [state.groundShadowPlane, state.fileAmbientLight, state.fileHemisphereLight]) {
+      object?.removeFromParent()
+    }
+    state.fileEnvironmentMap = null
+    state.groundShadowPlane = null
+    state.fileAmbientLight = null
+    state.fileHemisphereLight = null
+    state.fileLights.length = 0
+    lights = []
+  }
+
+  /** Sets the file's lights for a view; false when they give it no light. */
+  function applyFileLights({ rendered, shadows, brightness }: RenderedLook): boolean {
+    const { renderFileLights, renderEnvironment } = settings()
+    const { ambientLight } = renderSettings()
+    const environment = renderEnvironment !== false ? state.fileEnvironmentMap : null
+    const usable = fileLightsUsable({
+      enabled: renderFileLights !== false,
+      rendered,
+      visibleLightCount: lights.filter(({ visible }) => visible).length,
+      ambientLight,
+      skylightEnabled: state.fileHemisphereLight !== null,
+      environmentAvailable: environment !== null,
+    })
+    if (state.fileAmbientLight) {
+      state.fileAmbientLight.visible = usable && hasFileAmbient(ambientLight)
+      state.fileAmbientLight.intensity = brightness
+    }
+    if (state.fileHemisphereLight) {
+      state.fileHemisphereLight.visible = usable && renderEnvironment !== false
+      state.fileHemisphereLight.intensity = skyIntensity * brightness
+    }
+    const { scene } = session.shell
+    scene.environment = rendered ? environment : null
+    scene.environmentIntensity = brightness
+    // The picture's sky lies in the direction of +Y, ours in that of +Z.
+    scene.environmentRotation.x = Math.PI / 2
+
+    for (const { light, visible, intensity, castShadow } of lights) {
+      light.visible = usable && visible
+      light.intensity = intensity * brightness
+      light.castShadow = shadows && castShadow
+    }
+    if (shadows) castShadows()
+    else if (state.groundShadowPlane) state.groundShadowPlane.visible = false
+    return usable
+  }
+
+  function castShadows() {
+    for (const object of session.loading.renderableObjects) {
+      if (isPlainMesh(object) && !isOverlay(object)) object.castShadow = object.receiveShadow = true
+    }
+    const reach = session.navigation.modelBounds.clone()
+    placeGroundShadowPlane(reach)
+    const mapSize = shadowMapSize(Number(readRenderSetting(renderSettings(), ['shadowMapLevel'], 0)))
+    for (const { light } of lights) if (light.castShadow) fitShadow(light, reach, mapSize)
+  }
+
+  /** Shows only the shadows that fall on it. `reach` grows by the part of it on which some can fall. */
+  function placeGroundShadowPlane(reach: Box3) {
+    const { groundPlane } = renderSettings()
+    if (!readRenderFlag(groundPlane, onNames) || reach.isEmpty()) {
+      if (state.groundShadowPlane) state.groundShadowPlane.visible = false
+      return
+    }
+    if (!state.groundShadowPlane) {
+      const shadow = new ShadowMaterial({ opacity: 0.28, depthWrite: false })
+      state.groundShadowPlane = new Mesh(new PlaneGeometry(), shadow)
+      state.groundShadowPlane.name = 'Rhino渲染地平面阴影'
+      state.groundShadowPlane.receiveShadow = true
+      state.groundShadowPlane.renderOrder = -10
+      session.shell.scene.add(state.groundShadowPlane)
+    }
+    const center = reach.getCenter(new Vector3())
+    const extent = Math.max(1, ...reach.getSize(new Vector3()).toArray())
+    const altitude = Number(readRenderSetting(groundPlane, ['altitude', 'height', 'z'], reach.min.z))
+    center.z = Number.isFinite(altitude) ? altitude : reach.min.z
+    state.groundShadowPlane.position.copy(center)
+    state.groundShadowPlane.scale.setScalar(extent * 4)
+    state.groundShadowPlane.visible = true
+    reach.union(new Box3().setFromCenterAndSize(center, new Vector3(extent * 4, extent * 4, 0)))
+  }
+
+  return { loadFileLights, clearFileLights, applyFileLights }
+}
+
+export type FileLights = ReturnType<typeof createFileLights>
+
+function shadowMapSize(level: number): number {
+  return level >= 3 ? 2048 : level >= 1 ? 1024 : 512
+}
