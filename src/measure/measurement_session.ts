@@ -12,7 +12,6 @@ export function createMeasurementSession(
 
   function startMeasurement(kind: MeasurementKind) {
     const record = kinds[kind]
-    if (!record) return
     shell.setToolMode(kind)
     state.measurementDraft = emptyGroup(kind, 0)
     const isDone = record.measureSelection?.() ?? false
@@ -22,7 +21,7 @@ export function createMeasurementSession(
 
   function handleMeasurementTap(tap: PointerRecord): boolean {
     if (!state.measurementDraft) return false
-    kinds[state.measurementDraft.kind]?.takeTap(tap)
+    kinds[state.measurementDraft.kind].takeTap(tap)
     showProgress()
     return true
   }
@@ -45,10 +44,9 @@ export function createMeasurementSession(
   }
 
   function showMeasurementGuide() {
-    const record = state.measurementDraft && kinds[state.measurementDraft.kind]
-    if (!record) return
-    const { points, completedCount, acceptedMessage } = state.measurementDraft!
-    const { title, steps, doneWord = '已完成' } = record
+    if (!state.measurementDraft) return
+    const { kind, points, completedCount, acceptedMessage } = state.measurementDraft
+    const { title, steps, doneWord = '已完成' } = kinds[kind]
     const style = state.measurementLabelStyle === 'text' ? '文本标记' : '注解点'
     const parts = [
       completedCount > 0 && `${doneWord} ${completedCount} 个`,

@@ -82,6 +82,23 @@ test('a step is taken back; what is unfinished at the end makes no mark', () => 
   expect([labels(), app.measure.endMeasurementSession()]).toEqual([[], false])
 })
 
+test('the angle between two panels follows them, also as a stored copy', () => {
+  const [left, right] = [panelFrom(-150, -10), panelFrom(10, 150)]
+  right.rotation.z = Math.PI / 6
+  const { app, tap, labels, lastToast } = startTool('face-angle', [left, right])
+  tap(-80, 10)
+  tap(-80, 10)
+  expect(lastToast()).toBe('这是同一个面，请点击另一个面')
+  tap(120, 0)
+  expect(labels()).toEqual(['面夹角 150°'])
+
+  right.rotation.z = Math.PI / 4
+  expect(labels()).toEqual(['面夹角 135°'])
+  const { field } = app.session
+  field.markupRecords = JSON.parse(JSON.stringify(field.markupRecords))
+  expect(labels()).toEqual(['面夹角 135°'])
+})
+
 test('a selection is measured when the tool starts, each curve by itself', () => {
   const curves = [polyline(0, 10), polyline(50, 10, 20)]
   const panel = panelFrom(-10, 10)

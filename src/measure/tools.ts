@@ -37,7 +37,7 @@ export function createTools(
     shell.setToolMode('select')
     field.redrawMarkupLayer()
     state.areaStyleRequest = tool
-    const style = isSegmentLengthTool(tool) ? segmentLengthTexts[tool].style : kinds[tool]?.style
+    const style = isSegmentLengthTool(tool) ? segmentLengthTexts[tool].style : kinds[tool].style
     if (style) {
       ui.areaStyleTitle.textContent = style.title
       ui.areaStyleSummary.textContent = `注解点直接落在${style.place}；文本为橙色高对比显示。本次连续命令沿用选择，再次启动可重选。`
