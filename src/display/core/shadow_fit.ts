@@ -11,10 +11,9 @@ import {
 /** Room between the model and the edge of the shadow map, as a share of the model's extent. */
 const margin = 0.02
 
-/** Keeps surfaces from shading themselves. */
+/** Two measures against surfaces that shade themselves: as a share of the depth, and in pixels of the shadow map. */
 const depthBias = -0.00015
-const defaultNormalBias = 0.02
-const largestNormalBias = 0.05
+const normalBiasPixels = 1.5
 
 type ShadowLight = DirectionalLight | SpotLight | PointLight
 
@@ -26,7 +25,6 @@ export function fitShadow(light: Light, box: Box3, mapSize: number) {
   if (!('shadow' in light) || box.isEmpty()) return
   const { shadow } = light as ShadowLight
   shadow.bias = depthBias
-  shadow.normalBias = Math.min(largestNormalBias, shadow.normalBias || defaultNormalBias)
   if (shadow.mapSize.x !== mapSize) {
     shadow.mapSize.setScalar(mapSize)
     shadow.map?.dispose()
@@ -34,13 +32,20 @@ export function fitShadow(light: Light, box: Box3, mapSize: number) {
   }
   light.updateWorldMatrix(true, true)
   const place = new Vector3().setFromMatrixPosition(light.matrixWorld)
-  if ('isDirectionalLight' in light) {
-    fitParallelShadow(light as DirectionalLight, place, cornersOf(box))
-  } else {
-    const far = Math.max(...cornersOf(box).map((corner) => corner.distanceTo(place)))
-    Object.assign(shadow.camera, { near: far / 1000, far })
-  }
+  const corners = cornersOf(box)
+  const extent =
+    'isDirectionalLight' in light
+      ? fitParallelShadow(light as DirectionalLight, place, corners)
+      : fitSpreadingShadow(light as SpotLight | PointLight, place, corners)
+  shadow.normalBias = (normalBiasPixels * extent) / mapSize
   shadow.camera.updateProjectionMatrix()
+}
+
+/** Both answer how wide the shadow map's view is where it is widest. */
+function fitSpreadingShadow({ shadow }: SpotLight | PointLight, place: Vector3, corners: readonly Vector3[]) {
+  const far = Math.max(...corners.map((corner) => corner.distanceTo(place)))
+  Object.assign(shadow.camera, { near: far / 1000, far })
+  return far
 }
 
 function fitParallelShadow(
@@ -61,6 +66,7 @@ function fitParallelShadow(
     near: -max.z - room,
     far: -min.z + room,
   })
+  return Math.max(max.x - min.x, max.y - min.y)
 }
 
 function cornersOf({ min, max }: Box3): Vector3[] {
