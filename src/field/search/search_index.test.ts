@@ -1,0 +1,77 @@
+import { Box3, BoxGeometry, Mesh, type Object3D, Vector3 } from 'three'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createSceneApp } from '../../../tests/support/scene_app.ts'
+import { createComponentSearch } from './component_search.ts'
+import { createSearchIndex } from './search_index.ts'
+
+beforeEach(() => vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
+afterEach(() => vi.useRealTimers())
+
+function panel(name: string, x = 0): Mesh {
+  const mesh = new Mesh(new BoxGeometry(10, 10, 10))
+  mesh.position.x = x
+  const attributes = { id: `id-${name}`, name, layerIndex: 0, userStrings: [['楼层', '3F']], geometry: {} }
+  Object.assign(mesh.userData, { objectType: 'Mesh', attributes })
+  return mesh
+}
+
+function searching(objects: Object3D[], { isLarge = false } = {}) {
+  const { app } = createSceneApp(...objects)
+  const { loading, field } = app.session
+  Object.assign(app.loading, { layerDisplayName: () => '面板' })
+  Object.assign(loading.modelPerformancePolicy, { deferSearchIndex: isLarge })
+  loading.objectRecords = loading.renderableObjects.map((object) => {
+    const name: string = object.userData['attributes'].name
+    const box = new Box3().setFromObject(object)
+    const corpus = `${name.toLowerCase()} 面板`
+    return { object, name, layerName: '面板', type: 'Mesh', corpus, baseCorpus: corpus, box } as never
+  })
+  const index = createSearchIndex(app)
+  const { searchFieldComponents } = createComponentSearch(app)
+  const found = (text: string) => searchFieldComponents(text).map(({ name }) => name)
+  return { app, field, loading, index, found }
+}
+
+test('the index of a large model is built later; until then names and layers are searched', () => {
+  const { field, loading, index, found } = searching([panel('GB-12'), panel('gb-1')], { isLarge: true })
+  index.scheduleSearchIndexBuild()
+  expect(index.isIndexPending()).toBe(true)
+  expect(found('gb-1')).toEqual(['gb-1', 'GB-12'])
+  expect(found('3f')).toEqual([])
+
+  vi.runAllTimers()
+  expect(index.isIndexPending()).toBe(false)
+  expect(field.fieldRecordByObject.get(loading.renderableObjects[0]!)?.boardNumbers).toEqual(['GB-12'])
+  expect(found('3f')).toEqual(['GB-12', 'gb-1'])
+})
+
+test('a build that was given up installs nothing', () => {
+  const { field, index } = searching([panel('GB-1')], { isLarge: true })
+  index.scheduleSearchIndexBuild()
+  index.cancelSearchIndexBuild()
+  vi.runAllTimers()
+  expect(field.fieldSearchIndex).toBeNull()
+})
+
+test('a rebuild replaces what the filters know of an object', () => {
+  const [kept, exploded] = [panel('GB-1'), panel('GB-2')]
+  const { loading, index } = searching([kept, exploded])
+  index.scheduleSearchIndexBuild()
+  const texts = () => loading.objectRecords.map(({ corpus }) => corpus)
+  expect(texts()[1]).toContain('3f')
+  exploded.userData['tavikSessionBrepExploded'] = true
+  const [first] = texts()
+  index.scheduleSearchIndexBuild()
+  expect(texts()).toEqual([first, 'gb-2 面板'])
+})
+
+test('without an index a text finds the object beside it, unless that was deleted', () => {
+  const [near, far] = [panel('A', 0), panel('B', 100)]
+  const { app, loading, found } = searching([near, far])
+  loading.annotationLabelRecords = [{ text: 'LB-7', lower: 'lb-7', position: new Vector3(20, 0, 0) } as never]
+  const { searchFieldComponents } = createComponentSearch(app)
+  expect(searchFieldComponents('lb')).toMatchObject([{ object: near, name: 'LB-7', isNearLabel: true }])
+  Object.assign(app.edit, { isSessionRemoved: (object: Object3D) => object === near })
+  expect(searchFieldComponents('lb')).toMatchObject([{ object: far }])
+  expect(found('  ')).toEqual([])
+})

@@ -1,0 +1,285 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { facadeFile, modelFile } from '../support/fixtures.ts'
+import { hostCalls, setHostAnswer } from '../support/host_stand_in.ts'
+import { type Phone, startPhone, type Viewer } from '../support/page_driver.ts'
+
+let phone: Phone
+/** Twelve panels, four on each floor. */
+let facade: string
+beforeAll(async () => {
+  phone = await startPhone()
+  facade = (await facadeFile({ panels: 12, layers: 3 })).path
+})
+afterAll(() => phone.close())
+
+async function openFacade() {
+  const viewer = await phone.openViewer()
+  await viewer.openModel(facade)
+  return viewer
+}
+
+async function searchFor({ page }: Viewer, text: string) {
+  await page.tap('#fieldButton')
+  await page.fill('#boardSearch', text)
+  await page.tap('#searchBoard')
+}
+
+/** The colour in the middle of the canvas, where a framed object stands. */
+function middleColor({ page }: Viewer): Promise<number[]> {
+  return page.evaluate(() => {
+    const canvas = document.getElementById('canvas') as HTMLCanvasElement
+    const pen = Object.assign(document.createElement('canvas'), { width: 1, height: 1 }).getContext('2d')!
+    pen.drawImage(canvas, canvas.width / 2, canvas.height / 2, 1, 1, 0, 0, 1, 1)
+    return [...pen.getImageData(0, 0, 1, 1).data]
+  })
+}
+
+test('a panel is found by its number, marked, and stands free above the panel with its facts', async () => {
+  const viewer = await openFacade()
+  const { page } = viewer
+  await searchFor(viewer, 'gb-1')
+  const results = page.locator('.search-result')
+  expect(await results.allTextContents()).toEqual([
+    'GB-11F 面板',
+    'GB-103F 面板',
+    'GB-113F 面板',
+    'GB-123F 面板',
+  ])
+  expect(await page.textContent('#selectedDetails')).toBe('请点击模型，或输入板号定位')
+
+  await results.first().tap()
+  await expect.poll(() => page.textContent('#selectedDetails strong')).toBe('GB-1')
+  const middle = (await page.locator('#canvas').boundingBox())!
+  await expect
+    .poll(async () => (await page.locator('#fieldPanel').boundingBox())!.y)
+    .toBeGreaterThan(middle.y + middle.height / 2 + 100)
+  // The panel itself is grey.
+  const [red, , blue] = await middleColor(viewer)
+  expect(red! - blue!).toBeGreaterThan(40)
+
+  // A single hit is shown at once; the panel is back for the typing.
+  await page.fill('#boardSearch', 'GB-7')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => page.textContent('#selectedDetails strong')).toBe('GB-7')
+  expect(viewer.problems).toEqual([])
+  await viewer.close()
+})
+
+test('filters leave one floor', async () => {
+  const viewer = await openFacade()
+  const { page } = viewer
+  const all = await viewer.drawnShare()
+  await page.tap('#fieldButton')
+  await page.fill('#floorFilter', '2f')
+  await page.tap('#applyFilters')
+  await viewer.toastText('筛选完成：4 个对象可见')
+  await expect.poll(viewer.drawnShare).toBeLessThan(0.7 * all)
+  await page.tap('#clearFilters')
+  await expect.poll(viewer.drawnShare).toBeCloseTo(all, 2)
+  expect(viewer.problems).toEqual([])
+  await viewer.close()
+})
+
+test('an issue comes back after a restart with its panel, arrow and view, and stays deleted', async () => {
+  const viewer = await openFacade()
+  const { page } = viewer
+  await searchFor(viewer, 'GB-7')
+  await page.tap('#addArrow')
+  await viewer.drag([{ from: { x: 100, y: 300 }, to: { x: 200, y: 400 } }])
+  await viewer.toastText('箭头已添加')
+  await page.tap('#fieldButton')
+  await page.fill('#issueNote', '折边 <b>方向</b>')
+  await page.tap('#saveIssue')
+  await viewer.toastText('现场问题已保存在本机')
+  const seen = await middleColor(viewer)
+
+  await page.reload()
+  await viewer.openModel(facade)
+  expect(await page.locator('#markupItems .markup-line').count()).toBe(0)
+  await page.tap('#fieldButton')
+  const issue = page.locator('.issue-item')
+  expect(await issue.locator('strong').textContent()).toBe('GB-7')
+  expect(await issue.locator('> :last-child').textContent()).toContain(' · 折边 <b>方向</b>')
+  await issue.getByText('查看').tap()
+  await viewer.toastText('已恢复该现场问题的定位和标记')
+  expect(await page.locator('#markupItems .markup-line').count()).toBe(1)
+  expect(await page.textContent('#objectInfoTitle')).toBe('GB-7')
+  await expect.poll(() => middleColor(viewer)).toEqual(seen)
+
+  await page.tap('#fieldButton')
+  expect(await page.inputValue('#issueNote')).toBe('折边 <b>方向</b>')
+  await issue.getByText('删除').tap()
+  await page.reload()
+  await viewer.openModel(facade)
+  expect(await issue.count()).toBe(0)
+  expect(viewer.problems).toEqual([])
+  await viewer.close()
+})
+
+test('an issue that storage refuses is kept for this viewing, and so is its note', async () => {
+  const viewer = await openFacade()
+  const { page } = viewer
+  await page.evaluate(() => {
+    Storage.prototype.setItem = () => {
+      throw new Error('full')
+    }
+  })
+  await page.tap('#fieldButton')
+  await page.fill('#issueNote', '漏水')
+  await page.tap('#saveIssue')
+  await viewer.toastText('本机存储空间不足，现场问题仅保留在本次查看')
+  expect(await page.locator('.issue-item').count()).toBe(1)
+  expect(await page.inputValue('#issueNote')).toBe('漏水')
+  await viewer.close()
+})
+
+async function openScreenshotPanel({ page }: Viewer) {
+  await page.tap('#outputButton')
+  await page.tap('#screenshotButton')
+}
+
+/** The pictures that reached the app's album, by their titles. */
+async function savedPictures({ page }: Viewer) {
+  const calls = (await hostCalls(page)).filter(({ method }) => method === 'savePng')
+  return calls.map(({ args: [dataUrl, title] }) => ({ dataUrl: String(dataUrl), title }))
+}
+
+/** Size of a picture, and the share of its pixels that differ from another one. */
+function comparePictures({ page }: Viewer, one: string, other: string) {
+  return page.evaluate(
+    async (sources) => {
+      const pictures = await Promise.all(
+        sources.map(async (src) => {
+          const image = Object.assign(new Image(), { src })
+          await image.decode()
+          const { width, height } = image
+          const pen = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!
+          pen.drawImage(image, 0, 0)
+          return { width, height, pixels: pen.getImageData(0, 0, width, height).data }
+        }),
+      )
+      const [{ width, height, pixels }, { pixels: others }] = pictures as [
+        (typeof pictures)[0],
+        (typeof pictures)[0],
+      ]
+      const different = pixels.filter((value, index) => Math.abs(value - others[index]!) > 8).length
+      return { width, height, different: different / pixels.length }
+    },
+    [one, other],
+  )
+}
+
+test('the site screenshot reaches the album, or the user reads why not', async () => {
+  const viewer = await openFacade()
+  const { page } = viewer
+  await searchFor(viewer, 'GB-7')
+  await page.tap('#closeField')
+  await openScreenshotPanel(viewer)
+  await setHostAnswer(page, 'savePng', { answer: '{"ok":false,"message":"相册已满"}' })
+  await page.tap('#saveScreenshotButton')
+  await viewer.toastText('截图保存失败：相册已满')
+  await setHostAnswer(page, 'savePng', { answer: undefined })
+  await page.tap('#saveScreenshotButton')
+  await viewer.toastText('截图已提交到系统相册')
+
+  const [refused, saved] = await savedPictures(viewer)
+  expect(saved!.title).toMatch(/^facade-12-.*\.3dm · GB-7$/)
+  const canvas = await page.evaluate(() => document.getElementById('canvas')!.clientHeight)
+  const compared = await comparePictures(viewer, refused!.dataUrl, saved!.dataUrl)
+  expect(compared).toMatchObject({ width: 412, height: Math.floor(canvas + Math.max(148, 0.18 * canvas)) })
+  await viewer.close()
+})
+
+test('a capture is the same picture whether it is drawn in one piece or in many', async () => {
+  const viewer = await openFacade()
+  const { page } = viewer
+  await setHostAnswer(page, 'savePng', { answer: true })
+  const capture = async () => {
+    await openScreenshotPanel(viewer)
+    await page.tap('#openHighResolutionScreenshotButton')
+    await page.getByText('透视图 · 静态预览').waitFor()
+    await page.selectOption('#quadCapturePreset', '1080')
+    await page.tap('#quadCaptureSave')
+    await viewer.toastText('高清PNG已保存：515×1080')
+  }
+  await capture()
+  const screen = await middleColor(viewer)
+  await page.evaluate(() => {
+    const { prototype } = WebGL2RenderingContext
+    const { getParameter, MAX_TEXTURE_SIZE } = prototype
+    prototype.getParameter = function (name) {
+      return name === MAX_TEXTURE_SIZE ? 200 : getParameter.call(this, name)
+    }
+  })
+  await capture()
+  const [whole, inPieces] = await savedPictures(viewer)
+  expect(whole!.title).toMatch(/ · 现场问题 · 透视图高清截取$/)
+  const { different } = await comparePictures(viewer, whole!.dataUrl, inPieces!.dataUrl)
+  expect(different).toBeLessThan(0.001)
+  expect(await middleColor(viewer)).toEqual(screen)
+  expect(viewer.problems).toEqual([])
+  await viewer.close()
+})
+
+/** Panels without names, each with a text dot in front of it. */
+function labelledPanels() {
+  return modelFile('labelled-panels', (core, document) => {
+    document.layers().addLayer('面板', { r: 120, g: 140, b: 160, a: 255 })
+    for (let index = 0; index < 4; index++) {
+      const x = index * 1220
+      const panel = new core.Mesh()
+      for (const [dx, z] of [
+        [0, 0],
+        [1200, 0],
+        [1200, 3000],
+        [0, 3000],
+      ])
+        panel.vertices().add(x + dx!, 0, z)
+      panel.faces().addQuadFace(0, 1, 2, 3)
+      document.objects().addMesh(panel, null)
+      document.objects().addTextDot(`4F-${index + 1}`, [x + 600, -50, 1500], null)
+    }
+  })
+}
+
+test('texts are renumbered together and taken back in one step; the panel beside a text is found by it', async () => {
+  const viewer = await phone.openViewer()
+  const { page } = viewer
+  await viewer.openModel((await labelledPanels()).path)
+  await page.tap('#fieldButton')
+  await page.tap('#textFindReplaceButton')
+  await page.fill('#textFindInput', '4f')
+  await page.tap('#textFindNextButton')
+  const status = page.locator('#textFindReplaceStatus')
+  await expect.poll(() => status.textContent()).toBe('已定位：4F-1')
+  await page.tap('#textFindNextButton')
+  await expect.poll(() => status.textContent()).toBe('已定位：4F-2')
+
+  const questions: string[] = []
+  page.on('dialog', (dialog) => {
+    questions.push(dialog.message())
+    void dialog.accept()
+  })
+  await page.fill('#textReplaceInput', '5F')
+  await page.tap('#textReplaceAllButton')
+  await expect.poll(() => status.textContent()).toContain('已完成 4 处会话内替换。')
+  expect(questions).toEqual([expect.stringContaining('将修改 4 处文字，涉及 4 个对象。')])
+  await page.tap('#closeTextFindReplaceButton')
+  await page.fill('#boardSearch', '5f-3')
+  await page.tap('#searchBoard')
+  expect(await page.locator('.search-result').allTextContents()).toEqual([
+    expect.stringContaining('5F-3（附近板块）'),
+  ])
+
+  await page.tap('#textFindReplaceButton')
+  await page.tap('#textFindUndoButton')
+  await expect.poll(() => status.textContent()).toContain('已撤销 4 个文字对象的上次替换。')
+  expect(await page.locator('.text-find-result strong').allTextContents()).toEqual([
+    '4F-1',
+    '4F-2',
+    '4F-3',
+    '4F-4',
+  ])
+  expect(viewer.problems).toEqual([])
+  await viewer.close()
+})
