@@ -43,6 +43,8 @@ const SETTLED_STORAGE = {
     restoredFromNative: false,
   }),
   'tavik-tutorial-v10': 'seen',
+  // Tests look at what is drawn of the model.
+  'tavik-display-settings-v5': JSON.stringify({ worldGridEnabled: false }),
 }
 
 const SETTLED_HOST: HostAnswers = {
