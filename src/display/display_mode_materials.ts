@@ -1,7 +1,7 @@
 import { Color, DoubleSide, type Material, type Mesh, MeshBasicMaterial, type Object3D } from 'three'
 import type { App } from '../app.ts'
 import { isExplicitRenderMaterial, wantsSolidBlockColor } from './core/color_policy.ts'
-import { type DisplayMode, normalizeDisplayMode } from './core/display_modes.ts'
+import type { DisplayMode } from './core/display_modes.ts'
 import type { MaterialPool } from './core/material_pool.ts'
 import {
   hasColorTexture,
@@ -15,6 +15,7 @@ import {
 import { installBackFaceColor } from './core/shader_patches.ts'
 import { dataOf, isEdgeOverlay, isPlainMesh } from './core/user_data_keys.ts'
 import type { MaterialSlot } from './records.ts'
+import type { ViewModes } from './view_modes.ts'
 import type { createViewportColorMaterials } from './viewport_color_materials.ts'
 
 /**
@@ -26,6 +27,7 @@ export function createDisplayModeMaterials(
   { session, shell, loading, display }: App,
   pool: MaterialPool,
   { viewportColorMaterial, materialChoiceOf }: ReturnType<typeof createViewportColorMaterials>,
+  { modeOf }: ViewModes,
 ) {
   const state = session.display
   const settings = () => session.shell.displaySettings
@@ -48,14 +50,15 @@ export function createDisplayModeMaterials(
     // An empty entry counts as present: the object was looked at before.
     if (!('tavikOriginalMaterial' in data)) data.tavikOriginalMaterial = object.material
     const formerMaterials = takenMaterials(object)
+    const mode = modeOf(object)
     const colored = viewportColorMaterial(object, {
       blockMember: loading.instanceRootOf(object) !== null,
+      displayMode: mode,
     })
     data.tavikPreparedMaterials = colored.ownedMaterials
     data.tavikRhinoMaterial = colored.material
     data.tavikBaseMaterial = colored.material
     if (isPlainMesh(object)) {
-      const mode = normalizeDisplayMode(settings().displayMode)
       const surface = surfaceMaterial(object, colored.material, mode)
       data.tavikModeMaterial = surface.takenForMode
       data.tavikFaceMaterial = surface.takenForFaces

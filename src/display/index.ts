@@ -2,7 +2,6 @@ import type { App } from '../app.ts'
 import { createAnnotationDisplay } from './annotation_display.ts'
 import { createBoundsProxies } from './bounds_proxies.ts'
 import { createEdgeTaskTracker } from './core/edge_tasks.ts'
-import { defaultBackgroundColor } from './core/file_appearance.ts'
 import { createMaterialPool } from './core/material_pool.ts'
 import { bumpRenderRevision, invalidateIdleFrame, markIdleFrameStale, requestRedraw } from './core/redraw.ts'
 import { createDisplayModeMaterials } from './display_mode_materials.ts'
@@ -22,6 +21,7 @@ import { createSelectionPasses } from './selection_passes.ts'
 import type { DisplayServices } from './services.ts'
 import { createStaticBatches } from './static_batches.ts'
 import { createViewBatches } from './view_batches.ts'
+import { createViewModes } from './view_modes.ts'
 import { createViewportColorMaterials } from './viewport_color_materials.ts'
 import { createWorkplane } from './workplane.ts'
 import { createWorldGrid } from './world_grid.ts'
@@ -30,25 +30,26 @@ export function createDisplay(app: App): DisplayServices {
   const state = app.session.display
   const edgeTaskTracker = createEdgeTaskTracker()
   const materialPool = createMaterialPool()
-  const viewportColors = createViewportColorMaterials(app, materialPool)
+  const viewModes = createViewModes(app)
+  const viewportColors = createViewportColorMaterials(app, materialPool, viewModes)
   const { applyFileLights, ...fileLights } = createFileLights(app)
   const lights = createLights(app, applyFileLights)
   const edgeLines = createEdgeLines(app)
   const edgeOverlays = createEdgeOverlays(app, edgeLines, createEdgeMaterials(app))
   const batches = createViewBatches(app, () => createStaticBatches(app, edgeOverlays))
-  const modeMaterials = createDisplayModeMaterials(app, materialPool, viewportColors)
+  const modeMaterials = createDisplayModeMaterials(app, materialPool, viewportColors, viewModes)
   const highlight = createHighlight(app)
-  const quadMaterials = createQuadMaterials(app, materialPool, modeMaterials, highlight)
+  const quadMaterials = createQuadMaterials(app, materialPool, modeMaterials, highlight, viewModes)
   const boundsProxies = createBoundsProxies(app)
   const section = createSection(app)
   const workplane = createWorkplane(app)
   const worldGrid = createWorldGrid(app)
   return {
-    ...notBuiltYet,
     ...createMainRender(app, lights, batches.drawWithBatches, boundsProxies),
     ...boundsProxies.services,
     ...modeMaterials,
-    ...createQuadRender(app, quadMaterials, batches),
+    ...viewModes.services,
+    ...createQuadRender(app, quadMaterials, batches, viewModes),
     ...highlight,
     ...createSelectionPasses(app),
     ...lights,
@@ -75,12 +76,3 @@ export function createDisplay(app: App): DisplayServices {
     edgeTaskTracker,
   }
 }
-
-/** Stand-ins of what is still to come: they do nothing and answer "not handled". */
-const notBuiltYet = {
-  refreshDisplayModeOverrides() {},
-
-  mergeViewDisplayModes: () => false,
-  followFileDisplayModes() {},
-  fileBackgroundColor: () => defaultBackgroundColor,
-} satisfies Partial<DisplayServices>

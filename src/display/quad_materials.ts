@@ -13,6 +13,7 @@ import { dataOf, isOverlay, isPlainMesh } from './core/user_data_keys.ts'
 import type { createDisplayModeMaterials } from './display_mode_materials.ts'
 import type { createHighlight, StateLook } from './highlight.ts'
 import type { MaterialSlot } from './records.ts'
+import type { ViewModes } from './view_modes.ts'
 
 /** What a mesh wears in another display mode, and what that was derived from. */
 interface Costume {
@@ -36,20 +37,23 @@ export function createQuadMaterials(
   pool: MaterialPool,
   { surfaceMaterialInMode }: ReturnType<typeof createDisplayModeMaterials>,
   { stateLookOf }: ReturnType<typeof createHighlight>,
+  { modeOf }: ViewModes,
 ) {
   const state = session.display
-  let costumes = new Map<DisplayMode, WeakMap<Mesh, Costume>>()
+  /** By display mode and view of the file. */
+  let costumes = new Map<string, WeakMap<Mesh, Costume>>()
   /** For selected, locked and cut meshes: the surface's material → what is done to it → the clone. */
   let clones = new WeakMap<Material, Map<string, Material>>()
   let taken: Material[] = []
 
   /** Runs a draw with every mesh in the materials of a display mode. */
-  function drawInMode(mode: DisplayMode, draw: () => void) {
+  function drawInMode(viewMode: DisplayMode, viewportId: string, draw: () => void) {
+    const known = knownCostumes(`${viewMode} ${viewportId}`)
     const former: [Mesh, MaterialSlot][] = []
     try {
       for (const mesh of quadMeshes()) {
         former.push([mesh, mesh.material])
-        mesh.material = costumeOf(mesh, mode).material
+        mesh.material = costumeOf(mesh, modeOf(mesh, viewMode, viewportId), known).material
       }
       draw()
     } finally {
@@ -73,12 +77,16 @@ export function createQuadMaterials(
     return state.modelMeshListCache.meshes
   }
 
-  function costumeOf(mesh: Mesh, mode: DisplayMode): Costume {
-    let known = costumes.get(mode)
+  function knownCostumes(view: string): WeakMap<Mesh, Costume> {
+    let known = costumes.get(view)
     if (!known) {
       known = new WeakMap()
-      costumes.set(mode, known)
+      costumes.set(view, known)
     }
+    return known
+  }
+
+  function costumeOf(mesh: Mesh, mode: DisplayMode, known: WeakMap<Mesh, Costume>): Costume {
     const former = known.get(mesh)
     const base = dataOf(mesh).tavikBaseMaterial
     const worn = mesh.material

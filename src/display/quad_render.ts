@@ -6,12 +6,14 @@ import type { QuadViewCell } from '../navigation/records.ts'
 import { type DisplayMode, normalizeDisplayMode } from './core/display_modes.ts'
 import type { QuadMaterials } from './quad_materials.ts'
 import type { createViewBatches } from './view_batches.ts'
+import type { ViewModes } from './view_modes.ts'
 
 /** Draws the four views into their parts of the one canvas, each with its own camera and display mode. */
 export function createQuadRender(
   { ui, session, shell, display, navigation, field }: App,
   { drawInMode, clearQuadMaterials }: QuadMaterials,
   { disposeOtherModes }: ReturnType<typeof createViewBatches>,
+  { currentViewportId, overridingViewportOf }: ViewModes,
 ) {
   const state = session.display
   const views = session.navigation
@@ -129,13 +131,16 @@ export function createQuadRender(
   ) {
     const ownMode = normalizeDisplayMode(session.shell.displaySettings.displayMode)
     const draw = () => display.renderMainFrame(camera, dynamicBounds)
-    if (!session.loading.currentModel || mode === ownMode) {
+    const viewportId = overridingViewportOf(camera)
+    const looksLikeSingleView = mode === ownMode && (!viewportId || viewportId === currentViewportId())
+    if (!session.loading.currentModel || looksLikeSingleView) {
       draw()
       return
     }
     state.drawnDisplayMode = mode
+    state.drawnViewportId = viewportId
     try {
-      withLightsOf(mode, ownMode, () => drawInMode(mode, draw))
+      withLightsOf(mode, ownMode, () => drawInMode(mode, viewportId, draw))
     } finally {
       state.drawnDisplayMode = null
     }

@@ -39,6 +39,8 @@ export interface DisplayState {
   displayModePassDepth: number
   /** While a view in another display mode than that of the settings is drawn: its mode. */
   drawnDisplayMode: DisplayMode | null
+  /** The file's view that it stands for, where objects have display modes of their own. */
+  drawnViewportId: string
   lastPresentedFrame: PresentedFrame | null
   /** The view is on the move: what is too fine to be seen then is left out. */
   viewMoving: boolean
@@ -121,6 +123,7 @@ export function createDisplayState(): DisplayState {
     edgeStepSnapshot: null,
     displayModePassDepth: 0,
     drawnDisplayMode: null,
+    drawnViewportId: '',
     lastPresentedFrame: null,
     viewMoving: false,
     dirtyQuadViews: new Set(VIEW_KEYS),

@@ -1,5 +1,4 @@
 import type { App } from '../app.ts'
-import type { DisplayMode } from './core/display_modes.ts'
 import type { createStaticBatches } from './static_batches.ts'
 
 type StaticBatches = ReturnType<typeof createStaticBatches>
@@ -10,14 +9,16 @@ type StaticBatches = ReturnType<typeof createStaticBatches>
  */
 export function createViewBatches({ session }: App, create: () => StaticBatches) {
   const ofSettings = create()
-  const ofOtherModes = new Map<DisplayMode, StaticBatches>()
+  /** By display mode and view of the file. */
+  const ofOtherModes = new Map<string, StaticBatches>()
 
   function drawWithBatches(draw: () => void) {
-    const mode = session.display.drawnDisplayMode
-    let batches = mode ? ofOtherModes.get(mode) : ofSettings
+    const { drawnDisplayMode, drawnViewportId } = session.display
+    const view = `${drawnDisplayMode} ${drawnViewportId}`
+    let batches = drawnDisplayMode ? ofOtherModes.get(view) : ofSettings
     if (!batches) {
       batches = create()
-      ofOtherModes.set(mode!, batches)
+      ofOtherModes.set(view, batches)
     }
     batches.drawWithBatches(draw)
   }

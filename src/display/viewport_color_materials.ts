@@ -25,6 +25,7 @@ import {
 } from './core/material_slots.ts'
 import { dataOf, isPlainMesh } from './core/user_data_keys.ts'
 import type { MaterialSlot } from './records.ts'
+import type { ViewModes } from './view_modes.ts'
 
 /** What decides an object's colour, whichever of its material slots is asked for. */
 interface ColorFacts {
@@ -41,6 +42,8 @@ interface ColorFacts {
   readonly opacity: number
   readonly materialChoice: MaterialChoice
   readonly objectType: string | undefined
+  /** The file draws it rendered in every view that it says anything about. */
+  readonly alwaysRendered: boolean
 }
 
 /** What the file says about where an object takes its render material from. */
@@ -61,7 +64,11 @@ const colorSourceNames = {
 const fileColorSources = { object: 'rhino-object-color', layer: 'rhino-layer-color' } as const
 
 /** Decides which colour an object shows and which material carries it. The first step of every display mode. */
-export function createViewportColorMaterials({ session, loading }: App, pool: MaterialPool) {
+export function createViewportColorMaterials(
+  { session, loading }: App,
+  pool: MaterialPool,
+  { isAlwaysRendered }: ViewModes,
+) {
   const settings = () => session.shell.displaySettings
 
   /** The object's material in its display colour, and those among it that were taken from the pool. */
@@ -109,6 +116,7 @@ export function createViewportColorMaterials({ session, loading }: App, pool: Ma
       opacity: opacityOf(drawColor?.a),
       materialChoice: materialChoiceOf(object),
       objectType: data.objectType,
+      alwaysRendered: isAlwaysRendered(object),
     }
   }
 
@@ -188,6 +196,7 @@ export function createViewportColorMaterials({ session, loading }: App, pool: Ma
       facts.isMesh &&
       !facts.isAnnotation &&
       !hasColorTexture(source) &&
+      !(explicit && facts.alwaysRendered) &&
       settings().followFileAppearance !== false &&
       facts.manual.color === '' &&
       !showsVertexColors

@@ -1,6 +1,6 @@
 import { Box3, OrthographicCamera, PerspectiveCamera, Vector3 } from 'three'
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
-import type { DisplayMode } from '../display/core/display_modes.ts'
+import { type DisplayMode, defaultQuadViewDisplayModes } from '../display/core/display_modes.ts'
 import type { ViewKey } from './core/view_keys.ts'
 import type { FirstTap, NamedViewRecord, QuadViewState, ViewCamera } from './records.ts'
 
@@ -65,13 +65,6 @@ export interface NavigationState {
   modePickerView: ViewKey | ''
   modePickerContext: 'quad' | 'single' | ''
 }
-
-export const defaultQuadViewDisplayModes: Readonly<Record<ViewKey, DisplayMode>> = Object.freeze({
-  top: 'wireframe',
-  iso: 'shaded',
-  front: 'wireframe',
-  right: 'wireframe',
-})
 
 export function createNavigationState(): NavigationState {
   const perspectiveCamera = placed(new PerspectiveCamera(45, 1, 0.01, 1000))

@@ -1,3 +1,8 @@
+import type { ViewDisplayModeEntry } from '../../model_loading/core/view_display_modes.ts'
+import { VIEW_KEYS, type ViewKey } from '../../navigation/core/view_keys.ts'
+import { colorRecordToHex } from '../../shell/core/colors.ts'
+import type { DisplayMode } from './display_modes.ts'
+
 /** Default background, also for files that state none. */
 export const defaultBackgroundColor = '#8dcdf4'
 /** The viewport's colour while no model is open. */
@@ -24,4 +29,95 @@ export function migrateBackgroundPreference(stored: unknown): Record<string, unk
   }
   settings.backgroundPreferenceVersion = backgroundPreferenceVersion
   return settings
+}
+
+/** What the views of a file are called, without blanks and signs, in the languages of the programs that write them. */
+const viewKeysByName: Readonly<Record<string, ViewKey>> = {
+  top: 'top',
+  topview: 'top',
+  顶视: 'top',
+  顶视图: 'top',
+  perspective: 'iso',
+  perspectiveview: 'iso',
+  透视: 'iso',
+  透视图: 'iso',
+  front: 'front',
+  frontview: 'front',
+  前视: 'front',
+  前视图: 'front',
+  right: 'right',
+  rightview: 'right',
+  右视: 'right',
+  右视图: 'right',
+}
+
+/** Which of the four views a file's view is, by its name. */
+export function viewKeyOfName(name: unknown): ViewKey | null {
+  const plain = String(name ?? '')
+    .toLowerCase()
+    .replace(/[\s._:/-]/g, '')
+  return viewKeysByName[plain] ?? null
+}
+
+/** What the page knows of a view of the file. */
+export interface FileView {
+  name?: unknown
+  viewport?: { id?: unknown }
+  displayMode?: DisplayMode | null
+  /** It filled the window when the file was saved. */
+  maximized?: boolean
+  [member: string]: unknown
+}
+
+/**
+ * Adds the display modes that were read from the file's bytes to the views that the reading core made. Both lists are in file
+ * order; when they differ in length nobody knows which belongs to which.
+ */
+export function mergeViewDisplayModes(
+  views: readonly FileView[],
+  modes: readonly ViewDisplayModeEntry[],
+): boolean {
+  if (views.length !== modes.length) return false
+  modes.forEach(({ displayMode, maximized }, index) => {
+    Object.assign(views[index]!, { maximized }, displayMode && { displayMode })
+  })
+  return modes.length > 0
+}
+
+export interface FileDisplayModes {
+  /** For the single view; null when the file does not settle it. */
+  readonly displayMode: DisplayMode | null
+  readonly quadDisplayModes: Partial<Record<ViewKey, DisplayMode>>
+}
+
+export function readFileDisplayModes(views: readonly FileView[]): FileDisplayModes {
+  const quadDisplayModes: Partial<Record<ViewKey, DisplayMode>> = {}
+  for (const key of VIEW_KEYS) {
+    const mode = commonMode(views.filter(({ name }) => viewKeyOfName(name) === key))
+    if (mode) quadDisplayModes[key] = mode
+  }
+  const maximized = commonMode(views.filter((view) => view.maximized === true))
+  return { displayMode: maximized ?? quadDisplayModes.iso ?? commonMode(views), quadDisplayModes }
+}
+
+/** Null when views differ, or none has a mode. */
+function commonMode(views: readonly FileView[]): DisplayMode | null {
+  const modes = new Set(views.map(({ displayMode }) => displayMode).filter(Boolean))
+  return modes.size === 1 ? [...modes][0]! : null
+}
+
+const backgroundNames = ['viewportBackgroundColor', 'viewportBackground', 'displayBackgroundColor']
+
+/** The background that a file states for its document or for the view that filled the window; else the default one. */
+export function readFileBackground(settings: unknown, views: readonly FileView[]): string {
+  const maximized = views.filter((view) => view.maximized === true)
+  const places = maximized.length === 1 ? [settings, maximized[0], maximized[0]!.viewport] : [settings]
+  for (const place of places) {
+    for (const name of backgroundNames) {
+      const value = (place as Record<string, unknown> | null | undefined)?.[name]
+      const color = colorRecordToHex(value, typeof value === 'string' ? value : '')
+      if (color) return color
+    }
+  }
+  return defaultBackgroundColor
 }

@@ -1,0 +1,51 @@
+import type { DisplayModeOverride } from '../../parse_worker/records.ts'
+import type { DisplayMode } from './display_modes.ts'
+import { type FileView, viewKeyOfName } from './file_appearance.ts'
+
+/** The file may draw an object in a display mode of its own, in one view or in all. Only "rendered" is followed. */
+
+export const renderedModeId = 'cae60bae-2d51-4299-abf7-a339fca86f3b'
+/** As a view it stands for all of them, as a display mode for none. */
+const nilId = '00000000-0000-0000-0000-000000000000'
+
+/** The overrides of an object and of the blocks around it, nearest first. */
+export type OverrideLists = readonly (readonly DisplayModeOverride[])[]
+
+/** The display mode's id; empty without an override. One for this view goes before one for all. */
+function findOverride(overrides: readonly DisplayModeOverride[], viewportId: string): string {
+  const valid = overrides.filter(({ displayModeId }) => displayModeId !== nilId)
+  const forThisView = valid.findLast((override) => override.viewportId === viewportId && viewportId !== nilId)
+  const forAllViews = valid.find((override) => override.viewportId === nilId)
+  return (forThisView ?? forAllViews)?.displayModeId ?? ''
+}
+
+export function effectiveDisplayMode(
+  lists: OverrideLists,
+  mode: DisplayMode,
+  viewportId: string,
+): DisplayMode {
+  if (mode !== 'shaded') return mode
+  const modeId = lists.map((overrides) => findOverride(overrides, viewportId)).find(Boolean)
+  return modeId === renderedModeId ? 'rendered' : 'shaded'
+}
+
+/** The object is drawn rendered wherever the file says something about it. */
+export function allOverridesRendered(lists: OverrideLists, views: readonly FileView[]): boolean {
+  const viewportIds = new Set<unknown>([nilId, ...views.map(({ viewport }) => viewport?.id)])
+  const applicable = lists
+    .flat()
+    .filter((override) => override.displayModeId !== nilId && viewportIds.has(override.viewportId))
+  return applicable.length > 0 && applicable.every((override) => override.displayModeId === renderedModeId)
+}
+
+/** The id of the file's view that a view of the page stands for; empty when the file has none or several. */
+export function viewportIdOf(views: readonly FileView[], view: string): string {
+  const ids = new Set(
+    views
+      .filter(({ name }) => viewKeyOfName(name) === view)
+      .map(({ viewport }) => String(viewport?.id ?? '')),
+  )
+  ids.delete('')
+  ids.delete(nilId)
+  return ids.size === 1 ? [...ids][0]! : ''
+}

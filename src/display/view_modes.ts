@@ -1,0 +1,118 @@
+import type { Camera, Mesh, Object3D } from 'three'
+import type { App } from '../app.ts'
+import type { ViewDisplayModeTable } from '../model_loading/core/view_display_modes.ts'
+import { VIEW_KEYS } from '../navigation/core/view_keys.ts'
+import { isBlockInstance } from '../shell/core/ancestor_cache.ts'
+import {
+  allOverridesRendered,
+  effectiveDisplayMode,
+  type OverrideLists,
+  renderedModeId,
+  viewportIdOf,
+} from './core/display_mode_overrides.ts'
+import { type DisplayMode, defaultQuadViewDisplayModes, normalizeDisplayMode } from './core/display_modes.ts'
+import {
+  type FileView,
+  mergeViewDisplayModes,
+  readFileBackground,
+  readFileDisplayModes,
+} from './core/file_appearance.ts'
+import { dataOf, isPlainMesh } from './core/user_data_keys.ts'
+
+/** What the file says about how its views, and single objects in them, are drawn. */
+export function createViewModes({ session, shell, display }: App) {
+  const state = session.display
+  const ownMode = () => normalizeDisplayMode(session.shell.displaySettings.displayMode)
+
+  function fileViews(model = session.loading.currentModel): FileView[] {
+    return model?.userData['views'] ?? []
+  }
+
+  function followFileDisplayModes() {
+    const { displayMode, quadDisplayModes } = readFileDisplayModes(fileViews())
+    if (displayMode) session.shell.displaySettings.displayMode = displayMode
+    Object.assign(session.navigation.quadViewDisplayModes, defaultQuadViewDisplayModes, quadDisplayModes)
+  }
+
+  /** Nearly every file has none, and then nobody asks its objects. */
+  function hasRenderedOverrides(): boolean {
+    const model = session.loading.currentModel
+    if (!model) return false
+    if (state.displayModeOverrideCache?.model !== model) {
+      let hasOverrides = false
+      model.traverse((object) => {
+        const overrides = dataOf(object).attributes?.displayModeOverrides
+        hasOverrides ||= overrides?.some(({ displayModeId }) => displayModeId === renderedModeId) === true
+      })
+      state.displayModeOverrideCache = { model, hasOverrides }
+    }
+    return state.displayModeOverrideCache.hasOverrides
+  }
+
+  function overridesOf(object: Object3D): OverrideLists {
+    const lists = []
+    const model = session.loading.currentModel
+    for (let node: Object3D | null = object; node && node !== model; node = node.parent) {
+      const overrides = dataOf(node).attributes?.displayModeOverrides
+      if (overrides && (node === object || isBlockInstance(node))) lists.push(overrides)
+    }
+    return lists
+  }
+
+  /** The file's view that the single view stands for. */
+  const currentViewportId = () => viewportIdOf(fileViews(), session.navigation.singleViewPreset)
+
+  /** The file's view that a camera stands for; empty as long as no object has a display mode of its own. */
+  function overridingViewportOf(camera: Camera): string {
+    if (!hasRenderedOverrides()) return ''
+    const view = VIEW_KEYS.find((key) => session.navigation.quadViewCameras[key] === camera)
+    return view ? viewportIdOf(fileViews(), view) : currentViewportId()
+  }
+
+  /** The display mode in which an object is drawn when its view has the given one. */
+  function modeOf(object: Object3D, mode = ownMode(), viewportId?: string): DisplayMode {
+    if (mode !== 'shaded' || !hasRenderedOverrides()) return mode
+    return effectiveDisplayMode(overridesOf(object), mode, viewportId ?? currentViewportId())
+  }
+
+  function isAlwaysRendered(object: Object3D): boolean {
+    return hasRenderedOverrides() && allOverridesRendered(overridesOf(object), fileViews())
+  }
+
+  function refreshDisplayModeOverrides() {
+    if (ownMode() !== 'shaded' || !hasRenderedOverrides()) return
+    const changed = session.loading.renderableObjects.filter(
+      (object): object is Mesh =>
+        isPlainMesh(object) && modeOf(object) !== (dataOf(object)['tavikRhinoDisplayMode'] ?? 'shaded'),
+    )
+    if (changed.length === 0) return
+    display.clearQuadModeCaches()
+    const isCut =
+      state.sectionPlaneState.enabled ||
+      state.sectionMaterialStates.size > 0 ||
+      state.sectionOriginalMaterials.size > 0
+    if (isCut) shell.runDisplayModePass()
+    else display.restrictMaterialPass(changed, () => shell.runDisplayModePass())
+  }
+
+  return {
+    modeOf,
+    isAlwaysRendered,
+    currentViewportId,
+    overridingViewportOf,
+    services: {
+      mergeViewDisplayModes(model: Object3D, table: unknown): boolean {
+        const { valid, views = [], namedViews = [] } = (table ?? {}) as Partial<ViewDisplayModeTable>
+        if (valid !== true) return false
+        const inViews = mergeViewDisplayModes(fileViews(model), views)
+        return mergeViewDisplayModes(model.userData['namedViews'] ?? [], namedViews) || inViews
+      },
+      followFileDisplayModes,
+      fileBackgroundColor: () =>
+        readFileBackground(session.loading.currentModel?.userData['settings'], fileViews()),
+      refreshDisplayModeOverrides,
+    },
+  }
+}
+
+export type ViewModes = ReturnType<typeof createViewModes>
