@@ -1,5 +1,5 @@
 import type { App } from '../app.ts'
-import { setExpanded, setShown } from '../shell/core/element_state.ts'
+import { focusOpener, setExpanded, setShown } from '../shell/core/element_state.ts'
 import { textWithin } from './core/stored_values.ts'
 import type { NamedViews } from './named_views.ts'
 import { button, element } from './panel_elements.ts'
@@ -28,7 +28,7 @@ export function createNamedViewsPanel(
   function closeNamedViewsPanel({ restoreFocus = false }: { restoreFocus?: boolean } = {}) {
     setShown(ui.namedViewsPanel, false)
     setExpanded(ui.namedViewsButton, false)
-    if (restoreFocus) ui.namedViewsButton.focus()
+    if (restoreFocus) focusOpener(ui.namedViewsButton)
   }
 
   function renderNamedViewsList() {

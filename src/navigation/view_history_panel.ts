@@ -1,5 +1,5 @@
 import type { App } from '../app.ts'
-import { isShown, setExpanded, setShown } from '../shell/core/element_state.ts'
+import { focusOpener, isShown, setExpanded, setShown } from '../shell/core/element_state.ts'
 import { formatSnapshotTime } from './core/snapshot_texts.ts'
 import { mostSnapshots, type ViewSessionRecord } from './core/view_session_format.ts'
 import { button, element } from './panel_elements.ts'
@@ -31,7 +31,7 @@ export function createViewHistoryPanel(
   function closeViewSessionHistoryPanel({ restoreFocus = false }: { restoreFocus?: boolean } = {}) {
     setShown(ui.viewSessionHistoryPanel, false)
     setExpanded(ui.restoreViewSessionButton, false)
-    if (restoreFocus) ui.restoreViewSessionButton.focus()
+    if (restoreFocus) focusOpener(ui.restoreViewSessionButton)
   }
 
   /** The snapshot of `editingId` shows its name in a field. */

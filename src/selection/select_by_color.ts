@@ -3,7 +3,7 @@ import type { App } from '../app.ts'
 import { dataOf, isEdgeOverlay } from '../display/core/user_data_keys.ts'
 import { colorWithinTolerance } from '../session_edit/core/color_sources.ts'
 import { colorRecordToHex, isSixDigitColor } from '../shell/core/colors.ts'
-import { setShown } from '../shell/core/element_state.ts'
+import { focusOpener, setShown } from '../shell/core/element_state.ts'
 import type { SelectionItem } from './records.ts'
 import { requireModel } from './require_model.ts'
 
@@ -22,7 +22,7 @@ export function createSelectByColor(app: App) {
 
   function closeSelectByColorDialog({ restoreFocus = false }: { restoreFocus?: boolean } = {}) {
     setDialogShown(false)
-    if (restoreFocus) ui.selectByColorTool.focus()
+    if (restoreFocus) focusOpener(ui.selectByColorTool)
   }
 
   function setDialogShown(shown: boolean) {

@@ -8,6 +8,8 @@ import {
   toHexColor,
 } from './core/colors.ts'
 import { setShown } from './core/element_state.ts'
+import { wireDialogKeys } from './dialogs.ts'
+import { onBackdropPress } from './wiring/listeners.ts'
 
 /**
  * One dialog for every colour field of the page, in place of the system's own. It writes a confirmed colour into the field
@@ -136,10 +138,8 @@ export function createColorPicker({ ui, session, shell }: App) {
     ui.closeColorPicker.addEventListener('click', () => closeColorPicker())
     ui.cancelColorPicker.addEventListener('click', () => closeColorPicker())
     ui.confirmColorPicker.addEventListener('click', applyPickedColor)
-    ui.colorPickerDialog.addEventListener('pointerdown', (event) => {
-      if (event.target === ui.colorPickerDialog) closeColorPicker()
-    })
-    shell.wireDialogKeys(ui.colorPickerDialog, closeColorPicker)
+    onBackdropPress(ui.colorPickerDialog, closeColorPicker)
+    wireDialogKeys(ui.colorPickerDialog, closeColorPicker)
   }
 
   /** Before the field's own handlers, so that the system's colour chooser never opens. */

@@ -1,11 +1,13 @@
-import { setShown } from './core/element_state.ts'
+import { focusOpener, setShown } from './core/element_state.ts'
 
-/** Every button, field and select box of a dialog, except those in a part that is hidden. */
+/** What Tab reaches in a dialog: its buttons, fields and select boxes, but not its backdrop or a part that is hidden. */
 function focusStops(dialog: HTMLElement): HTMLElement[] {
   const controls = dialog.querySelectorAll<HTMLButtonElement | HTMLInputElement | HTMLSelectElement>(
     'button, input, select',
   )
-  return [...controls].filter((control) => !control.disabled && !control.closest('.hidden'))
+  return [...controls].filter(
+    (control) => !control.disabled && control.tabIndex >= 0 && !control.closest('.hidden'),
+  )
 }
 
 /** Tab goes round inside the dialog. */
@@ -24,7 +26,8 @@ export function trapDialogFocus(event: KeyboardEvent, dialog: HTMLElement) {
 export function wireDialogKeys(dialog: HTMLElement, close: () => void) {
   dialog.addEventListener('keydown', (event) => {
     trapDialogFocus(event, dialog)
-    if (event.key !== 'Escape') return
+    // The input method uses Escape to give up a word.
+    if (event.key !== 'Escape' || event.isComposing) return
     event.preventDefault()
     close()
   })
@@ -34,7 +37,7 @@ export function setDialogOpen(dialog: HTMLElement, open: boolean, returnFocus?: 
   setShown(dialog, open)
   dialog.setAttribute('aria-hidden', String(!open))
   if (!open) {
-    returnFocus?.focus()
+    if (returnFocus) focusOpener(returnFocus)
     return
   }
   requestAnimationFrame(() => {

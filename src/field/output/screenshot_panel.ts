@@ -1,5 +1,5 @@
 import type { App } from '../../app.ts'
-import { setExpanded, setShown } from '../../shell/core/element_state.ts'
+import { focusOpener, setExpanded, setShown } from '../../shell/core/element_state.ts'
 import { nextPaint } from './next_paint.ts'
 
 const actionStatus = { save: '正在生成相册图片…', share: '正在生成客户分享图片…' }
@@ -21,7 +21,7 @@ export function createScreenshotPanel(
 
   function hideScreenshotPanel({ restoreFocus = false }: { restoreFocus?: boolean } = {}) {
     setPanelOpen(false)
-    if (restoreFocus) ui.screenshotButton.focus()
+    if (restoreFocus) focusOpener(ui.screenshotButton)
   }
 
   function setPanelOpen(open: boolean) {

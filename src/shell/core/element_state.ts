@@ -22,3 +22,14 @@ export function setPressed(button: Element, pressed: boolean): void {
 export function setExpanded(button: Element, expanded: boolean): void {
   button.setAttribute('aria-expanded', String(expanded))
 }
+
+/**
+ * Gives the focus back to the button that opened a dialog or panel. In a menu that has closed meanwhile nothing can take the
+ * focus; there the button of that menu gets it.
+ */
+export function focusOpener(button: HTMLElement): void {
+  const menu = button.closest('.menu.hidden')
+  const menuButton = menu && document.querySelector<HTMLElement>(`[aria-controls="${menu.id}"]`)
+  const target = menuButton ?? button
+  target.focus()
+}

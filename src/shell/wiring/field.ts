@@ -66,9 +66,9 @@ function wireMarkupText({ ui, field }: App) {
   ui.cancelMarkupText.addEventListener('click', close)
   ui.confirmMarkupText.addEventListener('click', () => field.confirmMarkupTextDialog())
   onBackdropPress(ui.markupTextDialog, close)
+  onEscape(ui.markupTextDialog, close)
   ui.markupTextInput.addEventListener('keydown', (event) => {
-    if (event.key === 'Escape') close()
-    else if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) field.confirmMarkupTextDialog()
+    if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) field.confirmMarkupTextDialog()
   })
 
   ui.markupTextSize.addEventListener('input', () => field.setMarkupTextSize(Number(ui.markupTextSize.value)))

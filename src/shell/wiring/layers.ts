@@ -1,5 +1,6 @@
 import type { App } from '../../app.ts'
 import { wireDialogKeys } from '../dialogs.ts'
+import { onBackdropPress, onClick, onKey } from './listeners.ts'
 
 /** The layer panel, the actions of a layer and the dialog of its edits. The rows are wired by the panel itself. */
 export function wireLayerControls({ ui, shell, loading, edit }: App) {
@@ -25,24 +26,14 @@ export function wireLayerControls({ ui, shell, loading, edit }: App) {
   ui.isolateLayerAction.addEventListener('click', () => loading.isolateLayerSubtree())
   ui.createLayerAction.addEventListener('click', () => loading.openLayerEditDialog('create'))
   ui.deleteLayerAction.addEventListener('click', () => loading.openLayerEditDialog('delete'))
-  wireBackdrop(ui.layerActionSheet, closeSheet)
+  onBackdropPress(ui.layerActionSheet, closeSheet)
+  wireDialogKeys(ui.layerActionSheet, closeSheet)
 
   const backToSheet = () => loading.returnToLayerActionSheet()
   ui.layerCreatePosition.addEventListener('change', () => loading.describeLayerCreatePlacement())
-  ui.cancelLayerEdit.addEventListener('click', backToSheet)
-  ui.cancelLayerEditButton.addEventListener('click', backToSheet)
+  onClick([ui.cancelLayerEdit, ui.cancelLayerEditButton], backToSheet)
   ui.confirmLayerEdit.addEventListener('click', () => loading.applyLayerEdit())
-  ui.layerEditName.addEventListener('keydown', (event) => {
-    // Enter also ends a word of the input method; that one isn't for us.
-    if (event.key === 'Enter' && !event.isComposing) loading.applyLayerEdit()
-  })
-  wireBackdrop(ui.layerEditDialog, backToSheet)
-}
-
-/** Escape, and a press beside the card, leave the dialog. */
-function wireBackdrop(dialog: HTMLElement, leave: () => void) {
-  wireDialogKeys(dialog, leave)
-  dialog.addEventListener('pointerdown', ({ target }) => {
-    if (target === dialog) leave()
-  })
+  onKey(ui.layerEditName, 'Enter', () => loading.applyLayerEdit())
+  onBackdropPress(ui.layerEditDialog, backToSheet)
+  wireDialogKeys(ui.layerEditDialog, backToSheet)
 }

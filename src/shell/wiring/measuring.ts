@@ -1,4 +1,5 @@
 import type { App } from '../../app.ts'
+import { focusOpener } from '../core/element_state.ts'
 import { trapDialogFocus, wireDialogKeys } from '../dialogs.ts'
 import { onBackdropPress, onClick, onEscape } from './listeners.ts'
 
@@ -74,6 +75,6 @@ function wireEdgeAnalysis({ ui, measure }: App) {
   ui.closeNakedEdgeAnalysis.addEventListener('click', close)
   onEscape(ui.nakedEdgeAnalysisPanel, () => {
     close()
-    ui.nakedEdgeAnalysisTool.focus()
+    focusOpener(ui.nakedEdgeAnalysisTool)
   })
 }

@@ -1,5 +1,6 @@
 import type { App } from '../../app.ts'
 import { normalizeDisplayMode } from '../../display/core/display_modes.ts'
+import { focusOpener } from '../core/element_state.ts'
 import { wireDialogKeys } from '../dialogs.ts'
 import { onClick, onDataClick, onEscape, onKey } from './listeners.ts'
 
@@ -86,6 +87,6 @@ function wireTurntable({ ui, session, navigation }: App) {
   )
   onEscape(ui.autoOrbitPanel, () => {
     navigation.closeAutoOrbitPanel()
-    ui.orbitButton.focus()
+    focusOpener(ui.orbitButton)
   })
 }

@@ -1,0 +1,40 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { facadeFile } from '../support/fixtures.ts'
+import { type Phone, startPhone, type Viewer } from '../support/page_driver.ts'
+
+let phone: Phone
+let viewer: Viewer
+beforeAll(async () => {
+  phone = await startPhone()
+  viewer = await phone.openViewer()
+  await viewer.openModel((await facadeFile({ panels: 12, layers: 3 })).path)
+})
+afterAll(() => phone.close())
+
+const focused = () => viewer.page.evaluate(() => document.activeElement?.id)
+const focusIsIn = (dialog: string) =>
+  viewer.page.evaluate((id) => document.getElementById(id)!.contains(document.activeElement), dialog)
+
+test.each([
+  { menu: 'selectButton', tool: 'objectSnapTool', dialog: 'objectSnapDialog' },
+  { menu: 'selectButton', tool: 'selectByColorTool', dialog: 'selectByColorDialog' },
+  { menu: 'viewButton', tool: 'sectionPreviewButton', dialog: 'sectionPlaneCreateDialog' },
+])(
+  'a keyboard stays inside $dialog, and Escape goes back to where it was opened',
+  async ({ menu, tool, dialog }) => {
+    const { page } = viewer
+    await page.tap(`#${menu}`)
+    await page.tap(`#${tool}`)
+    await expect.poll(() => focusIsIn(dialog)).toBe(true)
+    const stops = await page.locator(`#${dialog} :is(button, input, select)`).count()
+    for (const key of ['Tab', 'Shift+Tab']) {
+      for (let press = 0; press <= stops; press++) {
+        await page.keyboard.press(key)
+        expect(await focusIsIn(dialog), `${key} number ${press + 1}`).toBe(true)
+      }
+    }
+    await page.keyboard.press('Escape')
+    expect(await page.isVisible(`#${dialog}`)).toBe(false)
+    expect(await focused()).toBe(menu)
+  },
+)
