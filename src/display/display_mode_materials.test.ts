@@ -17,6 +17,7 @@ import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { App } from '../app.ts'
 import { createObjectLookups } from '../model_loading/model_index/object_lookups.ts'
+import { renderedModeId } from './core/display_mode_overrides.ts'
 import { createDisplay } from './index.ts'
 
 let app: App
@@ -39,6 +40,19 @@ function panel(layerIndex: number, material: Material = loaderDefault) {
   app.session.loading.renderableObjects.push(mesh)
   return mesh
 }
+
+test('an object that the file draws rendered keeps its render material in shaded views', () => {
+  const paint = new MeshStandardMaterial({ color: '#0000ff' })
+  const all = '00000000-0000-0000-0000-000000000000'
+  const [plain, rendered] = [panel(0, paint), panel(0, paint)]
+  for (const { userData } of [plain, rendered]) {
+    Object.assign(userData.attributes, { materialSource: 'MaterialFromObject', materialIndex: 0 })
+  }
+  rendered.userData.attributes.displayModeOverrides = [{ viewportId: all, displayModeId: renderedModeId }]
+  showIn('shaded')
+  expect(colorOf(plain)).toBe('#c81e1e')
+  expect(colorOf(rendered)).toBe('#0000ff')
+})
 
 function showIn(displayMode: App['session']['shell']['displaySettings']['displayMode']) {
   app.session.shell.displaySettings.displayMode = displayMode

@@ -67,6 +67,8 @@ export function createDisplay(app: App): DisplayServices {
       section.createSectionObjects()
       workplane.createWorkplaneGrid()
       worldGrid.createWorldGridGroup()
+      // Merged objects keep their data on the graphics card only.
+      app.ui.canvas.addEventListener('webglcontextrestored', batches.disposeStaticBatches)
     },
     requestRedraw: (options) => requestRedraw(state, options),
     bumpRenderRevision: (fromEdgeStep) =>
