@@ -69,7 +69,7 @@ function rememberVisibility(roots: readonly Object3D[]): () => void {
 const isLine = (node: Object3D): node is Line => 'isLine' in node
 
 /** A grid line has many segments, or begins somewhere else. */
-export function isAxisLine(node: Object3D): boolean {
+function isAxisLine(node: Object3D): boolean {
   const points = isLine(node) && node.geometry.getAttribute('position')
   return points && points.count === 2 && points.getX(0) === 0 && points.getY(0) === 0 && points.getZ(0) === 0
 }

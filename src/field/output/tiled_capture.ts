@@ -171,7 +171,7 @@ function drawTiles(
 }
 
 /** Row by row from the upper left corner; the last ones of a row or column are smaller. */
-export function tilesOf(width: number, height: number, edge: number): Tile[] {
+function tilesOf(width: number, height: number, edge: number): Tile[] {
   const tiles: Tile[] = []
   for (let y = 0; y < height; y += edge) {
     for (let x = 0; x < width; x += edge) {

@@ -75,6 +75,6 @@ function* boxesOf(components: readonly FieldComponentRecord[]): Generator<void, 
   return boxes
 }
 
-export function componentBox({ objects }: FieldComponentRecord): Box3 {
+function componentBox({ objects }: FieldComponentRecord): Box3 {
   return objects.map((object) => computePreciseWorldBox(object)).reduce((whole, part) => whole.union(part))
 }
