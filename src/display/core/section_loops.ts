@@ -27,17 +27,20 @@ export function planeFrame({ normal, constant }: Plane, near: Vector3): PlaneFra
 }
 
 interface Node {
+  readonly index: number
   /** The average of the ends that meet here. */
   point: Point2
-  readonly sum: [x: number, y: number, count: number]
+  ends: number
   readonly edges: Edge[]
 }
 
 interface Edge {
   readonly left: Node
   readonly right: Node
-  /** For each mesh with a line here, on which side of the way from left to right it is solid: +1 left, -1 right. */
-  readonly sides: Map<number, 1 | -1>
+  /** How many more meshes are solid to the left of the way from left to right than to the right of it. */
+  balance: number
+  /** The last mesh that was counted. */
+  source: number
 }
 
 export interface SegmentGraph {
@@ -45,67 +48,68 @@ export interface SegmentGraph {
   readonly edges: readonly Edge[]
 }
 
-/** Ends closer to each other than a cell meet in one node. */
+/** Two numbers below it make one key. */
+const keyBase = 2 ** 26
+
+/** Ends closer to each other than a cell meet in one node. The segments of a mesh must follow each other. */
 export function segmentGraph(
   segments: readonly SectionSegment[],
   frame: PlaneFrame,
   cellSize: number,
 ): SegmentGraph {
-  const nodes = createNodes(frame, cellSize)
-  const edges = new Map<string, Edge>()
+  const nodes: Node[] = []
+  const nodeAt = nodeFinder(nodes, frame, cellSize)
+  const edges = new Map<number, Edge>()
   for (const { start, end, source, forward } of segments) {
-    const [from, to] = [nodes.at(start), nodes.at(end)]
+    const [from, to] = [nodeAt(start), nodeAt(end)]
     if (from === to) continue
-    const [first, second] = [nodes.numberOf(from), nodes.numberOf(to)]
-    const key = first < second ? `${first} ${second}` : `${second} ${first}`
+    const key = Math.min(from.index, to.index) * keyBase + Math.max(from.index, to.index)
     let edge = edges.get(key)
     if (!edge) {
-      edge = { left: from, right: to, sides: new Map() }
+      edge = { left: from, right: to, balance: 0, source: -1 }
       edges.set(key, edge)
       from.edges.push(edge)
       to.edges.push(edge)
     }
-    if (!edge.sides.has(source)) edge.sides.set(source, (from === edge.left) === forward ? 1 : -1)
+    if (edge.source === source) continue
+    edge.source = source
+    edge.balance += (from === edge.left) === forward ? 1 : -1
   }
-  return { nodes: nodes.all, edges: [...edges.values()] }
+  return { nodes, edges: [...edges.values()] }
 }
 
-function createNodes({ origin, x, y }: PlaneFrame, cellSize: number) {
-  const all: Node[] = []
-  const numbers = new Map<Node, number>()
-  const byCell = new Map<string, Node>()
+function nodeFinder(nodes: Node[], { origin, x, y }: PlaneFrame, cellSize: number) {
+  const byCell = new Map<number, Node>()
   const fromOrigin = new Vector3()
 
-  function at(place: Vector3): Node {
+  function nodeAt(place: Vector3): Node {
     fromOrigin.copy(place).sub(origin)
     const point: Point2 = [fromOrigin.dot(x), fromOrigin.dot(y)]
     const [column, row] = [Math.round(point[0] / cellSize), Math.round(point[1] / cellSize)]
-    const node = byCell.get(`${column} ${row}`) ?? neighbour(point, column, row) ?? add(point, column, row)
-    node.sum[0] += point[0]
-    node.sum[1] += point[1]
-    node.sum[2] += 1
-    node.point = [node.sum[0] / node.sum[2], node.sum[1] / node.sum[2]]
+    let node = byCell.get(column * keyBase + row) ?? neighbour(point, column, row)
+    if (!node) {
+      node = { index: nodes.length, point, ends: 0, edges: [] }
+      nodes.push(node)
+      byCell.set(column * keyBase + row, node)
+    }
+    node.ends += 1
+    const [u, v] = node.point
+    node.point = [u + (point[0] - u) / node.ends, v + (point[1] - v) / node.ends]
     return node
   }
 
   /** Two ends a hair apart may lie on either side of a cell's border. */
-  function neighbour(point: Point2, column: number, row: number): Node | undefined {
+  function neighbour(point: Point2, column: number, row: number): Node | null {
     const sideways = column + (point[0] / cellSize > column ? 1 : -1)
     const upwards = row + (point[1] / cellSize > row ? 1 : -1)
-    return [`${sideways} ${row}`, `${column} ${upwards}`, `${sideways} ${upwards}`]
-      .map((cell) => byCell.get(cell))
-      .find((node) => node && distance(node.point, point) <= cellSize)
+    for (const cell of [sideways * keyBase + row, column * keyBase + upwards, sideways * keyBase + upwards]) {
+      const node = byCell.get(cell)
+      if (node && distance(node.point, point) <= cellSize) return node
+    }
+    return null
   }
 
-  function add(point: Point2, column: number, row: number): Node {
-    const node: Node = { point, sum: [0, 0, 0], edges: [] }
-    numbers.set(node, all.length)
-    all.push(node)
-    byCell.set(`${column} ${row}`, node)
-    return node
-  }
-
-  return { all, at, numberOf: (node: Node) => numbers.get(node)! }
+  return nodeAt
 }
 
 const distance = (one: Point2, other: Point2) => Math.hypot(one[0] - other[0], one[1] - other[1])
@@ -115,7 +119,7 @@ const distance = (one: Point2, other: Point2) => Math.hypot(one[0] - other[0], o
  * line between them is a rim of neither: both sides of it are solid.
  */
 export function traceLoops({ edges }: SegmentGraph): Loop[] {
-  const unused = new Set(edges.filter(({ sides }) => sum(sides.values()) !== 0))
+  const unused = new Set(edges.filter(({ balance }) => balance !== 0))
   dropDeadEnds(unused)
   const loops: Loop[] = []
   for (const first of unused) {
@@ -132,8 +136,6 @@ export function traceLoops({ edges }: SegmentGraph): Loop[] {
   }
   return loops
 }
-
-const sum = (numbers: Iterable<number>) => [...numbers].reduce((total, number) => total + number, 0)
 
 const otherEnd = ({ left, right }: Edge, node: Node) => (left === node ? right : left)
 
@@ -207,33 +209,53 @@ export interface SectionArea {
 
 interface NestedLoop {
   readonly loop: Loop
-  readonly area: number
+  readonly size: number
   readonly box: readonly [left: number, bottom: number, right: number, top: number]
+  readonly inside: Point2
   readonly holes: Loop[]
+  parent: NestedLoop | null
   isHole: boolean
 }
 
 /** A loop inside an area is a hole of it, a loop inside a hole an area again. */
 export function nestLoops(loops: readonly Loop[]): SectionArea[] {
-  const nested: NestedLoop[] = loops
-    .map((loop) => ({
-      loop,
-      area: Math.abs(polygonArea(loop)),
-      box: boxOf(loop),
-      holes: [],
-      isHole: false,
-    }))
-    .sort((one, other) => other.area - one.area)
-  nested.forEach((inner, index) => {
-    const inside = innerPoint(inner.loop)
-    let next = index - 1
-    while (next >= 0 && !surrounds(nested[next]!, inside)) next--
-    const parent = nested[next]
-    if (!parent || parent.isHole) return
+  const nested: NestedLoop[] = loops.map((loop) => ({
+    loop,
+    size: Math.abs(polygonArea(loop)),
+    box: boxOf(loop),
+    inside: innerPoint(loop),
+    holes: [],
+    parent: null,
+    isHole: false,
+  }))
+  nested.sort((one, other) => other.size - one.size)
+  findParents(nested)
+  for (const inner of nested) {
+    if (!inner.parent || inner.parent.isHole) continue
     inner.isHole = true
-    parent.holes.push(inner.loop)
-  })
+    inner.parent.holes.push(inner.loop)
+  }
   return nested.filter(({ isHole }) => !isHole).map(({ loop, holes }) => ({ outline: loop, holes }))
+}
+
+/**
+ * The parent is the smallest of the larger loops around it. Goes from left to right and looks only at the loops that are
+ * just being crossed: a cut through a façade has thousands of them.
+ */
+function findParents(largestFirst: readonly NestedLoop[]) {
+  const ranks = new Map(largestFirst.map((loop, rank) => [loop, rank]))
+  const waiting = [...largestFirst].sort((one, other) => other.box[0] - one.box[0])
+  let crossed: NestedLoop[] = []
+  for (const inner of [...largestFirst].sort((one, other) => one.inside[0] - other.inside[0])) {
+    const x = inner.inside[0]
+    while (waiting.length > 0 && waiting.at(-1)!.box[0] <= x) crossed.push(waiting.pop()!)
+    crossed = crossed.filter(({ box }) => box[2] >= x)
+    const rank = ranks.get(inner)!
+    for (const outer of crossed) {
+      const isNearer = ranks.get(outer)! > (inner.parent ? ranks.get(inner.parent)! : -1)
+      if (isNearer && ranks.get(outer)! < rank && surrounds(outer, inner.inside)) inner.parent = outer
+    }
+  }
 }
 
 function boxOf(loop: Loop): NestedLoop['box'] {
@@ -259,7 +281,8 @@ function innerPoint(loop: Loop): Point2 {
     best = triangle
     largest = area
   }
-  return [sum(best.map(([x]) => x)) / 3, sum(best.map(([, y]) => y)) / 3]
+  const [a, b, c] = best as [Point2, Point2, Point2]
+  return [(a[0] + b[0] + c[0]) / 3, (a[1] + b[1] + c[1]) / 3]
 }
 
 /** Counts how often a way to the right crosses the loop. */
