@@ -23,6 +23,8 @@ export function createEdgeMaterials({ session, loading }: App) {
   const settings = () => session.shell.displaySettings
   const plainMaterials = new Map<string, EdgeLineMaterial>()
   const selectedMaterials = new Map<string, EdgeLineMaterial>()
+  /** Holds until the next refresh of the edges, for which every object asks. */
+  const layerColors = new Map<number, string>()
 
   function edgeMaterialFor(mesh: Mesh, { selected = false } = {}): EdgeLineMaterial {
     const materials = selected ? selectedMaterials : plainMaterials
@@ -45,8 +47,13 @@ export function createEdgeMaterials({ session, loading }: App) {
   function edgeColorOf(mesh: Mesh): string {
     if (!settings().modelEdgeFollowLayerColor) return effectiveEdgeColor(settings())
     const layerIndex = loading.layerIndexOf(mesh)
-    const fileColor = colorRecordToHex(loading.modelLayers()[layerIndex]?.color, fallbackLayerColor)
-    return toHexColor(session.loading.layerSessionColors.get(layerIndex) ?? fileColor, fallbackLayerColor)
+    let color = layerColors.get(layerIndex)
+    if (!color) {
+      const fileColor = colorRecordToHex(loading.modelLayers()[layerIndex]?.color, fallbackLayerColor)
+      color = toHexColor(session.loading.layerSessionColors.get(layerIndex) ?? fileColor, fallbackLayerColor)
+      layerColors.set(layerIndex, color)
+    }
+    return color
   }
 
   function selectedStyle(): EdgeLineStyle {
@@ -73,7 +80,12 @@ export function createEdgeMaterials({ session, loading }: App) {
     plainMaterials.clear()
   }
 
-  return { edgeMaterialFor, restyleEdgeMaterials, disposeEdgeMaterials }
+  return {
+    edgeMaterialFor,
+    forgetLayerColors: () => layerColors.clear(),
+    restyleEdgeMaterials,
+    disposeEdgeMaterials,
+  }
 }
 
 export type EdgeMaterials = ReturnType<typeof createEdgeMaterials>

@@ -28,7 +28,7 @@ interface EdgeLook extends MergeLook {
 export function createEdgeOverlays(
   { session, loading, display }: App,
   { edgeLinesOf, findSelectedEdges, hasEdges }: EdgeLineStore,
-  { edgeMaterialFor, restyleEdgeMaterials, disposeEdgeMaterials }: EdgeMaterials,
+  { edgeMaterialFor, forgetLayerColors, restyleEdgeMaterials, disposeEdgeMaterials }: EdgeMaterials,
 ) {
   /** Moves whenever the same object may show other edges than before. */
   let styleRevision = 0
@@ -84,6 +84,7 @@ export function createEdgeOverlays(
 
   function refreshEdgeOverlays({ scheduleSectionRebuild = true }: { scheduleSectionRebuild?: boolean } = {}) {
     styleRevision++
+    forgetLayerColors()
     findSelectedEdges()
     display.bumpRenderRevision(true)
     if (scheduleSectionRebuild && session.display.sectionPlaneState.enabled) {
