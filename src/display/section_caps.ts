@@ -8,7 +8,8 @@ import { sectionStatusText } from './core/section_status.ts'
 import { isOverlay, isPlainMesh } from './core/user_data_keys.ts'
 import type { SectionCapOutcome } from './records.ts'
 
-/** Every triangle of the model is looked at: not while the plane still moves. */
+/** A cut that takes longer to close than a part of a frame is closed when the plane has come to rest. */
+const quickMs = 8
 const restMs = 90
 /** Over the model and its edges, under its texts and dimensions. */
 const capRenderOrder = 800
@@ -22,6 +23,7 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
   const state = session.display
   const group = state.sectionCapGroup
   let timer: ReturnType<typeof setTimeout> | undefined
+  let lastBuildMs = 0
   // Transparent only in name: glass and edges are drawn late, and the cut comes after them.
   const drawnOver = { transparent: true, depthTest: false, depthWrite: false, toneMapped: false }
   const surfaceMaterial = new MeshBasicMaterial({ color: 0xf08a32, side: DoubleSide, ...drawnOver })
@@ -36,12 +38,15 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
     clearSectionCaps()
     const { enabled, capEnabled, edgeEnabled } = state.sectionPlaneState
     if (!session.loading.currentModel || !enabled || !(capEnabled || edgeEnabled)) return
+    const startedAt = performance.now()
     const targets = [...state.sectionCutObjects].filter(hasSection)
     for (const target of targets) target.updateWorldMatrix(true, false)
     const tolerance = Math.max(modelSize() * toleranceShare, toleranceShare)
     const caps = state.sectionClippingPlanes.map((plane) => buildSectionCap(targets, plane, tolerance))
     for (const [index, cap] of caps.entries()) showCap(cap, caps.length > 1 ? ` ${index + 1}` : '', index)
     setOutcome(group.children.length > 0 ? readyOutcome(caps) : emptyOutcome(caps, targets.length))
+    group.visible = true
+    lastBuildMs = performance.now() - startedAt
     display.requestRedraw({ fullFrame: true })
   }
 
@@ -111,7 +116,10 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
       return
     }
     setOutcome({ ...state.sectionCapStatus, state: 'computing' })
-    timer = setTimeout(rebuildSectionCaps, restMs)
+    // What was closed before would hang in the air beside the moving plane.
+    const isQuick = lastBuildMs < quickMs
+    group.visible = isQuick
+    timer = setTimeout(rebuildSectionCaps, isQuick ? 0 : restMs)
   }
 
   return { rebuildSectionCaps, clearSectionCaps, scheduleSectionCapRebuild, updateSectionStatusText }

@@ -193,7 +193,7 @@ export interface DisplayServices {
   restoreSectionMaterials(): void
   /** Refreshes the cut on the next frame, once. */
   scheduleSectionRefresh(options?: { rebuildMaterials?: boolean }): void
-  /** Rebuilds the caps 90 ms after the last call. */
+  /** Closes the cut anew: at once where that is quick, else when the calls have stopped. */
   scheduleSectionCapRebuild(): void
   updateSectionPlaneMarker(): void
   /** True when a world point of an object lies on the kept side of the cut, or the cut does not concern it. */
