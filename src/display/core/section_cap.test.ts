@@ -86,6 +86,11 @@ test.each<[string, Mesh[], expected: { area: number; polygons: number; contours:
   ['a hollow box', [box(10, 10), inverted(box(6, 6))], { area: 64, polygons: 1, contours: 2 }],
   ['a box in a hollow box', [box(10, 10), box(6, 6), box(2, 2)], { area: 68, polygons: 2, contours: 3 }],
   ['two boxes on one spot', [box(10, 10), box(10, 10)], { area: 100, polygons: 1, contours: 1 }],
+  [
+    'two boxes that run through each other',
+    [box(10, 10), box(8, 8, 4, 3)],
+    { area: 164, polygons: 2, contours: 2 },
+  ],
   ['a stub at a wall', [box(20, 2), box(2, 6, 4, 4)], { area: 52, polygons: 2, contours: 2 }],
   [
     'a mirrored box beside another',

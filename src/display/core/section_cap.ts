@@ -41,7 +41,11 @@ export function buildSectionCap(meshes: readonly Mesh[], plane: Plane, tolerance
   const contours = traceLoops(graph)
     .map((loop) => cleanLoop(loop, 2 * tolerance))
     .filter((loop) => loop.length > 2 && Math.abs(polygonArea(loop)) > 4 * tolerance ** 2)
-  const { surface, polygonCount } = fillAreas(nestLoops(contours), frame, surfaceLift * tolerance)
+  const { surface, polygonCount } = fillAreas(
+    nestLoops(contours, 4 * tolerance),
+    frame,
+    surfaceLift * tolerance,
+  )
   return {
     origin: frame.origin,
     surface,

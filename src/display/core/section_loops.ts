@@ -217,8 +217,11 @@ interface NestedLoop {
   isHole: boolean
 }
 
-/** A loop inside an area is a hole of it, a loop inside a hole an area again. */
-export function nestLoops(loops: readonly Loop[]): SectionArea[] {
+/**
+ * A loop inside an area is a hole of it, a loop inside a hole an area again. Loops that cross each other are areas of their
+ * own: there one solid runs through another.
+ */
+export function nestLoops(loops: readonly Loop[], tolerance: number): SectionArea[] {
   const nested: NestedLoop[] = loops.map((loop) => ({
     loop,
     size: Math.abs(polygonArea(loop)),
@@ -229,7 +232,7 @@ export function nestLoops(loops: readonly Loop[]): SectionArea[] {
     isHole: false,
   }))
   nested.sort((one, other) => other.size - one.size)
-  findParents(nested)
+  findParents(nested, tolerance)
   for (const inner of nested) {
     if (!inner.parent || inner.parent.isHole) continue
     inner.isHole = true
@@ -242,7 +245,7 @@ export function nestLoops(loops: readonly Loop[]): SectionArea[] {
  * The parent is the smallest of the larger loops around it. Goes from left to right and looks only at the loops that are
  * just being crossed: a cut through a façade has thousands of them.
  */
-function findParents(largestFirst: readonly NestedLoop[]) {
+function findParents(largestFirst: readonly NestedLoop[], tolerance: number) {
   const ranks = new Map(largestFirst.map((loop, rank) => [loop, rank]))
   const waiting = [...largestFirst].sort((one, other) => other.box[0] - one.box[0])
   let crossed: NestedLoop[] = []
@@ -253,7 +256,7 @@ function findParents(largestFirst: readonly NestedLoop[]) {
     const rank = ranks.get(inner)!
     for (const outer of crossed) {
       const isNearer = ranks.get(outer)! > (inner.parent ? ranks.get(inner.parent)! : -1)
-      if (isNearer && ranks.get(outer)! < rank && surrounds(outer, inner.inside)) inner.parent = outer
+      if (isNearer && ranks.get(outer)! < rank && holds(outer, inner, tolerance)) inner.parent = outer
     }
   }
 }
@@ -283,6 +286,24 @@ function innerPoint(loop: Loop): Point2 {
   }
   const [a, b, c] = best as [Point2, Point2, Point2]
   return [(a[0] + b[0] + c[0]) / 3, (a[1] + b[1] + c[1]) / 3]
+}
+
+/** Touching loops have points in common. */
+function holds(outer: NestedLoop, { inside, loop }: NestedLoop, tolerance: number): boolean {
+  return (
+    surrounds(outer, inside) &&
+    loop.every((point) => surrounds(outer, point) || liesOn(outer.loop, point, tolerance))
+  )
+}
+
+function liesOn(loop: Loop, [x, y]: Point2, tolerance: number): boolean {
+  return loop.some(([x1, y1], index) => {
+    const [x2, y2] = loop[(index + 1) % loop.length]!
+    const [alongX, alongY] = [x2 - x1, y2 - y1]
+    const share = ((x - x1) * alongX + (y - y1) * alongY) / (alongX ** 2 + alongY ** 2)
+    const nearest = Math.min(1, Math.max(0, share))
+    return Math.hypot(x1 + nearest * alongX - x, y1 + nearest * alongY - y) <= tolerance
+  })
 }
 
 /** Counts how often a way to the right crosses the loop. */
