@@ -19,6 +19,7 @@ import { createQuadRender } from './quad_render.ts'
 import { createSection } from './section.ts'
 import { createSelectionPasses } from './selection_passes.ts'
 import type { DisplayServices } from './services.ts'
+import { createShaderWarmUp } from './shader_warm_up.ts'
 import { createStaticBatches } from './static_batches.ts'
 import { createViewBatches } from './view_batches.ts'
 import { createViewModes } from './view_modes.ts'
@@ -67,6 +68,7 @@ export function createDisplay(app: App): DisplayServices {
       section.createSectionObjects()
       workplane.createWorkplaneGrid()
       worldGrid.createWorldGridGroup()
+      createShaderWarmUp(app).scheduleShaderWarmUp()
       // Merged objects keep their data on the graphics card only.
       app.ui.canvas.addEventListener('webglcontextrestored', batches.disposeStaticBatches)
     },

@@ -1,0 +1,49 @@
+import { Color, Group, Loader, Matrix4, Mesh, MeshStandardMaterial, PlaneGeometry, Vector3 } from 'three'
+import type { App } from '../app.ts'
+import { createEdgeLineMaterial } from './core/edge_line_material.ts'
+import { makeEdgeLineObject } from './core/edge_line_table.ts'
+
+/** The start page is on the screen by then, in milliseconds. */
+const delay = 500
+
+/**
+ * A phone takes a good part of a second to prepare what draws surfaces and edges. That happens while the start page is read
+ * and the file decoded, not when the model could already be seen.
+ */
+export function createShaderWarmUp({ session, display }: App) {
+  /** They stay for good: with the last material of its kind a compiled program would go too. */
+  const samples = new Group()
+
+  async function prepareShaders() {
+    const { renderer, scene } = session.shell
+    const camera = session.navigation.activeCamera
+    samples.add(sampleSurface(), sampleEdges())
+    await renderer.compileAsync(samples, camera, scene)
+    if (session.loading.currentModel) return
+    // The first draw takes as long as the compiling. Behind the camera it leaves no trace.
+    samples.position.copy(camera.position).addScaledVector(camera.getWorldDirection(new Vector3()), -10)
+    scene.add(samples)
+    renderer.render(scene, camera)
+    samples.removeFromParent()
+  }
+
+  function sampleSurface(): Mesh {
+    const loaded = new MeshStandardMaterial({ name: Loader.DEFAULT_MATERIAL_NAME })
+    const surface = new Mesh(new PlaneGeometry(), loaded)
+    const grey = { r: 128, g: 128, b: 128, a: 255 }
+    Object.assign(surface.userData, { objectType: 'Brep', attributes: { drawColor: grey } })
+    surface.frustumCulled = false
+    display.applyDisplayModeMaterial(surface)
+    return surface
+  }
+
+  function sampleEdges(): Mesh {
+    const material = createEdgeLineMaterial({ color: new Color(), opacity: 0.5, width: 1 })
+    const lines = { positions: new Float32Array([0, 0, 0, 1, 0, 0]), normals: null }
+    const { drawable } = makeEdgeLineObject([{ lines, matrixWorld: new Matrix4() }], material, () => false)
+    drawable.frustumCulled = false
+    return drawable
+  }
+
+  return { scheduleShaderWarmUp: () => setTimeout(prepareShaders, delay) }
+}
