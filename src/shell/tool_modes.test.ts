@@ -1,9 +1,9 @@
 import { describe, expect, test } from 'vitest'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
-import { isPickTool } from '../measure/core/tool_ids.ts'
+import { allowsNavigationWhilePicking, isPickTool } from '../measure/core/tool_ids.ts'
 import { isShown, setShown } from './core/element_state.ts'
-import { type ToolMode, type ToolRecord, toolRecords } from './core/tool_mode_sets.ts'
+import { type ToolMode, toolRecordOf } from './core/tool_mode_sets.ts'
 import { createToolModes } from './tool_modes.ts'
 
 function createTools(mode: ToolMode) {
@@ -14,10 +14,18 @@ function createTools(mode: ToolMode) {
   return { session: app.session, ui, calls, names: () => calls.map(([name]) => name), setToolMode }
 }
 
-test('the markup layer takes the pointers of exactly those tools that pick, and of the surfaces', () => {
-  for (const [name, { modes, takesMarkupLayer }] of Object.entries<ToolRecord>(toolRecords))
-    for (const mode of modes) expect([name, mode, isPickTool(mode)]).toEqual([name, mode, takesMarkupLayer])
-  expect(toolRecords.surface.takesMarkupLayer).toBe(true)
+test.each<[mode: ToolMode, takesMarkupLayer: boolean, picks: boolean, oneFingerNavigates: boolean]>([
+  ['select', false, false, false],
+  ['unlock-object', false, false, false],
+  ['arrow', true, true, false],
+  ['leader', true, true, false],
+  ['distance', true, true, true],
+  ['rotate3d', true, true, true],
+  ['surface-srf-pt', true, false, false],
+])('who has the pointers in "%s"', (mode, takesMarkupLayer, picks, oneFingerNavigates) => {
+  expect(toolRecordOf(mode).takesMarkupLayer).toBe(takesMarkupLayer)
+  expect(isPickTool(mode)).toBe(picks)
+  expect(allowsNavigationWhilePicking(mode)).toBe(oneFingerNavigates)
 })
 
 describe('what a switch keeps', () => {

@@ -1,37 +1,12 @@
+import { toolRecords } from '../../shell/core/tool_mode_sets.ts'
+
 /** Tools that take a tap as the place of a mark; one finger neither turns nor moves the view. */
-const placingTools = ['arrow', 'text', 'dot', 'leader']
+const placingTools = new Set<string>([...toolRecords.arrow.modes, ...toolRecords.markup.modes])
 
-/** Tools that take points by tapping while one finger still navigates. */
-const navigablePickTools = new Set([
-  'point-coordinate',
-  'distance',
-  'length',
-  'radius',
-  'area',
-  'angle',
-  'face-angle',
-  'move-point',
-  'copy-point',
-  'duplicate-edge',
-  'segment-length',
-  'joined-total-length',
-  'add-point',
-  'line-segment',
-  'polyline',
-  'rectangle',
-  'circle',
-  'arc',
-  'control-curve',
-  'interp-curve',
-  'interp-on-surface',
-  'section-plane-draw',
-  'trim-curve',
-  'split-curve',
-  'rotate3d',
-  'orient3pt',
-])
-
-const pickTools = new Set([...placingTools, ...navigablePickTools])
+/** Tools whose taps land on the markup layer. The surface tools are none of them: there even a drag picks its end point. */
+const pickTools = new Set<string>(
+  Object.values(toolRecords).flatMap(({ takesMarkupLayer, modes }) => (takesMarkupLayer ? modes : [])),
+)
 
 /** Views that look along an axis: turning them would lose the drawing's plane, so one finger moves them. */
 const fixedAxisViews = new Set(['top', 'front', 'right'])
@@ -57,12 +32,12 @@ export function isPickTool(tool: string): boolean {
 
 /** True for the pick tools that leave one-finger drags to the view. */
 export function allowsNavigationWhilePicking(tool: string): boolean {
-  return navigablePickTools.has(tool)
+  return pickTools.has(tool) && !placingTools.has(tool)
 }
 
 /** What one finger does in a view while the tool picks. */
 export function pickToolNavigationMode(tool: string, view = 'iso'): 'pan' | 'rotate' | 'none' {
-  if (!navigablePickTools.has(tool)) return 'none'
+  if (!allowsNavigationWhilePicking(tool)) return 'none'
   return fixedAxisViews.has(view) ? 'pan' : 'rotate'
 }
 
