@@ -6,7 +6,7 @@ import { appVersion } from './shell/core/service_records.ts'
  * the listeners that watch them, and of the window's listeners the earlier ones may hide an event from the later ones.
  */
 export function startUp(app: App) {
-  const { shell, loading, display, navigation, field, edit } = app
+  const { shell, display, navigation, field, edit } = app
 
   shell.arrangeCommandGroups()
   shell.mountFeatureIcons()
@@ -19,7 +19,6 @@ export function startUp(app: App) {
   navigation.createMainControls()
   edit.createTransformGizmo()
   display.createViewerLights()
-  loading.setLoaderDisplayQuality(app.session.shell.displaySettings.quality)
 
   shell.installPressGuards()
   navigation.createQuadControls()

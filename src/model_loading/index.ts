@@ -21,7 +21,7 @@ export function createModelLoading(app: App): ModelLoadingServices {
   return {
     ...createOpenServices(app),
     ...lookups,
-    ...createStandingLoader(app),
+    ...createStandingLoader(),
     ...createDisplayIndex(app, lookups),
     ...createVisibility(app, lookups),
     ...createLabelLod(app, lookups),

@@ -1,6 +1,7 @@
 import type { Object3D } from 'three'
 import type { App } from '../app.ts'
 import { setShown } from '../shell/core/element_state.ts'
+import type { DisplayQuality } from '../shell/core/settings_record.ts'
 import { disposeModelTree } from './core/disposal.ts'
 import {
   isLoadCancelledError,
@@ -28,7 +29,7 @@ import type { LoadNotice } from './load_notice.ts'
 import { createParserLoader, parseWithLoader } from './loader/loaders.ts'
 import type { LoadingScreen } from './loading_screen.ts'
 import type { ParserAdmission } from './parser_admission.ts'
-import type { DisplayQuality, ModelFileDescriptor, ModelLoadTask, ModelOpenSource } from './records.ts'
+import type { ModelFileDescriptor, ModelLoadTask, ModelOpenSource } from './records.ts'
 import type { SceneSetup } from './scene_setup.ts'
 
 interface OpenFlowParts {

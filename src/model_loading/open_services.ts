@@ -16,9 +16,7 @@ import { createSessionReset } from './session_reset.ts'
 import { createStartPage } from './start_page.ts'
 
 /** Puts the parts of opening a file together. */
-export function createOpenServices(
-  app: App,
-): Omit<OpenFlowServices, 'createLabelSprite' | 'setLoaderDisplayQuality'> {
+export function createOpenServices(app: App): Omit<OpenFlowServices, 'createLabelSprite'> {
   const { ui, session } = app
   const loadingScreen = createLoadingScreen(app)
   const notice = createLoadNotice(app)

@@ -3,8 +3,6 @@ import type { ModelLoader } from './loader/model_loader.ts'
 
 // The open flow
 
-export type DisplayQuality = 'performance' | 'balanced' | 'high' | 'ultra'
-
 export interface ModelFileDescriptor {
   name: string
   /** Bytes; 0 while no length is known. */

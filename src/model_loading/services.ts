@@ -5,7 +5,6 @@ import type {
   ColorRecord,
   CurrentLayer,
   DimensionAnchorReport,
-  DisplayQuality,
   HostAnswer,
   IncomingModelFile,
   IsolationMode,
@@ -68,8 +67,6 @@ export interface OpenFlowServices {
   resetModelSessionState(): void
   /** A text label with material, scale and the keys needed to draw it again; the caller places it. */
   createLabelSprite(text: string, drawColor: ColorRecord, options?: LabelOptions): Sprite
-  /** The display quality that new label sprites and parser loaders start from. */
-  setLoaderDisplayQuality(quality: DisplayQuality): void
 }
 
 /** Facts of a scene object that come from it and its ancestors below the model root. */

@@ -25,7 +25,7 @@ const qualityToasts: Record<DisplayQuality, string> = {
 
 /** What the buttons of the toolbar and its menus start, and which of them look pressed. */
 export function createToolbar(app: App) {
-  const { ui, session, shell, loading, navigation, selection, measure, field, edit } = app
+  const { ui, session, shell, navigation, selection, measure, field, edit } = app
 
   const actions: Readonly<Record<string, () => void>> = {
     fit() {
@@ -80,7 +80,6 @@ export function createToolbar(app: App) {
   function changeQuality() {
     const quality = ui.qualitySelect.value as DisplayQuality
     session.shell.displaySettings.quality = quality
-    loading.setLoaderDisplayQuality(quality)
     shell.applyDisplaySettings({ rebuildMaterials: false })
     shell.showToast(qualityToasts[quality] ?? qualityToasts.balanced)
   }

@@ -1,7 +1,7 @@
 import type { Mesh, Object3D } from 'three'
 import { isPlainMesh } from '../../display/core/user_data_keys.ts'
 import { kindFlags } from '../../model_loading/core/object_kinds.ts'
-import type { DisplayQuality } from '../../model_loading/records.ts'
+import type { DisplayQuality } from '../../shell/core/settings_record.ts'
 import {
   drawnTriangleCount,
   type EdgeMode,

@@ -1,6 +1,6 @@
 import type { Group } from 'three'
-import type { App } from '../../app.ts'
-import type { DisplayQuality, ParserChannel } from '../records.ts'
+import type { DisplayQuality } from '../../shell/core/settings_record.ts'
+import type { ParserChannel } from '../records.ts'
 import type { ModelLoadingServices } from '../services.ts'
 import type { DocumentReadMode } from './core_library.ts'
 import { type DecodeOptions, ModelLoader } from './model_loader.ts'
@@ -35,15 +35,10 @@ export function parseWithLoader(
 }
 
 /** The standing loader reads no file: it makes the labels that the session adds or changes. */
-export function createStandingLoader({
-  session,
-}: App): Pick<ModelLoadingServices, 'createLabelSprite' | 'setLoaderDisplayQuality'> {
-  const defaultModelLoader = new ModelLoader()
-    .setLibraryPath('./rhino3dm/')
-    .setDisplayQuality(session.shell.displaySettings.quality)
+export function createStandingLoader(): Pick<ModelLoadingServices, 'createLabelSprite'> {
+  const defaultModelLoader = new ModelLoader().setLibraryPath('./rhino3dm/')
   return {
     createLabelSprite: (text, drawColor, options) =>
       defaultModelLoader.labels.createLabelSprite(text, drawColor, options),
-    setLoaderDisplayQuality: (quality) => void defaultModelLoader.setDisplayQuality(quality),
   }
 }

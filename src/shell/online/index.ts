@@ -1,5 +1,4 @@
 import type { App } from '../../app.ts'
-import { appVersion } from '../core/service_records.ts'
 import { createNetworkStatus } from './network_status.ts'
 import { createNoticeChecks } from './notice_checks.ts'
 import { createPrivacy } from './privacy.ts'
@@ -28,7 +27,6 @@ export function createOnline(app: App) {
     wirePrivacyControls()
     wireTutorialControls()
     wireHostEvents()
-    ui.currentVersionText.textContent = `V${appVersion}`
     ui.aboutButton.addEventListener('click', sidePanels.openAboutPanel)
     for (const button of [ui.closeSettings, ui.closeAbout, ui.acceptAbout])
       button.addEventListener('click', sidePanels.closeSidePanels)
