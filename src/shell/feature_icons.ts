@@ -9,7 +9,7 @@ export interface FeatureIconOptions {
 
 const svgNamespace = 'http://www.w3.org/2000/svg'
 
-export function createFeatureIcon(
+function createFeatureIcon(
   id: string,
   { decorative = true, size }: FeatureIconOptions = {},
   page: Document = document,

@@ -90,7 +90,6 @@ export interface ShellServices {
   openSettingsPanel(): void
   openTutorial(): void
   closeTutorial(markSeen?: boolean): void
-  openAboutPanel(): void
   closePolicyDocument(): void
   closeColorPicker(): void
   /** Shows the shade behind the panel that is open, or hides it when none needs it. */
@@ -155,9 +154,6 @@ export interface ShellServices {
   syncSettingsControls(): void
   /** Quarter-turn snap of the rotation handles. */
   setOrthogonalRotationSnap(on: boolean, options?: { announce?: boolean }): void
-  /** The stored gizmo size within its limits. */
-  clampTransformGizmoSize(value?: unknown): number
-  applyTransformGizmoSize(): void
 
   // Pointers
 
@@ -168,11 +164,6 @@ export interface ShellServices {
   registerViewTap(event: PointerLike, view?: ViewKey | 'single'): boolean
   cancelSingleTitleLongPress(): void
   cancelQuadTitleLongPress(): void
-
-  // Keys
-
-  /** The host's back button: closes the innermost open thing, false when there is none. */
-  handleBack(): boolean
 
   // Online services
 

@@ -122,7 +122,6 @@ export interface ShellState {
   clearSelectionTimer: number
 
   singleTitleLongPress: (TitleLongPress & { readonly at: number }) | null
-  singleTitleGestureFired: boolean
   singleTitleClickGuardUntil: number
   lastSingleTitleTap: {
     readonly at: number
@@ -182,7 +181,6 @@ export function createShellState(): ShellState {
     clearSelectionTimer: 0,
 
     singleTitleLongPress: null,
-    singleTitleGestureFired: false,
     singleTitleClickGuardUntil: 0,
     lastSingleTitleTap: null,
     quadTitleLongPress: null,

@@ -48,7 +48,6 @@ export function createViewTitles({ ui, session, shell, navigation }: App) {
     event.stopPropagation()
     session.navigation.doubleTapState = null
     cancelSingleTitleLongPress()
-    state.singleTitleGestureFired = false
     const target = ui.singleViewTitle
     target.setPointerCapture(event.pointerId)
     const press = {
@@ -65,7 +64,6 @@ export function createViewTitles({ ui, session, shell, navigation }: App) {
   }
 
   function openSingleViewSettings() {
-    state.singleTitleGestureFired = true
     state.lastSingleTitleTap = null
     state.singleTitleClickGuardUntil = performance.now() + clickGuardMs
     cancelSingleTitleLongPress()
@@ -100,7 +98,7 @@ export function createViewTitles({ ui, session, shell, navigation }: App) {
   function handleSingleTitleTap({ clientX, clientY }: PointerEvent) {
     const now = performance.now()
     const model = session.loading.currentModel
-    const isBlocked = state.singleTitleGestureFired || now < state.singleTitleClickGuardUntil
+    const isBlocked = now < state.singleTitleClickGuardUntil
     const first = state.lastSingleTitleTap
     state.lastSingleTitleTap = null
     if (!model || session.navigation.quadViewActive || isBlocked) return
@@ -125,9 +123,7 @@ export function createViewTitles({ ui, session, shell, navigation }: App) {
   function ignoreSingleTitleClick(event: MouseEvent) {
     event.preventDefault()
     event.stopPropagation()
-    if (event.type !== 'click') return
-    if (performance.now() >= state.singleTitleClickGuardUntil) state.singleTitleGestureFired = false
-    session.navigation.doubleTapState = null
+    if (event.type === 'click') session.navigation.doubleTapState = null
   }
 
   // The titles of the four views

@@ -1,7 +1,6 @@
 /** The colour picker. */
 export const colorPickerElements = {
   colorPickerDialog: 'section',
-  colorPickerTitle: 'h2',
   colorPickerTargetLabel: 'p',
   closeColorPicker: 'button',
   colorSvArea: 'div',

@@ -40,7 +40,6 @@ export const displayElements = {
   environmentBrightness: 'input',
   followFileAppearance: 'input',
   backgroundColor: 'input',
-  glassPanelSettings: 'section',
   glassPanelColor: 'input',
   glassPanelOpacityValue: 'output',
   glassPanelOpacity: 'input',

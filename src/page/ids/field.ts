@@ -1,7 +1,6 @@
 /** Markups, the field panel, text search and pictures. */
 export const fieldElements = {
   markupLayer: 'svg',
-  arrowHead: 'marker',
   markupItems: 'g',
   markupSelectionTools: 'div',
   editSelectedMarkup: 'button',
@@ -12,7 +11,6 @@ export const fieldElements = {
   markupAnchorModeDialog: 'section',
   markupAnchorModeTitle: 'h2',
   cancelMarkupAnchorMode: 'button',
-  markupAnchorModeSummary: 'p',
   chooseMarkupAnchorScreen: 'button',
   chooseMarkupAnchorModel: 'button',
   chooseMarkupAnchorPlane: 'button',
@@ -100,7 +98,6 @@ export const fieldElements = {
   openHighResolutionScreenshotButton: 'button',
   quadCapturePanel: 'section',
   quadCaptureBackdrop: 'button',
-  quadCaptureSettings: 'article',
   quadCaptureClose: 'button',
   quadCaptureView: 'select',
   quadCaptureRefresh: 'button',

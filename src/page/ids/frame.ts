@@ -26,8 +26,6 @@ export const frameElements = {
   emptyRecentName: 'strong',
   emptyRecentMeta: 'span',
   emptyGestureHint: 'p',
-  emptyTrustLine: 'p',
-  emptyVersionLabel: 'p',
   stats: 'p',
   objectInfo: 'aside',
   objectInfoTitle: 'strong',

@@ -13,7 +13,6 @@ export const loadingElements = {
   cancelModelLoad: 'button',
   continueModelLoad: 'button',
   largeModelReleaseDialog: 'div',
-  largeModelReleaseTitle: 'h2',
   largeModelReleaseMessage: 'p',
   keepCurrentModel: 'button',
   releaseCurrentModel: 'button',

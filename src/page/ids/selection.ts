@@ -9,7 +9,6 @@ export const selectionElements = {
   selectByColorTolerance: 'input',
   selectByColorIncludeHidden: 'input',
   cancelSelectByColor: 'button',
-  applySelectByColor: 'button',
   objectSnapDialog: 'section',
   objectSnapBackdrop: 'button',
   closeObjectSnap: 'button',

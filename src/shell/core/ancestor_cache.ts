@@ -150,11 +150,11 @@ interface ObjectAttributes {
   readonly [field: string]: unknown
 }
 
-export function isHiddenByAttributes(attributes: ObjectAttributes | null): boolean {
+function isHiddenByAttributes(attributes: ObjectAttributes | null): boolean {
   return attributes !== null && (attributes.visible === false || hasMode(attributes.mode, 'hidden', 1))
 }
 
-export function isLockedByAttributes(attributes: ObjectAttributes | null): boolean {
+function isLockedByAttributes(attributes: ObjectAttributes | null): boolean {
   return attributes !== null && (attributes.locked === true || hasMode(attributes.mode, 'locked', 2))
 }
 

@@ -58,7 +58,7 @@ function lock(label: string, ariaLabel: string, shackle: string): FeatureIconDef
   )
 }
 
-export const featureIcons: Readonly<Record<string, FeatureIconDefinition>> = {
+const featureIcons: Readonly<Record<string, FeatureIconDefinition>> = {
   'section-clipping': icon(
     '剖切面',
     '剖切模型图标',

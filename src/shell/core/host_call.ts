@@ -8,7 +8,7 @@ export type HostCallResult =
   | { readonly outcome: 'failed'; readonly error: unknown }
 
 /** The bridge that the host app put on the window. */
-export function hostBridge(): HostBridge | undefined {
+function hostBridge(): HostBridge | undefined {
   return (globalThis as { TavikNative?: HostBridge }).TavikNative
 }
 

@@ -10,7 +10,7 @@ export interface KeyPress {
 }
 
 /** Keys typed here belong to the field, not to the page. */
-export function isEditableTarget(target: unknown): boolean {
+function isEditableTarget(target: unknown): boolean {
   const element = target as Partial<HTMLElement> | null
   if (!element) return false
   if (/^(input|textarea|select)$/i.test(element.tagName ?? '') || element.isContentEditable) return true

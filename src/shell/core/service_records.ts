@@ -1,6 +1,6 @@
 /** The version of this build, compared with the versions that the host reports. */
 export const appVersion = '2.9.21'
-export const appVersionCode = 47
+const appVersionCode = 47
 
 export const privacyPolicyVersion = '2026-09-15-v5'
 
@@ -186,7 +186,7 @@ export interface UsageEvent {
   readonly durationBucket: string
 }
 
-export const usageEventIds = [
+const usageEventIds = [
   'app_session',
   'model_open',
   'recent_reopen',
@@ -201,7 +201,7 @@ export const usageEventIds = [
 ] as const
 export type UsageEventId = (typeof usageEventIds)[number]
 
-export const usageOutcomes = [
+const usageOutcomes = [
   'used',
   'shown',
   'dismissed',

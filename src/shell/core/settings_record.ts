@@ -88,7 +88,7 @@ export interface DisplaySettings {
 
 export type DisplayQuality = 'performance' | 'balanced' | 'high' | 'ultra'
 
-export const axisGizmoPositions = ['top-left', 'top-right', 'bottom-left', 'bottom-right'] as const
+const axisGizmoPositions = ['top-left', 'top-right', 'bottom-left', 'bottom-right'] as const
 export type AxisGizmoPosition = (typeof axisGizmoPositions)[number]
 
 export const displaySettingsStorageKey = 'tavik-display-settings-v5'
@@ -212,7 +212,7 @@ function versionOf(value: unknown): number {
   return numberOr(value, 0)
 }
 
-export function booleanOrDefault(value: unknown, fallback: boolean): boolean {
+function booleanOrDefault(value: unknown, fallback: boolean): boolean {
   return typeof value === 'boolean' ? value : fallback
 }
 

@@ -101,8 +101,6 @@ export function createSettingsApplication({ ui, session, shell, display, navigat
     applyTransformGizmoSize,
     applyOrthogonalRotationSnap,
     setOrthogonalRotationSnap,
-    clampTransformGizmoSize: (value: unknown = state.displaySettings.transformGizmoSize) =>
-      clampTransformGizmoSize(value),
   }
 }
 
