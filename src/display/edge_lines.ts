@@ -1,11 +1,9 @@
-import type { BufferGeometry, Mesh, Object3D } from 'three'
+import type { Mesh, Object3D } from 'three'
 import type { App } from '../app.ts'
 import { normalizeDisplayMode } from './core/display_modes.ts'
 import type { EdgeLines } from './core/edge_line_table.ts'
-import { buildFeatureEdges } from './core/feature_edges.ts'
-import { type GeometryVersion, isCurrentVersion, versionOf } from './core/geometry_version.ts'
-import { buildMeshOutline } from './core/mesh_outline.ts'
-import { dataOf, isOverlay, isPlainMesh } from './core/user_data_keys.ts'
+import { edgesFoundOn, findEdges } from './core/known_edges.ts'
+import { isOverlay, isPlainMesh } from './core/user_data_keys.ts'
 
 /** Longest stretch of work between two frames. Behind the loading screen nobody waits for a frame. */
 const stepMs = 8
@@ -13,20 +11,10 @@ const heldStepMs = 100
 /** With edges switched off, so many of the selected objects still show theirs. */
 const selectedEdgeLimit = 48
 
-interface KnownEdges {
-  readonly version: GeometryVersion
-  readonly outline: boolean
-  readonly lines: EdgeLines
-}
-
-/**
- * Finds the edge lines of the model, a few objects per frame. Objects that share a geometry share its lines; they are kept
- * for as long as the geometry lives, so switching edges off and on costs nothing.
- */
+/** Finds the edge lines of the model, a few objects per frame. */
 export function createEdgeLines({ session, loading, display }: App) {
   const state = session.display
   const settings = () => session.shell.displaySettings
-  const knownEdges = new WeakMap<BufferGeometry, KnownEdges>()
 
   /** Meshes of the file show their outline; surfaces, and meshes on request, all their edges. */
   function usesOutline(mesh: Mesh): boolean {
@@ -36,20 +24,9 @@ export function createEdgeLines({ session, loading, display }: App) {
   /** Null when the mesh has no edges, or while nobody has looked for them yet. */
   function edgeLinesOf(mesh: Mesh): EdgeLines | null {
     // The geometry may have changed since.
-    if (knownEdges.has(mesh.geometry)) tryToFindEdges(mesh)
-    const known = knownEdges.get(mesh.geometry)
-    return known && known.lines.positions.length > 0 ? known.lines : null
-  }
-
-  function findEdges(mesh: Mesh) {
-    const { geometry } = mesh
-    const outline = usesOutline(mesh)
-    const known = knownEdges.get(geometry)
-    if (known?.outline === outline && isCurrentVersion(known.version, geometry)) return
-    const lines = outline
-      ? buildMeshOutline(geometry)
-      : { positions: buildFeatureEdges(geometry, dataOf(mesh).brepFaceGroups), normals: null }
-    knownEdges.set(geometry, { version: versionOf(geometry), outline, lines })
+    if (edgesFoundOn(mesh)) tryToFindEdges(mesh)
+    const lines = edgesFoundOn(mesh)
+    return lines && lines.positions.length > 0 ? lines : null
   }
 
   function hasEdges(object: Object3D): object is Mesh {
@@ -111,7 +88,7 @@ export function createEdgeLines({ session, loading, display }: App) {
   /** One broken mesh must not cost the model its edges. */
   function tryToFindEdges(mesh: Mesh) {
     try {
-      findEdges(mesh)
+      findEdges(mesh, { outline: usesOutline(mesh) })
     } catch (error) {
       display.bumpRenderRevision()
       console.error('[Tavik edge batch] mesh generation failed', error)

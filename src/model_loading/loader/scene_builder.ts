@@ -1,5 +1,6 @@
-import { Group, type Object3D } from 'three'
-import { dataOf } from '../../display/core/user_data_keys.ts'
+import { Group, type Mesh, type Object3D } from 'three'
+import { findEdges } from '../../display/core/known_edges.ts'
+import { dataOf, isPlainMesh } from '../../display/core/user_data_keys.ts'
 import type { DecodedDocument, DecodedObjectRecord, LoadWarning } from '../../parse_worker/records.ts'
 import type { SharedMaterials } from '../core/shared_materials.ts'
 import { BlockInstances } from './block_instances.ts'
@@ -85,7 +86,17 @@ export class SceneBuilder {
     } else {
       const object = buildSceneObject(record, this.labels)
       if (object) this.objects.push(object)
+      if (object && isPlainMesh(object)) findEdgesAhead(object)
     }
+  }
+}
+
+/** The worker is still reading: what the first picture needs may as well be found now. */
+function findEdgesAhead(mesh: Mesh) {
+  try {
+    findEdges(mesh, { outline: dataOf(mesh).objectType === 'Mesh' })
+  } catch {
+    // The display looks again and says what is wrong.
   }
 }
 
