@@ -57,6 +57,8 @@ export function createOutsidePresses({
   }
 
   function dismissSidePanelOnOutsideTap(event: PointerEvent) {
+    // A new press has a click of its own.
+    state.sidePanelDismissGuard = null
     const panel = openSidePanel()
     if (!panel) return
     const target = event.target as Node
