@@ -70,6 +70,17 @@ describe('feature edges', () => {
     expect(linesOf(buildFeatureEdges(outlined))).toEqual(plateRim)
   })
 
+  test('a plate that lies there several times, also turned over, has the rim of one', () => {
+    const stack = mesh(corners, [
+      [0, 1, 2],
+      [0, 2, 3],
+      [0, 1, 2],
+      [3, 2, 0],
+    ])
+    expect(linesOf(buildFeatureEdges(stack))).toEqual(plateRim)
+    expect(linesOf(buildMeshOutline(stack).positions)).toEqual(plateRim)
+  })
+
   test('a broken index or coordinate costs its triangle, not the mesh', () => {
     const broken = mesh(
       [...corners, [Number.NaN, 0, 0]],

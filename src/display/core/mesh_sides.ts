@@ -70,7 +70,10 @@ export function drawnDiagonal(geometry: BufferGeometry, { start, end }: Triangle
   return Number.isFinite(diagonal) ? diagonal : 0
 }
 
-/** Leaves out triangles without an area, with corners that weld into one, and with broken indices or coordinates. */
+/**
+ * Leaves out triangles without an area, with corners that weld into one, and with broken indices or coordinates. Of
+ * triangles that lie on one another only the first counts: between the others there would be no rim.
+ */
 export function collectMeshSides(
   geometry: BufferGeometry,
   ranges: readonly TriangleRange[],
@@ -91,10 +94,17 @@ export function collectMeshSides(
     return weld.numberOf(position.getX(vertex), position.getY(vertex), position.getZ(vertex))
   }
 
+  const keyOf = (from: number, to: number) => Math.min(from, to) * position.count + Math.max(from, to)
+
+  const isRepeated = (a: number, b: number, c: number): boolean => {
+    const neighbours = sideByPoints.get(keyOf(a, b))?.triangles ?? []
+    return neighbours.some((other) => [0, 1, 2].some((corner) => corners[other * 3 + corner] === c))
+  }
+
   const addSide = (from: number, to: number, triangle: number) => {
     const low = Math.min(from, to)
     const high = Math.max(from, to)
-    const key = low * position.count + high
+    const key = keyOf(from, to)
     const known = sideByPoints.get(key)
     if (known) {
       known.triangles.push(triangle)
@@ -111,7 +121,7 @@ export function collectMeshSides(
       const b = numberAt(at + 1)
       const c = numberAt(at + 2)
       if (a < 0 || b < 0 || c < 0 || a === b || b === c || c === a) continue
-      if (!pushNormal(normals, weld.points, a, b, c)) continue
+      if (isRepeated(a, b, c) || !pushNormal(normals, weld.points, a, b, c)) continue
       const triangle = positions.length
       positions.push(at)
       corners.push(a, b, c)
