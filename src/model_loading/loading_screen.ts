@@ -2,7 +2,6 @@ import type { App } from '../app.ts'
 import { setShown } from '../shell/core/element_state.ts'
 import {
   cancelParseWait,
-  continueParseWait,
   createParseWaitState,
   isParseWaitPromptDue,
   markParseWaitPromptShown,
@@ -116,11 +115,10 @@ export function createLoadingScreen({ ui, session, shell, loading: services }: A
 
   /** The question may come again, without the clock starting anew. */
   function allowWaitPromptAgain() {
-    state.parseWait = { ...state.parseWait, promptShown: false, promptVisible: false }
+    state.parseWait = { ...state.parseWait, promptShown: false }
   }
 
   function continueWaiting() {
-    state.parseWait = continueParseWait(state.parseWait)
     showWaitPrompt(false)
     setDetail(
       isPreparingDisplay()

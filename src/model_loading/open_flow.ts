@@ -85,7 +85,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
       reportFailure(error, source, task, performance.now() - startedAt)
       return false
     } finally {
-      endLoad(source, task)
+      endLoad(task)
     }
   }
 
@@ -160,8 +160,6 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     task.releaseParser()
     task.parserRetryCount += 1
     task.parserDecision = null
-    task.parserLoader = null
-    task.parserReleased = false
     task.configureParser({ channel: 'wasm32-stream', allowed: true, reason: 'allocation-retry-stream' })
     loadingScreen.setStage(1, '正在重新读取模型', '正在改用低内存方式读取，本次只自动恢复一次', 0, true)
 
@@ -285,13 +283,14 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
   }
 
   function showStartPage() {
+    // They would still list the model that was released.
+    shell.closeLayersAndFieldPanels()
     setShown(ui.emptyState, true)
     setShown(ui.toolbar, false)
     ui.fileName.textContent = '尚未打开模型'
   }
 
-  function endLoad(source: ModelOpenSource, task: ModelLoadTask) {
-    source.release?.()
+  function endLoad(task: ModelLoadTask) {
     task.releaseParser()
     if (state.activeModelLoad === task) state.activeModelLoad = null
     if (task.loadingStarted) loadingScreen.hide()

@@ -1,4 +1,4 @@
-import type { Box3, Material, Object3D, Sprite, Vector3 } from 'three'
+import type { Box3, Object3D, Sprite, Vector3 } from 'three'
 import type { ModelLoader } from './loader/model_loader.ts'
 
 // The open flow
@@ -32,8 +32,6 @@ export interface ModelOpenSource {
   commit?(): HostAnswer | undefined
   /** Called when the open fails. */
   discard?(): void
-  /** Called at the very end, whatever happened. */
-  release?(): void
 }
 
 /** A file that the host app hands over. */
@@ -59,13 +57,12 @@ export interface HostAnswer {
 
 export interface ModelLoadTask {
   readonly file: ModelFileDescriptor
+  /** Null before the parser is chosen and after it was released. */
   parserLoader: ModelLoader | null
   parserDecision: ParserChannelDecision | null
   /** From the file size alone. */
   filePolicy: ModelPerformanceProfile
-  releaseParserAfterTask: boolean
   parserStarted: boolean
-  parserReleased: boolean
   parserRetryCount: number
   loadingStarted: boolean
   /** The user let the previous model go for this open. */
@@ -113,7 +110,6 @@ export interface ParseWaitState {
   /** Monotonic milliseconds; 0 before the parse began. */
   readonly parseStartedAt: number
   readonly promptShown: boolean
-  readonly promptVisible: boolean
   readonly cancelled: boolean
 }
 
@@ -366,6 +362,3 @@ export interface LabelRecipe {
   drawColor: ColorRecord
   options: LabelOptions
 }
-
-/** Materials of a scene object: one, a list, or none. */
-export type ObjectMaterial = Material | Material[] | null | undefined

@@ -38,7 +38,7 @@ export function createSceneSetup(app: App) {
       enterModel(model, file, viewDisplayModes)
       const facts = indexModel(model, file)
       dressModel()
-      frameModel(facts)
+      frameModel()
       loadSessionNotes()
       showModelPage(file, facts, secondsSinceStart())
       return facts
@@ -102,10 +102,11 @@ export function createSceneSetup(app: App) {
     display.setModelEdgesEnabled(settings.modelEdgesEnabled === true)
   }
 
-  function frameModel({ tier }: OpenedModelFacts) {
+  function frameModel() {
     if (!navigation.applyFilePerspectiveView()) {
       const { primaryBounds, modelBounds } = session.navigation
-      const solidsOnly = tier !== 'normal' && !primaryBounds.isEmpty()
+      const { initialFocus } = state.modelPerformancePolicy
+      const solidsOnly = initialFocus === 'saved-perspective-or-primary-3d' && !primaryBounds.isEmpty()
       navigation.frameViewPreset('iso', solidsOnly ? primaryBounds : modelBounds)
     }
     loading.scheduleAnnotationLodUpdate(true)

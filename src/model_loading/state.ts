@@ -1,4 +1,5 @@
 import type { BufferGeometry, Object3D } from 'three'
+import { createParseWaitState } from './core/load_task.ts'
 import { buildModelPerformanceProfile } from './core/size_tiers.ts'
 import type {
   AnnotationLabelRecord,
@@ -92,14 +93,7 @@ export function createModelLoadingState(): ModelLoadingState {
       stage: 1,
       progress: 0,
       timer: null,
-      parseWait: {
-        fileName: '当前3DM模型',
-        fileBytes: 0,
-        parseStartedAt: 0,
-        promptShown: false,
-        promptVisible: false,
-        cancelled: false,
-      },
+      parseWait: createParseWaitState(),
     },
     renderableObjects: [],
     objectRecords: [],

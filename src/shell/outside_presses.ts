@@ -61,7 +61,7 @@ export function createOutsidePresses({
     state.sidePanelDismissGuard = null
     const panel = openSidePanel()
     if (!panel) return
-    const target = event.target as Node
+    const target = event.target as Element
     const { left, right, top, bottom } = ui.viewport.getBoundingClientRect()
     const { clientX: x, clientY: y } = event
     const dismisses = shouldDismissSidePanel({
@@ -69,7 +69,8 @@ export function createOutsidePresses({
       button: event.button,
       isPrimary: event.isPrimary,
       isInsidePanel: panel.element.contains(target),
-      isInsideViewport: ui.viewport.contains(target),
+      // A question over the view, such as that of a file which arrives meanwhile, wants its answer at the first press.
+      isInsideViewport: ui.viewport.contains(target) && !target.closest('.dialog, .loading'),
       isScrim: target === ui.scrim,
       isOverViewport: x >= left && x <= right && y >= top && y <= bottom,
     })

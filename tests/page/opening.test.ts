@@ -98,12 +98,16 @@ test('a model makes room for one too large for both only when the user says so',
   await page.locator('#toast', { hasText: '已保留当前模型' }).waitFor()
   expect(await page.textContent('#fileName')).toBe('幕墙.3dm')
 
+  // The answer counts at the first tap, also with a panel open, and no panel is left about a model that is gone.
+  await page.tap('#layersButton')
+  await page.getByText('1F 面板').first().waitFor()
   await receiveLarge()
   await page.tap('#releaseCurrentModel')
   await notice.waitFor()
   expect(await notice.textContent()).toContain('当前查看会话已释放，但这个模型较大')
   expect(await page.isVisible('#emptyOpenButton')).toBe(true)
   expect(await page.isVisible('#toolbar')).toBe(false)
+  expect(await page.isVisible('#layersPanel')).toBe(false)
   await close()
 })
 

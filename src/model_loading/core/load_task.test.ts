@@ -2,7 +2,6 @@ import { expect, test, vi } from 'vitest'
 import type { ParserChannelDecision } from '../records.ts'
 import { isLoadCancelledError } from './load_errors.ts'
 import {
-  continueParseWait,
   createModelLoadTask,
   createParseWaitState,
   isParseWaitPromptDue,
@@ -73,7 +72,7 @@ test('a long parse asks once, after 45 seconds', () => {
   expect(isParseWaitPromptDue(createParseWaitState(file), 90_000)).toBe(false)
   expect(isParseWaitPromptDue(waiting, 45_999)).toBe(false)
   expect(isParseWaitPromptDue(waiting, 46_000)).toBe(true)
-  const answered = continueParseWait(markParseWaitPromptShown(waiting))
+  const answered = markParseWaitPromptShown(waiting)
   expect(isParseWaitPromptDue(answered, 90_000)).toBe(false)
   expect(isParseWaitPromptDue(startParseWaitClock(answered, 50_000), 95_000)).toBe(true)
 })

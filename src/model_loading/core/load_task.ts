@@ -28,9 +28,7 @@ export function createModelLoadTask(
     parserLoader: null,
     parserDecision: null,
     filePolicy: buildModelPerformanceProfile({ fileBytes: file.size }),
-    releaseParserAfterTask: false,
     parserStarted: false,
-    parserReleased: false,
     parserRetryCount: 0,
     loadingStarted: false,
     releasedCurrentModel: false,
@@ -53,14 +51,12 @@ export function createModelLoadTask(
       if (task.parserDecision) return task.parserDecision
       task.parserDecision = decision
       task.parserLoader = createLoader(decision, task)
-      task.releaseParserAfterTask = true
       return decision
     },
 
     releaseParser() {
-      if (!task.releaseParserAfterTask || task.parserReleased) return
-      task.parserReleased = true
       task.parserLoader?.dispose()
+      task.parserLoader = null
     },
 
     throwIfCancelled() {
@@ -112,13 +108,12 @@ export function createParseWaitState(file?: { name?: string; size?: number }): P
     fileBytes: Math.max(0, file?.size ?? 0),
     parseStartedAt: 0,
     promptShown: false,
-    promptVisible: false,
     cancelled: false,
   }
 }
 
 export function startParseWaitClock(state: ParseWaitState, now: number): ParseWaitState {
-  return { ...state, parseStartedAt: now, promptShown: false, promptVisible: false, cancelled: false }
+  return { ...state, parseStartedAt: now, promptShown: false, cancelled: false }
 }
 
 export function isParseWaitPromptDue(state: ParseWaitState, now: number): boolean {
@@ -131,13 +126,9 @@ export function isParseWaitPromptDue(state: ParseWaitState, now: number): boolea
 }
 
 export function markParseWaitPromptShown(state: ParseWaitState): ParseWaitState {
-  return state.cancelled || state.promptShown ? state : { ...state, promptShown: true, promptVisible: true }
-}
-
-export function continueParseWait(state: ParseWaitState): ParseWaitState {
-  return state.cancelled ? state : { ...state, promptShown: true, promptVisible: false }
+  return { ...state, promptShown: true }
 }
 
 export function cancelParseWait(state: ParseWaitState): ParseWaitState {
-  return { ...state, promptShown: true, promptVisible: false, cancelled: true }
+  return { ...state, cancelled: true }
 }
