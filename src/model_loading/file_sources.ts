@@ -31,9 +31,9 @@ export function createFileSources(
     }
   }
 
-  function incomingFileSource(incoming: IncomingModelFile): ModelOpenSource {
-    const { recentId, commitRequired } = incoming
-    const keepsCopy = commitRequired === true && Boolean(recentId)
+  /** `discard` is called when the file is not shown after all, and the host has a copy that waits for that. */
+  function incomingFileSource(incoming: IncomingModelFile, discard: () => void): ModelOpenSource {
+    const { recentId } = incoming
     return {
       file: { name: incoming.name || '接收模型.3dm', size: incoming.size, type: incoming.type },
       loadingTitle: '正在接收模型文件',
@@ -41,9 +41,9 @@ export function createFileSources(
       errorPrefix: '模型文件打开失败：',
       readBuffer: (task) => readHostFile(incoming.url, task, readResponseIntoBuffer),
       readBlob: (task) => readHostFile(freshAddress(recentId), task, readResponseAsBlob),
-      ...(keepsCopy && {
+      ...(awaitsCommit(incoming) && {
         commit: () => callNativeJson('commitIncomingRecentFile', recentId),
-        discard: () => discardIncomingFile(incoming),
+        discard,
       }),
     }
   }
@@ -97,7 +97,7 @@ export function createFileSources(
 
 export type FileSources = ReturnType<typeof createFileSources>
 
-/** Lets the host drop the private copy that it made of a file which nobody will open. */
-export function discardIncomingFile({ recentId, commitRequired }: IncomingModelFile) {
-  if (commitRequired === true && recentId) callNativeJson('discardIncomingRecentFile', recentId)
+/** Whether the host has made a private copy of the file and waits to hear if it shall keep it. */
+export function awaitsCommit({ recentId, commitRequired }: IncomingModelFile): boolean {
+  return commitRequired === true && Boolean(recentId)
 }

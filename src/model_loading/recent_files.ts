@@ -8,9 +8,10 @@ import {
   recentIdOf,
   recentSourceLabel,
 } from './core/recent_records.ts'
-import { discardIncomingFile, type FileSources } from './file_sources.ts'
+import { awaitsCommit, type FileSources } from './file_sources.ts'
 import { callNativeJson } from './host_files.ts'
 import type { LoadNotice } from './load_notice.ts'
+import type { IncomingModelFile } from './records.ts'
 
 const listedFiles = 20
 const noFilesText = '暂无最近打开的3DM文件'
@@ -22,18 +23,24 @@ export function createRecentFiles(
   { showModelLoadNotice }: LoadNotice,
 ) {
   const queue = createIncomingQueue({
-    open: (file) => loading.openModel(incomingFileSource(file)),
+    open: (file) => loading.openModel(incomingFileSource(file, () => discardCopy(file))),
     isOpening: () => session.loading.activeModelLoad !== null,
     onDropped: (file) => {
       shell.showToast('连续接收文件过多，较早的待打开文件请重新选择', 6000)
-      // Otherwise the host would keep its private copy for ever.
-      if (!queue.holdsRecentId(file.recentId ?? '')) discardIncomingFile(file)
+      discardCopy(file)
     },
     onFailure: (error) => {
       console.error('An incoming file could not be opened', error)
       showModelLoadNotice('接收模型时发生异常，请重新选择文件。原3DM文件未改写。')
     },
   })
+
+  /** Lets the host drop its private copy of a file that nobody will open; otherwise it would keep it for ever. */
+  function discardCopy(file: IncomingModelFile) {
+    if (awaitsCommit(file) && !queue.holdsSameCopy(file)) {
+      callNativeJson('discardIncomingRecentFile', file.recentId)
+    }
+  }
 
   function chooseModelFile() {
     if (session.loading.activeModelLoad) {
@@ -48,7 +55,10 @@ export function createRecentFiles(
     const answer = callNativeJson('listRecentFilesJson')
     const items = recentFileItems(answer).slice(0, listedFiles)
     if (items.length > 0) ui.recentList.replaceChildren(...items.map(recentFileRow))
-    else ui.recentList.replaceChildren(textElement('p', 'recent-empty', answer.message || noFilesText))
+    else {
+      const reason = answer.ok === true ? '' : answer.message
+      ui.recentList.replaceChildren(textElement('p', 'recent-empty', reason || noFilesText))
+    }
   }
 
   function clearRecentFiles() {

@@ -27,8 +27,8 @@ test('files that arrive during a load wait, and the ninth pushes the oldest out'
   queue.add(file(9))
   expect(opened).toEqual([])
   expect(onDropped).toHaveBeenCalledExactlyOnceWith(file(1))
-  expect(queue.holdsRecentId('id-1')).toBe(false)
-  expect(queue.holdsRecentId('id-2')).toBe(true)
+  expect(queue.holdsSameCopy(file(1))).toBe(false)
+  expect(queue.holdsSameCopy(file(2))).toBe(true)
 
   state.busy = false
   await queue.drain()

@@ -37,10 +37,10 @@ export function createIncomingQueue({ open, isOpening, onDropped, onFailure }: I
     }
   }
 
-  /** A waiting or opening file stands for the same copy in the host app. */
-  function holdsRecentId(recentId: string): boolean {
-    return current?.recentId === recentId || waiting.some((file) => file.recentId === recentId)
+  /** Another file, waiting or being opened, stands for the same copy in the host app: the user shared it twice. */
+  function holdsSameCopy(file: IncomingModelFile): boolean {
+    return [current, ...waiting].some((other) => other !== file && other?.recentId === file.recentId)
   }
 
-  return { add, drain, holdsRecentId }
+  return { add, drain, holdsSameCopy }
 }
