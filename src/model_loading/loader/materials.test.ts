@@ -53,6 +53,16 @@ test('each picture is loaded once; materials with pictures stay apart and share 
   ])
 })
 
+test('the sky of the file is mirrored also when a picture of the material arrives after it', async () => {
+  const sky = new Texture()
+  const own = new Promise<Texture>((resolve) => setTimeout(() => resolve(new Texture()), 5))
+  const { dressed } = await dress(
+    [materialRecord('chrome', { textures: [texture('Emap', 'own')] })],
+    (address) => (address === 'sky' ? Promise.resolve(sky) : own),
+  )
+  expect(dressed[0]!.envMap).toBe(sky)
+})
+
 test('a picture that cannot be read leaves the colour of the material', async () => {
   const { dressed } = await dress(
     [materialRecord('A', { textures: [texture('Diffuse', 'broken')] })],

@@ -173,8 +173,8 @@ export class DocumentMaterials {
         material.userData.tavikHasColorTexture = true
       }
       if (slot === 'alphaMap') material.transparent = true
-      if (slot === 'envMap') setReflections(material, texture)
-      else material[slot] = texture
+      if (slot !== 'envMap') material[slot] = texture
+      else if (!material.envMap) setReflections(material, texture)
     })
   }
 
