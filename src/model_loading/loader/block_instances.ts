@@ -25,7 +25,8 @@ export class BlockInstances {
   private readonly definitions = new Map<string, InstanceDefinitionRecord>()
   private readonly memberIds = new Set<string>()
   private readonly members = new Map<string, Object3D>()
-  private readonly references = new Map<string, ReferenceRecord>()
+  private readonly references: ReferenceRecord[] = []
+  private readonly referenceById = new Map<string, ReferenceRecord>()
   private readonly labels: LabelMaker
   private readonly warnings: LoadWarning[]
 
@@ -40,7 +41,8 @@ export class BlockInstances {
   }
 
   addReference(reference: ReferenceRecord) {
-    this.references.set(reference.attributes.id, reference)
+    this.references.push(reference)
+    this.referenceById.set(reference.attributes.id, reference)
   }
 
   /** Keeps an object that belongs to a definition; false for one that stands in the model itself. */
@@ -53,13 +55,13 @@ export class BlockInstances {
 
   /** Placements that are no part of a block themselves, in document order. */
   get topLevelReferences(): ReferenceRecord[] {
-    return [...this.references.values()].filter(({ attributes }) => !this.memberIds.has(attributes.id))
+    return this.references.filter(({ attributes }) => !this.memberIds.has(attributes.id))
   }
 
   get counts() {
     return {
       instanceDefinitionCount: this.definitions.size,
-      instanceReferenceCount: this.references.size,
+      instanceReferenceCount: this.references.length,
       topLevelInstanceCount: this.topLevelReferences.length,
     }
   }
@@ -107,7 +109,7 @@ export class BlockInstances {
     const innerPath = new Set(path).add(info.id)
     for (const id of memberIdsOf(definition)) {
       const member = this.members.get(id)
-      const nested = this.references.get(id)
+      const nested = this.referenceById.get(id)
       if (member) carrier.add(cloneTree(member))
       else if (nested) carrier.add(this.buildInstance(nested, layers, innerPath, instanceKey))
     }
@@ -139,7 +141,7 @@ export class BlockInstances {
       visited.add(definition)
       for (const id of memberIdsOf(definition)) {
         reachable.add(id)
-        const nested = this.references.get(id)
+        const nested = this.referenceById.get(id)
         if (nested) queue.push(nested)
       }
     }

@@ -176,6 +176,16 @@ test('nested blocks are placed with copies of their members, each placement unde
   })
 })
 
+test('placements that share an id in a damaged file are all placed', async () => {
+  const root = await build([
+    meshRecord('panel'),
+    placement('', 'B'),
+    placement('', 'B'),
+    block('B', ['panel']),
+  ])
+  expect(root.children.map(({ children }) => children.length)).toEqual([1, 1])
+})
+
 test('a block placed with a skew keeps its shape', async () => {
   const matrix = new Matrix4()
     .makeScale(1, 3, 1)
