@@ -119,6 +119,7 @@ test('unloading frees what objects share once, and forgets the tools, the select
   for (const disposal of disposals) expect(disposal).toHaveBeenCalledOnce()
   expect(app.session.field.markupRecords).toEqual([])
   expect(calls).toContainEqual(['loading.exitUnlockPickMode', { announce: false }])
+  expect(calls).toContainEqual(['edit.closeObjectPropertiesDialog'])
 
   const resets = ['selection.resetSelection', 'shell.cancelPendingCommand', 'shell.setToolMode']
   expect(orderOf(calls, resets)).toEqual(resets)

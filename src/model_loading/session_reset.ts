@@ -36,6 +36,10 @@ export function createSessionReset(app: App) {
     field.resetFieldPanel()
     field.resetTextFindReplace()
     session.shell.confirmDialogCloser?.()
+    // A file from another app may arrive while one of these is open.
+    edit.closeObjectPropertiesDialog()
+    if (session.edit.geometryParameterCommand) edit.closeGeometryParameterDialog()
+    if (session.field.captureSession) field.closeCaptureDialog({ restoreFocus: false })
     session.edit.sessionHistory?.clear()
     edit.refreshHistoryButtons()
     session.edit.pointTransformSession = null
