@@ -10,7 +10,6 @@ import {
   isSinglePointerTap,
   reduceViewportPointerState,
 } from '../navigation/core/pointer_tracking.ts'
-import { guardAgainstClickOf } from './core/side_panel_presses.ts'
 import type { TapRouting } from './tap_routing.ts'
 
 /** What a tool wants of a move that is still within the tap tolerance. */
@@ -119,8 +118,6 @@ export function createMarkupLayerPointers({ ui, session, shell, selection, field
       }
     }
     if (!taps.routeMarkupLayerTap(event)) field.finishMarkupStroke(event)
-    // The tool may have opened a panel or a dialog right under the finger.
-    else state.sidePanelDismissGuard = guardAgainstClickOf(event)
     if (layer.hasPointerCapture(event.pointerId)) layer.releasePointerCapture(event.pointerId)
   }
 

@@ -1,7 +1,6 @@
 import type { App } from '../app.ts'
 import { eventTimestamp, swallow } from './core/pointer_samples.ts'
 import {
-  type GhostClickGuard,
   guardAgainstClickOf,
   isGuardedClick,
   type SidePanelKind,
@@ -58,7 +57,7 @@ export function createOutsidePresses({
 
   function dismissSidePanelOnOutsideTap(event: PointerEvent) {
     // A new press has a click of its own.
-    state.sidePanelDismissGuard = null
+    state.ghostClickGuard = null
     const panel = openSidePanel()
     if (!panel) return
     const target = event.target as Element
@@ -81,7 +80,7 @@ export function createOutsidePresses({
     if (session.selection.windowSelectionRect ?? session.selection.zoomWindowGesture)
       selection.endRectangleGesture()
     state.sidePanelDismissPointers.add(event.pointerId)
-    state.sidePanelDismissGuard = guardAgainstClickOf(event)
+    state.ghostClickGuard = guardAgainstClickOf(event)
     if (panel.kind === 'settings') shell.closeSidePanels()
     else shell.closeLayersAndFieldPanels()
     swallow(event)
@@ -93,12 +92,19 @@ export function createOutsidePresses({
     swallow(event)
   }
 
+  /** Comes before the ghost click. In a dialog it would take the focus away or unfold a list. */
+  function swallowGhostMouseDown(event: MouseEvent) {
+    const guard = state.ghostClickGuard
+    const isInDialog = (event.target as Element).closest('.dialog, .panel') !== null
+    if (guard && isInDialog && isGuardedClick(guard, event, eventTimestamp(event))) swallow(event)
+  }
+
   function swallowGhostClick(event: MouseEvent) {
-    const guard: GhostClickGuard | null = state.sidePanelDismissGuard
+    const guard = state.ghostClickGuard
     if (!guard) return
     const now = eventTimestamp(event)
     const isGhost = isGuardedClick(guard, event, now)
-    if (isGhost || now > guard.expiresAt) state.sidePanelDismissGuard = null
+    if (isGhost || now > guard.expiresAt) state.ghostClickGuard = null
     if (isGhost) swallow(event)
   }
 
@@ -111,7 +117,7 @@ export function createOutsidePresses({
     session.edit.gizmoIgnoredPointers.clear()
     state.menuDismissPointers.clear()
     state.sidePanelDismissPointers.clear()
-    state.sidePanelDismissGuard = null
+    state.ghostClickGuard = null
     shell.resetQuadPointerGestures({ resetControls: true })
     navigation.resetOrbitPointerState(session.navigation.orbitControls)
     state.canvasPointerTracker = noPointers
@@ -137,6 +143,7 @@ export function createOutsidePresses({
     for (const type of ['pointermove', 'pointerup', 'pointercancel', 'lostpointercapture'] as const) {
       window.addEventListener(type, swallowGuardedPointerEvent, true)
     }
+    window.addEventListener('mousedown', swallowGhostMouseDown, true)
     window.addEventListener('click', swallowGhostClick, true)
   }
 

@@ -5,6 +5,7 @@ import type { RenderPassCache } from './core/ancestor_cache.ts'
 import { type PickerColor, pickerColorFromHex } from './core/colors.ts'
 import { type NetworkState, type NoticeResult, normalizeNetworkState } from './core/service_records.ts'
 import { type DisplaySettings, defaultDisplaySettings } from './core/settings_record.ts'
+import type { GhostClickGuard } from './core/side_panel_presses.ts'
 import type { ToolMode } from './core/tool_mode_sets.ts'
 
 /** A command that waits until enough objects are selected. */
@@ -117,7 +118,8 @@ export interface ShellState {
   /** Pointers whose press only closed a menu or a side panel; the rest of them is swallowed. */
   readonly menuDismissPointers: Set<number>
   readonly sidePanelDismissPointers: Set<number>
-  sidePanelDismissGuard: { readonly x: number; readonly y: number; readonly expiresAt: number } | null
+  /** Swallows the click that a tap on the view still sends, when something else lies under the finger by then. */
+  ghostClickGuard: GhostClickGuard | null
   /** Clears the selection a little after a tap on nothing; 0 when none is pending. */
   clearSelectionTimer: number
 
@@ -177,7 +179,7 @@ export function createShellState(): ShellState {
     quadPointerGestures: new Map(),
     menuDismissPointers: new Set(),
     sidePanelDismissPointers: new Set(),
-    sidePanelDismissGuard: null,
+    ghostClickGuard: null,
     clearSelectionTimer: 0,
 
     singleTitleLongPress: null,

@@ -1,6 +1,7 @@
 import type { App } from '../app.ts'
 import type { ViewKey } from '../navigation/core/view_keys.ts'
 import type { PointerSample } from './core/pointer_samples.ts'
+import { guardAgainstClickOf } from './core/side_panel_presses.ts'
 
 /**
  * A clean tap is offered to the running tool first and to the selection last. Every tool answers whether it took the tap;
@@ -9,6 +10,11 @@ import type { PointerSample } from './core/pointer_samples.ts'
 export function createTapRouting({ session, shell, loading, display, selection, measure, field, edit }: App) {
   function dropDoubleTap() {
     session.navigation.doubleTapState = null
+  }
+
+  /** A tool, or a command that waited for a selection, may open a dialog right under the finger. */
+  function guardAgainstOwnClick(tap: PointerEvent | PointerSample) {
+    session.shell.ghostClickGuard = guardAgainstClickOf(tap)
   }
 
   const isSelecting = () => session.shell.toolMode === 'select' || session.shell.toolMode === 'zoom-selected'
@@ -54,6 +60,7 @@ export function createTapRouting({ session, shell, loading, display, selection, 
 
   /** A tap on the single view's canvas, which takes pointers outside of the drawing modes. */
   function routeCanvasTap(tap: PointerEvent, sidePanelWasOpen: boolean) {
+    guardAgainstOwnClick(tap)
     if (offerToWorkplanePick(tap)) {
       dropDoubleTap()
     } else if (sidePanelWasOpen) {
@@ -70,6 +77,7 @@ export function createTapRouting({ session, shell, loading, display, selection, 
 
   /** A release on the markup layer; false leaves it to the screen stroke being drawn. */
   function routeMarkupLayerTap(tap: PointerEvent): boolean {
+    guardAgainstOwnClick(tap)
     if (field.endMarkupDrag(tap)) return true
     if (offerToEditTools(tap) || offerToSectionDrawing(tap) || offerToDrawingAndMeasuring(tap)) return true
     return isTapPlacedMarkupTool() && field.placeMarkupAtTap(tap)
@@ -78,6 +86,7 @@ export function createTapRouting({ session, shell, loading, display, selection, 
   /** A tap in one of the four views; only the active one takes taps. */
   function routeQuadTap(tap: PointerSample, view: ViewKey) {
     if (view !== session.navigation.activeQuadView) return
+    guardAgainstOwnClick(tap)
     if (session.shell.toolMode === 'unlock-object') {
       loading.handleUnlockTap(tap, view)
       return

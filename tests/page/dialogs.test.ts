@@ -38,3 +38,17 @@ test.each([
     expect(await focused()).toBe(menu)
   },
 )
+
+test('the tap that chooses what to delete answers nothing in the question that it brings up', async () => {
+  const { page } = viewer
+  await page.tap('#selectButton')
+  await page.tap('#deleteSelectedObjects')
+  await viewer.tap({ x: 206, y: 460 })
+  const question = page.locator('.dialog:has([data-answer])')
+  await question.waitFor()
+  // The browser's own click follows the tap a moment later.
+  await page.waitForTimeout(400)
+  expect(await question.isVisible()).toBe(true)
+  await page.keyboard.press('Escape')
+  expect(viewer.problems).toEqual([])
+})

@@ -31,7 +31,11 @@ export interface GhostClickGuard {
 const ghostClickMs = 700
 
 /** Against the click that the browser sends after a press, for when something else lies under the finger by then. */
-export function guardAgainstClickOf(press: MouseEvent): GhostClickGuard {
+export function guardAgainstClickOf(press: {
+  readonly clientX: number
+  readonly clientY: number
+  readonly timeStamp: number
+}): GhostClickGuard {
   return { x: press.clientX, y: press.clientY, expiresAt: eventTimestamp(press) + ghostClickMs }
 }
 
