@@ -31,7 +31,8 @@ test('ten opens in a row leave behind what two do', async () => {
   const late = await heldResources(viewer.page)
 
   expect(late).toEqual({ ...early, heapBytes: expect.any(Number) })
-  expect(late.heapBytes).toBeLessThan(early.heapBytes * 1.1)
+  // What the engine notes about the code it runs grows for some rounds more, then levels off; a kept model would not.
+  expect(late.heapBytes).toBeLessThan(early.heapBytes * 1.15)
   expect(viewer.problems).toEqual([])
   await viewer.close()
 })
