@@ -54,8 +54,15 @@ export function createEdgeOverlays(
 
   const isCut = (mesh: Mesh) => session.display.sectionCutObjects.has(mesh)
 
+  /** The view draws no surfaces: its edges are all there is. */
+  function isWireframe(): boolean {
+    const { drawnDisplayMode } = session.display
+    return (drawnDisplayMode ?? session.shell.displaySettings.displayMode) === 'wireframe'
+  }
+
   /** On a whole façade the edges of its panels are a grey veil, and most of what a frame costs. */
-  const isLeftOut = (pixels: number) => session.display.viewMoving && pixels < smallestMovingPixels
+  const isLeftOut = (pixels: number) =>
+    session.display.viewMoving && pixels < smallestMovingPixels && !isWireframe()
 
   function lookOf(mesh: Mesh): EdgeLook | null {
     const isSelected = session.selection.selectedMembers.has(mesh)
@@ -76,11 +83,7 @@ export function createEdgeOverlays(
     }
   }
 
-  /** One of the four views may be a wireframe while the others show no edges. */
-  function showsModelEdges(): boolean {
-    const { modelEdgesEnabled, displayMode } = session.shell.displaySettings
-    return modelEdgesEnabled || (session.display.drawnDisplayMode ?? displayMode) === 'wireframe'
-  }
+  const showsModelEdges = () => session.shell.displaySettings.modelEdgesEnabled || isWireframe()
 
   function refreshEdgeOverlays({ scheduleSectionRebuild = true }: { scheduleSectionRebuild?: boolean } = {}) {
     styleRevision++

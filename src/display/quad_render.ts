@@ -50,6 +50,7 @@ export function createQuadRender(
     const { clientWidth, clientHeight } = ui.quadViewOverlay
     const cells = layoutQuadViews(clientWidth, clientHeight).filter(({ view }) => plan.views.includes(view))
     const dynamicBounds = interactionActive && !sceneInteractionActive && display.isDynamicBoundsActive()
+    state.viewMoving = interactionActive && !sceneInteractionActive
     const drawn = drawCells(cells, plan.clearWholeCanvas, dynamicBounds)
 
     navigation.drawQuadViewAxisGizmos()
@@ -81,6 +82,7 @@ export function createQuadRender(
         if (camera) drawn.push({ camera, cell })
       }
     } finally {
+      state.viewMoving = false
       state.displayModePassDepth -= 1
       restoreVisibility(handles)
       renderer.setScissorTest(false)
@@ -102,7 +104,8 @@ export function createQuadRender(
     shell.runQuadDisplayModePass(normalizeDisplayMode(views.quadViewDisplayModes[view]), camera, {
       dynamicBounds,
     })
-    state.dirtyQuadViews.delete(view)
+    // A view on the move was drawn without its finest lines, and is not done yet.
+    if (!state.viewMoving) state.dirtyQuadViews.delete(view)
     return camera
   }
 
