@@ -300,7 +300,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
   return { openModel }
 }
 
-export function describeModelFile(file: Partial<ModelFileDescriptor>): ModelFileDescriptor {
+function describeModelFile(file: Partial<ModelFileDescriptor>): ModelFileDescriptor {
   return {
     name: String(file.name || '未命名模型.3dm'),
     size: toPositiveSafeInteger(file.size),

@@ -1,4 +1,5 @@
 import { extractProperties } from './attributes/plain_copy.ts'
+import { NIL_GUID } from './core/guid.ts'
 import { mapTable, using } from './reading/core_adapter.ts'
 import type { CoreView, CoreViewport, CoreWrapper, ReadingCore } from './reading/core_types.ts'
 import type { OpenedDocument } from './reading/document_reader.ts'
@@ -91,7 +92,7 @@ export function displayModeViewportIds(core: ReadingCore, { document }: OpenedDo
   const viewportId = (view: CoreView) => view.getViewport().id
   return [
     ...new Set([
-      '00000000-0000-0000-0000-000000000000',
+      NIL_GUID,
       ...mapTable(core, document.views(), viewportId),
       ...mapTable(core, document.namedViews(), viewportId),
     ]),

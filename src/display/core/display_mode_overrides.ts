@@ -1,3 +1,4 @@
+import { NIL_GUID } from '../../parse_worker/core/guid.ts'
 import type { DisplayModeOverride } from '../../parse_worker/records.ts'
 import type { DisplayMode } from './display_modes.ts'
 import { type FileView, viewKeyOfName } from './file_appearance.ts'
@@ -5,17 +6,17 @@ import { type FileView, viewKeyOfName } from './file_appearance.ts'
 /** The file may draw an object in a display mode of its own, in one view or in all. Only "rendered" is followed. */
 
 export const renderedModeId = 'cae60bae-2d51-4299-abf7-a339fca86f3b'
-/** As a view it stands for all of them, as a display mode for none. */
-const nilId = '00000000-0000-0000-0000-000000000000'
 
 /** The overrides of an object and of the blocks around it, nearest first. */
 export type OverrideLists = readonly (readonly DisplayModeOverride[])[]
 
 /** The display mode's id; empty without an override. One for this view goes before one for all. */
 function findOverride(overrides: readonly DisplayModeOverride[], viewportId: string): string {
-  const valid = overrides.filter(({ displayModeId }) => displayModeId !== nilId)
-  const forThisView = valid.findLast((override) => override.viewportId === viewportId && viewportId !== nilId)
-  const forAllViews = valid.find((override) => override.viewportId === nilId)
+  const valid = overrides.filter(({ displayModeId }) => displayModeId !== NIL_GUID)
+  const forThisView = valid.findLast(
+    (override) => override.viewportId === viewportId && viewportId !== NIL_GUID,
+  )
+  const forAllViews = valid.find((override) => override.viewportId === NIL_GUID)
   return (forThisView ?? forAllViews)?.displayModeId ?? ''
 }
 
@@ -31,10 +32,10 @@ export function effectiveDisplayMode(
 
 /** The object is drawn rendered wherever the file says something about it. */
 export function allOverridesRendered(lists: OverrideLists, views: readonly FileView[]): boolean {
-  const viewportIds = new Set<unknown>([nilId, ...views.map(({ viewport }) => viewport?.id)])
+  const viewportIds = new Set<unknown>([NIL_GUID, ...views.map(({ viewport }) => viewport?.id)])
   const applicable = lists
     .flat()
-    .filter((override) => override.displayModeId !== nilId && viewportIds.has(override.viewportId))
+    .filter((override) => override.displayModeId !== NIL_GUID && viewportIds.has(override.viewportId))
   return applicable.length > 0 && applicable.every((override) => override.displayModeId === renderedModeId)
 }
 
@@ -46,6 +47,6 @@ export function viewportIdOf(views: readonly FileView[], view: string): string {
       .map(({ viewport }) => String(viewport?.id ?? '')),
   )
   ids.delete('')
-  ids.delete(nilId)
+  ids.delete(NIL_GUID)
   return ids.size === 1 ? [...ids][0]! : ''
 }

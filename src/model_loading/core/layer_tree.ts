@@ -1,4 +1,5 @@
 import type { Object3D } from 'three'
+import { NIL_GUID } from '../../parse_worker/core/guid.ts'
 import type {
   CurrentLayer,
   LayerOverrides,
@@ -19,8 +20,6 @@ import type {
  */
 
 const PATH_SEPARATOR = '::'
-/** What a root layer names as its parent. */
-const NIL_ID = '00000000-0000-0000-0000-000000000000'
 
 export function buildLayerTree(layers: LayerRecord[]): LayerTree {
   const nodes = layers.map(
@@ -246,7 +245,8 @@ function parentIndexOf(
   indexByPath: ReadonlyMap<string, number>,
 ): number | undefined {
   const parentId = normalizedId(layer.parentLayerId)
-  if (parentId === NIL_ID) return undefined
+  // A root layer names no parent in so many words.
+  if (parentId === NIL_GUID) return undefined
   if (parentId) return indexById.get(parentId)
   const path = trimmed(layer.fullPath)
   const end = path.lastIndexOf(PATH_SEPARATOR)

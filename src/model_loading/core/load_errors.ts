@@ -1,5 +1,5 @@
 /** A failure of an open that later steps tell apart by its code. The message is what the user reads. */
-export class LoadError extends Error {
+class LoadError extends Error {
   readonly code: string
 
   constructor(name: string, code: string, message: string) {

@@ -76,7 +76,7 @@ export function createModelLoadJournal(given: {
 }
 
 /** The stored entry, cleaned again: other versions of the page may have written it. */
-export function readModelLoadJournal(storage: TextStore | null): ModelLoadJournalEntry | null {
+function readModelLoadJournal(storage: TextStore | null): ModelLoadJournalEntry | null {
   let stored: Partial<ModelLoadJournalEntry> | null
   try {
     stored = JSON.parse(readStoredText(storage, journalKey) ?? 'null')
@@ -93,7 +93,7 @@ export function readModelLoadJournal(storage: TextStore | null): ModelLoadJourna
   }
 }
 
-export function describeLoadJournalNotice(entry: ModelLoadJournalEntry | null): string {
+function describeLoadJournalNotice(entry: ModelLoadJournalEntry | null): string {
   if (!entry) return ''
   if (entry.status === 'failed') {
     return `${entry.name}：${entry.message || '加载失败，请重新选择文件。'} 原3DM文件未改写。`

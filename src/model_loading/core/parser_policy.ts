@@ -19,7 +19,7 @@ export function supportsMemory64(): boolean {
 }
 
 /** The host's answer about the phone's memory, as a record or as JSON text. */
-export function readDeviceMemoryFacts(answer: unknown): DeviceMemoryFacts {
+function readDeviceMemoryFacts(answer: unknown): DeviceMemoryFacts {
   const facts = (typeof answer === 'string' ? parseRecord(answer) : answer) as Record<string, unknown> | null
   const totalBytes = positiveNumber(facts?.['totalBytes'])
   const availableBytes = positiveNumber(facts?.['availableBytes'])

@@ -11,7 +11,7 @@ export interface ModelSize {
 
 type SizeLimits = Required<ModelSize>
 
-export const modelSizeTierThresholds: Readonly<Record<'large' | 'extreme', SizeLimits>> = {
+const modelSizeTierThresholds: Readonly<Record<'large' | 'extreme', SizeLimits>> = {
   large: { fileBytes: 48 * 1024 * 1024, renderables: 12_000, annotations: 3_000, points: 500_000 },
   extreme: { fileBytes: 128 * 1024 * 1024, renderables: 25_000, annotations: 8_000, points: 1_500_000 },
 }
@@ -23,7 +23,7 @@ const tierBudgets = {
 } as const
 
 /** One measure over its limit is enough. */
-export function classifyModelSizeTier(size: ModelSize): ModelSizeTier {
+function classifyModelSizeTier(size: ModelSize): ModelSizeTier {
   if (reaches(size, modelSizeTierThresholds.extreme)) return 'extreme'
   return reaches(size, modelSizeTierThresholds.large) ? 'large' : 'normal'
 }

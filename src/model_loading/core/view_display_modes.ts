@@ -8,7 +8,7 @@ import {
   readArchiveVersion,
   readChunk,
 } from '../../parse_worker/core/archive_bytes.ts'
-import { guidFromBytes } from '../../parse_worker/core/guid.ts'
+import { guidFromBytes, NIL_GUID } from '../../parse_worker/core/guid.ts'
 
 /*
  * The reading core does not tell which display mode a saved view has. It stands in the settings table of the archive,
@@ -30,8 +30,6 @@ const MAXIMUM_VIEWS = 256
 const CRC_LENGTH = 4
 const DISPLAY_MODE_OFFSET = 85
 const DISPLAY_MODE_END = DISPLAY_MODE_OFFSET + 16
-
-const NIL_ID = '00000000-0000-0000-0000-000000000000'
 
 export interface ViewDisplayMode {
   /** The mode's name in the program that wrote the file; empty when the view has none. */
@@ -82,7 +80,7 @@ const LEGACY_DISPLAY_MODES: Record<number, [rhinoMode: string, displayMode: Disp
 export function classifyViewDisplayMode(id: string | null, legacyMode: number | null): ViewDisplayMode {
   const known = DISPLAY_MODES[id ?? '']
   if (known) return { rhinoMode: known[0], displayMode: known[1], inheritance: known[2] }
-  if (id && id !== NIL_ID) return { rhinoMode: 'Custom', displayMode: null, inheritance: 'unsupported' }
+  if (id && id !== NIL_GUID) return { rhinoMode: 'Custom', displayMode: null, inheritance: 'unsupported' }
   const legacy = LEGACY_DISPLAY_MODES[legacyMode ?? 0]
   if (legacy) return { rhinoMode: legacy[0], displayMode: legacy[1], inheritance: 'legacy' }
   return { rhinoMode: '', displayMode: null, inheritance: 'missing' }

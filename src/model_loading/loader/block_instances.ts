@@ -13,6 +13,7 @@ import type {
 } from '../../parse_worker/records.ts'
 import { blockUserTexts, resolveBlockUserText } from '../core/block_user_text.ts'
 import { cloneTree } from '../core/clone_tree.ts'
+import { isRenderable } from '../core/object_kinds.ts'
 import type { LabelMaker } from './label_sprites.ts'
 
 export type ReferenceRecord = SourceObjectRecord<'InstanceReference'>
@@ -115,7 +116,7 @@ export class BlockInstances {
     }
     fillBlockFields(group, userStrings, this.labels)
     group.traverse((object) => {
-      if (isDrawn(object)) info.renderedObjectCount++
+      if (isRenderable(object)) info.renderedObjectCount++
     })
     info.renderedMemberCount = carrier.children.length
     return group
@@ -194,9 +195,6 @@ function isSameMatrix(a: Matrix4, b: Matrix4): boolean {
   const size = Math.max(...b.elements.slice(0, 12).map(Math.abs))
   return a.elements.every((value, index) => Math.abs(value - b.elements[index]!) <= 1e-6 * size)
 }
-
-const isDrawn = (object: Object3D) =>
-  ['isMesh', 'isLine', 'isPoints', 'isSprite'].some((kind) => kind in object)
 
 /** Writes the placement's user texts into the texts of the block, but not into blocks inside it, which have their own. */
 function fillBlockFields(group: Group, userStrings: UserStringPairs, labels: LabelMaker) {

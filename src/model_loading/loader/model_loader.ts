@@ -2,6 +2,8 @@ import { type Group, Loader, type LoadingManager } from 'three'
 import type { DecodeMessage, DecodeProgress, InitMessage } from '../../parse_worker/messages.ts'
 import type { LoadWarning } from '../../parse_worker/records.ts'
 import type { DisplayQuality } from '../../shell/core/settings_record.ts'
+import { makeLoadCancelledError } from '../core/load_errors.ts'
+import { pause } from '../core/load_task.ts'
 import { SharedMaterials } from '../core/shared_materials.ts'
 import { WorkerPool, type WorkerThread } from '../core/worker_pool.ts'
 import { type CoreLibrary, type DocumentReadMode, loadCoreLibrary } from './core_library.ts'
@@ -35,8 +37,6 @@ const READ_MODES: readonly DocumentReadMode[] = ['buffer', 'incremental-blob']
  */
 const LARGE_SOURCE_BYTES = 48 * 1024 * 1024
 const MEMORY_RETURN_MS = 180
-
-const wait = (milliseconds: number) => new Promise<void>((resolve) => setTimeout(resolve, milliseconds))
 
 /**
  * Reads 3DM files: fetches a build of the reading core, decodes on a worker and builds the scene objects. Every open has
@@ -133,9 +133,9 @@ export class ModelLoader extends Loader<Group> {
       if (!isLarge) builder.convertSlice()
       options.onProgress?.(progress)
     })
-    await wait(isLarge ? MEMORY_RETURN_MS : 0)
+    await pause(isLarge ? MEMORY_RETURN_MS : 0)
     const root = await builder.buildRoot(document, this.materials, async () => {
-      await wait(0)
+      await pause(0)
       this.throwIfCancelledSince(generation)
     })
     this.warnings = root.userData.warnings
@@ -187,8 +187,6 @@ export class ModelLoader extends Loader<Group> {
   }
 
   private throwIfCancelledSince(generation: number) {
-    if (generation === this.workerGeneration) return
-    const error = new Error('3DM解析任务已取消')
-    throw Object.assign(error, { name: 'ModelLoadCancelledError', code: 'model_load_cancelled' })
+    if (generation !== this.workerGeneration) throw makeLoadCancelledError('3DM解析任务已取消')
   }
 }

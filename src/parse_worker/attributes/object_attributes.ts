@@ -113,7 +113,7 @@ function metadataFields(geometry: CoreGeometry): readonly string[] {
 }
 
 /** What the page shows and measures by, of an object's own geometry. */
-export function extractCompactGeometryMetadata(geometry: CoreGeometry): CompactGeometryMetadata {
+function extractCompactGeometryMetadata(geometry: CoreGeometry): CompactGeometryMetadata {
   const objectType = enumRecord(geometry.objectType)
   const metadata: CompactGeometryMetadata = { objectType }
   // The core has no member for the kind of a curve: its class tells it.

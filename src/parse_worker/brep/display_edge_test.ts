@@ -59,7 +59,7 @@ function creaseRows(knots: number[], [start, end]: [number, number], degree: num
  * Whether the surface runs smoothly over a row of control points: the steps to it and from it must keep one ratio, and one
  * change of weight, along the whole row. That also holds for arcs, which have repeated knots at their quarters.
  */
-export function smoothJoin(points: CoreSurfacePoints, direction: Direction, row: number): boolean {
+function smoothJoin(points: CoreSurfacePoints, direction: Direction, row: number): boolean {
   const [rows, columns] = direction === 0 ? [points.countU, points.countV] : [points.countV, points.countU]
   if (row < 1 || row + 1 >= rows) return false
   const pointAt = (along: number, across: number): ControlPoint =>

@@ -24,7 +24,7 @@ const NEVER_FAR = 5000
 type DrawnAnnotation = Pick<AnnotationRecord, 'displayLines' | 'textPoint' | 'style' | 'plane'>
 
 /** Text height as drawn; 0 without a style. */
-export function scaledTextHeight(style: AnnotationStyleRecord | null): number {
+function scaledTextHeight(style: AnnotationStyleRecord | null): number {
   return style ? style.textHeight * style.dimensionScale : 0
 }
 

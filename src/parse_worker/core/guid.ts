@@ -1,5 +1,8 @@
 const GUID_TEXT = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/
 
+/** Stands for "none"; as the viewport of a display mode it stands for all of them. */
+export const NIL_GUID = '00000000-0000-0000-0000-000000000000'
+
 const hexByte = Array.from({ length: 256 }, (_, byte) => byte.toString(16).padStart(2, '0'))
 
 /** Archives store the first three groups of a GUID as little-endian numbers, the rest byte by byte. */

@@ -39,7 +39,7 @@ export function resolvedAnnotationText(
 }
 
 /** Empty when the dimension measures nothing. */
-export function dimensionMeasurementText(annotation: MeasuredAnnotation, lengthFactor: number): string {
+function dimensionMeasurementText(annotation: MeasuredAnnotation, lengthFactor: number): string {
   if (dimensionFamily(annotation.kind) === 'angular') {
     const degrees = annotationNumber(((annotation.angle ?? Number.NaN) * 180) / Math.PI, 2)
     return degrees && `${degrees}°`
@@ -87,7 +87,7 @@ function measuredCoordinate(
 }
 
 /** Not a number when a point or the direction is missing. */
-export function annotationProjectedDistance(
+function annotationProjectedDistance(
   first: PointTuple | null,
   second: PointTuple | null,
   axis: PointTuple | null,

@@ -45,7 +45,7 @@ const nestedRenderSettings = [
 
 type Members = Record<string, unknown>
 
-export function safeRenderMember(target: unknown, member: string): unknown {
+function safeRenderMember(target: unknown, member: string): unknown {
   try {
     return (target as Members | null | undefined)?.[member]
   } catch {

@@ -56,7 +56,7 @@ export function extractMaterial(material: CoreMaterial, reading: TextureReading)
   return record
 }
 
-export function extractTextures(
+function extractTextures(
   material: CoreMaterial,
   types: readonly string[],
   reading: TextureReading,
