@@ -1,4 +1,4 @@
-import { type BufferGeometry, Group, type Matrix4, type Mesh, type Object3D, type Vector3 } from 'three'
+import { type BufferGeometry, Group, Matrix4, type Mesh, type Object3D, type Vector3 } from 'three'
 import { type Bin, createBins } from './bins.ts'
 
 /** What an object adds to a merged one. */
@@ -57,6 +57,7 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
   const bins = createBins<OwnEntry>(kind.capacity)
   const drawables = new Map<Bin<OwnEntry>, Object3D>()
   let round = 0
+  let lastMatrix = new Matrix4()
 
   function add(source: Source): boolean {
     const known = entries.get(source)
@@ -73,7 +74,9 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
       return true
     }
     if (known) bins.take(known, known.bin)
-    const entry = { source, look, matrixWorld: source.matrixWorld.clone(), round } as OwnEntry
+    // Most objects of a file stand where they were drawn, with the same matrix: one copy does for all of them.
+    if (!lastMatrix.equals(source.matrixWorld)) lastMatrix = source.matrixWorld.clone()
+    const entry = { source, look, matrixWorld: lastMatrix, round } as OwnEntry
     entry.bin = bins.put(entry, look.key, look.size)
     entries.set(source, entry)
     return true
