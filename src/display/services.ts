@@ -16,7 +16,7 @@ export interface RedrawOptions {
   /** Only the camera of a quad view moved: what is known about the scene stays usable. */
   cameraOnly?: boolean
   /** Only labels changed their look: the rest of the model need not be looked through. */
-  seamIdleVisualOnly?: boolean
+  labelsOnly?: boolean
 }
 
 /** Boxes that stand in for the model while the view moves. */

@@ -16,10 +16,10 @@ export function requestRedraw(
     markup = false,
     fullFrame = false,
     cameraOnly = false,
-    seamIdleVisualOnly = false,
+    labelsOnly = false,
   }: RedrawOptions = {},
 ) {
-  if (seamIdleVisualOnly) markIdleFrameStale(state)
+  if (labelsOnly) markIdleFrameStale(state)
   else if (!cameraOnly) invalidateIdleFrame(state)
 
   const dirty = markup || fullFrame ? VIEW_KEYS : [views].flat()

@@ -33,7 +33,7 @@ export function createDisplayIndex({ session, display }: App, lookups: ObjectLoo
     const model = state.currentModel
     if (!model) return
 
-    const { ownerGeneration } = display.bindModelEdgeTaskOwner(model)
+    display.bindModelEdgeTaskOwner(model)
     model.updateMatrixWorld(true)
     const annotationMembers = new Map<Object3D, Object3D[]>()
     model.traverse((node) => {
@@ -44,7 +44,7 @@ export function createDisplayIndex({ session, display }: App, lookups: ObjectLoo
       }
       if (!renderable) return
       state.renderableObjects.push(node)
-      stampBaseState(node, fileVisible, ownerGeneration)
+      stampBaseState(node, fileVisible)
       if (lookups.isAnnotationObject(node)) {
         const owner = lookups.annotationOwnerOf(node)
         const members = annotationMembers.get(owner)
@@ -69,7 +69,7 @@ export function createDisplayIndex({ session, display }: App, lookups: ObjectLoo
   function addToDisplayIndex(object: Object3D) {
     object.updateWorldMatrix(true, true)
     state.renderableObjects.push(object)
-    stampBaseState(object, true, display.edgeTaskTracker.snapshot().ownerGeneration)
+    stampBaseState(object, true)
     addSearchRecord(object)
   }
 
@@ -147,9 +147,8 @@ export function createDisplayIndex({ session, display }: App, lookups: ObjectLoo
 }
 
 /** What the display passes put an object back to. */
-function stampBaseState(object: Object3D, fileVisible: boolean, edgeOwnerGeneration: number) {
+function stampBaseState(object: Object3D, fileVisible: boolean) {
   const data = object.userData
-  data['tavikEdgeOwnerGeneration'] = edgeOwnerGeneration
   // The first value stays: a later build may meet the object hidden, and would keep it hidden for good.
   data['tavikInitialVisible'] ??= object.visible
   data['tavikSourceVisible'] = fileVisible
