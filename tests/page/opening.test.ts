@@ -107,7 +107,7 @@ test('a model makes room for one too large for both only when the user says so',
   expect(await notice.textContent()).toContain('当前查看会话已释放，但这个模型较大')
   expect(await page.isVisible('#emptyOpenButton')).toBe(true)
   expect(await page.isVisible('#toolbar')).toBe(false)
-  expect(await page.isVisible('#layersPanel')).toBe(false)
+  await page.locator('#layersPanel').waitFor({ state: 'hidden' })
   await close()
 })
 
