@@ -1,3 +1,6 @@
+import { readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import { dirname, join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
 import { type Phone, startPhone } from '../tests/support/page_driver.ts'
@@ -6,9 +9,27 @@ import { median, ms } from './figures.ts'
 const repetitions = 7
 
 /** The least a viewer can do: a page that only creates the renderer. */
-const emptyPage = `<!doctype html><canvas id="canvas"></canvas><script>
-  document.getElementById('canvas').getContext('webgl2', { antialias: true, preserveDrawingBuffer: true })
+const emptyPage = `<!doctype html><canvas id="canvas"></canvas><script type="module">
+  import { WebGLRenderer } from './three.module.js'
+  new WebGLRenderer({
+    canvas: document.getElementById('canvas'),
+    antialias: true,
+    preserveDrawingBuffer: true,
+    logarithmicDepthBuffer: true,
+  })
+  document.body.append(Object.assign(document.createElement('p'), { id: 'ready', textContent: '.' }))
 </script>`
+
+function serveEmptyPage({ site }: Phone): string {
+  const three = dirname(createRequire(import.meta.url).resolve('three'))
+  const script = { 'Content-Type': 'text/javascript' }
+  for (const name of ['three.module.js', 'three.core.js']) {
+    site.hostFiles.set(name, { body: readFileSync(join(three, name)), headers: script })
+  }
+  const body = new TextEncoder().encode(emptyPage)
+  site.hostFiles.set('empty.html', { body, headers: { 'Content-Type': 'text/html' } })
+  return `${site.address}host/empty.html`
+}
 
 /** From navigation until the page has drawn a frame and takes a tap. */
 async function timeToUsable(page: Page, address: string, element: string): Promise<number> {
@@ -22,14 +43,11 @@ async function timeToUsable(page: Page, address: string, element: string): Promi
 async function medianStart(phone: Phone): Promise<{ ours: number; empty: number }> {
   const ours: number[] = []
   const empty: number[] = []
+  const emptyAddress = serveEmptyPage(phone)
   for (let round = 0; round < repetitions; round++) {
     const viewer = await phone.openViewer()
     ours.push(await timeToUsable(viewer.page, phone.site.address, '#emptyOpenButton'))
-    phone.site.hostFiles.set('empty.html', {
-      body: new TextEncoder().encode(emptyPage),
-      headers: { 'Content-Type': 'text/html' },
-    })
-    empty.push(await timeToUsable(viewer.page, `${phone.site.address}host/empty.html`, '#canvas'))
+    empty.push(await timeToUsable(viewer.page, emptyAddress, '#ready'))
     await viewer.close()
   }
   return { ours: median(ours), empty: median(empty) }
