@@ -2,6 +2,7 @@ import type { Camera } from 'three'
 import type { DisplayMode } from '../display/core/display_modes.ts'
 import type { ViewKey } from '../navigation/core/view_keys.ts'
 import type { PointerLike } from './core/pointer_samples.ts'
+import type { UsageEventId, UsageOutcome } from './core/service_records.ts'
 import type { ToolMode } from './core/tool_mode_sets.ts'
 
 export interface ToolGuideOptions {
@@ -168,7 +169,7 @@ export interface ShellServices {
   // Online services
 
   /** Hands an anonymous event to the host; whether the call was made. */
-  recordUsageEvent(event: string, outcome?: string, durationMs?: number): boolean
+  recordUsageEvent(event: UsageEventId, outcome?: UsageOutcome, durationMs?: number): boolean
   /** Asks the host for the user's consent and keeps the page's copy in step with it. */
   syncPrivacyChoice(): void
   renderPrivacyStatus(): void
