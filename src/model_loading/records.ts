@@ -178,10 +178,12 @@ export interface ObjectSearchRecord {
   name: string
   layerName: string
   type: string
-  /** Lower-case search text: `baseCorpus`, followed by the component's text where the object belongs to one. */
-  corpus: string
   /** Name, layer path and attribute texts, in lower case. */
   baseCorpus: string
+  /** What the panel-number search knows of the object's component, in lower case. */
+  componentText: string
+  /** All that the object can be found by. */
+  readonly corpus: string
   /** World box. */
   box: Box3
   center: Vector3

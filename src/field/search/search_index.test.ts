@@ -1,6 +1,7 @@
 import { Box3, BoxGeometry, Mesh, type Object3D, Vector3 } from 'three'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createSceneApp } from '../../../tests/support/scene_app.ts'
+import { createSearchRecord } from '../../model_loading/core/search_record.ts'
 import { createComponentSearch } from './component_search.ts'
 import { createSearchIndex } from './search_index.ts'
 
@@ -23,8 +24,8 @@ function searching(objects: Object3D[], { isLarge = false } = {}) {
   loading.objectRecords = loading.renderableObjects.map((object) => {
     const name: string = object.userData['attributes'].name
     const box = new Box3().setFromObject(object)
-    const corpus = `${name.toLowerCase()} 面板`
-    return { object, name, layerName: '面板', type: 'Mesh', corpus, baseCorpus: corpus, box } as never
+    const facts = { object, name, layerName: '面板', type: 'Mesh', box, center: box.getCenter(new Vector3()) }
+    return createSearchRecord(facts, () => `${name.toLowerCase()} 面板`)
   })
   const index = createSearchIndex(app)
   const { searchFieldComponents } = createComponentSearch(app)

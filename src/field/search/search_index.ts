@@ -52,9 +52,7 @@ export function createSearchIndex({ session, loading, edit }: App) {
       // The filters find a panel by everything that is known of its component.
       for (const record of session.loading.objectRecords) {
         yield
-        const component = recordByObject.get(record.object)
-        const texts = component ? ` ${component.searchText.toLowerCase()}` : ''
-        record.corpus = record.baseCorpus + texts
+        record.componentText = recordByObject.get(record.object)?.searchText.toLowerCase() ?? ''
       }
       state.fieldSearchIndex = { records }
       state.fieldRecordByObject = recordByObject

@@ -136,11 +136,8 @@ export function createLayerEdit({ ui, session, shell, loading, selection, field,
   function refreshLayerSearchText(renamed: ReadonlySet<number>) {
     for (const record of state.objectRecords) {
       if (!renamed.has(loading.layerIndexOf(record.object))) continue
-      // What follows the base text belongs to the panel-number search.
-      const componentText = record.corpus.slice(record.baseCorpus.length)
       record.layerName = loading.objectLayerPath(record.object)
       record.baseCorpus = loading.baseSearchText(record.object)
-      record.corpus = record.baseCorpus + componentText
     }
     const { selectionItems, selectedComponentRecord } = session.selection
     const components = new Set([

@@ -12,6 +12,7 @@ import { isEdgeOverlay } from '../../display/core/user_data_keys.ts'
 import { isScreenSpaceLabel } from '../../field/core/label_style.ts'
 import { isBlockInstance } from '../../shell/core/ancestor_cache.ts'
 import { isRenderable, kindFlags } from '../core/object_kinds.ts'
+import { createSearchRecord } from '../core/search_record.ts'
 import { collectAttributeTexts } from '../core/search_text.ts'
 import { detectDetachedDimensionBatch } from '../core/size_tiers.ts'
 import type { DimensionAnchorReport, LogicalAnnotation, ObjectSearchRecord } from '../records.ts'
@@ -88,17 +89,15 @@ export function createDisplayIndex({ session, display }: App, lookups: ObjectLoo
 
   function searchRecord(object: Object3D): ObjectSearchRecord {
     const box = new Box3().setFromObject(object)
-    const corpus = baseSearchText(object)
-    return {
+    const facts = {
       object,
       name: ownName(object) || lookups.objectTypeLabel(object),
       layerName: lookups.objectLayerPath(object),
       type: lookups.objectTypeOf(object),
-      corpus,
-      baseCorpus: corpus,
       box,
       center: box.getCenter(new Vector3()),
     }
+    return createSearchRecord(facts, () => baseSearchText(object))
   }
 
   function baseSearchText(object: Object3D): string {
