@@ -40,6 +40,12 @@ export function createOutsidePresses({
     return true
   }
 
+  /** Two taps on the view with a press on a control between them are no double tap. */
+  function endDoubleTapOnControls({ target }: PointerEvent) {
+    const isOnView = (target as Element).closest('#canvas, #markupLayer, [data-quad-input]') !== null
+    if (!isOnView) session.navigation.doubleTapState = null
+  }
+
   function swallowMenuPointer(event: PointerEvent) {
     if (!state.menuDismissPointers.has(event.pointerId)) return
     if (event.type !== 'pointermove') state.menuDismissPointers.delete(event.pointerId)
@@ -140,6 +146,7 @@ export function createOutsidePresses({
   /** Must come before every other pointer listener of the window. */
   function installPressGuards() {
     window.addEventListener('pointerdown', dismissSidePanelOnOutsideTap, true)
+    window.addEventListener('pointerdown', endDoubleTapOnControls, true)
     for (const type of ['pointermove', 'pointerup', 'pointercancel', 'lostpointercapture'] as const) {
       window.addEventListener(type, swallowGuardedPointerEvent, true)
     }

@@ -25,12 +25,6 @@ async function choose(command: string) {
   await viewer.page.tap(`#viewMenu ${command}`)
 }
 
-/** The second tap must come before anything else is asked of the page, or it is too late. */
-async function doubleTap(point: Point) {
-  await viewer.tap(point)
-  await viewer.tap(point)
-}
-
 /** The share of a part of the canvas that is not background, and where the middle of it lies. */
 function pictureIn({ x, y, width, height }: { x: number; y: number; width: number; height: number }) {
   return viewer.page.evaluate(
@@ -64,14 +58,14 @@ test('a double tap shows everything; on a selected panel it fills the view with 
     { from: { x: 190, y: 400 }, to: { x: 150, y: 300 } },
     { from: { x: 210, y: 420 }, to: { x: 390, y: 700 } },
   ])
-  await doubleTap({ x: 200, y: 450 })
+  await viewer.doubleTap({ x: 200, y: 450 })
   expect(await viewer.toastText('当前视窗')).toBe('当前视窗已显示全部模型')
 
   await viewer.tap({ x: 150, y: 450 })
   await viewer.page.locator('#objectInfo:not(.hidden)').waitFor()
   const panel = await viewer.page.textContent('#objectInfoTitle')
   await viewer.page.waitForTimeout(400)
-  await doubleTap({ x: 300, y: 650 })
+  await viewer.doubleTap({ x: 300, y: 650 })
   expect(await viewer.toastText('当前视窗已对焦')).toBe('当前视窗已对焦当前选择')
   expect(await viewer.page.textContent('#objectInfoTitle')).toBe(panel)
   expect(panel).toMatch(/^GB-\d+$/)
@@ -130,7 +124,7 @@ describe('four views', () => {
 
   test('two taps on a title enlarge its view, and the single view goes on from there', async () => {
     const { x, y } = (await viewer.page.locator('[data-quad-view="front"] .quad-view-title').boundingBox())!
-    await doubleTap({ x: x + 30, y: y + 20 })
+    await viewer.doubleTap({ x: x + 30, y: y + 20 })
     await viewer.toastText('前视图已放大')
     expect(await viewer.page.isVisible('#quadViewOverlay')).toBe(false)
     expect(await viewer.page.textContent('#singleViewTitle')).toMatch(/前视图\s+Front\s+线框/)

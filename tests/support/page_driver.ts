@@ -17,6 +17,9 @@ const QUIET_BROWSER = [
   '--no-first-run',
 ]
 
+/** Taps that are farther apart are two taps. */
+const doubleTapMs = 340
+
 export function launchBrowser(extraFlags: readonly string[] = []): Promise<Browser> {
   return chromium.launch({
     executablePath: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium',
@@ -130,8 +133,21 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
     await touch('touchEnd', [])
   }
 
-  /** A tap, or a long press when the finger is held down. */
+  let lastTapAt = 0
+
+  /** A tap, or a long press when the finger is held down. Two taps are never so close that they make a double tap. */
   async function tap(point: Point, heldMs = 0) {
+    await page.waitForTimeout(Math.max(0, lastTapAt + doubleTapMs - Date.now()))
+    await press(point, heldMs)
+    lastTapAt = Date.now()
+  }
+
+  async function doubleTap(point: Point) {
+    await tap(point)
+    await press(point)
+  }
+
+  async function press(point: Point, heldMs = 0) {
     const pressed = touch('touchStart', [point])
     if (heldMs > 0) await page.waitForTimeout(heldMs)
     // A busy page answers late: waiting for it would make a long press of a tap.
@@ -184,6 +200,7 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
     touch,
     drag,
     tap,
+    doubleTap,
     chooseFile,
     openModel,
     toast,
