@@ -122,14 +122,18 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
       'touchStart',
       fingers.map(({ from }) => from),
     )
-    for (let step = 1; step <= steps; step++) {
-      const part = step / steps
-      const between = ({ from, to }: { from: Point; to: Point }) => ({
-        x: from.x + (to.x - from.x) * part,
-        y: from.y + (to.y - from.y) * part,
-      })
-      await touch('touchMove', fingers.map(between))
+    const move = (part: number) => {
+      const between = (start: number, end: number) => start + (end - start) * part
+      return touch(
+        'touchMove',
+        fingers.map(({ from, to }) => ({ x: between(from.x, to.x), y: between(from.y, to.y) })),
+      )
     }
+    for (let step = 1; step < steps; step++) await move(step / steps)
+    // Lifted in full swing they would flick, and the browser drops a tap that comes right after a flick.
+    await move(0.995)
+    await page.waitForTimeout(50)
+    await move(1)
     await touch('touchEnd', [])
   }
 
