@@ -1,5 +1,6 @@
-import { type PerspectiveCamera, Plane, Vector3 } from 'three'
+import { type Object3D, type PerspectiveCamera, Plane, Vector3 } from 'three'
 import type { App } from '../app.ts'
+import { kindFlags } from '../model_loading/core/object_kinds.ts'
 import { isTooSmall, rectBetween } from './core/window_geometry.ts'
 import type { PickRay } from './pick_ray.ts'
 import type { RectangleGesture } from './records.ts'
@@ -10,9 +11,14 @@ const zoomMargin = 1.06
 /** How far the middle of what is looked at follows the view. */
 const boundsFollow = 0.75
 
+/** Shares of the rectangle's width and height. */
+const surfaceProbes = [0.1, 0.5, 0.9]
+
+const isMesh = (object: Object3D) => kindFlags(object).isMesh === true
+
 export function createZoomWindow(
   { session, shell, display, navigation, selection }: App,
-  { aimRay }: PickRay,
+  { aimRay, modelHits }: PickRay,
 ) {
   function finishZoomWindow() {
     const gesture = session.selection.zoomWindowGesture
@@ -40,18 +46,46 @@ export function createZoomWindow(
     selection.endRectangleGesture()
   }
 
-  /** On the plane that the view turns about; its target when the ray misses that. */
+  /**
+   * On the ray through the middle of the rectangle, as deep as the nearest surface in it; on the plane that the view turns
+   * about when there is none. On that plane alone the camera would go through a wall that it looks at from the side.
+   */
   function pointUnderMiddle(gesture: RectangleGesture): Vector3 {
-    const { interactionContext: context, pointerId } = gesture
-    const middle = {
-      clientX: context.rect.left + (gesture.startX + gesture.currentX) / 2,
-      clientY: context.rect.top + (gesture.startY + gesture.currentY) / 2,
+    const { camera, controls } = gesture.interactionContext
+    const facing = camera.getWorldDirection(new Vector3())
+    const plane = new Plane().setFromNormalAndCoplanarPoint(
+      facing,
+      nearestSurfacePoint(gesture) ?? controls.target,
+    )
+    const { ray } = aimRay(pointerInside(gesture, 0.5, 0.5), gesture.interactionContext)
+    return ray.intersectPlane(plane, new Vector3()) ?? controls.target.clone()
+  }
+
+  /** Looked for at nine places, because the middle may lie in a joint. */
+  function nearestSurfacePoint(gesture: RectangleGesture): Vector3 | null {
+    const { interactionContext: context } = gesture
+    const facing = context.camera.getWorldDirection(new Vector3())
+    const depthOf = (point: Vector3) => facing.dot(point)
+    let nearest: Vector3 | null = null
+    for (const across of surfaceProbes) {
+      for (const down of surfaceProbes) {
+        const [hit] = modelHits(pointerInside(gesture, across, down), context, 0, isMesh)
+        if (hit && (!nearest || depthOf(hit.point) < depthOf(nearest))) nearest = hit.point
+      }
+    }
+    return nearest
+  }
+
+  function pointerInside(
+    { interactionContext: { rect }, pointerId, ...gesture }: RectangleGesture,
+    across: number,
+    down: number,
+  ) {
+    return {
+      clientX: rect.left + gesture.startX + (gesture.currentX - gesture.startX) * across,
+      clientY: rect.top + gesture.startY + (gesture.currentY - gesture.startY) * down,
       pointerId,
     }
-    const { camera, controls } = context
-    const facing = camera.getWorldDirection(new Vector3())
-    const plane = new Plane().setFromNormalAndCoplanarPoint(facing, controls.target)
-    return aimRay(middle, context).ray.intersectPlane(plane, new Vector3()) ?? controls.target.clone()
   }
 
   function moveCamera({ interactionContext }: RectangleGesture, aim: Vector3, factor: number) {
@@ -59,7 +93,8 @@ export function createZoomWindow(
     const camera = controls.object as PerspectiveCamera
     const offset = camera.position.clone().sub(controls.target)
     if (camera.isPerspectiveCamera) {
-      offset.setLength(Math.max(offset.length() * factor, controls.minDistance * 2))
+      const depth = aim.clone().sub(camera.position).dot(camera.getWorldDirection(new Vector3()))
+      offset.setLength(Math.max(depth * factor, controls.minDistance * 2))
     } else {
       camera.zoom = Math.min(controls.maxZoom, Math.max(controls.minZoom, camera.zoom / factor))
     }
