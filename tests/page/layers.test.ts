@@ -56,6 +56,12 @@ beforeEach(async () => {
 const row = (name: string) => page.locator('.layer-row', { has: page.getByText(name, { exact: true }) })
 const rowNames = () => page.locator('.layer-name').allTextContents()
 const bulb = (name: string) => row(name).locator('.layer-visible')
+/** Icons that the page names and doesn't have: their buttons are empty. */
+const missingIcons = () =>
+  page.evaluate(() => {
+    const names = [...document.querySelectorAll('use')].map((use) => use.getAttribute('href')!)
+    return names.filter((name) => !document.querySelector(name))
+  })
 const showsLit = (name: string) => bulb(name).getAttribute('aria-pressed')
 
 async function openActions(name: string) {
@@ -92,7 +98,9 @@ test('hiding a layer hides what lies below it, and its sublayers say why', async
   await bulb('楼').tap()
   await expect.poll(viewer.drawnShare).toBeCloseTo(everything, 1)
 
+  expect(await missingIcons()).toEqual([])
   await row('楼').locator('.layer-lock').tap()
+  expect(await missingIcons()).toEqual([])
   await row('窗').locator('.layer-lock').tap()
   await viewer.toastText('该图层受上级图层锁定')
   expect(viewer.problems).toEqual([])
