@@ -88,7 +88,7 @@ export function createFieldPanel(app: App) {
   function resetFieldPanel() {
     for (const field of [ui.boardSearch, ...filters(), ui.issueNote]) field.value = ''
     ui.searchResults.replaceChildren(hint(searchHint))
-    ui.fieldPanel.scrollTop = 0
+    ui.boardSearch.closest('.panel-body')!.scrollTop = 0
   }
 
   return {
