@@ -36,7 +36,7 @@ export function createSelectTap(
       selection.selectObject(object, '', null, { additiveOnly: state.continuousAddSelection })
     } else if (!state.pickRejectionNotified && !state.continuousAddSelection) {
       if (view === 'single') dropMarkupSelection()
-      if (state.primarySelectedObject) clearSelectionLater()
+      if (state.primarySelectedObject || session.display.sectionPlaneSelected) clearSelectionLater()
     }
   }
 

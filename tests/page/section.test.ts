@@ -95,6 +95,12 @@ test('draw a section plane by two corners, flip it and delete it', async () => {
   await page.tap('#closeSectionClipping')
   await expect.poll(() => colorAt(viewer, cube)).toEqual(capColor)
 
+  // The plane is the selection, and lets go of the delete button like an object.
+  const deleteLabel = () => page.textContent('#deleteSelectedObjectsLabel')
+  expect(await deleteLabel()).toBe('删除剖切面')
+  await viewer.tap({ x: 30, y: 780 })
+  await expect.poll(deleteLabel).toBe('删除选物')
+
   await showFront(viewer)
   await expect.poll(() => colorAt(viewer, lowerHalf)).toEqual(background)
   expect(await colorAt(viewer, upperHalf)).not.toEqual(background)
