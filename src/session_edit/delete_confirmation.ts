@@ -65,6 +65,6 @@ function buildDialog(count: number): HTMLElement {
   dialog.querySelector('h2')!.textContent = `删除所选 ${count} 个物件`
   dialog.querySelector('#deleteConfirmationText')!.textContent =
     `确定从当前查看中删除所选 ${count} 个物件吗？\n\n` +
-    '只影响本次打开，不会修改原始3DM文件；之后可在“选物 → 编辑 → 恢复删除”中恢复。'
+    '只影响本次打开，不会修改原始3DM文件；之后可在“选物 → 恢复删除”中恢复。'
   return dialog
 }
