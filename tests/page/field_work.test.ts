@@ -76,6 +76,13 @@ test('filters leave one floor', async () => {
   await expect.poll(viewer.drawnShare).toBeLessThan(0.7 * all)
   await page.tap('#clearFilters')
   await expect.poll(viewer.drawnShare).toBeCloseTo(all, 2)
+
+  // A panel that is found but doesn't show would look like an empty view.
+  await page.fill('#floorFilter', '2f')
+  await page.tap('#applyFilters')
+  await page.fill('#boardSearch', 'GB-12')
+  await page.tap('#searchBoard')
+  await viewer.toastText('该构件当前已隐藏')
   expect(viewer.problems).toEqual([])
   await viewer.close()
 })

@@ -8,6 +8,7 @@ import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
 import { isPoint3 } from '../core/markup_record.ts'
 import { isRecord, type StoredSiteIssue } from '../core/site_issue_store.ts'
 import type { MarkupRecord } from '../records.ts'
+import { hiddenHint } from '../selected_component.ts'
 
 interface IssueObject {
   /** What a tap would hit. */
@@ -17,7 +18,7 @@ interface IssueObject {
 }
 
 /** Brings an issue back: its component, the view, the markups and the note. */
-export function createIssueRestore({ ui, session, shell, navigation, selection, field }: App) {
+export function createIssueRestore({ ui, session, shell, loading, navigation, selection, field }: App) {
   const state = session.navigation
 
   function restoreIssue(issue: StoredSiteIssue) {
@@ -27,7 +28,8 @@ export function createIssueRestore({ ui, session, shell, navigation, selection, 
     restoreCamera(fieldsOf(issue.camera), found?.owner ?? null)
     restoreMarkups(issue)
     shell.closeLayersAndFieldPanels()
-    shell.showToast('已恢复该现场问题的定位和标记')
+    const isHidden = found !== null && !loading.isVisibleInModel(found.object)
+    shell.showToast(`已恢复该现场问题的定位和标记${isHidden ? `；构件${hiddenHint}` : ''}`)
   }
 
   function findIssueObject(id: unknown): IssueObject | null {

@@ -1,4 +1,5 @@
 import type { App } from '../../app.ts'
+import { hiddenHint } from '../selected_component.ts'
 import type { FieldSearchResult } from './component_search.ts'
 import { createComponentSearch } from './component_search.ts'
 import { lowerCover, raiseCover } from './lowered_cover.ts'
@@ -61,6 +62,7 @@ export function createFieldPanel(app: App) {
       if (!session.selection.selectedMembers.has(object)) return
       selection.zoomToSelection()
       makeRoomForModel()
+      if (!loading.isVisibleInModel(object)) shell.showToast(`该构件${hiddenHint}`)
     }
   }
 
