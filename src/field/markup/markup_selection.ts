@@ -2,7 +2,7 @@ import type { App } from '../../app.ts'
 import type { MarkupRecord } from '../records.ts'
 
 /** Which markups are selected. Whoever changes it asks for a redraw of the markup layer. */
-export function createMarkupSelection({ session }: App) {
+export function createMarkupSelection({ session, measure }: App) {
   const state = session.field
 
   function findMarkup(id: string): MarkupRecord | null {
@@ -18,8 +18,11 @@ export function createMarkupSelection({ session }: App) {
   const selectMarkup = (id: string) => selectMarkups([id])
   const clearMarkupSelection = () => selectMarkups([])
 
+  /** Without those that went with their object: their buttons would stand beside nothing. */
   function selectedMarkups(): MarkupRecord[] {
-    return state.markupRecords.filter(({ id }) => state.selectedMarkupIds.has(id))
+    return state.markupRecords.filter(
+      (markup) => state.selectedMarkupIds.has(markup.id) && !measure.isMarkupOnRemovedObject(markup),
+    )
   }
 
   return { findMarkup, selectMarkup, selectMarkups, selectedMarkups, clearMarkupSelection }

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { createRecordingApp } from '../../../tests/support/recording_app.ts'
+import { createMarkupSelection } from './markup_selection.ts'
+
+test('a selected markup is selected only while its object is there', () => {
+  const { app } = createRecordingApp()
+  const [text, arrow] = [{ id: 'text' }, { id: 'arrow' }]
+  app.session.field.markupRecords = [text, arrow] as never
+  let isRemoved = true
+  Object.assign(app.measure, { isMarkupOnRemovedObject: (markup: object) => markup === text && isRemoved })
+  const { selectMarkups, selectedMarkups } = createMarkupSelection(app)
+
+  selectMarkups(['text', 'arrow'])
+  expect(selectedMarkups()).toEqual([arrow])
+  isRemoved = false
+  expect(selectedMarkups()).toEqual([text, arrow])
+})
