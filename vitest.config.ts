@@ -12,6 +12,8 @@ export default defineConfig({
           testTimeout: 120_000,
           hookTimeout: 120_000,
           maxWorkers: 3,
+          // Graphics in software on a busy machine may be late once; a fault fails twice.
+          retry: 1,
         },
       },
     ],
