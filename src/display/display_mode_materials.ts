@@ -170,17 +170,12 @@ export function createDisplayModeMaterials(
     for (const key of displaySlots) delete data[key]
   }
 
-  function disposeOwnedMaterials(slot: Material | readonly Material[] | null | undefined) {
-    pool.release(new Set(ownedMaterialsOf(slot as MaterialSlot | null)))
-  }
-
   return {
     applyDisplayModeMaterial,
     surfaceMaterialInMode,
     rebuildDisplayMaterials,
     restoreBaseMaterials,
     disposeSessionObjectMaterials,
-    disposeOwnedMaterials,
   }
 }
 

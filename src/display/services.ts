@@ -1,10 +1,10 @@
-import type { Camera, LineSegments, Material, Object3D, Sprite, Vector3 } from 'three'
+import type { Camera, LineSegments, Object3D, Sprite, Vector3 } from 'three'
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import type { ViewKey } from '../navigation/core/view_keys.ts'
 import type { PointerRecord } from '../selection/records.ts'
 import type { DisplayMode } from './core/display_modes.ts'
 import type { EdgeTaskSnapshot, EdgeTaskTracker } from './core/edge_tasks.ts'
-import type { SectionOrientation, Triple, WorkplaneFailure, WorkplaneRecord } from './records.ts'
+import type { SectionOrientation, Triple } from './records.ts'
 
 export interface RedrawOptions {
   /** The quad views to draw; default all. */
@@ -90,8 +90,6 @@ export interface DisplayServices {
   restoreBaseMaterials(): void
   /** Releases the display materials of an object made in this session and puts its loaded material back. */
   disposeSessionObjectMaterials(object: Object3D): void
-  /** Disposes each material of the slot that the display made, once. */
-  disposeOwnedMaterials(slot: Material | readonly Material[] | null | undefined): void
   /** Draws selection, locks and ghosting over the base materials. */
   applyHighlightMaterials(): void
   /** The same, limited to what a selection change touched where that is enough; wrapped by `shell.runMaterialPass`. */
@@ -206,8 +204,6 @@ export interface DisplayServices {
   handleWorkplanePickTap(tap: PointerRecord): boolean
   /** Hides the panel and ends a running pick. */
   closeWorkplanePanel(): void
-  /** Makes a record the workplane and shows its grid; false for a failure record. */
-  applyWorkplane(record: WorkplaneRecord | WorkplaneFailure, label?: string): boolean
   /** Makes the world's XY plane the workplane, and drops a running pick. */
   restoreWorldWorkplane(): void
   /** Back to the world's XY plane, grid hidden. */

@@ -158,8 +158,6 @@ export interface FieldServices {
 
   // Find and replace
 
-  /** Opens the dialog. */
-  openTextFindReplace(): void
   /** Hides the dialog. */
   closeTextFindReplace(): void
   /** Hides and empties the dialog. */

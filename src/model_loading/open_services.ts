@@ -2,7 +2,6 @@ import type { App } from '../app.ts'
 import { pageStorage } from '../shell/core/storage.ts'
 import { createModelLoadJournal } from './core/load_journal.ts'
 import { createFileSources } from './file_sources.ts'
-import { callNativeJson } from './host_files.ts'
 import { createInitialDisplay } from './initial_display.ts'
 import { createLoadNotice } from './load_notice.ts'
 import { createLoadingScreen } from './loading_screen.ts'
@@ -63,7 +62,6 @@ export function createOpenServices(app: App): Omit<OpenFlowServices, 'createLabe
     reopenRecentFile: recentFiles.reopenRecentFile,
     refreshRecentFileList: recentFiles.refreshRecentFileList,
     clearRecentFiles: recentFiles.clearRecentFiles,
-    callNativeJson,
     isInitialDisplayHeld: initialDisplay.isInitialDisplayHeld,
     ...createStartPage(app),
     ...createModelTeardown(app),

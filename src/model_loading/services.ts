@@ -5,7 +5,6 @@ import type {
   ColorRecord,
   CurrentLayer,
   DimensionAnchorReport,
-  HostAnswer,
   IncomingModelFile,
   IsolationMode,
   LabelOptions,
@@ -57,8 +56,6 @@ export interface OpenFlowServices {
   clearRecentFiles(): void
   /** Fills the start page: texts, the newest recent file, the one-time gesture hint. */
   refreshEmptyStatePage(): void
-  /** Calls a method of the host app; a missing bridge or a failing call answers `ok` false. */
-  callNativeJson(method: string, ...args: unknown[]): HostAnswer
   /** True while the first picture of a large model is still being prepared and the camera has not moved. */
   isInitialDisplayHeld(camera: Camera, forced?: boolean): boolean
   /** Takes the open model out of the session and frees it; safe without a model. */

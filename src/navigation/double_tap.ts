@@ -134,5 +134,5 @@ export function createDoubleTap(app: App, { selectedMeasurementMarkups }: MarkEx
     )
   }
 
-  return { handleDoubleTapFraming, framingSelectionKey }
+  return { handleDoubleTapFraming }
 }

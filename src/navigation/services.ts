@@ -69,8 +69,6 @@ export interface NavigationServices {
 
   /** Frames the earlier selection, or everything, when the tap completes a double tap; true when it did. */
   handleDoubleTapFraming(tap: PointerRecord, view?: ViewportKey): boolean
-  /** Names what a focus would frame now. */
-  framingSelectionKey(): string
   /** The selected measurement marks whose objects still exist. */
   selectedMeasurementMarkups(): MarkupRecord[]
   /** The box that a focus on the selection frames; null without one. */

@@ -62,7 +62,7 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
     return display.isKeptBySection(object, point)
   }
 
-  return { worldRadius, workingDiagonal, aimRay, modelHitsAt, modelHits, isHitOnKeptSideOfSection }
+  return { worldRadius, workingDiagonal, aimRay, modelHitsAt, modelHits }
 }
 
 export type PickRay = ReturnType<typeof createPickRay>

@@ -209,7 +209,6 @@ export function createSelectionChanges(
   }
 
   return {
-    runSelectionTransition,
     canRefreshChangedMembersOnly,
     selectObject: (...given: Parameters<typeof selectObject>) =>
       runSelectionTransition(() => selectObject(...given)),

@@ -51,8 +51,6 @@ export interface SelectionServices {
   pickSectionPlane(pointer: PointerRecord): boolean
   /** Menu command: selects the placed section plane. */
   quickSelectSectionPlane(): boolean
-  /** True when a hit survives the section plane. */
-  isHitOnKeptSideOfSection(hit: Intersection): boolean
 
   // The selection
 
@@ -74,8 +72,6 @@ export interface SelectionServices {
   clearSelection(options?: { preserveSectionPlane?: boolean; rememberPrevious?: boolean }): void
   /** A copy of the selected items. */
   currentSelectionItems(): SelectionItem[]
-  /** Runs a selection change, so that the passes it causes may cover only what changed. */
-  runSelectionTransition<T>(change: () => T): T
   /** True when a selection change can only have touched the look of its own members. */
   canRefreshChangedMembersOnly(transition: SelectionTransition | null): boolean
   /** The object lies in the open model and was not removed. */

@@ -295,7 +295,6 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
 
   return {
     createTextFindReplace,
-    openTextFindReplace,
     closeTextFindReplace,
     resetTextFindReplace,
     isTextFindReplaceOpen: () => isShown(ui.textFindReplaceDialog),
