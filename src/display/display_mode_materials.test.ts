@@ -42,7 +42,8 @@ function panel(layerIndex: number, material: Material = loaderDefault) {
 }
 
 test('an object that the file draws rendered keeps its render material in shaded views', () => {
-  const paint = new MeshStandardMaterial({ color: '#0000ff' })
+  const paint = new MeshStandardMaterial({ color: new Color(0, 0, 0.5) })
+  paint.userData.tavikLegacyDiffuseSrgb = [0, 0, 128]
   const all = '00000000-0000-0000-0000-000000000000'
   const [plain, rendered] = [panel(0, paint), panel(0, paint)]
   for (const { userData } of [plain, rendered]) {
@@ -51,7 +52,9 @@ test('an object that the file draws rendered keeps its render material in shaded
   rendered.userData.attributes.displayModeOverrides = [{ viewportId: all, displayModeId: renderedModeId }]
   showIn('shaded')
   expect(colorOf(plain)).toBe('#c81e1e')
-  expect(colorOf(rendered)).toBe('#0000ff')
+  expect(colorOf(rendered)).toBe('#000080')
+  showIn('rendered')
+  expect(colorOf(rendered)).toBe('#0000bc')
 })
 
 function showIn(displayMode: App['session']['shell']['displaySettings']['displayMode']) {

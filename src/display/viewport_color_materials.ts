@@ -21,6 +21,7 @@ import {
   hasTransparency,
   isOwnedMaterial,
   mapMaterialSlots,
+  markOwnedMaterial,
   type SurfaceMaterial,
 } from './core/material_slots.ts'
 import { dataOf, isPlainMesh } from './core/user_data_keys.ts'
@@ -31,6 +32,8 @@ import type { ViewModes } from './view_modes.ts'
 interface ColorFacts {
   /** Wireframe counts as shaded. */
   readonly mode: DisplayMode
+  /** The file draws it rendered, the view around it is shaded and has the lights for that. */
+  readonly renderedInShadedView: boolean
   readonly isMesh: boolean
   readonly isAnnotation: boolean
   readonly blockMember: boolean
@@ -104,8 +107,10 @@ export function createViewportColorMaterials(
     const fileColor = colorSource === 'layer' ? (layer?.color ?? drawColor) : (drawColor ?? layer?.color)
     const ownSource =
       fileColorSources[colorSource as keyof typeof fileColorSources] ?? ('rhino-draw-color' as const)
+    const viewMode = normalizeDisplayMode(session.display.drawnDisplayMode ?? settings().displayMode)
     return {
       mode: displayMode === 'wireframe' ? 'shaded' : displayMode,
+      renderedInShadedView: displayMode === 'rendered' && viewMode === 'shaded',
       isMesh,
       isAnnotation,
       blockMember,
@@ -126,7 +131,8 @@ export function createViewportColorMaterials(
       const shaded = shadedFileColorMaterial(source, facts, explicit)
       if (shaded) return shaded
     }
-    if (explicit || !source.color) return source
+    if (!source.color) return source
+    if (explicit) return facts.renderedInShadedView ? renderMaterialInShadedView(source, facts) : source
 
     const white = wantsUnassignedRenderedWhite({
       displayMode: facts.mode,
@@ -136,7 +142,7 @@ export function createViewportColorMaterials(
       hasColorTexture: hasColorTexture(source),
       hasVertexColor: facts.hasVertexColor,
     })
-    if (white) return whiteMaterial(source)
+    if (white) return whiteMaterial(source, facts.renderedInShadedView ? 0.25 : 1)
 
     const supported = supportsColor(source, facts)
     const takesColor = supported || (!facts.isMesh && !facts.blockMember)
@@ -231,12 +237,34 @@ export function createViewportColorMaterials(
     })
   }
 
-  function whiteMaterial(source: SurfaceMaterial): Material {
-    return pool.take(source, 'white', () => {
+  /** The loader takes the file's colours for the lights of rendered views. Among shaded objects they would look washed out. */
+  function renderMaterialInShadedView(source: SurfaceMaterial, { hasVertexColor }: ColorFacts): Material {
+    const diffuse: Channels | undefined = source.userData.tavikLegacyDiffuseSrgb
+    if (!diffuse) return source
+    return pool.take(source, `in shaded view ${hasVertexColor}`, () => {
+      const material: SurfaceMaterial = markOwnedMaterial(source.clone(), 'local-rendered-color')
+      material.userData.tavikLocalRenderedSrgb = true
+      material.color!.copy(colorOf(diffuse))
+      const isPlain =
+        !hasVertexColor &&
+        !hasColorTexture(source) &&
+        !hasTransparency(source) &&
+        !source.emissiveMap &&
+        !source.userData.tavikDisableLighting
+      if (isPlain && material.emissive?.getHex() === 0) {
+        material.emissive.copy(material.color!)
+        material.emissiveIntensity = 0.25
+      }
+      return material
+    })
+  }
+
+  function whiteMaterial(source: SurfaceMaterial, glow: number): Material {
+    return pool.take(source, `white ${glow}`, () => {
       const material = matteClone(source, 'Rhino无材质_纯白显示', 'render-default-white', 1)
       material.color?.set(unassignedRenderedWhite)
       material.emissive?.set(unassignedRenderedWhite)
-      if (material.emissive) material.emissiveIntensity = 1
+      if (material.emissive) material.emissiveIntensity = glow
       material.toneMapped = false
       material.userData.tavikUnassignedRenderedWhite = true
       return material

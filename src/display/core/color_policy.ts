@@ -151,6 +151,7 @@ export function wantsSolidBlockColor(facts: {
     !facts.isAnnotation &&
     !hasColorTexture(facts.material) &&
     !hasTransparency(facts.material) &&
-    'emissive' in facts.material
+    'emissive' in facts.material &&
+    !facts.material.userData.tavikLocalRenderedSrgb
   )
 }
