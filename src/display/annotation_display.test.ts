@@ -121,6 +121,9 @@ test('far away the letters of a dimension grow to 10 pixels, but not beyond the 
   expect(planeOf(dimension).scale.y).toBeCloseTo(dataOf(planeOf(dimension)).tavikBaseLabelScale![1])
   look([2500, 0, 60000])
   expect(letters()).toBeCloseTo(10)
+  // Locking an object somewhere draws all highlights anew, and no label.
+  app.display.applyHighlightMaterials()
+  expect(letters()).toBeCloseTo(10)
   look([2500, 0, 150000])
   expect(letters()).toBeLessThan(8)
   expect(letters()).toBeGreaterThan(3)

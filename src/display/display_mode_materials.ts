@@ -149,10 +149,12 @@ export function createDisplayModeMaterials(
     display.bumpRenderRevision()
     display.restoreSectionMaterials()
     for (const object of session.loading.renderableObjects) {
-      const { tavikBaseMaterial, tavikBaseRenderOrder, tavikBaseLabelScale } = dataOf(object)
+      const { tavikBaseMaterial, tavikBaseRenderOrder, tavikBaseLabelScale, tavikPlanarLabelProxy } =
+        dataOf(object)
       if (tavikBaseMaterial) (object as Mesh).material = tavikBaseMaterial
       if (Number.isFinite(tavikBaseRenderOrder)) object.renderOrder = tavikBaseRenderOrder!
-      if (tavikBaseLabelScale) object.scale.fromArray(tavikBaseLabelScale)
+      // A text that lies in a plane, and its flat stand-in, have the size that the camera asks for.
+      if (tavikBaseLabelScale && !tavikPlanarLabelProxy) object.scale.fromArray(tavikBaseLabelScale)
     }
     for (const material of state.ownedDisplayMaterials) material.dispose()
     state.ownedDisplayMaterials = []

@@ -165,8 +165,7 @@ export function createHighlight({ session, loading, display }: App) {
       const owner = loading.annotationOwnerOf(object)
       const plain = isPlainTextLabel(object, owner)
       const depth = labelDepthPolicy(loading.objectTypeOf(object))
-      if (data.tavikBaseLabelScale) object.scale.fromArray(data.tavikBaseLabelScale)
-      if (!plain) object.scale.multiplyScalar(role.scale)
+      if (!plain && !data.tavikPlanarLabelProxy) object.scale.multiplyScalar(role.scale)
       drawOver(object, `label ${locked} ${plain} ${depth.depthTest}`, {
         color: locked ? colors.locked : colors.label,
         tintLetters: plain,
