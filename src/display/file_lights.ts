@@ -123,7 +123,6 @@ export function createFileLights({ session, display }: App) {
       texture.colorSpace = SRGBColorSpace
       state.fileEnvironmentMap = texture
       display.applyDisplayModeLights()
-      display.requestRedraw()
     }
     new TextureLoader().load(image, onLoad, undefined, () =>
       console.warn('3DM环境贴图读取失败，继续使用环境光。'),

@@ -59,6 +59,8 @@ export function createLights({ session, display }: App, applyFileLights: FileLig
     shadedSet.visible = !rendered
     fallbackSet.visible = rendered && !litByFile
     session.shell.renderer.shadowMap.enabled = shadows
+    // Of the four views, one may be rendered: the lights then change for its drawing only.
+    if (state.displayModePassDepth === 0) display.requestRedraw()
   }
 
   function aimCameraLights(camera: Camera) {
