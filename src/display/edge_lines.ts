@@ -23,8 +23,8 @@ export function createEdgeLines({ session, loading, display }: App) {
 
   /** Null when the mesh has no edges, or while nobody has looked for them yet. */
   function edgeLinesOf(mesh: Mesh): EdgeLines | null {
-    // The geometry may have changed since.
-    if (edgesFoundOn(mesh)) tryToFindEdges(mesh)
+    // The geometry may have changed since. A running batch comes to it by itself, without keeping the frame waiting.
+    if (edgesFoundOn(mesh) && !state.edgeBatchRunning) tryToFindEdges(mesh)
     const lines = edgesFoundOn(mesh)
     return lines && lines.positions.length > 0 ? lines : null
   }

@@ -88,6 +88,7 @@ export function createEdgeOverlays(
   function refreshEdgeOverlays({ scheduleSectionRebuild = true }: { scheduleSectionRebuild?: boolean } = {}) {
     styleRevision++
     forgetLayerColors()
+    restyleEdgeMaterials()
     findSelectedEdges()
     display.bumpRenderRevision(true)
     if (scheduleSectionRebuild && session.display.sectionPlaneState.enabled) {
@@ -97,7 +98,6 @@ export function createEdgeOverlays(
   }
 
   function refreshEdgeMaterials() {
-    restyleEdgeMaterials()
     const { edgeAnalysisMaterial } = session.measure
     const analysisColor = toHexColor(session.shell.displaySettings.nakedEdgeColor, defaultNakedEdgeColor)
     ;(edgeAnalysisMaterial as SurfaceMaterial | null)?.color?.set(analysisColor)
