@@ -32,6 +32,8 @@ export function createViewModes({ session, shell, display }: App) {
     const { displayMode, quadDisplayModes } = readFileDisplayModes(fileViews())
     if (displayMode) session.shell.displaySettings.displayMode = displayMode
     Object.assign(session.navigation.quadViewDisplayModes, defaultQuadViewDisplayModes, quadDisplayModes)
+    // The new modes may need edges that the old ones did without.
+    display.scheduleEdgeBatch()
   }
 
   /** Nearly every file has none, and then nobody asks its objects. */
