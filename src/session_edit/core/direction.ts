@@ -23,20 +23,21 @@ const shortestVector = 1e-10
 
 /** Null for a curve that ends where it begins, and for a surface whose first triangle has no area. */
 export function directionSampleOf(object: Line | Mesh): DirectionSample | null {
-  const vertices = drawnVertices(object.geometry)
+  const { geometry, matrixWorld } = object
+  const { start, end } = drawnRange(geometry)
   object.updateWorldMatrix(true, false)
   const pointAt = (at: number) =>
     new Vector3()
-      .fromBufferAttribute(object.geometry.getAttribute('position'), vertices[at]!)
-      .applyMatrix4(object.matrixWorld)
+      .fromBufferAttribute(geometry.getAttribute('position'), geometry.index?.getX(at) ?? at)
+      .applyMatrix4(matrixWorld)
   if ('isLine' in object) {
-    if (vertices.length < 2) return null
-    const from = pointAt(0)
-    const way = pointAt(vertices.length - 1).sub(from)
+    if (end - start < 2) return null
+    const from = pointAt(start)
+    const way = pointAt(end - 1).sub(from)
     return sample(from.addScaledVector(way, 0.55), way)
   }
-  if (vertices.length < 3) return null
-  const [a, b, c] = [pointAt(0), pointAt(1), pointAt(2)]
+  if (end - start < 3) return null
+  const [a, b, c] = [pointAt(start), pointAt(start + 1), pointAt(start + 2)]
   const normal = b.clone().sub(a).cross(c.clone().sub(a))
   // A mirrored object shows its triangles the other way round.
   if (object.matrixWorld.determinant() < 0) normal.negate()
