@@ -88,7 +88,8 @@ export function createTrimSplit(
   function trimAt(curve: Line, point: Vector3) {
     const running = state.trimSplitSession!
     const { first } = running
-    if (!first) {
+    // An undo between the taps may have taken the curve away.
+    if (!first || !selection.isAttachedToModel(first.curve)) {
       running.first = { curve, point: point.clone() }
       showPrompt()
       shell.vibrate(14)
