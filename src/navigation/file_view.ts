@@ -76,15 +76,19 @@ export function createFileView(
   return { applyFilePerspectiveView }
 }
 
-interface FileViewport {
+/** A camera as the file keeps it. */
+export interface FileViewport {
   cameraLocation?: number[]
   targetPoint?: number[]
+  cameraUp?: number[]
   /** Half the angle of the lens, in radians. */
   cameraAngle?: number
   isPerspectiveProjection?: boolean
+  /** Width and height of the picture on the near plane, in model units. */
+  frustumSize?: [width: number, height: number]
 }
 
-interface FileView extends FileViewport {
+export interface FileView extends FileViewport {
   name?: string
   viewport?: FileViewport
 }

@@ -1,3 +1,4 @@
+import { Vector3 } from 'three'
 import type { NamedViewRecord } from '../records.ts'
 import { fieldsOf, numberOr, numbersOr, textWithin } from './stored_values.ts'
 
@@ -19,4 +20,9 @@ export function normalizeNamedView(record: unknown, position = 0): NamedViewReco
       : null,
     displayMode: textWithin(fields['displayMode'], 24),
   }
+}
+
+/** A camera that stands on what it looks at shows nothing. */
+export function hasViewDirection({ position, target }: NamedViewRecord): boolean {
+  return new Vector3(...position).distanceToSquared(new Vector3(...target)) > 1e-16
 }

@@ -50,12 +50,38 @@ export function viewFromTwoPoints(
   return { location: from, target: to, direction: direction.divideScalar(length), up: worldUp.clone() }
 }
 
-function toPoint(value: Coordinates | null | undefined): Vector3 | null {
+/** A point of the file; null unless all of it is set. */
+export function toPoint(value: Coordinates | null | undefined): Vector3 | null {
   const [x, y, z] = components(value)
   const usable = [x, y, z].every(
     (part) => typeof part === 'number' && Number.isFinite(part) && part > unsetCoordinate / 2,
   )
   return usable ? new Vector3(x!, y!, z!) : null
+}
+
+/** Nearer to the vertical than this, in radians, a view shows the model from straight above or below. */
+const steepestLean = 1e-4
+
+/**
+ * The up vector of a camera leans back as the camera looks down, and a drag about it would tip the building over. Where the
+ * horizon is level the world's up shows the same picture, and the view turns about that. From straight above it would leave
+ * open which way the picture is turned, so the camera moves a hair to the side. `up` is a unit vector.
+ */
+export function standUpright(
+  position: Readonly<Vector3>,
+  target: Readonly<Vector3>,
+  up: Readonly<Vector3>,
+): { position: Vector3; up: Vector3 } {
+  const toCamera = position.clone().sub(target)
+  const distance = toCamera.length()
+  const isSteep = Math.hypot(toCamera.x, toCamera.y) < steepestLean * distance
+  const slope = up.clone().cross(toCamera).z / distance
+  if (!isSteep && (Math.abs(slope) > 1e-3 || up.z < 0)) return { position: position.clone(), up: up.clone() }
+  const aside = isSteep ? -Math.sign(toCamera.z) * steepestLean * distance : 0
+  return {
+    position: position.clone().add(new Vector3(up.x, up.y, 0).multiplyScalar(aside)),
+    up: worldUp.clone(),
+  }
 }
 
 export type OneFingerAction = 'rotate' | 'pan' | 'none'

@@ -1,0 +1,64 @@
+import { Vector3 } from 'three'
+import type { App } from '../app.ts'
+import { halfExtentAlong } from './core/camera_math.ts'
+import { hasViewDirection, normalizeNamedView } from './core/named_view_record.ts'
+import { toPoint } from './core/view_math.ts'
+import type { FileView, FileViewport } from './file_view.ts'
+import type { createMainView } from './main_view.ts'
+import type { NamedViewRecord } from './records.ts'
+
+/** The cameras that the file keeps under a name. */
+export function createFileNamedViews(
+  { session }: App,
+  { viewportAspect }: ReturnType<typeof createMainView>,
+) {
+  const { modelBounds } = session.navigation
+
+  /** Ids count all views of the file, also those that are left out. */
+  function readFileNamedViews(): NamedViewRecord[] {
+    const views: (FileView | null)[] = session.loading.currentModel?.userData.namedViews ?? []
+    return views
+      .map((view, index) => normalizeNamedView(recordOf(view ?? {}, index), index))
+      .filter(hasViewDirection)
+  }
+
+  function recordOf(view: FileView, index: number): object {
+    const viewport = view.viewport ?? view
+    const { cameraAngle: angle = 0 } = viewport
+    const isParallel = viewport.isPerspectiveProjection === false
+    const target = toPoint(viewport.targetPoint) ?? new Vector3()
+    const position = toPoint(viewport.cameraLocation) ?? new Vector3()
+    return {
+      id: `rhino-view-${index}`,
+      name: view.name || `Rhino命名视图 ${index + 1}`,
+      source: 'rhino',
+      projection: isParallel ? 'orthographic' : 'perspective',
+      position: (isParallel ? outsideOfModel(position, target) : position).toArray(),
+      target: target.toArray(),
+      up: toPoint(viewport.cameraUp)?.toArray(),
+      fov: angle > 0 && Number.isFinite(angle) ? (2 * angle * 180) / Math.PI : 45,
+      orthographicVisibleHeight: parallelHeight(viewport),
+    }
+  }
+
+  /** A parallel view of the file shows all of the model, also what lies behind its camera. */
+  function outsideOfModel(position: Vector3, target: Vector3): Vector3 {
+    const toCamera = position.clone().sub(target)
+    const direction = toCamera.clone().normalize()
+    const middle = modelBounds.getCenter(new Vector3()).sub(target).dot(direction)
+    const front = middle + 1.1 * halfExtentAlong(modelBounds, direction)
+    return target.clone().addScaledVector(direction, Math.max(toCamera.length(), front))
+  }
+
+  /**
+   * The lens angle of a parallel view belongs to its near plane, wherever that was, and says nothing about what it shows. The
+   * picture on that plane does; without it the view shows the whole model.
+   */
+  function parallelHeight({ frustumSize }: FileViewport): number {
+    const diagonal = modelBounds.min.distanceTo(modelBounds.max)
+    const [width, height] = frustumSize ?? [diagonal, diagonal]
+    return Math.max(height, width / viewportAspect())
+  }
+
+  return readFileNamedViews
+}
