@@ -115,6 +115,8 @@ export interface IndexServices {
   addToDisplayIndex(object: Object3D): void
   /** Takes it out again, after it left the model. */
   removeFromDisplayIndex(object: Object3D): void
+  /** Where objects, their texts and dimensions stand after they were moved. */
+  refreshIndexedPlaces(roots: readonly Object3D[]): void
   /** Judges the anchors of the dimensions and stores the report on the model root. */
   recordAnnotationLineQuarantine(): DimensionAnchorReport
   /** The search record of a renderable. */

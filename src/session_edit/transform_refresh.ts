@@ -1,6 +1,5 @@
 import type { Object3D } from 'three'
 import type { App } from '../app.ts'
-import { computePreciseWorldBox } from './core/precise_bounds.ts'
 import {
   captureTransformSnapshot,
   matricesDiffer,
@@ -10,7 +9,7 @@ import type { SelectionQueries } from './selection_queries.ts'
 
 /** What follows every transform of the session, and the way back to where the objects were at first. */
 export function createTransformRefresh(
-  { session, shell, display, navigation, selection, field, edit }: App,
+  { session, shell, loading, display, navigation, selection, field, edit }: App,
   { transformTargets }: SelectionQueries,
 ) {
   function refreshAfterTransform(roots: readonly Object3D[]) {
@@ -19,16 +18,7 @@ export function createTransformRefresh(
       display.scheduleSectionRefresh()
       return
     }
-    const { objectRecordByObject } = session.loading
-    for (const root of roots) {
-      root.updateWorldMatrix(true, true)
-      root.traverse((node) => {
-        const record = objectRecordByObject.get(node)
-        if (!record) return
-        record.box.copy(computePreciseWorldBox(node))
-        record.box.getCenter(record.center)
-      })
-    }
+    loading.refreshIndexedPlaces(roots)
     refreshScene()
   }
 
@@ -39,6 +29,7 @@ export function createTransformRefresh(
     const selected = selection.primarySelectionBounds()
     if (selected && !selected.isEmpty()) session.navigation.workingBounds.copy(selected)
     shell.runClipRangePass()
+    loading.scheduleAnnotationLodUpdate(true)
     selection.renderSelectionDetails()
     display.requestRedraw({ markup: true })
     field.scheduleMarkupRedraw()

@@ -10,6 +10,7 @@ import {
 import type { App } from '../../app.ts'
 import { isEdgeOverlay } from '../../display/core/user_data_keys.ts'
 import { isScreenSpaceLabel } from '../../field/core/label_style.ts'
+import { computePreciseWorldBox } from '../../session_edit/core/precise_bounds.ts'
 import { isBlockInstance } from '../../shell/core/ancestor_cache.ts'
 import { isRenderable, kindFlags } from '../core/object_kinds.ts'
 import { createSearchRecord } from '../core/search_record.ts'
@@ -80,6 +81,27 @@ export function createDisplayIndex({ session, display }: App, lookups: ObjectLoo
     state.objectRecordByObject.delete(object)
   }
 
+  function refreshIndexedPlaces(roots: readonly Object3D[]) {
+    const moved = new Set<Object3D>()
+    for (const root of roots) {
+      root.updateWorldMatrix(true, true)
+      root.traverse((node) => moved.add(node))
+    }
+    for (const object of moved) {
+      const record = state.objectRecordByObject.get(object)
+      if (!record) continue
+      record.box.copy(computePreciseWorldBox(object))
+      record.box.getCenter(record.center)
+    }
+    for (const { object, position } of state.annotationLabelRecords) {
+      if (moved.has(object)) position.setFromMatrixPosition(object.matrixWorld)
+    }
+    for (const annotation of state.logicalAnnotations) {
+      const { root, members } = annotation
+      if (moved.has(root)) Object.assign(annotation, annotationPlace(root, members))
+    }
+  }
+
   function indexLabel(sprite: Sprite) {
     const text = lookups.findAnnotationText(sprite)
     if (!text) return
@@ -139,6 +161,7 @@ export function createDisplayIndex({ session, display }: App, lookups: ObjectLoo
     buildDisplayObjectIndex,
     addToDisplayIndex,
     removeFromDisplayIndex,
+    refreshIndexedPlaces,
     recordAnnotationLineQuarantine,
     objectRecordOf,
     baseSearchText,
@@ -162,38 +185,43 @@ function ownName(object: Object3D): string {
 }
 
 function logicalAnnotation(root: Object3D, members: readonly Object3D[]): LogicalAnnotation {
-  const bounds = new Box3()
-  let anchor: Vector3 | null = null
-  let worldSpan = 0
-  let hasScreenSpaceLabel = false
-  for (const member of members) {
-    if (kindFlags(member).isSprite) {
-      anchor ??= new Vector3().setFromMatrixPosition(member.matrixWorld)
-      if (isScreenSpaceLabel(member as Sprite)) hasScreenSpaceLabel = true
-      else worldSpan = Math.max(worldSpan, new Vector3().setFromMatrixScale(member.matrixWorld).length())
-    } else {
-      bounds.expandByObject(member)
-      // Dimension lines are drawn at one of two scales; the box holds both.
-      expandByPositions(bounds, member.userData['tavikScaledAnnotationPosition'], member.matrixWorld)
-      expandByPositions(bounds, member.userData['tavikUnscaledAnnotationPosition'], member.matrixWorld)
-    }
-  }
-  if (!bounds.isEmpty()) {
-    anchor ??= bounds.getCenter(new Vector3())
-    worldSpan = Math.max(worldSpan, bounds.getSize(new Vector3()).length())
-  }
+  const place = annotationPlace(root, members)
+  const labels = members.filter((member) => kindFlags(member).isSprite) as Sprite[]
+  const lengths = labels
+    .filter((label) => !isScreenSpaceLabel(label))
+    .map((label) => new Vector3().setFromMatrixScale(label.matrixWorld).length())
   return {
     root,
     members,
-    anchor: anchor ?? new Vector3().setFromMatrixPosition(root.matrixWorld),
-    bounds,
-    worldSpan,
-    hasScreenSpaceLabel,
+    ...place,
+    worldSpan: Math.max(place.bounds.getSize(new Vector3()).length(), ...lengths),
+    hasScreenSpaceLabel: labels.some(isScreenSpaceLabel),
     projectedSpanPixels: 0,
     baseVisible: true,
     viewportVisible: true,
     lodVisible: true,
   }
+}
+
+/** The anchor is the first label, else the middle of the lines. */
+function annotationPlace(
+  root: Object3D,
+  members: readonly Object3D[],
+): Pick<LogicalAnnotation, 'anchor' | 'bounds'> {
+  const bounds = new Box3()
+  for (const member of members) {
+    if (kindFlags(member).isSprite) continue
+    bounds.expandByObject(member)
+    // Dimension lines are drawn at one of two scales; the box holds both.
+    expandByPositions(bounds, member.userData['tavikScaledAnnotationPosition'], member.matrixWorld)
+    expandByPositions(bounds, member.userData['tavikUnscaledAnnotationPosition'], member.matrixWorld)
+  }
+  const label = members.find((member) => kindFlags(member).isSprite)
+  const anchor =
+    label || bounds.isEmpty()
+      ? new Vector3().setFromMatrixPosition((label ?? root).matrixWorld)
+      : bounds.getCenter(new Vector3())
+  return { anchor, bounds }
 }
 
 function expandByPositions(bounds: Box3, positions: BufferAttribute | undefined, world: Matrix4) {

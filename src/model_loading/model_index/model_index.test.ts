@@ -111,6 +111,18 @@ test('an annotation is one thing with its lines and labels, and no search record
   })
 })
 
+test('what was moved is known where it stands now, a text inside it as well', () => {
+  const [dot, member] = [text('A'), panel()]
+  const instance = block({}, dot, member)
+  index(instance)
+  const { logicalAnnotations, annotationLabelRecords } = app.session.loading
+  instance.position.x = 9000
+  app.loading.refreshIndexedPlaces([instance])
+  expect(app.loading.objectRecordOf(member)?.center.x).toBe(9000)
+  expect(logicalAnnotations[0]!.anchor.x).toBe(9000)
+  expect(annotationLabelRecords[0]!.position.x).toBe(9000)
+})
+
 test('the file’s own hidden objects are noticed, also inside a block', () => {
   index(panel(), block({}, panel({ mode: { name: 'ObjectMode_Hidden', value: 1 } })))
   expect(app.session.loading.modelHasHiddenObjects).toBe(true)
