@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { blockOf, openEditedModel, polysurface } from '../../tests/support/edited_model.ts'
 
 const asTyped = {
@@ -62,6 +62,22 @@ test('everything changes as one edit, is found by search, and comes back as it w
   expect(surface.userData).toMatchObject(data)
   expect(surface.userData.tavikObjectColorOverride).toBeUndefined()
   expect(app.session.loading.objectLockOverrides.size).toBe(0)
+})
+
+test('custom attributes that nobody touched stay, also those that could not be typed', () => {
+  const userStrings = [['说明', 'a'.repeat(600)]]
+  const surface = polysurface(1, { attributes: { id: 'a', layerIndex: 0, userStrings } })
+  const opened = openEditedModel(surface)
+  opened.select(surface)
+  Object.assign(opened.app.ui.objectPropertiesLayer, { replaceChildren() {} })
+  vi.stubGlobal('Option', class {})
+  vi.stubGlobal('requestAnimationFrame', () => 0)
+  opened.app.edit.openObjectPropertiesDialog()
+  vi.unstubAllGlobals()
+  const { value } = opened.app.ui.objectPropertiesUserStrings
+  expect(submit(opened, { name: 'GB-7', userStrings: value })[0]).toBe('')
+  expect(surface.userData.attributes).toMatchObject({ name: 'GB-7', userStrings })
+  expect(submit(opened, { userStrings: `${value}b` })[0]).toContain('每行填写一项')
 })
 
 test('an older move to a layer can still be undone after the properties were', () => {

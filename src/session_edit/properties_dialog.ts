@@ -24,6 +24,9 @@ export function createPropertiesDialog(
   { transformableRoots }: SelectionQueries,
   { targetsOf, applyProperties }: PropertiesEdit,
 ) {
+  /** The field's text when the dialog opened. */
+  let shownUserStrings = ''
+
   function openObjectPropertiesDialog() {
     const roots = transformableRoots()
     const [root] = roots
@@ -66,6 +69,7 @@ export function createPropertiesDialog(
     name.value = several ? '' : attributes?.name || root.name
     texts.disabled = several
     texts.value = several ? '' : formatUserStringLines(attributes?.userStrings ?? userStrings)
+    shownUserStrings = texts.value
   }
 
   function fillLayers(selected: number) {
@@ -114,6 +118,7 @@ export function createPropertiesDialog(
 
   /** Why the form could not be applied; empty when it was. */
   function applyForm(roots: readonly Object3D[]): string {
+    const userStrings = ui.objectPropertiesUserStrings.value
     const form = readPropertiesForm({
       name: ui.objectPropertiesName.value,
       layerIndex: ui.objectPropertiesLayer.value,
@@ -121,7 +126,7 @@ export function createPropertiesDialog(
       color: ui.objectPropertiesColor.value,
       visible: ui.objectPropertiesVisible.checked,
       locked: ui.objectPropertiesLocked.checked,
-      userStrings: ui.objectPropertiesUserStrings.value,
+      userStrings: userStrings === shownUserStrings ? null : userStrings,
     })
     return typeof form === 'string' ? problems[form] : applyProperties(roots, form)
   }

@@ -67,8 +67,9 @@ export function createPropertiesEdit(
   /** The custom attributes stand in two places; the search reads those of the attributes. */
   function withOwnTexts(state: ObjectState, { name: typedName, userStrings }: PropertiesForm): ObjectState {
     const name = typedName || state.name
-    const attributes = { ...state.attributes, userStrings, ...(typedName && { name }) } as AttributeRecord
-    return { ...state, name, attributes, userStrings }
+    const texts = userStrings && { userStrings }
+    const attributes = { ...state.attributes, ...texts, ...(typedName && { name }) } as AttributeRecord
+    return { ...state, ...texts, name, attributes }
   }
 
   function readState(object: Object3D): ObjectState {

@@ -43,7 +43,8 @@ export interface PropertiesForm {
   readonly color: string
   readonly visible: boolean
   readonly locked: boolean
-  readonly userStrings: UserStringPairs
+  /** Null keeps those of the file, which may be more and longer than can be typed. */
+  readonly userStrings: UserStringPairs | null
 }
 
 export function readPropertiesForm(typed: {
@@ -53,9 +54,10 @@ export function readPropertiesForm(typed: {
   color: string
   visible: boolean
   locked: boolean
-  userStrings: string
+  /** Null when the user left them alone. */
+  userStrings: string | null
 }): PropertiesForm | UserStringProblem {
-  const userStrings = parseUserStringLines(typed.userStrings)
+  const userStrings = typed.userStrings === null ? null : parseUserStringLines(typed.userStrings)
   if (typeof userStrings === 'string') return userStrings
   const color = isSixDigitColor(typed.color) ? typed.color.toLowerCase() : '#ffffff'
   return {
