@@ -1,4 +1,4 @@
-import { Group, Matrix4, Mesh, type Object3D, Quaternion, Vector3 } from 'three'
+import { Group, Matrix4, Mesh, type Object3D, Quaternion, Sprite, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import {
   applyPivotDelta,
@@ -53,6 +53,15 @@ test('a sheared object keeps its exact matrix through the next capture', () => {
   expect(corner.x).toBeCloseTo(0, 10)
   expect(new Vector3(1, 0, 0).applyMatrix4(mesh.matrixWorld).x).toBeCloseTo(3 * Math.SQRT1_2, 10)
   expect(captureTransformSnapshot([mesh]).entries[0]!.localMatrix).toEqual(sheared)
+})
+
+test('a note that was moved still takes the size that it is given', () => {
+  const note = new Sprite()
+  applyPivotDelta(captureTransformSnapshot([note]), identity, new Matrix4().makeTranslation(5, 0, 0))
+  note.scale.setScalar(2)
+  note.updateMatrixWorld()
+  expect(note.getWorldScale(new Vector3()).x).toBe(2)
+  expect(placeOf(note)).toEqual([5, 0, 0])
 })
 
 test('a refused step moves none of the objects', () => {

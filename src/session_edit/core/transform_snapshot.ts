@@ -1,4 +1,4 @@
-import { type Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
+import { type Matrix4, type Object3D, Quaternion, type Sprite, Vector3 } from 'three'
 import type { TransformSnapshot, TransformSnapshotEntry } from '../records.ts'
 import { outermostObjects } from './outermost_objects.ts'
 import { isFiniteMatrix } from './precise_bounds.ts'
@@ -74,12 +74,14 @@ export function applyPivotDelta(
 
 /**
  * Scaling along an axis that is turned against the object shears it, which position, rotation and scale cannot say: the
- * matrix itself holds, and is not made from them again.
+ * matrix itself holds, and is not made from them again. Labels face the viewer and are sized by the display at all times,
+ * so theirs must follow.
  */
 function exactTransform(object: Object3D, localMatrix: Matrix4): LocalTransform {
   const [position, quaternion, scale] = [new Vector3(), new Quaternion(), new Vector3()]
   localMatrix.decompose(position, quaternion, scale)
-  return { object, matrixAutoUpdate: false, localMatrix, position, quaternion, scale }
+  const matrixAutoUpdate = (object as Sprite).isSprite === true
+  return { object, matrixAutoUpdate, localMatrix, position, quaternion, scale }
 }
 
 /** Puts every object of the snapshot back to its recorded local transform, also under another parent. */
