@@ -12,6 +12,8 @@ test.each([
   [10, feet, '3,048 mm'],
   [17.283, millimeters, '17.28 mm'],
   [670.44, millimeters, '670.4 mm'],
+  [2.675, millimeters, '2.68 mm'],
+  [0.10005, meters, '100.1 mm'],
   [12_345.6, millimeters, '12,346 mm'],
   [-0.001, millimeters, '0 mm'],
   [12.5, none, '12.5 模型单位'],
