@@ -14,15 +14,13 @@ export function createSelectionDetails({ ui, session, loading, selection, measur
   function renderSelectionDetails() {
     const primary = state.primarySelectedObject
     ui.viewport.classList.toggle('has-selection', primary !== null)
-    selection.updateSelectionToolButtons()
+    const { selectionLocked } = selection.updateSelectionToolButtons()
     measure.updateBatchMeasurementSizeTool()
     if (primary) {
       const summary = summarize(primary)
       const several = summary.objectCount > 1 || summary.groupCount > 0
-      ui.selectedDetails.replaceChildren(
-        ...(several ? severalLines(summary) : singleLines(primary)).map(asElement),
-        ...sizeLines(primary).map(asElement),
-      )
+      const lines = several ? severalLines(summary, selectionLocked) : singleLines(primary, selectionLocked)
+      ui.selectedDetails.replaceChildren(...[...lines, ...sizeLines(primary)].map(asElement))
       fillCard(primary, summary, several)
     } else {
       ui.selectedDetails.textContent = '请点击模型，或输入板号定位'
@@ -79,28 +77,27 @@ export function createSelectionDetails({ ui, session, loading, selection, measur
     return paths.length > 0 ? paths.join(' / ') : loading.objectLayerPath(primary)
   }
 
-  function lockLine(): string {
-    const locked = [...state.selectedMembers].some(loading.isEffectivelyLocked)
+  function lockLine(locked: boolean): string {
     return `锁定状态：${locked ? '已锁定（不可选择或编辑）' : '未锁定'}`
   }
 
-  function severalLines(summary: SelectionSummary): string[] {
+  function severalLines(summary: SelectionSummary, locked: boolean): string[] {
     const { objectCount, groupCount, groupObjectCount } = summary
     const grouped = groupCount > 0
     return [
       `已选 ${objectCount} 个物件${grouped ? `（${groupCount} 组）` : ''}`,
       `物件类型：${typeCountText(summary) || '暂未识别'}`,
       ...(grouped ? [`群组：${groupCount} 组 · 组内实际物件：${groupObjectCount} 个`] : []),
-      lockLine(),
+      lockLine(locked),
     ]
   }
 
-  function singleLines(primary: Object3D): string[] {
+  function singleLines(primary: Object3D, locked: boolean): string[] {
     return [
       loading.objectDisplayName(primary),
       `图层：${layerText(primary)}`,
       `原始类型：${loading.objectTypeLabel(primary)}`,
-      lockLine(),
+      lockLine(locked),
       ...blockLines(primary),
     ]
   }
