@@ -1,4 +1,4 @@
-import type { Line, Object3D, Vector3 } from 'three'
+import { Box3, type Line, type Object3D, type Vector3 } from 'three'
 import type { App } from '../app.ts'
 import { isEdgeOverlay } from '../display/core/user_data_keys.ts'
 import { kindFlags } from '../model_loading/core/object_kinds.ts'
@@ -131,9 +131,10 @@ function isClosedLine(line: Line, root: Object3D): boolean {
   return meetsItself(readLineWorldPoints(line))
 }
 
-function meetsItself(points: readonly Vector3[]): boolean {
+function meetsItself(points: Vector3[]): boolean {
   const [first, last] = [points[0], points.at(-1)]
   if (points.length < 3 || !first || !last) return false
-  const reach = Math.max(1, ...points.flatMap((point) => point.toArray()).map(Math.abs))
+  const { min, max } = new Box3().setFromPoints(points)
+  const reach = Math.max(1, ...[...min.toArray(), ...max.toArray()].map(Math.abs))
   return first.distanceTo(last) <= reach * 1e-7
 }

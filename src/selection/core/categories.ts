@@ -60,7 +60,7 @@ const categoryByType = new Map<string, SelectionCategory>([
   ['mesh', 'mesh'],
 ])
 
-/** Type names come as "ObjectType_PointSet", "three:Mesh" or "Nurbs Curve"; what counts is the last word. */
+/** Type names come as "three:Mesh", "Hatch_Object" or "Nurbs Curve"; the last part counts, without its gaps. */
 export function normalizeTypeName(value: unknown): string {
   const lastPart = String(value ?? '')
     .trim()
