@@ -172,4 +172,13 @@ test('many text dots are drawn smaller than a few', () => {
   }
   const few = addDots(24)
   expect(addDots(72) / few).toBeCloseTo(0.5)
+
+  const block = new Group()
+  block.scale.setScalar(25.4)
+  block.add(model.children[1]!)
+  model.add(block)
+  app.session.loading.annotationLabelRecords = []
+  look([2500, 0, 2000])
+  const [inBlock, alone] = [block.children[0]!, model.children[0]!]
+  expect(inBlock.getWorldScale(new Vector3()).y).toBeCloseTo(alone.getWorldScale(new Vector3()).y)
 })

@@ -102,11 +102,12 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
 
   function showTextDot(label: Sprite, selected: boolean, dotCount: number) {
     const data = dataOf(label)
-    data.tavikOriginalLabelScale ??= data.tavikScreenDesiredScale ?? data.tavikBaseLabelScale!
     const pixelHeight = data.tavikScreenSpaceLabel?.pixelHeight ?? 18
     const setting = session.shell.displaySettings.textDotScale
     const factor = textDotScaleFactor(dotCount, setting, pixelHeight)
-    label.scale.fromArray(data.tavikOriginalLabelScale).multiplyScalar(factor)
+    // A dot in a scaled block has the size of all others.
+    const blockScale = place.setFromMatrixScale(label.parent!.matrixWorld)
+    label.scale.fromArray(data.tavikScreenDesiredScale!).multiplyScalar(factor).divide(blockScale)
     data.tavikBaseLabelScale = label.scale.toArray()
     const emphasized = selected || session.selection.windowSelectedExtras.has(label)
     label.renderOrder = emphasized ? SELECTED_TEXT_DOT_ORDER : TEXT_DOT_ORDER

@@ -141,8 +141,6 @@ function takeLook(sprite: Sprite, drawn: Sprite) {
   Object.assign(data, dataOf(drawn), { attributes, objectType })
   data.tavikBaseMaterial = sprite.material
   data.tavikBaseLabelScale = sprite.scale.toArray()
-  // The display takes a dot's own size anew.
-  delete data.tavikOriginalLabelScale
   formerMaterial.dispose()
 }
 

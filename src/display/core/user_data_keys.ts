@@ -101,7 +101,7 @@ export interface SceneObjectData {
   tavikScreenSpaceLabel?: LabelMetrics
   tavikWorldSpaceLabel?: LabelMetrics
 
-  // Labels that lie in a plane, and text dots
+  // Labels that lie in a plane
 
   /** On the label: its flat stand-in; on the stand-in: true. */
   tavikPlanarLabelProxy?: Mesh | true
@@ -111,8 +111,6 @@ export interface SceneObjectData {
   tavikDimensionAuthoredAnchor?: Triple
   /** The text is enlarged to be read. */
   tavikDimensionReadabilityActive?: boolean
-  /** A text dot's size before the display's own factor. */
-  tavikOriginalLabelScale?: Triple
 
   // Written by the index and the display
 
