@@ -78,6 +78,8 @@ export function createWorkplane({ ui, session, shell, display, navigation, selec
     display.closeSectionPanel()
     navigation.closeNamedViewsPanel()
     navigation.closeViewSessionHistoryPanel()
+    // A running tool would go on taking the taps.
+    if (session.shell.toolMode !== 'select') shell.setToolMode('select')
     setShown(ui.workplanePanel, true)
     setExpanded(ui.workplaneObjectPreviewButton, mode === 'object')
     setExpanded(ui.workplaneThreePointPreviewButton, mode === 'three-point')
