@@ -1,7 +1,8 @@
-import { BoxGeometry, Group, Mesh, MeshBasicMaterial, Vector3 } from 'three'
+import { BoxGeometry, Group, Matrix4, Mesh, MeshBasicMaterial, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { createSceneApp } from '../../tests/support/scene_app.ts'
 import { bindingObjectKey } from '../measure/object_keys.ts'
+import { applyPivotDelta, captureTransformSnapshot } from '../session_edit/core/transform_snapshot.ts'
 import { normalizeSectionState } from './core/section_geometry.ts'
 import { createSection } from './section.ts'
 
@@ -81,4 +82,15 @@ test('a slab that appears and goes again reaches the materials that are cut alre
   app.display.restoreSectionMaterials()
   expect(state.sectionCapGroup.children).toEqual([])
   expect(paint.clippingPlanes).toBeNull()
+})
+
+test('a plane that was dragged goes back to the middle with its frame', () => {
+  const { app, state } = sectionApp(box('one'))
+  const { sectionPlaneHandle: handle, sectionPlaneMarker: marker } = state
+  const aside = new Matrix4().makeTranslation(50, 0, 0)
+  applyPivotDelta(captureTransformSnapshot([handle]), new Matrix4(), aside)
+  app.display.updateSectionPlaneMarker()
+  expect(marker.position.x).toBe(50)
+  app.display.recenterSectionPlane()
+  expect(marker.position.x).toBe(0)
 })

@@ -55,6 +55,8 @@ export function createSectionScene({ session, measure }: App) {
   }
 
   function updateSectionPlaneMarker() {
+    // The transform gizmo leaves objects with a matrix that no longer follows their position.
+    handle.updateMatrix()
     handle.updateWorldMatrix(true, false)
     const size = new Vector3()
     handle.matrixWorld.decompose(marker.position, marker.quaternion, size)
