@@ -1,7 +1,7 @@
 import type { App } from '../app.ts'
 import { outermostObjects } from '../session_edit/core/outermost_objects.ts'
 import { setShown } from '../shell/core/element_state.ts'
-import { type AreaTarget, describeCategories, sumAreas } from './core/area_targets.ts'
+import { type AreaTarget, areaComposition, compositionTexts, sumAreas } from './core/area_targets.ts'
 import { formatArea } from './core/formats.ts'
 import type { ObjectAreas } from './object_areas.ts'
 import { mostMarksAtOnce } from './selection_marking.ts'
@@ -34,7 +34,8 @@ export function createAreaBatch({ ui, session, shell, selection, measure, field 
   function openDialog(targets: readonly AreaTarget[], skippedCount: number) {
     state.areaBatchSession = { targets, skippedCount }
     const leftOut = skippedCount > 0 ? `；另有 ${skippedCount} 个开放曲线或不兼容对象会跳过` : ''
-    ui.areaBatchSummary.textContent = `可计算 ${targets.length} 个对象：${describeCategories(targets)}${leftOut}。请选择分别标注或一个分类合计。`
+    const composition = compositionTexts(areaComposition(targets)).join('、')
+    ui.areaBatchSummary.textContent = `可计算 ${targets.length} 个对象：${composition}${leftOut}。请选择分别标注或一个分类合计。`
     setShown(ui.areaBatchDialog, true)
     requestAnimationFrame(() => ui.totalAreaBatch.focus())
   }
@@ -86,7 +87,7 @@ export function createAreaBatch({ ui, session, shell, selection, measure, field 
     return measure.addMeasurementResult([anchor.point], value, {
       text: line,
       approximate,
-      details: { composition: describeCategories(targets), labelLines: [line] },
+      details: { composition: areaComposition(targets), labelLines: [line] },
       pointObjects: anchor.object,
       sourceObjects: targets.map(({ root }) => root),
     })

@@ -29,7 +29,12 @@ function startTool(tool: MeasuringTool, objects: Object3D[], selected: Object3D[
     session.field.markupRecords.map((mark) => measure.measurementLabelSpec(mark as MeasurementMark).text)
   const tap = (x: number, z: number) =>
     measure.handleMeasurementTap(pointerAt(x, z)) || measure.handleSegmentLengthTap(pointerAt(x, z))
-  return { app, tap, labels, lastToast: () => toasts().at(-1) }
+  /** What the information strip shows of the newest mark once it is selected. */
+  const infoOfLastMark = () => {
+    measure.showMeasurementInfo(session.field.markupRecords.slice(-1))
+    return [app.ui.objectInfoTitle.textContent, app.ui.objectInfoLine.textContent]
+  }
+  return { app, tap, labels, infoOfLastMark, lastToast: () => toasts().at(-1) }
 }
 
 function panelFrom(left: number, right: number): Mesh {
@@ -85,18 +90,30 @@ test('a step is taken back; what is unfinished at the end makes no mark', () => 
 test('the angle between two panels follows them, also as a stored copy', () => {
   const [left, right] = [panelFrom(-150, -10), panelFrom(10, 150)]
   right.rotation.z = Math.PI / 6
-  const { app, tap, labels, lastToast } = startTool('face-angle', [left, right])
+  const { app, tap, labels, infoOfLastMark, lastToast } = startTool('face-angle', [left, right])
   tap(-80, 10)
   tap(-80, 10)
   expect(lastToast()).toBe('这是同一个面，请点击另一个面')
   tap(120, 0)
-  expect(labels()).toEqual(['面夹角 150°'])
+  expect(labels()).toEqual(['150°'])
 
   right.rotation.z = Math.PI / 4
-  expect(labels()).toEqual(['面夹角 135°'])
+  expect(labels()).toEqual(['135°'])
   const { field } = app.session
   field.markupRecords = JSON.parse(JSON.stringify(field.markupRecords))
-  expect(labels()).toEqual(['面夹角 135°'])
+  expect(labels()).toEqual(['135°'])
+  expect(infoOfLastMark()).toEqual([
+    '两面夹角测量',
+    '主夹角：135° · 另一夹角：45° · 按两处显示面的切平面近似',
+  ])
+})
+
+test('the total area of several objects says what it is made of', () => {
+  const panels = [panelFrom(-150, -50), panelFrom(50, 150)]
+  for (const panel of panels) panel.userData = { objectType: 'Brep', brepFaceCount: 6 }
+  const { app, infoOfLastMark } = startTool('area', panels, panels)
+  app.measure.createTotalAreaMark()
+  expect(infoOfLastMark()).toEqual(['总面积 ≈52.39 ㎡ · 共2件', '多重曲面 2 · 近似值：按显示网格计算'])
 })
 
 test('a selection is measured when the tool starts, each curve by itself', () => {

@@ -125,8 +125,8 @@ export interface MeasurementKindRecord {
   labelLines(points: readonly Point3[], mark: MeasurementMark): string[]
   /** The lines drawn for the mark; without it those of the measured objects, else one through the points. */
   drawnPaths?(points: readonly Point3[], mark: MeasurementMark): Point3[][]
-  /** What the information strip shows of a selected mark, when that is not the label. */
-  describe?(points: readonly Point3[], mark: MeasurementMark): { title?: string; line: string }
+  /** What the information strip shows of a selected mark; its label when there is nothing more to say. */
+  describe?(points: readonly Point3[], mark: MeasurementMark): { title?: string; line: string } | null
 }
 
 export type SegmentLengthTool = 'segment-length' | 'joined-total-length'

@@ -89,7 +89,7 @@ test('angles between points and between faces; a step can be taken back', async 
     [boxFront, '第1个面已锁定'],
     [boxTop, '第2个面已锁定（面交点）；已显示两个点所确定的折角；已完成 1 个'],
   ])
-  expect(await labels(viewer)).toEqual(['90°', '面夹角 90°'])
+  expect(await labels(viewer)).toEqual(['90°', '90°'])
   expect(viewer.problems).toEqual([])
   await viewer.close()
 })

@@ -33,13 +33,22 @@ export function areaCategoryOf(objectType: string, faceCount: number | null): Ar
   return objectType === 'Brep' && faceCount !== null ? 'polysurface' : 'other'
 }
 
-/** How many there are of each category, such as "单一曲面 2、网格 1". */
-export function describeCategories(targets: readonly AreaTarget[]): string {
-  return (Object.keys(categoryNames) as AreaCategory[])
-    .map((category) => ({ category, count: targets.filter((target) => target.category === category).length }))
-    .filter(({ count }) => count > 0)
-    .map(({ category, count }) => `${categoryNames[category]} ${count}`)
-    .join('、')
+/** How many objects of each category an area is made of. Stored with the mark of several objects. */
+export interface AreaComposition {
+  readonly entries: readonly { readonly detailLabel: string; readonly count: number }[]
+}
+
+export function areaComposition(targets: readonly AreaTarget[]): AreaComposition {
+  const entries = (Object.keys(categoryNames) as AreaCategory[]).map((category) => ({
+    detailLabel: categoryNames[category],
+    count: targets.filter((target) => target.category === category).length,
+  }))
+  return { entries: entries.filter(({ count }) => count > 0) }
+}
+
+/** Such as "单一曲面 2" and "网格 1". */
+export function compositionTexts({ entries }: AreaComposition): string[] {
+  return entries.map(({ detailLabel, count }) => `${detailLabel} ${count}`)
 }
 
 /** The areas of at least one object together; the middle lies nearer to the larger ones. */

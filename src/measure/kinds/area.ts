@@ -1,10 +1,10 @@
 import type { Line } from 'three'
 import type { App } from '../../app.ts'
 import type { PointerRecord } from '../../selection/records.ts'
-import { sumAreas } from '../core/area_targets.ts'
+import { type AreaComposition, compositionTexts, sumAreas } from '../core/area_targets.ts'
 import { formatArea } from '../core/formats.ts'
 import { polylineMidpoint } from '../core/polyline.ts'
-import type { MeasurementKindRecord } from '../records.ts'
+import type { MeasurementKindRecord, MeasurementMark } from '../records.ts'
 import type { MeasurementParts } from './index.ts'
 
 /** Why a tapped curve has no area, where the user can do something about it. */
@@ -92,10 +92,26 @@ export function createArea(
     },
 
     labelAnchor: ([point]) => point!,
-    labelLines(_, { value, approximate, details, text }) {
-      const lines = details?.['labelLines']
-      if (Array.isArray(lines)) return lines.map(String)
+    labelLines(_, mark) {
+      const lines = totalLines(mark)
+      if (lines.length > 0) return lines
+      const { value, approximate, text } = mark
       return [value === null ? text : `面积 ${areaText(value, approximate)}`]
     },
+
+    describe(_, mark) {
+      const [title] = totalLines(mark)
+      const composition = mark.details?.['composition'] as AreaComposition | undefined
+      if (!title || !composition?.entries) return null
+      const source = mark.approximate ? ['近似值：按显示网格计算'] : []
+      const line = [...compositionTexts(composition), ...source].join(' · ')
+      return { title: mark.labelOverride || title, line }
+    },
   }
+}
+
+/** The label of a mark for several objects; empty for that of one. */
+function totalLines({ details }: MeasurementMark): string[] {
+  const lines = details?.['labelLines']
+  return Array.isArray(lines) ? lines.map(String) : []
 }

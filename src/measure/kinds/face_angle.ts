@@ -10,8 +10,6 @@ const steps = [
   { role: '第2个面', tip: '第一面已确定，请点击第二个面', request: '请点击第2个面' },
 ]
 
-const prefix = '面夹角 '
-
 /** The angle between two tapped faces, which follows their objects. */
 export function createFaceAngle(
   { session, shell, selection, measure }: App,
@@ -21,7 +19,7 @@ export function createFaceAngle(
     const [first, second] = faces as [TappedFace, TappedFace]
     const { degrees } = measureFaceAngle([first, second])
     return measure.addMeasurementResult([first.point, second.point], degrees, {
-      prefix,
+      prefix: '面夹角 ',
       text: formatAngle(degrees),
       approximate: true,
       details: { normals: [first.normal, second.normal], supplementaryAngle: 180 - degrees },
@@ -41,6 +39,9 @@ export function createFaceAngle(
       { point: other!, normal: second },
     ])
   }
+
+  const degreesOf = (points: readonly Point3[], mark: MeasurementMark) =>
+    figureOf(points, mark)?.degrees ?? mark.value
 
   return {
     title: '两面夹角',
@@ -77,8 +78,14 @@ export function createFaceAngle(
 
     labelAnchor: (points, mark) => figureOf(points, mark)?.labelAnchor ?? null,
     labelLines(points, mark) {
-      const figure = figureOf(points, mark)
-      return [figure ? prefix + formatAngle(figure.degrees) : mark.text]
+      const degrees = degreesOf(points, mark)
+      return [degrees === null ? mark.text : formatAngle(degrees)]
+    },
+    describe(points, mark) {
+      const degrees = degreesOf(points, mark)
+      if (degrees === null) return null
+      const angles = `主夹角：${formatAngle(degrees)} · 另一夹角：${formatAngle(180 - degrees)}`
+      return { title: '两面夹角测量', line: `${angles} · 按两处显示面的切平面近似` }
     },
     drawnPaths: (points, mark) => figureOf(points, mark)?.paths ?? [],
   }
