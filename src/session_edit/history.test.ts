@@ -29,6 +29,19 @@ test('a move is undone and redone exactly, with its selection', () => {
   expect(toasts().at(-1)).toBe('没有可重做的操作')
 })
 
+test('the section plane stays selected when its move is undone', () => {
+  const { app } = openEditedModel(polysurface(1))
+  const { display } = app.session
+  Object.assign(display, { sectionPlanePlaced: true, sectionPlaneSelected: true })
+  const { roots } = app.edit.transformTargets()
+  const before = captureTransformSnapshot(roots)
+  applyPivotDelta(before, new Matrix4(), new Matrix4().makeTranslation(7, 0, 0))
+  app.edit.recordTransformEdit('移动', before)
+  app.edit.runHistoryStep('undo')
+  expect(display.sectionPlaneHandle.matrixWorld.elements[12]).toBe(0)
+  expect(app.edit.transformTargets().roots).toEqual(roots)
+})
+
 test('undoing a move of an object that came apart since moves its parts', () => {
   const surface = polysurface(2)
   const opened = openEditedModel(surface)

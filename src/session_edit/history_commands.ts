@@ -85,13 +85,17 @@ export function createHistoryCommands(
     selectionItems: readonly SelectionItem[],
   ): TransformOutcome {
     const { roots } = snapshot
-    const hasLeft = (root: Object3D) =>
-      root !== session.display.sectionPlaneHandle &&
-      !loading.isDescendantOf(root, session.loading.currentModel)
-    if (roots.some(hasLeft)) return { ok: false, reason: 'model-changed', count: 0 }
+    const isSectionPlane = roots.includes(session.display.sectionPlaneHandle)
+    const hasLeft = (root: Object3D) => !loading.isDescendantOf(root, session.loading.currentModel)
+    if (!isSectionPlane && roots.some(hasLeft)) return { ok: false, reason: 'model-changed', count: 0 }
     const result = restoreTransformSnapshot(snapshot)
     if (!result.ok) return result
     edit.refreshAfterTransform(roots.map(moveParts))
+    if (isSectionPlane) {
+      // It is no object of the model: what is selected stays, and the gizmo follows.
+      edit.attachTransformGizmo()
+      return result
+    }
     const shown = queries.shownInsteadOf(roots)
     reselectObjects(shown, kind, { preserveView: true, selectionItems })
     return result
