@@ -18,6 +18,7 @@ import type { RenderSettingsRecord } from '../parse_worker/records.ts'
 import { colorRecordToHex } from '../shell/core/colors.ts'
 import {
   fileLightsUsable,
+  groundAltitude,
   hasFileAmbient,
   readLightIntensity,
   readRenderFlag,
@@ -211,8 +212,7 @@ export function createFileLights({ session, display }: App) {
     }
     const center = reach.getCenter(new Vector3())
     const extent = Math.max(1, ...reach.getSize(new Vector3()).toArray())
-    const altitude = Number(readRenderSetting(groundPlane, ['altitude', 'height', 'z'], reach.min.z))
-    center.z = Number.isFinite(altitude) ? altitude : reach.min.z
+    center.z = groundAltitude(groundPlane, reach.min.z)
     state.groundShadowPlane.position.copy(center)
     state.groundShadowPlane.scale.setScalar(extent * 4)
     state.groundShadowPlane.visible = true

@@ -1,6 +1,12 @@
 import { Box3, DirectionalLight, Vector3 } from 'three'
 import { expect, test } from 'vitest'
-import { fileLightsUsable, hasFileAmbient, readLightIntensity, readRenderFlag } from './render_settings.ts'
+import {
+  fileLightsUsable,
+  groundAltitude,
+  hasFileAmbient,
+  readLightIntensity,
+  readRenderFlag,
+} from './render_settings.ts'
 import { fitShadow } from './shadow_fit.ts'
 
 test.each([
@@ -15,6 +21,15 @@ test.each([
 
 test('intensities stay within reason', () => {
   expect([10, 0.01, 'much', 2].map((value) => readLightIntensity(value, 0.05, 3))).toEqual([3, 0.05, 1, 2])
+})
+
+test.each([
+  [{ altitude: 300 }, 300],
+  [{ altitude: 0, autoAltitude: true }, -4500],
+  [{ height: 'low' }, -4500],
+  [{}, -4500],
+])('the ground %j of a model that begins at -4500 lies at %d', (groundPlane, expected) => {
+  expect(groundAltitude(groundPlane, -4500)).toBe(expected)
 })
 
 test('a file without light of its own does not light the view', () => {

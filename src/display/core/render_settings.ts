@@ -27,6 +27,13 @@ export function readLightIntensity(value: unknown, low: number, high: number): n
   return Number.isFinite(intensity) ? Math.min(high, Math.max(low, intensity)) : 1
 }
 
+/** `lowest`: the lowest point of the model. An automatic plane lies there, whatever altitude is stored with it. */
+export function groundAltitude(groundPlane: unknown, lowest: number): number {
+  if (readRenderFlag(groundPlane, ['autoAltitude'])) return lowest
+  const altitude = Number(readRenderSetting(groundPlane, ['altitude', 'height', 'z'], lowest))
+  return Number.isFinite(altitude) ? altitude : lowest
+}
+
 /** Nearly black counts as no ambient light. */
 export function hasFileAmbient(color: unknown): boolean {
   const { r, g, b } = (color ?? {}) as Record<string, number>
