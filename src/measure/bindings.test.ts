@@ -36,6 +36,18 @@ test('a point follows its object, and stays where it was without one', () => {
   expect(bindPointToObject(panel, [1, 2, 3])).toBeNull()
 })
 
+test('a stored mark also finds what was drawn after another mark was looked for', () => {
+  const { app } = createSceneApp()
+  const { bindPointToObject, bindingWorldPoint } = createBindings(app)
+  bindingWorldPoint({ objectKey: 'gone', localPoint: [0, 0, 0] }, [1, 2, 3])
+  const drawn = new Mesh()
+  app.session.loading.currentModel!.add(drawn)
+  app.session.loading.renderableObjects.push(drawn)
+  const binding = stored(bindPointToObject(drawn, [1, 2, 3]))
+  drawn.position.x = 10
+  expect(bindingWorldPoint(binding, [1, 2, 3])).toEqual([11, 2, 3])
+})
+
 test('a normal stays square to its face when the object is stretched', () => {
   const panel = new Mesh()
   const { app } = createSceneApp(panel)

@@ -10,17 +10,20 @@ export function bindingObjectKey(object: Object3D | null | undefined): string {
 
 /** Finds the objects of the model by their keys. Marks of a missing object ask for it in every frame. */
 export function createObjectKeys({ session }: App) {
-  /** By the model's list of drawn objects, which is replaced whenever the model changes. */
-  const indexes = new WeakMap<readonly Object3D[], ReadonlyMap<string, Object3D[]>>()
+  /** By the model's list of drawn objects: what is drawn in the session joins it, every other change replaces it. */
+  const indexes = new WeakMap<
+    readonly Object3D[],
+    { readonly count: number; readonly byKey: ReadonlyMap<string, Object3D[]> }
+  >()
 
   function objectsWithKey(key: string): readonly Object3D[] {
     const { currentModel, renderableObjects } = session.loading
     let index = indexes.get(renderableObjects)
-    if (!index) {
-      index = indexByKey(currentModel)
+    if (index?.count !== renderableObjects.length) {
+      index = { count: renderableObjects.length, byKey: indexByKey(currentModel) }
       indexes.set(renderableObjects, index)
     }
-    return index.get(key) ?? []
+    return index.byKey.get(key) ?? []
   }
 
   /**
