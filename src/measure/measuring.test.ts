@@ -1,4 +1,13 @@
-import { BoxGeometry, BufferGeometry, Line, Mesh, MeshBasicMaterial, type Object3D, Vector3 } from 'three'
+import {
+  BoxGeometry,
+  BufferGeometry,
+  Group,
+  Line,
+  Mesh,
+  MeshBasicMaterial,
+  type Object3D,
+  Vector3,
+} from 'three'
 import { expect, test, vi } from 'vitest'
 import { createSceneApp } from '../../tests/support/scene_app.ts'
 import { createBoundsTrees } from '../selection/bounds_trees.ts'
@@ -20,7 +29,7 @@ function startTool(tool: MeasuringTool, objects: Object3D[], selected: Object3D[
     if (mode === 'select') session.measure.measurementDraft = null
   }
   shell.navigationHintText = () => ''
-  app.edit.transformableRoots = () => []
+  app.edit.transformableRoots = () => selected
   session.loading.currentModel!.userData = { settings: { modelUnitSystem: { value: 8 } } }
   selection.currentSelectionItems = () => selected.map((root) => ({ roots: [root] }) as never)
   measure.startOutputTool(tool)
@@ -129,6 +138,13 @@ test('more than 50 marks at once are refused', () => {
   const { labels, lastToast } = startTool('length', curves, curves)
   expect(labels()).toEqual([])
   expect(lastToast()).toContain('一次最多 50 个；当前有 51 个兼容对象')
+})
+
+test('the curves of a selected block are marked when the tool starts, those that are hidden are not', () => {
+  const block = new Group().add(polyline(0, 10, 20), polyline(50, 10), panelFrom(-10, 10))
+  block.children[1]!.visible = false
+  const { labels } = startTool('segment-length', [block], [block])
+  expect(labels()).toEqual(['长度 254 mm', '长度 508 mm'])
 })
 
 test.each([

@@ -43,7 +43,10 @@ interface CurvePart {
 }
 
 /** Marks the lengths of the segments that a joined curve was drawn with, or their sum. */
-export function createSegmentLength({ session, shell, measure, field, edit }: App, { curveAt }: LengthPicks) {
+export function createSegmentLength(
+  { session, shell, loading, measure, field, edit }: App,
+  { curveAt }: LengthPicks,
+) {
   const state = session.measure
 
   function startSegmentLengthTool(mode: SegmentLengthTool) {
@@ -51,7 +54,18 @@ export function createSegmentLength({ session, shell, measure, field, edit }: Ap
     state.segmentLengthSession = { mode, completedCount: 0 }
     const { title } = segmentLengthTexts[mode]
     showGuide(title, `点击组合后的多段线、圆弧或自由曲线；${shell.navigationHintText()}`)
-    markCurves(edit.transformableRoots().filter((root): root is Line => kindFlags(root).isLine === true))
+    markCurves(selectedCurves())
+  }
+
+  /** Also those in a selected block. */
+  function selectedCurves(): Line[] {
+    const objects = new Set(edit.transformableRoots().flatMap(loading.collectDrawableObjects))
+    return [...objects].filter(
+      (object): object is Line =>
+        kindFlags(object).isLine === true &&
+        loading.isCurveObject(object) &&
+        loading.isVisibleInModel(object),
+    )
   }
 
   function handleSegmentLengthTap(tap: PointerRecord): boolean {
