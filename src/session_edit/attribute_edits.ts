@@ -2,7 +2,7 @@ import type { Object3D } from 'three'
 import type { App } from '../app.ts'
 import type { SelectionItem } from '../selection/records.ts'
 import { type AttributeChange, isExpected, putAttributes } from './core/attribute_records.ts'
-import type { createLayerLabels } from './layer_labels.ts'
+import type { LabelColors } from './label_colors.ts'
 import type { SelectionQueries } from './selection_queries.ts'
 import type { StructureRefresh } from './structure_refresh.ts'
 
@@ -11,7 +11,7 @@ export function createAttributeEdits(
   { session, loading, display, selection, edit }: App,
   { partsOf, shownInsteadOf }: SelectionQueries,
   structure: StructureRefresh,
-  { rebuildLayerColoredLabels }: ReturnType<typeof createLayerLabels>,
+  { followColor }: LabelColors,
 ) {
   function canWrite(change: AttributeChange): boolean {
     return (
@@ -24,7 +24,9 @@ export function createAttributeEdits(
   /** The parts of an object that came apart since follow it. */
   function writeAttributes({ object, before, after }: AttributeChange) {
     for (const shown of [object, ...partsOf(object)]) {
-      if (isExpected({ object: shown, before, after })) putAttributes(shown, after)
+      if (!isExpected({ object: shown, before, after })) continue
+      putAttributes(shown, after)
+      followColor(shown, before?.drawColor, after?.drawColor)
     }
   }
 
@@ -49,7 +51,6 @@ export function createAttributeEdits(
     selectionItems: readonly SelectionItem[],
     { keepLocked = false } = {},
   ) {
-    rebuildLayerColoredLabels(roots)
     structure.rebuildAfterStructureEdit()
     loading.renderLayerPanel()
     const selectable = shownInsteadOf(roots).filter(

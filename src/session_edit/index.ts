@@ -9,9 +9,9 @@ import { createGeometryTools } from './geometry_tools.ts'
 import { createGizmo } from './gizmo.ts'
 import { createGroupCommands } from './group_commands.ts'
 import { createHistoryCommands } from './history_commands.ts'
+import { createLabelColors } from './label_colors.ts'
 import { createLabelTools } from './label_tools.ts'
 import { createLayerAssignment } from './layer_assignment.ts'
-import { createLayerLabels } from './layer_labels.ts'
 import { createPointTools } from './point_tools.ts'
 import { createPropertiesDialog } from './properties_dialog.ts'
 import { createPropertiesEdit } from './properties_edit.ts'
@@ -31,10 +31,11 @@ export function createSessionEdit(app: App): SessionEditServices {
   const queries = createSelectionQueries(app, structure)
   const refresh = createStructureRefresh(app)
   const groupCommands = createGroupCommands(app, structure, queries)
-  const attributeEdits = createAttributeEdits(app, queries, refresh, createLayerLabels(app))
-  const copies = createSessionCopies(app, attributeEdits)
+  const labelColors = createLabelColors(app)
+  const attributeEdits = createAttributeEdits(app, queries, refresh, labelColors)
+  const copies = createSessionCopies(app, attributeEdits, labelColors)
   const layerAssignment = createLayerAssignment(app, queries, copies, attributeEdits)
-  const propertiesEdit = createPropertiesEdit(app, queries, attributeEdits, layerAssignment)
+  const propertiesEdit = createPropertiesEdit(app, queries, attributeEdits, layerAssignment, labelColors)
   const deletion = createSessionDelete(app, queries, createDeleteConfirmation(app))
   return {
     ...createSessionRemoved(app),

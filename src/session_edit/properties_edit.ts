@@ -1,10 +1,13 @@
-import type { Object3D } from 'three'
+import type { Object3D, Sprite } from 'three'
 import type { App } from '../app.ts'
 import { dataOf } from '../display/core/user_data_keys.ts'
+import type { ColorRecord } from '../model_loading/records.ts'
+import { drawColorFromHex } from '../shell/core/colors.ts'
 import type { AttributeEdits } from './attribute_edits.ts'
 import { type AttributeRecord, putAttributes } from './core/attribute_records.ts'
 import { performEdit } from './core/edit_history.ts'
 import type { PropertiesForm } from './core/properties_form.ts'
+import { isSameColor, type LabelColors } from './label_colors.ts'
 import { type createLayerAssignment, layerRefusals } from './layer_assignment.ts'
 import type { SelectionQueries } from './selection_queries.ts'
 
@@ -15,6 +18,8 @@ interface ObjectState {
   readonly attributes: AttributeRecord
   readonly userStrings: unknown
   readonly color: string | undefined
+  /** What a text is painted in; undefined for everything else. */
+  readonly labelColor: ColorRecord | undefined
   readonly hidden: boolean
   /** Undefined while the file decides. */
   readonly lock: boolean | undefined
@@ -26,6 +31,7 @@ export function createPropertiesEdit(
   queries: SelectionQueries,
   { changeAndRefresh, refreshAfterAttributeEdit }: AttributeEdits,
   { planFor }: ReturnType<typeof createLayerAssignment>,
+  { paintLabel }: LabelColors,
 ) {
   /** The roots and everything they draw. */
   function targetsOf(roots: readonly Object3D[]): Object3D[] {
@@ -44,7 +50,7 @@ export function createPropertiesEdit(
     const before = targetsOf(roots).map(readState)
     const after = before.map((state) => {
       const attributes = records.get(state.object) ?? state.attributes
-      const changed = { ...state, attributes, ...commonState(form) }
+      const changed = withLabelColor(state, { ...state, attributes, ...commonState(form) })
       return roots.length === 1 && state.object === roots[0] ? withOwnTexts(changed, form) : changed
     })
     const refusal = performEdit(
@@ -64,6 +70,17 @@ export function createPropertiesEdit(
     lock: locked,
   })
 
+  /** A text in another colour than its object had was given it by the user, and keeps it unless a colour is chosen here. */
+  function withLabelColor(before: ObjectState, after: ObjectState): ObjectState {
+    const painted = before.labelColor
+    const former = shownColor(before)
+    const follows = painted && (after.color || (former && isSameColor(painted, former)))
+    return follows ? { ...after, labelColor: shownColor(after) } : after
+  }
+
+  const shownColor = ({ color, attributes }: ObjectState) =>
+    color ? drawColorFromHex(color) : attributes?.drawColor
+
   /** The custom attributes stand in two places; the search reads those of the attributes. */
   function withOwnTexts(state: ObjectState, { name: typedName, userStrings }: PropertiesForm): ObjectState {
     const name = typedName || state.name
@@ -73,7 +90,7 @@ export function createPropertiesEdit(
   }
 
   function readState(object: Object3D): ObjectState {
-    const { attributes, userStrings, tavikObjectColorOverride: color } = dataOf(object)
+    const { attributes, userStrings, tavikObjectColorOverride: color, tavikLabelRecipe } = dataOf(object)
     const { hiddenObjects, objectLockOverrides } = session.loading
     const hidden = hiddenObjects.has(object)
     return {
@@ -82,6 +99,7 @@ export function createPropertiesEdit(
       attributes,
       userStrings,
       color,
+      labelColor: tavikLabelRecipe?.drawColor,
       hidden,
       lock: objectLockOverrides.get(object),
     }
@@ -107,10 +125,11 @@ export function createPropertiesEdit(
     for (const shown of [object, ...queries.partsOf(object)]) writeLook(shown, state)
   }
 
-  function writeLook(object: Object3D, { attributes, color, hidden, lock }: ObjectState) {
+  function writeLook(object: Object3D, { attributes, color, labelColor, hidden, lock }: ObjectState) {
     const { hiddenObjects, objectLockOverrides } = session.loading
     putAttributes(object, attributes)
     dataOf(object).tavikObjectColorOverride = color
+    if (labelColor) paintLabel(object as Sprite, labelColor)
     if (hidden) hiddenObjects.add(object)
     else hiddenObjects.delete(object)
     if (lock === undefined) objectLockOverrides.delete(object)

@@ -1,9 +1,11 @@
 import type { Object3D } from 'three'
 import type { App } from '../app.ts'
+import { dataOf } from '../display/core/user_data_keys.ts'
 import type { AttributeEdits } from './attribute_edits.ts'
 import type { AttributeRecord } from './core/attribute_records.ts'
 import { createSessionCopy, type SessionCopy } from './core/session_copy.ts'
 import { dropSessionFlags, passOnSessionFlags } from './core/session_flags.ts'
+import type { LabelColors } from './label_colors.ts'
 import type { HistoryEntry } from './records.ts'
 
 interface CopyOptions {
@@ -17,6 +19,7 @@ interface CopyOptions {
 export function createSessionCopies(
   { session, loading, display, selection }: App,
   { changeAndRefresh, refreshAfterAttributeEdit }: AttributeEdits,
+  { followColor }: LabelColors,
 ) {
   /** Makes copies without putting them into the scene. */
   function copyObjects(
@@ -25,7 +28,10 @@ export function createSessionCopies(
   ): SessionCopy[] {
     // A selected label is drawn larger; its copy would keep that size.
     display.restoreBaseMaterials()
-    return roots.map((root) => createSessionCopy(root, attributesOf))
+    const made = roots.map((root) => createSessionCopy(root, attributesOf))
+    for (const [original, copied] of made.flatMap(({ copies }) => [...copies]))
+      followColor(copied, dataOf(original).attributes?.drawColor, dataOf(copied).attributes?.drawColor)
+    return made
   }
 
   const canAttach = (copies: readonly SessionCopy[]) =>
