@@ -57,17 +57,23 @@ export function createSelectionItems({ session, loading, edit }: App) {
     const root = nearest(hit, (node) => surfaceExplosions.logicalGroupFrom(node) !== null)
     const group = root && surfaceExplosions.logicalGroupFrom(root)
     if (!group) return null
-    return itemOfWhole(group.roots[0]!, hit, null, () =>
+    const roots = insideModel(group.roots)
+    return itemOfWhole(roots[0]!, hit, null, () =>
       item(hit, {
         key: group.id,
-        root: group.roots[0]!,
-        roots: [...group.roots],
-        members: drawablesOf(group.roots),
+        root: roots[0]!,
+        roots,
+        members: drawablesOf(roots),
         annotation: false,
         groupingKind: 'surface-logical-group',
         surfaceLogicalGroup: group,
       }),
     )
+  }
+
+  /** A copy or a drawn object that the user put into a group may have been undone since; a redo brings it back. */
+  function insideModel(objects: readonly Object3D[]): Object3D[] {
+    return objects.filter((object) => loading.isDescendantOf(object, session.loading.currentModel))
   }
 
   /** While everything is gathered, the members of a block or a group share one item: it is known by the first root. */
@@ -108,14 +114,15 @@ export function createSelectionItems({ session, loading, edit }: App) {
 
   function resolvedItem(hit: Object3D, componentRecord: FieldComponentRecord | null): SelectionItem | null {
     const resolved = resolveGrouping(hit, componentRecord)
-    const root = resolved?.ok ? resolved.roots[0] : null
+    const roots = resolved?.ok ? insideModel(resolved.roots) : []
+    const [root] = roots
     if (!resolved?.ok || !root) return null
     const component = resolved.kind === 'rhino-component' ? (resolved.owner as FieldComponentRecord) : null
     return item(hit, {
       key: resolved.key ?? component?.key ?? fileIdOf(root) ?? root.uuid,
       root,
-      roots: [...resolved.roots],
-      members: drawablesOf(resolved.roots),
+      roots,
+      members: drawablesOf(roots),
       componentRecord: component ?? componentRecord,
       groupingKind: resolved.kind as GroupingKind,
       sessionGroup: resolved.group ?? null,

@@ -66,3 +66,20 @@ test('undoing a move of an object that came apart since moves its parts', () => 
   expect(app.edit.runHistoryStep('redo')).toBe(false)
   expect(surface.matrixWorld.elements[12]).toBe(7)
 })
+
+test('a group moves and goes back without the copy that was undone since', () => {
+  const surface = polysurface(1)
+  const opened = openEditedModel(surface)
+  const { app, select, selectedRoots } = opened
+  select(surface)
+  app.session.loading.layerActionSheetIndex = 1
+  app.edit.assignSelectionToLayer(true)
+  select(surface, ...selectedRoots())
+  app.edit.groupSelectionTemporarily()
+  app.edit.runHistoryStep('undo')
+
+  select(surface)
+  move(opened, 7)
+  expect(app.edit.runHistoryStep('undo')).toBe(true)
+  expect(surface.matrixWorld.elements[12]).toBe(0)
+})
