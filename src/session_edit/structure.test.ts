@@ -1,5 +1,7 @@
+import type { Object3D } from 'three'
 import { expect, test } from 'vitest'
 import { blockOf, joinedCurve, openEditedModel, polysurface } from '../../tests/support/edited_model.ts'
+import type { App } from '../app.ts'
 
 test('what was exploded and not moved comes back when it is joined', () => {
   const surface = polysurface(4)
@@ -18,20 +20,34 @@ test('what was exploded and not moved comes back when it is joined', () => {
   expect(shown()).toEqual([surface, ...parts.slice(4)])
 })
 
-test('faces that were moved are joined to be selected as one, and exploded again', () => {
-  const { app, select, selectedRoots, toasts } = openEditedModel(polysurface(2))
-  select(...app.session.loading.renderableObjects)
-  app.edit.explodeSelection()
-  const faces = selectedRoots()
-  faces[0]!.position.x = 5
-  app.edit.joinSelection()
-  select(faces[1]!)
-  expect(app.edit.transformableRoots()).toEqual(faces)
-  toasts()
-  app.edit.explodeSelection()
-  expect(toasts()).toEqual(['已解散本次查看中的组合曲面；原3DM文件不变'])
-  expect(selectedRoots()).toEqual(faces)
-})
+test.each([
+  ['moved', (face: Object3D) => face.position.setX(5)],
+  [
+    'put on another layer',
+    (_: Object3D, { session, edit }: App) => {
+      session.loading.layerActionSheetIndex = 1
+      edit.assignSelectionToLayer(false)
+    },
+  ],
+])(
+  'a face that was %s is only selected as one with the others, until they are exploded again',
+  (_, change) => {
+    const { app, select, selectedRoots, toasts } = openEditedModel(polysurface(2))
+    select(...app.session.loading.renderableObjects)
+    app.edit.explodeSelection()
+    const faces = selectedRoots()
+    select(faces[0]!)
+    change(faces[0]!, app)
+    select(...faces)
+    app.edit.joinSelection()
+    select(faces[1]!)
+    expect(app.edit.transformableRoots()).toEqual(faces)
+    toasts()
+    app.edit.explodeSelection()
+    expect(toasts()).toEqual(['已解散本次查看中的组合曲面；原3DM文件不变'])
+    expect(selectedRoots()).toEqual(faces)
+  },
+)
 
 test('a part of an exploded object can be grouped with other things', () => {
   const other = polysurface(1)

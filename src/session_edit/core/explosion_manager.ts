@@ -39,7 +39,7 @@ export interface Explosions extends ExplosionManager {
   explode(source: Object3D): readonly Object3D[]
   /** The explosion that took the object apart, also for the group of its parts. */
   explosionOf(object: Object3D): Explosion | null
-  /** The explosion of which these are all the parts, each still in its place. */
+  /** The explosion of which these are all the parts, each in its place and with the records that it came with. */
   untouchedExplosionOf(parts: readonly Object3D[]): Explosion | null
   restore(explosion: Explosion): void
 }
@@ -90,7 +90,9 @@ export function createExplosions<Range extends PartRange>(
     const explosion = group && explosions.get(group)
     const isWhole =
       explosion?.parts.length === parts.length && explosion.parts.every((part) => parts.includes(part))
-    return isWhole && explosion.parts.every(isInPlace) ? explosion : null
+    const records = explosion && dataOf(explosion.source).attributes
+    const isUntouched = (part: Object3D) => isInPlace(part) && dataOf(part).attributes === records
+    return isWhole && explosion.parts.every(isUntouched) ? explosion : null
   }
 
   function restore({ source, sourceVisible, group, parts }: Explosion) {
