@@ -74,6 +74,15 @@ test('a turned panel 30 m away counts as flat although its corners are stored as
   expect(area.ok && area.value).toBeCloseTo(1e6, -1)
 })
 
+test('a small hole far away is drawn finer than it can be flat, and still crosses nothing', () => {
+  const hole = Array.from({ length: 720 }, (_, step): Point3 => {
+    const angle = (2 * Math.PI * step) / 720
+    return [Math.cos(angle), Math.sin(angle), 0]
+  })
+  const area = closedPolygonArea(hole, { closed: true, planarityTolerance: 0.02 })
+  expect(area.ok && area.value).toBeCloseTo(Math.PI, 3)
+})
+
 test('an outline of a hundred thousand sides is checked in well under a second', () => {
   const count = 100_000
   const ring = Array.from({ length: count }, (_, i): Point3 => {

@@ -56,7 +56,7 @@ export function closedPolygonArea(
 
   const flatness = Math.max(tolerance, planarityTolerance)
   if (places.some((place) => Math.abs(place.dot(normal)) > flatness)) return failed('non_planar_polygon')
-  if (haveCrossingSides(flatten(places, normal), flatness)) return failed('self_intersecting_polygon')
+  if (haveCrossingSides(flatten(places, normal), tolerance)) return failed('self_intersecting_polygon')
   const centroid = places.reduce((sum, place) => sum.add(place), new Vector3()).divideScalar(places.length)
   return {
     ok: true,
