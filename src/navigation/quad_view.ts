@@ -19,7 +19,7 @@ export function createQuadView(
   turntable: Turntable,
   setGlobalDisplayMode: SetGlobalDisplayMode,
 ) {
-  const { ui, session, shell, loading, display, navigation, field, edit } = app
+  const { ui, session, shell, loading, display, navigation, measure, field, edit } = app
   const state = session.navigation
   const settings = () => session.shell.displaySettings
 
@@ -40,6 +40,8 @@ export function createQuadView(
     // The four views show every text, the single one only those that matter at its distance.
     loading.scheduleAnnotationLodUpdate(true)
     navigation.updateSingleViewTitle()
+    // It says what one finger does in the active view.
+    measure.showMeasurementGuide()
     shell.refreshToolPressedStates()
   }
 
@@ -117,6 +119,7 @@ export function createQuadView(
       display.requestRedraw({ fullFrame: true })
       state.doubleTapState = null
       turntable.restartTurntableClock()
+      measure.showMeasurementGuide()
     }
     for (const key of VIEW_KEYS) {
       const controls = state.quadViewControls[key]
