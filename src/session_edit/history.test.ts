@@ -55,16 +55,16 @@ test('undoing a move of an object that came apart since moves its parts', () => 
   expect(faces[0]!.matrixWorld.elements[12]).toBe(0)
   expect(selectedRoots()).toEqual(faces)
 
-  // The parts go when they are joined, and what was done to them cannot be done again.
+  // The parts go when they are joined. What was done to them is passed over, and holds up nothing.
   app.edit.runHistoryStep('redo')
   select(faces[0]!)
   move(opened, 3)
-  app.edit.runHistoryStep('undo')
+  app.edit.resetSessionAdjustments()
   select(...faces)
   app.edit.joinSelection()
   expect(selectedRoots()).toEqual([surface])
-  expect(app.edit.runHistoryStep('redo')).toBe(false)
-  expect(surface.matrixWorld.elements[12]).toBe(7)
+  expect(app.edit.runHistoryStep('undo')).toBe(true)
+  expect(surface.matrixWorld.elements[12]).toBe(0)
 })
 
 test('a group moves and goes back without the copy that was undone since', () => {

@@ -1,6 +1,7 @@
 import type { Object3D } from 'three'
 import type { App } from '../app.ts'
 import type { SelectionItem } from '../selection/records.ts'
+import { objectsGone } from './core/edit_history.ts'
 import {
   captureTransformSnapshot,
   copyLocalTransform,
@@ -87,7 +88,8 @@ export function createHistoryCommands(
     const { roots } = snapshot
     const isSectionPlane = roots.includes(session.display.sectionPlaneHandle)
     const hasLeft = (root: Object3D) => !loading.isDescendantOf(root, session.loading.currentModel)
-    if (!isSectionPlane && roots.some(hasLeft)) return { ok: false, reason: 'model-changed', count: 0 }
+    // Copies are there whenever it is the turn of their moves; only parts that were joined again are not.
+    if (!isSectionPlane && roots.some(hasLeft)) return { ok: false, reason: objectsGone, count: 0 }
     const result = restoreTransformSnapshot(snapshot)
     if (!result.ok) return result
     edit.refreshAfterTransform(roots.map(moveParts))

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { HistoryEntry } from '../records.ts'
-import { createEditHistory } from './edit_history.ts'
+import { createEditHistory, objectsGone } from './edit_history.ts'
 
 /** An edit that writes what it does into a list. */
 function edit(label: string, log: string[] = []): HistoryEntry {
@@ -47,6 +47,14 @@ test.each(refusals)('an edit that %s stays where it is', (_, undo, reason) => {
   history.record({ ...edit('newer'), undo })
   expect(history.undo()).toMatchObject({ ok: false, reason, label: 'newer' })
   expect(history.snapshot()).toMatchObject({ undoCount: 2, redoCount: 0, applying: false })
+})
+
+test('an edit whose objects are gone is passed over', () => {
+  const history = createEditHistory()
+  history.record(edit('older'))
+  history.record({ ...edit('newer'), undo: () => ({ ok: false, reason: objectsGone }) })
+  expect(history.undo()).toMatchObject({ ok: true, label: 'older' })
+  expect(history.snapshot()).toMatchObject({ undoCount: 0, redoCount: 1 })
 })
 
 test('nothing is recorded, stepped or cleared from inside a step', () => {

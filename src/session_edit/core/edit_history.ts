@@ -2,6 +2,9 @@ import type { EditHistory, HistoryEntry, HistoryStepResult } from '../records.ts
 
 const LONGEST_HISTORY = 100
 
+/** The reason of an edit whose objects will never come back. It would refuse for ever and hold up all that came before. */
+export const objectsGone = 'objects-gone'
+
 /**
  * Undo and redo over edits that have been applied already. An edit whose operation refuses or fails stays where it is, so
  * that the user can try again. While an operation runs, nothing is recorded: what it calls would record itself as a new
@@ -29,16 +32,19 @@ export function createEditHistory(limit = LONGEST_HISTORY): EditHistory {
     try {
       const result = entry[direction]()
       const refusal = refusalOf(result)
-      if (refusal) return { ok: false, reason: refusal, label }
+      if (refusal && refusal !== objectsGone) return { ok: false, reason: refusal, label }
       source.pop()
-      target.push(entry)
-      return { ok: true, reason: '', label, result }
+      if (!refusal) {
+        target.push(entry)
+        return { ok: true, reason: '', label, result }
+      }
     } catch (thrown) {
       const error = thrown instanceof Error ? thrown : new Error(String(thrown))
       return { ok: false, reason: 'exception', label, error }
     } finally {
       applying = false
     }
+    return step(direction)
   }
 
   function clear(): boolean {
