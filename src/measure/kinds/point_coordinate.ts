@@ -70,6 +70,7 @@ export function createPointCoordinate(
       return isAnnotationLabel(mark) ? [compactText] : lines
     },
 
-    describe: ([point]) => ({ line: coordinatesOf(point!).lines.join(' ') }),
+    describe: ([point], { labelOverride }) =>
+      labelOverride ? null : { line: coordinatesOf(point!).lines.join(' ') },
   }
 }
