@@ -70,6 +70,14 @@ test('of a mesh with very many triangles some stand for the others', () => {
   expect(areas.objectsAreaSummary([])).toEqual({ area: 0, sampled: false })
 })
 
+test('among five hundred selected objects each is measured as if it were alone', () => {
+  const geometry = new PlaneGeometry(2, 1, 25, 20)
+  const panels = Array.from({ length: 500 }, () => surface(geometry))
+  const areas = createObjectAreas(createSceneApp(...panels).app)
+  expect(areas.areasOf(panels).filter(({ approximate }) => approximate)).toEqual([])
+  expect(areas.surfaceAreas(panels).filter(({ approximate }) => approximate)).toHaveLength(500)
+})
+
 test('sixty selected objects can be marked together, but not each by itself', () => {
   const panels = Array.from({ length: 60 }, () => surface(new PlaneGeometry(2, 1)))
   const { app, toasts } = createSceneApp(...panels, curve('PolylineCurve', [0, 0], [1, 0]))

@@ -9,7 +9,7 @@ import { measureMeshArea } from './core/mesh_area.ts'
 import { closedPolygonArea, type PolygonArea } from './core/polygon_area.ts'
 import { storedPrecision } from './core/stored_precision.ts'
 
-/** One tap or command measures no more triangles than this, however many meshes they are in. */
+/** Of one mesh, and of all meshes that a tap or the details of a selection are about. */
 const mostTriangles = 360_000
 /** A small mesh is measured whole all the same. */
 const fewestTrianglesPerMesh = 800
@@ -24,32 +24,40 @@ export function createObjectAreas({ loading, edit }: App) {
       .filter(isPlainMesh)
       .filter((mesh) => !edit.isSessionRemoved(mesh))
 
-  function measureMeshes(objects: readonly Object3D[], meshCount: number) {
+  /** The budget of each mesh when all of them together keep to the limit. */
+  function sharedBudget(objects: readonly Object3D[]): number {
+    const meshCount = Math.max(1, objects.flatMap(meshesOf).length)
+    return Math.max(fewestTrianglesPerMesh, Math.floor(mostTriangles / meshCount))
+  }
+
+  function measureMeshes(objects: readonly Object3D[], trianglesPerMesh: number) {
     for (const object of objects) object.updateWorldMatrix(true, true)
-    const trianglesPerMesh = Math.max(fewestTrianglesPerMesh, Math.floor(mostTriangles / meshCount))
     return measureMeshArea(objects.flatMap(meshesOf), trianglesPerMesh)
   }
 
-  /** The surfaces and meshes among the objects. */
+  const isSurface = (root: Object3D) =>
+    surfaceTypes.includes(loading.objectTypeOf(root)) && !loading.isAnnotationObject(root)
+
+  /** The surfaces and meshes among what a tap means together. */
   function surfaceAreas(roots: readonly Object3D[]): AreaTarget[] {
-    const surfaces = roots.filter(
-      (root) => surfaceTypes.includes(loading.objectTypeOf(root)) && !loading.isAnnotationObject(root),
-    )
-    const meshCount = surfaces.flatMap(meshesOf).length
-    return surfaces.flatMap((root) => {
-      const measured = measureMeshes([root], meshCount)
-      if (!measured) return []
-      const type = loading.objectTypeOf(root)
-      return {
-        root,
-        category: areaCategoryOf(type, loading.findBrepFaceCount(root)),
-        value: measured.value,
-        centroid: measured.centroid.toArray(),
-        // A mesh is what it is drawn as; a surface bends between its triangles.
-        approximate: measured.sampled || type !== 'Mesh',
-        outline: null,
-      }
-    })
+    const surfaces = roots.filter(isSurface)
+    const trianglesPerMesh = sharedBudget(surfaces)
+    return surfaces.flatMap((root) => surfaceArea(root, trianglesPerMesh) ?? [])
+  }
+
+  function surfaceArea(root: Object3D, trianglesPerMesh: number): AreaTarget | null {
+    const measured = measureMeshes([root], trianglesPerMesh)
+    if (!measured) return null
+    const type = loading.objectTypeOf(root)
+    return {
+      root,
+      category: areaCategoryOf(type, loading.findBrepFaceCount(root)),
+      value: measured.value,
+      centroid: measured.centroid.toArray(),
+      // A mesh is what it is drawn as; a surface bends between its triangles.
+      approximate: measured.sampled || type !== 'Mesh',
+      outline: null,
+    }
   }
 
   /** What a curve encloses, as far as it does; null for one without a length. */
@@ -70,15 +78,16 @@ export function createObjectAreas({ loading, edit }: App) {
     return { root, category: 'curve', value, centroid, approximate: outline.approximate, outline: ring }
   }
 
-  /** Everything among the objects that has an area. */
+  /** Everything among the objects that has an area, each measured as closely as if it were alone. */
   function areasOf(roots: readonly Object3D[]): AreaTarget[] {
-    const curves = roots.filter(loading.isCurveObject)
-    return [...curves.flatMap((curve) => curveArea(curve) ?? []), ...surfaceAreas(roots)]
+    const curves = roots.filter(loading.isCurveObject).flatMap((curve) => curveArea(curve) ?? [])
+    const surfaces = roots.filter(isSurface).flatMap((root) => surfaceArea(root, mostTriangles) ?? [])
+    return [...curves, ...surfaces]
   }
 
   function objectsAreaSummary(objects: readonly Object3D[]): { area: number; sampled: boolean } {
     const outermost = outermostObjects(objects)
-    const measured = measureMeshes(outermost, Math.max(1, outermost.flatMap(meshesOf).length))
+    const measured = measureMeshes(outermost, sharedBudget(outermost))
     return { area: measured?.value ?? 0, sampled: measured?.sampled ?? false }
   }
 
