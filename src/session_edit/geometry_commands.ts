@@ -2,6 +2,7 @@ import { Box3, type BufferAttribute, type Mesh, Vector3 } from 'three'
 import type { App } from '../app.ts'
 import { boxEdges } from './core/box_edges.ts'
 import { offsetPolyline } from './core/drawn_curves.ts'
+import { drawnVertices } from './core/drawn_geometry.ts'
 import { meshShapeOf } from './core/mesh_shape.ts'
 import { resamplePolyline } from './core/polyline_cuts.ts'
 import { computePreciseWorldBox } from './core/precise_bounds.ts'
@@ -186,15 +187,15 @@ export type GeometryCommands = ReturnType<typeof createGeometryCommands>
 
 /** World points, evenly taken from all meshes. */
 function sampledVertices(meshes: readonly Mesh[]): Vector3[] {
-  const countOf = ({ geometry }: Mesh) => geometry.getAttribute('position').count
-  const total = meshes.reduce((sum, mesh) => sum + countOf(mesh), 0)
+  const drawn = meshes.map((mesh) => ({ mesh, vertices: [...new Set(drawnVertices(mesh.geometry))] }))
+  const total = drawn.reduce((sum, { vertices }) => sum + vertices.length, 0)
   const step = Math.max(1, Math.ceil(total / mostTargets))
-  return meshes.flatMap((mesh) => {
+  return drawn.flatMap(({ mesh, vertices }) => {
     mesh.updateWorldMatrix(true, false)
     const position = mesh.geometry.getAttribute('position') as BufferAttribute
-    return Array.from({ length: Math.ceil(position.count / step) }, (_, index) =>
-      new Vector3().fromBufferAttribute(position, index * step).applyMatrix4(mesh.matrixWorld),
-    )
+    return vertices
+      .filter((_, index) => index % step === 0)
+      .map((vertex) => new Vector3().fromBufferAttribute(position, vertex).applyMatrix4(mesh.matrixWorld))
   })
 }
 

@@ -116,3 +116,16 @@ test('a copy of a drawn curve keeps its width', () => {
   app.edit.assignSelectionToLayer(true)
   expect(model.children[2]!.children).toHaveLength(1)
 })
+
+test('a curve is pulled onto the face that is selected, not onto the rest of its surface', () => {
+  const curve = joinedCurve(3)
+  const { app, model, select, selectedRoots } = openEditedModel(curve, polysurface(3))
+  select(model.children[1]!)
+  app.edit.explodeSelection()
+  select(curve, selectedRoots()[0]!)
+  app.edit.runAdvancedCommand('pull')
+  expect(placesOf(model.children.at(-1))).toEqual([
+    [0, 0, 0],
+    [1, 0, 0],
+  ])
+})

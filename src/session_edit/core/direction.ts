@@ -9,7 +9,7 @@ import {
   Vector3,
 } from 'three'
 import type { CurveSegmentGroup } from '../../parse_worker/records.ts'
-import { drawnRange } from './drawn_geometry.ts'
+import { drawnRange, drawnVertices } from './drawn_geometry.ts'
 
 /** Which way a curve runs, or which side of a surface is its front. World coordinates. */
 export interface DirectionSample {
@@ -46,13 +46,6 @@ export function directionSampleOf(object: Line | Mesh): DirectionSample | null {
 
 function sample(origin: Vector3, way: Vector3): DirectionSample | null {
   return way.length() > shortestVector ? { origin, direction: way.normalize() } : null
-}
-
-/** The vertices that are drawn, in their order. */
-function drawnVertices(geometry: BufferGeometry): number[] {
-  const { start, end } = drawnRange(geometry)
-  const { index } = geometry
-  return Array.from({ length: end - start }, (_, at) => index?.getX(start + at) ?? start + at)
 }
 
 /** A geometry of its own with what the object draws, the other way round. Null for an object that draws nothing. */

@@ -24,19 +24,23 @@ export function drawnRange(geometry: BufferGeometry): DrawnRange {
   return { start, end: start + Math.min(rest, shown) }
 }
 
+/** The vertices that are drawn, in their order. */
+export function drawnVertices(geometry: BufferGeometry): number[] {
+  const { start, end } = drawnRange(geometry)
+  const { index } = geometry
+  return Array.from({ length: end - start }, (_, at) => index?.getX(start + at) ?? start + at)
+}
+
 /**
  * The world points of a line in the order in which it is drawn; none with fewer than two. Segments of pairs follow each
  * other as one polyline.
  */
 export function readLineWorldPoints(line: Line): Vector3[] {
   const position = line.geometry.getAttribute('position') as BufferAttribute | undefined
-  const { start, end } = drawnRange(line.geometry)
-  if (!position || end - start < 2) return []
+  const vertices = drawnVertices(line.geometry)
+  if (!position || vertices.length < 2) return []
   line.updateWorldMatrix(true, false)
-  const { index } = line.geometry
-  return Array.from({ length: end - start }, (_, i) =>
-    new Vector3()
-      .fromBufferAttribute(position, index ? index.getX(start + i) : start + i)
-      .applyMatrix4(line.matrixWorld),
+  return vertices.map((vertex) =>
+    new Vector3().fromBufferAttribute(position, vertex).applyMatrix4(line.matrixWorld),
   )
 }
