@@ -125,6 +125,21 @@ test('the total area of several objects says what it is made of', () => {
   expect(infoOfLastMark()).toEqual(['总面积 ≈52.39 ㎡ · 共2件', '多重曲面 2 · 近似值：按显示网格计算'])
 })
 
+test.each([
+  ['a circle', 3, ['R3,937 mm']],
+  ['a polygon of 40 sides', 1, []],
+])('the radius of %s', (_, degree, radius) => {
+  const points = Array.from({ length: 41 }, (_, step) => {
+    const angle = (2 * Math.PI * step) / 40
+    return new Vector3(155 * Math.cos(angle), 0, 155 * Math.sin(angle))
+  })
+  const ring = new Line(new BufferGeometry().setFromPoints(points))
+  ring.userData = { objectType: 'Curve', attributes: { geometry: { curveType: 'NurbsCurve', degree } } }
+  const { tap, labels } = startTool('radius', [ring])
+  tap(155, 0)
+  expect(labels()).toEqual(radius)
+})
+
 test('a selection is measured when the tool starts, each curve by itself', () => {
   const curves = [polyline(0, 10), polyline(50, 10, 20)]
   const panel = panelFrom(-10, 10)

@@ -1,5 +1,6 @@
 import type { Line, Mesh, Object3D } from 'three'
 import type { App } from '../../app.ts'
+import { dataOf } from '../../display/core/user_data_keys.ts'
 import type { PointerRecord } from '../../selection/records.ts'
 import { type CircleFit, fitCircle } from '../core/circle_fit.ts'
 import { measureRenderCurveLength } from '../core/curve_length.ts'
@@ -34,7 +35,7 @@ export function createRadius(
     const curve = hit?.object as Line | undefined
     const measured = curve && measureRenderCurveLength(curve)
     // The corners of a polygon lie on a circle too, but nobody drew one.
-    if (!measured?.approximate) return null
+    if (!measured?.approximate || dataOf(curve!).attributes?.geometry?.['degree'] === 1) return null
     return circleThrough(measured.points, curve!, hit!.point.toArray())
   }
 
