@@ -117,8 +117,13 @@ export function createPrecisionDialog(
       ui.transformPrecisionError.textContent = '当前选择无法安全变换，请重新选择后再试'
       return
     }
-    if (!applyPivotDelta(before, request.startPivot, typedPivot(request, typed.value)).ok) {
-      ui.transformPrecisionError.textContent = '物件层级或坐标已变化，本次操作未应用'
+    const { ok, reason } = applyPivotDelta(before, request.startPivot, typedPivot(request, typed.value))
+    if (!ok) {
+      // So small a factor would leave nothing to enlarge again.
+      const isTooSmall = reason === 'non-invertible-current-pivot'
+      ui.transformPrecisionError.textContent = isTooSmall
+        ? '当前数值无法安全应用，请重新输入'
+        : '物件层级或坐标已变化，本次操作未应用'
       return
     }
     const label = typedMoveLabel(handle, typed.value, unit, direction)
