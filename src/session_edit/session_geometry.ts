@@ -36,6 +36,9 @@ const curveColor = '#ff7a1a'
 const surfaceColor = '#ffffff'
 const duplicatedEdgeColor = '#ff2aa1'
 
+/** Pixels. A copied edge must be seen on the edge itself. */
+const lineWidths = { curve: 2, duplicatedEdge: 2.5 }
+
 /** The display gives each object a copy in its own colour. */
 const looks = {
   point: new PointsMaterial({ size: 9, sizeAttenuation: false }),
@@ -70,13 +73,14 @@ export function createSessionGeometry({
     prefix: string,
     given: readonly Vector3[],
     type: SessionCurveType = 'PolylineCurve',
+    width = lineWidths.curve,
   ): Object3D | null {
     const points = withoutRepeats(given)
     const [start] = points
     if (!start || points.length < 2 || !points.every(isFinitePoint)) return null
     const places = toOwnFrame(points, start)
     const line = new Line(pointGeometry(places), looks.curve)
-    line.add(createWideLine(places, 2))
+    line.add(createWideLine(places, width))
     const isStraight = points.length === 2
     if (type === 'PolylineCurve' && !isStraight) {
       dataOf(line).curveSegmentGroups = points
@@ -89,7 +93,7 @@ export function createSessionGeometry({
 
   /** Keeps the colour of its own and the layer of the surface that the edge belongs to. */
   function makeDuplicatedEdge(given: readonly Vector3[], source: Object3D): Object3D | null {
-    const line = makeCurve('', given)
+    const line = makeCurve('', given, 'PolylineCurve', lineWidths.duplicatedEdge)
     if (!line) return null
     state.drawnCurveObjects.delete(line)
     state.duplicatedEdgeObjects.add(line)
