@@ -17,6 +17,12 @@ export function pixelsPerUnitAt(point: Point3, { camera, height }: MarkupView): 
   return pixelsPerWorldUnit(camera, height, depth)
 }
 
+/** 0 behind the camera. */
+export function worldUnitsPerPixelAt(point: Point3, view: MarkupView): number {
+  const pixels = pixelsPerUnitAt(point, view)
+  return pixels ? 1 / pixels : 0
+}
+
 /** A pointer as fractions of a rectangle; outside of it the nearest edge counts. */
 export function placeInRect(
   { clientX, clientY }: { readonly clientX: number; readonly clientY: number },

@@ -1,7 +1,7 @@
 import type { App } from '../../app.ts'
 import type { PointerRecord } from '../../selection/records.ts'
 import { isTextMarkupType, type TextMarkupType, textMarkupNames } from '../core/markup_record.ts'
-import { placeInRect, projectToView } from '../core/view_projection.ts'
+import { placeInRect, projectToView, worldUnitsPerPixelAt } from '../core/view_projection.ts'
 import type { MarkupRecord } from '../records.ts'
 import type { MarkupPlaces } from './markup_places.ts'
 
@@ -53,7 +53,14 @@ export function createMarkupTap({ session, shell, selection, measure, field }: A
       return null
     }
     shell.vibrate(18)
-    return { anchorMode: 'plane', worldPoint: picked.point, planeLocal: picked.local, plane: plane! }
+    return {
+      anchorMode: 'plane',
+      worldPoint: picked.point,
+      planeLocal: picked.local,
+      plane: plane!,
+      // Taken now: while the text is typed the keyboard may make the view smaller.
+      planeWorldUnitsPerPixel: worldUnitsPerPixelAt(picked.point, places.activeView()),
+    }
   }
 
   return { placeMarkupAtTap }

@@ -5,7 +5,7 @@ import { planarTextWorldHeight, sizeLevelOf } from '../../measure/core/size_scal
 import type { PointerRecord } from '../../selection/records.ts'
 import { resolvePlaneMarkupAnchor } from '../core/markup_plane.ts'
 import { isPlaneAnchored } from '../core/markup_record.ts'
-import { pixelsPerUnitAt } from '../core/view_projection.ts'
+import { worldUnitsPerPixelAt } from '../core/view_projection.ts'
 import type { MarkupRecord } from '../records.ts'
 import type { MarkupPlaces } from './markup_places.ts'
 import { drawPlanarMarkupTexture } from './planar_markup_texture.ts'
@@ -63,11 +63,10 @@ export function createPlanarMarkups({ session, selection, measure }: App, places
     mesh.material.dispose()
   }
 
-  /** Of the letters, in model units. Settled by the first view that shows the markup. */
+  /** Of the letters, in model units. A markup that doesn't know its scale gets it from the first view that shows it. */
   function worldHeightOf(markup: MarkupRecord): number {
     const anchor = resolvePlaneMarkupAnchor(markup)?.anchor
-    const pixelsPerUnit = anchor && pixelsPerUnitAt(anchor, places.activeView())
-    markup.planeWorldUnitsPerPixel ||= pixelsPerUnit ? 1 / pixelsPerUnit : 0
+    markup.planeWorldUnitsPerPixel ||= anchor ? worldUnitsPerPixelAt(anchor, places.activeView()) : 0
     return planarTextWorldHeight(sizeLevelOf(markup), {
       worldUnitsPerPixel: markup.planeWorldUnitsPerPixel,
       millimetersPerModelUnit: measure.millimetersPerModelUnit() ?? 0,
