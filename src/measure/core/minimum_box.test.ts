@@ -38,6 +38,12 @@ test('a turned box, and one whose corners were stored turned', () => {
   ).toEqual([40, 1200, 3000])
 })
 
+test('a panel that stands a little out of true is not measured wider than it is', () => {
+  const panel = new Mesh(new BoxGeometry(1200, 3000, 40).rotateZ(4e-4))
+  const sizes = Object.values(sizesOf(panel)).toSorted((a, b) => a - b)
+  expect(sizes.map((size) => Number(size.toFixed(1)))).toEqual([40, 1200, 3000])
+})
+
 test('a tilted panel without a thickness is framed along its edges', () => {
   const panel = new Mesh(new PlaneGeometry(1200, 3000))
   panel.rotation.set(0.4, 0.5, 0.6)

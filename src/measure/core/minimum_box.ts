@@ -97,7 +97,6 @@ function collectFrames(drawn: readonly Mesh[], points: readonly Vector3[]): Plan
   }
 
   add(new Vector3(1, 0, 0), new Vector3(0, 1, 0))
-  add(...principalAxes(points))
   for (const object of drawn) {
     if (frames.size >= mostFrames) break
     const [x, y] = [new Vector3(), new Vector3()]
@@ -112,13 +111,18 @@ function collectFrames(drawn: readonly Mesh[], points: readonly Vector3[]): Plan
       add(vertexAt(at + 1).sub(a), vertexAt(at + 2).sub(a))
     }
   }
+  // Last: it may lie next to the frame of an object's faces, and must not stand in for that.
+  add(...principalAxes(points))
   return [...frames.values()]
 }
 
-/** The same for frames that differ by less than a thousandth, or only in the order and sense of their axes. */
+/**
+ * The same for frames that differ only in the order and sense of their axes, or by less than a hundredth of a millimetre over a
+ * metre: a box that is turned by more is measured too large.
+ */
 function keyOf({ x, y, z }: PlaneBasis): string {
   const axisKey = (axis: Vector3) => {
-    const rounded = axis.toArray().map((part) => Math.round(part * 1000) || 0)
+    const rounded = axis.toArray().map((part) => Math.round(part * 1e5) || 0)
     const sense = rounded.find((part) => part !== 0)! < 0 ? -1 : 1
     return rounded.map((part) => part * sense || 0).join()
   }
