@@ -7,6 +7,12 @@ import type { MeasurementMark, ObjectBinding, Point3 } from './records.ts'
 type Binding = ObjectBinding | null | undefined
 type Bindings = readonly Binding[] | null | undefined
 
+/** Where bound points are while their objects stand at these places. */
+interface BoundPlaces {
+  readonly points: Point3[]
+  readonly objects: ReadonlyMap<Object3D, Matrix4>
+}
+
 /**
  * Ties points and normals to the objects that they were taken on, so that marks follow every edit. Whatever has no object
  * any more stays where it was when it was stored.
@@ -46,19 +52,31 @@ export function createBindings(app: App) {
     return object
   }
 
-  /** Where the points are now. */
-  function boundPoints(bindings: Bindings, storedPoints: readonly Point3[]): Point3[] {
-    let current: Object3D | null = null
-    return storedPoints.map((storedPoint, index) => {
-      const binding = bindings?.[index]
+  /** Marks are drawn in every frame, some with thousands of points, but their objects hardly ever move. */
+  const lastPlaces = new WeakMap<readonly Binding[], BoundPlaces>()
+
+  function boundPlaces(bindings: readonly Binding[], storedPoints: readonly Point3[]): BoundPlaces {
+    const last = lastPlaces.get(bindings)
+    if (last && [...last.objects].every(([object, place]) => worldMatrixOf(object).equals(place))) return last
+
+    const objects = new Map<Object3D, Matrix4>()
+    const points = storedPoints.map((storedPoint, index) => {
+      const binding = bindings[index]
       const object = objectAt(binding, storedPoint)
       if (!object) return storedPoint
-      // The points of a curve all lie on one object.
-      if (object !== current) object.updateWorldMatrix(true, false)
-      current = object
+      if (!objects.has(object)) objects.set(object, worldMatrixOf(object).clone())
       const point = new Vector3(...binding!.localPoint!).applyMatrix4(object.matrixWorld).toArray()
       return point.every(Number.isFinite) ? point : storedPoint
     })
+    const places = { points, objects }
+    const isComplete = bindings.every((binding) => !binding?.localPoint || binding.runtimeObject)
+    if (isComplete) lastPlaces.set(bindings, places)
+    return places
+  }
+
+  /** Where the points are now. */
+  function boundPoints(bindings: Bindings, storedPoints: readonly Point3[]): Point3[] {
+    return boundPlaces(bindings ?? [], storedPoints).points
   }
 
   function bindingWorldPoint(binding: Binding, storedPoint: Point3): Point3 {
@@ -78,8 +96,9 @@ export function createBindings(app: App) {
   function boundObjects(markup: MarkupRecord): Set<Object3D> {
     const { points = [], pointBindings, paths, pathBindings } = markup as Partial<MeasurementMark>
     const { sourceBindings = [], normalBindings } = markup as Partial<MeasurementMark>
-    const objectsAt = (bindings: Bindings, storedPoints: readonly Point3[]) =>
-      storedPoints.flatMap((point, index) => objectAt(bindings?.[index], point) ?? [])
+    const objectsAt = (bindings: Bindings, storedPoints: readonly Point3[]) => [
+      ...boundPlaces(bindings ?? [], storedPoints).objects.keys(),
+    ]
     const objects = new Set([
       ...(markup.worldPoint ? objectsAt([markup.worldBinding], [markup.worldPoint]) : []),
       ...objectsAt(pointBindings, points),
@@ -114,6 +133,11 @@ export function createBindings(app: App) {
 }
 
 export type MarkBindings = ReturnType<typeof createBindings>
+
+function worldMatrixOf(object: Object3D): Matrix4 {
+  object.updateWorldMatrix(true, false)
+  return object.matrixWorld
+}
 
 /** Remembers the object without writing it into copies, which are made as JSON. */
 export function withObject(binding: ObjectBinding, object: Object3D): ObjectBinding {

@@ -2,7 +2,7 @@ import { OrthographicCamera } from 'three'
 import { expect, test } from 'vitest'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import { createLabelLayout } from './label_layout.ts'
-import type { MeasurementLabelSpec, MeasurementMark } from './records.ts'
+import type { MeasurementMark } from './records.ts'
 
 /** A view that shows `height` model units in 800 pixels. */
 function viewOf(height: number) {
@@ -18,8 +18,6 @@ test.each([
   'a capsule of size %d grows and shrinks with the model, within limits',
   (sizeLevel, chosen, largest, smallest) => {
     const { app } = createRecordingApp()
-    const spec = { capsule: true } as MeasurementLabelSpec
-    app.measure.measurementLabelSpec = () => spec
     const { measurementFontSize } = createLabelLayout(app)
     const mark = {
       type: 'measurement',

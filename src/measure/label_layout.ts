@@ -7,6 +7,7 @@ import {
   normalizeLabelSizePolicy,
   scaleCapsuleMetrics,
 } from '../field/core/label_geometry.ts'
+import { isAnnotationLabel } from '../field/core/markup_record.ts'
 import { pixelsPerUnitAt } from '../field/core/view_projection.ts'
 import type { MarkupView } from '../field/records.ts'
 import { labelFontFamily } from './core/label_font.ts'
@@ -80,9 +81,8 @@ export function createLabelLayout({ ui, selection, measure, field }: App) {
 
   /** The larger the user made a label, the larger it may be drawn. */
   function fontLimitsOf(mark: MeasurementMark): LabelSizePolicy {
-    const { capsule } = measure.measurementLabelSpec(mark)
     const capsulePolicy = mark.kind === 'point-coordinate' ? coordinateCapsuleScalePolicy : capsuleScalePolicy
-    const policy = normalizeLabelSizePolicy(capsule ? capsulePolicy : {})
+    const policy = normalizeLabelSizePolicy(isAnnotationLabel(mark) ? capsulePolicy : {})
     if (!Number.isFinite(mark.sizeLevel)) return policy
     const scale = decorationScale(mark)
     return {

@@ -9,10 +9,9 @@ export function createMarkGeometry({ boundPoints }: MarkBindings, kinds: Measure
   }
 
   function measurementPaths(mark: MeasurementMark): Point3[][] {
-    const points = resolveMeasurementPoints(mark)
     const drawnPaths = kindOfMark(kinds, mark)?.drawnPaths
-    if (drawnPaths) return drawnPaths(points, mark)
-    if (!mark.paths) return [points]
+    if (drawnPaths) return drawnPaths(resolveMeasurementPoints(mark), mark)
+    if (!mark.paths) return [resolveMeasurementPoints(mark)]
     return mark.paths.map((path, index) => boundPoints(mark.pathBindings?.[index], path))
   }
 

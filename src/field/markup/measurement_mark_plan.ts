@@ -1,6 +1,12 @@
 import type { App } from '../../app.ts'
 import { markupFontSizePx, type ScreenPoint } from '../../measure/core/size_scale.ts'
-import type { LabelPlacement, LabelSurface, MeasurementMark, Point3 } from '../../measure/records.ts'
+import type {
+  LabelPlacement,
+  LabelSurface,
+  MeasurementLabelSpec,
+  MeasurementMark,
+  Point3,
+} from '../../measure/records.ts'
 import { isAnchorNearViewport, layoutLeaderArrow } from '../core/label_geometry.ts'
 import { fallbackMarkupColor } from '../core/markup_record.ts'
 import { projectToView } from '../core/view_projection.ts'
@@ -41,8 +47,9 @@ export function createMeasurementMarkPlans({ measure }: App) {
     if (!paths) return null
 
     const anchor = { x: anchorPlace.x * surface.width, y: anchorPlace.y * surface.height }
-    const { capsule } = measure.measurementLabelSpec(mark)
-    const label = placeMarkLabel(mark, anchorPoint, anchor, surface)
+    const spec = measure.measurementLabelSpec(mark)
+    const { capsule } = spec
+    const label = placeMarkLabel(mark, spec, anchorPoint, anchor, surface)
     const scaled = (pixels: number, least: number) =>
       surface.pixelScale * Math.max(least, pixels * label.metrics.cameraScale)
     const isAngle = mark.kind === 'angle' || mark.kind === 'face-angle'
@@ -59,12 +66,12 @@ export function createMeasurementMarkPlans({ measure }: App) {
 
   function placeMarkLabel(
     mark: MeasurementMark,
+    { lines, capsule, fontWeight, paddingX, paddingY }: MeasurementLabelSpec,
     anchorPoint: Point3,
     anchor: ScreenPoint,
     surface: LabelSurface,
   ): LabelPlacement {
     const { pixelScale } = surface
-    const { lines, capsule, fontWeight, paddingX, paddingY } = measure.measurementLabelSpec(mark)
     const isRadius = mark.kind === 'radius'
     const centered = capsule && !isRadius
     const fontSize = measure.measurementFontSize(mark, anchorPoint, {
