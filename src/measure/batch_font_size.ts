@@ -1,8 +1,8 @@
 import type { App } from '../app.ts'
 import { isMeasurement } from '../field/core/markup_record.ts'
 import { setShown } from '../shell/core/element_state.ts'
-import { applySizeChanges, commonSizeLevel, sizeOf } from './core/size_batch.ts'
-import { defaultSizeLevel, maximumSizeLevel, sizeLevelOf, validateSizeLevel } from './core/size_scale.ts'
+import { applySizeChanges, commonSizeLevel, hasSize, type SizedMark, sizeOf } from './core/size_batch.ts'
+import { defaultSizeLevel, maximumSizeLevel, validateSizeLevel } from './core/size_scale.ts'
 import type { MeasurementMark } from './records.ts'
 
 const defaultSliderMaximum = 200
@@ -116,14 +116,20 @@ export function createBatchFontSize({
     ui.batchMeasurementSizeStatus.textContent = `滑块上限 ${typed.value} · 不改变已输入字号`
   }
 
+  const showsOtherSizes = (entries: readonly SizedMark[]) =>
+    entries.some(({ mark, before }) => !hasSize(mark, before))
+
+  /** Marks of one level look different when they were made at different distances: the same level again makes them alike. */
   function applyBatchMeasurementSize() {
-    previewBatchMeasurementSize(ui.batchMeasurementSizeNumber.value, { writeNumber: true })
     const opened = state.batchMeasurementSizeSession
-    if (!opened || ui.applyBatchMeasurementSize.disabled) return
-    const level = Number(ui.batchMeasurementSizeNumber.value)
-    const isChanged = opened.entries.some(
-      ({ before }) => sizeLevelOf({ type: 'measurement', ...before }) !== level,
-    )
+    if (!opened) return
+    const typed = ui.batchMeasurementSizeNumber.value
+    const isLeftAsItWas =
+      !showsOtherSizes(opened.entries) &&
+      typed === String(commonSizeLevel(opened.entries.map(({ mark }) => mark)))
+    if (!isLeftAsItWas) previewBatchMeasurementSize(typed, { writeNumber: true })
+    if (!state.batchMeasurementSizeSession || ui.applyBatchMeasurementSize.disabled) return
+    const level = ui.batchMeasurementSizeNumber.value
     const changes = opened.entries.map(({ mark, before }) => ({ id: mark.id, before, after: sizeOf(mark) }))
     const applyStep = (to: 'before' | 'after') => {
       const isApplied = applySizeChanges(session.field.markupRecords, changes, to)
@@ -131,7 +137,7 @@ export function createBatchFontSize({
       return isApplied
     }
     const commit =
-      isChanged &&
+      showsOtherSizes(opened.entries) &&
       edit.recordSessionEdit({
         label: `批量改字号（${changes.length} 项）`,
         undo: () => applyStep('before'),

@@ -1,8 +1,8 @@
 import type { Object3D } from 'three'
 import type { LineMaterial } from 'three/addons/lines/LineMaterial.js'
 import type { AreaTarget } from './core/area_targets.ts'
-import type { StoredSize } from './core/size_batch.ts'
-import type { MeasurementMark, MeasurementSession, MeasuringTool } from './records.ts'
+import type { SizedMark } from './core/size_batch.ts'
+import type { MeasurementSession, MeasuringTool } from './records.ts'
 
 /** This subsystem's slice of the session state. The marks themselves stand in `session.field.markupRecords`. */
 export interface MeasureState {
@@ -17,7 +17,7 @@ export interface MeasureState {
   areaBatchSession: { readonly targets: readonly AreaTarget[]; readonly skippedCount: number } | null
   /** The open batch font-size dialog. */
   batchMeasurementSizeSession: {
-    readonly entries: readonly { readonly mark: MeasurementMark; readonly before: StoredSize }[]
+    readonly entries: readonly SizedMark[]
     readonly returnFocus: HTMLElement | null
   } | null
   edgeAnalysisActive: boolean

@@ -5,6 +5,12 @@ import { sizeLevelOf } from './size_scale.ts'
 /** Marks of an earlier version lack some of the fields. */
 export type StoredSize = Partial<MeasurementSizeFields>
 
+/** A mark whose size is being changed. */
+export interface SizedMark {
+  readonly mark: MeasurementMark
+  readonly before: StoredSize
+}
+
 /** A mark whose size was changed, by its id: an edit may put another record in its place. */
 export interface SizeChange {
   readonly id: string
@@ -15,6 +21,11 @@ export interface SizeChange {
 export function sizeOf(mark: MeasurementMark): StoredSize {
   const { sizeLevel, fontSize, labelWorldHeight, labelWorldHeightFontSize } = mark
   return { sizeLevel, fontSize, labelWorldHeight, labelWorldHeightFontSize }
+}
+
+export function hasSize(mark: MeasurementMark, size: StoredSize): boolean {
+  const current = sizeOf(mark)
+  return (Object.keys(current) as (keyof StoredSize)[]).every((field) => current[field] === size[field])
 }
 
 /** The level that all marks have; null when they differ. */
