@@ -125,6 +125,14 @@ test('the total area of several objects says what it is made of', () => {
   expect(infoOfLastMark()).toEqual(['总面积 ≈52.39 ㎡ · 共2件', '多重曲面 2 · 近似值：按显示网格计算'])
 })
 
+test('a tap on a straight line that lies on a panel means the panel', () => {
+  const panel = panelFrom(-100, 100)
+  panel.userData = { objectType: 'Mesh' }
+  const { tap, labels } = startTool('area', [panel, polyline(0, 200)])
+  tap(0, 0)
+  expect(labels()).toEqual(['面积 52 ㎡'])
+})
+
 test.each([
   ['a circle', 3, ['R3,937 mm']],
   ['a polygon of 40 sides', 1, []],

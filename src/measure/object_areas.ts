@@ -60,10 +60,10 @@ export function createObjectAreas({ loading, edit }: App) {
     }
   }
 
-  /** What a curve encloses, as far as it does; null for one without a length. */
+  /** What a curve encloses, as far as it does; null for a straight line. */
   function outlineArea(curve: Line): { area: PolygonArea; approximate: boolean } | null {
     const measured = measureRenderCurveLength(curve)
-    if (!measured) return null
+    if (!measured || measured.points.length < 3) return null
     const planarityTolerance = 2 * storedPrecision(curve)
     return {
       area: closedPolygonArea(measured.points, { planarityTolerance }),
