@@ -130,7 +130,7 @@ test('a tap on a straight line that lies on a panel means the panel', () => {
   panel.userData = { objectType: 'Mesh' }
   const { tap, labels } = startTool('area', [panel, polyline(0, 200)])
   tap(0, 0)
-  expect(labels()).toEqual(['面积 52 ㎡'])
+  expect(labels()).toEqual(['面积 52.13 ㎡'])
 })
 
 test.each([
