@@ -64,11 +64,14 @@ test.each([
   expect(fitCircle(points, { pickedPoint })).toEqual({ ok: false, reason })
 })
 
-test('a hole of 200 mm counts as round 30 m from the origin, where points are stored less exactly', () => {
-  const points = arc(100, 360, 64).map(([x, y, z]) =>
-    [x + 3e4, y + 3e4, z].map(Math.fround),
-  ) as unknown as Point3[]
-  expect(fitCircle(points, { pickedPoint })).toMatchObject({ reason: 'non_planar_curve' })
-  const fit = fitCircle(points, { pickedPoint, planarityTolerance: 2 * 2 ** -23 * 3e4 })
-  expect(fit.ok && fit.radius).toBeCloseTo(100, 2)
-})
+test.each([100, 6])(
+  'a hole with a radius of %d mm counts as round 100 m from the origin, where points are stored less exactly',
+  (radius) => {
+    const points = arc(radius, 360, 64).map(([x, y, z]) =>
+      [x + 1e5, y + 1e5, z].map(Math.fround),
+    ) as unknown as Point3[]
+    expect(fitCircle(points, { pickedPoint })).toMatchObject({ ok: false })
+    const fit = fitCircle(points, { pickedPoint, storageTolerance: 2 * 2 ** -23 * 1e5 })
+    expect(fit.ok && fit.radius).toBeCloseTo(radius, 2)
+  },
+)

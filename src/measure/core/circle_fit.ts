@@ -29,13 +29,15 @@ type CircleFailure =
 
 export interface CircleFitOptions {
   readonly pickedPoint: Point3
-  /** How far off their plane points may lie because of the way they are stored. */
-  readonly planarityTolerance?: number
+  /** How far points may lie from where they belong because of the way they are stored. */
+  readonly storageTolerance?: number
 }
 
 const fewestPoints = 6
 const mostPoints = 200_000
 const smallestSpan = 15
+/** Half of one, drawn with a little less. */
+const smallestRoundHole = 175
 /** Seen from the centre, in degrees. Points farther apart would make a circle of a polygon. */
 const largestStep = 15
 /** Shares of the radius, of one point and on average. */
@@ -49,7 +51,7 @@ const steadyTurn = 0.99
 
 export function fitCircle(
   polyline: readonly Point3[],
-  { pickedPoint, planarityTolerance = 0 }: CircleFitOptions,
+  { pickedPoint, storageTolerance = 0 }: CircleFitOptions,
 ): CircleFit {
   if (polyline.length > mostPoints) return failed('curve_point_limit_exceeded')
   const size = boundsDiagonal(polyline)
@@ -61,26 +63,26 @@ export function fitCircle(
   const { origin, u, v, normal } = plane
   const offsets = points.map((point) => point.clone().sub(origin))
   const heights = offsets.map((offset) => Math.abs(offset.dot(normal)))
-  const isFlat =
-    largestOf(heights) <= Math.max(size * largestUnevenness, planarityTolerance) &&
-    rootMeanSquare(heights) <= Math.max(size * averageUnevenness, planarityTolerance / 2)
-  if (!isFlat) return failed('non_planar_curve')
+  if (!areSmall(heights, size * largestUnevenness, size * averageUnevenness, storageTolerance))
+    return failed('non_planar_curve')
 
   const places = offsets.map((offset) => ({ x: offset.dot(u), y: offset.dot(v) }))
   const circle = leastSquaresCircle(places)
   if (!circle) return failed('unstable_circle_fit')
   const { x, y, radius } = circle
-  const residuals = places.map((place) => Math.abs(Math.hypot(place.x - x, place.y - y) - radius) / radius)
-  const residualRatio = largestOf(residuals)
-  if (residualRatio > largestResidual || rootMeanSquare(residuals) > averageResidual)
-    return failed('radial_residual_exceeded')
-
   const angles = places.map((place) => Math.atan2(place.y - y, place.x - x))
   const turns = angles.slice(1).map((angle, index) => shortestTurn(angle - angles[index]!))
   if (closed) turns.push(shortestTurn(angles[0]! - angles.at(-1)!))
   const forwards = turns.reduce((sum, turn) => sum + Math.max(0, turn), 0)
   const backwards = turns.reduce((sum, turn) => sum + Math.max(0, -turn), 0)
   const span = Math.max(forwards, backwards)
+
+  const residuals = places.map((place) => Math.abs(Math.hypot(place.x - x, place.y - y) - radius))
+  // The same errors that leave a hole round can make a short arc look half or twice as large.
+  const roundness = span > degrees(smallestRoundHole) ? storageTolerance : 0
+  if (!areSmall(residuals, radius * largestResidual, radius * averageResidual, roundness))
+    return failed('radial_residual_exceeded')
+
   if (span < steadyTurn * (forwards + backwards)) return failed('inconsistent_curve_order')
   // A twentieth of a degree for what stored coordinates make of an even division.
   if (largestOf(turns.map(Math.abs)) > degrees(largestStep + 0.05)) return failed('samples_too_sparse')
@@ -95,7 +97,7 @@ export function fitCircle(
     center: center.toArray(),
     edgePoint: center.clone().addScaledVector(toEdge, radius).toArray(),
     spanDegrees: (span * 180) / Math.PI,
-    residualRatio,
+    residualRatio: largestOf(residuals) / radius,
   }
 }
 
@@ -105,6 +107,14 @@ const degrees = (angle: number) => (angle * Math.PI) / 180
 
 /** Of positive values; there may be more than a call takes as arguments. */
 const largestOf = (values: readonly number[]) => values.reduce((one, other) => Math.max(one, other), 0)
+
+/** `tolerance`: what each of them may be in any case. */
+function areSmall(errors: readonly number[], largest: number, average: number, tolerance: number): boolean {
+  return (
+    largestOf(errors) <= Math.max(largest, tolerance) &&
+    rootMeanSquare(errors) <= Math.max(average, tolerance / 2)
+  )
+}
 
 const rootMeanSquare = (values: readonly number[]) =>
   Math.sqrt(values.reduce((sum, value) => sum + value * value, 0) / values.length)

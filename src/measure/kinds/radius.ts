@@ -26,7 +26,7 @@ export function createRadius(
     object: Line | Mesh,
     pickedPoint: Point3,
   ): FoundCircle | null {
-    const circle = fitCircle(points, { pickedPoint, planarityTolerance: 2 * storedPrecision(object) })
+    const circle = fitCircle(points, { pickedPoint, storageTolerance: 2 * storedPrecision(object) })
     return circle.ok ? { object, circle } : null
   }
 
