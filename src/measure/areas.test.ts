@@ -30,9 +30,11 @@ test('areas of objects where and as large as they stand in the model', () => {
   const panel = surface(new PlaneGeometry(2, 1))
   panel.scale.setScalar(3)
   panel.position.x = 50
-  const overlay = new Mesh(new PlaneGeometry(100, 100))
-  overlay.userData.tavikNakedEdgeOverlay = true
-  panel.add(overlay)
+  for (const mark of ['tavikNakedEdgeOverlay', 'tavikPlanarLabelProxy']) {
+    const overlay = new Mesh(new PlaneGeometry(100, 100))
+    overlay.userData[mark] = true
+    panel.add(overlay)
+  }
   const box = surface(new BoxGeometry(2, 1, 0.5), 'Brep', { brepFaceCount: 6 })
   const face = surface(new PlaneGeometry(1, 1), 'Brep', { brepFaceCount: 1 })
   const [closed, bent, open] = [

@@ -1,6 +1,6 @@
 import type { Line, Object3D } from 'three'
 import type { App } from '../app.ts'
-import { isPlainMesh } from '../display/core/user_data_keys.ts'
+import { isOverlay, isPlainMesh } from '../display/core/user_data_keys.ts'
 import { kindFlags } from '../model_loading/core/object_kinds.ts'
 import { outermostObjects } from '../session_edit/core/outermost_objects.ts'
 import { type AreaTarget, areaCategoryOf } from './core/area_targets.ts'
@@ -22,7 +22,7 @@ export function createObjectAreas({ loading, edit }: App) {
     loading
       .collectDrawableObjects(object)
       .filter(isPlainMesh)
-      .filter((mesh) => !edit.isSessionRemoved(mesh))
+      .filter((mesh) => !isOverlay(mesh) && !edit.isSessionRemoved(mesh))
 
   /** The budget of each mesh when all of them together keep to the limit. */
   function sharedBudget(objects: readonly Object3D[]): number {
