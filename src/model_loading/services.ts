@@ -92,8 +92,10 @@ export interface ObjectLookupServices {
   isDescendantOf(object: Object3D | null | undefined, ancestor: Object3D | null | undefined): boolean
   /** True for curves, lines, arcs and circles that belong to no annotation. */
   isCurveObject(object: Object3D): boolean
-  /** True when the object, its ancestors and the model itself are shown. */
+  /** True when nothing hides the object, its ancestors or the model itself, wherever the camera looks. */
   isVisibleInModel(object: Object3D | null | undefined): boolean
+  /** The same, but false for labels that the camera leaves out at the moment. */
+  isDrawnNow(object: Object3D): boolean
   /** The name shown to the user for an object. */
   objectDisplayName(object: Object3D): string
   /** Number of faces of the Brep that the object draws, null when unknown. */

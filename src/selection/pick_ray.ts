@@ -53,7 +53,7 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
     caster.params.Points.threshold = radius
     return caster
       .intersectObjects(targets.objectsNear(caster.ray, radius).filter(isWanted), false)
-      .filter((hit) => loading.isVisibleInModel(hit.object) && isHitOnKeptSideOfSection(hit))
+      .filter((hit) => loading.isDrawnNow(hit.object) && isHitOnKeptSideOfSection(hit))
   }
 
   function isHitOnKeptSideOfSection({ object, point }: Intersection): boolean {

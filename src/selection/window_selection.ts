@@ -1,6 +1,6 @@
-import { type Object3D, Vector3 } from 'three'
+import { Box3, type Object3D, Vector3 } from 'three'
 import type { App } from '../app.ts'
-import { isEdgeOverlay } from '../display/core/user_data_keys.ts'
+import { isEdgeOverlay, isOverlay } from '../display/core/user_data_keys.ts'
 import { kindFlags } from '../model_loading/core/object_kinds.ts'
 import { computePreciseWorldBox } from '../session_edit/core/precise_bounds.ts'
 import {
@@ -81,7 +81,8 @@ export function createWindowSelection({ session, shell, loading, selection }: Ap
       if (kindFlags(object).isSprite) {
         outline.addPoint(object.getWorldPosition(new Vector3()), labelMarginPx)
       } else {
-        const box = computePreciseWorldBox(object)
+        // A text that lies in its plane counts with all its letters; it is no part of the precise boxes.
+        const box = isOverlay(object) ? new Box3().setFromObject(object) : computePreciseWorldBox(object)
         if (!box.isEmpty()) outline.addBox(box)
       }
     }

@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
 import type { App } from '../../app.ts'
-import { isEdgeOverlay } from '../../display/core/user_data_keys.ts'
+import { dataOf, isEdgeOverlay } from '../../display/core/user_data_keys.ts'
 import {
   type AncestorState,
   ancestorStateOf,
@@ -162,11 +162,27 @@ export function createObjectLookups({ session }: App) {
   }
 
   function isVisibleInModel(object: Object3D | null | undefined): boolean {
+    return isShownThroughout(object, (node) => node.visible || isLeftOutByCamera(node))
+  }
+
+  function isDrawnNow(object: Object3D): boolean {
+    return isShownThroughout(object, (node) => node.visible)
+  }
+
+  function isShownThroughout(
+    object: Object3D | null | undefined,
+    isShown: (node: Object3D) => boolean,
+  ): boolean {
     if (!object || state.currentModel?.visible === false) return false
     for (const node of lineage(object)) {
-      if (!node.visible) return false
+      if (!isShown(node)) return false
     }
     return true
+  }
+
+  /** Labels outside of the view or too small in it, and the one of a text's two forms that is not used. */
+  function isLeftOutByCamera(node: Object3D): boolean {
+    return dataOf(node).tavikBaseVisible === true && isAnnotationObject(node)
   }
 
   function findAnnotationText(object: Object3D | null | undefined): string {
@@ -238,6 +254,7 @@ export function createObjectLookups({ session }: App) {
     isDescendantOf,
     isCurveObject,
     isVisibleInModel,
+    isDrawnNow,
     objectDisplayName,
     findBrepFaceCount,
     describeRenderKind,

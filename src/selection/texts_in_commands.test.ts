@@ -1,0 +1,58 @@
+import { BoxGeometry, Group, Mesh, PlaneGeometry, Sprite } from 'three'
+import { beforeEach, expect, test } from 'vitest'
+import { createSceneApp } from '../../tests/support/scene_app.ts'
+
+/** A text of 120 × 20 units that is drawn flat in its plane; its other form, which faces the viewer, is not used. */
+function flatText(x: number) {
+  const [label, plane] = [new Sprite(), new Mesh(new PlaneGeometry(120, 20).rotateX(Math.PI / 2))]
+  plane.userData['tavikPlanarLabelProxy'] = true
+  const text = new Group().add(label, plane)
+  text.position.x = x
+  Object.assign(text.userData, { objectType: 'Text', annotation: { kind: 'Text' } })
+  for (const form of text.children) form.userData['tavikBaseVisible'] = true
+  label.visible = false
+  return text
+}
+
+let scene: ReturnType<typeof createSceneApp>
+const text = flatText(0)
+const textOutsideOfView = flatText(900)
+
+beforeEach(() => {
+  textOutsideOfView.children.forEach((form) => {
+    form.visible = false
+  })
+  scene = createSceneApp(text, textOutsideOfView, new Mesh(new BoxGeometry()))
+})
+
+const selectedRoots = () => scene.app.session.selection.selectionItems.map(({ root }) => root)
+
+test('texts that the camera leaves out are selected with everything else', () => {
+  scene.app.selection.selectAllVisible()
+  expect(selectedRoots()).toHaveLength(3)
+  scene.app.selection.selectByType('text')
+  expect(selectedRoots()).toEqual([text, textOutsideOfView])
+
+  for (const form of textOutsideOfView.children) form.userData['tavikBaseVisible'] = false
+  scene.app.selection.selectByType('text')
+  expect(selectedRoots()).toEqual([text])
+})
+
+test.each([
+  ['its last letters, drawn to the left', 90, 40, true],
+  ['its last letters, drawn to the right', 40, 90, false],
+  ['all of it', -70, 70, true],
+])('a window around %s', (_case, from, to, isCaught) => {
+  const { app, pointerAt } = scene
+  const context = app.selection.interactionContextOf(pointerAt(0, 0))!
+  app.session.selection.windowSelectionRect = {
+    interactionContext: context,
+    startX: 200 + from,
+    currentX: 200 + to,
+    startY: 380,
+    currentY: 420,
+  } as never
+  app.selection.endRectangleGesture = () => {}
+  app.selection.finishWindowSelection()
+  expect(selectedRoots().includes(text)).toBe(isCaught)
+})
