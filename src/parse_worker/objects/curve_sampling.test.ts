@@ -47,6 +47,14 @@ test.each([
   for (const axis of [0, 1, 2]) expect(points.at(-1)![axis]).toBeCloseTo(curve.pointAtEnd[axis])
 })
 
+test('the corners of a free curve are points of it', () => {
+  const joined = polyCurve(arcCurve(90), new core.LineCurve([0, 5, 0], [-7, 5, 0])).toNurbsCurve()
+  const { points } = sample(joined, 'performance')
+  const fromCorner = points.map(([x, y]) => Math.hypot(x, y - 5))
+  expect(Math.min(...fromCorner)).toBeLessThan(1e-9)
+  expect(Math.abs(points.length - 96)).toBeLessThanOrEqual(1)
+})
+
 test('the segments of a curve share their joints', () => {
   const joined = sample(polyCurve(line(), arcCurve(90)), 'balanced')
   expect(joined.points).toHaveLength(182)

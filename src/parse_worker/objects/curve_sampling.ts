@@ -64,17 +64,39 @@ export function curveToPoints(
     case 'NurbsCurve': {
       if (curve.degree === 1) return nurbsPolylinePoints(curve as CoreNurbsCurve)
       const spanPoints = Math.max(2, curve.spanCount || 1) * profile.nurbsPointsPerSpan
-      return uniformPoints(curve, Math.min(profile.nurbsMaxPoints, Math.max(basePoints, spanPoints)))
+      const count = Math.min(profile.nurbsMaxPoints, Math.max(basePoints, spanPoints))
+      return uniformPoints(curve, count, cornersOf(curve as CoreNurbsCurve))
     }
     default:
       return uniformPoints(curve, basePoints)
   }
 }
 
-function uniformPoints(curve: CoreCurve, count: number): PointTuple[] {
+/** Between two corners of a curve. Its parameters may be crowded there, and far apart elsewhere. */
+const fewestStepsBetweenCorners = 8
+
+/** Even steps from corner to corner: without a point on it, a corner would be cut off, and could not be measured from. */
+function uniformPoints(curve: CoreCurve, count: number, corners: readonly number[] = []): PointTuple[] {
   const [start, end] = curve.domain
-  return Array.from({ length: count }, (_, index) =>
-    curve.pointAt(start + (index / (count - 1)) * (end - start)),
+  const fewestSteps = corners.length > 0 ? fewestStepsBetweenCorners : 1
+  const points = [curve.pointAt(start)]
+  let from = start
+  for (const to of [...corners, end]) {
+    const steps = Math.max(fewestSteps, Math.round(((count - 1) * (to - from)) / (end - start)))
+    for (let step = 1; step <= steps; step++) points.push(curve.pointAt(from + (step / steps) * (to - from)))
+    from = to
+  }
+  return points
+}
+
+/** Parameters at which a free curve may turn sharply: as many knots as its degree lie on each. */
+function cornersOf(curve: CoreNurbsCurve): number[] {
+  const { degree, domain } = curve
+  const [start, end] = domain
+  const knots = using(curve.knots(), (list) => Array.from({ length: list.count }, (_, at) => list.get(at)!))
+  return knots.filter(
+    (knot, at) =>
+      knot > start && knot < end && knot === knots[at + degree - 1] && knot !== knots[at + degree],
   )
 }
 

@@ -222,6 +222,7 @@ export interface CoreArcCurve extends CoreCurve {
 }
 
 export interface CoreNurbsCurve extends CoreCurve {
+  knots(): CoreList<number>
   tryGetPolyline(): CorePolyline | null
 }
 
