@@ -1,6 +1,6 @@
 import type { Material, Mesh, Object3D } from 'three'
 import type { App } from '../app.ts'
-import { dataOf, isEdgeOverlay } from '../display/core/user_data_keys.ts'
+import { dataOf, isEdgeOverlay, isReplaced } from '../display/core/user_data_keys.ts'
 import { colorWithinTolerance } from '../session_edit/core/color_sources.ts'
 import { colorRecordToHex, isSixDigitColor } from '../shell/core/colors.ts'
 import { focusOpener, setShown } from '../shell/core/element_state.ts'
@@ -55,8 +55,10 @@ export function createSelectByColor(app: App) {
     let skippedLocked = 0
     for (const object of session.loading.renderableObjects) {
       if (isEdgeOverlay(object) || loading.isAnnotationObject(object)) continue
-      // What was deleted in the session is hidden as well, but gone for good.
-      const isThere = includeHidden ? selection.isAttachedToModel(object) : loading.isVisibleInModel(object)
+      // What was deleted or taken apart in the session is hidden as well, but gone for good.
+      const isThere = includeHidden
+        ? selection.isAttachedToModel(object) && !isReplaced(object)
+        : loading.isVisibleInModel(object)
       if (!isThere || !colorWithinTolerance(objectDisplayColor(object), color, tolerance)) continue
       if (!judged.has(object)) {
         const item = selection.resolveSelectionItem(object)

@@ -178,3 +178,9 @@ export function isOverlay(object: Object3D): boolean {
   const { tavikEdgeOverlay, tavikNakedEdgeOverlay, tavikPlanarLabelProxy } = dataOf(object)
   return tavikEdgeOverlay === true || tavikNakedEdgeOverlay === true || tavikPlanarLabelProxy === true
 }
+
+/** Taken apart in this session: its parts stand in its place. */
+export function isReplaced(object: Object3D): boolean {
+  const { tavikSessionBrepExploded, tavikSessionCurveExploded } = dataOf(object)
+  return tavikSessionBrepExploded === true || tavikSessionCurveExploded === true
+}

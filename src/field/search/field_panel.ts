@@ -1,9 +1,10 @@
 import type { App } from '../../app.ts'
+import { isReplaced } from '../../display/core/user_data_keys.ts'
 import { hiddenHint } from '../selected_component.ts'
 import type { FieldSearchResult } from './component_search.ts'
 import { createComponentSearch } from './component_search.ts'
 import { lowerCover, raiseCover } from './lowered_cover.ts'
-import { createSearchIndex, isReplaced } from './search_index.ts'
+import { createSearchIndex } from './search_index.ts'
 
 const searchHint = '模型打开后，可搜索对象名、图层名和自定义属性。'
 const nothingFound = '没有找到。请检查板号是否写在对象名、图层名、UserText或附近文字中。'

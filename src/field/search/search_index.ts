@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
 import type { App } from '../../app.ts'
-import { dataOf } from '../../display/core/user_data_keys.ts'
+import { dataOf, isReplaced } from '../../display/core/user_data_keys.ts'
 import { runWhenIdle } from '../core/idle_work.ts'
 import type { FieldComponentRecord } from '../records.ts'
 import { indexComponents } from './component_index.ts'
@@ -71,9 +71,3 @@ export function createSearchIndex({ session, loading, edit }: App) {
 }
 
 export type SearchIndex = ReturnType<typeof createSearchIndex>
-
-/** Taken apart in this session: its parts stand in its place. */
-export function isReplaced(object: Object3D): boolean {
-  const { tavikSessionBrepExploded, tavikSessionCurveExploded } = dataOf(object)
-  return tavikSessionBrepExploded === true || tavikSessionCurveExploded === true
-}

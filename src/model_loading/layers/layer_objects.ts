@@ -1,15 +1,19 @@
 import type { App } from '../../app.ts'
+import { isReplaced } from '../../display/core/user_data_keys.ts'
 import type { SelectionItem } from '../../selection/records.ts'
 import { collectLayerSubtreeItems, layerSubtreeIndices } from '../core/layer_tree.ts'
 import type { LayerSubtreeItems } from '../records.ts'
 
 /** What the layer actions do to the objects of a layer and its sublayers. */
-export function createLayerObjects({ session, shell, loading, selection }: App) {
+export function createLayerObjects({ session, shell, loading, selection, edit }: App) {
   const state = session.loading
 
   function collectLayerObjects(layerIndex: number): LayerSubtreeItems<SelectionItem> {
+    const present = state.renderableObjects.filter(
+      (object) => !isReplaced(object) && !edit.isSessionRemoved(object),
+    )
     const gather = () =>
-      collectLayerSubtreeItems(state.renderableObjects, state.layerTree, layerIndex, {
+      collectLayerSubtreeItems(present, state.layerTree, layerIndex, {
         layerIndexOf: loading.layerIndexOf,
         itemOf: (object) => selection.resolveSelectionItem(object),
         isVisible: loading.isVisibleInModel,

@@ -1,5 +1,6 @@
 import type { Object3D } from 'three'
 import type { App } from '../../app.ts'
+import { isReplaced } from '../../display/core/user_data_keys.ts'
 import { type AncestorState, isBlockInstance } from '../../shell/core/ancestor_cache.ts'
 import type { ObjectLookups } from './object_lookups.ts'
 
@@ -47,8 +48,7 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
       (state.isolationMode !== 'hide' || state.isolatedObjects.has(object)) &&
       !state.hiddenObjects.has(object) &&
       !edit.isSessionRemoved(object) &&
-      data['tavikSessionBrepExploded'] !== true &&
-      data['tavikSessionCurveExploded'] !== true &&
+      !isReplaced(object) &&
       (state.isolatedLayerIndices?.has(facts.layer) ?? true)
     )
   }

@@ -1,0 +1,21 @@
+import { Mesh } from 'three'
+import { expect, test } from 'vitest'
+import { createSceneApp } from '../../../tests/support/scene_app.ts'
+import { buildLayerTree } from '../core/layer_tree.ts'
+import { createLayerObjects } from './layer_objects.ts'
+
+test('what was deleted or taken apart does not count among the objects of its layer', () => {
+  const [wall, deleted, takenApart, hidden] = Array.from({ length: 4 }, () => {
+    const mesh = new Mesh()
+    mesh.userData['attributes'] = { layerIndex: 0 }
+    return mesh
+  })
+  takenApart!.userData['tavikSessionBrepExploded'] = true
+  hidden!.visible = false
+  const { app } = createSceneApp(wall!, deleted!, takenApart!, hidden!)
+  app.edit.isSessionRemoved = (object) => object === deleted
+  app.session.loading.layerTree = buildLayerTree([{ name: 'walls' }])
+  const { stats, selectableItems } = createLayerObjects(app).collectLayerObjects(0)
+  expect(stats).toMatchObject({ total: 2, skippedHidden: 1 })
+  expect(selectableItems.map(({ root }) => root)).toEqual([wall])
+})
