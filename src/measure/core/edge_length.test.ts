@@ -49,7 +49,7 @@ test('a rim is followed all the way round', () => {
   expect(rim.points.at(-1)).toEqual(rim.points[0])
 })
 
-test('where the file has the rims of a surface they count; a gap ends one', () => {
+test('where the file has the rims of a surface they count, if they are meant; a gap ends one', () => {
   const positions = [-150, 100, 0, 0, 100, 0, 0, 100, 0, 50, 100, 0, 60, 100, 0, 150, 100, 0]
   const brepNakedEdgeData = {
     positions: Float32Array.from(positions),
@@ -59,6 +59,7 @@ test('where the file has the rims of a surface they count; a gap ends one', () =
   const brep = surface(new BoxGeometry(300, 200, 50), 'Brep', { brepNakedEdgeData })
   expect(measureAt(brep, -50, 90)).toMatchObject({ value: 200, method: 'source-edge-group-sample-length' })
   expect(measureAt(brep, 100, 90)).toMatchObject({ value: 90 })
+  expect(measureAt(brep, 145, 80)).toMatchObject({ value: 200, method: 'render-feature-edge-chain-length' })
   const inner = measureAt(brep, 0, -90)!
   expect([inner.value, inner.warning]).toEqual([300, expect.stringContaining('近似值')])
 })

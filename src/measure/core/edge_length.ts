@@ -3,7 +3,7 @@ import { dataOf } from '../../display/core/user_data_keys.ts'
 import type { NakedEdgeData } from '../../model_loading/core/object_metadata.ts'
 import type { Point3 } from '../records.ts'
 import { buildEdgeGraph, type EdgeGraph, walkEdgeChain } from './edge_graph.ts'
-import { pickNearestEdge, pickNearestPath, type TapInView } from './nearest_edge.ts'
+import { distanceToPath, pickNearestEdge, pickNearestPath, type TapInView } from './nearest_edge.ts'
 import { distanceBetween, polylineLength } from './polyline.ts'
 
 /** An edge of a surface, measured as closely as the model allows. Model units. */
@@ -21,6 +21,9 @@ type EdgeMethod =
 /** In the mesh's own coordinates. */
 type FoundEdge = Omit<MeasuredEdge, 'value'>
 
+/** In pixels. The same edge may look as far apart in the file and in the display mesh. */
+const clearlyNearer = 6
+
 /** Building one takes long. Copies of a block share their geometry, and moving an object leaves it as it is. */
 const graphs = new WeakMap<BufferGeometry, EdgeGraph | null>()
 
@@ -29,11 +32,22 @@ export function measureEdgeChainLength(hit: Intersection, tap: TapInView): Measu
   const mesh = hit.object as Mesh
   const toWorld = (point: Point3) => new Vector3(...point).applyMatrix4(mesh.matrixWorld).toArray()
   const tapOnMesh = { place: tap.place, project: (point: Point3) => tap.project(toWorld(point)) }
-  const found =
-    sampledEdgeAt(tapOnMesh, dataOf(mesh).brepNakedEdgeData) ?? meshEdgeAt(tapOnMesh, hit, graphOf(mesh))
+  const found = nearestEdgeAt(tapOnMesh, hit)
   const points = found?.points.map(toWorld) ?? []
   const value = polylineLength(points)
   return found && value > 0 ? { ...found, points, value } : null
+}
+
+/** The rims of a surface come with the file, closer to the truth than its display mesh; but a tap may mean a fold beside one. */
+function nearestEdgeAt(tap: TapInView, hit: Intersection): FoundEdge | null {
+  const mesh = hit.object as Mesh
+  const rim = sampledEdgeAt(tap, dataOf(mesh).brepNakedEdgeData)
+  const graph = graphOf(mesh)
+  if (!rim || !graph) return rim ?? meshEdgeAt(tap, hit, graph)
+  const drawn = meshEdgeAt(tap, hit, graph)
+  const isBeside =
+    drawn && distanceToPath(drawn.points, tap) + clearlyNearer < distanceToPath(rim.points, tap)
+  return isBeside ? drawn : rim
 }
 
 function graphOf({ geometry }: Mesh): EdgeGraph | null {
@@ -45,7 +59,6 @@ function graphOf({ geometry }: Mesh): EdgeGraph | null {
   return graph
 }
 
-/** The rims of a surface come with the file, closer to the truth than its display mesh. */
 function sampledEdgeAt(tap: TapInView, data: NakedEdgeData | undefined): FoundEdge | null {
   const points = data && pickNearestPath(sampledEdges(data), tap)
   if (!points) return null

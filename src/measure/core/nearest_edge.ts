@@ -19,14 +19,12 @@ const farthestEdge = 36
 /** The edge that a tap means, the first of equally near ones. */
 export function pickNearestEdge<Edge extends StraightEdge>(
   edges: Iterable<Edge>,
-  { place, project }: TapInView,
+  tap: TapInView,
 ): Edge | null {
   let nearest: Edge | null = null
   let shortest = Number.POSITIVE_INFINITY
   for (const edge of edges) {
-    const from = project(edge.from)
-    const to = project(edge.to)
-    const distance = from && to ? distanceToSegment(place, from, to) : Number.POSITIVE_INFINITY
+    const distance = distanceToEdge(edge, tap)
     if (distance >= shortest) continue
     shortest = distance
     nearest = edge
@@ -34,10 +32,21 @@ export function pickNearestEdge<Edge extends StraightEdge>(
   return shortest <= farthestEdge ? nearest : null
 }
 
+const stepsOf = (path: Point3[]) => path.slice(1).map((to, index) => ({ from: path[index]!, to, path }))
+
 /** The polyline that a tap means. */
 export function pickNearestPath(paths: readonly Point3[][], tap: TapInView): Point3[] | null {
-  const steps = paths.flatMap((path) => path.slice(1).map((to, index) => ({ from: path[index]!, to, path })))
-  return pickNearestEdge(steps, tap)?.path ?? null
+  return pickNearestEdge(paths.flatMap(stepsOf), tap)?.path ?? null
+}
+
+/** How far from the tap a polyline passes, in pixels. */
+export function distanceToPath(path: Point3[], tap: TapInView): number {
+  return stepsOf(path).reduce((least, step) => Math.min(least, distanceToEdge(step, tap)), Infinity)
+}
+
+function distanceToEdge({ from, to }: StraightEdge, { place, project }: TapInView): number {
+  const [start, end] = [project(from), project(to)]
+  return start && end ? distanceToSegment(place, start, end) : Infinity
 }
 
 /** In pixels. */
