@@ -185,17 +185,11 @@ function ownName(object: Object3D): string {
 }
 
 function logicalAnnotation(root: Object3D, members: readonly Object3D[]): LogicalAnnotation {
-  const place = annotationPlace(root, members)
-  const labels = members.filter((member) => kindFlags(member).isSprite) as Sprite[]
-  const lengths = labels
-    .filter((label) => !isScreenSpaceLabel(label))
-    .map((label) => new Vector3().setFromMatrixScale(label.matrixWorld).length())
   return {
     root,
     members,
-    ...place,
-    worldSpan: Math.max(place.bounds.getSize(new Vector3()).length(), ...lengths),
-    hasScreenSpaceLabel: labels.some(isScreenSpaceLabel),
+    ...annotationPlace(root, members),
+    hasScreenSpaceLabel: labelsOf(members).some(isScreenSpaceLabel),
     projectedSpanPixels: 0,
     baseVisible: true,
     viewportVisible: true,
@@ -203,11 +197,15 @@ function logicalAnnotation(root: Object3D, members: readonly Object3D[]): Logica
   }
 }
 
+function labelsOf(members: readonly Object3D[]): Sprite[] {
+  return members.filter((member): member is Sprite => kindFlags(member).isSprite === true)
+}
+
 /** The anchor is the first label, else the middle of the lines. */
 function annotationPlace(
   root: Object3D,
   members: readonly Object3D[],
-): Pick<LogicalAnnotation, 'anchor' | 'bounds'> {
+): Pick<LogicalAnnotation, 'anchor' | 'bounds' | 'worldSpan'> {
   const bounds = new Box3()
   for (const member of members) {
     if (kindFlags(member).isSprite) continue
@@ -216,12 +214,15 @@ function annotationPlace(
     expandByPositions(bounds, member.userData['tavikScaledAnnotationPosition'], member.matrixWorld)
     expandByPositions(bounds, member.userData['tavikUnscaledAnnotationPosition'], member.matrixWorld)
   }
-  const label = members.find((member) => kindFlags(member).isSprite)
+  const labels = labelsOf(members)
   const anchor =
-    label || bounds.isEmpty()
-      ? new Vector3().setFromMatrixPosition((label ?? root).matrixWorld)
+    labels.length > 0 || bounds.isEmpty()
+      ? new Vector3().setFromMatrixPosition((labels[0] ?? root).matrixWorld)
       : bounds.getCenter(new Vector3())
-  return { anchor, bounds }
+  const lengths = labels
+    .filter((label) => !isScreenSpaceLabel(label))
+    .map((label) => new Vector3().setFromMatrixScale(label.matrixWorld).length())
+  return { anchor, bounds, worldSpan: Math.max(bounds.getSize(new Vector3()).length(), ...lengths) }
 }
 
 function expandByPositions(bounds: Box3, positions: BufferAttribute | undefined, world: Matrix4) {

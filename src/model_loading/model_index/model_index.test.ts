@@ -112,15 +112,17 @@ test('an annotation is one thing with its lines and labels, and no search record
 })
 
 test('what was moved is known where it stands now, a text inside it as well', () => {
-  const [dot, member] = [text('A'), panel()]
-  const instance = block({}, dot, member)
+  const [title, member] = [text('A', 'world'), panel()]
+  const instance = block({}, title, member)
   index(instance)
   const { logicalAnnotations, annotationLabelRecords } = app.session.loading
   instance.position.x = 9000
+  instance.scale.setScalar(3)
   app.loading.refreshIndexedPlaces([instance])
   expect(app.loading.objectRecordOf(member)?.center.x).toBe(9000)
   expect(logicalAnnotations[0]!.anchor.x).toBe(9000)
   expect(annotationLabelRecords[0]!.position.x).toBe(9000)
+  expect(logicalAnnotations[0]!.worldSpan).toBeCloseTo(Math.hypot(3, 3, 3))
 })
 
 test('the file’s own hidden objects are noticed, also inside a block', () => {
