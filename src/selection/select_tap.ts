@@ -33,7 +33,9 @@ export function createSelectTap(
     if (object) {
       shell.cancelDeferredSelectionClear()
       dropMarkupSelection()
-      selection.selectObject(object, '', null, { additiveOnly: state.continuousAddSelection })
+      // The tool that waits for what to zoom to ends with this tap.
+      const additiveOnly = state.continuousAddSelection && session.shell.toolMode === 'select'
+      selection.selectObject(object, '', null, { additiveOnly })
     } else if (!state.pickRejectionNotified && !state.continuousAddSelection) {
       if (view === 'single') dropMarkupSelection()
       if (state.primarySelectedObject || session.display.sectionPlaneSelected) clearSelectionLater()

@@ -164,3 +164,13 @@ test('stored items come back only when they still stand for the same objects', (
   app.edit.markSessionRemoved([second])
   expect(selection.restorableSelectionItems(items, [first])).toEqual([])
 })
+
+test('the tap that chooses what to zoom to ends that tool, also while taps only add', () => {
+  const mesh = add(panel())
+  Object.assign(app.selection, { pickSectionPlane: () => false, pickObjectAt: () => mesh })
+  app.session.selection.continuousAddSelection = true
+  app.session.shell.toolMode = 'zoom-selected'
+  app.selection.handleSelectTap({ clientX: 0, clientY: 0, pointerId: 1 })
+  expect(calls.map(([name]) => name)).toContain('navigation.frameCameraToBox')
+  expect(calls).toContainEqual(['shell.setToolMode', 'select'])
+})
