@@ -1,6 +1,8 @@
 import { Box3, type Object3D, type Sprite, Vector3 } from 'three'
 import type { App } from '../app.ts'
+import { dataOf } from '../display/core/user_data_keys.ts'
 import { computePreciseWorldBox, computeSelectionWorldBounds } from '../session_edit/core/precise_bounds.ts'
+import { drawableBox } from './core/drawable_box.ts'
 
 /** World boxes of what is selected. */
 export function createSelectionBounds({ session, shell, loading, display, navigation, selection }: App) {
@@ -11,11 +13,10 @@ export function createSelectionBounds({ session, shell, loading, display, naviga
     const drawables = loading.collectDrawableObjects(object)
     const box = new Box3()
     for (const drawable of drawables) {
-      if (!('isSprite' in drawable)) box.union(computePreciseWorldBox(drawable))
+      if (!('isSprite' in drawable)) box.union(drawableBox(drawable))
       else if (isWorldLabel(drawable as Sprite)) box.union(labelBox(drawable))
     }
-    const { min, max } = session.navigation.modelBounds
-    const modelSize = min.distanceTo(max)
+    const modelSize = session.navigation.modelBounds.getSize(new Vector3()).length()
     if (!box.isEmpty()) {
       return box.expandByScalar(Math.max(box.min.distanceTo(box.max) * 0.08, modelSize * 1e-7, 1e-4))
     }
@@ -78,7 +79,9 @@ export function createSelectionBounds({ session, shell, loading, display, naviga
 }
 
 function isWorldLabel(sprite: Sprite): boolean {
-  return sprite.userData.tavikLabelMode === 'world' || sprite.material.sizeAttenuation
+  // A text that also lies in its plane counts with the box that it has there.
+  if (dataOf(sprite).tavikPlanarLabelProxy) return false
+  return dataOf(sprite).tavikLabelMode === 'world' || sprite.material.sizeAttenuation
 }
 
 function labelBox(sprite: Object3D): Box3 {

@@ -56,3 +56,10 @@ test.each([
   app.selection.finishWindowSelection()
   expect(selectedRoots().includes(text)).toBe(isCaught)
 })
+
+test('a text measures what it covers in its plane', () => {
+  const { min, max } = scene.app.selection.selectionBoundsWithLabels(text)
+  const size = max.sub(min)
+  expect(size.x).toBeGreaterThan(120)
+  expect(size.z).toBeGreaterThan(size.y)
+})

@@ -1,8 +1,8 @@
-import { Box3, type Object3D, Vector3 } from 'three'
+import { type Object3D, Vector3 } from 'three'
 import type { App } from '../app.ts'
-import { isEdgeOverlay, isOverlay } from '../display/core/user_data_keys.ts'
+import { isEdgeOverlay } from '../display/core/user_data_keys.ts'
 import { kindFlags } from '../model_loading/core/object_kinds.ts'
-import { computePreciseWorldBox } from '../session_edit/core/precise_bounds.ts'
+import { drawableBox } from './core/drawable_box.ts'
 import {
   createScreenOutline,
   isTooSmall,
@@ -81,8 +81,7 @@ export function createWindowSelection({ session, shell, loading, selection }: Ap
       if (kindFlags(object).isSprite) {
         outline.addPoint(object.getWorldPosition(new Vector3()), labelMarginPx)
       } else {
-        // A text that lies in its plane counts with all its letters; it is no part of the precise boxes.
-        const box = isOverlay(object) ? new Box3().setFromObject(object) : computePreciseWorldBox(object)
+        const box = drawableBox(object)
         if (!box.isEmpty()) outline.addBox(box)
       }
     }
