@@ -1,4 +1,4 @@
-import type { Vector2 } from 'three'
+import { Vector2 } from 'three'
 
 interface Side {
   readonly index: number
@@ -13,9 +13,14 @@ interface Side {
 
 /**
  * Whether sides of a closed outline meet that are no neighbours. Outlines may have a hundred thousand sides: only those whose
- * boxes overlap are compared. They are met from left to right, and left behind once nothing further right can reach them.
+ * boxes overlap are compared. They are met from left to right, and left behind once nothing further right can reach them; an
+ * outline that mostly runs to and fro is laid on its side for that.
  */
-export function haveCrossingSides(corners: readonly Vector2[], tolerance: number): boolean {
+export function haveCrossingSides(outline: readonly Vector2[], tolerance: number): boolean {
+  const corners =
+    timesThrough(outline, 'x') > timesThrough(outline, 'y')
+      ? outline.map(({ x, y }) => new Vector2(y, x))
+      : outline
   const sides = corners.map((from, index): Side => {
     const to = corners[(index + 1) % corners.length]!
     return {
@@ -43,6 +48,17 @@ export function haveCrossingSides(corners: readonly Vector2[], tolerance: number
     reachable.push(side)
   }
   return false
+}
+
+/** How many times the outline runs through its whole width or height. */
+function timesThrough(outline: readonly Vector2[], axis: 'x' | 'y'): number {
+  let [low, high, way] = [Infinity, -Infinity, 0]
+  for (const [index, corner] of outline.entries()) {
+    low = Math.min(low, corner[axis])
+    high = Math.max(high, corner[axis])
+    way += Math.abs(corner[axis] - outline.at(index - 1)![axis])
+  }
+  return high > low ? way / (high - low) : 0
 }
 
 function cross(one: Side, other: Side, tolerance: number): boolean {

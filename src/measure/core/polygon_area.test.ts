@@ -83,14 +83,24 @@ test('a small hole far away is drawn finer than it can be flat, and still crosse
   expect(area.ok && area.value).toBeCloseTo(Math.PI, 3)
 })
 
-test('an outline of a hundred thousand sides is checked in well under a second', () => {
-  const count = 100_000
-  const ring = Array.from({ length: count }, (_, i): Point3 => {
-    const angle = (2 * Math.PI * i) / count
-    const radius = 1e5 * (1 + 0.1 * Math.cos(40 * angle))
-    return [radius * Math.cos(angle), radius * Math.sin(angle), 0]
-  })
+const count = 100_000
+const ring = Array.from({ length: count }, (_, i): Point3 => {
+  const angle = (2 * Math.PI * i) / count
+  const radius = 1e5 * (1 + 0.1 * Math.cos(40 * angle))
+  return [radius * Math.cos(angle), radius * Math.sin(angle), 0]
+})
+/** From its back at the left, each tooth runs to the right and back. */
+const comb = Array.from({ length: count }, (_, i): Point3 => [i % 4 < 2 ? 0 : 1000, Math.ceil(i / 2), 0])
+const combBack: Point3[] = [
+  [-10, count / 2, 0],
+  [-10, 0, 0],
+]
+
+test.each([
+  ['ring', ring],
+  ['comb', [...comb, ...combBack]],
+])('a %s of a hundred thousand sides is checked in well under a second', (_, outline) => {
   const start = performance.now()
-  expect(closedPolygonArea(ring, { closed: true }).ok).toBe(true)
+  expect(closedPolygonArea(outline, { closed: true })).toMatchObject({ ok: true })
   expect(performance.now() - start).toBeLessThan(2000)
 })
