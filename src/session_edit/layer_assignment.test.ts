@@ -73,6 +73,9 @@ test('the copy of a face outlives the joining of the faces', () => {
   select(surface)
   app.edit.explodeSelection()
   const faces = selectedRoots()
+  // A reversed face has a geometry of its own.
+  select(faces[1]!)
+  app.edit.reverseSelectionDirection()
   assign(opened, faces[1]!, 1, true)
   const [copy] = selectedRoots()
   const box = computePreciseWorldBox(copy)

@@ -2,6 +2,7 @@ import { Matrix4, type Mesh, type Object3D } from 'three'
 import { dataOf, displayStateKeys, isEdgeOverlay } from '../../display/core/user_data_keys.ts'
 import { cloneTree } from '../../model_loading/core/clone_tree.ts'
 import { type AttributeRecord, putAttributes } from './attribute_records.ts'
+import { drawnRange } from './drawn_geometry.ts'
 import { partGeometry } from './explosion_manager.ts'
 import { placeExactly } from './transform_snapshot.ts'
 
@@ -81,7 +82,8 @@ function placeCopy(source: Object3D, copy: Object3D): Object3D {
   const { tavikBrepExplosionId, tavikCurveExplosionId } = dataOf(parent)
   if (!tavikBrepExplosionId && !tavikCurveExplosionId) return parent
   const { geometry } = source as Mesh
-  ;(copy as Mesh).geometry = partGeometry(geometry, geometry.drawRange)
+  const { start, end } = drawnRange(geometry)
+  ;(copy as Mesh).geometry = partGeometry(geometry, { start, count: end - start })
   delete dataOf(copy).tavikBrepExplosionId
   delete dataOf(copy).tavikCurveExplosionId
   placeExactly(copy, new Matrix4().multiplyMatrices(parent.matrix, source.matrix))
