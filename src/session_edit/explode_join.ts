@@ -89,6 +89,7 @@ export function createExplodeJoin(
     }
     selection.clearSelection()
     refresh.beginStructureEdit()
+    dissolveGroupsOf([...surfaces, ...curves])
     const takeApart = (explosions: Explosions) => (source: Object3D) => {
       const parts = explosions.explode(source)
       for (const part of parts) passOnSessionFlags(session.loading, source, part)
@@ -106,6 +107,12 @@ export function createExplodeJoin(
       curves.length > 0 && `${curves.length} 条多段曲线`,
     ].filter(Boolean)
     shell.showToast(`已将${exploded.join('、')}炸开为 ${parts.length} 个独立部分（仅本次查看）`, 6200)
+  }
+
+  /** A group would move what is hidden or gone, and not what stands in its place. */
+  function dissolveGroupsOf(objects: readonly Object3D[]) {
+    for (const id of groups.removeTemporaryGroupsContaining(objects)) session.edit.sessionJoinKinds.delete(id)
+    surfaceGroups.dissolveLogicalGroupsOf(objects)
   }
 
   function nothingToExplode(roots: readonly Object3D[]): string {
@@ -148,8 +155,7 @@ export function createExplodeJoin(
     const { source, parts } = explosion
     selection.clearSelection()
     refresh.beginStructureEdit()
-    for (const id of groups.removeTemporaryGroupsContaining(parts)) session.edit.sessionJoinKinds.delete(id)
-    surfaceGroups.dissolveLogicalGroupsOf(parts)
+    dissolveGroupsOf(parts)
     explosions.restore(explosion)
     refresh.rebuildAfterStructureEdit()
     edit.reselectObjects([source])

@@ -64,6 +64,17 @@ test('a part of an exploded object can be grouped with other things', () => {
   expect(selectedRoots()).toEqual([face, other])
 })
 
+test('a member of a group that comes apart leaves no hidden object in the group', () => {
+  const [member, mate, other] = [polysurface(2), polysurface(1), polysurface(2)]
+  const { app, select } = openEditedModel(member, mate, other)
+  select(member, mate)
+  app.edit.groupSelectionTemporarily()
+  select(mate, other)
+  app.edit.explodeSelection()
+  select(mate)
+  expect(app.edit.transformableRoots()).toEqual([mate])
+})
+
 test('a block comes apart before what is in it', () => {
   const [first, second, loose] = [polysurface(2), polysurface(1), polysurface(1)]
   const block = blockOf(first, second)
