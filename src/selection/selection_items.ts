@@ -57,7 +57,7 @@ export function createSelectionItems({ session, loading, edit }: App) {
     const root = nearest(hit, (node) => surfaceExplosions.logicalGroupFrom(node) !== null)
     const group = root && surfaceExplosions.logicalGroupFrom(root)
     if (!group) return null
-    const roots = insideModel(group.roots)
+    const roots = presentOf(group.roots)
     return itemOfWhole(roots[0]!, hit, null, () =>
       item(hit, {
         key: group.id,
@@ -71,10 +71,8 @@ export function createSelectionItems({ session, loading, edit }: App) {
     )
   }
 
-  /** A copy or a drawn object that the user put into a group may have been undone since; a redo brings it back. */
-  function insideModel(objects: readonly Object3D[]): Object3D[] {
-    return objects.filter((object) => loading.isDescendantOf(object, session.loading.currentModel))
-  }
+  /** What the user put into a group may have been undone or deleted since, and may come back. */
+  const presentOf = (objects: readonly Object3D[]) => objects.filter(isAttachedToModel)
 
   /** While everything is gathered, the members of a block or a group share one item: it is known by the first root. */
   function itemOfWhole(
@@ -114,7 +112,7 @@ export function createSelectionItems({ session, loading, edit }: App) {
 
   function resolvedItem(hit: Object3D, componentRecord: FieldComponentRecord | null): SelectionItem | null {
     const resolved = resolveGrouping(hit, componentRecord)
-    const roots = resolved?.ok ? insideModel(resolved.roots) : []
+    const roots = resolved?.ok ? presentOf(resolved.roots) : []
     const [root] = roots
     if (!resolved?.ok || !root) return null
     const component = resolved.kind === 'rhino-component' ? (resolved.owner as FieldComponentRecord) : null
