@@ -129,8 +129,8 @@ export interface SessionEditServices {
   setGizmoSize(size: number): void
   /** Rotations in quarter turns only. */
   setGizmoRotationSnap(on: boolean): void
-  /** Fits the scale handles to the selection's box; false without an attached gizmo. */
-  syncScaleHandleBounds(options?: { force?: boolean }): boolean
+  /** Fits the scale handles to the selection's box, once for each place of the gizmo. */
+  syncScaleHandleBounds(): void
   /** Texts and buttons of the transform panel. */
   refreshTransformPanel(): void
   /** Shows the transform panel when nothing else is open, or hides it. */

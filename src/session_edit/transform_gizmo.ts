@@ -1,7 +1,7 @@
 import { Object3D, Quaternion, Vector3 } from 'three'
 import type { App } from '../app.ts'
 import { GizmoFigure } from './core/gizmo_figure.ts'
-import { computePivotHalfExtents, computeRootsWorldBounds } from './core/pivot_extents.ts'
+import { computeRootsWorldBounds, negativeFaceDistances } from './core/pivot_extents.ts'
 import { worldBoxResult } from './core/precise_bounds.ts'
 import { areSameRoots, type SelectionQueries } from './selection_queries.ts'
 import type { SessionEditServices } from './services.ts'
@@ -116,13 +116,10 @@ export function createTransformGizmo(
   }
 
   /** Measuring visits every point of the selection: once for each place of the gizmo, and not before it is drawn. */
-  function syncScaleHandleBounds({ force = false } = {}): boolean {
-    if (!figure.visible) return false
-    if (facesAreKnown && !force) return true
+  function syncScaleHandleBounds() {
+    if (!figure.visible || facesAreKnown) return
     facesAreKnown = true
-    const extents = computePivotHalfExtents(attachedRoots, pivot.matrixWorld)
-    figure.faceDistances.copy(extents?.negativeHalfExtents ?? new Vector3())
-    return extents !== null
+    figure.faceDistances.copy(negativeFaceDistances(attachedRoots, pivot.matrixWorld))
   }
 
   function setGizmoSize(size: number) {
