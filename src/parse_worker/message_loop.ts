@@ -1,4 +1,4 @@
-import { collectTransferableBuffers } from './core/transfer.ts'
+import { collectTransferableBuffers, gatherSmallBuffers } from './core/transfer.ts'
 import { decodeObjects } from './decode_driver.ts'
 import {
   type DecodeMessage,
@@ -32,7 +32,9 @@ export function createMessageLoop(host: WorkerHost): (message: WorkerRequest) =>
 
     const emitObjectChunk = (objects: DecodedObjectRecord[], processed: number, total: number) => {
       // Only geometry holds buffers.
-      const buffers = collectTransferableBuffers(objects.map(({ geometry }) => geometry))
+      const geometries = objects.map(({ geometry }) => geometry)
+      gatherSmallBuffers(geometries)
+      const buffers = collectTransferableBuffers(geometries)
       host.post({ type: 'decode-chunk', id, data: { objects }, progress: { processed, total } }, buffers)
     }
 

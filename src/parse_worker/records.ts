@@ -60,7 +60,10 @@ export type ElementArray =
   | Float32Array
   | Float64Array
 
-/** Numbers of one element type: a list or typed array inside the worker, the raw bytes once the record leaves it. */
+/**
+ * Numbers of one element type: a list or typed array inside the worker, the raw bytes once the record leaves it. In a
+ * chunk small arrays are parts of one common buffer.
+ */
 export interface GeometryArray {
   type: ElementTypeName
   array: ArrayBufferLike | ElementArray | number[]
@@ -72,7 +75,7 @@ export interface GeometryAttribute extends GeometryArray {
   normalized?: boolean
 }
 
-/** Points, curves and meshes, in the record form that three.js' `BufferGeometryLoader` parses. */
+/** Points, curves and meshes, in the record form of three.js' `BufferGeometryLoader`. */
 export interface GeometryPayload {
   data: {
     /** `position`, `normal`, `uv`, `color`. */

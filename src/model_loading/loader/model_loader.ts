@@ -128,16 +128,18 @@ export class ModelLoader extends Loader<Group> {
     const builder = new SceneBuilder(this.labels, this.warnings)
     const isLarge = bytes >= LARGE_SOURCE_BYTES
     const transfer = content.buffer ? [content.buffer] : []
+    const rest = async () => {
+      await pause(0)
+      this.throwIfCancelledSince(generation)
+    }
     const document = await this.workerPool.decode(request, transfer, (records, progress) => {
       builder.addRecords(records)
-      if (!isLarge) builder.convertSlice()
+      // The build below reports a failure.
+      if (!isLarge) builder.convertRecords(rest).catch(() => {})
       options.onProgress?.(progress)
     })
     await pause(isLarge ? MEMORY_RETURN_MS : 0)
-    const root = await builder.buildRoot(document, this.materials, async () => {
-      await pause(0)
-      this.throwIfCancelledSince(generation)
-    })
+    const root = await builder.buildRoot(document, this.materials, rest)
     this.warnings = root.userData.warnings
     if (this.warnings.length > 0) console.warn('3DM:', this.warnings)
     return root

@@ -20,9 +20,9 @@ export class SceneBuilder {
   private readonly labels: LabelMaker
   private readonly warnings: LoadWarning[]
   private readonly blocks: BlockInstances
-  /** Each record is dropped from the list once it is converted, so that its memory can go. */
   private readonly records: (DecodedObjectRecord | null)[] = []
   private convertedCount = 0
+  private conversion: Promise<void> | null = null
   private readonly objects: Object3D[] = []
 
   constructor(labels: LabelMaker, warnings: LoadWarning[]) {
@@ -36,25 +36,25 @@ export class SceneBuilder {
     for (const record of records) this.records.push(record)
   }
 
-  /** Converts waiting records for one slice of time; true when none is left. */
-  convertSlice(): boolean {
-    const end = performance.now() + SLICE_MS
-    while (this.convertedCount < this.records.length && performance.now() < end) {
-      const record = this.records[this.convertedCount]!
-      this.records[this.convertedCount++] = null
-      this.convert(record)
-    }
-    return this.convertedCount === this.records.length
+  /**
+   * Converts the waiting records and those that arrive meanwhile. `rest` lets the page work between two slices; when it
+   * rejects, the conversion ends.
+   */
+  convertRecords(rest: () => Promise<void>): Promise<void> {
+    // After a failure the promise stays, and whoever asks next learns of it.
+    this.conversion ??= inSlices(this.takeRecords(), rest, (record) => this.convert(record)).then(() => {
+      this.conversion = null
+    })
+    return this.conversion
   }
 
-  /** `rest` lets the page work between two slices; when it rejects, the build ends. */
   async buildRoot(
     document: DecodedDocument,
     sharedMaterials: SharedMaterials,
     rest: () => Promise<void>,
   ): Promise<Group> {
     this.addRecords(document.objects)
-    while (!this.convertSlice()) await rest()
+    await this.convertRecords(rest)
 
     const { blocks, warnings } = this
     const { layers } = document
@@ -76,6 +76,15 @@ export class SceneBuilder {
       warnings: blocks.withoutUnreachableWarnings(warnings),
     })
     return root
+  }
+
+  /** Drops each record from the list as it gives it, so that its memory can go. */
+  private *takeRecords() {
+    while (this.convertedCount < this.records.length) {
+      const record = this.records[this.convertedCount]!
+      this.records[this.convertedCount++] = null
+      yield record
+    }
   }
 
   private convert(record: DecodedObjectRecord) {
@@ -100,7 +109,7 @@ function findEdgesAhead(mesh: Mesh) {
   }
 }
 
-async function inSlices<T>(items: readonly T[], rest: () => Promise<void>, work: (item: T) => void) {
+async function inSlices<T>(items: Iterable<T>, rest: () => Promise<void>, work: (item: T) => void) {
   let end = performance.now() + SLICE_MS
   for (const item of items) {
     work(item)

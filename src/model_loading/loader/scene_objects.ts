@@ -1,7 +1,10 @@
-import { BufferGeometryLoader, Line, Material, Mesh, type Object3D, Points } from 'three'
+import { BufferAttribute, BufferGeometry, Line, Material, Mesh, type Object3D, Points } from 'three'
 import { dataOf } from '../../display/core/user_data_keys.ts'
+import { elementArrays } from '../../parse_worker/core/transfer.ts'
 import type {
   DecodedObjectRecord,
+  ElementArray,
+  GeometryArray,
   GeometryPayload,
   InstanceDefinitionRecord,
   SourceObjectRecord,
@@ -11,9 +14,21 @@ import { buildAnnotation, buildTextDot } from './annotation_objects.ts'
 import type { LabelMaker } from './label_sprites.ts'
 import { buildLight } from './light_objects.ts'
 
-/** Makes views on the bytes that the worker moved here; nothing is copied. */
-const geometryReader = new BufferGeometryLoader()
-const readGeometry = (payload: GeometryPayload) => geometryReader.parse(payload)
+/** Draws from the arrays as the worker sent them; nothing is copied. */
+function readGeometry({ data, userData }: GeometryPayload): BufferGeometry {
+  const geometry = new BufferGeometry()
+  if (data.index) geometry.setIndex(new BufferAttribute(elementsOf(data.index), 1))
+  for (const [name, attribute] of Object.entries(data.attributes)) {
+    const elements = elementsOf(attribute)
+    geometry.setAttribute(name, new BufferAttribute(elements, attribute.itemSize, attribute.normalized))
+  }
+  if (userData) geometry.userData = { ...userData }
+  return geometry
+}
+
+function elementsOf({ type, array }: GeometryArray): ElementArray {
+  return ArrayBuffer.isView(array) ? array : new elementArrays[type](array as ArrayBuffer)
+}
 
 export type PlaceableRecord = Exclude<
   DecodedObjectRecord,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { GeometryArray } from '../records.ts'
-import { collectTransferableBuffers, compactObjectGeometryBuffers } from './transfer.ts'
+import type { ElementTypeName, GeometryArray } from '../records.ts'
+import { collectTransferableBuffers, compactObjectGeometryBuffers, gatherSmallBuffers } from './transfer.ts'
 
 function compacted(entry: object): unknown {
   const position = { itemSize: 3, ...entry } as GeometryArray & { itemSize: number }
@@ -28,6 +28,31 @@ test('the index and morph attributes are compacted too', () => {
   })
   expect(index.array).toEqual(new Uint16Array([0, 1, 2]).buffer)
   expect(morph.array).toEqual(new Float32Array([1, 2, 3]).buffer)
+})
+
+test('small arrays of a message share a buffer, whatever their types; large ones keep theirs', () => {
+  const entry = (type: ElementTypeName, array: ArrayBufferLike) => ({ type, itemSize: 3, array })
+  const large = new ArrayBuffer(4096)
+  const first = {
+    attributes: { position: entry('Float32Array', new Float32Array([1, 2, 3]).buffer) },
+    index: entry('Uint16Array', new Uint16Array([0, 1, 2]).buffer),
+  }
+  const second = {
+    attributes: {
+      position: entry('Float64Array', new Float64Array([4, 5, 6]).buffer),
+      normal: entry('Float32Array', large),
+    },
+  }
+  gatherSmallBuffers([{ data: first }, null, { text: 'a text dot' }, { data: second }])
+  const small = [first.attributes.position, first.index, second.attributes.position].map(({ array }) => array)
+  expect(small).toEqual([
+    new Float32Array([1, 2, 3]),
+    new Uint16Array([0, 1, 2]),
+    new Float64Array([4, 5, 6]),
+  ])
+  const buffers = (small as unknown as Uint8Array[]).map(({ buffer }) => buffer)
+  expect(new Set(buffers).size).toBe(1)
+  expect(second.attributes.normal.array).toBe(large)
 })
 
 test('large buffers are moved, each once; small ones travel by copy', () => {

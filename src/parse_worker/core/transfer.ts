@@ -37,6 +37,36 @@ function compactArray(entry: GeometryArray): void {
 /** Below this many bytes copying a buffer is quicker than changing its owner. */
 const SMALLEST_MOVED_BUFFER = 4096
 
+/**
+ * Puts the small geometry arrays of a message into one buffer, of which each array becomes a part. A model has tens of
+ * thousands of them, and every buffer of its own costs both threads more than its bytes do.
+ */
+export function gatherSmallBuffers(geometries: readonly unknown[]): void {
+  const small: (GeometryArray & { array: ArrayBuffer })[] = []
+  let size = 0
+  for (const geometry of geometries) {
+    const data = (geometry as Partial<GeometryPayload> | null)?.data
+    if (!data) continue
+    for (const entry of [data.index, ...Object.values(data.attributes ?? {})]) {
+      if (!(entry?.array instanceof ArrayBuffer) || entry.array.byteLength >= SMALLEST_MOVED_BUFFER) continue
+      small.push(entry as (typeof small)[0])
+      size += aligned(entry.array.byteLength)
+    }
+  }
+  const common = new ArrayBuffer(size)
+  let at = 0
+  for (const entry of small) {
+    const Elements = elementArrays[entry.type]
+    const part = new Elements(common, at, entry.array.byteLength / Elements.BYTES_PER_ELEMENT)
+    part.set(new Elements(entry.array))
+    at += aligned(entry.array.byteLength)
+    entry.array = part as never
+  }
+}
+
+/** Elements of every type may begin at a multiple of this. */
+const aligned = (bytes: number) => (bytes + 7) & ~7
+
 /** The buffers that can be reached from a value, once each, to be moved with a message. Small ones travel by copy. */
 export function collectTransferableBuffers(root: unknown): ArrayBuffer[] {
   const buffers = new Set<ArrayBuffer>()

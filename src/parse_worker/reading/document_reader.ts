@@ -31,18 +31,24 @@ export interface OpenedDocument {
 /** In memory, or in a file that is read in pieces and never whole. */
 export type DocumentSource = { buffer: ArrayBuffer } | { blob: Blob | undefined }
 
-/** Opened whole, a document takes more than three times its size in the core's memory: large ones are cut too. */
-const LARGE_BUFFER = 64 * 1048576
+/**
+ * Opened whole, a document takes more than three times its size in the core's memory, and getting that much memory takes
+ * longer than reading piece by piece.
+ */
+const CUT_FROM_BYTES = 8 * 1048576
+
+/** The core doesn't say why it can't open an archive. With a complete one of this size it is for want of memory. */
+const MEMORY_MATTERS_FROM_BYTES = 64 * 1048576
 
 export function readRhinoDocument(core: ReadingCore, source: DocumentSource): OpenedDocument {
-  if ('buffer' in source && source.buffer.byteLength < LARGE_BUFFER) {
+  if ('buffer' in source && source.buffer.byteLength < CUT_FROM_BYTES) {
     return wholeDocument(core, openArchive(core, new Uint8Array(source.buffer)))
   }
   const bytes = 'buffer' in source ? bufferSource(source.buffer) : blobSource(source.blob)
   const index = indexArchive(bytes)
-  // The core doesn't say why it can't open an archive. With a large and complete one it is for want of memory, and
-  // the page then tries again with the file.
-  const open = (archive: Uint8Array) => openArchive(core, archive, index !== null && 'buffer' in source)
+  // The page then tries again with the file.
+  const memoryMatters = 'buffer' in source && index !== null && bytes.size >= MEMORY_MATTERS_FROM_BYTES
+  const open = (archive: Uint8Array) => openArchive(core, archive, memoryMatters)
   const slicer = index && createArchiveSlicer(bytes, index)
   if (slicer) return slicedDocument(core, open, slicer)
   const whole = new Uint8Array(bytes.size)
