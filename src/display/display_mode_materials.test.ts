@@ -89,6 +89,17 @@ test('objects of one colour share one material, and the last one to leave dispos
   expect(disposed.disposals).toBe(1)
 })
 
+test('a colour that the user gives looks as it does when it comes from the file', () => {
+  const [fromFile, byHand] = [panel(0), panel(1)]
+  app.session.loading.layerSessionColors.set(1, '#c81e1e')
+  showIn('shaded')
+  const lookOf = ({ material }: Mesh) => {
+    const { color, metalness, roughness, emissiveIntensity, emissive } = material as MeshStandardMaterial
+    return { color, metalness, roughness, glow: emissive.clone().multiplyScalar(emissiveIntensity) }
+  }
+  expect(lookOf(byHand)).toEqual(lookOf(fromFile))
+})
+
 test('a rebuild that changes nothing keeps every material', () => {
   const mesh = panel(0)
   showIn('shaded')

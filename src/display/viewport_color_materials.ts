@@ -64,6 +64,8 @@ const colorSourceNames = {
   'rhino-draw-color': 'Rhino显示色',
 } as const
 
+const matteRoughness = 0.72
+
 const fileColorSources = { object: 'rhino-object-color', layer: 'rhino-layer-color' } as const
 
 /** Decides which colour an object shows and which material carries it. The first step of every display mode. */
@@ -219,7 +221,7 @@ export function createViewportColorMaterials(
         name: `Rhino着色_${channels.join('_')}`,
         color: dark ? new Color(dark) : colorOf(channels),
         metalness: 0,
-        roughness: 0.72,
+        roughness: matteRoughness,
         opacity,
         transparent: opacity < 1,
         alphaTest: 0,
@@ -275,7 +277,7 @@ export function createViewportColorMaterials(
     const color =
       mode === 'rendered' && isDefaultMaterial(source) ? unassignedRenderedWhite : settings().darkObjectColor
     return pool.take(source, `dark ${color}`, () => {
-      const material = matteClone(source, `Tavik智能增强_${color}`, 'dark-enhancement', 0.72)
+      const material = matteClone(source, `Tavik智能增强_${color}`, 'dark-enhancement')
       material.color?.set(color)
       return material
     })
@@ -286,7 +288,7 @@ export function createViewportColorMaterials(
     const recipe = `${colorSource} ${channels} ${manual.brighten} ${manual.mappedFromBlack}`
     return pool.take(source, recipe, () => {
       const name = `${colorSourceNames[colorSource]}_${channels.join('_')}`
-      const material = ownClone(source, name, colorSource)
+      const material = matteClone(source, name, colorSource)
       material.color?.copy(colorOf(channels))
       if (manual.brighten && material.emissive) {
         material.emissive.copy(colorOf(channels))
@@ -309,20 +311,16 @@ function opacityOf(alpha: number | undefined): number {
   return Number.isInteger(alpha) && alpha! > 0 && alpha! < 255 ? alpha! / 255 : 1
 }
 
-function ownClone(source: SurfaceMaterial, name: string, colorSource: string): SurfaceMaterial {
-  const material: SurfaceMaterial = source.clone()
-  material.name = name
-  Object.assign(material.userData, { tavikOwnedMaterial: true, tavikViewportColorSource: colorSource })
-  return material
-}
-
+/** Metal, as which the loader makes objects without a material, would show every colour much darker than it is. */
 function matteClone(
   source: SurfaceMaterial,
   name: string,
   colorSource: string,
-  roughness: number,
+  roughness = matteRoughness,
 ): SurfaceMaterial {
-  const material = ownClone(source, name, colorSource)
+  const material: SurfaceMaterial = source.clone()
+  material.name = name
+  Object.assign(material.userData, { tavikOwnedMaterial: true, tavikViewportColorSource: colorSource })
   if (material.metalness !== undefined) material.metalness = 0
   if (material.roughness !== undefined) material.roughness = roughness
   return material
