@@ -78,6 +78,22 @@ test('objects line up, and one undo takes all of them back', () => {
   expect(places()).toEqual([0, 10, 20])
 })
 
+test('a group lines up as a whole', () => {
+  const boxes = [polysurface(1), polysurface(1), polysurface(1)]
+  boxes.forEach((box, index) => {
+    box.position.x = index * 10
+  })
+  const { app, select, toasts } = openEditedModel(...boxes)
+  select(boxes[0]!, boxes[1]!)
+  app.edit.groupSelectionTemporarily()
+  toasts()
+  app.edit.runAdvancedCommand('align-left')
+  expect(toasts()).toEqual(['对齐至少需要选择 2 个物件，平均分布至少需要 3 个'])
+  select(boxes[0]!, boxes[2]!)
+  app.edit.runAdvancedCommand('align-right')
+  expect(boxes.map(({ position }) => position.x)).toEqual([10, 20, 20])
+})
+
 test('the smallest box comes and goes with its three dimensions', () => {
   const { app, model, select } = openEditedModel(joinedCurve(2), polysurface(1))
   const marks = () => app.session.field.markupRecords.length
