@@ -203,6 +203,17 @@ describe('what is drawn', () => {
     expect([hidden, onHiddenLayer].map(shown)).toEqual([true, false])
   })
 
+  test('a text that was loaded on a hidden layer comes with its layer', () => {
+    const note = text('note')
+    note.visible = false
+    index(note)
+    shownAfter(({ loading }) => loading.layerVisibilityOverrides.set(0, false))
+    const isShown = () => app.loading.isVisibleInModel(note.children[0]!)
+    expect(isShown()).toBe(false)
+    shownAfter(({ loading }) => loading.layerVisibilityOverrides.set(0, true))
+    expect(isShown()).toBe(true)
+  })
+
   test('a filter keeps objects with every word, and all annotations', () => {
     const beam = steel()
     const other = panel({ name: 'glass L3' })

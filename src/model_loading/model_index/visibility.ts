@@ -1,7 +1,8 @@
 import type { Object3D } from 'three'
 import type { App } from '../../app.ts'
-import { isReplaced } from '../../display/core/user_data_keys.ts'
+import { dataOf, isReplaced } from '../../display/core/user_data_keys.ts'
 import { type AncestorState, isBlockInstance } from '../../shell/core/ancestor_cache.ts'
+import { isRenderable } from '../core/object_kinds.ts'
 import type { ObjectLookups } from './object_lookups.ts'
 
 /**
@@ -15,9 +16,12 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
 
   function applyObjectVisibility() {
     const filterTerms = field.fieldFilterValues().filter(Boolean)
-    // The instances' own flags only; what lies inside them is decided below like everything else.
+    // The groups' own flags only; what lies inside them is decided below like everything else.
     state.currentModel?.traverse((node) => {
-      if (node !== state.currentModel && isBlockInstance(node)) node.visible = isInstanceVisible(node)
+      if (node === state.currentModel || isRenderable(node)) return
+      if (isBlockInstance(node)) node.visible = isInstanceVisible(node)
+      // The file's layer hid the text or dimension as a whole when it was loaded.
+      else if (dataOf(node).annotation) node.visible = true
     })
     for (const object of state.renderableObjects) {
       const visible = isObjectVisible(object, filterTerms)
