@@ -214,6 +214,7 @@ export function createGizmoDrag(
     const view = selection.quadViewOfEvent(event) || 'single'
     if (shell.registerViewTap(event, view) && navigation.handleDoubleTapFraming(event, view)) return
     session.navigation.doubleTapState = null
+    shell.guardAgainstOwnClick(event)
     openPrecisionDialog(handle)
   }
 

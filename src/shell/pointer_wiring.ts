@@ -47,6 +47,7 @@ export function createPointerWiring(app: App) {
     installPressGuards: outside.installPressGuards,
     installPointerListeners,
     registerViewTap,
+    guardAgainstOwnClick: taps.guardAgainstOwnClick,
     cancelDeferredSelectionClear: taps.cancelDeferredSelectionClear,
     resetQuadPointerGestures: quad.resetQuadPointerGestures,
     cancelSingleTitleLongPress: titles.cancelSingleTitleLongPress,

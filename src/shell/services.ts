@@ -163,6 +163,8 @@ export interface ShellServices {
   cancelDeferredSelectionClear(): void
   /** Whether this tap would be the second of a double tap that frames the view. Changes nothing. */
   registerViewTap(event: PointerLike, view?: ViewKey | 'single'): boolean
+  /** For a tap on the model that opens a dialog: the click that the browser sends after it presses nothing there. */
+  guardAgainstOwnClick(tap: PointerLike): void
   cancelSingleTitleLongPress(): void
   cancelQuadTitleLongPress(): void
 

@@ -1,6 +1,6 @@
 import type { App } from '../app.ts'
 import type { ViewKey } from '../navigation/core/view_keys.ts'
-import type { PointerSample } from './core/pointer_samples.ts'
+import type { PointerLike, PointerSample } from './core/pointer_samples.ts'
 import { guardAgainstClickOf } from './core/side_panel_presses.ts'
 
 /**
@@ -13,7 +13,7 @@ export function createTapRouting({ session, shell, loading, display, selection, 
   }
 
   /** A tool, or a command that waited for a selection, may open a dialog right under the finger. */
-  function guardAgainstOwnClick(tap: PointerEvent | PointerSample) {
+  function guardAgainstOwnClick(tap: PointerLike) {
     session.shell.ghostClickGuard = guardAgainstClickOf(tap)
   }
 
@@ -115,6 +115,7 @@ export function createTapRouting({ session, shell, loading, display, selection, 
     routeQuadTap,
     isTapPlacedMarkupTool,
     isScreenStrokeTool,
+    guardAgainstOwnClick,
     cancelDeferredSelectionClear,
   }
 }

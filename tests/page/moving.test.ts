@@ -150,3 +150,18 @@ test('a copy goes from corner to corner, and undo takes it away again', async ()
   expect(await readPlace()).toEqual(start)
   expect(viewer.problems).toEqual([])
 })
+
+test('the dialog opens under the finger without being pressed by it', async () => {
+  const { page } = viewer
+  const tip = await arrowTip('X')
+  // Where the button that closes the dialog is going to be.
+  const [right, down] = [364 - tip.x, 562 - tip.y]
+  const fingers = [60, 260].map((x) => ({ from: { x, y: 200 }, to: { x: x + right, y: 200 + down } }))
+  await viewer.drag(fingers)
+  await viewer.tap(await arrowTip('X'))
+  await page.waitForTimeout(400)
+  const isOpen = await page.isVisible('#transformPrecisionDialog')
+  if (isOpen) await page.tap('#cancelTransformPrecision')
+  await viewer.drag(fingers.map(({ from, to }) => ({ from: to, to: from })))
+  expect(isOpen).toBe(true)
+})
