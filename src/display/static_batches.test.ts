@@ -49,6 +49,16 @@ test('one piece takes the place of the panels; texts and dimensions stay', () =>
   expect(model.visible).toBe(true)
 })
 
+test('a few see-through objects are drawn one by one, and none of their faces twice', () => {
+  const { first, second, inBlock, drawn } = openModel()
+  const glass = new MeshStandardMaterial({ transparent: true })
+  for (const pane of [first, second, inBlock]) pane.material = glass
+  const faces = [...first.geometry.index!.array]
+  first.geometry.setIndex([...faces.slice(0, 6), ...faces.slice(0, 6), ...faces])
+  const panes = drawn().filter((piece) => (piece as Mesh).material === glass) as Mesh[]
+  expect(panes.map(({ geometry }) => geometry.index!.count)).toEqual([36, 36, 36])
+})
+
 test('the scene is as before also when drawing failed', () => {
   const { batches, model, scene } = openModel()
   const fail = () => {

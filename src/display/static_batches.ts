@@ -22,13 +22,13 @@ const mostSingleSeeThrough = 300
 export function createStaticBatches({ session }: App, { hasEdges, mergedEdges }: EdgeOverlays) {
   const state = session.display
   const objects = createMergedSet(mergedObjects)
+  /** Each by itself. */
+  const singles = createMergedSet({ ...mergedObjects, capacity: 0 })
   const edges = createMergedSet(mergedEdges)
-  const merged = new Group().add(objects.group, edges.group)
+  const merged = new Group().add(objects.group, singles.group, edges.group)
   /** Parents of whose children only the rest is drawn as it is. */
   let trimmed: { parent: Object3D; children: Object3D[]; rest: Object3D[] }[] = []
-  /** How many see-through objects the model shows. */
-  let seeThroughCount = 0
-  let mergesSeeThrough = false
+  let seeThrough = singles
   let preparedModel: Object3D | null = null
   let preparedRevisions = ''
 
@@ -53,19 +53,19 @@ export function createStaticBatches({ session }: App, { hasEdges, mergedEdges }:
 
   function prepare(model: Object3D) {
     model.updateMatrixWorld()
-    splitModel(model)
-    if (seeThroughCount > mostSingleSeeThrough !== mergesSeeThrough) {
-      mergesSeeThrough = !mergesSeeThrough
-      splitModel(model)
-    }
+    seeThrough = showsFewSeeThrough() ? singles : objects
+    trimmed = []
+    if (model.visible) trimChildren(model)
     objects.endRound()
+    singles.endRound()
     edges.endRound()
   }
 
-  function splitModel(model: Object3D) {
-    trimmed = []
-    seeThroughCount = 0
-    if (model.visible) trimChildren(model)
+  function showsFewSeeThrough(): boolean {
+    let count = 0
+    for (const { object } of session.loading.objectRecords)
+      if (object.visible && isSeeThrough(object as Drawable)) count++
+    return count <= mostSingleSeeThrough
   }
 
   /** True when none of the children is left to be drawn as it is. */
@@ -83,17 +83,14 @@ export function createStaticBatches({ session }: App, { hasEdges, mergedEdges }:
     if (isDrawable(object)) {
       if (hasEdges(object)) edges.add(object)
       if (isInvisible(object)) return true
-      if (isSeeThrough(object)) {
-        seeThroughCount++
-        if (!mergesSeeThrough) return false
-      }
-      return objects.add(object)
+      return (isSeeThrough(object) ? seeThrough : objects).add(object)
     }
     return (object.type === 'Group' || object.type === 'Object3D') && trimChildren(object)
   }
 
   function disposeStaticBatches() {
     objects.dispose()
+    singles.dispose()
     edges.dispose()
     trimmed = []
     preparedModel = null

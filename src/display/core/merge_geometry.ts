@@ -6,13 +6,10 @@ import { withoutRepeatedTriangles } from './repeated_triangles.ts'
  * Copies objects of the same merge key into one geometry, placed as they stand in the world. Positions count from `origin`,
  * a point among the objects: single precision would lose millimetres far from the world's origin.
  */
-export function mergeGeometries(
-  objects: readonly Drawable[],
-  { keepParts = false }: { keepParts?: boolean } = {},
-): {
+export function mergeGeometries(objects: readonly Drawable[]): {
   geometry: BufferGeometry
   origin: Vector3
-  /** How many indices each object has; with `keepParts` they stand in the index list one after the other. */
+  /** How many indices each object has; they stand in the index list one after the other. */
   indexCounts: readonly number[]
 } {
   const origin = firstPointOf(objects[0]!)
@@ -31,14 +28,8 @@ export function mergeGeometries(
     }
     geometry.setAttribute(name, new BufferAttribute(merged, itemSize, normalized))
   }
-  const indexCounts = objects.map(elementCountOf)
-  const indices = mergeIndices(objects, indexCounts)
-  const isSurface = objects[0]!.type === 'Mesh'
-  const drawn =
-    isSurface && !keepParts
-      ? withoutRepeatedTriangles(indices, geometry.attributes['position']!.array)
-      : indices
-  geometry.setIndex(new BufferAttribute(drawn, 1))
+  const { indices, indexCounts } = mergeIndices(objects, geometry.attributes['position']!.array)
+  geometry.setIndex(new BufferAttribute(indices, 1))
   geometry.computeBoundingSphere()
   return { geometry, origin, indexCounts }
 }
@@ -84,16 +75,20 @@ function writeNormals(source: TypedArray, matrixWorld: Matrix4, target: TypedArr
   }
 }
 
-function mergeIndices(objects: readonly Drawable[], counts: readonly number[]): Uint16Array {
+function mergeIndices(objects: readonly Drawable[], positions: TypedArray) {
+  const counts = objects.map(elementCountOf)
   const indices = new Uint16Array(counts.reduce((sum, count) => sum + count, 0))
   let at = 0
   let firstVertex = 0
-  objects.forEach((object, position) => {
-    writeIndices(object, firstVertex, indices.subarray(at, at + counts[position]!))
-    at += counts[position]!
+  const indexCounts = objects.map((object, number) => {
+    const own = indices.subarray(at, at + counts[number]!)
+    writeIndices(object, firstVertex, own)
+    const drawn = object.type === 'Mesh' ? withoutRepeatedTriangles(own, positions) : own
+    at += drawn.length
     firstVertex += vertexCountOf(object.geometry)
+    return drawn.length
   })
-  return indices
+  return { indices: at === indices.length ? indices : indices.slice(0, at), indexCounts }
 }
 
 /** The part of an object's index list, or of its vertices without one, that is drawn. */

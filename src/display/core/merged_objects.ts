@@ -78,8 +78,7 @@ export const mergedObjects: MergeKind<Drawable, ObjectLook> = {
   merge(parts) {
     const sources = parts.map(({ source }) => source)
     const { type, material, renderOrder, castShadow, receiveShadow } = sources[0]!
-    const isSeeThrough = (material as Material).transparent
-    const { geometry, origin, indexCounts } = mergeGeometries(sources, { keepParts: isSeeThrough })
+    const { geometry, origin, indexCounts } = mergeGeometries(sources)
     // The graphics card has its copy, and the model keeps the originals.
     for (const attribute of Object.values(geometry.attributes)) dropAfterUpload(attribute as BufferAttribute)
     const primitive = primitives[type]
@@ -90,7 +89,8 @@ export const mergedObjects: MergeKind<Drawable, ObjectLook> = {
           ? new Points(geometry, material)
           : new LineSegments(geometry, material)
     Object.assign(drawable, { renderOrder, castShadow, receiveShadow })
-    if (isSeeThrough) keepDepthOrder(drawable, geometry, describeParts(sources, indexCounts, origin))
+    if ((material as Material).transparent && sources.length > 1)
+      keepDepthOrder(drawable, geometry, describeParts(sources, indexCounts, origin))
     return { drawable, origin }
   },
 }

@@ -17,5 +17,5 @@ test('different faces stay as they are', () => {
     ...corners.map((value, index) => value + (index % 3 === 2 ? 1 : 0)),
   ])
   const indices = new Uint16Array([...square(0), ...square(4)])
-  expect(withoutRepeatedTriangles(indices, positions)).toBe(indices)
+  expect([...withoutRepeatedTriangles(indices, positions)]).toEqual([...square(0), ...square(4)])
 })

@@ -3,7 +3,7 @@ import type { TypedArray } from 'three'
 /**
  * Leaves out triangles that come again in the same place right after, or after the other half of their face. Programs leave
  * meshes behind that hold one face thousands of times; to the eye it is one face, to a phone's graphics card a minute of
- * work. The last one stays: it is the one that would be seen.
+ * work. The last one stays: it is the one that would be seen. Changes `indices`; the answer is the part of it to draw.
  */
 export function withoutRepeatedTriangles(indices: Uint16Array, positions: TypedArray): Uint16Array {
   let kept = 0
@@ -13,7 +13,7 @@ export function withoutRepeatedTriangles(indices: Uint16Array, positions: TypedA
     indices.copyWithin(kept, at, at + 3)
     kept += 3
   }
-  return kept === indices.length ? indices : indices.slice(0, kept)
+  return indices.subarray(0, kept)
 }
 
 function isSameTriangle(indices: Uint16Array, positions: TypedArray, one: number, other: number): boolean {
