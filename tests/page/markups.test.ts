@@ -141,7 +141,11 @@ test('a leader drawn in one of the four views shows in that view only', async ()
   const view = (await page.locator('[data-quad-input="iso"]').boundingBox())!
   const inView = (x: number, y: number) => ({ x: view.x + x * view.width, y: view.y + y * view.height })
   await startTool(viewer, 'leader', 'Screen')
-  await viewer.drag([{ from: inView(0.2, 0.8), to: inView(0.6, 0.7) }])
+  await viewer.touch('touchStart', [inView(0.2, 0.8)])
+  await viewer.touch('touchMove', [inView(0.6, 0.7)])
+  // Seen while it is drawn.
+  await page.locator('#quadViewMarkupItems .markup-line').waitFor()
+  await viewer.touch('touchEnd', [])
   await write(viewer, '漏水')
 
   const caption = page.locator('#quadViewMarkupItems .markup-text', { hasText: '漏水' })

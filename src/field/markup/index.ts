@@ -32,11 +32,12 @@ export function createMarkups(app: App) {
     ...createMarkupToolbar(app, targets),
     ...planarMarkups,
   }
-  const { redrawMarkup, ...layer } = createMarkupLayer(app, places, targets, parts)
+  const quadOverlay = createQuadMarkupOverlay(app, places, targets, parts)
+  const { redrawMarkup, ...layer } = createMarkupLayer(app, places, targets, { ...parts, ...quadOverlay })
   return {
     createPlanarMarkupGroup: planarMarkups.createPlanarMarkupGroup,
     ...layer,
-    ...createQuadMarkupOverlay(app, places, targets, parts),
+    ...quadOverlay,
     ...createMarkupSelection(app),
     ...createMarkupPicks(app, targets, planarMarkups),
     ...createMarkupDrag(app, places, redrawMarkup),

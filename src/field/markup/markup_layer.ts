@@ -6,13 +6,14 @@ import type { MarkupDrawing, MarkupTargets } from './markup_drawing.ts'
 import type { MarkupPlaces } from './markup_places.ts'
 import type { MarkupToolbar } from './markup_toolbar.ts'
 import type { PlanarMarkups } from './planar_markups.ts'
+import type { QuadMarkupOverlay } from './quad_markup_overlay.ts'
 
 /** The drawing over the single view. Every change of a markup, the selection or the camera makes it anew. */
 export function createMarkupLayer(
   { ui, session, display, measure }: App,
   places: MarkupPlaces,
   targets: MarkupTargets,
-  parts: MarkupDrawing & DraftItems & MarkupToolbar & PlanarMarkups,
+  parts: MarkupDrawing & DraftItems & MarkupToolbar & PlanarMarkups & QuadMarkupOverlay,
 ) {
   let waitingFrame = 0
 
@@ -21,9 +22,10 @@ export function createMarkupLayer(
     waitingFrame = 0
     display.requestRedraw({ markup: true })
     parts.syncPlanarMarkups()
-    // The four views have a drawing of their own, which follows with their next frame.
-    const isSingleView = !session.navigation.quadViewActive
-    ui.markupItems.replaceChildren(...(isSingleView ? drawEverything() : []))
+    const { quadViewActive } = session.navigation
+    ui.markupItems.replaceChildren(...(quadViewActive ? [] : drawEverything()))
+    // Their next frame does it as well, but not before the finger that draws a stroke is lifted.
+    if (quadViewActive) parts.redrawQuadViewMarkups()
     parts.refreshMarkupToolbar()
   }
 

@@ -18,6 +18,11 @@ const gapPx = 5
 
 type Cell = Pick<QuadViewCell, 'x' | 'y' | 'width' | 'height'>
 
+interface ShownView {
+  readonly camera: Camera
+  readonly cell: QuadViewCell
+}
+
 /**
  * The markups over the four views. Each view shows them with its own camera, cut off at its edge. There is little room, so
  * texts are not turned, keep close to their point of the model and stay inside their view.
@@ -28,16 +33,23 @@ export function createQuadMarkupOverlay(
   targets: MarkupTargets,
   parts: MarkupItems & MarkupDrawing & DraftItems & MarkupToolbar,
 ) {
-  function redrawQuadViewMarkups(views: readonly { readonly camera: Camera; readonly cell: QuadViewCell }[]) {
+  /** As their last frame showed them. */
+  let shownViews: readonly ShownView[] = []
+
+  function redrawQuadViewMarkups(views = shownViews) {
+    shownViews = views
+    if (views.length === 0) return
     const { markupRecords, markupStrokeDraft } = session.field
     const markups = markupStrokeDraft ? [...markupRecords, markupStrokeDraft] : markupRecords
     const { activeQuadView } = session.navigation
     targets.clear()
     const cells = views.map(({ camera, cell }) => {
       const surface = surfaceOf(cell, camera)
+      const isActive = cell.view === activeQuadView
       const shown = markups.filter((markup) => !isOnWholeOverlay(markup) && isShownIn(markup, cell.view))
-      const drawn = drawMarkups(shown, surface, cell.view === activeQuadView)
-      return clipTo(cell, [...drawn, ...parts.drawDraftPoints(surface)])
+      const drawn = drawMarkups(shown, surface, isActive)
+      const snap = isActive ? parts.drawSnapPreview() : []
+      return clipTo(cell, [...drawn, ...parts.drawDraftPoints(surface), ...snap])
     })
     const { clientWidth: width, clientHeight: height } = ui.quadViewMarkupLayer
     const whole = { x: 0, y: 0, width, height }
@@ -76,6 +88,8 @@ export function createQuadMarkupOverlay(
 
   return { redrawQuadViewMarkups }
 }
+
+export type QuadMarkupOverlay = ReturnType<typeof createQuadMarkupOverlay>
 
 /** Texts that were written on the screen of the single view keep their place on the whole of it. */
 function isOnWholeOverlay(markup: MarkupRecord): boolean {
