@@ -1,7 +1,9 @@
 import {
   CanvasTexture,
+  type Intersection,
   LinearFilter,
   type Object3D,
+  type Raycaster,
   Sprite,
   SpriteMaterial,
   SRGBColorSpace,
@@ -70,7 +72,7 @@ export class LabelMaker {
     const options = { ...givenOptions }
     if (options.normalizeGlyphHeight) options.displayHeightScale = label.height / label.glyphHeight
 
-    const sprite = new Sprite(labelMaterial(label.texture, options))
+    const sprite = new LabelSprite(labelMaterial(label.texture, options))
     const { spriteWidth, spriteHeight, ...size } = labelSize(options, label.lineCount, label)
     const scale = (): [number, number, number] => [spriteWidth, spriteHeight, 1]
     sprite.scale.set(...scale())
@@ -146,6 +148,24 @@ export class LabelMaker {
       const { width, actualBoundingBoxAscent, actualBoundingBoxDescent } = context.measureText(line)
       return { width, ascent: actualBoundingBoxAscent || 0, descent: actualBoundingBoxDescent || 0 }
     })
+  }
+}
+
+/** Is hit where it shows: the library leaves out that a label may keep its size in parallel views, too. */
+class LabelSprite extends Sprite {
+  override raycast(raycaster: Raycaster, hits: Intersection[]) {
+    const { tavikScreenFacingAllProjections: sized } = this.material.userData
+    const { projectionMatrix } = raycaster.camera
+    const isParallel = projectionMatrix.elements[15] === 1
+    if (!sized || !isParallel) {
+      super.raycast(raycaster, hits)
+      return
+    }
+    const place = this.matrixWorld.clone()
+    const size = sized.referenceProjectionScaleY / Math.abs(projectionMatrix.elements[5]!)
+    this.matrixWorld.scale(new Vector3(size, size, size))
+    super.raycast(raycaster, hits)
+    this.matrixWorld.copy(place)
   }
 }
 

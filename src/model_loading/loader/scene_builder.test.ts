@@ -1,11 +1,16 @@
 import {
+  type Camera,
   type Group,
   type Line,
   type LineSegments,
   Matrix4,
   type Mesh,
   type Object3D,
+  OrthographicCamera,
+  PerspectiveCamera,
+  Raycaster,
   type Sprite,
+  Vector2,
   Vector3,
 } from 'three'
 import { expect, test } from 'vitest'
@@ -262,4 +267,21 @@ test('a label of constant size on screen keeps it inside a scaled block', async 
   expect(wanted[1]).toBeCloseTo(0.022)
   expect(label.scale.toArray()).toEqual(wanted.map((value) => value / 2))
   expect(dataOf(label).tavikBaseLabelScale).toEqual(label.scale.toArray())
+})
+
+test('a text dot is hit on the same part of the screen in parallel and in perspective views', () => {
+  const dot = new LabelMaker(labelSurface).createLabelSprite('A', null, { screenFacingAllProjections: true })
+  const hitHeight = (camera: Camera) => {
+    camera.position.z = 50
+    camera.updateMatrixWorld()
+    const ray = new Raycaster()
+    const isHit = (y: number) => {
+      ray.setFromCamera(new Vector2(0, y), camera)
+      return ray.intersectObject(dot).length > 0
+    }
+    return Array.from({ length: 100 }, (_, step) => step / 1000).filter(isHit).length
+  }
+  const inPerspective = hitHeight(new PerspectiveCamera(45))
+  expect(inPerspective).toBeGreaterThan(10)
+  expect(hitHeight(new OrthographicCamera(-400, 400, 400, -400))).toBe(inPerspective)
 })
