@@ -117,6 +117,8 @@ export function createQuadView(
     bindGizmosToActiveView()
     if (changed) {
       display.requestRedraw({ fullFrame: true })
+      // The labels that a tap selects are those of the active view.
+      field.redrawMarkupLayer()
       state.doubleTapState = null
       turntable.restartTurntableClock()
       measure.showMeasurementGuide()

@@ -157,3 +157,31 @@ test('a leader drawn in one of the four views shows in that view only', async ()
   expect(viewer.problems).toEqual([])
   await viewer.close()
 })
+
+test('a tap on a measurement selects it at once in any of the four views', async () => {
+  const viewer = await openFacade()
+  const { page } = viewer
+  await page.tap('#outputButton')
+  await page.tap('#outputMeasureTab')
+  await page.tap('[data-drawing-tool="distance"]')
+  await page.tap('#chooseAreaAnnotation')
+  await viewer.tap(onPanel)
+  await viewer.tap({ x: 260, y: 540 })
+  await page.tap('#finishDrawingTool')
+  await page.tap('#viewButton')
+  await page.tap('#quadViewButton')
+
+  const front = (await page.locator('[data-quad-input="front"]').boundingBox())!
+  const labels = page.locator('#quadViewMarkupItems .markup-text')
+  await expect.poll(() => labels.count()).toBe(4)
+  const places = await labels.evaluateAll((found) =>
+    found.map((label) => {
+      const { left, top, width, height } = label.getBoundingClientRect()
+      return { x: left + width / 2, y: top + height / 2 }
+    }),
+  )
+  await viewer.tap(places.find(({ x, y }) => x < front.x + front.width && y > front.y)!)
+  await viewer.toastText('已选中测量标注')
+  expect(viewer.problems).toEqual([])
+  await viewer.close()
+})
