@@ -78,7 +78,7 @@ export function createTransformGizmo(
     }
     edit.cancelGizmoGesture({ resync: false })
     // After a drag the panel stays away when a menu has closed it: it covers a good part of the view.
-    if (!isSame) edit.setTransformPanelVisible(true)
+    if (!fallbackCenter) edit.setTransformPanelVisible(true)
     attachedRoots = targets.roots
     placePivot(center)
     figure.visible = true

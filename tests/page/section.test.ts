@@ -91,6 +91,10 @@ test('draw a section plane by two corners, flip it and delete it', async () => {
   expect(await page.textContent('#sectionClippingStatus')).toBe(
     '剖切 01 · 全部物件 · 已封闭 2 处 · 边缘 16 段',
   )
+  // The panels of the plane and of its gizmo take turns.
+  await page.tap('#closeSectionClipping')
+  expect(await page.isVisible('#transformPanel')).toBe(true)
+  await openSection(viewer)
   await page.tap('#sectionClippingShowPlane')
   await page.tap('#closeSectionClipping')
   await expect.poll(() => colorAt(viewer, cube)).toEqual(capColor)
