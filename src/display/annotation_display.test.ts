@@ -11,6 +11,7 @@ import { createDisplayIndex } from '../model_loading/model_index/display_index.t
 import { createObjectLookups } from '../model_loading/model_index/object_lookups.ts'
 import { pixelsPerWorldUnit } from '../navigation/core/camera_math.ts'
 import type { AnnotationRecord } from '../parse_worker/records.ts'
+import { patchKeyOf } from './core/shader_patches.ts'
 import { dataOf } from './core/user_data_keys.ts'
 import { createDisplay } from './index.ts'
 
@@ -130,6 +131,22 @@ test('far away the letters of a dimension grow to 10 pixels, but not beyond the 
   app.session.shell.displaySettings.annotationDisplayOptimizationMode = 'rhino'
   look([2500, 0, 60000])
   expect(letters()).toBeLessThan(2)
+})
+
+test('a selected dimension keeps the size of its text, and shows its letters in the selection colour', () => {
+  const dimension = add('DimLinear')
+  app.session.shell.displaySettings.annotationFacingMode = 'camera'
+  app.session.selection.selectedMembers = new Set(dimension.children)
+  app.session.selection.primarySelectedObject = dimension
+  const label = spriteOf(dimension)
+  app.display.buildPlanarLabelProxies()
+  app.loading.buildDisplayObjectIndex()
+  app.display.applyHighlightMaterials()
+  look([2500, 0, 2000])
+  const height = label.scale.y
+  app.display.applyHighlightMaterials()
+  expect([label.scale.y, label.material.sizeAttenuation]).toEqual([height, true])
+  expect(patchKeyOf(label.material)).toContain('tavik-selected-plain-text-tint-v1')
 })
 
 test('without model-space scaling a dimension has the lines and the text size of scale 1', () => {

@@ -1,4 +1,4 @@
-import { type Line, type Mesh, type Sprite, Vector3 } from 'three'
+import { type Line, type Mesh, type Sprite, type SpriteMaterial, Vector3 } from 'three'
 import type { App } from '../app.ts'
 import type { AnnotationLabelRecord, LogicalAnnotation } from '../model_loading/records.ts'
 import type { AnnotationRecord } from '../parse_worker/records.ts'
@@ -208,8 +208,10 @@ function standsAboveLine({ kind, style }: AnnotationRecord): boolean {
 /** Labels of dimensions are made for a constant size on the screen. */
 function giveModelSize(label: Sprite, proxy: Mesh) {
   label.scale.copy(proxy.scale)
-  const { material } = label
-  if (material.sizeAttenuation) return
-  material.sizeAttenuation = true
-  material.needsUpdate = true
+  // A selected label wears a copy of its own material, and copies of that one are still to come.
+  for (const material of [label.material, dataOf(label).tavikBaseMaterial as SpriteMaterial]) {
+    if (material.sizeAttenuation) continue
+    material.sizeAttenuation = true
+    material.needsUpdate = true
+  }
 }
