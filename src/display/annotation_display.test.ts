@@ -11,7 +11,6 @@ import { createDisplayIndex } from '../model_loading/model_index/display_index.t
 import { createObjectLookups } from '../model_loading/model_index/object_lookups.ts'
 import { pixelsPerWorldUnit } from '../navigation/core/camera_math.ts'
 import type { AnnotationRecord } from '../parse_worker/records.ts'
-import { patchKeyOf } from './core/shader_patches.ts'
 import { dataOf } from './core/user_data_keys.ts'
 import { createDisplay } from './index.ts'
 
@@ -133,7 +132,7 @@ test('far away the letters of a dimension grow to 10 pixels, but not beyond the 
   expect(letters()).toBeLessThan(2)
 })
 
-test('a selected dimension keeps the size of its text, and shows its letters in the selection colour', () => {
+test('a selected dimension keeps the size of its text when the highlights are drawn anew', () => {
   const dimension = add('DimLinear')
   app.session.shell.displaySettings.annotationFacingMode = 'camera'
   app.session.selection.selectedMembers = new Set(dimension.children)
@@ -146,7 +145,6 @@ test('a selected dimension keeps the size of its text, and shows its letters in 
   const height = label.scale.y
   app.display.applyHighlightMaterials()
   expect([label.scale.y, label.material.sizeAttenuation]).toEqual([height, true])
-  expect(patchKeyOf(label.material)).toContain('tavik-selected-plain-text-tint-v1')
 })
 
 test('without model-space scaling a dimension has the lines and the text size of scale 1', () => {

@@ -1,4 +1,4 @@
-import { Color, type Material, type Mesh } from 'three'
+import { Color, type Material, type Mesh, type Object3D } from 'three'
 import type { App } from '../app.ts'
 import { kindFlags } from '../model_loading/core/object_kinds.ts'
 import { selectionHighlightRole } from '../selection/core/highlight_roles.ts'
@@ -160,9 +160,10 @@ export function createHighlight({ session, loading, display }: App) {
     const data = dataOf(object)
     const role = selectionHighlightRole(object, { annotation: true, locked, textured: false })
     const isWindowExtra = session.selection.windowSelectedExtras.has(object)
-    const plain = isPlainTextLabel(data.tavikLabelSource ?? object)
     if (isSprite) {
       if (!emphasizeLabels && !(isWindowExtra && data.objectType === 'TextDot')) return
+      const owner = loading.annotationOwnerOf(object)
+      const plain = isPlainTextLabel(object, owner)
       const depth = labelDepthPolicy(loading.objectTypeOf(object))
       if (!plain && !data.tavikPlanarLabelProxy) object.scale.multiplyScalar(role.scale)
       drawOver(object, `label ${locked} ${plain} ${depth.depthTest}`, {
@@ -171,6 +172,8 @@ export function createHighlight({ session, loading, display }: App) {
         ...depth,
       })
     } else if (isMesh) {
+      const label = data.tavikLabelSource as Object3D | undefined
+      const plain = label !== undefined && isPlainTextLabel(label, loading.annotationOwnerOf(object))
       drawOver(object, `plane label ${locked} ${plain}`, {
         color: locked ? colors.locked : colors.label,
         tintLetters: plain,

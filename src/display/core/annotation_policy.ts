@@ -12,10 +12,20 @@ export function labelDepthPolicy(objectType: string): { depthTest: boolean; dept
   return { depthTest: objectType !== 'TextDot', depthWrite: false }
 }
 
-/** The label is nothing but letters of one colour: no outline, nothing behind them. */
-export function isPlainTextLabel(label: Object3D): boolean {
-  const options = dataOf(label).tavikLabelRecipe?.options
-  return options?.textOutline === false && options.background !== true
+/** Words in the types of annotations that consist of more than their text. */
+const drawnAnnotationTypes = /dimension|leader|arrow|ordinate|radius|angular|linear/i
+
+/** The label is nothing but letters: no frame, no arrows, no dimension lines. */
+export function isPlainTextLabel(sprite: Object3D, owner: Object3D): boolean {
+  const { tavikLabelRecipe, tavikLabelMode, objectType } = dataOf(sprite)
+  if (!tavikLabelRecipe) return false
+  const type = dataOf(owner).objectType ?? objectType ?? ''
+  if (type === 'Text') return true
+  const onScreen =
+    tavikLabelMode === 'screen' ||
+    (sprite as Sprite).material?.sizeAttenuation === false ||
+    tavikLabelRecipe.options.screenSpace === true
+  return type !== 'TextDot' && !onScreen && !drawnAnnotationTypes.test(type)
 }
 
 const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
