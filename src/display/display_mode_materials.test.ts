@@ -51,8 +51,10 @@ test('an object that the file draws rendered keeps its render material in shaded
   }
   rendered.userData.attributes.displayModeOverrides = [{ viewportId: all, displayModeId: renderedModeId }]
   showIn('shaded')
-  expect(colorOf(plain)).toBe('#c81e1e')
-  expect(colorOf(rendered)).toBe('#000080')
+  expect([plain, rendered].map(colorOf)).toEqual(['#c81e1e', '#000080'])
+  app.session.loading.layerSessionColors.set(0, '#00ff00')
+  showIn('shaded')
+  expect([plain, rendered].map(colorOf)).toEqual(['#00ff00', '#000080'])
   showIn('rendered')
   expect(colorOf(rendered)).toBe('#0000bc')
 })

@@ -189,7 +189,7 @@ export function createViewportColorMaterials(
     })
   }
 
-  /** The matt surface of shaded views: the file's display colour instead of its render material. */
+  /** The matt surface of shaded views: a display colour, of the file or of the user, instead of the file's render material. */
   function shadedFileColorMaterial(
     source: SurfaceMaterial,
     facts: ColorFacts,
@@ -206,7 +206,7 @@ export function createViewportColorMaterials(
       !hasColorTexture(source) &&
       !(explicit && facts.alwaysRendered) &&
       settings().followFileAppearance !== false &&
-      facts.manual.color === '' &&
+      (explicit || facts.manual.color === '') &&
       !showsVertexColors
     if (!applies || !channels) return null
 
