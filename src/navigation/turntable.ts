@@ -74,7 +74,7 @@ export function createTurntable(
     camera.updateMatrixWorld()
     if (quadView) {
       updateQuadViewClipRange(quadView)
-      display.requestRedraw({ views: quadView, markup: true })
+      display.requestRedraw({ views: quadView, markup: true, cameraOnly: true })
     }
   }
 
