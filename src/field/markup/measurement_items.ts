@@ -33,7 +33,7 @@ function drawLeader({ points, arrow }: MarkLeader, { color, label }: Measurement
   const end = arrow
     ? createSvgElement('polygon', { class: 'markup-radius-arrow', points: pointList(arrow), fill: color })
     : circleAt(points[0], anchorRadiusPx, {
-        class: 'markup-model-anchor',
+        class: 'markup-anchor',
         fill: color,
         'stroke-width': leaderStrokeWidthPx,
       })
