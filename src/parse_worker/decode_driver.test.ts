@@ -143,7 +143,9 @@ test('the tables of a document', async () => {
   expect(document.strings).toEqual([['项目', '东塔']])
   expect(document.layers).toMatchObject([{ name: '面板', color: { r: 10, g: 20, b: 30, a: 255 } }])
   expect(document.groups).toMatchObject([{ name: '幕墙', index: 0 }])
-  expect(document.namedViews).toMatchObject([{ name: '正面', viewport: { isParallelProjection: true } }])
+  expect(document.namedViews).toMatchObject([
+    { name: '正面', viewport: { isParallelProjection: true, frustumSize: [40, 40] } },
+  ])
   expect(document.settings.modelUnitSystem?.name).toMatch(/^UnitSystem_/)
   expect(document.renderSettings).toMatchObject({ imageDpi: 72, sun: { north: 90 } })
   expect(document.materials.map((material) => material.textures)).toMatchObject([

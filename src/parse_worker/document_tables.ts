@@ -74,6 +74,7 @@ function viewRecord(view: CoreView): ViewRecord {
 }
 
 function viewportRecord(viewport: CoreViewport): ViewportRecord {
+  const { left, right, bottom, top } = viewport.getFrustum()
   return {
     id: String(viewport.id ?? ''),
     isPerspectiveProjection: viewport.isPerspectiveProjection,
@@ -83,6 +84,7 @@ function viewportRecord(viewport: CoreViewport): ViewportRecord {
     cameraUp: viewport.cameraUp,
     targetPoint: viewport.targetPoint,
     cameraAngle: viewport.cameraAngle,
+    frustumSize: [right - left, top - bottom],
     screenPort: viewport.screenPort,
   }
 }

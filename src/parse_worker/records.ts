@@ -380,6 +380,8 @@ export interface ViewportRecord {
   targetPoint: PointTuple
   /** Half the smaller angle of view, in radians. */
   cameraAngle: number
+  /** Width and height of the picture on the near plane, in model units: what a parallel view shows. */
+  frustumSize: [width: number, height: number]
   /** Left, top, right, bottom in pixels. */
   screenPort: number[]
 }

@@ -317,6 +317,7 @@ export interface CoreViewport {
   readonly targetPoint: PointTuple
   readonly cameraAngle: number
   readonly screenPort: number[]
+  getFrustum(): Readonly<Record<'left' | 'right' | 'bottom' | 'top' | 'near' | 'far', number>>
 }
 
 export interface CoreView extends CoreWrapper {
