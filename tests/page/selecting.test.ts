@@ -133,8 +133,9 @@ test('the filter drops what it excludes, refuses it with a word, and keeps one k
   await useSelectMenu('#selectionFilterTool')
   await page.tap('#selectionFilterDialog .row')
   const curves = (await page.locator('#selectionFilterOptions .option', { hasText: '曲线' }).boundingBox())!
-  await viewer.tap({ x: curves.x + 30, y: curves.y + 20 }, 700)
+  await viewer.touch('touchStart', [{ x: curves.x + 30, y: curves.y + 20 }])
   await viewer.toastText('已只保留“曲线”')
+  await viewer.touch('touchEnd', [])
   expect(await checked()).toBe(1)
   await page.tap('#doneSelectionFilter')
   await viewer.tap(panel(0, 0))
