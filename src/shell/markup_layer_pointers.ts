@@ -1,7 +1,6 @@
 import type { App } from '../app.ts'
 import {
   allowsNavigationWhilePicking,
-  isPickTool,
   previewsNextPoint,
   tapDragThresholdPx,
 } from '../measure/core/tool_ids.ts'
@@ -10,6 +9,7 @@ import {
   isSinglePointerTap,
   reduceViewportPointerState,
 } from '../navigation/core/pointer_tracking.ts'
+import { toolRecordOf } from './core/tool_mode_sets.ts'
 import type { TapRouting } from './tap_routing.ts'
 
 /** What a tool wants of a move that is still within the tap tolerance. */
@@ -36,13 +36,15 @@ export function createMarkupLayerPointers({ ui, session, shell, selection, field
     )
   }
 
+  const isToolRunning = () => toolRecordOf(state.toolMode).takesMarkupLayer
+
   function dropSnapAndRedraw() {
     selection.dropSnapPreview()
     field.redrawMarkupLayer()
   }
 
   function handleMarkupLayerPointerDown(event: PointerEvent) {
-    const isPicking = isPickTool(state.toolMode)
+    const isPicking = isToolRunning()
     if (isPicking || (event.target as Element).closest('[data-markup-id]'))
       session.navigation.doubleTapState = null
     if (isPicking) {
@@ -85,7 +87,7 @@ export function createMarkupLayerPointers({ ui, session, shell, selection, field
   }
 
   function handleMarkupLayerPointerMove(event: PointerEvent) {
-    if (isPickTool(state.toolMode)) track(event)
+    if (isToolRunning()) track(event)
     if (state.markupPointerTracker.hadMultiplePointers || field.moveMarkupDrag(event)) return
 
     const wish = wishOfRunningTool()
@@ -106,7 +108,7 @@ export function createMarkupLayerPointers({ ui, session, shell, selection, field
   }
 
   function handleMarkupLayerPointerUp(event: PointerEvent) {
-    if (isPickTool(state.toolMode)) {
+    if (isToolRunning()) {
       // The release counts as a last move, so that a drag quicker than the move events is still a drag.
       track(event, 'pointermove')
       const isCleanTap = !event.button && isSinglePointerTap(state.markupPointerTracker, event.pointerId)

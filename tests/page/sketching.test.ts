@@ -93,6 +93,12 @@ test('a polyline is drawn tap by tap, and part of it is cut out', async () => {
 test('a surface between four corners is selected like any other, and goes with undo', async () => {
   const { page } = viewer
   await choose('Model', '[data-surface-tool="srf-pt"]')
+  // Two fingers are no corners.
+  await viewer.drag([
+    { from: left, to: middle },
+    { from: right, to: middle },
+  ])
+  expect(await viewer.page.textContent('#drawingGuideStep')).toBe('0')
   await tapAll(left, { x: 200, y: 690 }, right)
   await viewer.tap(middle)
   await viewer.toastText('角点曲面已建立')
