@@ -78,7 +78,8 @@ export function createWorkplane({ ui, session, shell, display, navigation, selec
     display.closeSectionPanel()
     navigation.closeNamedViewsPanel()
     navigation.closeViewSessionHistoryPanel()
-    // A running tool would go on taking the taps.
+    // A running tool or a waiting command would go on taking the taps.
+    shell.cancelPendingCommand({ announce: false })
     if (session.shell.toolMode !== 'select') shell.setToolMode('select')
     setShown(ui.workplanePanel, true)
     setExpanded(ui.workplaneObjectPreviewButton, mode === 'object')

@@ -35,6 +35,7 @@ export function createGatherCommands(app: App) {
     shell.vibrate(22)
     const skipped = skippedLocked > 0 ? `；跳过 ${skippedLocked} 个锁定显示项` : ''
     shell.showToast(`已选择所有可选物件，共 ${items.length} 项${skipped}`)
+    shell.finishPendingCommand()
     return true
   }
 
@@ -46,6 +47,7 @@ export function createGatherCommands(app: App) {
       selection.selectItems(others, 'inverted', { preserveView: true })
       shell.vibrate(22)
       shell.showToast(`反选完成，已选择 ${others.length} 项`)
+      shell.finishPendingCommand()
       return true
     }
     selection.clearSelection()
@@ -53,6 +55,7 @@ export function createGatherCommands(app: App) {
     shell.showToast(
       items.length > 0 ? '反选完成：当前可选物件已全部取消选择' : '当前可见范围没有符合过滤器的可选物件',
     )
+    shell.finishPendingCommand()
     return items.length > 0
   }
 
@@ -75,6 +78,7 @@ export function createGatherCommands(app: App) {
     selection.selectItems([...items.values()], previous.kind, { preserveView: true })
     shell.vibrate(22)
     shell.showToast(`已重新选择上一次的 ${items.size} 项物件`)
+    shell.finishPendingCommand()
     return true
   }
 

@@ -47,6 +47,7 @@ export function createSelectTap(
     session.shell.clearSelectionTimer = window.setTimeout(() => {
       session.shell.clearSelectionTimer = 0
       selection.clearSelection()
+      shell.finishPendingCommand()
     }, emptyTapClearDelayMs)
   }
 

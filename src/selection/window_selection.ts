@@ -46,6 +46,7 @@ export function createWindowSelection({ session, shell, loading, selection }: Ap
     state.windowSelectedExtras = new Set(dots.filter((dot) => isCaught([dot])))
     selection.selectItems(items, 'window')
     shell.showToast(`${mode === 'contain' ? '完整包含' : '碰到即选'}：已选 ${items.length} 个对象`)
+    shell.finishPendingCommand()
   }
 
   function isSelectable(object: Object3D): boolean {

@@ -128,7 +128,10 @@ export function createCanvasPointers(
     }
     const press = state.canvasPointerDown
     forgetPress()
-    if (longPressFired) return
+    if (longPressFired) {
+      shell.finishPendingCommand()
+      return
+    }
     if (!isCleanTap || !press || hasMovedFrom(press, event)) {
       dropDoubleTap()
       return

@@ -13,7 +13,7 @@ import type { TapRouting } from './tap_routing.ts'
  * element was pressed first, wherever the finger goes.
  */
 export function createQuadPointers(
-  { ui, session, loading, display, navigation, selection, field, edit }: App,
+  { ui, session, shell, loading, display, navigation, selection, field, edit }: App,
   taps: TapRouting,
   outside: OutsidePresses,
 ) {
@@ -206,8 +206,9 @@ export function createQuadPointers(
     }
     forgetPress()
     session.selection.longPressFired = false
-    const isTap = !longPressFired && !gesture.moved && !gesture.hadMultiple && !event.button
-    if (isTap) taps.routeQuadTap(sample, gesture.view)
+    const isTap = !gesture.moved && !gesture.hadMultiple && !event.button
+    if (longPressFired) shell.finishPendingCommand()
+    else if (isTap) taps.routeQuadTap(sample, gesture.view)
   }
 
   function handleQuadPointerCancel(event: PointerEvent) {

@@ -12,6 +12,7 @@ function createCommands() {
   let selected: Object3D[] = []
   app.edit.transformableRoots = () => selected
   const commands = createSelectionCommands({ ...app, ui })
+  app.shell.setToolMode = () => commands.showCommandPrompt()
   const toasts = () => calls.filter(([name]) => name === 'shell.showToast').map(([, text]) => text)
   const guides = () =>
     calls

@@ -23,7 +23,6 @@ export function createSelectionCommands({ ui, session, shell, selection, edit }:
     shell.closeFloatingMenus()
     state.pendingCommand = command
     shell.setToolMode('select')
-    showCommandPrompt(command)
     const more = command.minimum > 1 ? '，选够后点完成' : ''
     shell.showToast(`“${label}”已启动：现在请选择物件${more}`, 4200)
     return true
@@ -39,7 +38,7 @@ export function createSelectionCommands({ ui, session, shell, selection, edit }:
       command.execute()
       return true
     }
-    showCommandPrompt(command)
+    showCommandPrompt()
     if (!ready && force)
       shell.showToast(command.notReadyMessage || `“${command.label}”选择的物件数量或类型还不符合要求`)
     return true
@@ -68,7 +67,9 @@ export function createSelectionCommands({ ui, session, shell, selection, edit }:
     return edit.transformableRoots().length
   }
 
-  function showCommandPrompt(command: PendingCommand) {
+  function showCommandPrompt() {
+    const command = state.pendingCommand
+    if (!command) return
     const { label, minimum } = command
     const count = selectedTargetCount()
     const several = minimum > 1
@@ -82,5 +83,5 @@ export function createSelectionCommands({ ui, session, shell, selection, edit }:
     ui.finishDrawingTool.disabled = several && !isReadyToRun(command)
   }
 
-  return { startSelectionCommand, finishPendingCommand, cancelPendingCommand }
+  return { startSelectionCommand, showCommandPrompt, finishPendingCommand, cancelPendingCommand }
 }

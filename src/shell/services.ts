@@ -118,6 +118,8 @@ export interface ShellServices {
   setToolMode(mode: ToolMode): void
   /** Runs the command when the selection qualifies, else waits for it. False without a model. */
   startSelectionCommand(label: string, execute: () => void, options?: SelectionCommandOptions): boolean
+  /** Says what the waiting command still needs; nothing without one. */
+  showCommandPrompt(): void
   /** After a pick: runs the waiting command when it is ready. False when none waits. */
   finishPendingCommand(options?: { force?: boolean }): boolean
   cancelPendingCommand(options?: { announce?: boolean }): boolean

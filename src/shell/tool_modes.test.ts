@@ -61,6 +61,19 @@ describe('what a switch keeps', () => {
   })
 })
 
+test.each<[mode: ToolMode, waitingCommand: boolean, goesOn: boolean]>([
+  ['zoom-window', false, true],
+  ['select', false, true],
+  ['select', true, false],
+  ['distance', false, false],
+])('picking a workplane when "%s" starts, a command waiting: %s', (mode, waitingCommand, goesOn) => {
+  const { session, names, setToolMode } = createTools('select')
+  session.display.workplanePickMode = 'three-point'
+  if (waitingCommand) session.shell.pendingCommand = {} as never
+  setToolMode(mode)
+  expect(!names().includes('display.closeWorkplanePanel')).toBe(goesOn)
+})
+
 test('leaving the rotation takes its dialog along', () => {
   const { session, ui, setToolMode } = createTools('rotate3d')
   session.edit.rotateSession = {} as never

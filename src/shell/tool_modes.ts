@@ -6,7 +6,7 @@ import { type ToolMode, type ToolName, toolOfMode, toolRecordOf } from './core/t
 import { noPointers } from './state.ts'
 
 /** The switch from one tool to another: the only writer of `toolMode`. */
-export function createToolModes({ ui, session, shell, navigation, selection, edit }: App) {
+export function createToolModes({ ui, session, shell, display, navigation, selection, edit }: App) {
   const state = session.shell
 
   /**
@@ -60,9 +60,12 @@ export function createToolModes({ ui, session, shell, navigation, selection, edi
     if (mode !== 'select') shell.cancelPendingCommand({ announce: false })
     state.toolMode = mode
     if (left !== mode) leaveMode(left)
+    const tool = toolRecordOf(mode)
+    // The pick of a workplane would take the taps that are meant for the tool or the waiting command.
+    if (session.display.workplanePickMode && (tool.takesMarkupLayer || state.pendingCommand))
+      display.closeWorkplanePanel()
 
     state.markupPointerTracker = noPointers
-    const tool = toolRecordOf(mode)
     if (!tool.measures) session.measure.measurementDraft = null
     if (!tool.keepsSnap) selection.dropSnapPreview()
 
@@ -71,7 +74,11 @@ export function createToolModes({ ui, session, shell, navigation, selection, edi
     })
     for (const view of VIEW_KEYS) navigation.configureQuadViewControls(view)
     showMode(mode)
-    if (isSelecting(mode)) shell.hideToolGuide()
+    if (isSelecting(mode)) {
+      shell.hideToolGuide()
+      // A command that waits for its selection goes on waiting, whatever ended here.
+      shell.showCommandPrompt()
+    }
     bindGizmo(mode)
     if (mode !== 'zoom-window') {
       session.selection.zoomWindowGesture = null

@@ -76,6 +76,21 @@ test('a command waits for a selection until the back button gives it up', async 
   expect(await pressBack()).toBe(false)
 })
 
+test('a command that waits for several objects takes them from a frame', async () => {
+  const { page, touch } = viewer
+  await page.tap('#outputButton')
+  await page.tap('#groupSelection')
+  await touch('touchStart', [{ x: 395, y: 760 }])
+  await page.locator('#zoomWindowRect:not(.hidden)').waitFor()
+  await touch('touchMove', [{ x: 20, y: 130 }])
+  await touch('touchEnd', [])
+  await viewer.toastText('碰到即选')
+  expect(await page.textContent('#drawingGuideStep')).toBe('12/2+')
+  await page.tap('#finishDrawingTool')
+  await viewer.toastText('已将 12 个物件设为临时群组')
+  expect(await page.isVisible('#drawingGuide')).toBe(false)
+})
+
 test('the view buttons show which way the view looks', async () => {
   const { page } = viewer
   await page.tap('#viewButton')
