@@ -38,9 +38,15 @@ test.each([
   expect(isAnchorNearViewport({ x, y: 0.5 }, { width: 400, height: 800 })).toBe(near)
 })
 
-test('the caption of a leader keeps off its line', () => {
-  const end = { x: 100, y: 100 }
-  expect(captionPlace(end, { x: 50, y: 50 }, 12)).toEqual({ x: 108, y: 92 })
-  expect(captionPlace(end, { x: 200, y: 150 }, 12)).toEqual({ x: 108, y: 92 })
-  expect(captionPlace(end, { x: 200, y: 50 }, 12)).toEqual({ x: 108, y: 120 })
+test.each([
+  ['above its end', [100, 100], [50, 50], [108, 92]],
+  ['above a line that falls', [100, 100], [200, 150], [108, 92]],
+  ['below a line that rises', [100, 100], [200, 50], [108, 120]],
+  ['inside the view', [390, 100], [200, 150], [332, 92]],
+  ['inside the view, below a line that comes from above', [390, 100], [200, 50], [332, 120]],
+  ['below an end at the upper edge', [100, 5], [50, 50], [108, 25]],
+  ['outside with its end', [420, 100], [200, 150], [428, 92]],
+] as const)('the caption of a leader stands %s', (_, [endX, endY], [tipX, tipY], [x, y]) => {
+  const place = captionPlace({ x: endX, y: endY }, { x: tipX, y: tipY }, { width: 60, fontSize: 12 }, 400)
+  expect(place).toEqual({ x, y })
 })

@@ -149,14 +149,23 @@ export function layoutLeaderArrow(
   }
 }
 
-/** Where the caption of a leader begins, beside its end and on the side that the line to the tip leaves free. */
+/**
+ * Where the caption of a leader begins: beside its end, on the side that the line to the tip leaves free. People draw leaders
+ * out to the margin: there the caption moves back into the view. `size` is that of its text.
+ */
 export function captionPlace(
   end: ScreenPoint,
   tip: ScreenPoint,
-  fontSize: number,
+  size: { readonly width: number; readonly fontSize: number },
+  viewWidth: number,
   pixelScale = 1,
 ): ScreenPoint {
   const gap = 8 * pixelScale
-  const isCrossedAbove = tip.x > end.x && tip.y < end.y
-  return { x: end.x + gap, y: isCrossedAbove ? end.y + gap + fontSize : end.y - gap }
+  const isInView = end.x > -gap && end.x < viewWidth + gap
+  const farthest = isInView ? Math.max(0, viewWidth - gap - size.width) : end.x + gap
+  const x = Math.min(end.x + gap, farthest)
+  const isRightOfEnd = x + size.width / 2 > end.x
+  const isCrossedAbove = tip.y < end.y && tip.x > end.x === isRightOfEnd
+  const hasRoomAbove = end.y < 0 || end.y >= gap + size.fontSize
+  return { x, y: isCrossedAbove || !hasRoomAbove ? end.y + gap + size.fontSize : end.y - gap }
 }

@@ -31,7 +31,7 @@ export function createMarkupItems({ session, measure }: App, places: MarkupPlace
   function drawMarkupItem(markup: MarkupRecord, view: MarkupView): SVGElement[] | null {
     if (isStroke(markup)) {
       const ends = places.strokeEnds(markup, view)
-      return ends && drawStroke(markup, toPixels(ends[0], view), toPixels(ends[1], view))
+      return ends && drawStroke(markup, toPixels(ends[0], view), toPixels(ends[1], view), view)
     }
     const place = places.textPlace(markup, view)
     if (!place) return null
@@ -45,7 +45,12 @@ export function createMarkupItems({ session, measure }: App, places: MarkupPlace
   }
 
   /** The ends in the order of the record: an arrow points to the second one, a leader to the first. */
-  function drawStroke(markup: MarkupRecord, start: ScreenPoint, end: ScreenPoint): SVGElement[] {
+  function drawStroke(
+    markup: MarkupRecord,
+    start: ScreenPoint,
+    end: ScreenPoint,
+    view: MarkupView,
+  ): SVGElement[] {
     const isLeader = markup.type === 'leader'
     const [tail, tip] = isLeader ? [end, start] : [start, end]
     const color = markup.color || fallbackMarkupColor
@@ -56,7 +61,10 @@ export function createMarkupItems({ session, measure }: App, places: MarkupPlace
       lineBetween(tail, neck, { class: 'markup-line', stroke: color }),
       createSvgElement('polygon', { class: 'markup-arrow-head', points: pointList(head), fill: color }),
     ]
-    if (isLeader && markup.text) nodes.push(textOf(markup, captionPlace(end, tip, markupFontSizePx(markup))))
+    if (isLeader && markup.text) {
+      const size = { width: textBox(markup).right, fontSize: markupFontSizePx(markup) }
+      nodes.push(textOf(markup, captionPlace(end, tip, size, view.width)))
+    }
     nodes.push(hitTarget(lineBetween(start, end, { class: 'markup-hit' }), markup, 'move'))
     if (!isOnlySelected(markup)) return nodes
     return [

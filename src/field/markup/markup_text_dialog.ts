@@ -118,10 +118,7 @@ export function createMarkupTextDialog(
     const markup: MarkupRecord = { id: newMarkupId(), type, ...point, text, ...chosenLook(type, level) }
     if (isModelAnchored(markup)) {
       const offset = defaultMarkupTextOffset(type, fontSizeForLevel(level), places.layerView())
-      Object.assign(markup, offset)
-      const { x1 = 0, y1 = 0 } = markup
-      // The four views draw a leader's text at a fixed place.
-      if (type === 'leader') Object.assign(markup, { x2: x1 + offset.offsetX, y2: y1 + offset.offsetY })
+      Object.assign(markup, offset, type === 'leader' && leaderEnd(markup, offset))
     }
     state.markupRecords.push(markup)
     finish(
@@ -157,6 +154,15 @@ export function createMarkupTextDialog(
   }
 
   return { openMarkupTextDialog, confirmMarkupTextDialog, closeMarkupTextDialog }
+}
+
+/** The four views draw it at this fixed place. It stays in the view, or there would be nothing to take hold of. */
+function leaderEnd(
+  { x1 = 0, y1 = 0 }: MarkupRecord,
+  { offsetX, offsetY }: { readonly offsetX: number; readonly offsetY: number },
+): Partial<MarkupRecord> {
+  const [x2, y2] = [Math.min(1, x1 + offsetX), Math.max(0, y1 + offsetY)]
+  return { x2, y2, offsetX: x2 - x1, offsetY: y2 - y1 }
 }
 
 const withinLimit = (text: string) => text.trim().slice(0, longestText)

@@ -68,7 +68,7 @@ export function createMarkupPainter(app: App) {
     const fontSize = markupFontSizePx(markup) * pixelScale
     pen.font = `900 ${fontSize}px ${labelFontFamily}`
     paintLines(pen, markup.text.split('\n'), {
-      ...captionPlace(end, tip, fontSize, pixelScale),
+      ...captionPlace(end, tip, { width: textBox(markup).right * pixelScale, fontSize }, width, pixelScale),
       lineHeight: lineHeight * fontSize,
       outlineWidth: outlineWidth(markup, 3, fontSize / 8, pixelScale),
     })
