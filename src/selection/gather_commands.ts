@@ -82,9 +82,12 @@ export function createGatherCommands(app: App) {
     return true
   }
 
-  /** The item as it is now, found through the first of its objects that a tap could still select. */
-  function selectableAgain({ hitObject, members, roots, root, componentRecord }: SelectionItem) {
-    const object = [hitObject, ...members, ...roots, root].find(
+  /**
+   * The item as it is now, found through the first of its objects that a tap could still select. Only what is drawn says
+   * so: the group around hidden or locked parts is neither.
+   */
+  function selectableAgain({ hitObject, members, componentRecord }: SelectionItem) {
+    const object = [...loading.collectDrawableObjects(hitObject), ...members].find(
       (candidate) =>
         selection.isAttachedToModel(candidate) &&
         loading.isVisibleInModel(candidate) &&

@@ -174,3 +174,18 @@ test('the tap that chooses what to zoom to ends that tool, also while taps only 
   expect(calls.map(([name]) => name)).toContain('navigation.frameCameraToBox')
   expect(calls).toContainEqual(['shell.setToolMode', 'select'])
 })
+
+test('“previous” brings back what a tap could select, and no block whose parts are hidden or locked', () => {
+  const [seen, hidden, locked] = [0, 1, 2].map(() => {
+    const instance = add(block())
+    add(panel(), instance)
+    return instance
+  })
+  const previous = [seen, hidden, locked].map((instance) => app.selection.resolveSelectionItem(instance!))
+  app.selection.selectItems(previous)
+  app.selection.clearSelection()
+  hidden!.children[0]!.visible = false
+  app.session.loading.objectLockOverrides.set(locked!.children[0]!, true)
+  expect(app.selection.selectPrevious()).toBe(true)
+  expect(selected()).toEqual([seen])
+})
