@@ -49,8 +49,8 @@ test.each([
     interactionContext: context,
     startX: 200 + from,
     currentX: 200 + to,
-    startY: 380,
-    currentY: 420,
+    startY: 389,
+    currentY: 411,
   } as never
   app.selection.endRectangleGesture = () => {}
   app.selection.finishWindowSelection()

@@ -78,7 +78,7 @@ export function createWindowSelection({ session, shell, loading, selection }: Ap
   ): ScreenRect | null {
     const outline = createScreenOutline(camera, rect.width, rect.height)
     for (const object of objects) {
-      if (isEdgeOverlay(object) || !loading.isVisibleInModel(object)) continue
+      if (isEdgeOverlay(object) || !loading.isDrawnNow(object)) continue
       if (kindFlags(object).isSprite) {
         outline.addPoint(object.getWorldPosition(new Vector3()), labelMarginPx)
       } else {
