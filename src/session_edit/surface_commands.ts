@@ -1,4 +1,5 @@
 import {
+  CanvasTexture,
   DoubleSide,
   MeshBasicMaterial,
   SRGBColorSpace,
@@ -140,7 +141,7 @@ export function createSurfaceCommands(
     const model = session.loading.currentModel
     const address = URL.createObjectURL(file)
     try {
-      const picture = await new TextureLoader().loadAsync(address)
+      const picture = fittingPicture(await new TextureLoader().loadAsync(address))
       if (session.loading.currentModel !== model) return
       picture.colorSpace = SRGBColorSpace
       startSurfaceCommand('picture', { picture })
@@ -161,6 +162,20 @@ export function createSurfaceCommands(
     disposeSurfaceCommandPicture,
     loadPictureSurfaceImage,
   }
+}
+
+/** Pixels. The photos of some phones are so large that the browser would close the page over one of them. */
+const longestPictureSide = 4096
+
+function fittingPicture(photo: Texture<HTMLImageElement>): Texture {
+  const { naturalWidth, naturalHeight } = photo.image
+  const scale = longestPictureSide / Math.max(naturalWidth, naturalHeight)
+  if (scale >= 1) return photo
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.round(naturalWidth * scale)
+  canvas.height = Math.round(naturalHeight * scale)
+  canvas.getContext('2d')!.drawImage(photo.image, 0, 0, canvas.width, canvas.height)
+  return new CanvasTexture(canvas)
 }
 
 /** Shows the picture in its own colours, whatever light falls on it. */
