@@ -28,6 +28,7 @@ export function createSelection(app: App): SelectionServices {
   const ray = createPickRay(app, contexts)
   const steps = createChangeSteps(app)
   const categories = createObjectCategories(app)
+  const bounds = createSelectionBounds(app)
   return {
     ...contexts,
     ...ray,
@@ -45,8 +46,8 @@ export function createSelection(app: App): SelectionServices {
     ...createWindowSelection(app),
     ...createZoomWindow(app, ray),
     ...createSnapping(app, ray),
-    ...createSelectionBounds(app),
-    ...createSelectionDetails(app),
+    ...bounds,
+    ...createSelectionDetails(app, bounds),
     ...createSelectionToolButtons(app),
     ...createBoundsTrees(),
   }

@@ -8,19 +8,24 @@ import { drawableBox } from './core/drawable_box.ts'
 export function createSelectionBounds({ session, shell, loading, display, navigation, selection }: App) {
   const state = session.selection
 
-  /** Texts that keep their size on the screen have none in the world; they count as a small box around their anchor. */
-  function selectionBoundsWithLabels(object: Object3D): Box3 {
-    const drawables = loading.collectDrawableObjects(object)
+  /** What an object and its texts cover in the model. Texts that keep their size on the screen cover nothing. */
+  function coveredBox(object: Object3D): Box3 {
     const box = new Box3()
-    for (const drawable of drawables) {
+    for (const drawable of loading.collectDrawableObjects(object)) {
       if (!('isSprite' in drawable)) box.union(drawableBox(drawable))
       else if (isWorldLabel(drawable as Sprite)) box.union(labelBox(drawable))
     }
+    return box
+  }
+
+  /** With air around it, for framing. Texts that keep their size on the screen count as a small box around their anchor. */
+  function selectionBoundsWithLabels(object: Object3D): Box3 {
+    const box = coveredBox(object)
     const modelSize = session.navigation.modelBounds.getSize(new Vector3()).length()
     if (!box.isEmpty()) {
       return box.expandByScalar(Math.max(box.min.distanceTo(box.max) * 0.08, modelSize * 1e-7, 1e-4))
     }
-    const anchor = drawables.find((drawable) => 'isSprite' in drawable) ?? object
+    const anchor = loading.collectDrawableObjects(object).find((drawable) => 'isSprite' in drawable) ?? object
     const center = anchor.getWorldPosition(new Vector3())
     const context = selection.activeInteractionContext()
     const distance = context ? context.camera.position.distanceTo(context.controls.target) : 0
@@ -28,13 +33,17 @@ export function createSelectionBounds({ session, shell, loading, display, naviga
     return box.setFromCenterAndSize(center, new Vector3().setScalar(2 * half))
   }
 
-  function selectionItemsBounds(): Box3 | null {
+  function itemsBounds(annotationBox: (root: Object3D) => Box3): Box3 | null {
     return computeSelectionWorldBounds(state.selectionItems, {
       isUsableObject: selection.isAttachedToModel,
-      annotationBoundsOf: ({ root }) =>
-        selection.isAttachedToModel(root) ? selectionBoundsWithLabels(root) : null,
+      annotationBoundsOf: ({ root }) => (selection.isAttachedToModel(root) ? annotationBox(root) : null),
     }).box
   }
+
+  const selectionItemsBounds = () => itemsBounds(selectionBoundsWithLabels)
+
+  /** The true size of what is selected. */
+  const selectionExtent = () => itemsBounds(coveredBox)
 
   function primarySelectionBounds(): Box3 | null {
     const primary = state.primarySelectedObject
@@ -72,6 +81,7 @@ export function createSelectionBounds({ session, shell, loading, display, naviga
   return {
     selectionBoundsWithLabels,
     selectionItemsBounds,
+    selectionExtent,
     primarySelectionBounds,
     zoomToSelection,
     zoomToBox,
@@ -89,3 +99,5 @@ function labelBox(sprite: Object3D): Box3 {
   size.z = Math.max(size.z, 1e-6)
   return new Box3().setFromCenterAndSize(sprite.getWorldPosition(new Vector3()), size)
 }
+
+export type SelectionBounds = ReturnType<typeof createSelectionBounds>

@@ -4,11 +4,15 @@ import type { App } from '../app.ts'
 import { formatMeasurementNumber } from '../measure/core/formats.ts'
 import { type SelectionSummary, summarizeSelection, typeCountText } from './core/summary.ts'
 import type { SelectionItem } from './records.ts'
+import type { SelectionBounds } from './selection_bounds.ts'
 
 const shownUserStrings = 8
 
 /** The card over the view and the list in the field panel. All texts come from the file and go in as text. */
-export function createSelectionDetails({ ui, session, loading, selection, measure, edit }: App) {
+export function createSelectionDetails(
+  { ui, session, loading, selection, measure, edit }: App,
+  { selectionExtent }: SelectionBounds,
+) {
   const state = session.selection
 
   function renderSelectionDetails() {
@@ -124,7 +128,7 @@ export function createSelectionDetails({ ui, session, loading, selection, measur
     if (isOnlyScreenText(primary)) return ['显示方式：屏幕清晰文字（选中后增强显示）']
     const unit = measure.millimetersPerModelUnit()
     const lines: string[] = []
-    const box = selection.primarySelectionBounds()
+    const box = selectionExtent()
     if (box) {
       const sides = box.getSize(new Vector3()).multiplyScalar(unit ?? 1)
       const text = sides.toArray().map(formatMeasurementNumber).join(' × ')

@@ -212,14 +212,15 @@ export function createSelectionItems({ session, loading, edit }: App) {
     const isWhole = ({ root, roots, members, hitObject }: SelectionItem) =>
       [root, ...roots, ...members, hitObject].every(isAttachedToModel)
     if (!stored.every(isWhole)) return []
-    const items: SelectionItem[] = []
+    // What has been grouped since is one item now.
+    const items = new Map<unknown, SelectionItem>()
     for (const { hitObject, componentRecord } of stored) {
       const current = session.field.fieldRecordByObject.get(hitObject) ?? componentRecord
       const resolved = resolveSelectionItem(hitObject, current)
       if (!resolved || !isWhole(resolved)) return []
-      items.push(resolved)
+      items.set(resolved.key, resolved)
     }
-    const roots = items.flatMap((entry) => entry.roots)
+    const roots = [...items.values()].flatMap((entry) => entry.roots)
     const movable = new Set(
       session.edit.sessionGroupRegistry?.outermostMutableRoots(roots, {
         stopAt: session.loading.currentModel,
@@ -229,7 +230,7 @@ export function createSelectionItems({ session, loading, edit }: App) {
     )
     const wanted = new Set(objects.filter(isAttachedToModel))
     const same = movable.size === wanted.size && [...movable].every((object) => wanted.has(object))
-    return same ? items : []
+    return same ? [...items.values()] : []
   }
 
   return { resolveSelectionItem, isAttachedToModel, restorableSelectionItems }

@@ -1,11 +1,13 @@
-import { BoxGeometry, Group, Mesh, PlaneGeometry, Sprite } from 'three'
+import { BoxGeometry, Group, Mesh, PlaneGeometry, Sprite, Vector3 } from 'three'
 import { beforeEach, expect, test } from 'vitest'
 import { createSceneApp } from '../../tests/support/scene_app.ts'
+import { createSelectionBounds } from './selection_bounds.ts'
 
 /** A text of 120 × 20 units that is drawn flat in its plane; its other form, which faces the viewer, is not used. */
 function flatText(x: number) {
   const [label, plane] = [new Sprite(), new Mesh(new PlaneGeometry(120, 20).rotateX(Math.PI / 2))]
   plane.userData['tavikPlanarLabelProxy'] = true
+  label.userData['tavikPlanarLabelProxy'] = plane
   const text = new Group().add(label, plane)
   text.position.x = x
   Object.assign(text.userData, { objectType: 'Text', annotation: { kind: 'Text' } })
@@ -58,8 +60,9 @@ test.each([
 })
 
 test('a text measures what it covers in its plane', () => {
-  const { min, max } = scene.app.selection.selectionBoundsWithLabels(text)
-  const size = max.sub(min)
-  expect(size.x).toBeGreaterThan(120)
-  expect(size.z).toBeGreaterThan(size.y)
+  const bounds = createSelectionBounds(scene.app)
+  scene.app.selection.selectItems([scene.app.selection.resolveSelectionItem(text)])
+  const { x, y, z } = bounds.selectionExtent()!.getSize(new Vector3())
+  expect([x, y, z].map(Math.round)).toEqual([120, 0, 20])
+  expect(bounds.selectionItemsBounds()!.getSize(new Vector3()).x).toBeGreaterThan(x)
 })
