@@ -90,7 +90,7 @@ test('a text on the model stays on its point while the view turns; one on the sc
   await viewer.tap(onPanel)
   await write(viewer, '缺螺钉')
   await startTool(viewer, 'text', 'Screen')
-  await viewer.tap(beside)
+  await viewer.tap({ x: 400, y: 700 })
   await write(viewer, '<b>复核</b> & "尺寸"')
   const places = async () => ({
     model: await boxOf(viewer, text, '缺螺钉'),
@@ -98,7 +98,9 @@ test('a text on the model stays on its point while the view turns; one on the sc
   })
 
   const before = await places()
-  await viewer.drag([{ from: { x: 330, y: 600 }, to: { x: 230, y: 600 } }])
+  // A text that was tapped at the edge can be read all the same.
+  expect(before.screen.x + before.screen.width / 2).toBeLessThan(412)
+  await viewer.drag([{ from: { x: 160, y: 700 }, to: { x: 60, y: 700 } }])
   await expect.poll(async () => Math.abs((await places()).model.x - before.model.x)).toBeGreaterThan(10)
   expect((await places()).screen).toEqual(before.screen)
   expect(viewer.problems).toEqual([])

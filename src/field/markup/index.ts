@@ -46,7 +46,7 @@ export function createMarkups(app: App) {
     ...createMarkupTap(app, places),
     ...createMarkupStroke(app),
     ...createMarkupPlanes(app),
-    ...createMarkupTextDialog(app, places),
+    ...createMarkupTextDialog(app, places, items),
     ...createMarkupSizeControls(app),
     worldMarkupPlane,
     workplaneMarkupPlane,

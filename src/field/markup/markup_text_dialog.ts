@@ -16,9 +16,13 @@ import {
   newMarkupId,
 } from '../core/markup_record.ts'
 import type { MarkupRecord, MarkupType } from '../records.ts'
+import type { MarkupItems } from './markup_items.ts'
 import type { MarkupPlaces } from './markup_places.ts'
 
 const longestText = 80
+
+/** In CSS pixels, between a new text and the edge of the view. */
+const edgePx = 4
 
 const titles: Readonly<Record<MarkupType, string>> = {
   arrow: '文字',
@@ -32,6 +36,7 @@ const titles: Readonly<Record<MarkupType, string>> = {
 export function createMarkupTextDialog(
   { ui, session, shell, navigation, measure, field }: App,
   places: MarkupPlaces,
+  { textBox }: MarkupItems,
 ) {
   const state = session.field
 
@@ -120,6 +125,7 @@ export function createMarkupTextDialog(
       const offset = defaultMarkupTextOffset(type, fontSizeForLevel(level), places.layerView())
       Object.assign(markup, offset, type === 'leader' && leaderEnd(markup, offset))
     }
+    if (type === 'text' && markup.anchorMode !== 'plane') moveIntoView(markup)
     state.markupRecords.push(markup)
     finish(
       markup,
@@ -127,6 +133,20 @@ export function createMarkupTextDialog(
         ? '引线说明已添加；箭头定位随模型，文字端可拖动、编辑或删除'
         : '文字已添加；可拖动、旋转、编辑或删除',
     )
+  }
+
+  /** What runs out of the view can't be read, and beyond its edge nothing is left to drag it back by. */
+  function moveIntoView(markup: MarkupRecord) {
+    const view = places.layerView()
+    const isBound = isModelAnchored(markup)
+    const place = places.textPlace(markup, view)
+    const anchor = isBound ? places.anchorPlace(markup, view) : place
+    // What was tapped in one of the four views may lie outside of the single one.
+    if (!place || !anchor || anchor.x < 0 || anchor.x > 1) return
+    const farthest = Math.max(0, 1 - (textBox(markup).right + edgePx) / view.width)
+    const shift = Math.min(0, farthest - place.x)
+    if (isBound) markup.offsetX = (markup.offsetX ?? 0) + shift
+    else markup.x = place.x + shift
   }
 
   function chosenLook(type: MarkupType, sizeLevel: number) {
