@@ -83,3 +83,14 @@ test('a group moves and goes back without the copy that was undone since', () =>
   expect(app.edit.runHistoryStep('undo')).toBe(true)
   expect(surface.matrixWorld.elements[12]).toBe(0)
 })
+
+test('objects that were grouped after their move come back as the group', () => {
+  const surfaces = [polysurface(1), polysurface(1)]
+  const opened = openEditedModel(...surfaces)
+  const { app, select } = opened
+  select(...surfaces)
+  move(opened, 7)
+  app.edit.groupSelectionTemporarily()
+  app.edit.runHistoryStep('undo')
+  expect(app.edit.isGroupSelection()).toBe(true)
+})
