@@ -61,3 +61,33 @@ test.each([
     await viewer.close()
   },
 )
+
+test('on a phone on its side the keyboard leaves the field being typed into in sight', async () => {
+  const viewer = await phone.openViewer({ viewport: { width: 915, height: 180 } })
+  const hiddenFields = await viewer.page.evaluate(async () => {
+    const found: string[] = []
+    const fields = document.querySelectorAll<HTMLInputElement>(
+      'textarea, input:is([type=text], [type=search], [type=number]):enabled',
+    )
+    for (const field of fields) {
+      const panel = field.closest<HTMLElement>('.panel, .dialog, .page-panel')!
+      const shown: Element[] = []
+      for (let element: Element = field; element !== document.body; element = element.parentElement!) {
+        if (element.classList.contains('hidden')) shown.push(element)
+      }
+      for (const element of shown) element.classList.remove('hidden')
+      panel.style.transition = 'none'
+      panel.classList.add('open')
+      field.focus()
+      for (let frame = 0; frame < 4; frame++) await new Promise(requestAnimationFrame)
+      const { left, top, height } = field.getBoundingClientRect()
+      if (document.elementFromPoint(left + 16, top + height / 2) !== field) found.push(field.id)
+      field.blur()
+      panel.classList.remove('open')
+      for (const element of shown) element.classList.add('hidden')
+    }
+    return found
+  })
+  expect(hiddenFields).toEqual([])
+  await viewer.close()
+})
