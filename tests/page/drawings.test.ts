@@ -17,9 +17,16 @@ test.skipIf(!existsSync(maze))('the dimensions of a drawing show, and go when sw
   expect(await openModel(maze)).toContain('6 个逻辑注解')
   await page.click('#viewButton')
   await page.click('[data-view="top"]')
+  /** What is drawn once it stays the same: a busy machine takes its time. */
   const settled = async () => {
-    await page.waitForTimeout(500)
-    return drawnShare()
+    let [before, share] = [-1, 0]
+    while (share !== before) {
+      before = share
+      await page.waitForTimeout(1000)
+      await page.evaluate(() => new Promise(requestAnimationFrame))
+      share = await drawnShare()
+    }
+    return share
   }
   const withDimensions = await settled()
   await page.click('#settingsButton')
