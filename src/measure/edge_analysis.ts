@@ -6,6 +6,7 @@ import type { App } from '../app.ts'
 import { dataOf } from '../display/core/user_data_keys.ts'
 import { computePreciseWorldBox } from '../session_edit/core/precise_bounds.ts'
 import { setShown } from '../shell/core/element_state.ts'
+import { normalizeDisplayQuality } from '../shell/core/settings_record.ts'
 import { analyzeEdges, describeEdgeAnalysis } from './core/edge_analysis.ts'
 import type { EdgeMode } from './core/edge_topology.ts'
 
@@ -61,7 +62,7 @@ export function createEdgeAnalysis({ ui, session, shell, loading, display, selec
     const key = [state.edgeAnalysisMode, ...roots.map(drawnKey)].join('|')
     if (key === shownKey) return
     shownKey = key
-    const { quality } = session.shell.displaySettings
+    const quality = normalizeDisplayQuality(session.shell.displaySettings.quality)
     const analysis = analyzeEdges(roots, state.edgeAnalysisMode, quality, loading.objectTypeOf)
     ui.nakedEdgeAnalysisStatus.textContent = describeEdgeAnalysis(analysis)
     removeOverlays()

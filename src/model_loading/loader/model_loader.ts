@@ -1,7 +1,7 @@
 import { type Group, Loader, type LoadingManager } from 'three'
 import type { DecodeMessage, DecodeProgress, InitMessage } from '../../parse_worker/messages.ts'
 import type { LoadWarning } from '../../parse_worker/records.ts'
-import type { DisplayQuality } from '../../shell/core/settings_record.ts'
+import { type DisplayQuality, normalizeDisplayQuality } from '../../shell/core/settings_record.ts'
 import { makeLoadCancelledError } from '../core/load_errors.ts'
 import { pause } from '../core/load_task.ts'
 import { SharedMaterials } from '../core/shared_materials.ts'
@@ -29,7 +29,6 @@ const browser: LoaderSurroundings = {
   startThread: (scriptAddress) => new Worker(scriptAddress),
 }
 
-const DISPLAY_QUALITIES: readonly DisplayQuality[] = ['performance', 'balanced', 'high', 'ultra']
 const READ_MODES: readonly DocumentReadMode[] = ['buffer', 'incremental-blob']
 
 /**
@@ -87,7 +86,7 @@ export class ModelLoader extends Loader<Group> {
   }
 
   setDisplayQuality(quality: DisplayQuality): this {
-    this.displayQuality = DISPLAY_QUALITIES.includes(quality) ? quality : 'balanced'
+    this.displayQuality = normalizeDisplayQuality(quality)
     return this
   }
 

@@ -1,4 +1,4 @@
-import type { DisplayQuality } from './settings_record.ts'
+import { type DisplayQuality, normalizeDisplayQuality } from './settings_record.ts'
 
 const QUALITY_CAPS: Record<DisplayQuality, number> = { performance: 1, balanced: 1.5, high: 2.25, ultra: 3 }
 
@@ -22,7 +22,7 @@ export function renderPixelRatio(view: {
     LOWEST_RATIO,
     Math.min(
       view.devicePixelRatio || 1,
-      QUALITY_CAPS[view.quality] ?? QUALITY_CAPS.balanced,
+      QUALITY_CAPS[normalizeDisplayQuality(view.quality)],
       Math.sqrt(PIXEL_BUDGET / (width * height)),
       (view.maximumBufferSize || 4096) / Math.max(width, height),
     ),

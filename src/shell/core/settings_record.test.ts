@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest'
-import { defaultDisplaySettings, effectiveEdgeWidth, readDisplaySettings } from './settings_record.ts'
+import {
+  defaultDisplaySettings,
+  effectiveEdgeWidth,
+  normalizeDisplayQuality,
+  readDisplaySettings,
+} from './settings_record.ts'
 
 /** A record of this version, so that no migration touches the fields under test. */
 const current = {
@@ -78,6 +83,9 @@ test.each([
 })
 
 test('a field that is only checked by its readers is stored again as it was', () => {
-  const settings = readDisplaySettings(JSON.stringify({ ...current, modelEdgeWidth: 40 }))
-  expect([settings.modelEdgeWidth, effectiveEdgeWidth(settings)]).toEqual([40, 6])
+  const stored = { ...current, modelEdgeWidth: 40, quality: 'extreme' }
+  const settings = readDisplaySettings(JSON.stringify(stored))
+  expect(settings).toMatchObject(stored)
+  expect(effectiveEdgeWidth(settings)).toBe(6)
+  expect(normalizeDisplayQuality(settings.quality)).toBe('balanced')
 })

@@ -86,7 +86,8 @@ export interface DisplaySettings {
   environmentBrightness: number
 }
 
-export type DisplayQuality = 'performance' | 'balanced' | 'high' | 'ultra'
+const displayQualities = ['performance', 'balanced', 'high', 'ultra'] as const
+export type DisplayQuality = (typeof displayQualities)[number]
 
 const axisGizmoPositions = ['top-left', 'top-right', 'bottom-left', 'bottom-right'] as const
 export type AxisGizmoPosition = (typeof axisGizmoPositions)[number]
@@ -251,6 +252,11 @@ export function clampAxisGizmoLineWidth(value: unknown): number {
 
 export function normalizeAxisGizmoPosition(value: unknown): AxisGizmoPosition {
   return axisGizmoPositions.find((position) => position === value) ?? 'top-left'
+}
+
+/** Another version may know qualities that this one doesn't. */
+export function normalizeDisplayQuality(value: unknown): DisplayQuality {
+  return displayQualities.find((quality) => quality === value) ?? defaultDisplaySettings.quality
 }
 
 export function clampTransformGizmoSize(value: unknown): number {

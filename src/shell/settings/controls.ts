@@ -14,6 +14,7 @@ import {
   effectiveEdgeColor,
   effectiveEdgeWidth,
   normalizeAxisGizmoPosition,
+  normalizeDisplayQuality,
 } from '../core/settings_record.ts'
 import type { SettingsApplication } from './apply.ts'
 
@@ -50,7 +51,7 @@ export function createSettingsControls(
     const settings = session.shell.displaySettings
     settings.environmentBrightness = clampEnvironmentBrightness(settings.environmentBrightness)
     ui.displayModeSelect.value = settings.displayMode || 'shaded'
-    ui.qualitySelect.value = settings.quality
+    ui.qualitySelect.value = normalizeDisplayQuality(settings.quality)
     ui.renderFileLights.checked = settings.renderFileLights === true
     ui.renderShadows.checked = settings.renderShadows !== false
     ui.renderEnvironment.checked = settings.renderEnvironment !== false
@@ -82,7 +83,7 @@ export function createSettingsControls(
       settings.annotationDisplayOptimizationMode,
     )
     ui.annotationModelSpaceScalingEnabled.checked = settings.annotationModelSpaceScalingEnabled !== false
-    ui.annotationFacingSelect.value = settings.annotationFacingMode || 'plane'
+    ui.annotationFacingSelect.value = settings.annotationFacingMode === 'camera' ? 'camera' : 'plane'
   }
 
   function syncEdges() {
