@@ -120,6 +120,7 @@ test('unloading frees what objects share once, and forgets the tools, the select
   expect(app.session.field.markupRecords).toEqual([])
   expect(calls).toContainEqual(['loading.exitUnlockPickMode', { announce: false }])
   expect(calls).toContainEqual(['edit.closeObjectPropertiesDialog'])
+  expect(calls).toContainEqual(['shell.closeColorPicker'])
 
   const resets = ['selection.resetSelection', 'shell.cancelPendingCommand', 'shell.setToolMode']
   expect(orderOf(calls, resets)).toEqual(resets)

@@ -37,6 +37,7 @@ export function createSessionReset(app: App) {
     field.resetTextFindReplace()
     session.shell.confirmDialogCloser?.()
     // A file from another app may arrive while one of these is open.
+    shell.closeColorPicker()
     edit.closeObjectPropertiesDialog()
     if (session.edit.geometryParameterCommand) edit.closeGeometryParameterDialog()
     if (session.field.captureSession) field.closeCaptureDialog({ restoreFocus: false })
