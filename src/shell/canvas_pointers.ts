@@ -129,7 +129,7 @@ export function createCanvasPointers(
     const press = state.canvasPointerDown
     forgetPress()
     if (longPressFired) {
-      shell.finishPendingCommand()
+      taps.releaseLongPress(event)
       return
     }
     if (!isCleanTap || !press || hasMovedFrom(press, event)) {

@@ -13,7 +13,7 @@ import type { TapRouting } from './tap_routing.ts'
  * element was pressed first, wherever the finger goes.
  */
 export function createQuadPointers(
-  { ui, session, shell, loading, display, navigation, selection, field, edit }: App,
+  { ui, session, loading, display, navigation, selection, field, edit }: App,
   taps: TapRouting,
   outside: OutsidePresses,
 ) {
@@ -192,9 +192,14 @@ export function createQuadPointers(
       moveRectangleTo(rectangle, event)
       forgetPress()
       session.selection.longPressFired = false
-      swallow(event)
-      if (rectangle === windowSelectionRect) selection.finishWindowSelection()
-      else selection.finishZoomWindow()
+      if (rectangle === windowSelectionRect) {
+        // The orbit controls have seen the press, so they must see the release too.
+        event.preventDefault()
+        selection.finishWindowSelection()
+      } else {
+        swallow(event)
+        selection.finishZoomWindow()
+      }
       return
     }
     const sample = toPointerSample(event, gesture.view)
@@ -207,7 +212,7 @@ export function createQuadPointers(
     forgetPress()
     session.selection.longPressFired = false
     const isTap = !gesture.moved && !gesture.hadMultiple && !event.button
-    if (longPressFired) shell.finishPendingCommand()
+    if (longPressFired) taps.releaseLongPress(sample)
     else if (isTap) taps.routeQuadTap(sample, gesture.view)
   }
 
@@ -245,7 +250,11 @@ export function createQuadPointers(
   }
 
   function resetQuadPointerGestures({ resetControls = false } = {}) {
-    for (const pointerId of [...gestures.keys()]) releaseQuadPointer(pointerId)
+    for (const pointerId of [...gestures.keys()]) {
+      releaseQuadPointer(pointerId)
+      // Nobody would hear the release that ends it.
+      if (rectangleOf(pointerId)) selection.endRectangleGesture()
+    }
     if (resetControls) VIEW_KEYS.forEach(resetControlsOf)
   }
 

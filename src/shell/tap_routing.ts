@@ -104,6 +104,12 @@ export function createTapRouting({ session, shell, loading, display, selection, 
     if (!taken && isTapPlacedMarkupTool()) field.placeMarkupAtTap(tap)
   }
 
+  /** The long press has changed the selection when its finger is lifted; a command may have waited for that. */
+  function releaseLongPress(tap: PointerLike) {
+    guardAgainstOwnClick(tap)
+    shell.finishPendingCommand()
+  }
+
   function cancelDeferredSelectionClear() {
     window.clearTimeout(session.shell.clearSelectionTimer)
     session.shell.clearSelectionTimer = 0
@@ -113,6 +119,7 @@ export function createTapRouting({ session, shell, loading, display, selection, 
     routeCanvasTap,
     routeMarkupLayerTap,
     routeQuadTap,
+    releaseLongPress,
     isTapPlacedMarkupTool,
     isScreenStrokeTool,
     guardAgainstOwnClick,

@@ -113,6 +113,26 @@ describe('four views', () => {
     expect(await pictureOf('right')).toEqual(before.right)
   })
 
+  test('after a frame has selected, one finger moves the view as before', async () => {
+    const start = await middleOf('front')
+    const aside = { x: start.x + 60, y: start.y }
+    const pictureAside = async () => {
+      await viewer.drag([{ from: start, to: aside }])
+      await viewer.page.waitForTimeout(300)
+      const picture = await pictureOf('front')
+      await viewer.drag([{ from: aside, to: start }])
+      return picture
+    }
+    const before = await pictureAside()
+    const { x, y, width, height } = (await cell('front'))!
+    await viewer.touch('touchStart', [{ x: x + width - 8, y: y + height - 8 }])
+    await viewer.page.locator('#zoomWindowRect:not(.hidden)').waitFor()
+    await viewer.touch('touchMove', [{ x: x + 8, y: y + 50 }])
+    await viewer.touch('touchEnd', [])
+    await viewer.toastText('碰到即选：已选 12 个对象')
+    expect(Math.abs((await pictureAside()).x - before.x)).toBeLessThan(3)
+  })
+
   test('linked views follow', async () => {
     await choose('#quadViewLinkToggle')
     await viewer.toastText('联动视窗已开启')
