@@ -9,7 +9,7 @@ import {
 } from './core/colors.ts'
 import { setShown } from './core/element_state.ts'
 import { wireDialogKeys } from './dialogs.ts'
-import { onBackdropPress } from './wiring/listeners.ts'
+import { onBackdropTap } from './wiring/listeners.ts'
 
 /**
  * One dialog for every colour field of the page, in place of the system's own. It writes a confirmed colour into the field
@@ -138,7 +138,7 @@ export function createColorPicker({ ui, session, shell }: App) {
     ui.closeColorPicker.addEventListener('click', () => closeColorPicker())
     ui.cancelColorPicker.addEventListener('click', () => closeColorPicker())
     ui.confirmColorPicker.addEventListener('click', applyPickedColor)
-    onBackdropPress(ui.colorPickerDialog, closeColorPicker)
+    onBackdropTap(ui.colorPickerDialog, closeColorPicker)
     wireDialogKeys(ui.colorPickerDialog, closeColorPicker)
   }
 

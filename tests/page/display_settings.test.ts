@@ -43,6 +43,17 @@ test('a colour field opens the picker, which changes the field only when confirm
   expect(style).toContain('--glass-panel-rgb: 112, 112, 112')
 })
 
+test('a tap beside the colour picker closes it and presses nothing that lies behind it', async () => {
+  const { page, tap } = viewer
+  await page.click('#glassPanelColor')
+  const help = (await page.locator('#helpButton').boundingBox())!
+  await tap({ x: help.x + help.width / 2, y: help.y + help.height / 2 })
+  await page.locator('#colorPickerDialog').waitFor({ state: 'hidden' })
+  await page.waitForTimeout(400)
+  expect(await page.isVisible('#tutorialPanel')).toBe(false)
+  expect(await page.isVisible('#settingsPanel')).toBe(true)
+})
+
 test('with a full storage settings still change, and a reset brings everything back', async () => {
   const { page, toastText } = viewer
   await page.evaluate(() => {

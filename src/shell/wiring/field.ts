@@ -1,7 +1,7 @@
 import type { App } from '../../app.ts'
 import { validateSizeLevel } from '../../measure/core/size_scale.ts'
 import { wireDialogKeys } from '../dialogs.ts'
-import { onBackdropPress, onClick, onEscape, onKey } from './listeners.ts'
+import { onBackdropTap, onClick, onEscape, onKey } from './listeners.ts'
 
 /** The site panel with its search and issues, markups, screenshots and captures. */
 export function wireFieldControls(app: App) {
@@ -65,7 +65,7 @@ function wireMarkupText({ ui, field }: App) {
   const close = () => field.closeMarkupTextDialog()
   ui.cancelMarkupText.addEventListener('click', close)
   ui.confirmMarkupText.addEventListener('click', () => field.confirmMarkupTextDialog())
-  onBackdropPress(ui.markupTextDialog, close)
+  onBackdropTap(ui.markupTextDialog, close)
   onEscape(ui.markupTextDialog, close)
   ui.markupTextInput.addEventListener('keydown', (event) => {
     if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) field.confirmMarkupTextDialog()

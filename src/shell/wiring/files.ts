@@ -1,6 +1,6 @@
 import type { App } from '../../app.ts'
 import type { IncomingModelFile } from '../../model_loading/records.ts'
-import { onBackdropPress, onClick, onDataClick, onEscape } from './listeners.ts'
+import { onBackdropTap, onClick, onDataClick, onEscape } from './listeners.ts'
 
 /** Choosing a file, the recent files, and the questions that come up while a model is opened. */
 export function wireFileControls({ ui, loading }: App) {
@@ -22,6 +22,6 @@ export function wireFileControls({ ui, loading }: App) {
   const keepModel = () => loading.resolveReleaseDialog(false)
   onClick([ui.keepCurrentModel], keepModel)
   onClick([ui.releaseCurrentModel], () => loading.resolveReleaseDialog(true))
-  onBackdropPress(ui.largeModelReleaseDialog, keepModel)
+  onBackdropTap(ui.largeModelReleaseDialog, keepModel)
   onEscape(ui.largeModelReleaseDialog, keepModel)
 }

@@ -1,6 +1,6 @@
 import type { App } from '../../app.ts'
 import { wireDialogKeys } from '../dialogs.ts'
-import { onBackdropPress, onClick, onKey } from './listeners.ts'
+import { onBackdropTap, onClick, onKey } from './listeners.ts'
 
 /** The layer panel, the actions of a layer and the dialog of its edits. The rows are wired by the panel itself. */
 export function wireLayerControls({ ui, shell, loading, edit }: App) {
@@ -26,7 +26,7 @@ export function wireLayerControls({ ui, shell, loading, edit }: App) {
   ui.isolateLayerAction.addEventListener('click', () => loading.isolateLayerSubtree())
   ui.createLayerAction.addEventListener('click', () => loading.openLayerEditDialog('create'))
   ui.deleteLayerAction.addEventListener('click', () => loading.openLayerEditDialog('delete'))
-  onBackdropPress(ui.layerActionSheet, closeSheet)
+  onBackdropTap(ui.layerActionSheet, closeSheet)
   wireDialogKeys(ui.layerActionSheet, closeSheet)
 
   const backToSheet = () => loading.returnToLayerActionSheet()
@@ -34,6 +34,6 @@ export function wireLayerControls({ ui, shell, loading, edit }: App) {
   onClick([ui.cancelLayerEdit, ui.cancelLayerEditButton], backToSheet)
   ui.confirmLayerEdit.addEventListener('click', () => loading.applyLayerEdit())
   onKey(ui.layerEditName, 'Enter', () => loading.applyLayerEdit())
-  onBackdropPress(ui.layerEditDialog, backToSheet)
+  onBackdropTap(ui.layerEditDialog, backToSheet)
   wireDialogKeys(ui.layerEditDialog, backToSheet)
 }

@@ -13,24 +13,21 @@ export function onDataClick(container: Element, attribute: string, run: (value: 
   })
 }
 
-/** Runs on a press beside a dialog's card: its backdrop is the dialog element itself. */
-export function onBackdropPress(dialog: Element, run: () => void) {
-  dialog.addEventListener('pointerdown', ({ target }) => {
-    if (target === dialog) run()
-  })
-}
-
 /**
- * Runs on a tap that was made on a backdrop from beginning to end. Needed where a tap on the model opens the dialog: that
- * tap's own click lands on the backdrop that has just appeared.
+ * Runs on a tap beside a dialog's card that was made there from beginning to end. Where a tap on the model opens the dialog,
+ * that tap's own click lands on the backdrop that has just appeared; and were the press alone enough to close the dialog, its
+ * click would land on the button that lies behind.
  */
 export function onBackdropTap(backdrop: HTMLElement, run: () => void) {
   const taps = createBackdropTaps()
+  const isBeside = ({ target }: Event) => target === backdrop
   // Nor may it take the focus from the dialog's field.
-  backdrop.addEventListener('mousedown', (event) => event.preventDefault())
+  backdrop.addEventListener('mousedown', (event) => {
+    if (isBeside(event)) event.preventDefault()
+  })
   for (const type of ['pointerdown', 'pointerup', 'pointercancel', 'click'] as const) {
     backdrop.addEventListener(type, (event) => {
-      if (taps.closes(event)) run()
+      if (isBeside(event) && taps.closes(event)) run()
     })
   }
 }

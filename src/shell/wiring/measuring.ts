@@ -1,7 +1,7 @@
 import type { App } from '../../app.ts'
 import { focusOpener } from '../core/element_state.ts'
 import { trapDialogFocus, wireDialogKeys } from '../dialogs.ts'
-import { onBackdropPress, onClick, onEscape } from './listeners.ts'
+import { onBackdropTap, onClick, onEscape } from './listeners.ts'
 
 /** The style dialogs of measurements, the font size of several marks, and the edge analysis. */
 export function wireMeasuringControls(app: App) {
@@ -32,7 +32,7 @@ function wireBatchSize({ ui, session, measure }: App) {
   const dialog = ui.batchMeasurementSizeDialog
   const close = () => measure.closeBatchMeasurementSizeDialog()
   onClick([ui.closeBatchMeasurementSize, ui.cancelBatchMeasurementSize], close)
-  onBackdropPress(dialog, close)
+  onBackdropTap(dialog, close)
   ui.applyBatchMeasurementSize.addEventListener('click', () => measure.applyBatchMeasurementSize())
 
   const { batchMeasurementSizeSlider: slider, batchMeasurementSizeNumber: number } = ui
