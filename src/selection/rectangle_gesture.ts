@@ -20,8 +20,9 @@ export function createRectangleGestures({ ui, session, shell, navigation, select
 
   function startSelectionLongPress(pointer: PointerRecord) {
     clearLongPressTimer()
-    const isWanted = session.loading.currentModel !== null && session.shell.toolMode === 'select'
-    if (!isWanted || pointer.pointerType === 'mouse') return
+    // Whoever picks a workplane holds the finger down to see where the point will snap to.
+    const isSelecting = session.shell.toolMode === 'select' && !session.display.workplanePickMode
+    if (!session.loading.currentModel || !isSelecting || pointer.pointerType === 'mouse') return
     state.longPressFired = false
     const { clientX, clientY, pointerId, pointerType } = pointer
     const press = { clientX, clientY, pointerId, pointerType, quadView: selection.quadViewOfEvent(pointer) }

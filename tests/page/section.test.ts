@@ -152,7 +152,8 @@ test('a workplane from a tapped face, and from three corners', async () => {
   await viewer.toastText('定位点重合')
   await viewer.tap(corners[1])
   await viewer.toastText('第 2 点已锁定（顶点）')
-  await viewer.tap(corners[2])
+  // Held to see where the point snaps to.
+  await viewer.tap(corners[2], 800)
   await viewer.toastText('三点工作平面已设定')
   expect(await page.textContent('#workplaneStatus')).toBe('当前：三点平面')
   expect(viewer.problems).toEqual([])
