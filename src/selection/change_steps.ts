@@ -38,6 +38,7 @@ export function createChangeSteps({ session, shell, display, selection, field, e
     shell.runVisibilityPass()
     selection.renderSelectionDetails()
     edit.attachTransformGizmo()
+    shell.showCommandPrompt()
   }
 
   return {

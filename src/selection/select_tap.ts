@@ -47,7 +47,6 @@ export function createSelectTap(
     session.shell.clearSelectionTimer = window.setTimeout(() => {
       session.shell.clearSelectionTimer = 0
       selection.clearSelection()
-      shell.finishPendingCommand()
     }, emptyTapClearDelayMs)
   }
 

@@ -181,6 +181,7 @@ export function createSelectionChanges(
     selection.renderSelectionDetails()
     if (planeWasSelected) display.syncSectionPanel()
     edit.attachTransformGizmo()
+    shell.showCommandPrompt()
   }
 
   function emptyFields() {
