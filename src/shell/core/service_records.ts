@@ -38,6 +38,8 @@ export interface NoticeResult {
 }
 
 const noticeTextMaxCharacters = 420
+/** The last moment that a date can hold, in milliseconds since the epoch. */
+const latestTime = 8.64e15
 
 /** Reads a host's answer or event detail: a plain record or the JSON text of one. Anything else is an empty record. */
 export function parseServiceRecord(value: unknown): ServiceRecord {
@@ -55,10 +57,10 @@ function parseJson(text: string): unknown {
   }
 }
 
-/** Without control characters (tabs and line ends stay), trimmed and cut. */
+/** Without control characters (tabs and line ends stay), trimmed and cut. A record or a list is no text. */
 export function cleanServiceText(value: unknown, limit = noticeTextMaxCharacters): string {
   return (
-    String(value ?? '')
+    String(typeof value === 'object' ? '' : (value ?? ''))
       // biome-ignore lint/suspicious/noControlCharactersInRegex: these are the characters to remove
       .replace(/[\u0000-\u0008\u000b\u000c\u000e-\u001f\u007f]/g, '')
       .trim()
@@ -154,7 +156,7 @@ export function normalizeNoticeResult(answer: unknown, now = Date.now()): Notice
     latestVersion,
     title: cleanServiceText(record.title, 90),
     message: firstText(noticeTextMaxCharacters, record.body, record.message),
-    checkedAt: checkedAt > 0 ? checkedAt : now,
+    checkedAt: checkedAt > 0 && checkedAt <= latestTime ? checkedAt : now,
   }
 }
 
