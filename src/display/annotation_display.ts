@@ -63,7 +63,7 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
       if (isTextDot) showTextDot(label, selected, dotCount)
       else if (proxy) showLabel(label, proxy, annotation, selected)
     }
-    display.requestRedraw({ labelsOnly: true })
+    display.requestRedraw({ sameModel: true })
   }
 
   function listLabels(

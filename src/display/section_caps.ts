@@ -47,7 +47,7 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
     setOutcome(group.children.length > 0 ? readyOutcome(caps) : emptyOutcome(caps, targets.length))
     group.visible = true
     lastBuildMs = performance.now() - startedAt
-    display.requestRedraw({ fullFrame: true })
+    display.requestRedraw({ fullFrame: true, sameModel: true })
   }
 
   /** Texts have no inside, and what is hidden shows no cut. */

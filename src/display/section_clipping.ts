@@ -114,7 +114,7 @@ export function createSectionClipping(
 
   function scheduleSectionRefresh({ rebuildMaterials = false }: { rebuildMaterials?: boolean } = {}) {
     refreshesMaterials ||= rebuildMaterials
-    display.requestRedraw({ markup: true })
+    display.requestRedraw({ markup: true, sameModel: true })
     if (refreshFrame) return
     refreshFrame = requestAnimationFrame(() => {
       refreshFrame = 0
@@ -122,11 +122,13 @@ export function createSectionClipping(
         applySectionClipping()
       } else {
         updateSectionRuntimePlanes()
+        // What is cut away throws no shadow.
+        session.shell.renderer.shadowMap.needsUpdate = true
         scheduleSectionCapRebuild()
       }
       refreshesMaterials = false
       updateSectionPlaneMarker()
-      display.requestRedraw({ markup: true })
+      display.requestRedraw({ markup: true, sameModel: true })
     })
   }
 

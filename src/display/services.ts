@@ -15,8 +15,8 @@ export interface RedrawOptions {
   fullFrame?: boolean
   /** Only the camera of a quad view moved: what is known about the scene stays usable. */
   cameraOnly?: boolean
-  /** Only labels changed their look: the rest of the model need not be looked through. */
-  labelsOnly?: boolean
+  /** Nothing changed but labels and what stands around the model, which need not be looked through. */
+  sameModel?: boolean
 }
 
 /** Boxes that stand in for the model while the view moves. */

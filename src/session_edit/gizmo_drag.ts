@@ -128,7 +128,7 @@ export function createGizmoDrag(
   function highlight(handle: GizmoHandle | null) {
     if (figure.active?.mode === handle?.mode && figure.active?.axis === handle?.axis) return
     figure.active = handle
-    display.requestRedraw()
+    display.requestRedraw({ sameModel: true })
   }
 
   function capturePointer(pointerId: number) {
@@ -180,9 +180,9 @@ export function createGizmoDrag(
       return
     }
     placePivot(moved)
-    display.bumpRenderRevision()
     if (sectionPlane) display.scheduleSectionRefresh()
-    display.requestRedraw({ markup: true })
+    else display.bumpRenderRevision()
+    display.requestRedraw({ markup: true, sameModel: true })
     field.scheduleMarkupRedraw()
   }
 

@@ -13,11 +13,11 @@ export function createTransformRefresh(
   { transformTargets }: SelectionQueries,
 ) {
   function refreshAfterTransform(roots: readonly Object3D[]) {
-    display.bumpRenderRevision()
     if (roots.includes(session.display.sectionPlaneHandle)) {
       display.scheduleSectionRefresh()
       return
     }
+    display.bumpRenderRevision()
     loading.refreshIndexedPlaces(roots)
     refreshScene()
   }

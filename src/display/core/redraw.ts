@@ -16,10 +16,10 @@ export function requestRedraw(
     markup = false,
     fullFrame = false,
     cameraOnly = false,
-    labelsOnly = false,
+    sameModel = false,
   }: RedrawOptions = {},
 ) {
-  if (labelsOnly) markIdleFrameStale(state)
+  if (sameModel) markIdleFrameStale(state)
   else if (!cameraOnly) invalidateIdleFrame(state)
 
   const dirty = markup || fullFrame ? VIEW_KEYS : [views].flat()

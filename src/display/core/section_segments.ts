@@ -1,4 +1,4 @@
-import { type BufferAttribute, type Matrix4, type Mesh, type Plane, Triangle, Vector3, Vector4 } from 'three'
+import { type BufferAttribute, Matrix4, type Mesh, type Plane, Triangle, Vector3, Vector4 } from 'three'
 
 /** The line in which a plane cuts one triangle. */
 export interface SectionSegment {
@@ -64,9 +64,13 @@ interface Corner {
   distance: number
 }
 
+const transposed = new Matrix4()
+
 /** The plane as factors of a mesh's own coordinates, so that only the corners of cut triangles have to be moved. */
 function planeInMesh({ normal, constant }: Plane, matrixWorld: Matrix4): Vector4 {
-  return new Vector4(normal.x, normal.y, normal.z, constant).applyMatrix4(matrixWorld.clone().transpose())
+  return new Vector4(normal.x, normal.y, normal.z, constant).applyMatrix4(
+    transposed.copy(matrixWorld).transpose(),
+  )
 }
 
 function distanceTo(plane: Vector4, x: number, y: number, z: number): number {

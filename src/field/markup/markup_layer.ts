@@ -20,7 +20,7 @@ export function createMarkupLayer(
   function redrawMarkupLayer() {
     cancelAnimationFrame(waitingFrame)
     waitingFrame = 0
-    display.requestRedraw({ markup: true })
+    display.requestRedraw({ markup: true, sameModel: true })
     parts.syncPlanarMarkups()
     const { quadViewActive } = session.navigation
     ui.markupItems.replaceChildren(...(quadViewActive ? [] : drawEverything()))
