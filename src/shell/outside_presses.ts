@@ -157,6 +157,7 @@ export function createOutsidePresses({
   function installMenuDismissal() {
     ui.canvas.addEventListener('pointerdown', dismissMenusOnCanvasPress, true)
     ui.markupLayer.addEventListener('pointerdown', dismissMenusOnCanvasPress, true)
+    ui.singleViewTitle.addEventListener('pointerdown', dismissMenusOnCanvasPress, true)
     for (const type of ['pointermove', 'pointerup', 'pointercancel'] as const) {
       window.addEventListener(type, swallowMenuPointer, true)
     }

@@ -26,6 +26,10 @@ test('one menu at a time, and a press on the view only closes it', async () => {
   await viewer.tap({ x: 206, y: 120 })
   expect(await openMenus()).toEqual([])
   expect(await page.isVisible('#objectInfo')).toBe(false)
+
+  await page.tap('#viewButton')
+  await page.tap('#singleViewTitle')
+  expect(await openMenus()).toEqual([])
 })
 
 test('the output menu gathers the edit commands and opens where it was left', async () => {
