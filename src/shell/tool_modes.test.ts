@@ -82,6 +82,12 @@ test('leaving the rotation takes its dialog along', () => {
   expect([session.edit.rotateSession, isShown(ui.rotate3dDialog)]).toEqual([null, false])
 })
 
+test('a zoom window, which needs no guide, does not keep that of the measurement before', () => {
+  const { names, setToolMode } = createTools('distance')
+  setToolMode('zoom-window')
+  expect(names()).toContain('shell.hideToolGuide')
+})
+
 test('the gizmo works in "select" and steps back for every other tool', () => {
   const { session, names, setToolMode } = createTools('select')
   session.edit.transformGizmoEnabled = true

@@ -17,7 +17,6 @@ export function createToolModes({ ui, session, shell, display, navigation, selec
     selecting() {},
     unlocking() {
       session.loading.unlockToolSession = null
-      shell.hideToolGuide()
     },
     arrow() {},
     markup() {
@@ -74,11 +73,9 @@ export function createToolModes({ ui, session, shell, display, navigation, selec
     })
     for (const view of VIEW_KEYS) navigation.configureQuadViewControls(view)
     showMode(mode)
-    if (isSelecting(mode)) {
-      shell.hideToolGuide()
-      // A command that waits for its selection goes on waiting, whatever ended here.
-      shell.showCommandPrompt()
-    }
+    // The new tool fills the guide itself; a command that waits for its selection goes on waiting.
+    shell.hideToolGuide()
+    shell.showCommandPrompt()
     bindGizmo(mode)
     if (mode !== 'zoom-window') {
       session.selection.zoomWindowGesture = null
