@@ -30,8 +30,18 @@ export function createOutsidePresses({
     session.navigation.doubleTapState = null
   }
 
+  /** Swallows the other fingers of a pinch whose first finger closed something: alone they would turn the view. */
+  function joinsDismissal(event: PointerEvent, pointers: Set<number>): boolean {
+    if (event.isPrimary) pointers.clear()
+    if (pointers.size === 0) return false
+    pointers.add(event.pointerId)
+    swallow(event)
+    return true
+  }
+
   /** True when the press was used up by closing a menu. */
   function dismissMenusOnCanvasPress(event: PointerEvent): boolean {
+    if (joinsDismissal(event, state.menuDismissPointers)) return true
     if (!shell.anyFloatingMenuOpen()) return false
     state.menuDismissPointers.add(event.pointerId)
     forgetPress()
@@ -64,6 +74,7 @@ export function createOutsidePresses({
   function dismissSidePanelOnOutsideTap(event: PointerEvent) {
     // A new press has a click of its own.
     state.ghostClickGuard = null
+    if (joinsDismissal(event, state.sidePanelDismissPointers)) return
     const panel = openSidePanel()
     if (!panel) return
     const target = event.target as Element

@@ -32,6 +32,19 @@ test('one menu at a time, and a press on the view only closes it', async () => {
   expect(await openMenus()).toEqual([])
 })
 
+test('two fingers on the view close a menu and move nothing', async () => {
+  const { page, drag, drawnShare } = viewer
+  const before = await drawnShare()
+  await page.tap('#selectButton')
+  await drag([
+    { from: { x: 150, y: 200 }, to: { x: 100, y: 150 } },
+    { from: { x: 250, y: 250 }, to: { x: 320, y: 320 } },
+  ])
+  expect(await openMenus()).toEqual([])
+  await page.waitForTimeout(200)
+  expect(await drawnShare()).toBe(before)
+})
+
 test('the output menu gathers the edit commands and opens where it was left', async () => {
   const { page } = viewer
   expect(await page.locator('#selectEditTools').count()).toBe(0)
