@@ -147,7 +147,7 @@ export interface FieldServices {
   scheduleSearchIndexBuild(): void
   /** Gives up an index build that is still to come. */
   cancelSearchIndexBuild(): void
-  /** The floor, area and elevation filters, trimmed and in lower case. */
+  /** The floor, area and elevation filters as last applied, trimmed and in lower case. */
   fieldFilterValues(): string[]
   /** Shows only what passes the filters. */
   applyFilters(): void

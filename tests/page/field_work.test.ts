@@ -77,8 +77,17 @@ test('filters leave one floor', async () => {
   await page.tap('#clearFilters')
   await expect.poll(viewer.drawnShare).toBeCloseTo(all, 2)
 
-  // A panel that is found but doesn't show would look like an empty view.
+  // What is only typed hides nothing, also when a layer is switched off and on.
   await page.fill('#floorFilter', '2f')
+  await page.tap('#closeField')
+  await page.tap('#layersButton')
+  for (let time = 0; time < 2; time++) await page.locator('.layer-visible').first().tap()
+  await page.tap('#closeLayers')
+  await page.waitForTimeout(300)
+  expect(await viewer.drawnShare()).toBeCloseTo(all, 2)
+
+  // A panel that is found but doesn't show would look like an empty view.
+  await page.tap('#fieldButton')
   await page.tap('#applyFilters')
   await page.fill('#boardSearch', 'GB-12')
   await page.tap('#searchBoard')

@@ -15,6 +15,8 @@ export function createFieldPanel(app: App) {
   const { scheduleSearchIndexBuild, cancelSearchIndexBuild, isIndexPending } = createSearchIndex(app)
   const { searchFieldComponents } = createComponentSearch(app)
   const filters = () => [ui.floorFilter, ui.areaFilter, ui.elevationFilter]
+  /** What is only typed must not hide anything when a layer is switched. */
+  let appliedFilters: string[] = []
 
   function openFieldPanel() {
     shell.closeFloatingMenus()
@@ -73,11 +75,8 @@ export function createFieldPanel(app: App) {
     ui.selectedDetails.scrollIntoView({ block: 'start' })
   }
 
-  function fieldFilterValues(): string[] {
-    return filters().map(({ value }) => value.trim().toLowerCase())
-  }
-
   function applyFilters() {
+    appliedFilters = filters().map(({ value }) => value.trim().toLowerCase())
     shell.runVisibilityPass()
     const shown = session.loading.objectRecords.filter(({ object }) => object.visible)
     shell.showToast(`筛选完成：${shown.length} 个对象可见`)
@@ -85,11 +84,13 @@ export function createFieldPanel(app: App) {
 
   function clearFilters() {
     for (const filter of filters()) filter.value = ''
+    appliedFilters = []
     shell.runVisibilityPass()
   }
 
   function resetFieldPanel() {
     for (const field of [ui.boardSearch, ...filters(), ui.issueNote]) field.value = ''
+    appliedFilters = []
     ui.searchResults.replaceChildren(hint(searchHint))
     ui.boardSearch.closest('.panel-body')!.scrollTop = 0
   }
@@ -99,7 +100,7 @@ export function createFieldPanel(app: App) {
     runFieldSearch,
     scheduleSearchIndexBuild,
     cancelSearchIndexBuild,
-    fieldFilterValues,
+    fieldFilterValues: () => appliedFilters,
     applyFilters,
     clearFilters,
     resetFieldPanel,
