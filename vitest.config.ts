@@ -16,9 +16,11 @@ export default defineConfig({
           name: 'page',
           include: ['tests/page/**/*.test.ts'],
           environment: 'node',
-          testTimeout: 120_000,
-          hookTimeout: 120_000,
+          testTimeout: 300_000,
+          hookTimeout: 300_000,
           maxWorkers: 3,
+          // The first picture of a model may take seconds there.
+          expect: { poll: { timeout: 20_000 } },
           // Graphics in software on a busy machine may be late once; a fault fails twice.
           retry: 1,
         },

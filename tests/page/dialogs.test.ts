@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { facadeFile } from '../support/fixtures.ts'
 import { type Phone, startPhone, type Viewer } from '../support/page_driver.ts'
 
@@ -6,10 +6,14 @@ let phone: Phone
 let viewer: Viewer
 beforeAll(async () => {
   phone = await startPhone()
-  viewer = await phone.openViewer()
-  await viewer.openModel((await facadeFile({ panels: 12, layers: 3 })).path)
 })
 afterAll(() => phone.close())
+
+beforeEach(async () => {
+  viewer = await phone.openViewer()
+  await viewer.openModel((await facadeFile({ panels: 12, layers: 3 })).path)
+  return () => viewer.close()
+})
 
 const focused = () => viewer.page.evaluate(() => document.activeElement?.id)
 const focusIsIn = (dialog: string) =>

@@ -1,16 +1,20 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type Phone, startPhone, type Viewer } from '../support/page_driver.ts'
 
 let phone: Phone
 let viewer: Viewer
 beforeAll(async () => {
   phone = await startPhone()
+})
+afterAll(() => phone.close())
+
+beforeEach(async () => {
   viewer = await phone.openViewer()
   // The toolbar that holds this button shows only with a model.
   await viewer.page.locator('#settingsButton').dispatchEvent('click')
   await viewer.page.locator('#settingsPanel.open').waitFor()
+  return () => viewer.close()
 })
-afterAll(() => phone.close())
 
 const stored = () =>
   viewer.page.evaluate(() => JSON.parse(localStorage.getItem('tavik-display-settings-v5') ?? '{}'))

@@ -24,15 +24,15 @@ let phone: Phone
 let viewer: Viewer
 beforeAll(async () => {
   phone = await startPhone()
-  const { path } = await boxes()
-  viewer = await phone.openViewer()
-  await viewer.openModel(path)
 })
 afterAll(() => phone.close())
 
 beforeEach(async () => {
+  viewer = await phone.openViewer()
+  await viewer.openModel((await boxes()).path)
   await viewer.tap(middle)
   await expect.poll(card).toContain('箱 2')
+  return () => viewer.close()
 })
 
 const card = () => viewer.page.textContent('#objectInfo:not(.hidden)', { timeout: 5000 })

@@ -83,8 +83,7 @@ test('filters leave one floor', async () => {
   await page.tap('#layersButton')
   for (let time = 0; time < 2; time++) await page.locator('.layer-visible').first().tap()
   await page.tap('#closeLayers')
-  await page.waitForTimeout(300)
-  expect(await viewer.drawnShare()).toBeCloseTo(all, 2)
+  expect(await viewer.settledShare()).toBeCloseTo(all, 2)
 
   // A panel that is found but doesn't show would look like an empty view.
   await page.tap('#fieldButton')

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { facadeFile } from '../support/fixtures.ts'
 import { type Phone, startPhone, type Viewer } from '../support/page_driver.ts'
 
@@ -6,11 +6,14 @@ let phone: Phone
 let viewer: Viewer
 beforeAll(async () => {
   phone = await startPhone()
-  const { path } = await facadeFile({ panels: 12, layers: 3 })
-  viewer = await phone.openViewer()
-  await viewer.openModel(path)
 })
 afterAll(() => phone.close())
+
+beforeEach(async () => {
+  viewer = await phone.openViewer()
+  await viewer.openModel((await facadeFile({ panels: 12, layers: 3 })).path)
+  return () => viewer.close()
+})
 
 const pressBack = () =>
   viewer.page.evaluate(() => (window as unknown as { TavikHandleBack(): boolean }).TavikHandleBack())
@@ -33,16 +36,15 @@ test('one menu at a time, and a press on the view only closes it', async () => {
 })
 
 test('two fingers on the view close a menu and move nothing', async () => {
-  const { page, drag, drawnShare } = viewer
-  const before = await drawnShare()
+  const { page, drag, settledShare } = viewer
+  const before = await settledShare()
   await page.tap('#selectButton')
   await drag([
     { from: { x: 150, y: 200 }, to: { x: 100, y: 150 } },
     { from: { x: 250, y: 250 }, to: { x: 320, y: 320 } },
   ])
   expect(await openMenus()).toEqual([])
-  await page.waitForTimeout(200)
-  expect(await drawnShare()).toBe(before)
+  expect(await settledShare()).toBe(before)
 })
 
 test('the output menu gathers the edit commands and opens where it was left', async () => {
@@ -82,6 +84,7 @@ test('the output menu gathers the edit commands and opens where it was left', as
 test('a command waits for a selection until the back button gives it up', async () => {
   const { page } = viewer
   await page.tap('#outputButton')
+  await page.tap('#outputModifyTab')
   await page.tap('#groupSelection')
   expect(await openMenus()).toEqual([])
   expect(await page.textContent('#drawingGuideTitle')).toBe('命令 · 临时群组')
@@ -96,6 +99,7 @@ test('a command waits for a selection until the back button gives it up', async 
 test('a command that waits for several objects takes them from a frame', async () => {
   const { page, touch } = viewer
   await page.tap('#outputButton')
+  await page.tap('#outputModifyTab')
   await page.tap('#groupSelection')
   await touch('touchStart', [{ x: 395, y: 760 }])
   await page.locator('#zoomWindowRect:not(.hidden)').waitFor()

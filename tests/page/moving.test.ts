@@ -11,17 +11,16 @@ let phone: Phone
 let viewer: Viewer
 beforeAll(async () => {
   phone = await startPhone()
-  const { path } = await facadeFile({ panels: 40, layers: 4 })
-  viewer = await phone.openViewer()
-  await viewer.openModel(path)
 })
 afterAll(() => phone.close())
 
 beforeEach(async () => {
-  await switchGizmo(false)
+  viewer = await phone.openViewer()
+  await viewer.openModel((await facadeFile({ panels: 40, layers: 4 })).path)
   await viewer.tap(panel)
   await expect.poll(() => viewer.page.textContent('#objectInfo')).toContain('GB-26')
   await switchGizmo(true)
+  return () => viewer.close()
 })
 
 async function switchGizmo(on: boolean) {

@@ -34,7 +34,7 @@ const cardText = () => viewer.page.textContent('#objectInfo:not(.hidden)')
 /** Rests on a place until the long press fires, then drags to another. */
 async function dragAfterLongPress(from: Point, to: Point) {
   await viewer.touch('touchStart', [from])
-  await viewer.page.waitForTimeout(650)
+  await viewer.page.locator('#zoomWindowRect:not(.hidden)').waitFor()
   await viewer.touch('touchMove', [to])
   const band = await viewer.page.getAttribute('#zoomWindowRect:not(.hidden)', 'data-label')
   await viewer.touch('touchEnd', [])

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { modelFile } from '../support/fixtures.ts'
 import { type Phone, type Point, startPhone, type Viewer } from '../support/page_driver.ts'
 
@@ -14,10 +14,14 @@ let phone: Phone
 let viewer: Viewer
 beforeAll(async () => {
   phone = await startPhone()
-  viewer = await phone.openViewer()
-  await viewer.openModel((await box()).path)
 })
 afterAll(() => phone.close())
+
+beforeEach(async () => {
+  viewer = await phone.openViewer()
+  await viewer.openModel((await box()).path)
+  return () => viewer.close()
+})
 
 const [left, middle, right] = [
   { x: 60, y: 720 },

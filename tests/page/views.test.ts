@@ -91,6 +91,7 @@ describe('four views', () => {
   })
 
   test('a finger moves the view that it is on, and no other', async () => {
+    await viewer.settledShare()
     const before = { front: await pictureOf('front'), right: await pictureOf('right') }
     const start = await middleOf('front')
     await viewer.drag([{ from: start, to: { x: start.x + 60, y: start.y } }])
@@ -109,7 +110,7 @@ describe('four views', () => {
     ])
     await viewer.touch('touchEnd', [])
     expect(await activeView()).toBe('front')
-    await viewer.page.waitForTimeout(300)
+    await viewer.settledShare()
     expect(await pictureOf('right')).toEqual(before.right)
   })
 
@@ -118,7 +119,7 @@ describe('four views', () => {
     const aside = { x: start.x + 60, y: start.y }
     const pictureAside = async () => {
       await viewer.drag([{ from: start, to: aside }])
-      await viewer.page.waitForTimeout(300)
+      await viewer.settledShare()
       const picture = await pictureOf('front')
       await viewer.drag([{ from: aside, to: start }])
       return picture
@@ -136,6 +137,7 @@ describe('four views', () => {
   test('linked views follow', async () => {
     await choose('#quadViewLinkToggle')
     await viewer.toastText('联动视窗已开启')
+    await viewer.settledShare()
     const before = await pictureOf('right')
     const start = await middleOf('front')
     await viewer.drag([{ from: start, to: { x: start.x, y: start.y - 50 } }])

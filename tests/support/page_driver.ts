@@ -198,6 +198,19 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
     })
   }
 
+  /** What is drawn once it stays the same: a busy machine shows the last movement late. */
+  async function settledShare(): Promise<number> {
+    let before = -1
+    let share = await drawnShare()
+    while (share !== before) {
+      before = share
+      await page.waitForTimeout(500)
+      await page.evaluate(() => new Promise(requestAnimationFrame))
+      share = await drawnShare()
+    }
+    return share
+  }
+
   return {
     page,
     problems,
@@ -210,6 +223,7 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
     toast,
     toastText,
     drawnShare,
+    settledShare,
     close: () => context.close(),
   }
 }
