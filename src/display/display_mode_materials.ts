@@ -187,7 +187,6 @@ const displaySlots = [
   'tavikFaceMaterial',
   'tavikModeMaterial',
   'tavikPreparedMaterials',
-  'tavikEdgeOverlayObject',
 ] as const
 
 function wearsMaterial(object: Object3D): object is Mesh {

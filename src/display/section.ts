@@ -14,7 +14,6 @@ export function createSection(app: App) {
     createSectionObjects: scene.createSectionObjects,
     services: {
       updateSectionPlaneMarker: scene.updateSectionPlaneMarker,
-      resetSectionPlaneHandle: scene.resetSectionPlaneHandle,
       scheduleSectionCapRebuild: caps.scheduleSectionCapRebuild,
       ...clipping.services,
       ...createSectionDrawing(app),

@@ -183,8 +183,6 @@ export interface DisplayServices {
   previewSectionDepth(depthMillimeters: number): void
   /** Deletes the placed plane; false without one. */
   deleteSectionPlane(options?: { announce?: boolean }): boolean
-  /** Puts the plane back to the middle of what is shown, level, at its default size. */
-  resetSectionPlaneHandle(): void
   /** Cuts the model with the plane. */
   applySectionClipping(): void
   /** Undoes the cut on all materials. */

@@ -179,7 +179,6 @@ export function createWorkplane({ ui, session, shell, display, navigation, selec
       startWorkplanePick,
       handleWorkplanePickTap,
       closeWorkplanePanel,
-      applyWorkplane,
       restoreWorldWorkplane,
       resetWorkplane,
     },

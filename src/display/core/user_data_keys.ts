@@ -152,9 +152,6 @@ export const displayStateKeys = [
   'tavikModeMaterial',
   'tavikFaceMaterial',
   'tavikPreparedMaterials',
-  'tavikQuadAppearanceMaterial',
-  'tavikQuadWireframeMaterial',
-  'tavikEdgeOverlayObject',
 ] as const
 
 export function dataOf(object: Object3D): SceneObjectData {

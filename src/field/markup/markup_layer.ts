@@ -65,5 +65,3 @@ export function createMarkupLayer(
 
   return { redrawMarkupLayer, scheduleMarkupRedraw, redrawMarkup }
 }
-
-export type MarkupLayer = ReturnType<typeof createMarkupLayer>

@@ -69,5 +69,3 @@ export function createSearchIndex({ session, loading, edit }: App) {
     isIndexPending: () => stopBuild !== null,
   }
 }
-
-export type SearchIndex = ReturnType<typeof createSearchIndex>

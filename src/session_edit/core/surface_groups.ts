@@ -35,5 +35,3 @@ export function createSurfaceGroups() {
 
   return { logicalGroupFrom, createLogicalGroup, dissolveLogicalGroupsOf, reset }
 }
-
-export type SurfaceGroups = ReturnType<typeof createSurfaceGroups>
