@@ -1,4 +1,5 @@
 import { BufferAttribute, BufferGeometry, Matrix3, type Matrix4, type TypedArray, Vector3 } from 'three'
+import { drawnRange, vertexAt } from '../../session_edit/core/drawn_geometry.ts'
 import type { Drawable } from './merged_objects.ts'
 import { withoutRepeatedTriangles } from './repeated_triangles.ts'
 
@@ -91,35 +92,29 @@ function mergeIndices(objects: readonly Drawable[], positions: TypedArray) {
   return { indices: at === indices.length ? indices : indices.slice(0, at), indexCounts }
 }
 
-/** The part of an object's index list, or of its vertices without one, that is drawn. */
-function drawnRange({ index, drawRange, attributes }: BufferGeometry): { start: number; count: number } {
-  const total = index?.count ?? attributes['position']!.count
-  const start = Math.min(total, drawRange.start)
-  return { start, count: Math.min(total - start, drawRange.count) }
-}
-
 const isStrip = (object: Drawable) => object.type === 'Line' || object.type === 'LineLoop'
 
 function elementCountOf(object: Drawable): number {
-  const { count } = drawnRange(object.geometry)
+  const { start, end } = drawnRange(object.geometry)
+  const count = end - start
   if (!isStrip(object)) return count
   const isClosed = object.type === 'LineLoop' && count > 1
   return Math.max(0, count - 1) * 2 + (isClosed ? 2 : 0)
 }
 
 function writeIndices(object: Drawable, firstVertex: number, target: Uint16Array) {
-  const { index } = object.geometry
-  const { start, count } = drawnRange(object.geometry)
-  const vertexAt = (at: number) => firstVertex + (index ? index.getX(start + at) : start + at)
+  const { start, end } = drawnRange(object.geometry)
+  const count = end - start
+  const mergedVertexAt = (at: number) => firstVertex + vertexAt(object.geometry, start + at)
   if (isStrip(object)) {
     // A strip of lines becomes single lines; a closed one ends where it began.
     for (let at = 0; at < target.length; at += 2) {
-      target[at] = vertexAt(at / 2)
-      target[at + 1] = vertexAt((at / 2 + 1) % count)
+      target[at] = mergedVertexAt(at / 2)
+      target[at + 1] = mergedVertexAt((at / 2 + 1) % count)
     }
     return
   }
-  for (let at = 0; at < count; at++) target[at] = vertexAt(at)
+  for (let at = 0; at < count; at++) target[at] = mergedVertexAt(at)
   // Mirrored triangles are seen from behind unless they run the other way round.
   if (object.type === 'Mesh' && object.matrixWorld.determinant() < 0) {
     for (let at = 0; at + 2 < count; at += 3) {

@@ -9,6 +9,7 @@ import {
   Points,
   type Vector3,
 } from 'three'
+import { drawnRange } from '../../session_edit/core/drawn_geometry.ts'
 import { keepDepthOrder, type MergedPart } from './depth_order.ts'
 import { type GeometryVersion, isCurrentVersion, versionOf } from './geometry_version.ts'
 import { mergeGeometries } from './merge_geometry.ts'
@@ -137,9 +138,9 @@ function describeParts(
  * The faces of a surface that was taken apart draw its buffers in turn. Merging copies all vertices of an object, so each
  * face would bring the whole surface along.
  */
-function drawsSmallShare({ index, attributes, drawRange }: BufferGeometry): boolean {
-  const vertexCount = attributes['position']!.count
-  return Math.min(drawRange.count, index?.count ?? vertexCount) * smallestShare < vertexCount
+function drawsSmallShare(geometry: BufferGeometry): boolean {
+  const { start, end } = drawnRange(geometry)
+  return (end - start) * smallestShare < geometry.attributes['position']!.count
 }
 
 /** Names and types of the vertex data; empty when it cannot be merged. */

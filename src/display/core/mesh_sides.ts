@@ -1,4 +1,5 @@
 import type { BufferAttribute, BufferGeometry, InterleavedBufferAttribute } from 'three'
+import { drawnRange } from '../../session_edit/core/drawn_geometry.ts'
 import { createVertexWeld } from './vertex_weld.ts'
 
 /** A stretch of a geometry's index list, or of its vertices when it has none. Whole triangles. */
@@ -31,12 +32,9 @@ export interface MeshSides {
 /** Below this squared length a cross product says nothing about a triangle's direction. */
 const flatTriangle = 1e-20
 
-export function drawnTriangles({ drawRange, index, attributes }: BufferGeometry): TriangleRange {
-  const total = index?.count ?? attributes['position']?.count ?? 0
-  const start = Math.min(total, Math.max(0, Math.floor(drawRange.start) || 0))
-  const count = Number.isFinite(drawRange.count) ? Math.max(0, Math.floor(drawRange.count)) : total
-  const length = Math.min(count, total - start)
-  return { start, end: start + length - (length % 3) }
+export function drawnTriangles(geometry: BufferGeometry): TriangleRange {
+  const { start, end } = drawnRange(geometry)
+  return { start, end: end - ((end - start) % 3) }
 }
 
 /** Vertex at a place of the index list; −1 when the list points outside the vertices or the vertex has no place. */

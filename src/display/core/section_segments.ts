@@ -1,4 +1,6 @@
 import { type BufferAttribute, Matrix4, type Mesh, type Plane, Triangle, Vector3, Vector4 } from 'three'
+import { vertexAt } from '../../session_edit/core/drawn_geometry.ts'
+import { drawnTriangles } from './mesh_sides.ts'
 
 /** The line in which a plane cuts one triangle. */
 export interface SectionSegment {
@@ -32,15 +34,14 @@ function cutMesh(
   const reach = radius * Math.hypot(plain.x, plain.y, plain.z) + tolerance
   if (Math.abs(distanceTo(plain, center.x, center.y, center.z)) > reach) return []
 
-  const { index, drawRange } = geometry
   const segments: SectionSegment[] = []
-  const end = Math.min(index?.count ?? position.count, drawRange.start + drawRange.count)
+  const drawn = drawnTriangles(geometry)
   const isMirrored = matrixWorld.determinant() < 0
   const corners: Corner[] = [0, 1, 2].map(() => ({ vertex: 0, distance: 0 }))
-  for (let first = Math.ceil(drawRange.start / 3) * 3; first + 2 < end; first += 3) {
+  for (let first = drawn.start; first < drawn.end; first += 3) {
     for (let i = 0; i < 3; i++) {
       const corner = corners[i]!
-      const vertex = index ? index.getX(first + i) : first + i
+      const vertex = vertexAt(geometry, first + i)
       corner.vertex = vertex
       corner.distance = distanceTo(plain, position.getX(vertex), position.getY(vertex), position.getZ(vertex))
     }

@@ -1,8 +1,8 @@
 import { type BufferAttribute, type Intersection, type Line, type Mesh, type Object3D, Vector3 } from 'three'
 import { kindFlags } from '../../model_loading/core/object_kinds.ts'
+import { drawnRange, vertexAt } from '../../session_edit/core/drawn_geometry.ts'
 import type { SnapCandidate, SnapType } from '../records.ts'
 import { snapTypes } from './snap_choice.ts'
-import { drawnVertices } from './thin_raycast.ts'
 
 /** The points of the model near a pointer that a drawing tool can snap to. */
 
@@ -65,13 +65,14 @@ function pointsOfHit(hit: Intersection): [SnapType, Vector3][] {
 
 /** Pairs of vertices end everywhere; a polyline ends twice, wherever it was hit. */
 function pointsOfLine(hit: Intersection): [SnapType, Vector3][] {
-  const { start, end, vertexAt } = drawnVertices(hit.object as Line)
+  const { geometry } = hit.object as Line
+  const { start, end } = drawnRange(geometry)
   const from = hit.index ?? start
   const segment = [from, Math.min(from + 1, end - 1)]
   const ends = 'isLineSegments' in hit.object ? segment : [start, end - 1]
   return [
-    ...ends.map((at): [SnapType, Vector3] => ['endpoint', vertexOf(hit, vertexAt(at))]),
-    ...segment.map((at): [SnapType, Vector3] => ['vertex', vertexOf(hit, vertexAt(at))]),
+    ...ends.map((at): [SnapType, Vector3] => ['endpoint', vertexOf(hit, vertexAt(geometry, at))]),
+    ...segment.map((at): [SnapType, Vector3] => ['vertex', vertexOf(hit, vertexAt(geometry, at))]),
     ['curve-nearest', hit.point],
   ]
 }

@@ -7,6 +7,7 @@ import {
   Sphere,
   Vector3,
 } from 'three'
+import { drawnRange, vertexAt } from '../../session_edit/core/drawn_geometry.ts'
 
 /**
  * Ray tests for what has no surface. The library's own ones scale the pick radius with the object alone and forget its
@@ -24,12 +25,12 @@ const onSegment = new Vector3()
 export function raycastLine(this: Line, raycaster: Raycaster, hits: Intersection[]) {
   const radius = raycaster.params.Line.threshold
   if (isFarFromRay(this, raycaster, radius)) return
-  const { start, end, vertexAt } = drawnVertices(this)
+  const { start, end } = drawnRange(this.geometry)
   const { isLineSegments, isLineLoop } = this as { isLineSegments?: boolean; isLineLoop?: boolean }
 
   const test = (from: number, to: number) => {
-    readWorldVertex(this, vertexAt(from), segmentStart)
-    readWorldVertex(this, vertexAt(to), segmentEnd)
+    readWorldVertex(this, vertexAt(this.geometry, from), segmentStart)
+    readWorldVertex(this, vertexAt(this.geometry, to), segmentEnd)
     const squared = raycaster.ray.distanceSqToSegment(segmentStart, segmentEnd, onRay, onSegment)
     if (squared > radius * radius) return
     const distance = raycaster.ray.origin.distanceTo(onRay)
@@ -45,9 +46,9 @@ export function raycastLine(this: Line, raycaster: Raycaster, hits: Intersection
 export function raycastPoints(this: Points, raycaster: Raycaster, hits: Intersection[]) {
   const radius = raycaster.params.Points.threshold
   if (isFarFromRay(this, raycaster, radius)) return
-  const { start, end, vertexAt } = drawnVertices(this)
+  const { start, end } = drawnRange(this.geometry)
   for (let i = start; i < end; i++) {
-    const index = vertexAt(i)
+    const index = vertexAt(this.geometry, i)
     readWorldVertex(this, index, segmentStart)
     const squared = raycaster.ray.distanceSqToPoint(segmentStart)
     if (squared > radius * radius) continue
@@ -64,17 +65,6 @@ function isFarFromRay({ geometry, matrixWorld }: Line | Points, { ray }: Raycast
   sphere.copy(geometry.boundingSphere!).applyMatrix4(matrixWorld)
   sphere.radius += radius
   return !ray.intersectsSphere(sphere)
-}
-
-/** Thinned clouds draw part of their vertices through an index. */
-export function drawnVertices({ geometry }: Line | Points) {
-  const { index, drawRange } = geometry
-  const count = (index ?? geometry.getAttribute('position')).count
-  return {
-    start: Math.max(0, drawRange.start),
-    end: Math.min(count, drawRange.start + drawRange.count),
-    vertexAt: (position: number) => (index ? index.getX(position) : position),
-  }
 }
 
 function readWorldVertex({ geometry, matrixWorld }: Line | Points, vertex: number, target: Vector3) {

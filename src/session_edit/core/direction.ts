@@ -9,7 +9,7 @@ import {
   Vector3,
 } from 'three'
 import type { CurveSegmentGroup } from '../../parse_worker/records.ts'
-import { drawnRange, drawnVertices } from './drawn_geometry.ts'
+import { drawnRange, drawnVertices, vertexAt } from './drawn_geometry.ts'
 
 /** Which way a curve runs, or which side of a surface is its front. World coordinates. */
 export interface DirectionSample {
@@ -28,7 +28,7 @@ export function directionSampleOf(object: Line | Mesh): DirectionSample | null {
   object.updateWorldMatrix(true, false)
   const pointAt = (at: number) =>
     new Vector3()
-      .fromBufferAttribute(geometry.getAttribute('position'), geometry.index?.getX(at) ?? at)
+      .fromBufferAttribute(geometry.getAttribute('position'), vertexAt(geometry, at))
       .applyMatrix4(matrixWorld)
   if ('isLine' in object) {
     if (end - start < 2) return null

@@ -11,24 +11,20 @@ export interface DrawnRange {
  * object share their source's buffers and differ only in this range.
  */
 export function drawnRange(geometry: BufferGeometry): DrawnRange {
-  const total = geometry.index?.count ?? geometry.getAttribute('position')?.count ?? 0
-  const { start: first, count } = geometry.drawRange
-  const from = Number(first ?? 0)
-  if (!Number.isFinite(from)) return { start: total, end: total }
+  const total = (geometry.index ?? geometry.getAttribute('position'))?.count ?? 0
+  const { start, count } = geometry.drawRange
+  return { start: Math.min(total, start), end: Math.min(total, start + count) }
+}
 
-  const start = Math.min(total, Math.max(0, Math.floor(from)))
-  const rest = total - start
-  if (count === undefined || count === null || count === Number.POSITIVE_INFINITY)
-    return { start, end: total }
-  const shown = Number.isFinite(count) ? Math.max(0, Math.floor(count)) : 0
-  return { start, end: start + Math.min(rest, shown) }
+/** The vertex that an element of the draw range stands for. */
+export function vertexAt({ index }: BufferGeometry, element: number): number {
+  return index ? index.getX(element) : element
 }
 
 /** The vertices that are drawn, in their order. */
 export function drawnVertices(geometry: BufferGeometry): number[] {
   const { start, end } = drawnRange(geometry)
-  const { index } = geometry
-  return Array.from({ length: end - start }, (_, at) => index?.getX(start + at) ?? start + at)
+  return Array.from({ length: end - start }, (_, at) => vertexAt(geometry, start + at))
 }
 
 /**

@@ -1,5 +1,5 @@
 import { Matrix3, type Mesh, Vector3 } from 'three'
-import { drawnRange } from './drawn_geometry.ts'
+import { drawnRange, vertexAt } from './drawn_geometry.ts'
 import type { SurfaceShape } from './surface_shapes.ts'
 
 /** A copy of a larger mesh would hold the page up for seconds. */
@@ -22,7 +22,7 @@ export function meshShapeOf(mesh: Mesh, distance = 0): SurfaceShape | null {
   const triangles: number[] = []
   const numbers = new Map<number, number>()
   for (let at = start; at < end; at++) {
-    const vertex = geometry.index?.getX(at) ?? at
+    const vertex = vertexAt(geometry, at)
     let number = numbers.get(vertex)
     if (number === undefined) {
       number = vertices.length
