@@ -8,8 +8,10 @@ import {
   type Mesh,
   type Object3D,
   type Plane,
+  Vector3,
 } from 'three'
 import type { App } from '../app.ts'
+import { boxCorner, boxEdges } from '../session_edit/core/box_corners.ts'
 import { isLightColor } from '../shell/core/colors.ts'
 import { materialsOf } from './core/material_slots.ts'
 import { createNavigationActivityTracker } from './core/navigation_activity.ts'
@@ -18,9 +20,6 @@ import { createNavigationActivityTracker } from './core/navigation_activity.ts'
 const mostBoxes = 50_000
 const colorOnLight = '#343942'
 const colorOnDark = '#d4dae4'
-
-/** The twelve edges of a box as pairs of corners; bit 1 of a corner takes the larger x, bit 2 y, bit 4 z. */
-const boxEdges = [0, 1, 0, 2, 0, 4, 1, 3, 1, 5, 2, 3, 2, 6, 3, 7, 4, 5, 4, 6, 5, 7, 6, 7]
 
 /** While the view moves, objects may be drawn as the lines of their boxes: a choice for old phones. */
 export function createBoundsProxies({ session, loading, navigation, edit }: App) {
@@ -111,13 +110,14 @@ export function createBoundsProxies({ session, loading, navigation, edit }: App)
 export type BoundsProxies = ReturnType<typeof createBoundsProxies>
 
 function boxLines(boxes: readonly Box3[]): BufferGeometry {
-  const positions = new Float32Array(boxes.length * boxEdges.length * 3)
+  const ends = boxEdges.flat()
+  const positions = new Float32Array(boxes.length * ends.length * 3)
+  const corner = new Vector3()
   let at = 0
-  for (const { min, max } of boxes) {
-    for (const corner of boxEdges) {
-      positions[at++] = corner & 1 ? max.x : min.x
-      positions[at++] = corner & 2 ? max.y : min.y
-      positions[at++] = corner & 4 ? max.z : min.z
+  for (const box of boxes) {
+    for (const end of ends) {
+      boxCorner(box, end, corner).toArray(positions, at)
+      at += 3
     }
   }
   return new BufferGeometry().setAttribute('position', new BufferAttribute(positions, 3))

@@ -1,6 +1,6 @@
 import { Box3, type BufferAttribute, type Mesh, Vector3 } from 'three'
 import type { App } from '../app.ts'
-import { boxEdges } from './core/box_edges.ts'
+import { boxCorners, boxEdges } from './core/box_corners.ts'
 import { offsetPolyline } from './core/drawn_curves.ts'
 import { drawnVertices } from './core/drawn_geometry.ts'
 import { meshShapeOf } from './core/mesh_shape.ts'
@@ -95,13 +95,9 @@ export function createGeometryCommands(
     }
     const everything = new Box3(new Vector3().setScalar(-Infinity), new Vector3().setScalar(Infinity))
     const common = roots.reduce((box, root) => box.intersect(computePreciseWorldBox(root)), everything)
-    const edges = common.isEmpty() ? [] : boxEdges(common)
-    if (
-      addCurves(
-        '相交曲线',
-        edges.map((points) => ({ points })),
-      ) > 0
-    ) {
+    const corners = boxCorners(common)
+    const edges = boxEdges.map(([from, to]) => ({ points: [corners[from]!, corners[to]!] }))
+    if (addCurves('相交曲线', common.isEmpty() ? [] : edges) > 0) {
       shell.showToast('已建立显示几何交集范围曲线；复杂NURBS交线以桌面 Rhino 精确结果为准', 5600)
     } else {
       shell.showToast('当前物件的显示包围范围没有交集')

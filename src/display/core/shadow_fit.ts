@@ -7,6 +7,7 @@ import {
   type SpotLight,
   Vector3,
 } from 'three'
+import { boxCorners } from '../../session_edit/core/box_corners.ts'
 
 /** Room between the model and the edge of the shadow map, as a share of the model's extent. */
 const margin = 0.02
@@ -32,7 +33,7 @@ export function fitShadow(light: Light, box: Box3, mapSize: number) {
   }
   light.updateWorldMatrix(true, true)
   const place = new Vector3().setFromMatrixPosition(light.matrixWorld)
-  const corners = cornersOf(box)
+  const corners = boxCorners(box)
   const extent =
     'isDirectionalLight' in light
       ? fitParallelShadow(light as DirectionalLight, place, corners)
@@ -67,10 +68,4 @@ function fitParallelShadow(
     far: -min.z + room,
   })
   return Math.max(max.x - min.x, max.y - min.y)
-}
-
-function cornersOf({ min, max }: Box3): Vector3[] {
-  return [min.x, max.x].flatMap((x) =>
-    [min.y, max.y].flatMap((y) => [min.z, max.z].map((z) => new Vector3(x, y, z))),
-  )
 }

@@ -1,6 +1,7 @@
 import { Box3, Matrix4, type Mesh, type Object3D, Vector3 } from 'three'
 import { basisFromAxes, type PlaneBasis } from '../../display/core/plane_basis.ts'
 import { isOverlay } from '../../display/core/user_data_keys.ts'
+import { boxCorners, boxEdges } from '../../session_edit/core/box_corners.ts'
 import { drawnRange } from '../../session_edit/core/drawn_geometry.ts'
 import { computePreciseWorldBox } from '../../session_edit/core/precise_bounds.ts'
 import type { Point3 } from '../records.ts'
@@ -171,32 +172,9 @@ function compareBoxes({ scores }: RatedBox, other: RatedBox): number {
   return 0
 }
 
-/** Corners by their bits: the first says which end of the x axis, the second of y, the third of z. */
-const edgeCorners = [
-  [0, 1],
-  [1, 3],
-  [3, 2],
-  [2, 0],
-  [4, 5],
-  [5, 7],
-  [7, 6],
-  [6, 4],
-  [0, 4],
-  [1, 5],
-  [3, 7],
-  [2, 6],
-] as const
-
 function describeBox({ frame, box }: RatedBox): MinimumBox {
   const toWorld = new Matrix4().makeBasis(frame.x, frame.y, frame.z)
-  const cornerAt = (bits: number): Point3 =>
-    new Vector3(
-      bits & 1 ? box.max.x : box.min.x,
-      bits & 2 ? box.max.y : box.min.y,
-      bits & 4 ? box.max.z : box.min.z,
-    )
-      .applyMatrix4(toWorld)
-      .toArray()
+  const corners = boxCorners(box).map((corner): Point3 => corner.applyMatrix4(toWorld).toArray())
   const sizes = box.getSize(new Vector3()).toArray()
   const steepness = [frame.x, frame.y, frame.z].map((axis) => Math.abs(axis.z))
   const height = steepness.indexOf(Math.max(...steepness))
@@ -206,11 +184,11 @@ function describeBox({ frame, box }: RatedBox): MinimumBox {
   const dimension = (label: BoxDimension['label'], axis: number): BoxDimension => ({
     label,
     value: sizes[axis]!,
-    start: cornerAt(0),
-    end: cornerAt(1 << axis),
+    start: corners[0]!,
+    end: corners[1 << axis]!,
   })
   return {
-    edges: edgeCorners.map(([start, end]) => [cornerAt(start), cornerAt(end)]),
+    edges: boxEdges.map(([start, end]) => [corners[start]!, corners[end]!]),
     dimensions: [dimension('长', length), dimension('宽', width), dimension('高', height)],
   }
 }

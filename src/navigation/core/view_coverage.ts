@@ -1,4 +1,5 @@
 import { type Box3, type Camera, Vector3 } from 'three'
+import { boxCorner } from '../../session_edit/core/box_corners.ts'
 
 export interface ViewCoverage {
   /** Share of the boxes' corners that are in the picture. */
@@ -12,11 +13,10 @@ export function viewCoverage(camera: Camera, boxes: Iterable<Box3>): ViewCoverag
   const corner = new Vector3()
   let [corners, inside] = [0, 0]
   let [left, right, bottom, top] = [1, -1, 1, -1]
-  for (const { min, max } of boxes) {
+  for (const box of boxes) {
     for (let i = 0; i < 8; i++) {
       corners += 1
-      corner.set(i & 1 ? max.x : min.x, i & 2 ? max.y : min.y, i & 4 ? max.z : min.z)
-      corner.applyMatrix4(camera.matrixWorldInverse)
+      boxCorner(box, i, corner).applyMatrix4(camera.matrixWorldInverse)
       if (corner.z >= 0) continue
       corner.applyMatrix4(camera.projectionMatrix)
       if (Math.abs(corner.x) > 1 || Math.abs(corner.y) > 1) continue

@@ -1,4 +1,5 @@
 import { type Box3, type Camera, type PerspectiveCamera, Vector3 } from 'three'
+import { boxCorner } from '../../session_edit/core/box_corners.ts'
 
 /** Rectangles on the screen, in pixels from the view's top left corner; y grows downwards. */
 export interface ScreenRect {
@@ -63,9 +64,8 @@ export function createScreenOutline(camera: Camera, width: number, height: numbe
     rect.bottom = Math.max(rect.bottom, y + marginPx)
   }
 
-  function addBox({ min, max }: Box3) {
-    for (const x of [min.x, max.x])
-      for (const y of [min.y, max.y]) for (const z of [min.z, max.z]) addPoint(corner.set(x, y, z))
+  function addBox(box: Box3) {
+    for (let number = 0; number < 8; number++) addPoint(boxCorner(box, number, corner))
   }
 
   /** Null while nothing of it lies in front of the camera. */
