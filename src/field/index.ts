@@ -1,5 +1,4 @@
 import type { App } from '../app.ts'
-import { markupFontSizePx } from '../measure/core/size_scale.ts'
 import { createSiteIssues } from './issues/site_issues.ts'
 import { createMarkups } from './markup/index.ts'
 import { createCaptureDialog } from './output/capture_dialog.ts'
@@ -16,7 +15,6 @@ export function createField(app: App): FieldServices {
   const tiledCapture = createTiledCapture(app)
   return {
     ...createMarkups(app),
-    markupFontSizePx,
     safeAreaInsetPx,
     ...createFieldPanel(app),
     ...createTextFindReplaceDialog(app),

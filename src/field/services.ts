@@ -111,8 +111,6 @@ export interface FieldServices {
 
   /** The record ready for drawing or storing; the same one when nothing changes. Copy deep before, not after. */
   normalizeMarkupAnchor<T extends MarkupRecord>(markup: T): T
-  /** Font size in CSS pixels. */
-  markupFontSizePx(markup: MarkupRecord): number
   /** The device's safe area on one side, in CSS pixels. */
   safeAreaInsetPx(side: 'left' | 'right' | 'top' | 'bottom'): number
 

@@ -22,6 +22,7 @@ function openDialog() {
   app.session.field.markupRecords = marks
   const steps: HistoryEntry[] = []
   app.field.selectedMarkups = () => marks
+  app.navigation.selectedMeasurementMarkups = () => marks
   app.selection.currentSelectionItems = () => []
   app.edit.recordSessionEdit = (step) => steps.push(step) > 0
   app.measure.measurementSizeFields = (_, sizeLevel) => ({

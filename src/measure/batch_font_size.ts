@@ -1,5 +1,4 @@
 import type { App } from '../app.ts'
-import { isMeasurement } from '../field/core/markup_record.ts'
 import { setShown } from '../shell/core/element_state.ts'
 import { applySizeChanges, commonSizeLevel, hasSize, type SizedMark, sizeOf } from './core/size_batch.ts'
 import { defaultSizeLevel, maximumSizeLevel, validateSizeLevel } from './core/size_scale.ts'
@@ -20,15 +19,8 @@ export function createBatchFontSize({
 }: App) {
   const state = session.measure
 
-  function selectedMarks(): MeasurementMark[] {
-    return field
-      .selectedMarkups()
-      .filter(isMeasurement)
-      .filter((mark) => !measure.isMarkupOnRemovedObject(mark))
-  }
-
   function updateBatchMeasurementSizeTool() {
-    const markCount = selectedMarks().length
+    const markCount = navigation.selectedMeasurementMarkups().length
     const labelCount = edit.collectBatchAnnotationTargets().items.length
     const isUsable = markCount + labelCount > 0
     ui.batchMeasurementSizeTool.disabled = !isUsable
@@ -42,7 +34,7 @@ export function createBatchFontSize({
   }
 
   function openBatchMeasurementSizeDialog(): boolean {
-    const marks = selectedMarks()
+    const marks = navigation.selectedMeasurementMarkups()
     if (marks.length === 0) {
       shell.showToast('请先选择本次生成的测量标注；导入文字不在此处修改')
       return false

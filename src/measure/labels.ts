@@ -16,10 +16,14 @@ export function createLabels({ ui, session, measure }: App, kinds: MeasurementKi
   function measurementLabelSpec(mark: MeasurementMark): MeasurementLabelSpec {
     const lines = measurementLabelLines(mark)
     const capsule = isAnnotationLabel(mark)
+    const isRadius = mark.kind === 'radius'
+    const centered = capsule && !isRadius
     return {
       lines,
       text: lines.join('\n'),
       capsule,
+      centered,
+      gapPx: centered ? 0 : isRadius ? 34 : 9,
       fontWeight: capsule ? 650 : 800,
       paddingX: 7,
       paddingY: 4,

@@ -144,6 +144,10 @@ export interface MeasurementLabelSpec {
   lines: string[]
   /** Drawn in a dark capsule. */
   capsule: boolean
+  /** Lies on its anchor; other labels stand beside it. */
+  centered: boolean
+  /** Between the label and its anchor. */
+  gapPx: number
   fontWeight: number
   paddingX: number
   paddingY: number

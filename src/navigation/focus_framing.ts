@@ -1,7 +1,6 @@
 import { Box3, PerspectiveCamera, Vector3 } from 'three'
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import type { App } from '../app.ts'
-import { measurementKinds } from '../measure/core/tool_ids.ts'
 import { type CameraFit, fitCameraToPoints } from './core/camera_fit.ts'
 import { setOrthographicVisibleHeight } from './core/camera_math.ts'
 import { measurementBounds, measurementFramingPoints } from './core/mark_extent.ts'
@@ -29,8 +28,7 @@ export function createFocusFraming(
     if (slab) return slab
     const selected = marks.selectedMeasurementMarkups()
     if (selected.length === 0) return selection.primarySelectionBounds()
-    const bounded = selected.filter(({ kind }) => measurementKinds.includes(kind))
-    return measurementBounds(marks.markExtents(bounded), marks.referenceHeight())
+    return measurementBounds(marks.markExtents(selected), marks.referenceHeight())
   }
 
   /** A flat box cannot be framed from its side. */

@@ -1,24 +1,16 @@
 import { Vector3 } from 'three'
 import type { App } from '../app.ts'
-import { decorationScale, fontSizeForLevel } from '../measure/core/size_scale.ts'
+import { isMeasurement } from '../field/core/markup_record.ts'
+import { decorationScale, fontSizeForLevel, markupFontSizePx } from '../measure/core/size_scale.ts'
 import type { MeasurementMark } from '../measure/records.ts'
 import type { LabelWorldSize, MarkExtent } from './core/mark_extent.ts'
 
 /** Stands for the height of a label that has no size in the model yet, and for the room around a single point. */
 const referenceHeightMillimeters = 50
 
-/** Pixels between a label and its anchor. */
-const gapOfRadiusLabel = 34
-const gapOfPlainLabel = 9
-
 /** The selected measurement marks, and how much room they take in the model. */
 export function createMarkExtents({ measure, field }: App) {
-  function selectedMeasurementMarkups(): MeasurementMark[] {
-    return field
-      .selectedMarkups()
-      .filter((mark): mark is MeasurementMark => mark.type === 'measurement')
-      .filter((mark) => !measure.isMarkupOnRemovedObject(mark))
-  }
+  const selectedMeasurementMarkups = () => field.selectedMarkups().filter(isMeasurement)
 
   /** In model units. */
   function referenceHeight(): number {
@@ -49,22 +41,16 @@ export function createMarkExtents({ measure, field }: App) {
   }
 
   function labelWorldSize(mark: MeasurementMark): LabelWorldSize {
-    const fontSize = field.markupFontSizePx(mark)
+    const fontSize = markupFontSizePx(mark)
     const spec = measure.measurementLabelSpec(mark)
     const text = measure.measureLabelText(spec.lines, fontSize, spec.fontWeight)
     const isRadius = mark.kind === 'radius'
-    const centered = spec.capsule && !isRadius
-    const wantedGap = centered ? 0 : isRadius ? gapOfRadiusLabel : gapOfPlainLabel
-    const { paddingX, paddingY } = spec
-    const capsule = measure.measurementCapsuleMetrics(mark, fontSize, {
-      paddingX,
-      paddingY,
-      gapPx: wantedGap,
-    })
+    const { paddingX, paddingY, gapPx } = spec
+    const capsule = measure.measurementCapsuleMetrics(mark, fontSize, { paddingX, paddingY, gapPx })
     const scale = decorationScale(mark)
 
     const sidePadding = spec.capsule ? capsule.paddingX : isRadius ? 4 * scale : 0
-    const gap = spec.capsule ? capsule.gapPx : isRadius ? wantedGap : wantedGap * scale
+    const gap = spec.capsule ? capsule.gapPx : isRadius ? gapPx : gapPx * scale
     const border = Math.max(capsule.capsuleBorderWidthPx, 2 * scale)
     const width = text.width + 2 * sidePadding + border
     const height = text.ascent + text.descent + 2 * (spec.capsule ? capsule.paddingY : 0) + border
@@ -75,7 +61,7 @@ export function createMarkExtents({ measure, field }: App) {
       inkWidthWorld: worldPerPixel * width,
       inkHeightWorld: worldPerPixel * height,
       gapWorld: worldPerPixel * gap,
-      centered,
+      centered: spec.centered,
     }
   }
 

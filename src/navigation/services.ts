@@ -1,7 +1,7 @@
 import type { Box3, Quaternion, Vector3 } from 'three'
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import type { DisplayMode } from '../display/core/display_modes.ts'
-import type { MarkupRecord } from '../field/records.ts'
+import type { MeasurementMark } from '../measure/records.ts'
 import type { PointerRecord } from '../selection/records.ts'
 import type { ViewKey } from './core/view_keys.ts'
 import type { FramingTarget, NamedViewRecord, ViewCamera, ViewportKey } from './records.ts'
@@ -70,7 +70,7 @@ export interface NavigationServices {
   /** Frames the earlier selection, or everything, when the tap completes a double tap; true when it did. */
   handleDoubleTapFraming(tap: PointerRecord, view?: ViewportKey): boolean
   /** The selected measurement marks whose objects still exist. */
-  selectedMeasurementMarkups(): MarkupRecord[]
+  selectedMeasurementMarkups(): MeasurementMark[]
   /** The box that a focus on the selection frames; null without one. */
   focusTargetBox(): Box3 | null
   /** Frames the single view; empty when there was nothing to frame. */

@@ -7,6 +7,7 @@ import {
   type MeshSide,
   type MeshSides,
 } from './mesh_sides.ts'
+import { fineWeldStep } from './vertex_weld.ts'
 
 /**
  * Meshes show their outline: their open rims, and the sides where the surface turns away from the viewer. Which sides those
@@ -17,9 +18,6 @@ export interface MeshOutline extends EdgeLines {
   readonly normals: Int16Array
 }
 
-const relativeWeldStep = 1e-7
-const smallestWeldStep = 1e-9
-const largestWeldStep = 0.001
 /** Faces whose normals agree that far lie in one plane: their common side is never an outline. */
 const coplanarCosine = 1 - 1e-10
 
@@ -30,9 +28,7 @@ export function buildMeshOutline(geometry: BufferGeometry): MeshOutline {
   const positions: number[] = []
   const normals: number[] = []
   if (range.end - range.start >= 3) {
-    const step = drawnDiagonal(geometry, range) * relativeWeldStep
-    const weldStep = Math.min(largestWeldStep, Math.max(smallestWeldStep, step))
-    const mesh = collectMeshSides(geometry, [range], weldStep)
+    const mesh = collectMeshSides(geometry, [range], fineWeldStep(drawnDiagonal(geometry, range)))
     const facing = orientTriangles(mesh)
     const pushLine = (side: MeshSide, other: number | null) => {
       for (const point of [side.low, side.high]) {

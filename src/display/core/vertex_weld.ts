@@ -8,6 +8,9 @@ export interface VertexWeld {
   numberOf(x: number, y: number, z: number): number
 }
 
+/** The grid on which only corners that were written down as one point fall together, for a mesh of this diagonal. */
+export const fineWeldStep = (diagonal: number) => Math.min(1e-3, Math.max(1e-9, diagonal * 1e-7))
+
 /** `step`: the grid's width. `expectedPoints` is a hint; more points only take longer to find. */
 export function createVertexWeld(step: number, expectedPoints = 64): VertexWeld {
   const points: number[] = []

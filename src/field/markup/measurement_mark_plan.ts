@@ -11,10 +11,6 @@ import { isAnchorNearViewport, layoutLeaderArrow } from '../core/label_geometry.
 import { fallbackMarkupColor } from '../core/markup_record.ts'
 import { projectToView } from '../core/view_projection.ts'
 
-/** In CSS pixels, between a label and its anchor. */
-const radiusGap = 34
-const plainGap = 9
-
 /** Everything that is drawn of a measurement mark, in output pixels: for the markup layer, and for a picture of it. */
 export interface MeasurementMarkPlan {
   readonly color: string
@@ -66,14 +62,13 @@ export function createMeasurementMarkPlans({ measure }: App) {
 
   function placeMarkLabel(
     mark: MeasurementMark,
-    { lines, capsule, fontWeight, paddingX, paddingY }: MeasurementLabelSpec,
+    { lines, capsule, centered, gapPx, fontWeight, paddingX, paddingY }: MeasurementLabelSpec,
     anchorPoint: Point3,
     anchor: ScreenPoint,
     surface: LabelSurface,
   ): LabelPlacement {
     const { pixelScale } = surface
     const isRadius = mark.kind === 'radius'
-    const centered = capsule && !isRadius
     const fontSize = measure.measurementFontSize(mark, anchorPoint, {
       ...surface,
       height: surface.height / pixelScale,
@@ -82,7 +77,7 @@ export function createMeasurementMarkPlans({ measure }: App) {
       outputScale: pixelScale,
       paddingX: capsule ? paddingX : isRadius ? 4 : 0,
       paddingY: capsule ? paddingY : 0,
-      gapPx: centered ? 0 : isRadius ? radiusGap : plainGap,
+      gapPx,
       leaderStrokeWidthPx: isRadius ? 2 : 1.5,
     })
     const label = { lines, fontSize: fontSize * pixelScale, fontWeight, metrics, anchor, centered }

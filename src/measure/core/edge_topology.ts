@@ -1,7 +1,7 @@
 import type { BufferGeometry, Mesh } from 'three'
 import { drawnDiagonal, drawnTriangles } from '../../display/core/mesh_sides.ts'
 import { dataOf } from '../../display/core/user_data_keys.ts'
-import { createVertexWeld } from '../../display/core/vertex_weld.ts'
+import { createVertexWeld, fineWeldStep } from '../../display/core/vertex_weld.ts'
 
 /** Naked edges have one face, non-manifold ones more than two. */
 export type EdgeMode = 'naked' | 'all' | 'non-manifold'
@@ -41,18 +41,12 @@ export function drawnTriangleCount(geometry: BufferGeometry): number {
   return (end - start) / 3
 }
 
-/** Points closer than this share of the size, but never than these two lengths, are one. */
-const weldShare = 1e-7
-const smallestWeld = 1e-9
-const largestWeld = 1e-3
-
 /** Counts the triangles at each side. Also those without an area count: they close the gap between their neighbours. */
 export function edgesFromMesh({ geometry }: Mesh, mode: EdgeMode, mostLines: number): FoundEdges {
   const range = drawnTriangles(geometry)
   const position = geometry.getAttribute('position')
   const { index } = geometry
-  const weldStep = Math.min(largestWeld, Math.max(smallestWeld, drawnDiagonal(geometry, range) * weldShare))
-  const weld = createVertexWeld(weldStep, position.count)
+  const weld = createVertexWeld(fineWeldStep(drawnDiagonal(geometry, range)), position.count)
   const sides = new Map<number, number>()
 
   const addSide = (from: number, to: number) => {

@@ -1,3 +1,4 @@
+import { axisAlignedViews } from '../../navigation/core/view_keys.ts'
 import { toolRecords } from '../../shell/core/tool_mode_sets.ts'
 
 /** Tools that take a tap as the place of a mark; one finger neither turns nor moves the view. */
@@ -8,19 +9,10 @@ const pickTools = new Set<string>(
   Object.values(toolRecords).flatMap(({ takesMarkupLayer, modes }) => (takesMarkupLayer ? modes : [])),
 )
 
-/** Views that look along an axis: turning them would lose the drawing's plane, so one finger moves them. */
-const fixedAxisViews = new Set(['top', 'front', 'right'])
+const { pointMeasurement, objectMeasurement } = toolRecords
 
-/** The kinds of a measurement, in the order of their buttons. */
-export const measurementKinds = [
-  'point-coordinate',
-  'distance',
-  'length',
-  'radius',
-  'area',
-  'angle',
-  'face-angle',
-] as const
+/** Each kind of measurement is the mode of its tool. */
+export const measurementKinds = [...pointMeasurement.modes, ...objectMeasurement.modes] as const
 
 /** A press that moves further than this, in pixels, is a drag. */
 const tapDragTolerancePx: Readonly<Record<string, number>> = { touch: 12, pen: 8, mouse: 6 }
@@ -38,7 +30,8 @@ export function allowsNavigationWhilePicking(tool: string): boolean {
 /** What one finger does in a view while the tool picks. */
 export function pickToolNavigationMode(tool: string, view = 'iso'): 'pan' | 'rotate' | 'none' {
   if (!allowsNavigationWhilePicking(tool)) return 'none'
-  return fixedAxisViews.has(view) ? 'pan' : 'rotate'
+  // Turning a view that looks along an axis would lose the drawing's plane.
+  return axisAlignedViews.has(view) ? 'pan' : 'rotate'
 }
 
 export function tapDragThresholdPx(pointerType = 'touch'): number {
@@ -47,5 +40,5 @@ export function tapDragThresholdPx(pointerType = 'touch'): number {
 
 /** True for measurements that show where the next point will snap while the finger moves. */
 export function previewsNextPoint(kind: string): boolean {
-  return kind === 'point-coordinate' || kind === 'distance' || kind === 'angle'
+  return (pointMeasurement.modes as readonly string[]).includes(kind)
 }
