@@ -54,7 +54,7 @@ export function createModelTeardown(app: App) {
 
   function undoSessionEdits() {
     edit.disableTransformGizmo()
-    session.edit.sessionGroupRegistry?.reset()
+    session.edit.sessionGroupRegistry.reset()
     session.edit.sessionJoinKinds.clear()
     display.restoreBaseMaterials()
     measure.stopEdgeAnalysis({ announce: false, disposeMaterial: true })

@@ -41,7 +41,7 @@ export function createSessionReset(app: App) {
     edit.closeObjectPropertiesDialog()
     if (session.edit.geometryParameterCommand) edit.closeGeometryParameterDialog()
     if (session.field.captureSession) field.closeCaptureDialog({ restoreFocus: false })
-    session.edit.sessionHistory?.clear()
+    session.edit.sessionHistory.clear()
     edit.refreshHistoryButtons()
     session.edit.pointTransformSession = null
   }

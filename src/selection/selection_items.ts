@@ -6,8 +6,6 @@ import type { GroupingKind, SelectionItem } from './records.ts'
 
 /** Climbs from the object that was hit to the thing that the user means. */
 export function createSelectionItems({ session, loading, edit }: App) {
-  const fileIdOf = (object: Object3D): unknown => object.userData.attributes?.id || undefined
-
   function resolveSelectionItem(
     hit: Object3D | null | undefined,
     componentRecord: FieldComponentRecord | null = null,
@@ -15,7 +13,7 @@ export function createSelectionItems({ session, loading, edit }: App) {
     if (!hit) return null
     const record = componentRecord ?? session.field.fieldRecordByObject.get(hit) ?? null
     // The user may have put copies, joined surfaces and parts into a group as well.
-    if (session.edit.sessionGroupRegistry?.temporaryGroupFor(hit)) return groupedItem(hit, record)
+    if (session.edit.sessionGroupRegistry.temporaryGroupFor(hit)) return groupedItem(hit, record)
     return (
       sessionCopyItem(hit, componentRecord) ??
       surfaceGroupItem(hit) ??
@@ -105,19 +103,19 @@ export function createSelectionItems({ session, loading, edit }: App) {
   }
 
   function groupedItem(hit: Object3D, componentRecord: FieldComponentRecord | null): SelectionItem | null {
-    const group = session.edit.sessionGroupRegistry?.temporaryGroupFor(hit)
+    const group = session.edit.sessionGroupRegistry.temporaryGroupFor(hit)
     const whole = group?.roots[0] ?? loading.instanceRootOf(hit)
     return itemOfWhole(whole, hit, componentRecord, () => resolvedItem(hit, componentRecord))
   }
 
   function resolvedItem(hit: Object3D, componentRecord: FieldComponentRecord | null): SelectionItem | null {
     const resolved = resolveGrouping(hit, componentRecord)
-    const roots = resolved?.ok ? presentOf(resolved.roots) : []
+    const roots = presentOf(resolved.roots)
     const [root] = roots
-    if (!resolved?.ok || !root) return null
+    if (!root) return null
     const component = resolved.kind === 'rhino-component' ? (resolved.owner as FieldComponentRecord) : null
     return item(hit, {
-      key: resolved.key ?? component?.key ?? fileIdOf(root) ?? root.uuid,
+      key: resolved.key,
       root,
       roots,
       members: drawablesOf(roots),
@@ -129,35 +127,15 @@ export function createSelectionItems({ session, loading, edit }: App) {
   }
 
   /** A group of the session, else the first grouping of the file that was not dissolved, else the object itself. */
-  function resolveGrouping(
-    hit: Object3D,
-    componentRecord: FieldComponentRecord | null,
-  ): GroupingResolution | null {
-    const importedGroupingOf = () => importedGrouping(hit, componentRecord)
-    const leafRootOf = (object: Object3D) =>
-      loading.isAnnotationObject(object) ? loading.annotationOwnerOf(object) : object
-    const keyOf = (object: Object3D) => object.uuid || fileIdOf(object) || object
-    const registry = session.edit.sessionGroupRegistry
-    if (registry) {
-      return registry.resolveSelection(hit, {
-        importedGroupingOf,
-        leafRootOf,
-        membersOf: loading.collectDrawableObjects,
-        keyOf,
-        stopAt: session.loading.currentModel,
-      })
-    }
-    const grouping = importedGroupingOf()
-    const root = leafRootOf(hit)
-    return {
-      ok: true,
-      kind: grouping?.kind ?? 'object',
-      key: grouping ? (grouping.key ?? grouping.owner) : keyOf(root),
-      roots: grouping?.roots ?? [root],
-      members: grouping?.members ?? [],
-      sessionOnly: false,
-      owner: grouping?.owner,
-    }
+  function resolveGrouping(hit: Object3D, componentRecord: FieldComponentRecord | null): GroupingResolution {
+    return session.edit.sessionGroupRegistry.resolveSelection(hit, {
+      importedGroupingOf: () => importedGrouping(hit, componentRecord),
+      leafRootOf: (object) =>
+        loading.isAnnotationObject(object) ? loading.annotationOwnerOf(object) : object,
+      membersOf: loading.collectDrawableObjects,
+      keyOf: (object) => object.uuid,
+      stopAt: session.loading.currentModel,
+    })
   }
 
   function importedGrouping(
@@ -222,11 +200,11 @@ export function createSelectionItems({ session, loading, edit }: App) {
     }
     const roots = [...items.values()].flatMap((entry) => entry.roots)
     const movable = new Set(
-      session.edit.sessionGroupRegistry?.outermostMutableRoots(roots, {
+      session.edit.sessionGroupRegistry.outermostMutableRoots(roots, {
         stopAt: session.loading.currentModel,
         canTransform: (object) =>
           object !== session.loading.currentModel && object !== session.edit.gizmoPivot,
-      }) ?? roots,
+      }),
     )
     const wanted = new Set(objects.filter(isAttachedToModel))
     const same = movable.size === wanted.size && [...movable].every((object) => wanted.has(object))

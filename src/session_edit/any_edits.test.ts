@@ -46,7 +46,7 @@ function tryThingsOut(start: number) {
   }
   while (edit.runHistoryStep('undo'));
   return {
-    canUndo: session.edit.sessionHistory!.snapshot().canUndo,
+    canUndo: session.edit.sessionHistory.snapshot().canUndo,
     moved: objects.filter(({ matrix }) => Math.abs(matrix.elements[12]!) > 1e-9),
     changed: objects.filter(({ userData }, index) => userData.attributes !== records[index]),
   }

@@ -9,16 +9,17 @@ import {
   type TransformOutcome,
   transformSnapshotsDiffer,
 } from './core/transform_snapshot.ts'
-import type { EditHistory, HistoryEntry, TransformSnapshot } from './records.ts'
+import type { HistoryEntry, TransformSnapshot } from './records.ts'
 import type { SelectionQueries } from './selection_queries.ts'
 import type { SessionEditServices } from './services.ts'
 
 /** The way into the undo history, and back and forth in it. */
 export function createHistoryCommands(
   { ui, session, shell, loading, selection, edit }: App,
-  history: EditHistory,
   queries: SelectionQueries,
 ) {
+  const history = session.edit.sessionHistory
+
   function recordSessionEdit(entry: HistoryEntry): boolean {
     const recorded = history.record(entry)
     refreshHistoryButtons()

@@ -1,6 +1,5 @@
 import type { App } from '../app.ts'
 import { createAttributeEdits } from './attribute_edits.ts'
-import { createEditHistory } from './core/edit_history.ts'
 import { joinFamilyWord } from './core/join_plan.ts'
 import { createDeleteConfirmation } from './delete_confirmation.ts'
 import { createEditMenuState } from './edit_menu_state.ts'
@@ -25,8 +24,6 @@ import { createStructureRefresh } from './structure_refresh.ts'
 import { createTransformRefresh } from './transform_refresh.ts'
 
 export function createSessionEdit(app: App): SessionEditServices {
-  const history = createEditHistory()
-  app.session.edit.sessionHistory = history
   const structure = createSessionStructure(app)
   const queries = createSelectionQueries(app, structure)
   const refresh = createStructureRefresh(app)
@@ -39,7 +36,7 @@ export function createSessionEdit(app: App): SessionEditServices {
   const deletion = createSessionDelete(app, queries, createDeleteConfirmation(app))
   return {
     ...createSessionRemoved(app),
-    ...createHistoryCommands(app, history, queries),
+    ...createHistoryCommands(app, queries),
     ...deletion.services,
     ...createEditMenuState(app, deletion.currentDeletePlan),
     ...groupCommands.services,

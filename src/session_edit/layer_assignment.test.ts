@@ -104,7 +104,7 @@ test('an edit that cannot be shown is taken back and not recorded', () => {
     expect(shown()).toEqual([surface])
     app.loading.buildDisplayObjectIndex = buildDisplayObjectIndex
   }
-  expect(app.session.edit.sessionHistory!.snapshot().canUndo).toBe(false)
+  expect(app.session.edit.sessionHistory.snapshot().canUndo).toBe(false)
 })
 
 test('undo after the object came apart reaches its parts', () => {

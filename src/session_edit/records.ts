@@ -98,33 +98,14 @@ export interface GroupingOptions {
 }
 
 /** What a picked object stands for. */
-export type GroupingResolution =
-  | {
-      readonly ok: true
-      /** "temporary-group", "object", or the kind of the file's grouping. */
-      readonly kind: string
-      readonly key: unknown
-      readonly roots: readonly Object3D[]
-      readonly members: readonly Object3D[]
-      readonly sessionOnly: boolean
-      readonly group?: SessionGroup
-      readonly owner?: object
-    }
-  | { readonly ok: false; readonly reason: string }
-
-export interface SessionGroupRegistry {
-  /** The group that the object or an ancestor belongs to. */
-  temporaryGroupFor(object: Object3D): SessionGroup | null
-  /** Temporary group first, then a grouping of the file that was not dissolved, then the object itself. */
-  resolveSelection(object: Object3D, options?: GroupingOptions): GroupingResolution
-  isImportedGroupingIgnored(grouping: ImportedGrouping): boolean
-  /** The distinct movable roots, without those inside another of them. */
-  outermostMutableRoots(
-    roots: readonly Object3D[],
-    options?: Pick<GroupingOptions, 'stopAt' | 'canTransform'>,
-  ): Object3D[]
-  /** Drops every group and every dissolved grouping. */
-  reset(): void
+export interface GroupingResolution {
+  /** "temporary-group", "object", or the kind of the file's grouping. */
+  readonly kind: string
+  readonly key: unknown
+  readonly roots: readonly Object3D[]
+  readonly members: readonly Object3D[]
+  readonly group?: SessionGroup
+  readonly owner?: object
 }
 
 export interface ExplosionManager {

@@ -3,7 +3,6 @@ import type { App } from '../app.ts'
 import { brepFaces } from './core/brep_explosion.ts'
 import { curveSegments } from './core/curve_explosion.ts'
 import { createExplosions } from './core/explosion_manager.ts'
-import { createGroupRegistry } from './core/group_registry.ts'
 import { dropSessionFlags } from './core/session_flags.ts'
 import { createSurfaceGroups } from './core/surface_groups.ts'
 
@@ -13,12 +12,10 @@ export function createSessionStructure({ session, display }: App) {
     display.disposeSessionObjectMaterials(part)
     dropSessionFlags(session.loading, part)
   }
-  const groups = createGroupRegistry()
   const surfaceGroups = createSurfaceGroups()
   const faceExplosions = createExplosions(brepFaces, releasePart)
   const curveExplosions = createExplosions(curveSegments, releasePart)
 
-  session.edit.sessionGroupRegistry = groups
   session.edit.curveExplosions = curveExplosions
   session.edit.surfaceExplosions = {
     logicalGroupFrom: surfaceGroups.logicalGroupFrom,
@@ -27,7 +24,7 @@ export function createSessionStructure({ session, display }: App) {
       faceExplosions.restoreAll()
     },
   }
-  return { groups, surfaceGroups, faceExplosions, curveExplosions }
+  return { groups: session.edit.sessionGroupRegistry, surfaceGroups, faceExplosions, curveExplosions }
 }
 
 export type SessionStructure = ReturnType<typeof createSessionStructure>

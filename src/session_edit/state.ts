@@ -1,11 +1,12 @@
 import type { BufferGeometry, Object3D, Texture, Vector3 } from 'three'
 import type { CurveDrawingMode } from '../shell/core/tool_mode_sets.ts'
+import { createEditHistory } from './core/edit_history.ts'
+import { createGroupRegistry, type GroupRegistry } from './core/group_registry.ts'
 import type {
   EditHistory,
   ExplosionManager,
   PointTransformSession,
   RotateSession,
-  SessionGroupRegistry,
   SurfaceExplosionManager,
   TransformSnapshotEntry,
 } from './records.ts'
@@ -19,9 +20,9 @@ export interface SessionEditState {
   deletedRoots: Set<Object3D>
   deletedLayerIndices: Set<number>
 
-  /** Undo and redo; null until built. */
-  sessionHistory: EditHistory | null
-  sessionGroupRegistry: SessionGroupRegistry | null
+  /** Undo and redo. */
+  readonly sessionHistory: EditHistory
+  readonly sessionGroupRegistry: GroupRegistry
   surfaceExplosions: SurfaceExplosionManager | null
   curveExplosions: ExplosionManager | null
   /** Id of a temporary group → the family it was joined as. */
@@ -81,8 +82,8 @@ export function createSessionEditState(): SessionEditState {
     deleteCommandTargets: new Set(),
     deletedRoots: new Set(),
     deletedLayerIndices: new Set(),
-    sessionHistory: null,
-    sessionGroupRegistry: null,
+    sessionHistory: createEditHistory(),
+    sessionGroupRegistry: createGroupRegistry(),
     surfaceExplosions: null,
     curveExplosions: null,
     sessionJoinKinds: new Map(),

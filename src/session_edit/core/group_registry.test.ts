@@ -26,7 +26,7 @@ test('a group is found from everything below its members, until it is dissolved'
   })
   expect(groups.dissolveTemporaryGroup(result.group.id)).toBe(true)
   expect(groups.dissolveTemporaryGroup(result.group.id)).toBe(false)
-  expect(groups.resolveSelection(inside).ok && groups.temporaryGroupFor(inside)).toBeNull()
+  expect(groups.temporaryGroupFor(inside)).toBeNull()
 })
 
 test('a group needs two objects of its own that may all be changed', () => {

@@ -1,11 +1,5 @@
 import type { Object3D } from 'three'
-import type {
-  GroupingOptions,
-  GroupingResolution,
-  ImportedGrouping,
-  SessionGroup,
-  SessionGroupRegistry,
-} from '../records.ts'
+import type { GroupingOptions, GroupingResolution, ImportedGrouping, SessionGroup } from '../records.ts'
 import { outermostObjects } from './outermost_objects.ts'
 
 /** A selected thing: its outermost objects, and everything that belongs to it. */
@@ -24,7 +18,19 @@ export type GroupFailure =
 export type GroupCreation =
   { readonly ok: true; readonly group: SessionGroup } | { readonly ok: false; readonly reason: GroupFailure }
 
-export interface GroupRegistry extends SessionGroupRegistry {
+export interface GroupRegistry {
+  /** The group that the object or an ancestor belongs to. */
+  temporaryGroupFor(object: Object3D): SessionGroup | null
+  /** Temporary group first, then a grouping of the file that was not dissolved, then the object itself. */
+  resolveSelection(object: Object3D, options?: GroupingOptions): GroupingResolution
+  isImportedGroupingIgnored(grouping: ImportedGrouping): boolean
+  /** The distinct movable roots, without those inside another of them. */
+  outermostMutableRoots(
+    roots: readonly Object3D[],
+    options?: Pick<GroupingOptions, 'stopAt' | 'canTransform'>,
+  ): Object3D[]
+  /** Drops every group and every dissolved grouping. */
+  reset(): void
   /** `canGroup` refuses objects that must not be grouped; one of them refuses the whole group. */
   createTemporaryGroup(
     entries: readonly GroupEntry[],
@@ -101,7 +107,7 @@ export function createGroupRegistry(): GroupRegistry {
     const group = temporaryGroupFor(object)
     if (group) {
       const { id, kind, roots, members } = group
-      return { ok: true, kind, key: id, roots, members, sessionOnly: true, group }
+      return { kind, key: id, roots, members, group }
     }
     const grouping = options.importedGroupingOf?.(object)
     if (grouping && !isImportedGroupingIgnored(grouping)) return importedResolution(grouping, options.stopAt)
@@ -109,14 +115,14 @@ export function createGroupRegistry(): GroupRegistry {
     const root = options.leafRootOf?.(object) ?? object
     const members = [...new Set([root, ...(options.membersOf?.(root) ?? [])])]
     const key = options.keyOf?.(root) ?? root
-    return { ok: true, kind: 'object', key, roots: [root], members, sessionOnly: false }
+    return { kind: 'object', key, roots: [root], members }
   }
 
   function importedResolution(grouping: ImportedGrouping, stopAt?: Object3D | null): GroupingResolution {
     const { owner, kind = 'imported-group' } = grouping
     const roots = outermostObjects(grouping.roots ?? [], stopAt)
     const members = [...new Set([...roots, ...(grouping.members ?? [])])]
-    return { ok: true, kind, key: keyOf(grouping), owner, roots, members, sessionOnly: false }
+    return { kind, key: keyOf(grouping), owner, roots, members }
   }
 
   const keyOf = ({ key, owner }: ImportedGrouping) => key ?? owner
