@@ -1,6 +1,6 @@
 import type { App } from '../app.ts'
 import { normalizeDisplayMode } from '../display/core/display_modes.ts'
-import { setExpanded, setShown } from '../shell/core/element_state.ts'
+import { setExpanded, setPressed, setShown } from '../shell/core/element_state.ts'
 import { isViewKey } from './core/view_keys.ts'
 import { displayModeTitles, viewTitles, viewTitlesEn } from './core/view_names.ts'
 
@@ -36,8 +36,7 @@ export function createViewTitleChips({ ui, session, shell }: App) {
       const isActive = view === state.activeQuadView
       state.quadViewDisplayModes[view] = mode
       tile.dataset['quadDisplayMode'] = mode
-      tile.classList.toggle('active', isActive)
-      tile.setAttribute('aria-pressed', String(isActive))
+      setPressed(tile, isActive)
       tile.setAttribute('aria-current', String(isActive))
       setExpanded(tile, state.modePickerContext === 'quad' && state.modePickerView === view)
       tile.querySelector('[data-quad-mode-label]')!.textContent = displayModeTitles[mode]

@@ -1,5 +1,6 @@
 import type { Intersection, Object3D } from 'three'
 import type { App } from '../app.ts'
+import { setExpanded, setShown } from '../shell/core/element_state.ts'
 import { choosePickedHit } from './core/pick_choice.ts'
 import type { InteractionContexts } from './interaction_context.ts'
 import type { PickRay } from './pick_ray.ts'
@@ -83,8 +84,8 @@ export function createPicking(
     selection.clearSelection({ preserveSectionPlane: true })
     session.display.sectionPlaneSelected = true
     shell.closeFloatingMenus()
-    ui.sectionClippingPanel.classList.add('hidden')
-    ui.sectionPreviewButton.setAttribute('aria-expanded', 'false')
+    setShown(ui.sectionClippingPanel, false)
+    setExpanded(ui.sectionPreviewButton, false)
     display.syncSectionPanel()
     edit.refreshEditMenuState()
     if (gizmoIsOn) edit.attachTransformGizmo()

@@ -5,6 +5,7 @@ import { kindFlags } from '../model_loading/core/object_kinds.ts'
 import { readLineWorldPoints } from '../session_edit/core/drawn_geometry.ts'
 import type { ChangeSteps } from './change_steps.ts'
 import { collectCategoryRoots } from './core/collectors.ts'
+import { createSelectionItem } from './core/selection_item.ts'
 import type { ObjectCategories } from './object_categories.ts'
 import type { SelectionItem } from './records.ts'
 import { requireModel } from './require_model.ts'
@@ -95,21 +96,14 @@ export function createSelectByType(app: App, categories: ObjectCategories, steps
   }
 
   function itemOf(root: Object3D): SelectionItem {
-    const members = loading.collectDrawableObjects(root)
     const isInstance = loading.instanceRootOf(root) === root
-    return {
-      key: root.uuid,
+    return createSelectionItem(root, {
       root,
-      roots: [root],
-      members: members.length > 0 ? members : [root],
-      componentRecord: null,
+      members: loading.collectDrawableObjects(root),
       annotation: loading.isAnnotationObject(root),
       groupingKind: isInstance ? 'rhino-instance' : 'object',
-      sessionGroup: null,
-      surfaceLogicalGroup: null,
       importedOwner: isInstance ? root : null,
-      hitObject: root,
-    }
+    })
   }
 
   function isClosedCurve(root: Object3D): boolean {

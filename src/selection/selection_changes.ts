@@ -3,6 +3,7 @@ import type { App } from '../app.ts'
 import type { FieldComponentRecord } from '../field/records.ts'
 import { cameraPose } from '../navigation/core/camera_math.ts'
 import { axisAlignedViews } from '../navigation/core/view_keys.ts'
+import { setShown } from '../shell/core/element_state.ts'
 import type { ChangeSteps } from './change_steps.ts'
 import { selectionFilterLabels } from './core/categories.ts'
 import type { SelectionItem, SelectionTransition } from './records.ts'
@@ -176,7 +177,7 @@ export function createSelectionChanges(
     const { workingBounds, modelBounds } = session.navigation
     if (session.loading.isolationMode !== 'hide' && !modelBounds.isEmpty()) workingBounds.copy(modelBounds)
     shell.runClipRangePass()
-    ui.objectInfo.classList.add('hidden')
+    setShown(ui.objectInfo, false)
     ui.objectInfo.classList.remove('is-multi')
     selection.renderSelectionDetails()
     if (planeWasSelected) display.syncSectionPanel()
@@ -203,12 +204,6 @@ export function createSelectionChanges(
     shell.cancelDeferredSelectionClear()
   }
 
-  function currentSelectionItems(): SelectionItem[] {
-    if (state.selectionItems.length > 0 || !state.primarySelectedObject) return [...state.selectionItems]
-    const item = selection.resolveSelectionItem(state.primarySelectedObject, state.selectedComponentRecord)
-    return item ? [item] : []
-  }
-
   return {
     canRefreshChangedMembersOnly,
     selectObject: (...given: Parameters<typeof selectObject>) =>
@@ -218,6 +213,6 @@ export function createSelectionChanges(
     clearSelection: (...given: Parameters<typeof clearSelection>) =>
       runSelectionTransition(() => clearSelection(...given)),
     resetSelection,
-    currentSelectionItems,
+    currentSelectionItems: () => [...state.selectionItems],
   }
 }

@@ -1,6 +1,7 @@
 import type { Object3D } from 'three'
 import type { App } from '../app.ts'
 import type { FieldComponentRecord } from '../field/records.ts'
+import { setPressed } from '../shell/core/element_state.ts'
 import type { SelectionItem } from './records.ts'
 
 /** Commands that change the selection as a whole or one object at a time. */
@@ -26,8 +27,7 @@ export function createSelectionCommands({ ui, session, shell, selection }: App) 
   function updateContinuousAddButton() {
     const on = state.continuousAddSelection
     const button = ui.continuousAddSelectionTool
-    button.classList.toggle('active', on)
-    button.setAttribute('aria-pressed', String(on))
+    setPressed(button, on)
     button.setAttribute(
       'aria-label',
       on

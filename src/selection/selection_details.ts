@@ -2,8 +2,8 @@ import type { Object3D } from 'three'
 import { Vector3 } from 'three'
 import type { App } from '../app.ts'
 import { formatMeasurementNumber } from '../measure/core/formats.ts'
+import { setShown } from '../shell/core/element_state.ts'
 import { type SelectionSummary, summarizeSelection, typeCountText } from './core/summary.ts'
-import type { SelectionItem } from './records.ts'
 import type { SelectionBounds } from './selection_bounds.ts'
 
 const shownUserStrings = 8
@@ -21,7 +21,10 @@ export function createSelectionDetails(
     const { selectionLocked } = selection.updateSelectionToolButtons()
     measure.updateBatchMeasurementSizeTool()
     if (primary) {
-      const summary = summarize(primary)
+      const summary = summarizeSelection(state.selectionItems, session.loading.currentModel, {
+        typeOf: loading.objectTypeOf,
+        brepFaceCountOf: loading.findBrepFaceCount,
+      })
       const several = summary.objectCount > 1 || summary.groupCount > 0
       const lines = several ? severalLines(summary, selectionLocked) : singleLines(primary, selectionLocked)
       ui.selectedDetails.replaceChildren(...[...lines, ...sizeLines(primary)].map(asElement))
@@ -33,23 +36,6 @@ export function createSelectionDetails(
     measure.refreshEdgeAnalysis()
   }
 
-  function summarize(primary: Object3D): SelectionSummary {
-    const items = state.selectionItems.length > 0 ? state.selectionItems : [itemWithoutResolution(primary)]
-    return summarizeSelection(items, session.loading.currentModel, {
-      typeOf: loading.objectTypeOf,
-      brepFaceCountOf: loading.findBrepFaceCount,
-    })
-  }
-
-  function itemWithoutResolution(primary: Object3D): Pick<SelectionItem, 'key' | 'roots' | 'groupingKind'> {
-    const component = state.selectedComponentRecord
-    return {
-      key: component?.key ?? primary.uuid,
-      roots: component?.objects.length ? component.objects : [primary],
-      groupingKind: component?.groupIds.length ? 'rhino-component' : 'object',
-    }
-  }
-
   function fillCard(primary: Object3D, summary: SelectionSummary, several: boolean) {
     const kind = state.selectionKind
     const showsCount = several || summary.selectionCount > 1 || kind !== ''
@@ -58,7 +44,7 @@ export function createSelectionDetails(
       ? typeCountText(summary) || '暂未识别物件类型'
       : `原始：${loading.objectTypeLabel(primary)} · ${loading.describeRenderKind(primary)} · 图层：${layerText(primary)}`
     ui.objectInfo.classList.toggle('is-multi', showsCount)
-    ui.objectInfo.classList.remove('hidden')
+    setShown(ui.objectInfo, true)
   }
 
   function countTitle({ objectCount, groupCount }: SelectionSummary): string {

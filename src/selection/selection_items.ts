@@ -2,6 +2,7 @@ import type { Object3D } from 'three'
 import type { App } from '../app.ts'
 import type { FieldComponentRecord } from '../field/records.ts'
 import type { GroupingResolution, ImportedGrouping } from '../session_edit/records.ts'
+import { createSelectionItem } from './core/selection_item.ts'
 import type { GroupingKind, SelectionItem } from './records.ts'
 
 /** Climbs from the object that was hit to the thing that the user means. */
@@ -23,20 +24,7 @@ export function createSelectionItems({ session, loading, edit }: App) {
   }
 
   function item(hit: Object3D, parts: Partial<SelectionItem> & Pick<SelectionItem, 'root'>): SelectionItem {
-    const roots = parts.roots ?? [parts.root]
-    return {
-      key: parts.root.uuid,
-      componentRecord: null,
-      annotation: loading.isAnnotationObject(parts.root),
-      groupingKind: 'object',
-      sessionGroup: null,
-      surfaceLogicalGroup: null,
-      importedOwner: null,
-      hitObject: hit,
-      ...parts,
-      roots,
-      members: parts.members?.length ? parts.members : roots,
-    }
+    return createSelectionItem(hit, { annotation: loading.isAnnotationObject(parts.root), ...parts })
   }
 
   function sessionCopyItem(

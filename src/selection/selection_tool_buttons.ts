@@ -1,5 +1,6 @@
 import type { Object3D } from 'three'
 import type { App } from '../app.ts'
+import { setPressed } from '../shell/core/element_state.ts'
 
 /** Which selection tools can be used right now, and what the lock tools would do. */
 export function createSelectionToolButtons({ ui, session, shell, loading }: App) {
@@ -43,8 +44,7 @@ export function createSelectionToolButtons({ ui, session, shell, loading }: App)
     const pressed = selectionLocked || unlocking
     const button = ui.toggleSelectionLockTool
     button.disabled = !session.loading.currentModel
-    button.classList.toggle('active', pressed)
-    button.setAttribute('aria-pressed', String(pressed))
+    setPressed(button, pressed)
     const label = nothingSelected ? (unlocking ? '取消解锁' : '解锁物件') : selectionLocked ? '解锁' : '锁定'
     ui.toggleSelectionLockToolLabel.textContent = label
     const withoutSelection = unlocking

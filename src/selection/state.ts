@@ -1,6 +1,7 @@
 import type { Object3D } from 'three'
 import type { FieldComponentRecord } from '../field/records.ts'
-import type { SelectionCategory } from './core/categories.ts'
+import { type SelectionCategory, selectionFilterLabels } from './core/categories.ts'
+import { snapTypes } from './core/snap_choice.ts'
 import type {
   PointerRecord,
   RectangleGesture,
@@ -69,23 +70,12 @@ export function createSelectionState(): SelectionState {
     continuousAddSelection: false,
     selectionFilter: {
       enabled: false,
-      types: new Set([
-        'point',
-        'curve',
-        'surface',
-        'polysurface',
-        'mesh',
-        'block',
-        'dimension',
-        'text',
-        'textdot',
-        'hatch',
-      ]),
+      types: new Set(Object.keys(selectionFilterLabels) as SelectionCategory[]),
     },
 
     objectSnapSettings: {
       enabled: true,
-      types: new Set(['point-object', 'endpoint', 'vertex', 'curve-nearest', 'surface-intersection']),
+      types: new Set(Object.keys(snapTypes) as SnapType[]),
     },
     currentSnap: null,
     pendingSnapPointer: null,

@@ -1,4 +1,5 @@
 import type { Object3D } from 'three'
+import { outermostObjects } from '../../session_edit/core/outermost_objects.ts'
 import { isBlockInstance } from '../../shell/core/ancestor_cache.ts'
 import type { SelectionItem } from '../records.ts'
 import { isCurveType, normalizeTypeName } from './categories.ts'
@@ -126,8 +127,9 @@ export function summarizeSelection(
       if (!entries.has(key)) entries.set(key, { object, grouped: isGroup(item) })
     }
   }
-  const selected = new Set([...entries.values()].map(({ object }) => object))
-  const outermost = [...entries.values()].filter(({ object }) => !hasAncestorIn(object, selected, stopAt))
+  const objects = [...entries.values()].map(({ object }) => object)
+  const shown = new Set(outermostObjects(objects, stopAt))
+  const outermost = [...entries.values()].filter(({ object }) => shown.has(object))
 
   const byType = new Map<DetailedType | '', number>()
   for (const { object } of outermost) {
@@ -147,13 +149,6 @@ export function summarizeSelection(
     })),
     unknownCount: byType.get('') ?? 0,
   }
-}
-
-function hasAncestorIn(object: Object3D, selected: ReadonlySet<Object3D>, stopAt: Object3D | null): boolean {
-  for (let node = object.parent; node && node !== stopAt; node = node.parent) {
-    if (selected.has(node)) return true
-  }
-  return false
 }
 
 /** "单一曲面 3 · 曲线 2" */
