@@ -9,6 +9,7 @@ import {
 import type { App } from '../app.ts'
 import { setPressed } from '../shell/core/element_state.ts'
 import {
+  axisColors,
   normalizeWorldGridDensity,
   normalizeWorldGridStyle,
   type WorldGridPlane,
@@ -44,7 +45,6 @@ const styles: Readonly<Record<WorldGridStyle, { minor: LineLook; major: LineLook
   },
 }
 
-const axisColors = { x: '#e54747', y: '#37c978', z: '#3d72df' }
 const planes: readonly WorldGridPlane[] = ['xy', 'xz', 'yz']
 /** Before see-through surfaces, which are tinted by what lies behind them. */
 const gridRenderOrder = -100

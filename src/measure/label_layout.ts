@@ -10,7 +10,7 @@ import {
 import { isAnnotationLabel } from '../field/core/markup_record.ts'
 import { pixelsPerUnitAt } from '../field/core/view_projection.ts'
 import type { MarkupView } from '../field/records.ts'
-import { labelFontFamily } from './core/label_font.ts'
+import { labelFontFamily, labelLineHeight } from './core/label_font.ts'
 import { placeBesideAnchor, placeOnAnchor } from './core/label_placement.ts'
 import { clampSizeLevel, decorationScale, fontSizeForLevel, markupFontSizePx } from './core/size_scale.ts'
 import type {
@@ -24,8 +24,6 @@ import type {
   MeasurementSizeFields,
   Point3,
 } from './records.ts'
-
-const lineHeightFactor = 1.2
 
 /** Texts smaller than a pixel are measured at this size: they would lose too much by rounding. */
 const measuringSizeOfTinyTexts = 14
@@ -67,7 +65,7 @@ export function createLabelLayout({ ui, selection, measure, field }: App) {
     const lines = typeof text === 'string' ? text.split('\n') : text
     const sizes = lines.map((line) => context.measureText(line))
     const largest = (values: number[]) => (Math.max(0, ...values) * fontSize) / measuringSize
-    const lineHeight = fontSize * lineHeightFactor
+    const lineHeight = fontSize * labelLineHeight
     return {
       width: largest(sizes.map(({ width }) => width)),
       ascent: largest(sizes.map(({ actualBoundingBoxAscent }) => actualBoundingBoxAscent)),

@@ -1,15 +1,15 @@
 import { type BufferGeometry, Line, Mesh, type Object3D, Points } from 'three'
 import { acceleratedRaycast, MeshBVH, SAH } from 'three-mesh-bvh'
 import { isPlainMesh } from '../display/core/user_data_keys.ts'
+import { requestIdleSlot } from '../field/core/idle_work.ts'
 import { raycastLine, raycastPoints } from './core/thin_raycast.ts'
 
 /** Smaller meshes are tested triangle by triangle just as fast. */
 const minimumTriangles = 300
 const defaultMaximumTriangles = 4_000_000
 
-/** The next free moment between frames; on a busy page at the latest after this time. */
+/** On a page that is never idle the next tree is built after this time. */
 const idleTimeoutMs = 600
-const timerWithoutIdleSlotsMs = 24
 
 const treeOptions = { strategy: SAH, targetLeafSize: 18, indirect: true }
 
@@ -32,9 +32,9 @@ export function createBoundsTrees() {
       const geometry = waiting.shift()
       if (!geometry) return
       buildTree(geometry)
-      if (waiting.length > 0) cancelSlot = requestIdleSlot(buildNext)
+      if (waiting.length > 0) cancelSlot = requestIdleSlot(buildNext, idleTimeoutMs)
     }
-    cancelSlot = requestIdleSlot(buildNext)
+    cancelSlot = requestIdleSlot(buildNext, idleTimeoutMs)
     stopBoundsTreeBuild = () => {
       waiting.length = 0
       cancelSlot()
@@ -85,13 +85,4 @@ function buildTree(geometry: BufferGeometry) {
   } catch {
     // Without a tree the mesh is tested triangle by triangle.
   }
-}
-
-function requestIdleSlot(run: () => void): () => void {
-  if (typeof requestIdleCallback !== 'function') {
-    const timer = setTimeout(run, timerWithoutIdleSlotsMs)
-    return () => clearTimeout(timer)
-  }
-  const slot = requestIdleCallback(run, { timeout: idleTimeoutMs })
-  return () => cancelIdleCallback(slot)
 }

@@ -11,6 +11,8 @@ export function normalizeWorldGridStyle(value: unknown): WorldGridStyle {
   return value === 'subtle' || value === 'contrast' ? value : 'rhino'
 }
 
+export const axisColors = { x: '#e54747', y: '#37c978', z: '#3d72df' }
+
 export type WorldGridPlane = 'xy' | 'xz' | 'yz'
 
 /** Half of the grid's side. */

@@ -23,7 +23,8 @@ export function runWhenIdle(work: Iterator<void>): () => void {
   return () => cancelSlot()
 }
 
-function requestIdleSlot(run: () => void, timeout: number, delay: number): () => void {
+/** Runs once in the next free moment, at the latest after the timeout. The answer calls it off. */
+export function requestIdleSlot(run: () => void, timeout: number, delay = nextDelayMs): () => void {
   if (typeof requestIdleCallback !== 'function') {
     const timer = setTimeout(run, delay)
     return () => clearTimeout(timer)

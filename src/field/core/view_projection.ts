@@ -11,6 +11,18 @@ export function projectToView(point: Point3, { camera }: MarkupView): ScreenPoin
   return isInDepth && Number.isFinite(x + y) ? { x: (x + 1) / 2, y: (1 - y) / 2 } : null
 }
 
+/** From fractions of the view to its pixels. */
+export const toPixels = ({ x, y }: ScreenPoint, { width, height }: MarkupView): ScreenPoint => ({
+  x: x * width,
+  y: y * height,
+})
+
+/** Null when the camera can't show one of the points. */
+export function projectPath(path: readonly Point3[], view: MarkupView): ScreenPoint[] | null {
+  const places = path.map((point) => projectToView(point, view))
+  return places.every((place) => place !== null) ? places.map((place) => toPixels(place, view)) : null
+}
+
 /** Pixels that one model unit covers at a point; null behind the camera. */
 export function pixelsPerUnitAt(point: Point3, { camera, height }: MarkupView): number | null {
   const depth = -new Vector3(...point).applyMatrix4(camera.matrixWorldInverse).z

@@ -2,7 +2,7 @@ import type { App } from '../../app.ts'
 import type { ScreenPoint } from '../../measure/core/size_scale.ts'
 import type { Point3 } from '../../measure/records.ts'
 import type { SnapPreview } from '../../selection/records.ts'
-import { projectToView } from '../core/view_projection.ts'
+import { projectPath } from '../core/view_projection.ts'
 import type { MarkupView } from '../records.ts'
 import { circleAt, createSvgElement, pointList, textBlock } from './svg.ts'
 
@@ -25,9 +25,8 @@ export function createDraftItems({ session }: App) {
   /** Numbered in the order in which they were taken. A list with a point behind the camera is left out. */
   function drawDraftPoints(view: MarkupView): SVGElement[] {
     return draftPoints().flatMap((points) => {
-      const places = points.map((point) => projectToView(point, view))
-      if (places.length === 0 || !places.every((place) => place !== null)) return []
-      const pixels = places.map(({ x, y }) => ({ x: x * view.width, y: y * view.height }))
+      const pixels = projectPath(points, view)
+      if (!pixels?.length) return []
       const marks = pixels.flatMap(({ x, y }, index) => [
         circleAt({ x, y }, 7, { class: 'measurement-draft-point' }),
         snapLabel(String(index + 1), { x: x + 10, y: y - 10 }, '#ffb57d'),

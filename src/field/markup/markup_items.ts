@@ -1,4 +1,5 @@
 import type { App } from '../../app.ts'
+import { labelLineHeight, markupFontWeight } from '../../measure/core/label_font.ts'
 import {
   arrowHeadTriangle,
   decorationScale,
@@ -9,12 +10,10 @@ import type { LabelBox } from '../../measure/records.ts'
 import { captionPlace } from '../core/label_geometry.ts'
 import type { MarkupDragRole } from '../core/markup_drag.ts'
 import { fallbackMarkupColor, isModelAnchored, isStroke } from '../core/markup_record.ts'
+import { toPixels } from '../core/view_projection.ts'
 import type { MarkupRecord, MarkupView } from '../records.ts'
 import type { MarkupPlaces } from './markup_places.ts'
 import { circleAt, createSvgElement, lineBetween, pointList, textBlock } from './svg.ts'
-
-const lineHeightFactor = 1.2
-const textWeight = 900
 
 /** Distance of the rotate handle from the text's origin, and where its line begins. */
 const rotateHandleDistance = 50
@@ -109,7 +108,7 @@ export function createMarkupItems({ session, measure }: App, places: MarkupPlace
   /** In CSS pixels from the origin: the centre of a dot's capsule, the start of a text's first baseline. */
   function textBox(markup: MarkupRecord): LabelBox {
     const fontSize = markupFontSizePx(markup)
-    const { width } = measure.measureLabelText(linesOf(markup), fontSize, textWeight)
+    const { width } = measure.measureLabelText(linesOf(markup), fontSize, markupFontWeight)
     if (markup.type !== 'dot')
       return { left: 0, top: -fontSize, right: width, bottom: 0.25 * fontSize + extraHeight(markup) }
     const [halfWidth, halfHeight] = [width / 2 + 0.55 * fontSize, 0.74 * fontSize + extraHeight(markup) / 2]
@@ -134,17 +133,15 @@ export function createMarkupItems({ session, measure }: App, places: MarkupPlace
 
 export type MarkupItems = ReturnType<typeof createMarkupItems>
 
-const toPixels = ({ x, y }: ScreenPoint, { width, height }: MarkupView) => ({ x: x * width, y: y * height })
-
 const linesOf = ({ text = '' }: MarkupRecord) => text.split('\n')
 
 /** Of the lines after the first. */
 const extraHeight = (markup: MarkupRecord) =>
-  (linesOf(markup).length - 1) * lineHeightFactor * markupFontSizePx(markup)
+  (linesOf(markup).length - 1) * labelLineHeight * markupFontSizePx(markup)
 
 function textOf(markup: MarkupRecord, place: ScreenPoint): SVGTextElement {
   const fontSize = markupFontSizePx(markup)
-  return textBlock(linesOf(markup), place, fontSize * lineHeightFactor, {
+  return textBlock(linesOf(markup), place, fontSize * labelLineHeight, {
     class: 'markup-text',
     fill: markup.color || fallbackMarkupColor,
     'font-size': fontSize,

@@ -9,7 +9,7 @@ import type {
 } from '../../measure/records.ts'
 import { isAnchorNearViewport, layoutLeaderArrow } from '../core/label_geometry.ts'
 import { fallbackMarkupColor } from '../core/markup_record.ts'
-import { projectToView } from '../core/view_projection.ts'
+import { projectPath, projectToView, toPixels } from '../core/view_projection.ts'
 
 /** Everything that is drawn of a measurement mark, in output pixels: for the markup layer, and for a picture of it. */
 export interface MeasurementMarkPlan {
@@ -39,10 +39,10 @@ export function createMeasurementMarkPlans({ measure }: App) {
     if (!anchorPlace || !isAnchorNearViewport(anchorPlace, surface, 10 * surface.pixelScale)) return null
     const isRadius = mark.kind === 'radius'
     // Of a radius only the leader is drawn.
-    const paths = isRadius ? [] : pathPixels(measure.measurementPaths(mark), surface)
-    if (!paths) return null
+    const paths = isRadius ? [] : measure.measurementPaths(mark).map((path) => projectPath(path, surface))
+    if (!paths.every((path) => path !== null)) return null
 
-    const anchor = { x: anchorPlace.x * surface.width, y: anchorPlace.y * surface.height }
+    const anchor = toPixels(anchorPlace, surface)
     const spec = measure.measurementLabelSpec(mark)
     const { capsule } = spec
     const label = placeMarkLabel(mark, spec, anchorPoint, anchor, surface)
@@ -85,17 +85,6 @@ export function createMeasurementMarkPlans({ measure }: App) {
   }
 
   return { planMeasurementMark }
-}
-
-/** Null when the camera can't show one of the points. */
-function pathPixels(paths: readonly (readonly Point3[])[], surface: LabelSurface): ScreenPoint[][] | null {
-  const pixels: ScreenPoint[][] = []
-  for (const path of paths) {
-    const places = path.map((point) => projectToView(point, surface))
-    if (!places.every((place) => place !== null)) return null
-    pixels.push(places.map(({ x, y }) => ({ x: x * surface.width, y: y * surface.height })))
-  }
-  return pixels
 }
 
 function radiusLeader(label: LabelPlacement, tip: ScreenPoint, { pixelScale }: LabelSurface): MarkLeader {

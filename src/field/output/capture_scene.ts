@@ -1,10 +1,10 @@
 import { type Line, type Material, type Object3D, Vector3 } from 'three'
 import type { App } from '../../app.ts'
+import { axisColors } from '../../display/core/world_grid_lines.ts'
 import type { Triple } from '../../display/records.ts'
 import type { ViewKey } from '../../navigation/core/view_keys.ts'
 import type { CaptureSettings } from '../records.ts'
 
-const axisColors = { x: '#e54747', y: '#37c978' }
 const axisOpacity = 0.95
 
 /** What a capture shows beside the model. The answer puts everything back. */

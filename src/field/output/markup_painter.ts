@@ -1,5 +1,5 @@
 import type { App } from '../../app.ts'
-import { labelFontFamily } from '../../measure/core/label_font.ts'
+import { labelFontFamily, labelLineHeight, markupFontWeight } from '../../measure/core/label_font.ts'
 import {
   arrowHeadTriangle,
   decorationScale,
@@ -15,6 +15,7 @@ import {
   isPlaneAnchored,
   isStroke,
 } from '../core/markup_record.ts'
+import { toPixels } from '../core/view_projection.ts'
 import { createMarkupItems } from '../markup/markup_items.ts'
 import { createMarkupPlaces } from '../markup/markup_places.ts'
 import { createMeasurementMarkPlans, type MeasurementMarkPlan } from '../markup/measurement_mark_plan.ts'
@@ -25,7 +26,6 @@ type Pen = CanvasRenderingContext2D
 const textOutline = 'rgb(0 0 0 / 0.92)'
 const darkOutline = 'rgb(18 22 29 / 0.94)'
 const capsuleText = '#f5f7fb'
-const lineHeight = 1.2
 
 /** Paints the markups into a picture of the view, where the page shows them. */
 export function createMarkupPainter(app: App) {
@@ -66,10 +66,10 @@ export function createMarkupPainter(app: App) {
     fillPath(pen, [tip, left!, right!])
     if (markup.type !== 'leader' || !markup.text) return
     const fontSize = markupFontSizePx(markup) * pixelScale
-    pen.font = `900 ${fontSize}px ${labelFontFamily}`
+    pen.font = `${markupFontWeight} ${fontSize}px ${labelFontFamily}`
     paintLines(pen, markup.text.split('\n'), {
       ...captionPlace(end, tip, { width: textBox(markup).right * pixelScale, fontSize }, width, pixelScale),
-      lineHeight: lineHeight * fontSize,
+      lineHeight: labelLineHeight * fontSize,
       outlineWidth: outlineWidth(markup, 3, fontSize / 8, pixelScale),
     })
   }
@@ -101,11 +101,11 @@ export function createMarkupPainter(app: App) {
       pen.textBaseline = 'middle'
     }
     pen.fillStyle = color
-    pen.font = `900 ${fontSize}px ${labelFontFamily}`
+    pen.font = `${markupFontWeight} ${fontSize}px ${labelFontFamily}`
     paintLines(pen, lines, {
       x: 0,
-      y: isDot ? (-(lines.length - 1) * lineHeight * fontSize) / 2 : 0,
-      lineHeight: lineHeight * fontSize,
+      y: isDot ? (-(lines.length - 1) * labelLineHeight * fontSize) / 2 : 0,
+      lineHeight: labelLineHeight * fontSize,
       outlineWidth: outlineWidth(markup, 4, fontSize / 7, pixelScale),
     })
   }
@@ -124,8 +124,6 @@ export function createMarkupPainter(app: App) {
 
   return { paintMarkups }
 }
-
-const toPixels = ({ x, y }: ScreenPoint, { width, height }: LabelSurface) => ({ x: x * width, y: y * height })
 
 /** At least as wide as the size of the text asks for. */
 function outlineWidth(markup: MarkupRecord, least: number, ofFontSize: number, pixelScale: number): number {
