@@ -1,4 +1,4 @@
-import { DoubleSide, Mesh, MeshBasicMaterial, type Object3D } from 'three'
+import { DoubleSide, Mesh, MeshBasicMaterial, type Object3D, Vector3 } from 'three'
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js'
 import { LineSegments2 } from 'three/addons/lines/LineSegments2.js'
 import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js'
@@ -41,7 +41,8 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
     const startedAt = performance.now()
     const targets = [...state.sectionCutObjects].filter(hasSection)
     for (const target of targets) target.updateWorldMatrix(true, false)
-    const tolerance = Math.max(modelSize() * toleranceShare, toleranceShare)
+    const modelSize = session.navigation.modelBounds.getSize(new Vector3()).length()
+    const tolerance = Math.max(modelSize * toleranceShare, toleranceShare)
     const caps = state.sectionClippingPlanes.map((plane) => buildSectionCap(targets, plane, tolerance))
     for (const [index, cap] of caps.entries()) showCap(cap, caps.length > 1 ? ` ${index + 1}` : '', index)
     setOutcome(group.children.length > 0 ? readyOutcome(caps) : emptyOutcome(caps, targets.length))
@@ -60,12 +61,6 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
       !loading.isAnnotationObject(object) &&
       !edit.isSessionRemoved(object)
     )
-  }
-
-  function modelSize(): number {
-    const { modelBounds, workingBounds } = session.navigation
-    const bounds = modelBounds.isEmpty() ? workingBounds : modelBounds
-    return bounds.isEmpty() ? 1 : bounds.min.distanceTo(bounds.max)
   }
 
   function showCap({ surface, outline, origin }: SectionCap, suffix: string, index: number) {

@@ -1,7 +1,8 @@
-import { Matrix4, Vector3 } from 'three'
+import { Vector3 } from 'three'
 import type { App } from '../app.ts'
 import type { PointerRecord } from '../selection/records.ts'
 import { isShown, setExpanded } from '../shell/core/element_state.ts'
+import { rotationToAxes } from './core/plane_basis.ts'
 import { normalizeSectionState, rectangleFromCorners, sectionDrawPlane } from './core/section_geometry.ts'
 import type { SectionOrientation, SectionPlaneDraft, Triple } from './records.ts'
 
@@ -39,15 +40,11 @@ export function createSectionDrawing({ ui, session, shell, display, navigation, 
     if (orientation !== 'workplane') navigation.frameViewPreset(viewOfOrientation[orientation])
     edit.disableTransformGizmo({ announce: false })
     shell.setToolMode('section-plane-draw')
-    const plane = sectionDrawPlane(orientation, middleOfModel(), state.workplane)
+    const middle = session.navigation.workingBounds.getCenter(new Vector3()).toArray()
+    const plane = sectionDrawPlane(orientation, middle, state.workplane)
     state.sectionPlaneDraft = { orientation, plane, points: [] }
     showSectionDrawingPrompt()
     shell.showToast('请在模型中指定剖切面矩形的两个对角点')
-  }
-
-  function middleOfModel(): Triple {
-    const { workingBounds, modelBounds } = session.navigation
-    return (workingBounds.isEmpty() ? modelBounds : workingBounds).getCenter(new Vector3()).toArray()
   }
 
   function showSectionDrawingPrompt() {
@@ -87,13 +84,8 @@ export function createSectionDrawing({ ui, session, shell, display, navigation, 
       return
     }
     const { sectionPlaneHandle: handle } = state
-    const axes = [plane.xAxis, plane.yAxis, plane.normal].map((axis) => new Vector3(...axis)) as [
-      Vector3,
-      Vector3,
-      Vector3,
-    ]
     handle.position.copy(rectangle.center)
-    handle.quaternion.setFromRotationMatrix(new Matrix4().makeBasis(...axes))
+    handle.quaternion.copy(rotationToAxes(plane.xAxis, plane.yAxis, plane.normal))
     handle.scale.set(rectangle.width, rectangle.height, 1)
     state.sectionPlanePlaced = true
     state.sectionPlaneState = normalizeSectionState({

@@ -68,9 +68,7 @@ export function createSectionScene({ session, measure }: App) {
   }
 
   function resetSectionPlaneHandle() {
-    const { workingBounds, modelBounds } = session.navigation
-    const shown = workingBounds.isEmpty() ? modelBounds : workingBounds
-    shown.getCenter(handle.position)
+    session.navigation.workingBounds.getCenter(handle.position)
     handle.quaternion.identity()
     const side = defaultFrameMm / (measure.millimetersPerModelUnit() ?? 1)
     handle.scale.set(side, side, 1)

@@ -1,9 +1,9 @@
 import type { Camera, LineSegments, Object3D, Sprite, Vector3 } from 'three'
-import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import type { ViewKey } from '../navigation/core/view_keys.ts'
 import type { PointerRecord } from '../selection/records.ts'
 import type { DisplayMode } from './core/display_modes.ts'
 import type { EdgeTaskSnapshot, EdgeTaskTracker } from './core/edge_tasks.ts'
+import type { NavigationActivityTracker } from './core/navigation_activity.ts'
 import type { SectionOrientation, Triple } from './records.ts'
 
 export interface RedrawOptions {
@@ -25,13 +25,6 @@ export interface NavigationBoundsProxies {
   invalidate(): void
   /** Forgets the boxes and their model. */
   reset(): void
-}
-
-/** Tells whether an orbit control moves a view right now. */
-export interface NavigationActivity {
-  bind(controls: OrbitControls): void
-  /** Forgets every running gesture. */
-  clear(): void
 }
 
 /** What the neighbours may call. Display modes: `core/display_modes.ts`; object flags: `core/user_data_keys.ts`. */
@@ -64,7 +57,7 @@ export interface DisplayServices {
 
   // Navigation in progress
 
-  readonly navigationActivity: NavigationActivity
+  readonly navigationActivity: Pick<NavigationActivityTracker, 'bind' | 'clear'>
   readonly navigationBoundsProxies: NavigationBoundsProxies
   /** Boxes stand in for the model right now. */
   isDynamicBoundsActive(): boolean

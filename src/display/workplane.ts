@@ -1,8 +1,9 @@
-import { GridHelper, Matrix4, Vector3 } from 'three'
+import { GridHelper } from 'three'
 import type { App } from '../app.ts'
 import { snapTypeLabel } from '../selection/core/snap_choice.ts'
 import type { PointerRecord } from '../selection/records.ts'
 import { setExpanded, setShown } from '../shell/core/element_state.ts'
+import { rotationToAxes } from './core/plane_basis.ts'
 import {
   isSamePlace,
   workplaneFromFace,
@@ -50,9 +51,8 @@ export function createWorkplane({ ui, session, shell, display, navigation, selec
   ): boolean {
     if (!record.ok) return false
     state.workplane = record
-    const axes = [record.xAxis, record.yAxis, record.zAxis].map((axis) => new Vector3(...axis))
     grid.position.set(...record.origin)
-    grid.quaternion.setFromRotationMatrix(new Matrix4().makeBasis(...(axes as [Vector3, Vector3, Vector3])))
+    grid.quaternion.copy(rotationToAxes(record.xAxis, record.yAxis, record.zAxis))
     grid.scale.setScalar(gridSize())
     grid.visible = true
     showTexts({ mode: label, status: `当前：${label}`, hint: '工作平面已设定，仅在本次打开中保留。' })
@@ -61,9 +61,8 @@ export function createWorkplane({ ui, session, shell, display, navigation, selec
   }
 
   function gridSize(): number {
-    const { workingBounds, modelBounds } = session.navigation
-    const bounds = workingBounds.isEmpty() ? modelBounds : workingBounds
-    const diagonal = bounds.isEmpty() ? 2 : bounds.min.distanceTo(bounds.max)
+    const { workingBounds } = session.navigation
+    const diagonal = workingBounds.isEmpty() ? 2 : workingBounds.min.distanceTo(workingBounds.max)
     return Math.max(1, gridShare * diagonal)
   }
 

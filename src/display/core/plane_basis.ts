@@ -1,4 +1,5 @@
-import { Vector3 } from 'three'
+import { Matrix4, Quaternion, Vector3 } from 'three'
+import type { Triple } from '../records.ts'
 
 /** Three unit vectors at right angles, z = x × y. */
 export interface PlaneBasis {
@@ -23,6 +24,12 @@ export function basisFromNormal(normal: Readonly<Vector3>): PlaneBasis | null {
   if (!z) return null
   const x = unit(new Vector3(1, 0, 0).projectOnPlane(z)) ?? new Vector3(0, 1, 0).projectOnPlane(z).normalize()
   return { x, y: z.clone().cross(x), z }
+}
+
+/** Turns the world's axes into these three unit vectors. */
+export function rotationToAxes(xAxis: Triple, yAxis: Triple, zAxis: Triple): Quaternion {
+  const basis = new Matrix4().makeBasis(new Vector3(...xAxis), new Vector3(...yAxis), new Vector3(...zAxis))
+  return new Quaternion().setFromRotationMatrix(basis)
 }
 
 function unit(vector: Readonly<Vector3>): Vector3 | null {

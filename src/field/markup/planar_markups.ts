@@ -1,5 +1,6 @@
-import { DoubleSide, Matrix4, Mesh, MeshBasicMaterial, PlaneGeometry, Raycaster, Vector3 } from 'three'
+import { DoubleSide, Mesh, MeshBasicMaterial, PlaneGeometry, Raycaster } from 'three'
 import type { App } from '../../app.ts'
+import { rotationToAxes } from '../../display/core/plane_basis.ts'
 import { installTextDepthBias } from '../../display/core/shader_patches.ts'
 import { planarTextWorldHeight, sizeLevelOf } from '../../measure/core/size_scale.ts'
 import type { PointerRecord } from '../../selection/records.ts'
@@ -112,8 +113,7 @@ function createMesh(markup: MarkupRecord, textHeight: number, isSelected: boolea
   mesh.name = markup.type === 'dot' ? '平面注解点' : '平面文字'
   mesh.renderOrder = renderOrder
   const { plane, anchor } = resolved
-  const [x, y, z] = [plane.xAxis, plane.yAxis, plane.zAxis].map((axis) => new Vector3(...axis))
-  mesh.quaternion.setFromRotationMatrix(new Matrix4().makeBasis(x, y, z))
+  mesh.quaternion.copy(rotationToAxes(plane.xAxis, plane.yAxis, plane.zAxis))
   mesh.position.set(...anchor)
   return mesh
 }
