@@ -2,6 +2,7 @@ import type { App } from '../app.ts'
 import { isPickTool, pickToolNavigationMode } from '../measure/core/tool_ids.ts'
 import {
   aimCameraAlongDirection,
+  distanceForHeight,
   orthographicVisibleHeight,
   pixelsPerWorldUnit,
   setOrthographicVisibleHeight,
@@ -9,7 +10,7 @@ import {
   visibleHeightAtDistance,
 } from './core/camera_math.ts'
 import { axisAlignedViews, type ViewKey } from './core/view_keys.ts'
-import { viewControlMapping, viewDirections, worldUp } from './core/view_math.ts'
+import { placeFreeCamera, viewControlMapping, viewDirections, worldUp } from './core/view_math.ts'
 import { setOneFingerAction } from './finger_actions.ts'
 import { resetOrbitPointerState, setOrbitControlsUpAxis, stopOrbitMotion } from './orbit_internals.ts'
 import type { ViewCamera } from './records.ts'
@@ -90,17 +91,11 @@ export function createMainView(app: App) {
 
   function showPerspective() {
     const height = orthographicVisibleHeight(orthographicCamera) ?? 2
-    const { fov, zoom } = perspectiveCamera
-    const distance = (height * zoom) / (2 * Math.tan((fov * Math.PI) / 360))
-    const offset = orthographicCamera.position.clone().sub(orbitControls.target)
-    if (offset.lengthSq() < 1e-16) offset.copy(viewDirections.iso.direction)
-    perspectiveCamera.position
-      .copy(orbitControls.target)
-      .addScaledVector(offset.normalize(), Math.max(distance, orbitControls.minDistance, 1e-6))
-    perspectiveCamera.up.copy(worldUp)
+    const { target, minDistance } = orbitControls
+    const distance = Math.max(distanceForHeight(height, perspectiveCamera), minDistance, 1e-6)
+    placeFreeCamera(perspectiveCamera, target, orthographicCamera.position, distance)
     perspectiveCamera.near = orthographicCamera.near
     perspectiveCamera.far = orthographicCamera.far
-    perspectiveCamera.lookAt(orbitControls.target)
     setActiveCamera(perspectiveCamera)
   }
 

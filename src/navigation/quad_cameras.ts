@@ -4,6 +4,7 @@ import { isPickTool, pickToolNavigationMode } from '../measure/core/tool_ids.ts'
 import {
   aimCameraAlongDirection,
   boxDepthRange,
+  distanceForHeight,
   distanceForSphere,
   orthographicVisibleHeight,
   parallelHeightForBox,
@@ -12,7 +13,7 @@ import {
 } from './core/camera_math.ts'
 import { clipRange, quadViewMargins } from './core/clip_range.ts'
 import { axisAlignedViews, VIEW_KEYS, type ViewKey } from './core/view_keys.ts'
-import { type OneFingerAction, viewDirections, worldUp } from './core/view_math.ts'
+import { type OneFingerAction, placeFreeCamera, viewDirections } from './core/view_math.ts'
 import { setOneFingerAction } from './finger_actions.ts'
 import type { createMainView } from './main_view.ts'
 import { setOrbitControlsUpAxis, stopOrbitMotion } from './orbit_internals.ts'
@@ -134,12 +135,8 @@ export function createQuadCameras(
     const camera = cameras[view]
     const { target, minDistance } = controls[view]
     if (camera instanceof PerspectiveCamera) {
-      const distance = (height * camera.zoom) / (2 * Math.tan((camera.fov * Math.PI) / 360))
-      const toCamera = camera.position.clone().sub(target)
-      if (toCamera.lengthSq() < 1e-16) toCamera.copy(viewDirections.iso.direction)
-      camera.up.copy(worldUp)
-      camera.position.copy(target).addScaledVector(toCamera.normalize(), Math.max(distance, minDistance))
-      camera.lookAt(target)
+      const distance = Math.max(distanceForHeight(height, camera), minDistance)
+      placeFreeCamera(camera, target, camera.position, distance)
     } else {
       setOrthographicVisibleHeight(camera, height, cellAspect(states[view]))
       const { direction, up } = viewDirections[view]
@@ -239,8 +236,7 @@ export function createQuadCameras(
     const from = cameras[view]
     const { target } = controls[view]
     const worldHeight = quadViewWorldHeight(view)
-    const toCamera = from.position.clone().sub(target)
-    const distance = Math.max(toCamera.length(), 1e-6)
+    const distance = Math.max(from.position.distanceTo(target), 1e-6)
 
     mainView.applyViewPreset(view, { recoverOrbitInput: true })
     const camera = state.activeCamera
@@ -248,16 +244,14 @@ export function createQuadCameras(
     if (camera instanceof PerspectiveCamera) {
       const { fov, zoom } = from as PerspectiveCamera
       Object.assign(camera, { fov, zoom })
-      if (toCamera.lengthSq() < 1e-16) toCamera.copy(viewDirections.iso.direction)
-      camera.up.copy(worldUp)
-      camera.position.copy(target).addScaledVector(toCamera.normalize(), distance)
+      placeFreeCamera(camera, target, from.position, distance)
     } else {
       const { direction, up } = viewDirections[view]
       setOrthographicVisibleHeight(camera, worldHeight ?? 2, mainView.viewportAspect())
       camera.up.copy(up)
       camera.position.copy(target).addScaledVector(direction, distance)
+      camera.lookAt(target)
     }
-    camera.lookAt(target)
     refreshMatrices(camera)
     state.orbitControls.update()
     mainView.keepFixedViewAligned()

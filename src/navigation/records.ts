@@ -63,7 +63,6 @@ export interface NamedViewRecord {
 /** One view's part of the quad overlay, in overlay pixels. */
 export interface QuadViewCell {
   readonly view: ViewKey
-  readonly label: string
   readonly x: number
   readonly y: number
   readonly width: number

@@ -18,18 +18,19 @@ export function visibleHeightAtDistance(distance: number, fov: number, zoom = 1)
   return (2 * distance * Math.tan((fov * Math.PI) / 360)) / (isPositive(zoom) ? zoom : 1)
 }
 
+/** Where a perspective camera shows this world height. */
+export function distanceForHeight(height: number, { fov, zoom }: PerspectiveCamera): number {
+  return (height * zoom) / (2 * Math.tan((fov * Math.PI) / 360))
+}
+
 /** World height that a parallel camera shows; null for other cameras. */
-export function orthographicVisibleHeight(camera: Camera | null | undefined): number | null {
+export function orthographicVisibleHeight(camera: Camera): number | null {
   if (!(camera instanceof OrthographicCamera)) return null
   const height = Math.abs(camera.top - camera.bottom) / (isPositive(camera.zoom) ? camera.zoom : 1)
   return isPositive(height) ? height : null
 }
 
-export function setOrthographicVisibleHeight(
-  camera: Camera | null | undefined,
-  height: number,
-  aspect = 1,
-): boolean {
+export function setOrthographicVisibleHeight(camera: Camera, height: number, aspect = 1): boolean {
   if (!(camera instanceof OrthographicCamera) || !isPositive(height) || !isPositive(aspect)) return false
   const half = height / 2
   camera.left = -half * aspect
@@ -42,7 +43,7 @@ export function setOrthographicVisibleHeight(
 }
 
 /** Gives a parallel camera a new width for the height it shows. */
-export function updateOrthographicAspect(camera: Camera | null | undefined, aspect = 1): boolean {
+export function updateOrthographicAspect(camera: Camera, aspect = 1): boolean {
   if (!(camera instanceof OrthographicCamera) || !isPositive(aspect)) return false
   const half = Math.abs(camera.top - camera.bottom) / 2
   if (!isPositive(half)) return false
@@ -53,11 +54,7 @@ export function updateOrthographicAspect(camera: Camera | null | undefined, aspe
 }
 
 /** Screen pixels that one model unit covers at a distance from the camera. */
-export function pixelsPerWorldUnit(
-  camera: Camera | null | undefined,
-  pixelHeight: number,
-  distance: number,
-): number | null {
+export function pixelsPerWorldUnit(camera: Camera, pixelHeight: number, distance: number): number | null {
   const height =
     camera instanceof PerspectiveCamera
       ? visibleHeightAtDistance(distance, camera.fov, camera.zoom)
@@ -67,24 +64,18 @@ export function pixelsPerWorldUnit(
 
 /** Puts a camera onto a line through the target and makes it look there, as far away as it is now. */
 export function aimCameraAlongDirection(
-  camera: Camera | null | undefined,
-  target: Readonly<Vector3> | null | undefined,
-  direction: Readonly<Vector3> | null | undefined,
-  up: Readonly<Vector3> | null | undefined,
+  camera: Camera,
+  target: Readonly<Vector3>,
+  direction: Readonly<Vector3>,
+  up: Readonly<Vector3>,
   minimumDistance = 0,
-): boolean {
-  if (!camera || !target || !direction || !up) return false
+) {
   const current = camera.position.distanceTo(target)
-  const distance = Math.max(
-    Number.isFinite(current) ? current : 0,
-    Number.isFinite(minimumDistance) ? minimumDistance : 0,
-    1e-9,
-  )
+  const distance = Math.max(Number.isFinite(current) ? current : 0, minimumDistance, 1e-9)
   camera.up.copy(up)
   camera.position.copy(target).addScaledVector(direction, distance)
   camera.lookAt(target)
   camera.updateMatrixWorld()
-  return true
 }
 
 /** How far the nearest and the farthest corner of a box lie in front of a camera; negative behind it. */

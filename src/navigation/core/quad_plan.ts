@@ -6,13 +6,6 @@ import { isViewKey, VIEW_KEYS, type ViewKey } from './view_keys.ts'
  * finger moves one view the others wait, so that the phone keeps up with the finger.
  */
 
-const cellLabels: Readonly<Record<ViewKey, string>> = {
-  top: '顶视',
-  iso: '透视',
-  front: '前视',
-  right: '右视',
-}
-
 const wholePixels = (length: number) => Math.max(1, Math.floor(length) || 1)
 
 /** Two rows of two, in the order of the view keys. Odd pixels go to the right column and the lower row. */
@@ -25,7 +18,6 @@ export function layoutQuadViews(width: number, height: number): QuadViewCell[] {
     const isLower = index >= 2
     return {
       view,
-      label: cellLabels[view],
       x: isRight ? leftWidth : 0,
       y: isLower ? upperHeight : 0,
       width: isRight ? fullWidth - leftWidth : leftWidth,

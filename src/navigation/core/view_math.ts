@@ -1,4 +1,4 @@
-import { Vector3 } from 'three'
+import { type PerspectiveCamera, Vector3 } from 'three'
 import { axisAlignedViews, type ViewKey } from './view_keys.ts'
 
 /** The world's Z points up. */
@@ -15,6 +15,20 @@ export const viewDirections: Readonly<Record<ViewKey, ViewDirection>> = {
   front: { direction: new Vector3(0, -1, 0), up: worldUp },
   right: { direction: new Vector3(1, 0, 0), up: worldUp },
   iso: { direction: new Vector3(1, -1, 0.8).normalize(), up: worldUp },
+}
+
+/** Makes a camera that may turn freely look at the target, from this distance on the side of a point. */
+export function placeFreeCamera(
+  camera: PerspectiveCamera,
+  target: Readonly<Vector3>,
+  sidePoint: Readonly<Vector3>,
+  distance: number,
+) {
+  const toCamera = sidePoint.clone().sub(target)
+  if (toCamera.lengthSq() < 1e-16) toCamera.copy(viewDirections.iso.direction)
+  camera.up.copy(worldUp)
+  camera.position.copy(target).addScaledVector(toCamera.normalize(), distance)
+  camera.lookAt(target)
 }
 
 type Triple = readonly (number | null | undefined)[]

@@ -1,15 +1,8 @@
 import { type Box3, Vector3 } from 'three'
+import { halfExtentAlong } from '../../navigation/core/camera_math.ts'
 
-export const alignmentKeys = [
-  'align-left',
-  'align-right',
-  'align-top',
-  'align-bottom',
-  'distribute-x',
-  'distribute-y',
-] as const
-
-export type AlignmentKey = (typeof alignmentKeys)[number]
+export type AlignmentKey =
+  'align-left' | 'align-right' | 'align-top' | 'align-bottom' | 'distribute-x' | 'distribute-y'
 
 interface Extent {
   readonly min: number
@@ -19,8 +12,7 @@ interface Extent {
 /** How far a box reaches along a direction of length 1. */
 export function extentAlong(box: Box3, axis: Vector3): Extent {
   const middle = box.getCenter(new Vector3()).dot(axis)
-  const size = box.getSize(new Vector3())
-  const half = (Math.abs(axis.x) * size.x + Math.abs(axis.y) * size.y + Math.abs(axis.z) * size.z) / 2
+  const half = halfExtentAlong(box, axis)
   return { min: middle - half, max: middle + half }
 }
 
