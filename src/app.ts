@@ -1,40 +1,21 @@
 import { createDisplay } from './display/index.ts'
 import type { DisplayServices } from './display/services.ts'
-import { createDisplayState, type DisplayState } from './display/state.ts'
 import { createField } from './field/index.ts'
 import type { FieldServices } from './field/services.ts'
-import { createFieldState, type FieldState } from './field/state.ts'
 import { createMeasure } from './measure/index.ts'
 import type { MeasureServices } from './measure/services.ts'
-import { createMeasureState, type MeasureState } from './measure/state.ts'
 import { createModelLoading } from './model_loading/index.ts'
 import type { ModelLoadingServices } from './model_loading/services.ts'
-import { createModelLoadingState, type ModelLoadingState } from './model_loading/state.ts'
 import { createNavigation } from './navigation/index.ts'
 import type { NavigationServices } from './navigation/services.ts'
-import { createNavigationState, type NavigationState } from './navigation/state.ts'
 import { createSelection } from './selection/index.ts'
 import type { SelectionServices } from './selection/services.ts'
-import { createSelectionState, type SelectionState } from './selection/state.ts'
+import { createSession, type Session } from './session.ts'
 import { createSessionEdit } from './session_edit/index.ts'
 import type { SessionEditServices } from './session_edit/services.ts'
-import { createSessionEditState, type SessionEditState } from './session_edit/state.ts'
 import type { UiElements } from './shell/elements.ts'
 import { createShell } from './shell/index.ts'
 import type { ShellServices } from './shell/services.ts'
-import { createShellState, type ShellState } from './shell/state.ts'
-
-/** The session state: one slice per subsystem, written by its own folder and read by all. */
-export interface Session {
-  readonly shell: ShellState
-  readonly loading: ModelLoadingState
-  readonly display: DisplayState
-  readonly navigation: NavigationState
-  readonly selection: SelectionState
-  readonly measure: MeasureState
-  readonly field: FieldState
-  readonly edit: SessionEditState
-}
 
 /** What every module of the page is handed: the page's elements, the session state and the neighbours' services. */
 export interface App {
@@ -57,16 +38,7 @@ export interface App {
 export function createApp(ui: UiElements): App {
   const app: App = {
     ui,
-    session: {
-      shell: createShellState(),
-      loading: createModelLoadingState(),
-      display: createDisplayState(),
-      navigation: createNavigationState(),
-      selection: createSelectionState(),
-      measure: createMeasureState(),
-      field: createFieldState(),
-      edit: createSessionEditState(),
-    },
+    session: createSession(),
     shell: {} as ShellServices,
     loading: {} as ModelLoadingServices,
     display: {} as DisplayServices,

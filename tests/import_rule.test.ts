@@ -6,7 +6,7 @@ import { expect, test } from 'vitest'
 const source = fileURLToPath(new URL('../src', import.meta.url))
 
 /** These put the program together and may import from every folder. */
-const COMPOSITION = ['main.ts', 'start_up.ts', 'app.ts']
+const COMPOSITION = ['main.ts', 'start_up.ts', 'app.ts', 'session.ts']
 
 /** Value imports and re-exports of other files; type-only ones are free. */
 const VALUE_IMPORT = /^(?:import|export)\s+(?!type\b)(?:[^'"]*?\sfrom\s+)?['"](\.{1,2}\/[^'"]+)['"]/gm

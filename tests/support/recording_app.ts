@@ -1,12 +1,5 @@
 import type { App } from '../../src/app.ts'
-import { createDisplayState } from '../../src/display/state.ts'
-import { createFieldState } from '../../src/field/state.ts'
-import { createMeasureState } from '../../src/measure/state.ts'
-import { createModelLoadingState } from '../../src/model_loading/state.ts'
-import { createNavigationState } from '../../src/navigation/state.ts'
-import { createSelectionState } from '../../src/selection/state.ts'
-import { createSessionEditState } from '../../src/session_edit/state.ts'
-import { createShellState } from '../../src/shell/state.ts'
+import { createSession } from '../../src/session.ts'
 
 /**
  * An app without a page, for tests of single modules: the session state is real, every service writes its name and
@@ -26,16 +19,7 @@ export function createRecordingApp(): { app: App; calls: [name: string, ...args:
     ) as never
   const app: App = {
     ui: {} as App['ui'],
-    session: {
-      shell: createShellState(),
-      loading: createModelLoadingState(),
-      display: createDisplayState(),
-      navigation: createNavigationState(),
-      selection: createSelectionState(),
-      measure: createMeasureState(),
-      field: createFieldState(),
-      edit: createSessionEditState(),
-    },
+    session: createSession(),
     shell: services('shell'),
     loading: services('loading'),
     display: services('display'),
