@@ -46,8 +46,7 @@ export function makeEdgeLineObject(
   const origin = new Vector3().fromArray(first.lines.positions).applyMatrix4(first.matrixWorld)
   const positions = new Float32Array(parts.reduce((sum, { lines }) => sum + lines.positions.length, 0))
   const lineCount = positions.length / 6
-  const rows = Math.ceil((lineCount * 2) / TABLE_WIDTH)
-  const table = new Uint32Array(rows * TABLE_WIDTH * 4)
+  const table = new Uint32Array(Math.ceil((lineCount * 2) / TABLE_WIDTH) * TABLE_WIDTH * 4)
   const box = new Box3()
   let largestPart = 0
   let at = 0
@@ -58,18 +57,9 @@ export function makeEdgeLineObject(
     writeNormals(lines, matrixWorld, table, (at / 6) * valuesPerLine)
     at += lines.positions.length
   }
-  const points = new Uint32Array(positions.buffer)
-  for (let point = 0; point < lineCount * 2; point++) {
-    for (let axis = 0; axis < 3; axis++) table[point * 4 + axis] = points[point * 3 + axis]!
-  }
+  writePoints(positions, table)
 
-  const texture = new DataTexture(table, TABLE_WIDTH, rows, RGBAIntegerFormat, UnsignedIntType)
-  texture.internalFormat = 'RGBA32UI'
-  texture.needsUpdate = true
-  // The graphics card has its copy.
-  texture.onUpdate = () => {
-    texture.image.data = new Uint32Array()
-  }
+  const texture = createTableTexture(table)
   const geometry = new BufferGeometry()
   geometry.setIndex(new BufferAttribute(quadIndices(lineCount), 1))
   geometry.boundingSphere = box.setFromArray(positions).getBoundingSphere(new Sphere())
@@ -88,6 +78,18 @@ export function makeEdgeLineObject(
   return { drawable, origin }
 }
 
+function createTableTexture(table: Uint32Array<ArrayBuffer>): DataTexture {
+  const rows = table.length / (TABLE_WIDTH * 4)
+  const texture = new DataTexture(table, TABLE_WIDTH, rows, RGBAIntegerFormat, UnsignedIntType)
+  texture.internalFormat = 'RGBA32UI'
+  texture.needsUpdate = true
+  // The graphics card has its copy.
+  texture.onUpdate = () => {
+    texture.image.data = new Uint32Array()
+  }
+  return texture
+}
+
 const viewport = new Vector4()
 const sphere = new Sphere()
 
@@ -101,6 +103,14 @@ function pixelsPerUnitAt({ geometry, matrixWorld }: Mesh, camera: Camera, height
 const cameraPlace = new Vector3()
 const normal = new Vector3()
 const normalMatrix = new Matrix3()
+
+/** The bits of the numbers: the table holds whole ones. */
+function writePoints(positions: Float32Array, table: Uint32Array) {
+  const bits = new Uint32Array(positions.buffer)
+  for (let point = 0; point < positions.length / 3; point++) {
+    for (let axis = 0; axis < 3; axis++) table[point * 4 + axis] = bits[point * 3 + axis]!
+  }
+}
 
 function writeNormals(
   { positions, normals }: EdgeLines,

@@ -70,22 +70,16 @@ export function fitCircle(
   const circle = leastSquaresCircle(places)
   if (!circle) return failed('unstable_circle_fit')
   const { x, y, radius } = circle
-  const angles = places.map((place) => Math.atan2(place.y - y, place.x - x))
-  const turns = angles.slice(1).map((angle, index) => shortestTurn(angle - angles[index]!))
-  if (closed) turns.push(shortestTurn(angles[0]! - angles.at(-1)!))
-  const forwards = turns.reduce((sum, turn) => sum + Math.max(0, turn), 0)
-  const backwards = turns.reduce((sum, turn) => sum + Math.max(0, -turn), 0)
-  const span = Math.max(forwards, backwards)
-
+  const { span, allTurning, longestStep } = turningAround(circle, places, closed)
   const residuals = places.map((place) => Math.abs(Math.hypot(place.x - x, place.y - y) - radius))
   // The same errors that leave a hole round can make a short arc look half or twice as large.
   const roundness = span > degrees(smallestRoundHole) ? storageTolerance : 0
   if (!areSmall(residuals, radius * largestResidual, radius * averageResidual, roundness))
     return failed('radial_residual_exceeded')
 
-  if (span < steadyTurn * (forwards + backwards)) return failed('inconsistent_curve_order')
+  if (span < steadyTurn * allTurning) return failed('inconsistent_curve_order')
   // A twentieth of a degree for what stored coordinates make of an even division.
-  if (largestOf(turns.map(Math.abs)) > degrees(largestStep + 0.05)) return failed('samples_too_sparse')
+  if (longestStep > degrees(largestStep + 0.05)) return failed('samples_too_sparse')
   if (span < degrees(smallestSpan)) return failed('insufficient_arc_span')
 
   const center = origin.clone().addScaledVector(u, x).addScaledVector(v, y)
@@ -119,6 +113,25 @@ function areSmall(errors: readonly number[], largest: number, average: number, t
 const rootMeanSquare = (values: readonly number[]) =>
   Math.sqrt(values.reduce((sum, value) => sum + value * value, 0) / values.length)
 
+interface Place {
+  readonly x: number
+  readonly y: number
+}
+
+/** How a curve runs around a centre: how far in its main direction, how far in both, and between two points at most. */
+function turningAround(center: Place, places: readonly Place[], closed: boolean) {
+  const angles = places.map(({ x, y }) => Math.atan2(y - center.y, x - center.x))
+  const turns = angles.slice(1).map((angle, index) => shortestTurn(angle - angles[index]!))
+  if (closed) turns.push(shortestTurn(angles[0]! - angles.at(-1)!))
+  const forwards = turns.reduce((sum, turn) => sum + Math.max(0, turn), 0)
+  const backwards = turns.reduce((sum, turn) => sum + Math.max(0, -turn), 0)
+  return {
+    span: Math.max(forwards, backwards),
+    allTurning: forwards + backwards,
+    longestStep: largestOf(turns.map(Math.abs)),
+  }
+}
+
 /** From −180° to 180°. */
 const shortestTurn = (turn: number) => turn - 2 * Math.PI * Math.round(turn / (2 * Math.PI))
 
@@ -150,7 +163,7 @@ function planeThrough(points: readonly Vector3[], tolerance: number) {
 }
 
 /** Solves x² + y² + dx + ey + f = 0 for the places, which lie around the origin. */
-function leastSquaresCircle(places: readonly { x: number; y: number }[]) {
+function leastSquaresCircle(places: readonly Place[]) {
   // With coordinates around 1 the sums have about the same size in every unit.
   const scale = largestOf(places.map(({ x, y }) => Math.hypot(x, y)))
   const sum = (term: (x: number, y: number) => number) =>

@@ -61,14 +61,10 @@ export function fitCameraToPoints(
   let distance = extent.z / 2 + visibleHeight + smallest
   if (camera instanceof PerspectiveCamera) {
     const slope = Math.tan((camera.fov * Math.PI) / 360) / camera.zoom
-    if (!isUsable(slope)) return null
-    distance = extent.z / 2 + smallest
-    for (const point of inView) {
-      const { x, y, z } = point.sub(center)
-      const reach = Math.max(Math.abs(x) / aspect, Math.abs(y))
-      distance = Math.max(distance, z + (margin * reach) / slope)
-    }
-    distance += smallest
+    const farEnough = ({ x, y, z }: Vector3) =>
+      z + (margin * Math.max(Math.abs(x) / aspect, Math.abs(y))) / slope
+    const distances = inView.map((point) => farEnough(point.sub(center)))
+    distance = distances.reduce((most, one) => Math.max(most, one), extent.z / 2 + smallest) + smallest
     visibleHeight = 2 * distance * slope
   }
   const position = target.clone().addScaledVector(backward, distance)

@@ -65,7 +65,7 @@ function expandByInstances(box: Box3, mesh: InstancedMesh, nodeMatrix: Matrix4, 
 }
 
 /** Grows the box by every vertex that the object draws; a matrix takes the points to the box's frame. */
-export function expandBoxByUsedVertices(
+function expandBoxByUsedVertices(
   box: Box3,
   object: Object3D,
   matrix: Matrix4 | null,
@@ -97,26 +97,30 @@ export function expandBoxByUsedVertices(
   }
 
   const readVertex = vertexReader(object, position, scratch)
+  forEachDrawnVertex(geometry, position.count, (vertex) => {
+    readVertex(vertex)
+    grow()
+  })
+}
+
+/** Each vertex once. */
+function forEachDrawnVertex(geometry: BufferGeometry, vertexCount: number, visit: (vertex: number) => void) {
   const { start, end } = drawnRange(geometry)
-  const index = geometry.index
+  const { index } = geometry
   if (!index) {
-    for (let vertex = start; vertex < end; vertex++) {
-      readVertex(vertex)
-      grow()
-    }
+    for (let vertex = start; vertex < end; vertex++) visit(vertex)
     return
   }
   // A mesh names each vertex about six times; one bit per vertex keeps the repeats out.
-  const seen = new Uint32Array(Math.ceil(position.count / 32))
+  const seen = new Uint32Array(Math.ceil(vertexCount / 32))
   for (let i = start; i < end; i++) {
     const vertex = index.getX(i)
-    if (!Number.isInteger(vertex) || vertex < 0 || vertex >= position.count) continue
+    if (!Number.isInteger(vertex) || vertex < 0 || vertex >= vertexCount) continue
     const word = vertex >>> 5
     const bit = 1 << (vertex & 31)
     if (seen[word]! & bit) continue
     seen[word]! |= bit
-    readVertex(vertex)
-    grow()
+    visit(vertex)
   }
 }
 
