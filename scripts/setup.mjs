@@ -21,7 +21,7 @@ export function ensurePackages() {
 }
 
 /** The path of a Chromium-like browser, from CHROMIUM_PATH or the PATH; none when there is none. */
-export function findChromium() {
+function findChromium() {
   if (process.env.CHROMIUM_PATH) return process.env.CHROMIUM_PATH
   const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
   const folders = (process.env.PATH ?? '').split(delimiter)

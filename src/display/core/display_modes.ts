@@ -1,6 +1,6 @@
 import type { ViewKey } from '../../navigation/core/view_keys.ts'
 
-export const displayModes = ['wireframe', 'shaded', 'rendered', 'transparent'] as const
+const displayModes = ['wireframe', 'shaded', 'rendered', 'transparent'] as const
 
 export type DisplayMode = (typeof displayModes)[number]
 

@@ -129,7 +129,7 @@ function writeNormals(
 }
 
 /** A direction in two 16-bit numbers: the octahedron around the origin, folded out into a square. */
-export function packNormal({ x, y, z }: Vector3): number {
+function packNormal({ x, y, z }: Vector3): number {
   const sum = Math.abs(x) + Math.abs(y) + Math.abs(z)
   if (!(sum > 0)) return NO_FACE
   let u = x / sum

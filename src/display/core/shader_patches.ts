@@ -24,11 +24,7 @@ interface PatchHook {
 /** Share of the distance by which texts are drawn nearer, so that they win over the surface they lie on. */
 const TEXT_DEPTH_BIAS = 0.0005
 
-export function installPatch(
-  material: Material,
-  key: PatchKey | TintedPatchKey,
-  patch: (program: Program) => void,
-) {
+function installPatch(material: Material, key: PatchKey | TintedPatchKey, patch: (program: Program) => void) {
   const hook: PatchHook = (program) => patch(program)
   hook.patchKey = key
   material.onBeforeCompile = hook
@@ -37,7 +33,7 @@ export function installPatch(
 }
 
 /** The key of the patch that `installPatch` put on a material; null for an unchanged program or somebody else's hook. */
-export function patchKeyOf(material: Material): PatchKey | TintedPatchKey | null {
+function patchKeyOf(material: Material): PatchKey | TintedPatchKey | null {
   return (material.onBeforeCompile as PatchHook).patchKey ?? null
 }
 

@@ -88,7 +88,7 @@ export function workplaneMarkupPlane(workplane: WorkplaneRecord): MarkupPlane | 
   })
 }
 
-export function planeLocalToWorld(plane: PlaneFrame, [u, v]: readonly [number, number]): Point3 {
+function planeLocalToWorld(plane: PlaneFrame, [u, v]: readonly [number, number]): Point3 {
   return toPoint(
     new Vector3(...plane.origin)
       .addScaledVector(new Vector3(...plane.xAxis), u)

@@ -35,7 +35,7 @@ export function fontSizeForLevel(sizeLevel: unknown = defaultSizeLevel): number 
 }
 
 /** The level whose font is nearest to a size in pixels. */
-export function sizeLevelForFontSize(pixels: number): number {
+function sizeLevelForFontSize(pixels: number): number {
   if (!(pixels > 0)) return defaultSizeLevel
   let [low, high] = [1, maximumSizeLevel]
   while (low < high) {

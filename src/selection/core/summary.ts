@@ -7,7 +7,7 @@ import { isCurveType, normalizeTypeName } from './categories.ts'
 /** Counts what is selected: groups as one thing, and nothing twice that lies inside something else selected. */
 
 /** In the order in which they are listed. */
-export const detailedTypeLabels = {
+const detailedTypeLabels = {
   Surface: '单一曲面',
   Polysurface: '多重曲面',
   Brep: 'Brep（面数未识别）',
@@ -82,7 +82,7 @@ export function detailedTypeOf(
  * The same for every scene object that stands for one object of the file in one placement of its blocks: members of a block
  * carry the file's id once per placement.
  */
-export function summaryObjectKey(object: Object3D, stopAt: Object3D | null): unknown {
+function summaryObjectKey(object: Object3D, stopAt: Object3D | null): unknown {
   // Faces and segments that the user took apart all carry the id of the whole.
   if (object.userData.tavikSessionOnly) return object.uuid
   const placements: string[] = []

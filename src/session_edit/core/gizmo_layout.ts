@@ -51,7 +51,7 @@ export function mainVectorOf(axis: GizmoAxis): Vector3 {
 }
 
 /** The two axes of an arc's plane. */
-export function arcVectorsOf(axis: GizmoAxis): [Vector3, Vector3] {
+function arcVectorsOf(axis: GizmoAxis): [Vector3, Vector3] {
   const others = gizmoAxes.filter((other) => other !== axis).map((other) => unitVectors[other].clone())
   return others as [Vector3, Vector3]
 }

@@ -34,7 +34,7 @@ const typesOfFamily: Readonly<Record<Exclude<JoinFamily, 'block'>, ReadonlySet<s
 }
 
 /** Null for what cannot be joined. */
-export function joinFamilyOf(object: Object3D, objectType: string): JoinFamily | null {
+function joinFamilyOf(object: Object3D, objectType: string): JoinFamily | null {
   if (isBlockInstance(object)) return 'block'
   const type = objectType.trim().toLowerCase()
   const families = Object.keys(typesOfFamily) as (keyof typeof typesOfFamily)[]

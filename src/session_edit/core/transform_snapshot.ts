@@ -92,7 +92,7 @@ export function restoreTransformSnapshot(snapshot: TransformSnapshot): Transform
 
 export type LocalTransform = Omit<TransformSnapshotEntry, 'parent' | 'worldMatrix'>
 
-export function writeLocalTransforms(transforms: readonly LocalTransform[]): TransformOutcome {
+function writeLocalTransforms(transforms: readonly LocalTransform[]): TransformOutcome {
   for (const { object, matrixAutoUpdate, localMatrix, position, quaternion, scale } of transforms) {
     object.matrixAutoUpdate = matrixAutoUpdate
     object.position.copy(position)
