@@ -1,8 +1,8 @@
 import type { App } from '../app.ts'
 import { focusOpener, setExpanded, setShown } from '../shell/core/element_state.ts'
+import { button, element } from '../shell/core/make_element.ts'
 import { textWithin } from './core/stored_values.ts'
 import type { NamedViews } from './named_views.ts'
-import { button, element } from './panel_elements.ts'
 import type { NamedViewRecord } from './records.ts'
 
 /** The list of named views. Their names come from the file and from the user and reach the page as text only. */

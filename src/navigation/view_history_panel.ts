@@ -1,8 +1,8 @@
 import type { App } from '../app.ts'
 import { focusOpener, isShown, setExpanded, setShown } from '../shell/core/element_state.ts'
+import { button, element } from '../shell/core/make_element.ts'
 import { formatSnapshotTime } from './core/snapshot_texts.ts'
 import { mostSnapshots, type ViewSessionRecord } from './core/view_session_format.ts'
-import { button, element } from './panel_elements.ts'
 import type { ViewSnapshots } from './view_snapshots.ts'
 
 /** The list of the open file's snapshots, where they are restored, renamed and deleted. */

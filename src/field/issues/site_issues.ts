@@ -2,6 +2,7 @@ import type { App } from '../../app.ts'
 import { orthographicVisibleHeight } from '../../navigation/core/camera_math.ts'
 import { randomId } from '../../navigation/core/random_id.ts'
 import { copyAsJson } from '../../navigation/core/stored_values.ts'
+import { button, element } from '../../shell/core/make_element.ts'
 import { pageStorage } from '../../shell/core/storage.ts'
 import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
 import {
@@ -84,30 +85,20 @@ export function createSiteIssues(app: App) {
 
   function issueRow(issue: StoredSiteIssue): HTMLElement {
     const { objectName, note, createdAt } = issue
-    const name = document.createElement('strong')
-    name.textContent = String(objectName || '未指定构件')
-    const actions = document.createElement('div')
-    actions.className = 'issue-item-actions'
-    actions.append(
-      actionButton('查看', () => restoreIssue(issue)),
-      actionButton('删除', () => deleteIssue(issue)),
-    )
-    const line = document.createElement('span')
     const time = new Date(String(createdAt)).toLocaleString('zh-CN')
-    line.textContent = `${time} · ${note || '仅保存定位和标记'}`
-    const row = document.createElement('div')
-    row.className = 'issue-item'
-    row.append(name, actions, line)
+    const actions = element('div', { className: 'issue-item-actions' })
+    actions.append(
+      button('查看', () => restoreIssue(issue)),
+      button('删除', () => deleteIssue(issue)),
+    )
+    const row = element('div', { className: 'issue-item' })
+    row.append(
+      element('strong', { textContent: String(objectName || '未指定构件') }),
+      actions,
+      element('span', { textContent: `${time} · ${note || '仅保存定位和标记'}` }),
+    )
     return row
   }
 
   return { loadSiteIssues, saveSiteIssue, renderSiteIssueList }
-}
-
-function actionButton(text: string, run: () => void): HTMLButtonElement {
-  const button = document.createElement('button')
-  button.type = 'button'
-  button.textContent = text
-  button.addEventListener('click', run)
-  return button
 }

@@ -1,5 +1,6 @@
 import type { App } from '../../app.ts'
 import { isReplaced } from '../../display/core/user_data_keys.ts'
+import { button, element } from '../../shell/core/make_element.ts'
 import { hiddenHint } from '../selected_component.ts'
 import type { FieldSearchResult } from './component_search.ts'
 import { createComponentSearch } from './component_search.ts'
@@ -45,13 +46,11 @@ export function createFieldPanel(app: App) {
 
   /** Names and layers come from the file and go in as text. */
   function resultButton(result: FieldSearchResult): HTMLElement {
-    const button = document.createElement('button')
-    button.type = 'button'
-    button.className = 'search-result'
     const name = result.isNearLabel ? `${result.name}（附近板块）` : result.name
-    button.append(name, hint(result.layerName))
-    button.addEventListener('click', () => showResult(result))
-    return button
+    const row = button(name, () => showResult(result))
+    row.className = 'search-result'
+    row.append(hint(result.layerName))
+    return row
   }
 
   function showResult({ object, name, component }: FieldSearchResult) {
@@ -107,8 +106,4 @@ export function createFieldPanel(app: App) {
   }
 }
 
-function hint(text: string): HTMLElement {
-  const line = document.createElement('small')
-  line.textContent = text
-  return line
-}
+const hint = (text: string) => element('small', { textContent: text })

@@ -1,6 +1,7 @@
 import type { App } from '../../app.ts'
 import type { TextChange, TextRecord } from '../../session_edit/text_replace_host.ts'
 import { isShown, setExpanded, setShown } from '../../shell/core/element_state.ts'
+import { button, element } from '../../shell/core/make_element.ts'
 import {
   type FoundTexts,
   findNextTextMatch,
@@ -142,22 +143,18 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
     return matches.filter(isFirst).map((first) => {
       const { text, kind, layerName, editable } = records[first.recordIndex]!
       const count = matches.filter(({ recordIndex }) => recordIndex === first.recordIndex).length
-      const row = document.createElement('button')
-      row.type = 'button'
-      row.className = 'text-find-result'
-      const name = document.createElement('strong')
-      name.textContent = text
-      const facts = document.createElement('small')
-      facts.textContent = [
+      const facts = [
         `${count} 处`,
         kind === 'textdot' ? '注解点' : '文字',
         layerName && `图层：${layerName}`,
         editable ? '' : '不可替换',
       ]
-        .filter(Boolean)
-        .join(' · ')
-      row.append(name, facts)
-      row.addEventListener('click', () => locate(first, [notice]))
+      const row = button('', () => locate(first, [notice]))
+      row.className = 'text-find-result'
+      row.append(
+        element('strong', { textContent: text }),
+        element('small', { textContent: facts.filter(Boolean).join(' · ') }),
+      )
       return row
     })
   }
@@ -276,9 +273,7 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
   }
 
   function showPlaceholder(text: string) {
-    const hint = document.createElement('p')
-    hint.textContent = text
-    ui.textFindReplaceResults.replaceChildren(hint)
+    ui.textFindReplaceResults.replaceChildren(element('p', { textContent: text }))
     ui.textFindReplaceResultCount.textContent = '0 项'
   }
 
