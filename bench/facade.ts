@@ -5,6 +5,9 @@ import { framesPerSecond, installOpenProbe, readProbe, timeCoreAlone, watchHeap 
 
 const ratio = (time: number, base: number) => `${(time / base).toFixed(2)} × the core alone`
 
+/** Nobody finds a file in the system's picker sooner. */
+const lookingForFileMs = 1500
+
 /** A façade of 20,000 panels from the chosen file to a model that turns under the finger. */
 export async function measureFacade(): Promise<Record<string, string>> {
   const { path, bytes } = await facadeFile({ panels: 20_000, layers: 40 })
@@ -15,8 +18,12 @@ export async function measureFacade(): Promise<Record<string, string>> {
 
     const viewer = await phone.openViewer({ prepare: installOpenProbe })
     const heapPeak = await watchHeap(viewer.page)
+    const picker = viewer.page.waitForEvent('filechooser')
+    await viewer.page.tap('#emptyOpenButton')
+    await viewer.page.waitForTimeout(lookingForFileMs)
     const chosen = await viewer.page.evaluate(() => performance.now())
-    await viewer.openModel(path)
+    await (await picker).setFiles(path)
+    await viewer.toastText('已打开：')
     const { decodeStarted, decodeEnded, installed, firstFrame, longestTask } = await readProbe(viewer.page)
     const turning = await framesPerSecond(viewer.page, () =>
       viewer.drag([{ from: { x: 100, y: 500 }, to: { x: 320, y: 560 } }], 60),

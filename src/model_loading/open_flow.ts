@@ -26,7 +26,8 @@ import { checkDeclaredLength, toPositiveSafeInteger } from './core/source_reader
 import { readViewDisplayModesFromBlob, readViewDisplayModesFromBuffer } from './core/view_display_modes.ts'
 import type { createInitialDisplay } from './initial_display.ts'
 import type { LoadNotice } from './load_notice.ts'
-import { createParserLoader, parseWithLoader } from './loader/loaders.ts'
+import { parseWithLoader } from './loader/loaders.ts'
+import type { StandbyParser } from './loader/standby_parser.ts'
 import type { LoadingScreen } from './loading_screen.ts'
 import type { ParserAdmission } from './parser_admission.ts'
 import type { ModelFileDescriptor, ModelLoadTask, ModelOpenSource } from './records.ts'
@@ -39,6 +40,7 @@ interface OpenFlowParts {
   initialDisplay: ReturnType<typeof createInitialDisplay>
   journal: ReturnType<typeof createModelLoadJournal>
   notice: LoadNotice
+  createParser: StandbyParser['take']
   /** Any open has ended: a waiting one may start. */
   onEnd: () => void
 }
@@ -72,7 +74,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
 
     const startedAt = performance.now()
     const task = createModelLoadTask(file, {
-      createLoader: (decision) => createParserLoader(decision.channel, parseQuality(task)),
+      createLoader: (decision) => parts.createParser(decision.channel, parseQuality(task)),
       onCancel: loadingScreen.showCancelling,
     })
     state.activeModelLoad = task

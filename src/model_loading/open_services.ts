@@ -4,6 +4,7 @@ import { createModelLoadJournal } from './core/load_journal.ts'
 import { createFileSources } from './file_sources.ts'
 import { createInitialDisplay } from './initial_display.ts'
 import { createLoadNotice } from './load_notice.ts'
+import { createStandbyParser } from './loader/standby_parser.ts'
 import { createLoadingScreen } from './loading_screen.ts'
 import { createModelTeardown } from './model_teardown.ts'
 import { createOpenFlow } from './open_flow.ts'
@@ -28,6 +29,7 @@ export function createOpenServices(app: App): Omit<OpenFlowServices, 'createLabe
     show: notice.showModelLoadNotice,
     hide: notice.hideModelLoadNotice,
   })
+  const standbyParser = createStandbyParser()
   const { openModel } = createOpenFlow(app, {
     loadingScreen,
     admission,
@@ -35,12 +37,15 @@ export function createOpenServices(app: App): Omit<OpenFlowServices, 'createLabe
     initialDisplay,
     journal,
     notice,
+    createParser: standbyParser.take,
     onEnd: recentFiles.drainIncomingModels,
   })
 
   async function openPickedModel(file: File | null | undefined): Promise<boolean> {
     if (!file) return false
     const opened = await openModel(sources.pickedFileSource(file))
+    // A refused file has not taken it.
+    standbyParser.dismiss()
     // The same file can be picked again, also after it was refused.
     ui.fileInput.value = ''
     return opened
@@ -53,6 +58,8 @@ export function createOpenServices(app: App): Omit<OpenFlowServices, 'createLabe
   return {
     openModel,
     openPickedModel,
+    prepareParser: standbyParser.prepare,
+    dismissParser: standbyParser.dismiss,
     queueIncomingModel: recentFiles.queueIncomingModel,
     chooseModelFile: recentFiles.chooseModelFile,
     continueModelLoad,

@@ -34,6 +34,10 @@ export interface ModelLoadingServices
 export interface OpenFlowServices {
   /** Opens a model from any source; true when it is shown. Never rejects: failures are told to the user. */
   openModel(source: ModelOpenSource): Promise<boolean>
+  /** Starts the reading core while the user looks for a file in the system's file picker. */
+  prepareParser(): void
+  /** No file was picked after all. */
+  dismissParser(): void
   /** Opens a file of the system's file picker; false without one. */
   openPickedModel(file: File | null | undefined): Promise<boolean>
   /** Puts a file from the host app into the queue of files to open. */

@@ -8,6 +8,7 @@ import {
   type WorkerReply,
   type WorkerRequest,
 } from './messages.ts'
+import { practise } from './practice.ts'
 import type { ReadingCore } from './reading/core_types.ts'
 import type { DecodedObjectRecord } from './records.ts'
 
@@ -23,8 +24,16 @@ export interface WorkerHost {
 export function createMessageLoop(host: WorkerHost): (message: WorkerRequest) => Promise<void> {
   let libraryConfig: LibraryConfig | undefined
   let libraryPending: Promise<ReadingCore> | undefined
+  let decodeRequested = false
+
+  /** Until there is a file to read; its message gets its turn between two steps. */
+  async function practiseMeanwhile(core: ReadingCore): Promise<void> {
+    const steps = practise(core)
+    while (!decodeRequested && !steps.next().done) await new Promise((resolve) => setTimeout(resolve))
+  }
 
   async function decode(message: DecodeMessage): Promise<void> {
+    decodeRequested = true
     const { id, displayQuality, objectChunkSize } = message
     const payload = { buffer: message.buffer, blob: message.blob }
     message.buffer = undefined
@@ -79,7 +88,7 @@ export function createMessageLoop(host: WorkerHost): (message: WorkerRequest) =>
       libraryConfig = message.libraryConfig
       libraryPending = host.startCore({ wasmBinary: libraryConfig.wasmBinary })
       // The decode that follows reports a failed start.
-      libraryPending.catch(() => {})
+      libraryPending.then(practiseMeanwhile).catch(() => {})
     } else if (message.type === 'decode') {
       await decode(message)
     }

@@ -51,6 +51,9 @@ export class ModelLoader extends Loader<Group> {
   /** Of the worker and of scene building, in the order they came. */
   warnings: LoadWarning[] = []
 
+  /** The core could not be fetched, and with this loader it never will be. */
+  coreFailed = false
+
   private readonly surroundings: LoaderSurroundings
   private readonly workerPool: WorkerPool
   private workerNextTaskID = 1
@@ -105,7 +108,9 @@ export class ModelLoader extends Loader<Group> {
       .then(() => {
         if (generation === this.workerGeneration) this.workerPool.warmUp()
       })
-      .catch(() => {})
+      .catch(() => {
+        this.coreFailed = true
+      })
     return this
   }
 

@@ -6,6 +6,8 @@ import { onBackdropTap, onClick, onDataClick, onEscape } from './listeners.ts'
 export function wireFileControls({ ui, loading }: App) {
   onClick([ui.emptyOpenButton], () => ui.fileInput.click())
   onClick([ui.selectNewFileButton], () => loading.chooseModelFile())
+  ui.fileInput.addEventListener('click', () => loading.prepareParser())
+  ui.fileInput.addEventListener('cancel', () => loading.dismissParser())
   ui.fileInput.addEventListener('change', () => void loading.openPickedModel(ui.fileInput.files?.[0]))
   window.addEventListener('tavik-open-3dm', (event) =>
     loading.queueIncomingModel((event as CustomEvent<IncomingModelFile | null>).detail),
