@@ -18,6 +18,7 @@ import {
   describeParseFailure,
   describeParseProgress,
   formatByteSize,
+  isForUsers,
   openedStatusLine,
   openedSummary,
 } from './core/open_messages.ts'
@@ -148,8 +149,11 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
       return await untilCancelled(task, Promise.resolve(source.readBuffer?.(task)))
     } catch (error) {
       task.throwIfCancelled()
-      if (task.parserDecision?.channel !== 'wasm32' || !isSourceAllocationError(error)) throw error
-      return retryInSlices(source, task)
+      if (task.parserDecision?.channel === 'wasm32' && isSourceAllocationError(error)) {
+        return retryInSlices(source, task)
+      }
+      if (isForUsers(String((error as Error | null)?.message))) throw error
+      throw new Error('文件读取失败，请重新选择文件', { cause: error })
     }
   }
 

@@ -290,3 +290,22 @@ test.each([false, true])('every wrapper of the core is deleted (in slices: %s)',
     expect(left.filter((name) => name !== 'ViewportInfo')).toEqual([])
   }
 })
+
+test.each([false, true])(
+  'what stands behind a damaged object counts as lost (in slices: %s)',
+  async (slices) => {
+    const { bytes } = await facadeFile({ panels: 12, layers: 3 })
+    const damaged = bytes.slice()
+    damaged[indexArchive(bufferSource(bytes.buffer))!.recordBounds[6]!]! ^= 1
+    const { objects, document } = await decodeFile(damaged, { slices })
+    expect(objects).toHaveLength(6)
+    expect(document.decodeStats.lostObjects).toBe(6)
+  },
+)
+
+test('an undamaged file loses nothing, lights included', async () => {
+  const { bytes } = await everyKind()
+  for (const slices of [false, true]) {
+    expect((await decodeFile(bytes, { slices })).document.decodeStats.lostObjects).toBe(0)
+  }
+})

@@ -114,6 +114,7 @@ function decodeDocument(
     ...readDocumentTables(core, opened, warn),
     decodeStats: {
       sourceObjectCount: total,
+      lostObjects: opened.lostObjects(),
       ...curveBudget.statistics(),
       performanceBudgetApplied: displayQuality === 'performance',
       retainedDocumentObjectsForFastDecode: retained,

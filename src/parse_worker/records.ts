@@ -463,6 +463,8 @@ export type DocumentSettingsRecord = PlainRecordWith<{
 
 export interface DecodeStatistics {
   sourceObjectCount: number
+  /** Objects of a damaged file that could not be read. */
+  lostObjects: number
   /** Block member curves met while only some of them are converted; 0 when all are. */
   curveObjectsSeen: number
   /** Block member curves left out because the document is extremely large. */

@@ -41,10 +41,15 @@ export function describeParseWait(given: {
 export function describeParseFailure(error: unknown, tier: ModelSizeTier): string {
   const { message, error: inner } = (error ?? {}) as { message?: unknown; error?: { message?: unknown } }
   const text = String(message || inner?.message || (typeof error === 'string' ? error : ''))
-  if (text && text !== '[object Object]') return text
+  if (isForUsers(text)) return text
   return tier === 'extreme'
     ? '超大模型解析线程异常退出，通常是手机可用内存不足；请关闭后台应用后重试'
     : '3DM解析线程异常退出，请确认文件完整后重试'
+}
+
+/** Browsers and the reading core explain their failures in English, and to programmers. */
+export function isForUsers(message: string): boolean {
+  return /\p{Script=Han}/u.test(message)
 }
 
 const warningHints: readonly { types: readonly string[]; text: string }[] = [
@@ -66,7 +71,7 @@ export function describeLoadWarnings(warnings: unknown, displayCount: number): s
   return lines.length > 0 ? `显示提示：${lines.join('；')}。原3DM文件未改写。` : ''
 }
 
-/** What was left out of a file to keep the phone's memory free. */
+/** What of a file is not shown; mostly left out to keep the phone's memory free. */
 export interface LeftOutCounts {
   curves: number
   /** Of these: on layers that the file hides. */
@@ -77,6 +82,8 @@ export interface LeftOutCounts {
   sampledCurves: number
   points: number
   keptPoints: number
+  /** Not left out to save memory: the file is damaged there. */
+  lostObjects: number
 }
 
 export function countLeftOut(
@@ -93,6 +100,7 @@ export function countLeftOut(
     sampledCurves: Math.max(0, curves - hiddenLayerCurves - blockCurves),
     points: count(stats?.skippedPointCloudPoints),
     keptPoints: count(stats?.retainedPointCloudPoints),
+    lostObjects: count(stats?.lostObjects),
   }
 }
 
@@ -125,6 +133,7 @@ export function openedStatusLine(facts: OpenedModelFacts, seconds: number): stri
     facts.tier !== 'normal' && '大模型优化',
     ...curveItems,
     leftOut.points > 0 && `点云保留 ${grouped.format(leftOut.keptPoints)} 点`,
+    leftOut.lostObjects > 0 && `文件损坏，缺少 ${grouped.format(leftOut.lostObjects)} 个对象`,
     repairedDimensions > 0 && `已逐项修复异常尺寸 ${grouped.format(repairedDimensions)} 项`,
   ]
     .filter(Boolean)
@@ -149,6 +158,10 @@ export function openedSummary(facts: OpenedModelFacts): { text: string; duration
   if (repairedDimensions > 0) {
     text += `；已逐项修复 ${repairedDimensions} 项游离尺寸，其余有效标注线保持显示`
   }
-  const worthReading = leftOut.curves > 0 || leftOut.points > 0 || repairedDimensions > 0
+  if (leftOut.lostObjects > 0) {
+    text += `；文件已损坏，有 ${grouped.format(leftOut.lostObjects)} 个对象无法读取，请重新获取文件`
+  }
+  const worthReading =
+    leftOut.curves > 0 || leftOut.points > 0 || leftOut.lostObjects > 0 || repairedDimensions > 0
   return { text, durationMs: worthReading ? 9000 : 4200 }
 }

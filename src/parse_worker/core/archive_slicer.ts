@@ -26,12 +26,13 @@ export interface ByteSource {
   copy(position: number, target: Uint8Array): void
 }
 
+const LIGHT_TABLE = 0x10000012
 const OBJECT_TABLE = 0x10000013
 const END_OF_ARCHIVE = 0x00007fff
 
 /** Of no use to objects, and possibly large. The core takes an archive without these tables for a damaged one. */
 const EMPTY_IN_WINDOWS = new Set([
-  0x10000012, // lights, which the metadata document already has
+  LIGHT_TABLE, // which the metadata document already has
   0x10000016, // bitmaps
   0x10000026, // history
 ])
@@ -49,6 +50,8 @@ export interface ArchiveIndex {
   chunks: ArchiveChunk[]
   /** Where each object record starts, and behind them where the last one ends. */
   recordBounds: number[]
+  /** Lights stand in a table of their own. */
+  lightCount: number
 }
 
 /** Finds the tables and the objects of an archive; null when it is damaged, cut off or not a 3DM archive. */
@@ -61,19 +64,29 @@ export function indexArchive(source: ByteSource): ArchiveIndex | null {
 
   const valueSize = chunkValueSize(version)
   const chunks: ArchiveChunk[] = []
-  const recordBounds: number[] = []
-  const complete =
-    walkChunks(source, ARCHIVE_HEADER_LENGTH, source.size, valueSize, END_OF_ARCHIVE, (chunk) => {
+  const complete = walkChunks(
+    source,
+    ARCHIVE_HEADER_LENGTH,
+    source.size,
+    valueSize,
+    END_OF_ARCHIVE,
+    (chunk) => {
       chunks.push(chunk)
-    }) &&
-    chunks.some(
+    },
+  )
+  /** Where the records of a table start, and behind them its end mark; null when that can't be reached. */
+  const boundsIn = (table: number): number[] | null => {
+    const bounds: number[] = []
+    const visit = (record: ArchiveChunk) => bounds.push(record.start)
+    const isWhole = chunks.some(
       ({ typecode, dataStart, end }) =>
-        typecode === OBJECT_TABLE &&
-        walkChunks(source, dataStart, end, valueSize, END_OF_TABLE, (record) => {
-          recordBounds.push(record.start)
-        }),
+        typecode === table && walkChunks(source, dataStart, end, valueSize, END_OF_TABLE, visit),
     )
-  return complete ? { version, chunks, recordBounds } : null
+    return isWhole ? bounds : null
+  }
+  const recordBounds = complete ? boundsIn(OBJECT_TABLE) : null
+  if (!recordBounds) return null
+  return { version, chunks, recordBounds, lightCount: (boundsIn(LIGHT_TABLE)?.length ?? 1) - 1 }
 }
 
 /** Visits the chunks from `start` up to and with the one that ends them; false when that one can't be reached. */
@@ -83,7 +96,7 @@ function walkChunks(
   limit: number,
   valueSize: ChunkValueSize,
   lastTypecode: number,
-  visit: (chunk: ArchiveChunk) => void,
+  visit: (chunk: ArchiveChunk) => unknown,
 ): boolean {
   const header = new Uint8Array(4 + valueSize)
   const view = new DataView(header.buffer)

@@ -1,4 +1,9 @@
-import { type ArchiveSlicer, createArchiveSlicer, indexArchive } from '../core/archive_slicer.ts'
+import {
+  type ArchiveIndex,
+  type ArchiveSlicer,
+  createArchiveSlicer,
+  indexArchive,
+} from '../core/archive_slicer.ts'
 import { WORKER_ERRORS } from '../messages.ts'
 import { blobSource, bufferSource } from './byte_source.ts'
 import { release, releaseTable } from './core_adapter.ts'
@@ -25,6 +30,11 @@ export interface OpenedDocument {
    * read whole gives its objects away, so that their memory returns as they are converted; it can do so once.
    */
   objects(retained: boolean): Iterable<SourceObject>
+  /**
+   * How many objects of the archive the core has passed over: it stops at a damaged one and doesn't say so. Known when all
+   * objects were asked for.
+   */
+  lostObjects(): number
   close(): void
 }
 
@@ -42,7 +52,8 @@ const MEMORY_MATTERS_FROM_BYTES = 64 * 1048576
 
 export function readRhinoDocument(core: ReadingCore, source: DocumentSource): OpenedDocument {
   if ('buffer' in source && source.buffer.byteLength < CUT_FROM_BYTES) {
-    return wholeDocument(core, openArchive(core, new Uint8Array(source.buffer)))
+    const document = openArchive(core, new Uint8Array(source.buffer))
+    return wholeDocument(core, document, indexArchive(bufferSource(source.buffer)))
   }
   const bytes = 'buffer' in source ? bufferSource(source.buffer) : blobSource(source.blob)
   const index = indexArchive(bytes)
@@ -53,7 +64,7 @@ export function readRhinoDocument(core: ReadingCore, source: DocumentSource): Op
   if (slicer) return slicedDocument(core, open, slicer)
   const whole = new Uint8Array(bytes.size)
   bytes.copy(0, whole)
-  return wholeDocument(core, open(whole))
+  return wholeDocument(core, open(whole), index)
 }
 
 function openArchive(core: ReadingCore, archive: Uint8Array, memoryIsShort = false): CoreDocument {
@@ -73,11 +84,17 @@ function openArchive(core: ReadingCore, archive: Uint8Array, memoryIsShort = fal
   throw Object.assign(new Error(message), { name: WORKER_ERRORS.documentOpen })
 }
 
-function wholeDocument(core: ReadingCore, document: CoreDocument): OpenedDocument {
+function wholeDocument(
+  core: ReadingCore,
+  document: CoreDocument,
+  index: ArchiveIndex | null = null,
+): OpenedDocument {
   const table = document.objects()
+  const { count } = table
   return {
     document,
-    objectCount: table.count,
+    objectCount: count,
+    lostObjects: () => (index ? Math.max(0, index.recordBounds.length - 1 + index.lightCount - count) : 0),
     objects: (retained) => (retained ? tableObjects(table) : givenAwayObjects(table)),
     close() {
       releaseTable(core, table)
@@ -93,12 +110,15 @@ function slicedDocument(
   slicer: ArchiveSlicer,
 ): OpenedDocument {
   const tables = wholeDocument(core, open(slicer.metadata()))
+  let lost = slicer.recordCount
   return {
     ...tables,
     objectCount: slicer.recordCount + tables.objectCount,
+    lostObjects: () => Math.max(0, lost),
     *objects() {
       for (const archive of slicer.windows()) {
         const window = wholeDocument(core, open(archive))
+        lost -= window.objectCount
         try {
           yield* window.objects(true)
         } finally {
