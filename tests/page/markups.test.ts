@@ -144,9 +144,12 @@ test('a leader drawn in one of the four views shows in that view only', async ()
   const inView = (x: number, y: number) => ({ x: view.x + x * view.width, y: view.y + y * view.height })
   await startTool(viewer, 'leader', 'Screen')
   await viewer.touch('touchStart', [inView(0.2, 0.8)])
-  await viewer.touch('touchMove', [inView(0.6, 0.7)])
+  await viewer.touch('touchMove', [inView(0.59, 0.7)])
   // Seen while it is drawn.
   await page.locator('#quadViewMarkupItems .markup-line').waitFor()
+  // Lifted in full swing it would flick, and the browser drops a tap that comes right after a flick.
+  await page.waitForTimeout(50)
+  await viewer.touch('touchMove', [inView(0.6, 0.7)])
   await viewer.touch('touchEnd', [])
   await write(viewer, '漏水')
 
