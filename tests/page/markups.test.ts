@@ -92,14 +92,19 @@ test('a text on the model stays on its point while the view turns; one on the sc
   await startTool(viewer, 'text', 'Screen')
   await viewer.tap({ x: 400, y: 700 })
   await write(viewer, '<b>复核</b> & "尺寸"')
+  await startTool(viewer, 'dot', 'Screen')
+  await viewer.tap({ x: 12, y: 780 })
+  await write(viewer, '左边这块要换')
   const places = async () => ({
     model: await boxOf(viewer, text, '缺螺钉'),
     screen: await boxOf(viewer, text, '<b>复核</b> & "尺寸"'),
   })
 
   const before = await places()
-  // A text that was tapped at the edge can be read all the same.
+  // What was tapped at the edge can be read all the same.
   expect(before.screen.x + before.screen.width / 2).toBeLessThan(412)
+  const dot = await boxOf(viewer, text, '左边这块要换')
+  expect(dot.x - dot.width / 2).toBeGreaterThan(0)
   await viewer.drag([{ from: { x: 160, y: 700 }, to: { x: 60, y: 700 } }])
   await expect.poll(async () => Math.abs((await places()).model.x - before.model.x)).toBeGreaterThan(10)
   expect((await places()).screen).toEqual(before.screen)

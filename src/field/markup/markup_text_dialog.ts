@@ -125,7 +125,8 @@ export function createMarkupTextDialog(
       const offset = defaultMarkupTextOffset(type, fontSizeForLevel(level), places.layerView())
       Object.assign(markup, offset, type === 'leader' && leaderEnd(markup, offset))
     }
-    if (type === 'text' && markup.anchorMode !== 'plane') moveIntoView(markup)
+    const isBoundDot = type === 'dot' && isModelAnchored(markup)
+    if (type !== 'leader' && markup.anchorMode !== 'plane' && !isBoundDot) moveIntoView(markup)
     state.markupRecords.push(markup)
     finish(
       markup,
@@ -143,8 +144,10 @@ export function createMarkupTextDialog(
     const anchor = isBound ? places.anchorPlace(markup, view) : place
     // What was tapped in one of the four views may lie outside of the single one.
     if (!place || !anchor || anchor.x < 0 || anchor.x > 1) return
-    const farthest = Math.max(0, 1 - (textBox(markup).right + edgePx) / view.width)
-    const shift = Math.min(0, farthest - place.x)
+    const { left, right } = textBox(markup)
+    const nearest = (edgePx - left) / view.width
+    const farthest = 1 - (right + edgePx) / view.width
+    const shift = Math.max(nearest, Math.min(farthest, place.x)) - place.x
     if (isBound) markup.offsetX = (markup.offsetX ?? 0) + shift
     else markup.x = place.x + shift
   }
