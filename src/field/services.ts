@@ -31,6 +31,8 @@ export interface FieldServices {
   redrawMarkupLayer(): void
   /** The same in the next animation frame, once for many calls. */
   scheduleMarkupRedraw(): void
+  /** Whether a running tool shows points that it has taken. */
+  hasDraftPoints(): boolean
   /** Rebuilds the markup overlay of the quad views after they were drawn. */
   redrawQuadViewMarkups(views: readonly { readonly camera: Camera; readonly cell: QuadViewCell }[]): void
 

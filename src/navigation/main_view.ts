@@ -38,7 +38,8 @@ export function createMainView(app: App) {
     display.navigationActivity.bind(orbitControls)
     orbitControls.addEventListener('change', () => {
       keepFixedViewAligned()
-      if (session.field.markupRecords.some(followsTheModel)) field.scheduleMarkupRedraw()
+      if (field.hasDraftPoints() || session.field.markupRecords.some(followsTheModel))
+        field.scheduleMarkupRedraw()
       loading.scheduleAnnotationLodUpdate()
     })
   }

@@ -6,7 +6,7 @@ import { type ToolMode, type ToolName, toolOfMode, toolRecordOf } from './core/t
 import { noPointers } from './state.ts'
 
 /** The switch from one tool to another: the only writer of `toolMode`. */
-export function createToolModes({ ui, session, shell, display, navigation, selection, edit }: App) {
+export function createToolModes({ ui, session, shell, display, navigation, selection, field, edit }: App) {
   const state = session.shell
 
   /**
@@ -88,6 +88,8 @@ export function createToolModes({ ui, session, shell, display, navigation, selec
     dropToolSession[toolOfMode(left)](left)
     if (toolRecordOf(left).measures) session.measure.measurementLabelStyle = ''
     session.navigation.doubleTapState = null
+    // The points that it had taken are still drawn.
+    field.scheduleMarkupRedraw()
   }
 
   function showMode(mode: ToolMode) {

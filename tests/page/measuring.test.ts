@@ -80,6 +80,15 @@ test('the gap between two panels is measured with a finger on the joint, and the
   await viewer.tap({ x: 206, y: 507 })
   await viewer.toastText('已选中测量标注')
   expect(await page.textContent('#objectInfoLine')).toBe('距离 20 mm')
+
+  // A point that was taken goes with its tool.
+  await startTool(viewer, 'distance', 'AreaAnnotation')
+  await viewer.tap({ x: 200, y: 490 })
+  await viewer.toastText('起点已锁定（顶点）')
+  const takenPoint = page.locator('.measurement-draft-point')
+  expect(await takenPoint.count()).toBe(1)
+  await page.tap('[data-action="zoom-window"]')
+  await expect.poll(() => takenPoint.count()).toBe(0)
   expect(viewer.problems).toEqual([])
   await viewer.close()
 })

@@ -22,6 +22,10 @@ export function createDraftItems({ session }: App) {
     ]
   }
 
+  function hasDraftPoints(): boolean {
+    return draftPoints().some((points) => points.length > 0)
+  }
+
   /** Numbered in the order in which they were taken. A list with a point behind the camera is left out. */
   function drawDraftPoints(view: MarkupView): SVGElement[] {
     return draftPoints().flatMap((points) => {
@@ -43,7 +47,7 @@ export function createDraftItems({ session }: App) {
     return preview?.visible ? drawSnap(preview) : []
   }
 
-  return { drawDraftPoints, drawSnapPreview }
+  return { hasDraftPoints, drawDraftPoints, drawSnapPreview }
 }
 
 export type DraftItems = ReturnType<typeof createDraftItems>

@@ -25,10 +25,11 @@ export function createMarkups(app: App) {
   const places = createMarkupPlaces(app)
   const items = createMarkupItems(app, places)
   const planarMarkups = createPlanarMarkups(app, places)
+  const draftItems = createDraftItems(app)
   const parts = {
     ...items,
     ...createMarkupDrawing(app, items),
-    ...createDraftItems(app),
+    ...draftItems,
     ...createMarkupToolbar(app, targets),
     ...planarMarkups,
   }
@@ -36,6 +37,7 @@ export function createMarkups(app: App) {
   const { redrawMarkup, ...layer } = createMarkupLayer(app, places, targets, { ...parts, ...quadOverlay })
   return {
     createPlanarMarkupGroup: planarMarkups.createPlanarMarkupGroup,
+    hasDraftPoints: draftItems.hasDraftPoints,
     ...layer,
     ...quadOverlay,
     ...createMarkupSelection(app),
