@@ -1,7 +1,7 @@
 import type { Object3D } from 'three'
 import { Vector3 } from 'three'
 import type { App } from '../app.ts'
-import { formatMeasurementNumber } from '../measure/core/formats.ts'
+import { formatMeasurementNumber, formatSquareMeters } from '../measure/core/formats.ts'
 import { setShown } from '../shell/core/element_state.ts'
 import { type SelectionSummary, summarizeSelection, typeCountText } from './core/summary.ts'
 import type { SelectionBounds } from './selection_bounds.ts'
@@ -125,7 +125,7 @@ export function createSelectionDetails(
       const about = sampled ? '约 ' : ''
       lines.push(
         unit
-          ? `显示网格估算面积：${about}${formatMeasurementNumber((area * unit * unit) / 1e6)} ㎡`
+          ? `显示网格估算面积：${about}${formatSquareMeters((area * unit * unit) / 1e6)}`
           : `显示网格估算面积：${about}${formatMeasurementNumber(area)}（模型单位²，无法可靠换算）`,
       )
     }

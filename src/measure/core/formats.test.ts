@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatLength, formatPointCoordinates } from './formats.ts'
+import { formatArea, formatLength, formatPointCoordinates } from './formats.ts'
 import { millimetersPerUnitCode } from './units.ts'
 
 const [millimeters, meters, inches, feet, none] = [2, 4, 8, 9, 0].map(millimetersPerUnitCode)
@@ -19,6 +19,16 @@ test.each([
   [12.5, none, '12.5 模型单位'],
 ])('%d units of %s mm read "%s"', (value, unit, text) => {
   expect(formatLength(value, unit!)).toBe(text)
+})
+
+test.each([
+  [17_283_000, millimeters, '17.28 ㎡'],
+  [4800, millimeters, '0.0048 ㎡'],
+  [0.014432, meters, '0.0144 ㎡'],
+  [242, millimeters, '0.000242 ㎡'],
+  [0.02, none, '0.02 模型单位²'],
+])('%d square units of %s mm read "%s"', (value, unit, text) => {
+  expect(formatArea(value, unit!)).toBe(text)
 })
 
 test('an approximate length says so', () => {

@@ -1,7 +1,7 @@
 import type { Point3 } from '../records.ts'
 
 /** By the number of decimals. Making a format costs more than using it. What rounds to zero has no sign. */
-const formats = [0, 1, 2].map(
+const formats = [0, 1, 2, 3, 4, 5, 6].map(
   (maximumFractionDigits) =>
     new Intl.NumberFormat('zh-CN', { maximumFractionDigits, signDisplay: 'negative' }),
 )
@@ -43,10 +43,17 @@ export function formatPointCoordinates(point: Point3, unit: number | null): Poin
   }
 }
 
+/** With two decimals a bracket of 60 × 80 mm would have no area. */
+export function formatSquareMeters(value: number): string {
+  const size = Math.abs(value)
+  const text = size >= 0.1 ? formatMeasurementNumber(value) : formats[size >= 0.001 ? 4 : 6]!.format(value)
+  return `${text} ㎡`
+}
+
 /** An area in square model units as the user reads it. */
 export function formatArea(value: number, unit: number | null, approximate = false): string {
   const text = unit
-    ? `${formatMeasurementNumber((value * unit * unit) / 1e6)} ㎡`
+    ? formatSquareMeters((value * unit * unit) / 1e6)
     : `${formatMeasurementNumber(value)} 模型单位²`
   return approximate ? `≈${text}` : text
 }
