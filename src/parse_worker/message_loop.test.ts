@@ -66,9 +66,9 @@ test.each<[string, WorkerHost['startCore'], object]>([
     { name: 'TypeError', message: 'bad module', stack: expect.stringContaining('bad module') },
   ],
   [
-    'a document that the core cannot open',
+    'a file that is no model',
     readingCore,
-    { name: 'Rhino3dmDocumentOpenError', message: expect.stringContaining('无法创建该3DM文档') },
+    { name: 'Rhino3dmDocumentOpenError', message: expect.stringContaining('不是有效的3DM模型') },
   ],
   [
     'a bare text as the failure',

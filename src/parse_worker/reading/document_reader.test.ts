@@ -41,6 +41,11 @@ test.each([
   )
 })
 
+test('a complete archive that cannot be opened is no wrong file', () => {
+  const buffer = archive({ size: 1000 })
+  expect(() => readRhinoDocument(coreThatOpens(noDocument), { buffer })).toThrow('无法创建该3DM文档')
+})
+
 test('reading from a file takes a file', () => {
   expect(() => readRhinoDocument(coreThatOpens(noDocument), { blob: undefined })).toThrow(
     'Blob and worker FileReaderSync are required',

@@ -1,3 +1,4 @@
+import { readArchiveVersion } from '../core/archive_bytes.ts'
 import {
   type ArchiveIndex,
   type ArchiveSlicer,
@@ -79,8 +80,10 @@ function openArchive(core: ReadingCore, archive: Uint8Array, memoryIsShort = fal
     const { memoryAllocation: name, memoryAllocationCode: code } = WORKER_ERRORS
     throw Object.assign(new Error('3DM读取缓冲区内存分配失败'), { name, code })
   }
-  const message =
-    '当前移动解析核心无法创建该3DM文档；文件可能超过WebAssembly单文档内存上限，继续等待也无法恢复'
+  // A chat often hands over half a download, or the text of an error page.
+  const message = readArchiveVersion(archive)
+    ? '当前移动解析核心无法创建该3DM文档；文件可能超过WebAssembly单文档内存上限，继续等待也无法恢复'
+    : '文件不是有效的3DM模型，请检查文件是否下载完整'
   throw Object.assign(new Error(message), { name: WORKER_ERRORS.documentOpen })
 }
 
