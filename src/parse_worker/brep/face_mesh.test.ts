@@ -208,3 +208,20 @@ test('a roof of 60 × 40 m is there at every quality', async () => {
     )
   }
 })
+
+test.each([0, 1e8])(
+  'a ball %d mm from the origin has its own normals everywhere, at its poles too',
+  async (x) => {
+    const { bytes } = await modelFile(
+      `ball-${x}`,
+      (core, document) => {
+        document.objects().addBrep(core.Brep.createFromSphere(new core.Sphere([x, 0, 0], 100)), null)
+      },
+      x,
+    )
+    const { data } = ((await decodeFile(bytes)).objects[0] as SourceObjectRecord<'Brep'>).geometry
+    const positions = new Float32Array(data.attributes['position']!.array as ArrayBuffer)
+    const normals = new Float32Array(data.attributes['normal']!.array as ArrayBuffer)
+    expect(Math.max(...normals.map((value, at) => Math.abs(value - positions[at]! / 100)))).toBeLessThan(0.01)
+  },
+)

@@ -61,9 +61,16 @@ export class FaceSurface {
   /** Not finite where a damaged surface has no normal. */
   normalAt(u: number, v: number): PointTuple {
     const normal: PointTuple = [0, 0, 0]
-    if (!this.form?.normal(u, v, normal)) copyPoint(this.face.normalAt(...this.parameters(u, v)), normal, 0)
+    const found =
+      this.form?.normal(u, v, normal) || this.form?.normal(awayFromBorder(u), awayFromBorder(v), normal)
+    if (!found) copyPoint(this.face.normalAt(...this.parameters(u, v)), normal, 0)
     return normal
   }
+}
+
+/** Beside a pole or an apex the surface has the normal that it lacks there. */
+function awayFromBorder(parameter: number): number {
+  return parameter + (0.5 - parameter) * 1e-4
 }
 
 interface Interval {

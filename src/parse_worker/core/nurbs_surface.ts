@@ -69,8 +69,10 @@ export class NurbsSurface {
     const wAlongV = this.blend(points, slopeRow, 3)
     const alongU = [0, 0, 0]
     const alongV = [0, 0, 0]
+    let farthest = 0
     for (let axis = 0; axis < 3; axis++) {
       const at = this.blend(points, row, axis)
+      farthest = Math.max(farthest, Math.abs(at))
       alongU[axis] = this.blend(slopes, row, axis) * w - at * wAlongU
       alongV[axis] = this.blend(points, slopeRow, axis) * w - at * wAlongV
     }
@@ -78,7 +80,11 @@ export class NurbsSurface {
     const y = alongU[2]! * alongV[0]! - alongU[0]! * alongV[2]!
     const z = alongU[0]! * alongV[1]! - alongU[1]! * alongV[0]!
     const length = Math.sqrt(x * x + y * y + z * z)
-    if (!(length > lengthOf(alongU) * lengthOf(alongV) * 1e-8)) return false
+    const lengthU = lengthOf(alongU)
+    const lengthV = lengthOf(alongV)
+    // Far from the origin, rounding alone gives a pole some direction.
+    if (!(Math.min(lengthU, lengthV) > farthest * w * 1e-12)) return false
+    if (!(length > lengthU * lengthV * 1e-8)) return false
     target[0] = x / length
     target[1] = y / length
     target[2] = z / length
