@@ -225,3 +225,25 @@ test.each([0, 1e8])(
     expect(Math.max(...normals.map((value, at) => Math.abs(value - positions[at]! / 100)))).toBeLessThan(0.01)
   },
 )
+
+test('a twisted panel keeps its area', async () => {
+  const [width, length] = [200, 3000]
+  const { bytes } = await modelFile('twisted-panel', (core, document) => {
+    document.settings().modelUnitSystem = core.UnitSystem.Millimeters
+    const surface = core.NurbsSurface.create(3, false, 2, 2, 2, 2)
+    surface.knotsU().createUniformKnots(1)
+    surface.knotsV().createUniformKnots(1)
+    surface.points().set(0, 0, [0, 0, 0, 1])
+    surface.points().set(0, 1, [200, 0, 0, 1])
+    surface.points().set(1, 0, [0, 0, 3000, 1])
+    surface.points().set(1, 1, [0, 200, 3000, 1])
+    document.objects().addBrep(core.Brep.createFromSurface(surface), null)
+  })
+  const { objects } = await decodeFile(bytes)
+  const shares = Array.from({ length: 100 }, (_, index) => (index + 0.5) / 100)
+  const strips = shares.flatMap((along) =>
+    shares.map((across) => width * Math.hypot(length * along, length * (1 - along), width * across)),
+  )
+  const exact = strips.reduce((sum, strip) => sum + strip, 0) / strips.length
+  expect(measureMesh((objects[0] as SourceObjectRecord<'Brep'>).geometry).area / exact).toBeCloseTo(1, 2.5)
+})

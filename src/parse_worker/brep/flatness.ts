@@ -26,6 +26,28 @@ export function chordDeviation(
   return squaredDistance(point, start, end, pointAt, startAt, endAt) / Math.min(tolerance * tolerance, bend)
 }
 
+/** Twisted by 7°, a strip's triangles are a quarter of a percent too large, however narrow it is. */
+const LARGEST_TWIST = 0.12
+
+/**
+ * Whether a strip turns too much about its length. Both its ends run from the point at `leftAt` to the one at `rightAt` of
+ * their lists.
+ */
+export function isTwisted(
+  tolerance: number,
+  start: Float64Array,
+  end: Float64Array,
+  leftAt: number,
+  rightAt: number,
+): boolean {
+  const width2 = Math.max(
+    squaredDistance(start, start, start, leftAt, rightAt, rightAt),
+    squaredDistance(end, end, end, leftAt, rightAt, rightAt),
+  )
+  const allowed = Math.max(Math.sqrt(width2) * LARGEST_TWIST, tolerance * SMALLEST_TOLERANCE)
+  return distanceToPlane(end, start, start, end, rightAt, leftAt, rightAt, leftAt) > allowed
+}
+
 /** From a point to the nearest point of a segment. */
 export function distanceToSegment(point: Float64Array, start: Float64Array, end: Float64Array): number {
   return Math.sqrt(squaredDistance(point, start, end, 0, 0, 0))

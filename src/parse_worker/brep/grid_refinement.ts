@@ -1,5 +1,5 @@
 import type { Direction, FaceSurface } from './face_surface.ts'
-import { chordDeviation } from './flatness.ts'
+import { chordDeviation, isTwisted } from './flatness.ts'
 import { findCoarseCells } from './grid_flatness.ts'
 import type { MeshVertices } from './mesh_vertices.ts'
 
@@ -79,7 +79,10 @@ function firstGrid(surface: FaceSurface, border: MeshVertices, tolerance: number
   }
 }
 
-/** Halves the range until the surface follows a straight line from cut to cut, on each of the test lines. */
+/**
+ * Halves the range until the surface follows a straight line from cut to cut, on each of the test lines, and doesn't twist
+ * between them.
+ */
 function cutsAlong(
   surface: FaceSurface,
   direction: Direction,
@@ -101,12 +104,14 @@ function cutsAlong(
     const [quarter, middle, threeQuarters] = [0.25, 0.5, 0.75].map((share) =>
       pointsAt(from + (to - from) * share),
     )
-    const isBent = lines.some((_, line) =>
-      [quarter, middle, threeQuarters].some(
-        (points) => chordDeviation(tolerance, points!, start, end, line * 3, line * 3, line * 3) > 1,
-      ),
+    const isCoarse = lines.some(
+      (_, line) =>
+        (line > 0 && isTwisted(tolerance, start, end, line * 3 - 3, line * 3)) ||
+        [quarter, middle, threeQuarters].some(
+          (points) => chordDeviation(tolerance, points!, start, end, line * 3, line * 3, line * 3) > 1,
+        ),
     )
-    if (isBent && depth < MAXIMUM_CUT_DEPTH) {
+    if (isCoarse && depth < MAXIMUM_CUT_DEPTH) {
       const halfway = (from + to) / 2
       divide(from, halfway, start, middle!, depth + 1)
       divide(halfway, to, middle!, end, depth + 1)
