@@ -70,6 +70,31 @@ describe('a face', () => {
     expect(mesh.renderEdges).toBeNull()
   })
 
+  test.each([0, 1, 2, 3])('that is a cone reaches its tip when its outline begins at corner %d', (first) => {
+    const cone = faceOf((u, v) => {
+      const [x, y] = [Math.cos((u * Math.PI) / 1000), Math.sin((u * Math.PI) / 1000)]
+      const height = (v + 1000) / 2000
+      // As in files, the tip has the same height all around but for rounding.
+      return [300 * x * (1 - height), 300 * y * (1 - height), 1000 * height * (x * x + y * y)]
+    })
+    const corners = [-1000, 1000].flatMap((v) => [-v, v].map((u) => [u, v] as const))
+    const curveOf = (index: number): Partial<CoreCurve> => ({
+      spanCount: 1,
+      pointAt: (share) => {
+        const [from, to] = [corners[index]!, corners[(index + 1) % 4]!]
+        return [from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share, 0]
+      },
+      delete() {},
+    })
+    const trims = [0, 1, 2, 3].map((step) => ({ curve: (first + step) % 4, from: 0, to: 1, reversed: false }))
+    const outline = {
+      faces: new Map([[0, [{ type: 1, trims }]]]),
+      curve: (i: number) => curveOf(i) as CoreCurve,
+    }
+    const { area } = measureMesh(createBrepFaceRenderMesh(cone, 0, outline, options))
+    expect(area / (Math.PI * 300 * Math.hypot(300, 1000))).toBeCloseTo(1, 2)
+  })
+
   test('that is flat has vertices on its border only, and turns with its normal', () => {
     const ring = circles({ type: 1, radius: 900 }, { type: 2, center: [200, 0], radius: 300 })
     const up = createBrepFaceRenderMesh(plane(), 0, ring, options)

@@ -45,7 +45,7 @@ export function isTwisted(
     squaredDistance(end, end, end, leftAt, rightAt, rightAt),
   )
   const allowed = Math.max(Math.sqrt(width2) * LARGEST_TWIST, tolerance * SMALLEST_TOLERANCE)
-  return distanceToPlane(end, start, start, end, rightAt, leftAt, rightAt, leftAt) > allowed
+  return distanceToPlane(tolerance, end, start, start, end, rightAt, leftAt, rightAt, leftAt) > allowed
 }
 
 /** From a point to the nearest point of a segment. */
@@ -75,8 +75,12 @@ function squaredDistance(
   return awayX * awayX + awayY * awayY + awayZ * awayZ
 }
 
-/** From a point to the plane of a triangle; 0 when the triangle has none. */
+/**
+ * From a point to the plane of a triangle; 0 when the triangle is too narrow to have one. At the tip of a cone two corners
+ * are one point but for rounding.
+ */
 export function distanceToPlane(
+  tolerance: number,
   point: Float64Array,
   a: Float64Array,
   b: Float64Array,
@@ -96,7 +100,8 @@ export function distanceToPlane(
   const y = uz * vx - ux * vz
   const z = ux * vy - uy * vx
   const length = Math.sqrt(x * x + y * y + z * z)
-  if (length <= 1e-20) return 0
+  const longestSide = Math.sqrt(Math.max(ux * ux + uy * uy + uz * uz, vx * vx + vy * vy + vz * vz))
+  if (length <= longestSide * tolerance * SMALLEST_TOLERANCE) return 0
   const offX = point[pointAt]! - a[aAt]!
   const offY = point[pointAt + 1]! - a[aAt + 1]!
   const offZ = point[pointAt + 2]! - a[aAt + 2]!

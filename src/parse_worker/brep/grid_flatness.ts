@@ -113,12 +113,12 @@ function testRows(
       const offPlane =
         falling < rising
           ? Math.max(
-              distanceToPlane(leftThirds, lefts, rights, lefts, low, low, low, high),
-              distanceToPlane(rightThirds, rights, rights, lefts, middle, low, high, high),
+              distanceToPlane(tolerance, leftThirds, lefts, rights, lefts, low, low, low, high),
+              distanceToPlane(tolerance, rightThirds, rights, rights, lefts, middle, low, high, high),
             )
           : Math.max(
-              distanceToPlane(rightThirds, lefts, rights, rights, low, low, low, high),
-              distanceToPlane(leftThirds, lefts, rights, lefts, middle, low, high, high),
+              distanceToPlane(tolerance, rightThirds, lefts, rights, rights, low, low, low, high),
+              distanceToPlane(tolerance, leftThirds, lefts, rights, lefts, middle, low, high, high),
             )
       if (bend > 1 || offPlane > tolerance) coarse.mark(u, v, bendAlongU, bendAlongV)
     }
@@ -144,7 +144,9 @@ function testTriangles(
     const u = (uvs[a * 2]! + uvs[b * 2]! + uvs[c * 2]!) / 3
     const v = (uvs[a * 2 + 1]! + uvs[b * 2 + 1]! + uvs[c * 2 + 1]!) / 3
     surface.evaluate(u, v, sample, 0)
-    return distanceToPlane(sample, positions, positions, positions, 0, a * 3, b * 3, c * 3) <= tolerance
+    return (
+      distanceToPlane(tolerance, sample, positions, positions, positions, 0, a * 3, b * 3, c * 3) <= tolerance
+    )
   }
   for (let at = 0, cell = 0; at < triangles.length; at += 3, cell += 2) {
     const u = cells[cell]!
