@@ -68,6 +68,15 @@ describe('what a pointer snaps to', () => {
     expect(snapIn([left, right, wall], -4, 45)).toEqual(['vertex', -10, -50, 50])
   })
 
+  test('of corners that lie close together that of the panel below the finger', () => {
+    const [left, right] = [box(100), box(100)]
+    left.position.x = -51
+    right.position.set(51, 0, 4)
+    expect(snapIn([left, right], 2, 48)).toEqual(['vertex', 1, -50, 54])
+    right.position.z = 20
+    expect(snapIn([left, right], 2, 48)).toEqual(['vertex', -1, -50, 50])
+  })
+
   test('the ends of the shown part of a curve', () => {
     const part = line([0, 0, 0], [100, 0, 0], [200, 0, 0])
     part.geometry.setDrawRange(1, 2)

@@ -15,6 +15,9 @@ const beside = [0, 60, 120, 180, 240, 300].map((degrees) => {
   return { x: 0.6 * Math.cos(angle), y: 0.6 * Math.sin(angle) }
 })
 
+/** A finger can't choose between corners that are closer together on the screen. */
+const aimPx = 8
+
 /** Points that belong to the model and not to the place where the pointer was. */
 const steadyTypes: ReadonlySet<SnapType> = new Set(['point-object', 'endpoint', 'vertex'])
 
@@ -50,24 +53,32 @@ export function createSnapping(
     return curves.sort((one, other) => besidePointer(one) - besidePointer(other))[0] ?? null
   }
 
-  /** A finger on the joint between two panels means their corners, though neither panel lies below its middle. */
-  function cornersBeside(pointer: PointerRecord): SnapCandidate[] {
+  const cornersOf = (hits: readonly Intersection[]) =>
+    collectSnapCandidates(hits, selection.projectToLayerPixels).filter(({ type }) => type === 'vertex')
+
+  /**
+   * A finger on the joint between two panels means their corners, though neither panel lies below its middle. Of corners that
+   * a finger can't tell apart it means that of the panel below it, or a joint would be added to the panel's width.
+   */
+  function cornersBeside(pointer: PointerRecord, below: readonly Intersection[]): SnapCandidate[] {
     const { clientX, clientY, pointerId, pointerType, quadView, target } = pointer
     const reach = snapTolerancePx(pointerType)
     const hits = beside.flatMap(({ x, y }) => {
       const place = { clientX: clientX + x * reach, clientY: clientY + y * reach }
       return meshHitAt({ ...place, pointerId, pointerType, quadView, target }) ?? []
     })
-    return collectSnapCandidates(hits, selection.projectToLayerPixels).filter(({ type }) => type === 'vertex')
+    const at = selection.pointerLayerPoint(pointer)
+    const distanceTo = ({ screenPoint: { x, y } }: SnapCandidate) => Math.hypot(x - at.x, y - at.y)
+    const ownCorners = cornersOf(below.filter(({ face }) => face).slice(0, 1))
+    const nearestOwn = Math.min(...ownCorners.map(distanceTo))
+    return cornersOf(hits).filter((corner) => distanceTo(corner) + aimPx < nearestOwn)
   }
 
   function evaluateSnap(pointer: PointerRecord, phase: 'preview' | 'commit' = 'preview'): SnapResult {
     const { enabled, types } = state.objectSnapSettings
+    const hits = enabled ? snapHitsAt(pointer) : []
     const found = enabled
-      ? [
-          ...collectSnapCandidates(snapHitsAt(pointer), selection.projectToLayerPixels),
-          ...cornersBeside(pointer),
-        ]
+      ? [...collectSnapCandidates(hits, selection.projectToLayerPixels), ...cornersBeside(pointer, hits)]
       : []
     const candidates = found.filter(({ type }) => types.has(type))
     const resolve = phase === 'commit' ? resolveSnapWithFallback : resolveSnap
