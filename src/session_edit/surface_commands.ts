@@ -98,11 +98,16 @@ export function createSurfaceCommands(
     running.points.push(picked.point)
     selection.dropSnapPreview()
     shell.vibrate(14)
-    const isComplete = running.points.length >= surfaceKinds[running.key]!.steps!.length
-    if (!isComplete || !finishSurfaceCommand()) {
-      showSurfaceCommandPrompt()
-      field.redrawMarkupLayer()
+    const { label, steps } = surfaceKinds[running.key]!
+    const isComplete = running.points.length >= steps!.length
+    if (isComplete && finishSurfaceCommand()) return true
+    if (isComplete) {
+      // As on a wall, with the workplane on the ground: both corners of the rectangle are equally far from it.
+      running.points.pop()
+      shell.showToast(`所点位置无法形成${label}，请重新指定；立面上请先用“视图→物件平面”设定工作平面`, 5200)
     }
+    showSurfaceCommandPrompt()
+    field.redrawMarkupLayer()
     return true
   }
 

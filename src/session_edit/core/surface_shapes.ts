@@ -18,6 +18,8 @@ type Polyline = readonly Vector3[]
 const closedGap = 1e-6
 /** A shorter vector has no direction. */
 const shortestVector = 1e-10
+/** A surface that is thinner, as a share of its length, is a line. */
+const thinnest = 1e-6
 /** Points along each of the curves that a surface is spanned between. */
 const mostColumns = 96
 const revolveCopies = 32
@@ -33,10 +35,14 @@ function openedOutline(points: Polyline): Vector3[] {
   return isClosedOutline(distinct) ? distinct.slice(0, -1) : distinct
 }
 
-/** Three corners make a triangle, four two of them. */
+/** Three corners make a triangle, four two of them. Corners in one line make nothing that could be seen. */
 export function cornerSurface(corners: Polyline): SurfaceShape | null {
-  if (corners.length < 3) return null
   const vertices = corners.slice(0, 4)
+  const [start, ...others] = vertices.map((corner) => corner.clone().sub(corners[0]!))
+  if (!start || others.length < 2) return null
+  const longest = Math.max(...others.map((side) => side.length()))
+  const isLine = others.every((side) => side.clone().cross(others[1]!).length() <= thinnest * longest ** 2)
+  if (isLine) return null
   return { vertices, triangles: vertices.length === 4 ? [0, 1, 2, 0, 2, 3] : [0, 1, 2] }
 }
 
