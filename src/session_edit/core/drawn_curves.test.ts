@@ -15,11 +15,21 @@ const rounded = (points: readonly Vector3[]) =>
   points.map((point) => point.toArray().map((part) => Math.round(part * 1e6) / 1e6 + 0))
 
 test('a rectangle is closed and keeps a corner that lies off the plane', () => {
-  expect(rounded(rectanglePoints(at(1, 1), at(4, 3, 5), world))).toEqual([
+  expect(rounded(rectanglePoints(at(1, 1), at(4, 3, 0.5), world))).toEqual([
     [1, 1, 0],
     [4, 1, 0],
-    [4, 3, 5],
+    [4, 3, 0.5],
     [1, 3, 0],
+    [1, 1, 0],
+  ])
+})
+
+test('a rectangle between two points of a wall stands upright', () => {
+  expect(rounded(rectanglePoints(at(1, 1), at(4, 1, 5), world))).toEqual([
+    [1, 1, 0],
+    [4, 1, 0],
+    [4, 1, 5],
+    [1, 1, 5],
     [1, 1, 0],
   ])
 })

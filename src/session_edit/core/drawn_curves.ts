@@ -16,11 +16,20 @@ const circleSteps = 64
 const fullArcSteps = 48
 const fewestArcSteps = 8
 
-/** Closed. The opposite corner stays where it was tapped, also when it lies off the plane. */
+/**
+ * Closed. The opposite corner stays where it was tapped, also when it lies off the plane. Corners that are rather above
+ * each other than side by side are those of a rectangle that stands on the plane, as on a wall.
+ */
 export function rectanglePoints(corner: Vector3, opposite: Vector3, { x, y }: PlaneAxes): Vector3[] {
   const diagonal = opposite.clone().sub(corner)
-  const along = (axis: Vector3) => corner.clone().addScaledVector(axis, diagonal.dot(axis))
-  return [corner.clone(), along(x), opposite.clone(), along(y), corner.clone()]
+  const partAlong = (axis: Vector3) => axis.clone().multiplyScalar(diagonal.dot(axis))
+  const acrossX = partAlong(x)
+  const acrossY = partAlong(y)
+  const foot = acrossX.clone().add(acrossY)
+  const rise = diagonal.clone().sub(foot)
+  const stands = rise.length() > Math.min(acrossX.length(), acrossY.length()) + tolerance
+  const [next, last] = stands ? [foot, rise] : [acrossX, acrossY]
+  return [corner.clone(), next.add(corner), opposite.clone(), last.add(corner), corner.clone()]
 }
 
 /** Closed; none for a radius of 0. */
