@@ -309,3 +309,21 @@ test('an undamaged file loses nothing, lights included', async () => {
     expect((await decodeFile(bytes, { slices })).document.decodeStats.lostObjects).toBe(0)
   }
 })
+
+test('pictures of the same name in different folders stay apart', async () => {
+  const { bytes } = await modelFile('same-picture-names', (core, document) => {
+    for (const [index, fileName] of ['C:\\A\\wood.png', 'C:\\B\\wood.png'].entries()) {
+      const image = core.EmbeddedFile.fromByteArray(new Uint8Array([index, index, index]))
+      image.fileName = fileName
+      document.embeddedFiles().add(image)
+      const material = new core.Material()
+      const texture = new core.Texture()
+      texture.fileName = fileName
+      material.setTexture(texture, core.TextureType.Diffuse)
+      document.materials().add(material)
+    }
+  })
+  const { materials } = (await decodeFile(bytes)).document
+  const pictures = materials.map(({ textures }) => textures[0]!.image?.url.split(',')[1])
+  expect(pictures).toEqual(['AAAA', 'AQEB'])
+})

@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest'
-import { formatRecentOpenedTime, pickNewestRecentFile, validateRecentFileRecord } from './recent_records.ts'
+import {
+  formatRecentOpenedTime,
+  pickNewestRecentFile,
+  recentFileItems,
+  validateRecentFileRecord,
+} from './recent_records.ts'
 
 const now = Date.UTC(2026, 4, 6, 8)
 const minute = 60_000
@@ -52,4 +57,8 @@ test('older times show their date, impossible ones say so', () => {
   for (const time of [0, Number.NaN, 1e300, '5', undefined]) {
     expect(formatRecentOpenedTime(time, now)).toBe('打开时间未知')
   }
+})
+
+test('items that are no records are passed over', () => {
+  expect(recentFileItems({ ok: true, items: [null, 'a', { id: '1' }] })).toEqual([{ id: '1' }])
 })

@@ -33,9 +33,9 @@ const recentFileLimits = {
 /** The items of the host's answer; a bare list counts as its items. */
 export function recentFileItems(answer: unknown): readonly RecentFileItem[] {
   const parsed = typeof answer === 'string' ? parsePayload(answer) : answer
-  if (Array.isArray(parsed)) return parsed
   const { ok, items } = (parsed ?? {}) as { ok?: unknown; items?: unknown }
-  return ok !== false && Array.isArray(items) ? items : []
+  const list = Array.isArray(parsed) ? parsed : ok !== false && items
+  return Array.isArray(list) ? list.filter((item) => item !== null && typeof item === 'object') : []
 }
 
 export function pickNewestRecentFile(answer: unknown, now = Date.now()): RecentFileEntry | null {

@@ -362,7 +362,9 @@ export interface CoreDocument extends CoreWrapper {
   strings(): CoreTable<[key: string, value: string]>
   /** Materials, environments and textures as the renderer knows them. */
   renderContent(): CoreList<CoreWrapper & { readonly kind: string }>
+  /** The first one whose name, without its folder, is this one's. */
   getEmbeddedFileAsBase64(fileName: string): string
+  getEmbeddedFileAsBase64Strict(fileName: string, comparesFolders: boolean): string
   embeddedFilePaths(): string[]
 }
 

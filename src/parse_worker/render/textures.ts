@@ -92,10 +92,28 @@ function embeddedImage(fileName: string, reading: TextureReading): TextureImageR
   const { embeddedTextureImages, document } = reading
   let image = embeddedTextureImages.get(fileName)
   if (image === undefined) {
-    image = imageRecord(document.getEmbeddedFileAsBase64(fileName))
+    image = imageRecord(readEmbeddedFile(document, fileName))
     embeddedTextureImages.set(fileName, image)
   }
   return image
+}
+
+/** Pictures in different folders may have the same name, and a file may have moved since its material was made. */
+function readEmbeddedFile(document: CoreDocument, fileName: string): string {
+  const path = document
+    .embeddedFilePaths()
+    .find((stored) => comparablePath(stored) === comparablePath(fileName))
+  return (
+    (path && document.getEmbeddedFileAsBase64Strict(path, true)) || document.getEmbeddedFileAsBase64(fileName)
+  )
+}
+
+/** The core takes drive letters and backslashes out of some paths and leaves them in others. */
+function comparablePath(path: string): string {
+  return path
+    .replace(/^[a-z]:/i, '')
+    .replaceAll('\\', '/')
+    .toLowerCase()
 }
 
 function imageRecord(base64: string): TextureImageRecord | null {
