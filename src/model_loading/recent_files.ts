@@ -42,6 +42,10 @@ export function createRecentFiles(
     }
   }
 
+  /** The file arrives a moment after the tap; a second tap would open it twice. */
+  const doubleTapMs = 800
+  let nextReopenAt = 0
+
   function chooseModelFile() {
     if (session.loading.activeModelLoad) {
       shell.showToast('已有模型正在读取或解析，请等待完成后再打开其他文件')
@@ -73,13 +77,14 @@ export function createRecentFiles(
   }
 
   function reopenRecentFile(recentId: string) {
-    if (!recentId) return
+    if (!recentId || performance.now() < nextReopenAt) return
     if (session.loading.activeModelLoad) {
       shell.showToast('已有模型正在读取或解析，请等待完成后再打开最近文件')
       return
     }
     const answer = callNativeJson('openRecentFile', recentId)
     if (answer.ok === true) {
+      nextReopenAt = performance.now() + doubleTapMs
       shell.recordUsageEvent('recent_reopen', 'launched')
       navigation.stopAutoOrbit({ closePanel: true })
       shell.closeFloatingMenus()

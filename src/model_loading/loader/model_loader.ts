@@ -133,7 +133,8 @@ export class ModelLoader extends Loader<Group> {
     const isLarge = bytes >= LARGE_SOURCE_BYTES
     const transfer = content.buffer ? [content.buffer] : []
     const rest = async () => {
-      await pause(0)
+      // In the background a timer waits for a second, and nobody looks at the page.
+      if (!globalThis.document?.hidden) await pause(0)
       this.throwIfCancelledSince(generation)
     }
     const document = await this.workerPool.decode(request, transfer, (records, progress) => {
