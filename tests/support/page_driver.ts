@@ -173,7 +173,7 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
   async function toastText(begin: string, timeout = 60_000): Promise<string> {
     const found = page.locator('#toast:not(.hidden)', { hasText: begin })
     await found.waitFor({ timeout })
-    return (await found.textContent()) ?? ''
+    return ((await found.textContent()) ?? '').replaceAll('\u00a0', ' ')
   }
 
   /** Opens a model and waits until it stands in the view. */
