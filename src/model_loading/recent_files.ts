@@ -15,6 +15,8 @@ import type { IncomingModelFile } from './records.ts'
 
 const listedFiles = 20
 const noFilesText = '暂无最近打开的3DM文件'
+/** The file arrives a moment after the tap; a second tap would open it twice. */
+const doubleTapMs = 800
 
 /** Files that come from the host app: handed over by another app, or opened again from its list of recent files. */
 export function createRecentFiles(
@@ -42,8 +44,6 @@ export function createRecentFiles(
     }
   }
 
-  /** The file arrives a moment after the tap; a second tap would open it twice. */
-  const doubleTapMs = 800
   let nextReopenAt = 0
 
   function chooseModelFile() {

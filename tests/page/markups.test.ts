@@ -152,10 +152,7 @@ test('a leader drawn in one of the four views shows in that view only', async ()
   await viewer.touch('touchMove', [inView(0.59, 0.7)])
   // Seen while it is drawn.
   await page.locator('#quadViewMarkupItems .markup-line').waitFor()
-  // Lifted in full swing it would flick, and the browser drops a tap that comes right after a flick.
-  await page.waitForTimeout(50)
-  await viewer.touch('touchMove', [inView(0.6, 0.7)])
-  await viewer.touch('touchEnd', [])
+  await viewer.liftAt([inView(0.6, 0.7)])
   await write(viewer, '漏水')
 
   const caption = page.locator('#quadViewMarkupItems .markup-text', { hasText: '漏水' })

@@ -130,10 +130,17 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
       )
     }
     for (let step = 1; step < steps; step++) await move(step / steps)
-    // Lifted in full swing they would flick, and the browser drops a tap that comes right after a flick.
     await move(0.995)
+    await liftAt(fingers.map(({ to }) => to))
+  }
+
+  /**
+   * Ends a stroke at rest, a last small way from where the fingers are. Lifted in full swing they would flick, and the browser
+   * drops a tap that comes right after a flick.
+   */
+  async function liftAt(points: readonly Point[]) {
     await page.waitForTimeout(50)
-    await move(1)
+    await touch('touchMove', points)
     await touch('touchEnd', [])
   }
 
@@ -216,6 +223,7 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
     problems,
     touch,
     drag,
+    liftAt,
     tap,
     doubleTap,
     chooseFile,

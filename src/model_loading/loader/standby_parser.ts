@@ -18,7 +18,6 @@ export function createStandbyParser() {
 
   return {
     prepare() {
-      if (standby?.coreFailed) dismiss()
       standby ??= createParserLoader(channel)
     },
     dismiss,

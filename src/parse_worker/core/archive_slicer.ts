@@ -70,9 +70,7 @@ export function indexArchive(source: ByteSource): ArchiveIndex | null {
     source.size,
     valueSize,
     END_OF_ARCHIVE,
-    (chunk) => {
-      chunks.push(chunk)
-    },
+    (chunk) => chunks.push(chunk),
   )
   /** Where the records of a table start, and behind them its end mark; null when that can't be reached. */
   const boundsIn = (table: number): number[] | null => {
