@@ -1,6 +1,7 @@
 import type { Camera, Object3D } from 'three'
 import type { ObjectBinding, Point3 } from '../measure/records.ts'
 import type { ViewKey } from '../navigation/core/view_keys.ts'
+import type { NamedViewRecord } from '../navigation/records.ts'
 import type { CompactObjectAttributes } from '../parse_worker/records.ts'
 import type { MarkupDragRole } from './core/markup_drag.ts'
 
@@ -108,15 +109,10 @@ export interface SiteIssue {
   layer: string
   note: string
   markups: MarkupRecord[]
-  camera: {
-    position: Point3
-    target: Point3
-    fov: number
-    view: string
-    projection: 'orthographic' | 'perspective'
-    /** Model units; null for a perspective view. */
-    orthographicVisibleHeight: number | null
-  }
+  camera: Pick<
+    NamedViewRecord,
+    'position' | 'target' | 'up' | 'fov' | 'projection' | 'orthographicVisibleHeight' | 'aspect'
+  > & { view: string }
   /** ISO 8601, in UTC. */
   createdAt: string
 }

@@ -4,14 +4,10 @@ import { halfExtentAlong } from './core/camera_math.ts'
 import { hasViewDirection, normalizeNamedView } from './core/named_view_record.ts'
 import { toPoint } from './core/view_math.ts'
 import type { FileView, FileViewport } from './file_view.ts'
-import type { createMainView } from './main_view.ts'
 import type { NamedViewRecord } from './records.ts'
 
 /** The cameras that the file keeps under a name. */
-export function createFileNamedViews(
-  { session }: App,
-  { viewportAspect }: ReturnType<typeof createMainView>,
-) {
+export function createFileNamedViews({ session }: App) {
   const { modelBounds } = session.navigation
 
   /** Ids count all views of the file, also those that are left out. */
@@ -37,7 +33,7 @@ export function createFileNamedViews(
       target: target.toArray(),
       up: toPoint(viewport.cameraUp)?.toArray(),
       fov: angle > 0 && Number.isFinite(angle) ? (2 * angle * 180) / Math.PI : 45,
-      orthographicVisibleHeight: parallelHeight(viewport),
+      ...(isParallel && parallelSize(viewport)),
     }
   }
 
@@ -54,10 +50,10 @@ export function createFileNamedViews(
    * The lens angle of a parallel view belongs to its near plane, wherever that was, and says nothing about what it shows. The
    * picture on that plane does; without it the view shows the whole model.
    */
-  function parallelHeight({ frustumSize }: FileViewport): number {
+  function parallelSize({ frustumSize }: FileViewport) {
     const diagonal = modelBounds.min.distanceTo(modelBounds.max)
     const [width, height] = frustumSize ?? [diagonal, diagonal]
-    return Math.max(height, width / viewportAspect())
+    return { orthographicVisibleHeight: height, aspect: width / height }
   }
 
   return readFileNamedViews

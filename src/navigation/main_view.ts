@@ -10,7 +10,7 @@ import {
   visibleHeightAtDistance,
 } from './core/camera_math.ts'
 import { axisAlignedViews, type ViewKey } from './core/view_keys.ts'
-import { placeFreeCamera, viewControlMapping, viewDirections, worldUp } from './core/view_math.ts'
+import { placeFreeCamera, viewControlMapping, viewDirections } from './core/view_math.ts'
 import { setOneFingerAction } from './finger_actions.ts'
 import { resetOrbitPointerState, setOrbitControlsUpAxis, stopOrbitMotion } from './orbit_internals.ts'
 import type { ViewCamera } from './records.ts'
@@ -100,31 +100,34 @@ export function createMainView(app: App) {
     setActiveCamera(perspectiveCamera)
   }
 
-  /** Runs on every change of the tool: where kind and preset of the camera stay, the camera must not move. */
+  /** Runs without a preset on every change of the tool: then only the fingers' part changes, and the camera stays. */
   function applyViewPreset(
-    preset: ViewKey = state.singleViewPreset,
+    preset?: ViewKey,
     { recoverOrbitInput = false }: { recoverOrbitInput?: boolean } = {},
   ) {
-    const { view, fixed } = viewControlMapping(preset)
+    const { view } = viewControlMapping(preset ?? state.singleViewPreset)
     const changed = view !== state.singleViewPreset
     state.singleViewPreset = view
     if (changed) {
       stopMainOrbitMotion()
       resetOrbitPointerState(orbitControls)
     }
-    matchCameraTypeToView(view)
+    if (preset) applyPresetCamera(view)
     applyMapping(view)
-    if (fixed) {
-      state.fixedViewDirection.copy(viewDirections[view].direction)
-      state.fixedViewUp.copy(viewDirections[view].up)
-    }
-    state.activeCamera.up.copy(fixed ? state.fixedViewUp : worldUp)
-    setOrbitControlsUpAxis(orbitControls, state.activeCamera.up)
     routeOrbitInputForTool({ recoverOrbitInput })
     redrawToolPrompt()
     navigation.updateSingleViewTitle()
     shell.refreshToolPressedStates()
     if (changed) display.refreshDisplayModeOverrides()
+  }
+
+  function applyPresetCamera(preset: ViewKey) {
+    matchCameraTypeToView(preset)
+    const { direction, up } = viewDirections[preset]
+    state.fixedViewDirection.copy(direction)
+    state.fixedViewUp.copy(up)
+    state.activeCamera.up.copy(up)
+    setOrbitControlsUpAxis(orbitControls, up)
   }
 
   function applyMapping(view: ViewKey) {

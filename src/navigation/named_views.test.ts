@@ -2,11 +2,14 @@ import { Box3, Group, Vector3 } from 'three'
 import { beforeEach, expect, test } from 'vitest'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import { orthographicVisibleHeight } from './core/camera_math.ts'
+import { normalizeNamedView } from './core/named_view_record.ts'
 import { createMainView } from './main_view.ts'
 import { createNamedViews } from './named_views.ts'
 import { internalsOf } from './orbit_internals.ts'
 
 let views: ReturnType<typeof createNamedViews>
+let mainView: ReturnType<typeof createMainView>
 let app: ReturnType<typeof createRecordingApp>['app']
 
 beforeEach(() => {
@@ -15,7 +18,8 @@ beforeEach(() => {
   Object.assign(app.ui.canvas, { ownerDocument: new EventTarget() })
   app.session.navigation.orbitControls.domElement = app.ui.canvas
   app.session.navigation.modelBounds.copy(new Box3(new Vector3(0, 0, 0), new Vector3(30, 40, 0)))
-  views = createNamedViews(app, createMainView(app), () => {})
+  mainView = createMainView(app)
+  views = createNamedViews(app, mainView, () => {})
 })
 
 function fileView(viewport: object) {
@@ -28,16 +32,77 @@ test.each([
   ['as much as its frustum', [20, 30], 40],
   ['the whole model when the file does not say', undefined, 100],
 ])('a parallel view of the file shows %s', (_, frustumSize, height) => {
-  const view = fileView({
-    cameraLocation: [5, 5, 100],
-    targetPoint: [5, 5, 0],
-    // The near plane was at the camera.
-    cameraAngle: 1.5706,
-    isPerspectiveProjection: false,
-    frustumSize,
-  })
-  expect(view.orthographicVisibleHeight).toBe(height)
+  views.applyNamedView(
+    fileView({
+      cameraLocation: [5, 5, 100],
+      targetPoint: [5, 5, 0],
+      // The near plane was at the camera.
+      cameraAngle: 1.5706,
+      isPerspectiveProjection: false,
+      frustumSize,
+    }),
+  )
+  expect(orthographicVisibleHeight(app.session.navigation.activeCamera)).toBe(height)
 })
+
+/** A parallel view of a plan, as it comes back from storage. */
+function storedPlan(changes: object = {}) {
+  const plan = { projection: 'orthographic', position: [3, 4, 90], target: [3, 4, 0], up: [0, 1, 0] }
+  return normalizeNamedView({ ...plan, orthographicVisibleHeight: 30, ...changes })
+}
+
+test.each<[string, changes: object, up: number[]]>([
+  ['as the top view shows it', {}, [0, 1, 0]],
+  ['with the east on top', { up: [1, 0, 0] }, [1, 0, 0]],
+  ['without a word on what was up', { up: undefined }, [0, 1, 0]],
+  [
+    'that an earlier version leaned a hair to the side',
+    { position: [3, 4 - 0.009, 90], up: [0, 0, 1] },
+    [0, 1, 0],
+  ],
+])('a plan %s stays a plan, also when a tool starts', (_, changes, up) => {
+  app.session.loading.currentModel = new Group()
+  views.applyNamedView(storedPlan(changes))
+  mainView.applyViewPreset()
+  const { activeCamera, orbitControls, singleViewPreset } = app.session.navigation
+  expect([singleViewPreset, orbitControls.enableRotate]).toEqual(['top', false])
+  expect(orthographicVisibleHeight(activeCamera)).toBe(30)
+  expect(orbitControls.target.distanceTo({ x: 3, y: 4, z: 0 })).toBeLessThan(1e-9)
+  const screenUp = new Vector3(0, 1, 0).applyQuaternion(activeCamera.quaternion)
+  expect(screenUp.distanceTo(new Vector3(...up))).toBeLessThan(1e-9)
+})
+
+test('a parallel view from any other side turns freely, and stays parallel when a tool starts', () => {
+  app.session.loading.currentModel = new Group()
+  views.applyNamedView(storedPlan({ position: [50, -50, 40], up: [0, 0, 1] }))
+  mainView.applyViewPreset()
+  const { activeCamera, orbitControls, singleViewPreset } = app.session.navigation
+  expect([singleViewPreset, orbitControls.enableRotate]).toEqual(['iso', true])
+  expect(orthographicVisibleHeight(activeCamera)).toBe(30)
+  mainView.applyViewPreset('iso')
+  expect(orthographicVisibleHeight(app.session.navigation.activeCamera)).toBeNull()
+})
+
+test.each(['orthographic', 'perspective'] as const)(
+  'what a %s view showed on a wide screen is all there on an upright one',
+  (projection) => {
+    app.session.loading.currentModel = new Group()
+    const view = {
+      projection,
+      position: [0, -50, 0],
+      target: [0, 0, 0],
+      fov: 45,
+      orthographicVisibleHeight: 40,
+    }
+    views.applyNamedView(normalizeNamedView({ ...view, aspect: 2 }))
+    const { activeCamera } = app.session.navigation
+    const halfWidth = projection === 'orthographic' ? 40 : 2 * 50 * Math.tan(Math.PI / 8)
+    Object.assign(activeCamera, { aspect: 0.5 })
+    activeCamera.updateProjectionMatrix()
+    activeCamera.updateMatrixWorld()
+    expect(Math.abs(new Vector3(halfWidth, 0, 0).project(activeCamera).x)).toBeCloseTo(1)
+  },
+)
 
 test('a parallel view of the file shows also what lies behind its camera', () => {
   const view = fileView({

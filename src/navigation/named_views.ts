@@ -4,7 +4,7 @@ import { normalizeDisplayMode } from '../display/core/display_modes.ts'
 import { orthographicVisibleHeight, setOrthographicVisibleHeight } from './core/camera_math.ts'
 import { hasViewDirection, normalizeNamedView } from './core/named_view_record.ts'
 import { randomId } from './core/random_id.ts'
-import { standUpright, worldUp } from './core/view_math.ts'
+import { planOf, standUpright, worldUp } from './core/view_math.ts'
 import type { SetGlobalDisplayMode } from './display_mode_switch.ts'
 import { createFileNamedViews } from './file_named_views.ts'
 import type { createMainView } from './main_view.ts'
@@ -33,6 +33,7 @@ export function createNamedViews(
       up: camera.up.toArray(),
       fov: perspectiveCamera.fov,
       orthographicVisibleHeight: orthographicVisibleHeight(camera),
+      aspect: mainView.viewportAspect(),
       displayMode: normalizeDisplayMode(session.shell.displaySettings.displayMode),
     })
   }
@@ -45,9 +46,9 @@ export function createNamedViews(
     if (!session.loading.currentModel || !hasViewDirection(view)) return false
     if (state.quadViewActive) navigation.setQuadViewEnabled(false)
     mainView.stopMainOrbitMotion()
-    // Every named view turns freely, also a parallel one.
-    mainView.applyViewPreset('iso')
-    placeCamera(view)
+    const plan = planOf(view)
+    mainView.applyViewPreset(plan?.preset ?? 'iso')
+    placeCamera(view, plan?.up)
     state.workingBounds.copy(state.primaryBounds.isEmpty() ? state.modelBounds : state.primaryBounds)
     shell.runClipRangePass()
     if (applyMode && view.displayMode) setGlobalDisplayMode(normalizeDisplayMode(view.displayMode))
@@ -57,34 +58,39 @@ export function createNamedViews(
     return true
   }
 
-  function placeCamera(view: NamedViewRecord) {
+  /** A plan, which has its own up on the screen, stays on its axis; every other view turns freely, also a parallel one. */
+  function placeCamera(view: NamedViewRecord, planUp?: Vector3) {
     const isParallel = view.projection === 'orthographic'
     const camera = isParallel ? orthographicCamera : perspectiveCamera
+    const target = new Vector3(...view.target)
+    const position = new Vector3(...view.position)
+    // The phone may be held upright now: what was in sight at the sides stays there.
+    const shrinking = Math.max(1, view.aspect / mainView.viewportAspect())
     if (isParallel) {
-      orthographicCamera.near = perspectiveCamera.near
-      orthographicCamera.far = perspectiveCamera.far
-      setOrthographicVisibleHeight(camera, view.orthographicVisibleHeight ?? 2, mainView.viewportAspect())
+      const height = (view.orthographicVisibleHeight ?? 2) * shrinking
+      setOrthographicVisibleHeight(camera, height, mainView.viewportAspect())
     } else {
       Object.assign(perspectiveCamera, { fov: view.fov, zoom: 1 })
+      position.sub(target).multiplyScalar(shrinking).add(target)
     }
-    orbitControls.target.fromArray(view.target)
     const up = new Vector3(...view.up).normalize()
-    const upright = standUpright(
-      new Vector3(...view.position),
-      orbitControls.target,
-      up.lengthSq() < 0.5 ? worldUp : up,
-    )
-    camera.position.copy(upright.position)
-    camera.up.copy(upright.up)
+    const placed = planUp
+      ? { position, up: planUp }
+      : standUpright(position, target, up.lengthSq() < 0.5 ? worldUp : up)
+    orbitControls.target.copy(target)
+    camera.position.copy(placed.position)
+    camera.up.copy(placed.up)
+    state.fixedViewUp.copy(placed.up)
     mainView.setActiveCamera(camera)
-    camera.lookAt(orbitControls.target)
+    camera.lookAt(target)
     camera.updateMatrixWorld()
     setOrbitControlsUpAxis(orbitControls, camera.up)
     orbitControls.update()
+    mainView.keepFixedViewAligned()
   }
 
   return {
-    readFileNamedViews: createFileNamedViews(app, mainView),
+    readFileNamedViews: createFileNamedViews(app),
     currentCameraAsNamedView,
     applyNamedView,
   }

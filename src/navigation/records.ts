@@ -57,6 +57,8 @@ export interface NamedViewRecord {
   fov: number
   /** Null for a perspective view. */
   orthographicVisibleHeight: number | null
+  /** Width by height of the picture that was saved; 0 when not known. */
+  aspect: number
   displayMode: string
 }
 

@@ -24,7 +24,7 @@ export interface NavigationServices {
   viewportAspect(): number
   /** Canvas pixels that one model unit covers at a distance from the camera; 0 when unknown. */
   mainPixelsPerWorldUnit(distance: number, pixelHeight?: number): number
-  /** Applies a preset and the current tool's finger and mouse mapping. Does not move a camera that already fits. */
+  /** Applies a preset and the current tool's finger and mouse mapping; without a preset only the mapping. */
   applyViewPreset(preset?: ViewKey, options?: { recoverOrbitInput?: boolean }): void
   /** Puts the camera of a fixed preset back onto its axis. */
   keepFixedViewAligned(): void

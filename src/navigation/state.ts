@@ -13,8 +13,9 @@ export interface NavigationState {
   /** Of the single view; their `target` is what the view looks at. */
   readonly orbitControls: OrbitControls
   singleViewPreset: ViewKey
-  /** From the target to the camera, of the fixed preset last shown; zero before. */
+  /** From the target to the camera, of the preset last shown; zero before. */
   readonly fixedViewDirection: Vector3
+  /** A plan that was saved turned, to another north, stays turned. */
   readonly fixedViewUp: Vector3
 
   // World boxes, each one object for the whole session, changed in place. Any may be empty.

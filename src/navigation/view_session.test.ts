@@ -12,6 +12,7 @@ test('a snapshot brings back settings, layers, section plane, marks and camera',
   Object.assign(app.navigation, createNavigation(app))
   Object.assign(app.field, { normalizeMarkupAnchor: (markup: object) => markup })
   Object.assign(app.ui.canvas, { ownerDocument: new EventTarget() })
+  Object.assign(app.ui.viewport, { clientWidth: 400, clientHeight: 800 })
   const { navigation, loading, display, field, shell } = app.session
   navigation.orbitControls.domElement = app.ui.canvas
   const { captureViewSession, applyViewSession } = createViewSession(app)

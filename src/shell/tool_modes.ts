@@ -68,9 +68,7 @@ export function createToolModes({ ui, session, shell, display, navigation, selec
     if (!tool.measures) session.measure.measurementDraft = null
     if (!tool.keepsSnap) selection.dropSnapPreview()
 
-    navigation.applyViewPreset(session.navigation.singleViewPreset, {
-      recoverOrbitInput: isPickTool(left) && !isPickTool(mode),
-    })
+    navigation.applyViewPreset(undefined, { recoverOrbitInput: isPickTool(left) && !isPickTool(mode) })
     for (const view of VIEW_KEYS) navigation.configureQuadViewControls(view)
     showMode(mode)
     // The new tool fills the guide itself; a command that waits for its selection goes on waiting.

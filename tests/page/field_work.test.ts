@@ -131,6 +131,51 @@ test('an issue comes back after a restart with its panel, arrow and view, and st
   await viewer.close()
 })
 
+test('a plan stays that plan through a snapshot, an issue and the start of a tool', async () => {
+  const viewer = await openFacade()
+  const { page } = viewer
+  const choose = async (command: string) => {
+    await page.tap('#viewButton')
+    await page.tap(`#viewMenu ${command}`)
+  }
+  const picture = async () => {
+    await viewer.settledShare()
+    return page.evaluate(() => (document.getElementById('canvas') as HTMLCanvasElement).toDataURL())
+  }
+  await choose('[data-view="front"]')
+  await viewer.drag([{ from: { x: 200, y: 500 }, to: { x: 260, y: 560 } }])
+  const plan = await picture()
+  await choose('#saveViewSessionButton')
+  await viewer.toastText('已保存')
+
+  await choose('[data-view="iso"]')
+  await choose('#restoreViewSessionButton')
+  await page.tap('.view-session-actions button')
+  await viewer.toastText('已恢复“')
+  expect(await picture()).toBe(plan)
+  await page.tap('#fieldButton')
+  await page.tap('#saveIssue')
+  await page.tap('#closeField')
+
+  await choose('[data-view="iso"]')
+  await page.tap('#fieldButton')
+  await page.locator('.issue-item').getByText('查看').tap()
+  await viewer.toastText('已恢复该现场问题')
+  expect(await picture()).toBe(plan)
+
+  await page.tap('#outputButton')
+  await page.tap('#outputMeasureTab')
+  await page.tap('[data-drawing-tool="distance"]')
+  await page.tap('#chooseAreaAnnotation')
+  expect(await picture()).toBe(plan)
+  await viewer.drag([{ from: { x: 200, y: 500 }, to: { x: 240, y: 500 } }])
+  expect(await picture()).not.toBe(plan)
+  await viewer.drag([{ from: { x: 240, y: 500 }, to: { x: 200, y: 500 } }])
+  expect(await picture()).toBe(plan)
+  expect(viewer.problems).toEqual([])
+  await viewer.close()
+})
+
 test('an issue that storage refuses is kept for this viewing, and so is its note', async () => {
   const viewer = await openFacade()
   const { page } = viewer

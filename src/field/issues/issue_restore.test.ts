@@ -1,6 +1,7 @@
 import { BoxGeometry, Group, Mesh } from 'three'
 import { expect, test } from 'vitest'
 import { createSceneApp } from '../../../tests/support/scene_app.ts'
+import { createNavigation } from '../../navigation/index.ts'
 import type { StoredSiteIssue } from '../core/site_issue_store.ts'
 import { createIssueRestore } from './issue_restore.ts'
 
@@ -19,7 +20,10 @@ function restoring(issue: StoredSiteIssue) {
   const { loading, selection } = app.session
   loading.objectRecords = loading.renderableObjects.map((object) => ({ object })) as never
   Object.assign(app.edit, { isSessionRemoved: (object: object) => object === removed })
-  Object.assign(app.navigation, { viewportAspect: () => 0.5 })
+  Object.assign(app.ui.viewport, { clientWidth: 400, clientHeight: 800 })
+  Object.assign(app.ui.canvas, { ownerDocument: new EventTarget() })
+  Object.assign(app.navigation, createNavigation(app))
+  app.session.navigation.orbitControls.domElement = app.ui.canvas
   createIssueRestore(app).restoreIssue(issue)
   const id = selection.primarySelectedObject?.userData['attributes'].id
   return { ...scene, id, name: selection.selectionDisplayName }
@@ -37,17 +41,18 @@ test.each([
 test('a damaged issue brings back what can be read of it', () => {
   const camera = { position: [1, 2], target: [0, 0, 0], view: 'top' }
   const markups = [null, { id: 'a', type: 'arrow' }, 'x']
-  const { app, calls, toasts } = restoring({ objectId: 'first', camera, markups })
+  const { app, toasts } = restoring({ objectId: 'first', camera, markups })
   expect(app.session.field.markupRecords).toEqual([{ id: 'a', type: 'arrow' }])
-  expect(calls.some(([name]) => name === 'navigation.applyViewPreset')).toBe(false)
+  expect(app.session.navigation.orthographicCamera.position.toArray()).toEqual([0, -1000, 0])
   expect(toasts().at(-1)).toBe('已恢复该现场问题的定位和标记')
 })
 
-test('the size of a parallel view comes back', () => {
+test('a plan of an earlier version comes back in its size, and is no free view', () => {
   const camera = { position: [0, 0, 9], target: [0, 0, 0], view: 'top', orthographicVisibleHeight: 30 }
   const { app } = restoring({ camera })
-  const { orthographicCamera, orbitControls } = app.session.navigation
+  const { orthographicCamera, orbitControls, singleViewPreset } = app.session.navigation
   expect([orthographicCamera.top, orthographicCamera.right]).toEqual([15, 7.5])
   expect(orthographicCamera.position.toArray()).toEqual([0, 0, 9])
   expect(orbitControls.target.toArray()).toEqual([0, 0, 0])
+  expect([singleViewPreset, orbitControls.enableRotate]).toEqual(['top', false])
 })

@@ -1,8 +1,8 @@
-import { type Object3D, PerspectiveCamera } from 'three'
+import type { Object3D } from 'three'
 import type { App } from '../../app.ts'
-import { setOrthographicVisibleHeight } from '../../navigation/core/camera_math.ts'
+import { normalizeNamedView } from '../../navigation/core/named_view_record.ts'
 import { copyAsJson, fieldsOf, listOf } from '../../navigation/core/stored_values.ts'
-import { axisAlignedViews, type ViewKey } from '../../navigation/core/view_keys.ts'
+import { axisAlignedViews } from '../../navigation/core/view_keys.ts'
 import { computePreciseWorldBox } from '../../session_edit/core/precise_bounds.ts'
 import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
 import { isPoint3 } from '../core/markup_record.ts'
@@ -49,22 +49,13 @@ export function createIssueRestore({ ui, session, shell, loading, navigation, se
   }
 
   function restoreCamera(stored: Readonly<Record<string, unknown>>, owner: Object3D | null) {
-    const { position, target, view, fov, orthographicVisibleHeight } = stored
-    if (!isPoint3(position) || !isPoint3(target)) return
-    navigation.stopMainOrbitMotion()
-    // The preset decides which of the cameras shows the view.
-    navigation.applyViewPreset(axisAlignedViews.has(String(view)) ? (view as ViewKey) : 'iso')
-    const camera = state.activeCamera
-    camera.position.fromArray(position)
-    state.orbitControls.target.fromArray(target)
-    if (camera instanceof PerspectiveCamera) camera.fov = Number(fov) || camera.fov
-    else setOrthographicVisibleHeight(camera, Number(orthographicVisibleHeight), navigation.viewportAspect())
-    camera.updateProjectionMatrix()
+    if (!isPoint3(stored['position']) || !isPoint3(stored['target'])) return
+    // Earlier versions kept no other word on a plan than the name of its view.
+    const isPlan = axisAlignedViews.has(String(stored['view']))
+    const view = normalizeNamedView({ ...stored, ...(isPlan && { projection: 'orthographic' }) })
+    navigation.applyNamedView(view, { announce: false, applyMode: false })
     const box = computePreciseWorldBox(owner)
-    state.workingBounds.copy(box.isEmpty() ? state.modelBounds : box)
-    state.orbitControls.update()
-    navigation.keepFixedViewAligned()
-    shell.runClipRangePass()
+    if (!box.isEmpty()) state.workingBounds.copy(box)
   }
 
   function restoreMarkups({ markups, note }: StoredSiteIssue) {

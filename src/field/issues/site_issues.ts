@@ -1,5 +1,4 @@
 import type { App } from '../../app.ts'
-import { orthographicVisibleHeight } from '../../navigation/core/camera_math.ts'
 import { randomId } from '../../navigation/core/random_id.ts'
 import { copyAsJson } from '../../navigation/core/stored_values.ts'
 import { button, element } from '../../shell/core/make_element.ts'
@@ -19,7 +18,7 @@ const storageMessageMs = 5000
 
 /** Notes about the open model, each with the component, the markups and the view that it is about. */
 export function createSiteIssues(app: App) {
-  const { ui, session, shell } = app
+  const { ui, session, shell, navigation } = app
   const state = session.field
   const { restoreIssue } = createIssueRestore(app)
 
@@ -51,7 +50,8 @@ export function createSiteIssues(app: App) {
   }
 
   function currentIssue(fileName: string): SiteIssue {
-    const { activeCamera, perspectiveCamera, orbitControls, singleViewPreset } = session.navigation
+    const { position, target, up, fov, projection, orthographicVisibleHeight, aspect } =
+      navigation.currentCameraAsNamedView()
     const component = selectedComponent(app)
     return {
       schemaVersion: 2,
@@ -63,12 +63,14 @@ export function createSiteIssues(app: App) {
       note: ui.issueNote.value.trim(),
       markups: copyAsJson(state.markupRecords, []).map(normalizeMarkupAnchor),
       camera: {
-        position: activeCamera.position.toArray(),
-        target: orbitControls.target.toArray(),
-        fov: perspectiveCamera.fov,
-        view: singleViewPreset,
-        projection: activeCamera === perspectiveCamera ? 'perspective' : 'orthographic',
-        orthographicVisibleHeight: orthographicVisibleHeight(activeCamera),
+        position,
+        target,
+        fov,
+        view: session.navigation.singleViewPreset,
+        projection,
+        orthographicVisibleHeight,
+        up,
+        aspect,
       },
       createdAt: new Date().toISOString(),
     }

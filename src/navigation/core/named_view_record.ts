@@ -1,25 +1,36 @@
 import { Vector3 } from 'three'
 import type { NamedViewRecord } from '../records.ts'
+import { visibleHeightAtDistance } from './camera_math.ts'
 import { fieldsOf, numberOr, numbersOr, textWithin } from './stored_values.ts'
+
+type Triple = [number, number, number]
 
 /** A view from the file, the session or storage, with a sound value in every field. `position` is its place in the list. */
 export function normalizeNamedView(record: unknown, position = 0): NamedViewRecord {
   const fields = fieldsOf(record)
   const isParallel = fields['projection'] === 'orthographic'
+  const view = {
+    position: numbersOr<Triple>(fields['position'], [0, 0, 0]),
+    target: numbersOr<Triple>(fields['target'], [0, 0, 0]),
+    up: numbersOr<Triple>(fields['up'], [0, 0, 1]),
+    fov: Math.min(100, Math.max(10, numberOr(fields['fov'], 45))),
+  }
+  const height = numberOr(fields['orthographicVisibleHeight'], 0)
   return {
+    ...view,
     id: textWithin(fields['id'], 100, `view-${position + 1}`),
     name: textWithin(fields['name'], 60, `视图 ${position + 1}`),
     source: fields['source'] === 'rhino' ? 'rhino' : 'session',
     projection: isParallel ? 'orthographic' : 'perspective',
-    position: numbersOr(fields['position'], [0, 0, 0]),
-    target: numbersOr(fields['target'], [0, 0, 0]),
-    up: numbersOr(fields['up'], [0, 0, 1]),
-    fov: Math.min(100, Math.max(10, numberOr(fields['fov'], 45))),
-    orthographicVisibleHeight: isParallel
-      ? Math.max(1e-9, numberOr(fields['orthographicVisibleHeight'], 2))
-      : null,
+    orthographicVisibleHeight: isParallel ? (height > 0 ? height : heightThroughLens(view)) : null,
+    aspect: Math.max(0, numberOr(fields['aspect'], 0)),
     displayMode: textWithin(fields['displayMode'], 24),
   }
+}
+
+/** What a perspective view from the same place shows of its target. */
+function heightThroughLens({ position, target, fov }: Pick<NamedViewRecord, 'position' | 'target' | 'fov'>) {
+  return visibleHeightAtDistance(new Vector3(...position).distanceTo(new Vector3(...target)), fov) ?? 2
 }
 
 /** A camera that stands on what it looks at shows nothing. */

@@ -1,5 +1,5 @@
 import { type PerspectiveCamera, Vector3 } from 'three'
-import { axisAlignedViews, type ViewKey } from './view_keys.ts'
+import { axisAlignedViews, VIEW_KEYS, type ViewKey } from './view_keys.ts'
 
 /** The world's Z points up. */
 export const worldUp: Readonly<Vector3> = Object.freeze(new Vector3(0, 0, 1))
@@ -96,6 +96,28 @@ export function standUpright(
     position: position.clone().add(new Vector3(up.x, up.y, 0).multiplyScalar(aside)),
     up: worldUp.clone(),
   }
+}
+
+/** A view that leans less than this from an axis, as a cosine, was meant to look along it. */
+const alongAxis = 1 - 1e-6
+
+/** The preset along which a parallel view looks, and what is up on its picture; null when it looks from any other side. */
+export function planOf(view: {
+  readonly projection: 'orthographic' | 'perspective'
+  readonly position: Triple
+  readonly target: Triple
+  readonly up: Triple
+}): { preset: ViewKey; up: Vector3 } | null {
+  const line = viewFromTwoPoints(view.position, view.target)
+  if (view.projection !== 'orthographic' || !line) return null
+  const preset = VIEW_KEYS.find(
+    (key) => axisAlignedViews.has(key) && viewDirections[key].direction.dot(line.direction) > alongAxis,
+  )
+  if (!preset) return null
+  const up = (toPoint(view.up) ?? new Vector3()).projectOnPlane(line.direction)
+  // Records without an up vector of their own hold the world's, which lies along a view from above.
+  if (up.length() < 1e-6) return { preset, up: viewDirections[preset].up.clone() }
+  return { preset, up: up.projectOnPlane(viewDirections[preset].direction).normalize() }
 }
 
 export type OneFingerAction = 'rotate' | 'pan' | 'none'
