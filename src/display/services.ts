@@ -100,10 +100,8 @@ export interface DisplayServices {
 
   /** Adds the display modes read from the file's bytes to the model's view records; false when none fits. */
   mergeViewDisplayModes(model: Object3D, table: unknown): boolean
-  /** Takes the display modes of the file's views into the settings. */
-  followFileDisplayModes(): void
-  /** The open file's background colour, else the default one. */
-  fileBackgroundColor(): string
+  /** Shows the open file in its own display modes and on its own background, as far as it has any. */
+  takeFileAppearance(): void
 
   // Lights
 

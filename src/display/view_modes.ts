@@ -28,9 +28,13 @@ export function createViewModes({ session, shell, display }: App) {
     return model?.userData['views'] ?? []
   }
 
-  function followFileDisplayModes() {
+  function takeFileAppearance() {
     const { displayMode, quadDisplayModes } = readFileDisplayModes(fileViews())
-    if (displayMode) session.shell.displaySettings.displayMode = displayMode
+    const backgroundColor = readFileBackground(
+      session.loading.currentModel?.userData['settings'],
+      fileViews(),
+    )
+    shell.wearAppearance({ ...(displayMode && { displayMode }), ...(backgroundColor && { backgroundColor }) })
     Object.assign(session.navigation.quadViewDisplayModes, defaultQuadViewDisplayModes, quadDisplayModes)
     // The new modes may need edges that the old ones did without.
     display.scheduleEdgeBatch()
@@ -109,9 +113,7 @@ export function createViewModes({ session, shell, display }: App) {
         const inViews = mergeViewDisplayModes(fileViews(model), views)
         return mergeViewDisplayModes(model.userData['namedViews'] ?? [], namedViews) || inViews
       },
-      followFileDisplayModes,
-      fileBackgroundColor: () =>
-        readFileBackground(session.loading.currentModel?.userData['settings'], fileViews()),
+      takeFileAppearance,
       refreshDisplayModeOverrides,
     },
   }

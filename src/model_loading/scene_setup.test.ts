@@ -71,7 +71,7 @@ test('a parsed model takes the place of the shown one, in the order that the par
     'shell.runRecordBuildPass',
     'display.loadFileLights',
     'selection.scheduleBoundsTreeBuild',
-    'display.followFileDisplayModes',
+    'display.takeFileAppearance',
     'shell.syncSettingsControls',
     'shell.runDisplayModePass',
     'shell.runLayerTreePass',

@@ -90,10 +90,8 @@ export function createSceneSetup(app: App) {
 
   function dressModel() {
     const settings = session.shell.displaySettings
-    if (settings.followFileAppearance) {
-      settings.backgroundColor = display.fileBackgroundColor()
-      display.followFileDisplayModes()
-    }
+    if (settings.followFileAppearance) display.takeFileAppearance()
+    else shell.wearAppearance()
     shell.syncSettingsControls()
     shell.runDisplayModePass({ refreshHighlights: false })
     shell.runLayerTreePass()

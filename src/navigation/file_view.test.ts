@@ -54,6 +54,10 @@ test('nobody is shown a model from below', () => {
   expect(app.session.navigation.perspectiveCamera.position.z).toBeGreaterThan(middle.z)
 })
 
-test('a file without a usable view leaves the choice to the page', () => {
+test('a file without a usable view leaves the choice to the page, and the lens of the former file is gone', () => {
+  const { perspectiveCamera } = app.session.navigation
+  open([5, -25, 5], middle.toArray())
+  expect(perspectiveCamera.fov).not.toBe(45)
   expect(open([1, 1, 1], [1, 1, 1])).toBe(false)
+  expect(perspectiveCamera.fov).toBe(45)
 })

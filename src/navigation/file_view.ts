@@ -1,5 +1,6 @@
 import { type Box3, PerspectiveCamera } from 'three'
 import type { App } from '../app.ts'
+import { standardFov } from './core/camera_math.ts'
 import { viewCoverage } from './core/view_coverage.ts'
 import { fileLensAngleToFov, viewDirections, viewFromTwoPoints, worldUp } from './core/view_math.ts'
 import type { createMainView } from './main_view.ts'
@@ -22,6 +23,9 @@ export function createFileView(
    * Where it does not show the model well on this screen, the model fills the view from the same side.
    */
   function applyFilePerspectiveView(): boolean {
+    // The former model may have been left with a lens of its own.
+    Object.assign(perspectiveCamera, { fov: standardFov, zoom: 1 })
+    perspectiveCamera.updateProjectionMatrix()
     const views: FileView[] = session.loading.currentModel?.userData.views ?? []
     const view = views.find(isPerspectiveView)
     const viewport = view?.viewport ?? view

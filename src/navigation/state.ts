@@ -1,6 +1,7 @@
 import { Box3, OrthographicCamera, PerspectiveCamera, Vector3 } from 'three'
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import { type DisplayMode, defaultQuadViewDisplayModes } from '../display/core/display_modes.ts'
+import { standardFov } from './core/camera_math.ts'
 import type { ViewKey } from './core/view_keys.ts'
 import type { FirstTap, NamedViewRecord, QuadViewState, ViewCamera } from './records.ts'
 
@@ -68,10 +69,10 @@ export interface NavigationState {
 }
 
 export function createNavigationState(): NavigationState {
-  const perspectiveCamera = placed(new PerspectiveCamera(45, 1, 0.01, 1000))
+  const perspectiveCamera = placed(new PerspectiveCamera(standardFov, 1, 0.01, 1000))
   const quadViewCameras = {
     top: parallelCamera(),
-    iso: placed(new PerspectiveCamera(45, 1, 0.01, 1000)),
+    iso: placed(new PerspectiveCamera(standardFov, 1, 0.01, 1000)),
     front: parallelCamera(),
     right: parallelCamera(),
   }

@@ -134,6 +134,7 @@ export function createViewPicker(app: App, setGlobalDisplayMode: SetGlobalDispla
       if (mode === 'wireframe') display.scheduleEdgeBatch({ force: true })
       display.requestRedraw({ views: open.view })
     } else {
+      shell.chooseAppearance({ displayMode: mode })
       setGlobalDisplayMode(mode)
     }
     closeQuadViewModePicker()

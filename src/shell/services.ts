@@ -3,6 +3,7 @@ import type { DisplayMode } from '../display/core/display_modes.ts'
 import type { ViewKey } from '../navigation/core/view_keys.ts'
 import type { PointerLike } from './core/pointer_samples.ts'
 import type { UsageEventId, UsageOutcome } from './core/service_records.ts'
+import type { Appearance } from './core/settings_record.ts'
 import type { ToolMode } from './core/tool_mode_sets.ts'
 
 export interface ToolGuideOptions {
@@ -154,6 +155,10 @@ export interface ShellServices {
   // Settings
 
   saveDisplaySettings(): void
+  /** The user wants this for the open model and for later ones. */
+  chooseAppearance(choice: Partial<Appearance>): void
+  /** The open model looks as given, and for the rest as the user chose last. */
+  wearAppearance(given?: Partial<Appearance>): void
   syncSettingsControls(): void
   /** Quarter-turn snap of the rotation handles. */
   setOrthogonalRotationSnap(on: boolean, options?: { announce?: boolean }): void

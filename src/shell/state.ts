@@ -4,7 +4,12 @@ import type { PointerTrackingState } from '../navigation/records.ts'
 import type { RenderPassCache } from './core/ancestor_cache.ts'
 import { type PickerColor, pickerColorFromHex } from './core/colors.ts'
 import { type NetworkState, type NoticeResult, normalizeNetworkState } from './core/service_records.ts'
-import { type DisplaySettings, defaultDisplaySettings } from './core/settings_record.ts'
+import {
+  type Appearance,
+  appearanceOf,
+  type DisplaySettings,
+  defaultDisplaySettings,
+} from './core/settings_record.ts'
 import type { GhostClickGuard } from './core/side_panel_presses.ts'
 import type { ToolMode } from './core/tool_mode_sets.ts'
 
@@ -84,6 +89,8 @@ export interface SelectAllCache {
 export interface ShellState {
   /** The settings in force; its fields are changed in place and the whole record is saved after each change. */
   displaySettings: DisplaySettings
+  /** What the user chose last, while the settings hold what the open file or a restored view brought along. */
+  chosenAppearance: Appearance
   onlineCheckTimes: { lastAttemptAt: number; lastSuccessAt: number }
   /** "accepted", "withdrawn", or empty while the user has not chosen. */
   privacyChoice: '' | 'accepted' | 'withdrawn'
@@ -151,6 +158,7 @@ export interface ShellState {
 export function createShellState(): ShellState {
   return {
     displaySettings: { ...defaultDisplaySettings },
+    chosenAppearance: appearanceOf(defaultDisplaySettings),
     onlineCheckTimes: { lastAttemptAt: 0, lastSuccessAt: 0 },
     privacyChoice: '',
     networkState: normalizeNetworkState(null),

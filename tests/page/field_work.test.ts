@@ -250,9 +250,31 @@ test('the site screenshot reaches the album, or the user reads why not', async (
   await viewer.close()
 })
 
+/** Panels without names, each with a text dot in front of it. */
+function labelledPanels() {
+  return modelFile('labelled-panels', (core, document) => {
+    document.layers().addLayer('面板', { r: 120, g: 140, b: 160, a: 255 })
+    for (let index = 0; index < 4; index++) {
+      const x = index * 1220
+      const panel = new core.Mesh()
+      for (const [dx, z] of [
+        [0, 0],
+        [1200, 0],
+        [1200, 3000],
+        [0, 3000],
+      ])
+        panel.vertices().add(x + dx!, 0, z)
+      panel.faces().addQuadFace(0, 1, 2, 3)
+      document.objects().addMesh(panel, null)
+      document.objects().addTextDot(`4F-${index + 1}`, [x + 600, -50, 1500], null)
+    }
+  })
+}
+
 test('a capture is the same picture whether it is drawn in one piece or in many', async () => {
-  const viewer = await openFacade()
+  const viewer = await phone.openViewer()
   const { page } = viewer
+  await viewer.openModel((await labelledPanels()).path)
   await setHostAnswer(page, 'savePng', { answer: true })
   const capture = async () => {
     await openScreenshotPanel(viewer)
@@ -280,27 +302,6 @@ test('a capture is the same picture whether it is drawn in one piece or in many'
   expect(viewer.problems).toEqual([])
   await viewer.close()
 })
-
-/** Panels without names, each with a text dot in front of it. */
-function labelledPanels() {
-  return modelFile('labelled-panels', (core, document) => {
-    document.layers().addLayer('面板', { r: 120, g: 140, b: 160, a: 255 })
-    for (let index = 0; index < 4; index++) {
-      const x = index * 1220
-      const panel = new core.Mesh()
-      for (const [dx, z] of [
-        [0, 0],
-        [1200, 0],
-        [1200, 3000],
-        [0, 3000],
-      ])
-        panel.vertices().add(x + dx!, 0, z)
-      panel.faces().addQuadFace(0, 1, 2, 3)
-      document.objects().addMesh(panel, null)
-      document.objects().addTextDot(`4F-${index + 1}`, [x + 600, -50, 1500], null)
-    }
-  })
-}
 
 test('texts are renumbered together and taken back in one step; the panel beside a text is found by it', async () => {
   const viewer = await phone.openViewer()

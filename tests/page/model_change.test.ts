@@ -36,3 +36,16 @@ test('ten opens in a row leave behind what two do', async () => {
   expect(viewer.problems).toEqual([])
   await viewer.close()
 })
+
+test.skipIf(!existsSync(practiceModels))(
+  'a façade after a drawing in wireframe is not see-through',
+  async () => {
+    const viewer = await phone.openViewer()
+    const title = async () => (await viewer.page.textContent('#singleViewTitle'))!.split(/\s+/).at(-2)
+    await viewer.openModel(join(practiceModels, 'lamp_drawing.3dm'))
+    expect(await title()).toBe('线框')
+    await viewer.openModel((await facadeFile({ panels: 12, layers: 3 })).path)
+    expect(await title()).toBe('着色')
+    await viewer.close()
+  },
+)

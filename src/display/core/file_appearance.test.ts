@@ -50,8 +50,8 @@ describe('display modes of the file', () => {
 test.each([
   [{ viewportBackground: '#ABC' }, '#aabbcc'],
   [{ viewportBackgroundColor: { r: 1, g: 2, b: 3 } }, '#010203'],
-  [{ viewportBackgroundColor: { r: 256, g: 0, b: 0 } }, '#8dcdf4'],
-  [undefined, '#8dcdf4'],
+  [{ viewportBackgroundColor: { r: 256, g: 0, b: 0 } }, null],
+  [undefined, null],
 ])('the background of %j is %s', (settings, expected) => {
   expect(readFileBackground(settings, [])).toBe(expected)
 })

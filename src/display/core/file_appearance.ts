@@ -3,7 +3,7 @@ import { VIEW_KEYS, type ViewKey } from '../../navigation/core/view_keys.ts'
 import { colorRecordToHex } from '../../shell/core/colors.ts'
 import type { DisplayMode } from './display_modes.ts'
 
-/** Default background, also for files that state none. */
+/** Until the user chooses another one. */
 export const defaultBackgroundColor = '#8dcdf4'
 /** The viewport's colour while no model is open. */
 export const emptyViewportBackgroundColor = '#151922'
@@ -108,8 +108,8 @@ function commonMode(views: readonly FileView[]): DisplayMode | null {
 
 const backgroundNames = ['viewportBackgroundColor', 'viewportBackground', 'displayBackgroundColor']
 
-/** The background that a file states for its document or for the view that filled the window; else the default one. */
-export function readFileBackground(settings: unknown, views: readonly FileView[]): string {
+/** The background that a file states for its document or for the view that filled the window; null when it states none. */
+export function readFileBackground(settings: unknown, views: readonly FileView[]): string | null {
   const maximized = views.filter((view) => view.maximized === true)
   const places = maximized.length === 1 ? [settings, maximized[0], maximized[0]!.viewport] : [settings]
   for (const place of places) {
@@ -119,5 +119,5 @@ export function readFileBackground(settings: unknown, views: readonly FileView[]
       if (color) return color
     }
   }
-  return defaultBackgroundColor
+  return null
 }

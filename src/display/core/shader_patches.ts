@@ -1,9 +1,13 @@
 import {
+  type Camera,
   Color,
   type ColorRepresentation,
   type Material,
+  type OrthographicCamera,
+  type PerspectiveCamera,
   type WebGLProgramParametersWithUniforms,
 } from 'three'
+import { standardFov } from '../../navigation/core/camera_math.ts'
 
 /** Every program change made here has a key; materials whose patches have the same key may share a program. */
 export type PatchKey =
@@ -80,18 +84,36 @@ export function installTextDepthBias(
   })
 }
 
+/** Vertical scale of the projection through the standard lens, for which the sizes of labels are made. */
+const standardScale = 1 / Math.tan((standardFov * Math.PI) / 360)
+
 /**
- * A sprite without size attenuation keeps its size on screen in perspective views only. This gives it the same size in
- * parallel views: the one it has under a perspective camera whose vertical projection scale is the reference.
+ * What a label must be scaled by to be as large on the screen as through the standard lens. The camera of one tile of a picture
+ * counts as that of the whole.
  */
-export function installScreenSizeInAllProjections(material: Material, referenceProjectionScaleY: number) {
+export function labelScaleThrough(camera: Camera): number {
+  const { view } = camera as PerspectiveCamera | OrthographicCamera
+  const share = view?.enabled ? view.height / view.fullHeight : 1
+  return standardScale / (Math.abs(camera.projectionMatrix.elements[5]!) * share)
+}
+
+/** Of the camera that draws; one for all labels. */
+const labelScale = { value: 1 }
+
+/** Must run just before a label is drawn whose material has its size on the screen. */
+export function setLabelCamera(camera: Camera) {
+  labelScale.value = labelScaleThrough(camera)
+}
+
+/** A sprite without size attenuation still grows with the lens, and in parallel views with the zoom. This one does not. */
+export function installScreenSizeInAllProjections(material: Material) {
   const perspectiveScaling = 'if ( isPerspective ) scale *= - mvPosition.z;'
   installPatch(material, 'tavik-screen-facing-all-projections-v1', (program) => {
-    program.vertexShader = program.vertexShader.replace(
+    program.uniforms.tavikLabelScale = labelScale
+    program.vertexShader = `uniform float tavikLabelScale;\n${program.vertexShader.replace(
       perspectiveScaling,
-      `${perspectiveScaling}
-      else scale *= ${referenceProjectionScaleY} / max( abs( projectionMatrix[ 1 ][ 1 ] ), 1e-6 );`,
-    )
+      `${perspectiveScaling}\nscale *= tavikLabelScale;`,
+    )}`
   })
 }
 

@@ -1,15 +1,23 @@
 import {
+  type Camera,
   CanvasTexture,
   type Intersection,
   LinearFilter,
   type Object3D,
   type Raycaster,
+  type Scene,
   Sprite,
   SpriteMaterial,
   SRGBColorSpace,
   Vector3,
+  type WebGLRenderer,
 } from 'three'
-import { installScreenSizeInAllProjections, installTextDepthBias } from '../../display/core/shader_patches.ts'
+import {
+  installScreenSizeInAllProjections,
+  installTextDepthBias,
+  labelScaleThrough,
+  setLabelCamera,
+} from '../../display/core/shader_patches.ts'
 import { dataOf, type LabelMetrics } from '../../display/core/user_data_keys.ts'
 import {
   defaultLabelColor,
@@ -26,9 +34,6 @@ import {
 import type { ColorRecord, LabelOptions } from '../records.ts'
 
 const LABEL_RENDER_ORDER = 1000
-
-/** Vertical projection scale of the view's perspective camera, whose angle is 45°. */
-const REFERENCE_PROJECTION_SCALE_Y = 1 / Math.tan(Math.PI / 8)
 
 /** Where labels are drawn; tests hand in a stand-in. */
 export interface LabelSurface {
@@ -151,18 +156,19 @@ export class LabelMaker {
   }
 }
 
-/** Is hit where it shows: the library leaves out that a label may keep its size in parallel views, too. */
+/** Of constant size through every lens, and hit where it shows: the library sees to neither. */
 class LabelSprite extends Sprite {
+  override onBeforeRender(_renderer: WebGLRenderer, _scene: Scene, camera: Camera) {
+    setLabelCamera(camera)
+  }
+
   override raycast(raycaster: Raycaster, hits: Intersection[]) {
-    const { tavikScreenFacingAllProjections: sized } = this.material.userData
-    const { projectionMatrix } = raycaster.camera
-    const isParallel = projectionMatrix.elements[15] === 1
-    if (!sized || !isParallel) {
+    if (!this.material.userData.tavikScreenFacingAllProjections) {
       super.raycast(raycaster, hits)
       return
     }
     const place = this.matrixWorld.clone()
-    const size = sized.referenceProjectionScaleY / Math.abs(projectionMatrix.elements[5]!)
+    const size = labelScaleThrough(raycaster.camera)
     this.matrixWorld.scale(new Vector3(size, size, size))
     super.raycast(raycaster, hits)
     this.matrixWorld.copy(place)
@@ -183,10 +189,8 @@ function labelMaterial(map: CanvasTexture, options: LabelOptions): SpriteMateria
     polygonOffsetUnits: depthTest ? -4 : 0,
   })
   if (onScreen && options.screenFacingAllProjections) {
-    material.userData.tavikScreenFacingAllProjections = {
-      referenceProjectionScaleY: REFERENCE_PROJECTION_SCALE_Y,
-    }
-    installScreenSizeInAllProjections(material, REFERENCE_PROJECTION_SCALE_Y)
+    material.userData.tavikScreenFacingAllProjections = true
+    installScreenSizeInAllProjections(material)
   }
   if (depthTest) installTextDepthBias(material, 'tavik-annotation-depth-bias-v1')
   return material

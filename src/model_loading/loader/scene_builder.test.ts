@@ -269,7 +269,7 @@ test('a label of constant size on screen keeps it inside a scaled block', async 
   expect(dataOf(label).tavikBaseLabelScale).toEqual(label.scale.toArray())
 })
 
-test('a text dot is hit on the same part of the screen in parallel and in perspective views', () => {
+test('a text dot is hit on the same part of the screen in parallel views and through any lens', () => {
   const dot = new LabelMaker(labelSurface).createLabelSprite('A', null, { screenFacingAllProjections: true })
   const hitHeight = (camera: Camera) => {
     camera.position.z = 50
@@ -283,5 +283,6 @@ test('a text dot is hit on the same part of the screen in parallel and in perspe
   }
   const inPerspective = hitHeight(new PerspectiveCamera(45))
   expect(inPerspective).toBeGreaterThan(10)
+  expect(hitHeight(new PerspectiveCamera(15))).toBe(inPerspective)
   expect(hitHeight(new OrthographicCamera(-400, 400, 400, -400))).toBe(inPerspective)
 })

@@ -2,6 +2,9 @@ import { type Box3, type Camera, OrthographicCamera, PerspectiveCamera, Vector3 
 
 /** Sizes on screen and places of cameras. World positions stay in doubles: boxes reach 1e6 units, views go down to 1e-5. */
 
+/** Vertical angle of the lens with which a model opens, in degrees. */
+export const standardFov = 45
+
 /** Double-precision numbers around 1 lie about this far apart. */
 export const doubleStep = 2 ** -52
 

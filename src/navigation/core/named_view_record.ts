@@ -1,6 +1,6 @@
 import { Vector3 } from 'three'
 import type { NamedViewRecord } from '../records.ts'
-import { visibleHeightAtDistance } from './camera_math.ts'
+import { standardFov, visibleHeightAtDistance } from './camera_math.ts'
 import { fieldsOf, numberOr, numbersOr, textWithin } from './stored_values.ts'
 
 type Triple = [number, number, number]
@@ -13,7 +13,7 @@ export function normalizeNamedView(record: unknown, position = 0): NamedViewReco
     position: numbersOr<Triple>(fields['position'], [0, 0, 0]),
     target: numbersOr<Triple>(fields['target'], [0, 0, 0]),
     up: numbersOr<Triple>(fields['up'], [0, 0, 1]),
-    fov: Math.min(100, Math.max(10, numberOr(fields['fov'], 45))),
+    fov: Math.min(100, Math.max(10, numberOr(fields['fov'], standardFov))),
   }
   const height = numberOr(fields['orthographicVisibleHeight'], 0)
   return {

@@ -86,6 +86,13 @@ export interface DisplaySettings {
   environmentBrightness: number
 }
 
+/** What a file may bring along for itself. */
+export type Appearance = Pick<DisplaySettings, 'displayMode' | 'backgroundColor'>
+
+export function appearanceOf({ displayMode, backgroundColor }: Appearance): Appearance {
+  return { displayMode, backgroundColor }
+}
+
 const displayQualities = ['performance', 'balanced', 'high', 'ultra'] as const
 export type DisplayQuality = (typeof displayQualities)[number]
 

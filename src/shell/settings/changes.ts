@@ -61,7 +61,7 @@ export function createSettingsChanges(
   function wireModeAndLights() {
     onChange(ui.displayModeSelect, ({ value }) => {
       const displayMode = normalizeDisplayMode(value)
-      set({ displayMode })
+      shell.chooseAppearance({ displayMode })
       shell.applyDisplaySettings()
       // The new mode may need edges that the old one did without.
       display.setModelEdgesEnabled(state.displaySettings.modelEdgesEnabled)
@@ -89,15 +89,12 @@ export function createSettingsChanges(
   function wireBackgroundAndPanels() {
     onChange(ui.followFileAppearance, ({ checked }) => {
       set({ followFileAppearance: checked })
-      if (checked && session.loading.currentModel) {
-        set({ backgroundColor: display.fileBackgroundColor() })
-        display.followFileDisplayModes()
-      }
+      if (checked && session.loading.currentModel) display.takeFileAppearance()
       shell.syncSettingsControls()
       shell.applyDisplaySettings()
     })
     onInput(ui.backgroundColor, ({ value }) => {
-      set({ backgroundColor: value })
+      shell.chooseAppearance({ backgroundColor: value })
       shell.applyDisplaySettings({ rebuildMaterials: false })
     })
     onInput(ui.glassPanelColor, (control) => {
@@ -287,6 +284,7 @@ export function createSettingsChanges(
       display.disposeModelEdges({ preserveOwner: true })
     }
     state.displaySettings = { ...defaultDisplaySettings }
+    shell.chooseAppearance(defaultDisplaySettings)
     session.loading.layerSessionColors.clear()
     display.setModelEdgesEnabled(state.displaySettings.modelEdgesEnabled)
     shell.syncSettingsControls()

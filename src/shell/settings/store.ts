@@ -1,16 +1,32 @@
 import type { App } from '../../app.ts'
-import { displaySettingsStorageKey, readDisplaySettings } from '../core/settings_record.ts'
+import {
+  type Appearance,
+  appearanceOf,
+  displaySettingsStorageKey,
+  readDisplaySettings,
+} from '../core/settings_record.ts'
 import { pageStorage, readStoredText, writeStoredText } from '../core/storage.ts'
 
 export function createSettingsStore({ session: { shell } }: App) {
   function loadDisplaySettings() {
     shell.displaySettings = readDisplaySettings(readStoredText(pageStorage(), displaySettingsStorageKey))
+    shell.chosenAppearance = appearanceOf(shell.displaySettings)
   }
 
   /** Where the storage is full, the settings hold until the page is closed. */
   function saveDisplaySettings() {
-    writeStoredText(pageStorage(), displaySettingsStorageKey, JSON.stringify(shell.displaySettings))
+    const own = { ...shell.displaySettings, ...shell.chosenAppearance }
+    writeStoredText(pageStorage(), displaySettingsStorageKey, JSON.stringify(own))
   }
 
-  return { loadDisplaySettings, saveDisplaySettings }
+  function chooseAppearance(choice: Partial<Appearance>) {
+    shell.chosenAppearance = appearanceOf({ ...shell.chosenAppearance, ...choice })
+    Object.assign(shell.displaySettings, choice)
+  }
+
+  function wearAppearance(given: Partial<Appearance> = {}) {
+    Object.assign(shell.displaySettings, shell.chosenAppearance, given)
+  }
+
+  return { loadDisplaySettings, saveDisplaySettings, chooseAppearance, wearAppearance }
 }

@@ -1,0 +1,29 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { createRecordingApp } from '../../../tests/support/recording_app.ts'
+import { createSettingsStore } from './store.ts'
+
+afterEach(() => vi.unstubAllGlobals())
+
+test('what a file brings along is for that file, what the user chooses stays', () => {
+  const texts = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => texts.get(key) ?? null,
+    setItem: (key: string, text: string) => texts.set(key, text),
+  })
+  const { app } = createRecordingApp()
+  const store = createSettingsStore(app)
+  const shown = () => {
+    const { displayMode, backgroundColor } = app.session.shell.displaySettings
+    return [displayMode, backgroundColor]
+  }
+  store.chooseAppearance({ displayMode: 'rendered' })
+  store.wearAppearance({ displayMode: 'wireframe', backgroundColor: '#ffffff' })
+  expect(shown()).toEqual(['wireframe', '#ffffff'])
+  store.saveDisplaySettings()
+  store.wearAppearance()
+  expect(shown()).toEqual(['rendered', '#8dcdf4'])
+
+  store.wearAppearance({ displayMode: 'wireframe' })
+  store.loadDisplaySettings()
+  expect(shown()).toEqual(['rendered', '#8dcdf4'])
+})
