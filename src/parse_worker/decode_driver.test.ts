@@ -99,7 +99,7 @@ function positions(geometry: GeometryPayload): number[] {
 test('objects of every kind, with what the page knows of them', async () => {
   const { objects, warnings } = await decodeFile((await everyKind()).bytes)
   expect(objects.map((object) => object.objectType)).toEqual([
-    ...['Point', 'Curve', 'TextDot', 'PointSet', 'Point', 'InstanceReference'],
+    ...['Point', 'Curve', 'TextDot', 'PointSet', 'Extrusion', 'Point', 'InstanceReference'],
     ...['Light', 'Light', 'InstanceDefinition'],
   ])
   const point = objects[0] as SourceObjectRecord<'Point'>
@@ -124,7 +124,7 @@ test('objects of every kind, with what the page knows of them', async () => {
   // A block far from the origin stands exactly where it was placed.
   const { parentIdefId, xform } = geometryOf(objects, 'InstanceReference')
   expect([xform.array[3], xform.array[7]]).toEqual([4123456.789, 512345.678])
-  const member = objects[4] as SourceObjectRecord<'Point'>
+  const member = objects[5] as SourceObjectRecord<'Point'>
   expect(member.attributes.isInstanceDefinitionObject).toBe(true)
   expect(objects.at(-1)!.attributes).toMatchObject({
     id: parentIdefId,
@@ -132,10 +132,8 @@ test('objects of every kind, with what the page knows of them', async () => {
     objectIds: [member.attributes.id],
   })
 
-  // The extrusion was saved without a mesh; the linear light is kept all the same.
-  expect(warnings.map((warning) => warning.type)).toEqual([
-    ...['missing mesh', 'no conversion', 'missing resource'],
-  ])
+  // The linear light is kept all the same.
+  expect(warnings.map((warning) => warning.type)).toEqual(['no conversion', 'missing resource'])
 })
 
 test('the tables of a document', async () => {

@@ -90,7 +90,7 @@ function uniformPoints(curve: CoreCurve, count: number, corners: readonly number
 }
 
 /** Parameters at which a free curve may turn sharply: as many knots as its degree lie on each. */
-function cornersOf(curve: CoreNurbsCurve): number[] {
+export function cornersOf(curve: CoreNurbsCurve): number[] {
   const { degree, domain } = curve
   const [start, end] = domain
   const knots = using(curve.knots(), (list) => Array.from({ length: list.count }, (_, at) => list.get(at)!))
@@ -110,7 +110,7 @@ function polylinePoints(curve: CorePolylineCurve, segments?: SegmentCollector): 
   return Array.from({ length: count }, (_, index) => curve.point(index))
 }
 
-function nurbsPolylinePoints(curve: CoreNurbsCurve): PointTuple[] {
+export function nurbsPolylinePoints(curve: CoreNurbsCurve): PointTuple[] {
   return using(curve.tryGetPolyline(), (polyline) =>
     Array.from({ length: polyline?.count ?? 0 }, (_, index) => polyline!.get(index)),
   )

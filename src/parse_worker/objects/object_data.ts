@@ -34,6 +34,7 @@ import type {
   SourceObjectRecord,
 } from '../records.ts'
 import { curveProfile, curveToPoints, type SegmentCollector } from './curve_sampling.ts'
+import { extrusionMesh } from './extrusion_mesh.ts'
 import { budgetPointCloudGeometry, exportMeshGeometry, type PointCloudStatistics } from './mesh_export.ts'
 
 /** Point ranges of curve segments that the document's remaining curves may still take. */
@@ -81,7 +82,7 @@ const converters: Record<keyof ObjectGeometries, Converter> = {
   }),
   Mesh: (mesh: CoreMesh) => ({ geometry: exportMeshGeometry(mesh) }),
   Brep: convertBrep,
-  Extrusion: (extrusion: CoreExtrusion, { core }) => exportAndRelease(extrusion.getMesh(core.MeshType.Any)),
+  Extrusion: convertExtrusion,
   SubD: convertSubD,
   TextDot: (dot: CoreGeometry) => ({ geometry: extractProperties(dot) as ObjectGeometries['TextDot'] }),
   Light: convertLight,
@@ -164,7 +165,25 @@ function convertBrep(brep: CoreBrep, reading: ObjectReading, attributes: CoreAtt
   return { ...conversion, brepFaceCount: conversion.brepFaceGroups.length }
 }
 
-function exportAndRelease(mesh: CoreMesh | null): Conversion {
+function convertExtrusion(
+  extrusion: CoreExtrusion,
+  reading: ObjectReading,
+  attributes: CoreAttributes,
+): Conversion {
+  const { core, document, displayQuality, faceTools } = reading
+  const saved = exportAndRelease(extrusion.getMesh(core.MeshType.Any))
+  if (saved.geometry?.data.index) return saved
+  const { displayTolerance } = faceTools.brepRenderMeshOptions(document, displayQuality)
+  const geometry = extrusionMesh(extrusion, displayTolerance)
+  if (geometry) return { geometry }
+  // Its naked edges are never shown, and their budget belongs to the polysurfaces.
+  const nakedEdgeDecodeBudget = { remainingTopologyEdges: 0, remainingCurvePoints: 0 }
+  return using(extrusion.toBrep(true), (brep) => ({
+    geometry: brep && convertBrep(brep, { ...reading, nakedEdgeDecodeBudget }, attributes).geometry,
+  }))
+}
+
+function exportAndRelease(mesh: CoreMesh | null): { geometry: GeometryPayload | null } {
   return using(mesh, () => ({ geometry: mesh && exportMeshGeometry(mesh) }))
 }
 

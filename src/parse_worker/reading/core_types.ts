@@ -288,7 +288,20 @@ export interface CoreBrepTrim extends CoreWrapper {
 }
 
 export interface CoreExtrusion extends CoreGeometry {
+  readonly pathStart: PointTuple
+  readonly pathEnd: PointTuple
+  /** Its end is cut at a slant. */
+  readonly isMiteredAtStart: boolean
+  readonly isMiteredAtEnd: boolean
+  readonly isCappedAtBottom: boolean
+  readonly isCappedAtTop: boolean
+  /** The outline, and one for each hole. */
+  readonly profileCount: number
+  /** A profile where it stands: 0 at the start of the path, 1 at its end. */
+  profile3d(index: number, share: number): CoreCurve | null
   getMesh(type: CoreEnumValue): CoreMesh | null
+  /** A polysurface of the same shape; smooth sides are split where their profile has a kink. */
+  toBrep(splitKinkyFaces: boolean): CoreBrep | null
 }
 
 export interface CoreSubD extends CoreGeometry {

@@ -1,0 +1,240 @@
+import earcut from 'earcut'
+import { chordDeviation } from '../brep/flatness.ts'
+import { coreClassName, using } from '../reading/core_adapter.ts'
+import type {
+  CoreCurve,
+  CoreExtrusion,
+  CoreNurbsCurve,
+  CorePolyCurve,
+  CorePolylineCurve,
+} from '../reading/core_types.ts'
+import type { GeometryPayload, PointTuple } from '../records.ts'
+import { cornersOf, nurbsPolylinePoints } from './curve_sampling.ts'
+
+/**
+ * The mesh of an extrusion that was saved without one: a wall along every smooth piece of its profile, and the caps. By way
+ * of a polysurface a panel takes thirty times as long, and a façade has tens of thousands.
+ *
+ * Null for what only the polysurface gets right: slanted ends and damaged profiles.
+ */
+export function extrusionMesh(extrusion: CoreExtrusion, tolerance: number): GeometryPayload | null {
+  if (extrusion.isMiteredAtStart || extrusion.isMiteredAtEnd) return null
+  const { pathStart: origin, pathEnd, isCappedAtBottom, isCappedAtTop } = extrusion
+  const path = pathEnd.map((end, axis) => end - origin[axis]!) as PointTuple
+  const mesh = new ExtrusionMesh(path)
+  const loops = Array.from({ length: extrusion.profileCount }, (_, profile) =>
+    using(extrusion.profile3d(profile, 0)!, (curve) => smoothPieces(curve, origin, tolerance)),
+  )
+  for (const [loop, pieces] of loops.entries()) {
+    const isCounterClockwise = dot(areaVector(pieces.flat()), path) > 0
+    // The others bound holes: their walls look inwards.
+    const isOutline = loop === 0
+    for (const piece of pieces) mesh.addWall(piece, isCounterClockwise === isOutline)
+  }
+  const areCapsMissing =
+    (isCappedAtBottom || isCappedAtTop) && !mesh.addCaps(loops, isCappedAtBottom, isCappedAtTop)
+  return areCapsMissing ? null : mesh.geometry(origin)
+}
+
+/** Relative to the start of the path, so that 32-bit floats hold them exactly enough. */
+type Point = Float64Array
+
+/** The profile as rows of points. Each row is smooth; where two meet there may be a corner. */
+function smoothPieces(curve: CoreCurve, origin: PointTuple, tolerance: number): Point[][] {
+  const relative = (point: PointTuple): Point =>
+    Float64Array.of(point[0] - origin[0], point[1] - origin[1], point[2] - origin[2])
+  const sides = (points: PointTuple[]) => {
+    const corners = points.map(relative)
+    return corners.slice(1).map((corner, index) => [corners[index]!, corner])
+  }
+  switch (coreClassName(curve)) {
+    case 'LineCurve':
+      return sides([curve.pointAtStart, curve.pointAtEnd])
+    case 'PolylineCurve': {
+      const polyline = curve as CorePolylineCurve
+      return sides(Array.from({ length: polyline.pointCount }, (_, index) => polyline.point(index)))
+    }
+    case 'PolyCurve': {
+      const { segmentCount } = curve as CorePolyCurve
+      return Array.from({ length: segmentCount }, (_, index) =>
+        using((curve as CorePolyCurve).segmentCurve(index), (segment) =>
+          smoothPieces(segment, origin, tolerance),
+        ),
+      ).flat()
+    }
+    default: {
+      const isNurbs = coreClassName(curve) === 'NurbsCurve'
+      if (isNurbs && curve.degree === 1) return sides(nurbsPolylinePoints(curve as CoreNurbsCurve))
+      const [start, end] = curve.domain
+      const ends = [start, ...(isNurbs ? cornersOf(curve as CoreNurbsCurve) : []), end]
+      const pointAt = (parameter: number) => relative(curve.pointAt(parameter))
+      return ends
+        .slice(1)
+        .map((to, index) => bentPiece(pointAt, ends[index]!, to, curve.spanCount, tolerance))
+    }
+  }
+}
+
+const MAXIMUM_DEPTH = 8
+
+function bentPiece(
+  pointAt: (parameter: number) => Point,
+  start: number,
+  end: number,
+  spanCount: number,
+  tolerance: number,
+): Point[] {
+  const points = [pointAt(start)]
+  const sample = (from: number, to: number, first: Point, last: Point, depth: number) => {
+    const middle = (from + to) / 2
+    const halfway = pointAt(middle)
+    if (depth < MAXIMUM_DEPTH && chordDeviation(tolerance, halfway, first, last) > 1) {
+      sample(from, middle, first, halfway, depth + 1)
+      sample(middle, to, halfway, last, depth + 1)
+    } else points.push(last)
+  }
+  // Halfway along an S the curve meets its chord.
+  const stretches = 2 * Math.min(64, Math.max(1, spanCount))
+  for (let stretch = 0; stretch < stretches; stretch++) {
+    const from = start + ((end - start) * stretch) / stretches
+    const to = start + ((end - start) * (stretch + 1)) / stretches
+    sample(from, to, points.at(-1)!, pointAt(to), 0)
+  }
+  return points
+}
+
+class ExtrusionMesh {
+  private readonly positions: number[] = []
+  private readonly normals: number[] = []
+  private readonly uvs: number[] = []
+  private readonly triangles: number[] = []
+
+  constructor(private readonly path: PointTuple) {}
+
+  addWall(piece: readonly Point[], looksRight: boolean) {
+    const { path, triangles } = this
+    const sideNormals = piece.slice(1).map((to, side) => {
+      const from = piece[side]!
+      const along: PointTuple = [to[0]! - from[0]!, to[1]! - from[1]!, to[2]! - from[2]!]
+      return unit(looksRight ? cross(along, path) : cross(path, along))
+    })
+    const first = this.positions.length / 3
+    for (const [index, point] of piece.entries()) {
+      const normal = cornerNormal(sideNormals, index)
+      const share = index / (piece.length - 1)
+      this.addVertex(point, 0, normal, share, 0)
+      this.addVertex(point, 1, normal, share, 1)
+    }
+    for (let low = first; low < first + 2 * sideNormals.length; low += 2) {
+      const [from, fromTop, to, toTop] = [low, low + 1, low + 2, low + 3]
+      if (looksRight) triangles.push(from, to, toTop, from, toTop, fromTop)
+      else triangles.push(from, toTop, to, from, fromTop, toTop)
+    }
+  }
+
+  /** False when the profile can't be filled. */
+  addCaps(loops: readonly Point[][][], bottom: boolean, top: boolean): boolean {
+    const outlines = loops.map((pieces) => pieces.flatMap((piece) => piece.slice(1)))
+    const corners = outlines.flat()
+    const holes = outlines.slice(1).map((_, hole) => outlines.slice(0, hole + 1).flat().length)
+    const { path } = this
+    const sizes = path.map(Math.abs)
+    // Seen along the world axis that the path follows best.
+    const dropped = sizes.indexOf(Math.max(...sizes))
+    const flat = corners.flatMap((corner) => [corner[(dropped + 1) % 3]!, corner[(dropped + 2) % 3]!])
+    const filling = earcut(flat, holes, 2)
+    if (filling.length === 0) return false
+
+    const upwards = path[dropped]! > 0
+    const direction = unit(path)
+    const texture = textureCoordinates(flat)
+    for (const end of [bottom && 0, top && 1]) {
+      if (end === false) continue
+      const normal = direction.map((value) => (end ? value : -value)) as PointTuple
+      const first = this.positions.length / 3
+      for (const [index, corner] of corners.entries()) {
+        this.addVertex(corner, end, normal, texture[index * 2]!, texture[index * 2 + 1]!)
+      }
+      const turned = upwards === (end === 0)
+      for (let at = 0; at < filling.length; at += 3) {
+        const [a, b, c] = [filling[at]! + first, filling[at + 1]! + first, filling[at + 2]! + first]
+        this.triangles.push(a, turned ? c : b, turned ? b : c)
+      }
+    }
+    return true
+  }
+
+  /** `height` is a share of the path. */
+  private addVertex(point: Point, height: number, normal: PointTuple, u: number, v: number) {
+    const { path } = this
+    this.positions.push(
+      point[0]! + path[0] * height,
+      point[1]! + path[1] * height,
+      point[2]! + path[2] * height,
+    )
+    this.normals.push(...normal)
+    this.uvs.push(u, v)
+  }
+
+  geometry(origin: PointTuple): GeometryPayload | null {
+    const { positions, normals, uvs, triangles } = this
+    if (triangles.length === 0) return null
+    const floats = (itemSize: number, numbers: number[]) => ({
+      itemSize,
+      type: 'Float32Array' as const,
+      array: new Float32Array(numbers),
+    })
+    const attributes = { position: floats(3, positions), normal: floats(3, normals), uv: floats(2, uvs) }
+    const index =
+      positions.length / 3 <= 65535
+        ? { type: 'Uint16Array' as const, array: new Uint16Array(triangles) }
+        : { type: 'Uint32Array' as const, array: new Uint32Array(triangles) }
+    return { data: { attributes, index }, userData: { tavikBrepRenderOrigin: origin } }
+  }
+}
+
+/** Between two sides the mean. At an end that of an arc: the last side's normal halves the turn between both its ends. */
+function cornerNormal(sides: readonly PointTuple[], corner: number): PointTuple {
+  const before = sides[corner - 1]
+  const after = sides[corner]
+  if (before && after) return unit(add(before, after))
+  const last = (before ?? after)!
+  if (sides.length === 1) return last
+  const other = before ? cornerNormal(sides, corner - 1) : cornerNormal(sides, 1)
+  const twice = 2 * dot(last, other)
+  return last.map((value, axis) => value * twice - other[axis]!) as PointTuple
+}
+
+/** From 0 to 1 over the cap. */
+function textureCoordinates(flat: readonly number[]): number[] {
+  const low = [Infinity, Infinity]
+  const high = [-Infinity, -Infinity]
+  flat.forEach((value, at) => {
+    low[at % 2] = Math.min(low[at % 2]!, value)
+    high[at % 2] = Math.max(high[at % 2]!, value)
+  })
+  return flat.map((value, at) => (value - low[at % 2]!) / (high[at % 2]! - low[at % 2]! || 1))
+}
+
+/** Twice the area that a closed row of points goes round, as a vector across it. */
+function areaVector(points: readonly Point[]): PointTuple {
+  return points.reduce<PointTuple>(
+    (sum, point, index) => add(sum, cross(point, points[(index + 1) % points.length]!)),
+    [0, 0, 0],
+  )
+}
+
+type Vector = ArrayLike<number>
+
+const add = (a: Vector, b: Vector): PointTuple => [a[0]! + b[0]!, a[1]! + b[1]!, a[2]! + b[2]!]
+const dot = (a: Vector, b: Vector) => a[0]! * b[0]! + a[1]! * b[1]! + a[2]! * b[2]!
+const cross = (a: Vector, b: Vector): PointTuple => [
+  a[1]! * b[2]! - a[2]! * b[1]!,
+  a[2]! * b[0]! - a[0]! * b[2]!,
+  a[0]! * b[1]! - a[1]! * b[0]!,
+]
+
+function unit(vector: PointTuple): PointTuple {
+  const length = Math.hypot(...vector) || 1
+  return [vector[0] / length, vector[1] / length, vector[2] / length]
+}
