@@ -94,7 +94,7 @@ test('a group lines up as a whole', () => {
   expect(boxes.map(({ position }) => position.x)).toEqual([10, 20, 20])
 })
 
-test('the smallest box comes and goes with its three dimensions', () => {
+test('the smallest box of flat things comes and goes with its two dimensions', () => {
   const { app, model, select } = openEditedModel(joinedCurve(2), polysurface(1))
   const marks = () => app.session.field.markupRecords.length
   app.field.selectedMarkups = () => []
@@ -106,7 +106,7 @@ test('the smallest box comes and goes with its three dimensions', () => {
   select(...model.children)
   app.edit.createMinimumBoundingBox()
   const lines = model.children.slice(2)
-  expect([lines.length > 3, marks()]).toEqual([true, 3])
+  expect([lines.length > 3, marks()]).toEqual([true, 2])
   expect(app.selection.currentSelectionItems()).toMatchObject([{ groupingKind: 'temporary-group' }])
   const [mark] = app.session.field.markupRecords
   app.selection.clearSelection()
@@ -116,7 +116,7 @@ test('the smallest box comes and goes with its three dimensions', () => {
   expect([model.children.length, marks()]).toEqual([2, 0])
   expect(app.edit.selectMinimumBoundingBoxOfMark(mark as never)).toBe(false)
   app.edit.runHistoryStep('redo')
-  expect([model.children.slice(2), marks()]).toEqual([lines, 3])
+  expect([model.children.slice(2), marks()]).toEqual([lines, 2])
 })
 
 test('a copy of a drawn curve keeps its width', () => {

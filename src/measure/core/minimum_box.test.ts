@@ -38,11 +38,14 @@ test('a turned box, and one whose corners were stored turned', () => {
   ).toEqual([40, 1200, 3000])
 })
 
-test('a panel that stands a little out of true is not measured wider than it is', () => {
-  const panel = new Mesh(new BoxGeometry(1200, 3000, 40).rotateZ(4e-4))
-  const sizes = Object.values(sizesOf(panel)).toSorted((a, b) => a - b)
-  expect(sizes.map((size) => Number(size.toFixed(1)))).toEqual([40, 1200, 3000])
-})
+test.each([4e-4, 4e-6])(
+  'a panel that stands %d rad out of true is not measured thicker than it is',
+  (turn) => {
+    const panel = new Mesh(new BoxGeometry(1200, 3000, 40).rotateX(turn))
+    const sizes = Object.values(sizesOf(panel)).toSorted((a, b) => a - b)
+    expect(sizes.map((size) => Number(size.toFixed(2)))).toEqual([40, 1200, 3000])
+  },
+)
 
 test('a tilted panel without a thickness is framed along its edges', () => {
   const panel = new Mesh(new PlaneGeometry(1200, 3000))
@@ -51,9 +54,9 @@ test('a tilted panel without a thickness is framed along its edges', () => {
   panel.updateMatrixWorld()
   const baked = new Mesh(panel.geometry.clone().applyMatrix4(panel.matrixWorld))
   const sizes = Object.values(sizesOf(baked)).toSorted((a, b) => a - b)
-  expect(sizes[0]).toBeLessThan(0.01)
-  expect(sizes[1]).toBeCloseTo(1200, 1)
-  expect(sizes[2]).toBeCloseTo(3000, 1)
+  expect(sizes).toHaveLength(2)
+  expect(sizes[0]).toBeCloseTo(1200, 1)
+  expect(sizes[1]).toBeCloseTo(3000, 1)
 })
 
 test('hidden parts and overlays are not measured; with nothing else there is no box', () => {

@@ -6,12 +6,13 @@ import { drawnRange } from '../../session_edit/core/drawn_geometry.ts'
 import { computePreciseWorldBox } from '../../session_edit/core/precise_bounds.ts'
 import type { Point3 } from '../records.ts'
 import { principalAxes } from './principal_axes.ts'
+import { storedPrecision } from './stored_precision.ts'
 
 /** A box around objects that is turned so that it is as small as could be found. */
 export interface MinimumBox {
   /** The twelve edges, start and end. */
   readonly edges: readonly (readonly [Point3, Point3])[]
-  /** Length, width and height, in this order, along edges of the first corner. */
+  /** Length, width and height, in this order, along edges of the first corner; without the thickness of what is flat. */
   readonly dimensions: readonly BoxDimension[]
 }
 
@@ -42,22 +43,48 @@ export function computeMinimumBox(
   const points = collectPoints(drawn)
   if (points.length === 0) return null
 
-  const noise = storageNoise(points)
-  const candidates = collectFrames(drawn, points).map((frame) => rate(frame, extentOf(points, frame), noise))
+  const noise = drawn.reduce((most, object) => Math.max(most, 2 * storedPrecision(object)), 0)
+  const rateRoughly = (frame: PlaneBasis) => rate(frame, extentOf(points, frame), noise)
+  const rateExactly = (frame: PlaneBasis) => {
+    const worldToTarget = rowsOf(frame)
+    const visited = new Set<Object3D>()
+    const boxes = objects.map((object) =>
+      computePreciseWorldBox(object, { isUsableObject, visited, worldToTarget }),
+    )
+    const box = boxes.reduce((union, part) => union.union(part))
+    return rate(frame, box, noise)
+  }
+  const candidates = collectFrames(drawn, points).map(rateRoughly)
   const measured = candidates
     .toSorted(compareBoxes)
     .slice(0, measuredFrames)
-    .map(({ frame }) => {
-      const worldToTarget = rowsOf(frame)
-      const visited = new Set<Object3D>()
-      const boxes = objects.map((object) =>
-        computePreciseWorldBox(object, { isUsableObject, visited, worldToTarget }),
-      )
-      const box = boxes.reduce((union, part) => union.union(part))
-      return rate(frame, box, noise)
-    })
-  const best = measured.toSorted(compareBoxes)[0]!
-  return describeBox(best)
+    .map(({ frame }) => rateExactly(frame))
+  const [best] = measured.toSorted(compareBoxes) as [RatedBox]
+  const settled = rateExactly(settle(best.frame, rateRoughly))
+  return describeBox(compareBoxes(settled, best) < 0 ? settled : best, noise)
+}
+
+/** In radians; the first is more than frames that count as one differ by, the last moves a point by 1 µm in a kilometre. */
+const settlingTurns = Array.from({ length: 16 }, (_, step) => 2 ** -(15 + step))
+
+/**
+ * Turns a frame by less and less for as long as that makes the box smaller. The frame of a single triangle is only as true as its
+ * stored corners: over the width of a panel its error adds to the thickness.
+ */
+function settle(start: PlaneBasis, rateFrame: (frame: PlaneBasis) => RatedBox): PlaneBasis {
+  let best = rateFrame(start)
+  const tryTurn = (axis: 'x' | 'y' | 'z', angle: number) => {
+    const { x, y } = best.frame
+    const [turnedX, turnedY] = [x, y].map((side) => side.clone().applyAxisAngle(best.frame[axis], angle))
+    const turned = rateFrame(basisFromAxes(turnedX!, turnedY!)!)
+    const isSmaller = compareBoxes(turned, best) < 0
+    if (isSmaller) best = turned
+    return isSmaller
+  }
+  for (const angle of settlingTurns) {
+    for (const axis of ['x', 'y', 'z'] as const) if (!tryTurn(axis, angle)) tryTurn(axis, -angle)
+  }
+  return best.frame
 }
 
 function drawnObjects(object: Object3D, isUsableObject: (object: Object3D) => boolean): Mesh[] {
@@ -117,10 +144,7 @@ function collectFrames(drawn: readonly Mesh[], points: readonly Vector3[]): Plan
   return [...frames.values()]
 }
 
-/**
- * The same for frames that differ only in the order and sense of their axes, or by less than a hundredth of a millimetre over a
- * metre: a box that is turned by more is measured too large.
- */
+/** The same for frames that differ only in the order and sense of their axes, or by so little that `settle` makes up for it. */
 function keyOf({ x, y, z }: PlaneBasis): string {
   const axisKey = (axis: Vector3) => {
     const rounded = axis.toArray().map((part) => Math.round(part * 1e5) || 0)
@@ -141,12 +165,6 @@ function extentOf(points: readonly Vector3[], frame: PlaneBasis): Box3 {
 /** Takes points of the world into the frame. */
 const rowsOf = ({ x, y, z }: PlaneBasis) => new Matrix4().makeBasis(x, y, z).transpose()
 
-/** Coordinates are stored as 32-bit numbers: what is thinner than their rounding is flat. */
-function storageNoise(points: readonly Vector3[]): number {
-  const { min, max } = new Box3().setFromPoints(points as Vector3[])
-  return 2 ** -22 * Math.max(...min.toArray().map(Math.abs), ...max.toArray().map(Math.abs))
-}
-
 interface RatedBox {
   readonly frame: PlaneBasis
   readonly box: Box3
@@ -154,6 +172,7 @@ interface RatedBox {
   readonly scores: readonly number[]
 }
 
+/** What is thinner than the rounding of the stored points is flat. */
 function rate(frame: PlaneBasis, box: Box3, noise: number): RatedBox {
   const [short, middle, long] = box
     .getSize(new Vector3())
@@ -172,8 +191,11 @@ function compareBoxes({ scores }: RatedBox, other: RatedBox): number {
   return 0
 }
 
-function describeBox({ frame, box }: RatedBox): MinimumBox {
+function describeBox({ frame, box }: RatedBox, noise: number): MinimumBox {
   const toWorld = new Matrix4().makeBasis(frame.x, frame.y, frame.z)
+  for (const axis of ['x', 'y', 'z'] as const) {
+    if (box.max[axis] - box.min[axis] <= noise) box.max[axis] = box.min[axis]
+  }
   const corners = boxCorners(box).map((corner): Point3 => corner.applyMatrix4(toWorld).toArray())
   const sizes = box.getSize(new Vector3()).toArray()
   const steepness = [frame.x, frame.y, frame.z].map((axis) => Math.abs(axis.z))
@@ -189,6 +211,8 @@ function describeBox({ frame, box }: RatedBox): MinimumBox {
   })
   return {
     edges: boxEdges.map(([start, end]) => [corners[start]!, corners[end]!]),
-    dimensions: [dimension('长', length), dimension('宽', width), dimension('高', height)],
+    dimensions: [dimension('长', length), dimension('宽', width), dimension('高', height)].filter(
+      ({ value }) => value > 0,
+    ),
   }
 }
