@@ -77,7 +77,7 @@ const drawingKinds: Readonly<Record<CurveDrawingMode, DrawingKind>> = {
 
 /** Draws points and curves tap by tap, on the model or on the workplane. */
 export function createCurveDrawing(
-  { session, shell, loading, selection, field, edit }: App,
+  { session, shell, selection, field, edit }: App,
   geometry: SessionGeometry,
 ) {
   const state = session.edit
@@ -90,7 +90,7 @@ export function createCurveDrawing(
     }
     edit.setTransformGizmoEnabled(false, { announce: false })
     shell.setToolMode(kind)
-    state.curveDrawingSession = { kind, points: [], completedCount: 0 }
+    state.curveDrawingSession = { kind, points: [], done: [] }
     showCurveDrawingPrompt()
     shell.showToast('轻点模型捕捉点，或在当前工作平面上定位；新物件仅保留在本次查看')
   }
@@ -98,8 +98,9 @@ export function createCurveDrawing(
   function showCurveDrawingPrompt() {
     const drawing = state.curveDrawingSession
     if (!drawing) return
-    const { kind, points, completedCount } = drawing
+    const { kind, points, done } = drawing
     const { title, steps } = drawingKinds[kind]
+    const completedCount = geometry.keptOf(done).length
     const count = points.length
     const step = steps ? steps[count] : count > 0 ? `已确定 ${count} 个点，继续点击或完成` : '点击第1个点'
     shell.showToolGuide(
@@ -139,8 +140,9 @@ export function createCurveDrawing(
     const object = makeObject(drawing.kind, drawing.points.splice(0))
     const { name } = drawingKinds[drawing.kind]
     if (!object || !geometry.addToModel(`添加${name}`, [object])) return
-    drawing.completedCount++
-    if (!loading.isVisibleInModel(object)) shell.showToast('已创建，但当前图层或曲线显示已关闭，暂时看不到')
+    drawing.done.push(object)
+    const unseen = geometry.unseenNote([object])
+    if (unseen) shell.showToast(`已创建${unseen}`)
   }
 
   function makeObject(kind: CurveDrawingMode, tapped: readonly Vector3[]): Object3D | null {
@@ -149,7 +151,7 @@ export function createCurveDrawing(
     const { xAxis, yAxis } = session.display.workplane
     const axes = { x: new Vector3(...xAxis), y: new Vector3(...yAxis) }
     const type: SessionCurveType = round ? 'NurbsCurve' : 'PolylineCurve'
-    return geometry.makeCurve(name, points?.(tapped, axes) ?? tapped, type)
+    return geometry.makeCurve(name, points?.(tapped, axes) ?? tapped, { type })
   }
 
   function finishCurveDrawing(outcome: 'finish' | 'cancel' = 'finish'): boolean {
@@ -164,7 +166,9 @@ export function createCurveDrawing(
     field.redrawMarkupLayer()
     const done = isFinished ? '绘制完成' : '已退出'
     const dropped = isDropped ? '；未完成的点已丢弃' : ''
-    shell.showToast(`${done}，保留 ${drawing.completedCount} 个新物件${dropped}（仅本次查看）`)
+    const kept = geometry.keptOf(drawing.done)
+    const unseen = geometry.unseenNote(kept)
+    shell.showToast(`${done}，保留 ${kept.length} 个新物件${dropped}（仅本次查看）${unseen}`)
     return true
   }
 

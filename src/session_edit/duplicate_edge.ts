@@ -16,14 +16,14 @@ export function createDuplicateEdge({ session, shell, selection, edit }: App, ge
     }
     edit.setTransformGizmoEnabled(false, { announce: false })
     shell.setToolMode('duplicate-edge')
-    state.duplicateEdgeSession = { completedCount: 0 }
+    state.duplicateEdgeSession = { done: [] }
     showDuplicateEdgePrompt()
     const hint = shell.navigationHintText()
     shell.showToast(`复制边缘：请放大后点击模型边缘；复制结果只保留在本次查看中；${hint}`, 5200)
   }
 
   function showDuplicateEdgePrompt() {
-    const count = state.duplicateEdgeSession?.completedCount ?? 0
+    const count = geometry.keptOf(state.duplicateEdgeSession?.done ?? []).length
     shell.showToolGuide(
       `复制曲面边缘 · 已复制 ${count} 条`,
       `放大后连续点击曲面、实体或网格边缘；${shell.navigationHintText()}；完成 / 取消退出`,
@@ -47,18 +47,20 @@ export function createDuplicateEdge({ session, shell, selection, edit }: App, ge
       shell.showToast('该边缘暂时无法复制，请换一条边重试')
       return true
     }
-    running.completedCount++
+    running.done.push(line)
     showDuplicateEdgePrompt()
     shell.vibrate(18)
     const done = edge.warning ? '已按显示网格近似复制边缘' : '边缘已复制'
-    shell.showToast(`${done}；共 ${running.completedCount} 条，可继续点击`, edge.warning ? 4800 : 3000)
+    const count = geometry.keptOf(running.done).length
+    const unseen = geometry.unseenNote([line])
+    shell.showToast(`${done}；共 ${count} 条，可继续点击${unseen}`, edge.warning || unseen ? 4800 : 3000)
     return true
   }
 
   function finishDuplicateEdge(outcome: 'finish' | 'cancel' = 'finish'): boolean {
     const running = state.duplicateEdgeSession
     if (!running) return false
-    const count = running.completedCount
+    const count = geometry.keptOf(running.done).length
     shell.setToolMode('select')
     shell.showToast(
       outcome === 'cancel'

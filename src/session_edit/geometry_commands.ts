@@ -1,4 +1,4 @@
-import { Box3, type BufferAttribute, type Mesh, Vector3 } from 'three'
+import { Box3, type BufferAttribute, type Mesh, type Object3D, Vector3 } from 'three'
 import type { App } from '../app.ts'
 import { boxCorners, boxEdges } from './core/box_corners.ts'
 import { offsetPolyline } from './core/drawn_curves.ts'
@@ -13,6 +13,18 @@ import { curveTypeOf, type SessionCurveType, type SessionGeometry } from './sess
 interface NewCurve {
   readonly points: readonly Vector3[]
   readonly type?: SessionCurveType
+  readonly source: Object3D | undefined
+}
+
+interface NewSurface {
+  readonly shape: SurfaceShape | null
+  readonly source: Object3D
+}
+
+/** What became of a command: the number of new objects, and what its message adds when they are not seen. */
+interface Added {
+  readonly count: number
+  readonly unseen: string
 }
 
 /** With more points to choose from, projecting a curve would take seconds. */
@@ -24,20 +36,24 @@ export function createGeometryCommands(
   { selectedCurves, selectedMeshes }: SelectedGeometry,
   geometry: SessionGeometry,
 ) {
-  /** Adds curves as one undo entry and selects them; the number of curves. */
-  function addCurves(name: string, curves: readonly NewCurve[]): number {
-    const made = curves.flatMap(({ points, type }) => geometry.makeCurve(name, points, type) ?? [])
-    if (!geometry.addToModel(`${name} ${made.length} 条`, made)) return 0
-    edit.reselectObjects(made, 'curve', { preserveView: true })
-    return made.length
+  /** Adds curves as one undo entry and selects them. */
+  function addCurves(name: string, curves: readonly NewCurve[]): Added {
+    const made = curves.flatMap(({ points, ...options }) => geometry.makeCurve(name, points, options) ?? [])
+    return addObjects(`${name} ${made.length} 条`, made, 'curve')
   }
 
-  /** Adds surfaces as one undo entry and selects them; the number of surfaces. */
-  function addSurfaces(name: string, shapes: readonly SurfaceShape[]): number {
-    const made = shapes.flatMap((shape) => geometry.makeSurface(name, shape) ?? [])
-    if (!geometry.addToModel(`建立${name}`, made)) return 0
-    edit.reselectObjects(made, 'surface', { preserveView: true })
-    return made.length
+  /** Adds surfaces as one undo entry and selects them. */
+  function addSurfaces(name: string, surfaces: readonly NewSurface[]): Added {
+    const made = surfaces.flatMap(
+      ({ shape, source }) => (shape && geometry.makeSurface(name, shape, { source })) ?? [],
+    )
+    return addObjects(`建立${name}`, made, 'surface')
+  }
+
+  function addObjects(label: string, made: readonly Object3D[], kind: string): Added {
+    if (!geometry.addToModel(label, made)) return { count: 0, unseen: '' }
+    edit.reselectObjects(made, kind, { preserveView: true })
+    return { count: made.length, unseen: geometry.unseenNote(made) }
   }
 
   function offsetSelectedCurves(distance: number) {
@@ -52,11 +68,14 @@ export function createGeometryCommands(
       ? curves.map(({ curve, points }) => ({
           points: offsetPolyline(points, distance, normal),
           type: curveTypeOf(curve),
+          source: curve,
         }))
       : []
-    const count = addCurves('偏移曲线', offsets)
+    const { count, unseen } = addCurves('偏移曲线', offsets)
     shell.showToast(
-      count > 0 ? `已在当前工作平面偏移 ${count} 条曲线；原3DM不变` : '无法从当前显示曲线得到稳定偏移',
+      count > 0
+        ? `已在当前工作平面偏移 ${count} 条曲线；原3DM不变${unseen}`
+        : '无法从当前显示曲线得到稳定偏移',
     )
   }
 
@@ -66,9 +85,11 @@ export function createGeometryCommands(
       shell.showToast('请先选择曲面或多重曲面')
       return
     }
-    const shapes = distance ? meshes.flatMap((mesh) => meshShapeOf(mesh, distance) ?? []) : []
-    const count = addSurfaces('偏移曲面', shapes)
-    if (count > 0) shell.showToast(`已按显示网格法线偏移 ${count} 个曲面预览；原始NURBS不改写`, 5200)
+    const offsets = distance
+      ? meshes.map((mesh) => ({ shape: meshShapeOf(mesh, distance), source: mesh }))
+      : []
+    const { count, unseen } = addSurfaces('偏移曲面', offsets)
+    if (count > 0) shell.showToast(`已按显示网格法线偏移 ${count} 个曲面预览；原始NURBS不改写${unseen}`, 5200)
     else shell.showToast('选择过大或缺少曲面法线，无法生成偏移预览')
   }
 
@@ -76,15 +97,21 @@ export function createGeometryCommands(
     const resampled = selectedCurves().map(({ curve, points }) => ({
       points: resamplePolyline(points, pointCount),
       type: curveTypeOf(curve),
+      source: curve,
     }))
-    const shapes = selectedMeshes().flatMap((mesh) => meshShapeOf(mesh) ?? [])
+    const copied = selectedMeshes().map((mesh) => ({ shape: meshShapeOf(mesh), source: mesh }))
     const curves = addCurves('重建曲线', resampled)
-    const surfaces = addSurfaces('重建曲面', shapes)
-    if (curves + surfaces === 0) {
+    const surfaces = addSurfaces('重建曲面', copied)
+    if (curves.count + surfaces.count === 0) {
       shell.showToast('请先选择曲线或曲面')
       return
     }
-    shell.showToast(`已重建 ${curves} 条曲线、${surfaces} 个曲面显示副本；曲面控制点按当前显示网格保留`, 5800)
+    shell.showToast(
+      `已重建 ${curves.count} 条曲线、${surfaces.count} 个曲面显示副本；曲面控制点按当前显示网格保留${
+        curves.unseen || surfaces.unseen
+      }`,
+      5800,
+    )
   }
 
   function intersectBoxes() {
@@ -96,9 +123,13 @@ export function createGeometryCommands(
     const everything = new Box3(new Vector3().setScalar(-Infinity), new Vector3().setScalar(Infinity))
     const common = roots.reduce((box, root) => box.intersect(computePreciseWorldBox(root)), everything)
     const corners = boxCorners(common)
-    const edges = boxEdges.map(([from, to]) => ({ points: [corners[from]!, corners[to]!] }))
-    if (addCurves('相交曲线', common.isEmpty() ? [] : edges) > 0) {
-      shell.showToast('已建立显示几何交集范围曲线；复杂NURBS交线以桌面 Rhino 精确结果为准', 5600)
+    const edges = boxEdges.map(([from, to]) => ({
+      points: [corners[from]!, corners[to]!],
+      source: roots[0],
+    }))
+    const { count, unseen } = addCurves('相交曲线', common.isEmpty() ? [] : edges)
+    if (count > 0) {
+      shell.showToast(`已建立显示几何交集范围曲线；复杂NURBS交线以桌面 Rhino 精确结果为准${unseen}`, 5600)
     } else {
       shell.showToast('当前物件的显示包围范围没有交集')
     }
@@ -119,9 +150,12 @@ export function createGeometryCommands(
     const projected = curves.map(({ curve, points }) => ({
       points: points.map((point) => nearestOf(targets, point)),
       type: curveTypeOf(curve),
+      source: curve,
     }))
-    addCurves(`${kind}曲线`, projected)
-    shell.showToast(`已按目标显示网格生成${kind}曲线预览；精确NURBS结果请以桌面 Rhino 为准`, 5600)
+    const { count, unseen } = addCurves(`${kind}曲线`, projected)
+    if (count > 0)
+      shell.showToast(`已按目标显示网格生成${kind}曲线预览；精确NURBS结果请以桌面 Rhino 为准${unseen}`, 5600)
+    else shell.showToast(`所选曲线在目标曲面上缩为一点，无法生成${kind}曲线`)
   }
 
   function previewIsoCurves() {
@@ -134,9 +168,14 @@ export function createGeometryCommands(
     const middle = box.getCenter(new Vector3())
     const lines = (['x', 'y'] as const).map((axis) => ({
       points: [box.min, box.max].map((end) => middle.clone().setComponent(axis === 'x' ? 0 : 1, end[axis])),
+      source: mesh,
     }))
-    addCurves('结构线', lines)
-    shell.showToast('已从显示曲面中心生成 U / V 结构线预览；原3DM不变')
+    const { count, unseen } = addCurves('结构线', lines)
+    shell.showToast(
+      count > 0
+        ? `已从显示曲面中心生成 U / V 结构线预览；原3DM不变${unseen}`
+        : '所选曲面在 U / V 方向没有长度，无法生成结构线',
+    )
   }
 
   function untrimSurface() {
@@ -150,16 +189,19 @@ export function createGeometryCommands(
       [max.x, max.y],
       [min.x, max.y],
     ].map(([x, y]) => new Vector3(x, y, height))
-    addSurfaces('取消修剪曲面', [cornerSurface(corners)!])
-    shell.showToast('已建立未修剪底面的显示近似；加载器未保留完整NURBS控制网，原3DM不改写', 6200)
+    const shape = cornerSurface(corners)
+    const { count, unseen } = addSurfaces('取消修剪曲面', [{ shape, source: mesh }])
+    if (count > 0)
+      shell.showToast(`已建立未修剪底面的显示近似；加载器未保留完整NURBS控制网，原3DM不改写${unseen}`, 6200)
+    else shell.showToast('所选曲面的底面没有面积，无法取消修剪')
   }
 
   function shrinkSurface() {
     const mesh = trimmedSurface()
     if (!mesh) return
-    const shape = meshShapeOf(mesh)
-    if (shape && addSurfaces('缩回曲面', [shape]) > 0)
-      shell.showToast('已建立缩回曲面的会话副本；该操作通常不改变可见外形，原3DM不改写', 5600)
+    const { count, unseen } = addSurfaces('缩回曲面', [{ shape: meshShapeOf(mesh), source: mesh }])
+    if (count > 0)
+      shell.showToast(`已建立缩回曲面的会话副本；该操作通常不改变可见外形，原3DM不改写${unseen}`, 5600)
     else shell.showToast('当前曲面过大，无法建立缩回预览')
   }
 

@@ -2,6 +2,7 @@ import { type Line, type Object3D, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { blockOf, joinedCurve, openEditedModel, polysurface } from '../../tests/support/edited_model.ts'
 import { newMarkupId } from '../field/core/markup_record.ts'
+import type { ModelLoadingState } from '../model_loading/state.ts'
 import { readLineWorldPoints } from './core/drawn_geometry.ts'
 
 const placesOf = (line: Object3D | undefined) =>
@@ -44,6 +45,55 @@ test('a trimmed curve is hidden behind its pieces, and undo brings it back', () 
   expect([shown(), selectedRoots()]).toEqual([[curve], [curve]])
   app.edit.runHistoryStep('redo')
   expect(shown()).toEqual(pieces)
+})
+
+test.each([
+  ['hidden', ({ layerVisibilityOverrides }: ModelLoadingState) => layerVisibilityOverrides.set(1, false)],
+  [
+    'outside of the isolated ones',
+    (loading: ModelLoadingState) => Object.assign(loading, { isolatedLayerIndices: new Set([0]) }),
+  ],
+])('what is made from an object stays in sight while the current layer is %s', (_, hideLayer) => {
+  const curve = joinedCurve(2)
+  const surface = polysurface(1)
+  const { app, tap, select, selectedRoots, shown, toasts } = openWithTaps(curve, curve, surface)
+  const { loading, edit } = app.session
+  loading.currentLayerIndex = 1
+  hideLayer(loading)
+  app.shell.runVisibilityPass()
+  edit.curveDrawingSession = { kind: 'polyline', points: [new Vector3(), new Vector3(1, 0, 0)], done: [] }
+  app.edit.finishCurveDrawing()
+  expect(toasts().at(-1)).toContain('暂时看不到')
+
+  app.edit.startTrimSplit('split')
+  tap(0.5)
+  const pieces = shown().filter((object) => object !== surface)
+  expect(pieces).toHaveLength(2)
+  select(pieces[1]!)
+  app.edit.offsetSelectedCurves(1)
+  const [offset] = selectedRoots()
+  select(surface)
+  app.edit.rebuildSelectedGeometry(5)
+  expect(shown()).toEqual([surface, ...pieces, offset, selectedRoots()[0]])
+  expect(shown().map(app.loading.layerIndexOf)).toEqual([0, 0, 0, 0, 0])
+})
+
+test('a tool counts what is there, without what was undone', () => {
+  const curve = joinedCurve(2)
+  const { app, tap, toasts } = openWithTaps(curve, curve)
+  app.selection.pickToolPoint = () => ({ point: new Vector3(), snapped: false })
+  app.edit.startCurveDrawing('add-point')
+  app.edit.handleCurveDrawingTap(tapAt)
+  app.edit.handleCurveDrawingTap(tapAt)
+  app.edit.runHistoryStep('undo')
+  app.edit.finishCurveDrawing()
+  expect(toasts().at(-1)).toBe('绘制完成，保留 1 个新物件（仅本次查看）')
+
+  app.edit.startTrimSplit('split')
+  tap(0.5)
+  app.edit.runHistoryStep('undo')
+  app.edit.finishTrimSplit()
+  expect(toasts().at(-1)).toBe('处理完成；保留 0 项曲线编辑（仅本次查看）')
 })
 
 test('a curve in a block is split only after the block came apart', () => {

@@ -34,6 +34,7 @@ export function createHistoryCommands(
     const undoing = direction === 'undo'
     const { ok, reason, label } = history[direction]()
     refreshHistoryButtons()
+    showToolCounts()
     if (ok) {
       shell.vibrate(16)
       shell.showToast(`${undoing ? '已撤销' : '已重做'}：${label}（仅本次查看）`)
@@ -43,6 +44,13 @@ export function createHistoryCommands(
       shell.showToast('物件层级已变化，本次撤销/重做未执行')
     }
     return ok
+  }
+
+  /** The tools that go on making objects say how many there are. */
+  function showToolCounts() {
+    edit.showCurveDrawingPrompt()
+    edit.showTrimSplitPrompt()
+    if (session.edit.duplicateEdgeSession) edit.showDuplicateEdgePrompt()
   }
 
   function refreshHistoryButtons() {

@@ -32,6 +32,7 @@ export function createMinimumBoxCommand(
         geometry.makeCurve(
           '最小包围盒',
           edge.map((point) => new Vector3(...point)),
+          { source: roots[0] },
         ) ?? [],
     )
     const groupId = `minimum-bounding-box-${newMarkupId()}`
@@ -51,7 +52,11 @@ export function createMinimumBoxCommand(
     selectGroupOf(lines[0]!)
     field.redrawMarkupLayer()
     shell.vibrate(24)
-    shell.showToast('已建立所选物件的最小方向包围盒，并标注长、宽、高；线框默认为一个群组，可撤销', 6200)
+    const unseen = geometry.unseenNote(lines)
+    shell.showToast(
+      `已建立所选物件的最小方向包围盒，并标注长、宽、高；线框默认为一个群组，可撤销${unseen}`,
+      6200,
+    )
   }
 
   /** A flat object has a flat box: the lines along its thickness have no length and are left out. */

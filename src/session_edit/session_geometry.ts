@@ -32,6 +32,20 @@ export function curveTypeOf(source: Line): SessionCurveType {
   return type === 'LineCurve' || type === 'PolylineCurve' ? 'PolylineCurve' : 'NurbsCurve'
 }
 
+interface CurveOptions {
+  readonly type?: SessionCurveType
+  readonly width?: number
+  /** What the curve was made from. */
+  readonly source?: Object3D | null
+}
+
+interface SurfaceOptions {
+  readonly material?: Material
+  readonly uv?: readonly number[]
+  /** What the surface was made from. */
+  readonly source?: Object3D | null
+}
+
 const curveColor = '#ff7a1a'
 const surfaceColor = '#ffffff'
 const duplicatedEdgeColor = '#ff2aa1'
@@ -72,8 +86,7 @@ export function createSessionGeometry({
   function makeCurve(
     prefix: string,
     given: readonly Vector3[],
-    type: SessionCurveType = 'PolylineCurve',
-    width = lineWidths.curve,
+    { type = 'PolylineCurve', width = lineWidths.curve, source }: CurveOptions = {},
   ): Object3D | null {
     const points = withoutRepeats(given)
     const [start] = points
@@ -88,23 +101,21 @@ export function createSessionGeometry({
         .map((_, step) => ({ segmentIndex: step, start: step, count: 2 }))
     }
     const curveType = isStraight ? 'LineCurve' : type
-    return dress(line, start, prefix, { objectType: 'Curve', geometry: { curveType } })
+    return dress(line, start, prefix, { objectType: 'Curve', geometry: { curveType } }, source)
   }
 
-  /** Keeps the colour of its own and the layer of the surface that the edge belongs to. */
+  /** Keeps a colour of its own on every layer. */
   function makeDuplicatedEdge(given: readonly Vector3[], source: Object3D): Object3D | null {
-    const line = makeCurve('', given, 'PolylineCurve', lineWidths.duplicatedEdge)
+    const line = makeCurve('', given, { width: lineWidths.duplicatedEdge, source })
     if (!line) return null
     state.drawnCurveObjects.delete(line)
     state.duplicatedEdgeObjects.add(line)
     line.name = `复制边缘 ${state.duplicatedEdgeObjects.size}`
     line.renderOrder = 13
-    const { currentLayerIndex } = session.loading
     const data = dataOf(line)
     data.attributes = {
       ...data.attributes!,
       name: line.name,
-      layerIndex: currentLayerIndex >= 0 ? currentLayerIndex : loading.layerIndexOf(source),
       colorSource: { name: 'ColorFromObject', value: 1 },
       drawColor: drawColorFromHex(duplicatedEdgeColor),
     }
@@ -114,7 +125,7 @@ export function createSessionGeometry({
   function makeSurface(
     prefix: string,
     { vertices, triangles }: SurfaceShape,
-    { material = looks.surface, uv }: { material?: Material; uv?: readonly number[] } = {},
+    { material = looks.surface, uv, source }: SurfaceOptions = {},
   ): Object3D | null {
     const [start] = vertices
     if (!start || triangles.length < 3 || !vertices.every(isFinitePoint)) return null
@@ -123,7 +134,8 @@ export function createSessionGeometry({
     geometry.computeVertexNormals()
     if (uv) geometry.setAttribute('uv', new BufferAttribute(new Float32Array(uv), 2))
     const mesh = new Mesh(geometry, material)
-    return dress(mesh, start, prefix, { objectType: 'Surface', brepFaceCount: 1, geometry: { faceCount: 1 } })
+    const facts = { objectType: 'Surface', brepFaceCount: 1, geometry: { faceCount: 1 } }
+    return dress(mesh, start, prefix, facts, source)
   }
 
   /**
@@ -141,8 +153,9 @@ export function createSessionGeometry({
     start: Vector3,
     prefix: string,
     { objectType, geometry, ...facts }: SceneObjectData & { objectType: string; geometry: object },
+    source?: Object3D | null,
   ): Object3D {
-    const layerIndex = layerForNewObject()
+    const layerIndex = layerForNewObject(source)
     const layerColor = loading.modelLayers()[layerIndex]?.color
     const ownColor = drawColorFromHex(objectType === 'Surface' ? surfaceColor : curveColor)
     object.position.copy(toModel(start))
@@ -162,11 +175,24 @@ export function createSessionGeometry({
     return object
   }
 
-  function layerForNewObject(): number {
+  /**
+   * The current layer takes what is made. While it cannot be seen, what was made from an object stands on the layer of that
+   * object: else a curve that is split would vanish.
+   */
+  function layerForNewObject(source: Object3D | null = null): number {
     const { currentLayerIndex } = session.loading
-    const { primarySelectedObject } = session.selection
-    if (currentLayerIndex >= 0 || !primarySelectedObject) return Math.max(0, currentLayerIndex)
-    return Math.max(0, loading.layerIndexOf(primarySelectedObject))
+    const takesIt = currentLayerIndex >= 0 && (!source || loading.requestLayer(currentLayerIndex).visible)
+    const origin = source ?? session.selection.primarySelectedObject
+    return Math.max(0, takesIt || !origin ? currentLayerIndex : loading.layerIndexOf(origin))
+  }
+
+  /** Of what a tool made, undo may have taken some away again. */
+  const keptOf = (made: readonly Object3D[]) => made.filter(({ parent }) => parent !== null)
+
+  /** For the message that tells of new objects; empty while all of them are seen. */
+  function unseenNote(objects: readonly Object3D[]): string {
+    if (objects.every(loading.isVisibleInModel)) return ''
+    return '；但当前图层或该类物件的显示已关闭，暂时看不到'
   }
 
   /** Puts new objects into the model as one undo entry; false when there is nothing to add or it could not be recorded. */
@@ -234,6 +260,8 @@ export function createSessionGeometry({
     addToModel,
     attach,
     detach,
+    keptOf,
+    unseenNote,
     services: { disposeSessionGeometry, disposeDuplicatedEdges },
   }
 }

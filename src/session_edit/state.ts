@@ -1,4 +1,4 @@
-import type { BufferGeometry, Object3D, Texture, Vector3 } from 'three'
+import type { BufferGeometry, Line, Object3D, Texture, Vector3 } from 'three'
 import type { CurveDrawingMode } from '../shell/core/tool_mode_sets.ts'
 import { createEditHistory } from './core/edit_history.ts'
 import { createGroupRegistry, type GroupRegistry } from './core/group_registry.ts'
@@ -10,6 +10,12 @@ import type {
   SurfaceExplosionManager,
   TransformSnapshotEntry,
 } from './records.ts'
+
+/** A curve of the model with its world points, as it was when a tool took it. */
+export interface SourceCurve {
+  readonly curve: Line
+  readonly points: readonly Vector3[]
+}
 
 /** This subsystem's slice of the session state. */
 export interface SessionEditState {
@@ -48,19 +54,22 @@ export interface SessionEditState {
     readonly kind: 'trim' | 'split'
     /** The first of the two places of a trim. */
     first: { readonly curve: Object3D; readonly point: Vector3 } | null
-    completedCount: number
+    /** A piece of each curve that was cut; undone ones too. */
+    readonly done: Object3D[]
   } | null
   curveDrawingSession: {
     readonly kind: CurveDrawingMode
     /** World points, in the order of the taps. */
     readonly points: Vector3[]
-    completedCount: number
+    /** What was drawn; undone objects too. */
+    readonly done: Object3D[]
   } | null
-  duplicateEdgeSession: { completedCount: number } | null
+  /** The copied edges; undone ones too. */
+  duplicateEdgeSession: { readonly done: Object3D[] } | null
   surfaceCommandSession: {
     readonly key: string
-    /** The curves that were selected when the tool was started, as world points. */
-    readonly sources: readonly (readonly Vector3[])[]
+    /** The curves that were selected when the tool was started. */
+    readonly sources: readonly SourceCurve[]
     readonly points: Vector3[]
     readonly picture: Texture | null
   } | null

@@ -2,6 +2,7 @@ import {
   CanvasTexture,
   DoubleSide,
   MeshBasicMaterial,
+  type Object3D,
   SRGBColorSpace,
   type Texture,
   TextureLoader,
@@ -12,6 +13,7 @@ import type { PointerRecord } from '../selection/records.ts'
 import { isClosedOutline } from './core/surface_shapes.ts'
 import type { SelectedGeometry } from './selected_geometry.ts'
 import type { SessionGeometry } from './session_geometry.ts'
+import type { SourceCurve } from './state.ts'
 import { type SurfaceKind, surfaceKinds } from './surface_kinds.ts'
 
 /** The corners of a picture, in the order of the rectangle's corners. */
@@ -41,10 +43,10 @@ export function createSurfaceCommands(
   }
 
   function startWithCurves(key: string, kind: SurfaceKind, picture: Texture | null) {
-    const sources = kind.curves > 0 ? selectedCurves().map(({ points }) => points) : []
+    const sources = kind.curves > 0 ? selectedCurves() : []
     if (sources.length < kind.curves) {
       shell.showToast(`${kind.label}请先选取至少 ${kind.curves} 条曲线`)
-    } else if (kind.closed && !isClosedOutline(sources[0]!)) {
+    } else if (kind.closed && !isClosedOutline(sources[0]!.points)) {
       shell.showToast(`${kind.label}需要先选择闭合平面曲线`)
     } else if (kind.steps) {
       // Started anew the mode stays, and nobody else lets the former picture go.
@@ -52,25 +54,30 @@ export function createSurfaceCommands(
       shell.setToolMode(`surface-${key}`)
       state.surfaceCommandSession = { key, sources, points: [], picture }
       showSurfaceCommandPrompt()
-    } else if (buildSurface(kind, sources, [], null)) {
-      shell.showToast(`${kind.label}已建立；手机端以显示曲线生成会话曲面，可撤销，原3DM不变`, 5200)
     } else {
-      shell.showToast(`${kind.label}无法从当前选择建立稳定曲面；请检查曲线数量、闭合和方向`)
+      const surface = buildSurface(kind, sources, [], null)
+      if (surface)
+        shell.showToast(
+          `${kind.label}已建立；手机端以显示曲线生成会话曲面，可撤销，原3DM不变${geometry.unseenNote([surface])}`,
+          5200,
+        )
+      else shell.showToast(`${kind.label}无法从当前选择建立稳定曲面；请检查曲线数量、闭合和方向`)
     }
   }
 
   function buildSurface(
     kind: SurfaceKind,
-    curves: readonly (readonly Vector3[])[],
+    sources: readonly SourceCurve[],
     points: readonly Vector3[],
     picture: Texture | null,
-  ): boolean {
+  ): Object3D | null {
+    const curves = sources.map((source) => source.points)
     const shape = kind.build(curves, points, session.display.workplane)
     const look = picture ? { material: pictureMaterial(picture), uv: pictureCorners } : {}
-    const surface = shape && geometry.makeSurface(kind.label, shape, look)
-    if (!surface || !geometry.addToModel(`建立${kind.label}`, [surface])) return false
+    const surface = shape && geometry.makeSurface(kind.label, shape, { ...look, source: sources[0]?.curve })
+    if (!surface || !geometry.addToModel(`建立${kind.label}`, [surface])) return null
     edit.reselectObjects([surface], 'surface', { preserveView: true })
-    return true
+    return surface
   }
 
   function showSurfaceCommandPrompt() {
@@ -117,12 +124,14 @@ export function createSurfaceCommands(
     const { key, sources, points, picture } = running
     const kind = surfaceKinds[key]!
     const isEnough = points.length >= (kind.fewestPoints ?? kind.steps!.length)
-    if (!isEnough || !buildSurface(kind, sources, points, picture)) return false
+    const surface = isEnough ? buildSurface(kind, sources, points, picture) : null
+    if (!surface) return false
     // The picture belongs to the surface now: leaving the tool must not find it here.
     state.surfaceCommandSession = null
     shell.setToolMode('select')
     field.redrawMarkupLayer()
-    shell.showToast(`${kind.label}已建立；为手机端会话曲面，可撤销，原3DM不变`, 4800)
+    const unseen = geometry.unseenNote([surface])
+    shell.showToast(`${kind.label}已建立；为手机端会话曲面，可撤销，原3DM不变${unseen}`, 4800)
     return true
   }
 

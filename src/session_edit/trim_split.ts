@@ -41,14 +41,16 @@ export function createTrimSplit(
     }
     const { name, mode } = toolTexts[kind]
     shell.setToolMode(mode)
-    state.trimSplitSession = { kind, first: null, completedCount: 0 }
-    showPrompt()
+    state.trimSplitSession = { kind, first: null, done: [] }
+    showTrimSplitPrompt()
     shell.showToast(`${name}只改变本次查看；NURBS按当前显示采样线处理`)
   }
 
-  function showPrompt() {
-    const { kind, first, completedCount: count } = state.trimSplitSession!
+  function showTrimSplitPrompt() {
+    if (!state.trimSplitSession) return
+    const { kind, first, done } = state.trimSplitSession
     const { name, prompt, next } = toolTexts[kind]
+    const count = geometry.keptOf(done).length
     if (first) {
       shell.showToolGuide(`${name}曲线 · 第1个位置已确定`, '请在同一条曲线上点击第2个修剪位置', {
         step: 2,
@@ -91,7 +93,7 @@ export function createTrimSplit(
     // An undo between the taps may have taken the curve away.
     if (!first || !selection.isAttachedToModel(first.curve)) {
       running.first = { curve, point: point.clone() }
-      showPrompt()
+      showTrimSplitPrompt()
       shell.vibrate(14)
       return
     }
@@ -107,7 +109,8 @@ export function createTrimSplit(
   function replaceCurve(curve: Line, pieces: readonly (readonly Vector3[])[]) {
     const running = state.trimSplitSession!
     const { name, done } = toolTexts[running.kind]
-    const made = pieces.flatMap((points) => geometry.makeCurve(name, points, curveTypeOf(curve)) ?? [])
+    const options = { type: curveTypeOf(curve), source: curve }
+    const made = pieces.flatMap((points) => geometry.makeCurve(name, points, options) ?? [])
     if (made.length === 0) return
 
     const isInModel = () => loading.isDescendantOf(curve, session.loading.currentModel)
@@ -130,18 +133,18 @@ export function createTrimSplit(
       showCurve()
       return
     }
-    running.completedCount++
+    running.done.push(made[0]!)
     running.first = null
-    showPrompt()
+    showTrimSplitPrompt()
     shell.vibrate(18)
-    shell.showToast(done)
+    shell.showToast(`${done}${geometry.unseenNote(made)}`)
   }
 
   function clearTrimPosition(): boolean {
     const running = state.trimSplitSession
     if (!running?.first) return false
     running.first = null
-    showPrompt()
+    showTrimSplitPrompt()
     return true
   }
 
@@ -151,9 +154,15 @@ export function createTrimSplit(
     shell.setToolMode('select')
     field.redrawMarkupLayer()
     const ended = outcome === 'cancel' ? '已退出' : '处理完成'
-    shell.showToast(`${ended}；保留 ${running.completedCount} 项曲线编辑（仅本次查看）`)
+    shell.showToast(`${ended}；保留 ${geometry.keptOf(running.done).length} 项曲线编辑（仅本次查看）`)
     return true
   }
 
-  return { startTrimSplit, handleTrimSplitTap, clearTrimPosition, finishTrimSplit }
+  return {
+    startTrimSplit,
+    showTrimSplitPrompt,
+    handleTrimSplitTap,
+    clearTrimPosition,
+    finishTrimSplit,
+  }
 }

@@ -47,7 +47,7 @@ test('cancelling a markup, which has no session of its own, clears what was begu
 test('undo takes the last point of the running tool, and without one asks the measurement', () => {
   const { app, press } = phone
   const points = [new Vector3(), new Vector3()]
-  app.session.edit.curveDrawingSession = { kind: 'polyline', points, completedCount: 0 }
+  app.session.edit.curveDrawingSession = { kind: 'polyline', points, done: [] }
   expect(press('undoDrawingStep')).toContain('edit.showCurveDrawingPrompt')
   press('undoDrawingStep')
   expect(points).toEqual([])
