@@ -15,7 +15,7 @@ export function createViewHistoryPanel(
       shell.showToast('请先打开3DM模型')
       return
     }
-    if (!snapshots.loadViewSessionHistory()?.records.length) {
+    if (snapshots.savedSnapshots().length === 0) {
       shell.showToast('当前模型还没有本机查看记录')
       return
     }
@@ -37,7 +37,7 @@ export function createViewHistoryPanel(
   /** The snapshot of `editingId` shows its name in a field. */
   function renderViewSessionHistory(editingId = '') {
     if (!isShown(ui.viewSessionHistoryPanel)) return
-    const records = snapshots.loadViewSessionHistory()?.records ?? []
+    const records = snapshots.savedSnapshots()
     const newest = records[0]
     ui.viewSessionHistoryStatus.textContent = newest
       ? `本机快照 ${records.length}/${mostSnapshots} · 最近 ${formatSnapshotTime(newest.savedAt)}`

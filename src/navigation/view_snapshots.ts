@@ -1,17 +1,16 @@
 import type { App } from '../app.ts'
 import { setExpanded } from '../shell/core/element_state.ts'
-import { pageStorage, readStoredText, removeStoredText, writeStoredText } from '../shell/core/storage.ts'
+import { pageStorage } from '../shell/core/storage.ts'
 import { randomId } from './core/random_id.ts'
 import { defaultSnapshotName, formatSnapshotTime } from './core/snapshot_texts.ts'
 import {
-  addViewSnapshot,
   mostSnapshots,
-  readViewSessionHistory,
   removeSnapshotRecord,
   renameSnapshotRecord,
   type ViewSessionHistory,
-  viewSessionStorageKey,
+  type ViewSessionRecord,
 } from './core/view_session_format.ts'
+import { addSnapshot, changeSnapshot, readSnapshots } from './core/view_snapshot_store.ts'
 import type { ViewSessionState } from './view_session.ts'
 
 const thumbnailWidth = 320
@@ -25,58 +24,33 @@ export function createViewSnapshots(
 ) {
   const openFile = () => (session.loading.currentModel ? session.loading.openFileInfo : null)
 
-  function loadViewSessionHistory(): ViewSessionHistory | null {
+  function savedSnapshots(): readonly ViewSessionRecord[] {
     const file = openFile()
-    const text = file && readStoredText(pageStorage(), viewSessionStorageKey(file))
-    if (!text) return null
-    try {
-      return readViewSessionHistory(JSON.parse(text), file)
-    } catch {
-      return null
-    }
-  }
-
-  /** Without snapshots nothing stays in the storage. */
-  function writeViewSessionHistory(
-    history: ViewSessionHistory,
-    { announceError = true }: { announceError?: boolean } = {},
-  ): boolean {
-    const file = openFile()
-    if (!file) return false
-    const key = viewSessionStorageKey(file)
-    const written =
-      history.records.length > 0
-        ? writeStoredText(pageStorage(), key, JSON.stringify(history))
-        : removeStoredText(pageStorage(), key)
-    if (written) updateViewSessionButtons()
-    else if (announceError) shell.showToast('本机存储空间不足，查看记录未保存', 5000)
-    return written
+    return file ? readSnapshots(pageStorage(), file) : []
   }
 
   function saveViewSnapshot({ announce = true }: { announce?: boolean } = {}): boolean {
-    if (!openFile()) {
+    const file = openFile()
+    if (!file) {
       if (announce) shell.showToast('请先打开3DM模型')
       return false
     }
     const captured = captureViewSession()
-    const id = randomId('snapshot')
     const name = defaultSnapshotName(captured.savedAt)
-    const former = loadViewSessionHistory()
-    const withPicture = addViewSnapshot(former, captured, {
-      id,
-      name,
-      thumbnail: shell.captureViewSessionThumbnailSafely(),
-    })
+    const given = { id: randomId('snapshot'), name, thumbnail: shell.captureViewSessionThumbnailSafely() }
     // A storage that is full may still take the view without its picture.
     const saved =
-      writeViewSessionHistory(withPicture, { announceError: false }) ||
-      writeViewSessionHistory(addViewSnapshot(former, captured, { id, name, thumbnail: '' }), {
-        announceError: announce,
-      })
-    if (!saved) return false
-    const count = loadViewSessionHistory()?.records.length ?? 0
-    if (announce) shell.showToast(`已保存“${name}” · ${count}/${mostSnapshots} 个本机快照`)
+      addSnapshot(pageStorage(), file, captured, given) ||
+      addSnapshot(pageStorage(), file, captured, { ...given, thumbnail: '' })
+    if (!noteWritten(saved, announce)) return false
+    if (announce) shell.showToast(`已保存“${name}” · ${savedSnapshots().length}/${mostSnapshots} 个本机快照`)
     return true
+  }
+
+  function noteWritten(written: boolean, announceError = true): boolean {
+    if (written) updateViewSessionButtons()
+    else if (announceError) shell.showToast('本机存储空间不足，查看记录未保存', 5000)
+    return written
   }
 
   /** An unknown id stands for the newest snapshot. */
@@ -85,7 +59,7 @@ export function createViewSnapshots(
       shell.showToast('请先打开3DM模型')
       return false
     }
-    const records = loadViewSessionHistory()?.records ?? []
+    const records = savedSnapshots()
     const record = records.find((candidate) => candidate.id === id) ?? records[0]
     if (!record) {
       shell.showToast('当前模型没有可恢复的查看记录')
@@ -100,25 +74,29 @@ export function createViewSnapshots(
   }
 
   function renameViewSnapshot(id: string, name: string): boolean {
-    const history = loadViewSessionHistory()
-    if (!history || !writeViewSessionHistory(renameSnapshotRecord(history, id, name))) return false
+    if (!changeSaved(id, (history) => renameSnapshotRecord(history, id, name))) return false
     shell.showToast('查看快照已重命名')
     return true
   }
 
   function deleteViewSnapshot(id: string): boolean {
-    const history = loadViewSessionHistory()
-    const record = history?.records.find((candidate) => candidate.id === id)
-    if (!history || !record) return false
+    const record = savedSnapshots().find((candidate) => candidate.id === id)
+    if (!record) return false
     const question = `确定删除“${record.name}”吗？\n只删除本机查看快照，不会删除或修改3DM文件。`
-    if (!window.confirm(question) || !writeViewSessionHistory(removeSnapshotRecord(history, id))) return false
+    if (!window.confirm(question)) return false
+    if (!changeSaved(id, (history) => removeSnapshotRecord(history, id))) return false
     shell.showToast('本机查看快照已删除')
     return true
   }
 
+  function changeSaved(id: string, change: (history: ViewSessionHistory) => ViewSessionHistory): boolean {
+    const file = openFile()
+    return file !== null && noteWritten(changeSnapshot(pageStorage(), file, id, change))
+  }
+
   /** Reads the whole stored value, which may be large. */
   function updateViewSessionButtons() {
-    const records = loadViewSessionHistory()?.records ?? []
+    const records = savedSnapshots()
     const newest = records[0]
     ui.saveViewSessionButton.disabled = !openFile()
     ui.restoreViewSessionButton.disabled = !newest
@@ -143,7 +121,7 @@ export function createViewSnapshots(
   }
 
   return {
-    loadViewSessionHistory,
+    savedSnapshots,
     saveViewSnapshot,
     restoreViewSnapshot,
     renameViewSnapshot,

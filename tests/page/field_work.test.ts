@@ -1,6 +1,8 @@
+import { readFileSync } from 'node:fs'
+import { basename } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { facadeFile, modelFile } from '../support/fixtures.ts'
-import { hostCalls, setHostAnswer } from '../support/host_stand_in.ts'
+import { hostCalls, sendHostEvent, setHostAnswer } from '../support/host_stand_in.ts'
 import { type Phone, startPhone, type Viewer } from '../support/page_driver.ts'
 
 let phone: Phone
@@ -95,7 +97,15 @@ test('filters leave one floor', async () => {
   await viewer.close()
 })
 
-test('an issue comes back after a restart with its panel, arrow and view, and stays deleted', async () => {
+/** The same file as another app hands it over: nobody says when it was changed. */
+async function receiveFacade({ page, toastText }: Viewer) {
+  phone.site.hostFiles.set('facade', { body: readFileSync(facade) })
+  await sendHostEvent(page, 'tavik-open-3dm', { url: './host/facade', name: basename(facade) })
+  await toastText('已打开：')
+  await page.locator('#loading.hidden').waitFor({ state: 'attached' })
+}
+
+test('an issue comes back with its panel, arrow and view when the file comes out of a chat, and stays deleted', async () => {
   const viewer = await openFacade()
   const { page } = viewer
   await searchFor(viewer, 'GB-7')
@@ -109,7 +119,7 @@ test('an issue comes back after a restart with its panel, arrow and view, and st
   const seen = await middleColor(viewer)
 
   await page.reload()
-  await viewer.openModel(facade)
+  await receiveFacade(viewer)
   expect(await page.locator('#markupItems .markup-line').count()).toBe(0)
   await page.tap('#fieldButton')
   const issue = page.locator('.issue-item')

@@ -1,6 +1,7 @@
 import type { ScreenPoint } from '../../measure/core/size_scale.ts'
 import type { MeasurementMark, Point3 } from '../../measure/records.ts'
 import { randomId } from '../../navigation/core/random_id.ts'
+import { isRecord, listOf } from '../../navigation/core/stored_values.ts'
 import type { MarkupRecord, MarkupType } from '../records.ts'
 
 export const defaultMarkupColor = '#ff6b2c'
@@ -14,6 +15,18 @@ export function newMarkupId(): string {
 
 export function isPoint3(value: unknown): value is Point3 {
   return Array.isArray(value) && value.length >= 3 && value.slice(0, 3).every(Number.isFinite)
+}
+
+/**
+ * The markups of a stored list. A hole in it, or a measurement that lost its points, can't be drawn and would keep all others from
+ * being drawn.
+ */
+export function soundMarkups(stored: unknown): MarkupRecord[] {
+  const arePoints = (points: unknown) => Array.isArray(points) && points.every(isPoint3)
+  const isSound = ({ type, points, paths }: Readonly<Record<string, unknown>>) =>
+    typeof type === 'string' &&
+    (type !== 'measurement' || (arePoints(points) && (!paths || listOf(paths).every(arePoints))))
+  return listOf(stored).filter(isRecord).filter(isSound) as unknown as MarkupRecord[]
 }
 
 /** The kinds that are placed with a text. */

@@ -1,13 +1,12 @@
 import type { Object3D } from 'three'
 import type { App } from '../../app.ts'
 import { normalizeNamedView } from '../../navigation/core/named_view_record.ts'
-import { copyAsJson, fieldsOf, listOf } from '../../navigation/core/stored_values.ts'
+import { copyAsJson, fieldsOf, textWithin } from '../../navigation/core/stored_values.ts'
 import { axisAlignedViews } from '../../navigation/core/view_keys.ts'
 import { computePreciseWorldBox } from '../../session_edit/core/precise_bounds.ts'
 import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
-import { isPoint3 } from '../core/markup_record.ts'
-import { isRecord, type StoredSiteIssue } from '../core/site_issue_store.ts'
-import type { MarkupRecord } from '../records.ts'
+import { isPoint3, soundMarkups } from '../core/markup_record.ts'
+import type { StoredSiteIssue } from '../core/site_issue_store.ts'
 import { hiddenHint } from '../selected_component.ts'
 
 interface IssueObject {
@@ -24,7 +23,7 @@ export function createIssueRestore({ ui, session, shell, loading, navigation, se
   function restoreIssue(issue: StoredSiteIssue) {
     if (state.quadViewActive) navigation.setQuadViewEnabled(false, { preserveActiveCamera: false })
     const found = findIssueObject(issue.objectId)
-    if (found) selection.selectObject(found.object, String(issue.objectName ?? ''))
+    if (found) selection.selectObject(found.object, textWithin(issue.objectName, 200))
     restoreCamera(fieldsOf(issue.camera), found?.owner ?? null)
     restoreMarkups(issue)
     shell.closeLayersAndFieldPanels()
@@ -51,7 +50,7 @@ export function createIssueRestore({ ui, session, shell, loading, navigation, se
   function restoreCamera(stored: Readonly<Record<string, unknown>>, owner: Object3D | null) {
     if (!isPoint3(stored['position']) || !isPoint3(stored['target'])) return
     // Earlier versions kept no other word on a plan than the name of its view.
-    const isPlan = axisAlignedViews.has(String(stored['view']))
+    const isPlan = axisAlignedViews.has(textWithin(stored['view'], 10))
     const view = normalizeNamedView({ ...stored, ...(isPlan && { projection: 'orthographic' }) })
     navigation.applyNamedView(view, { announce: false, applyMode: false })
     const box = computePreciseWorldBox(owner)
@@ -59,11 +58,10 @@ export function createIssueRestore({ ui, session, shell, loading, navigation, se
   }
 
   function restoreMarkups({ markups, note }: StoredSiteIssue) {
-    const records = listOf(copyAsJson(markups, [])).filter(isRecord)
-    session.field.markupRecords = (records as unknown as MarkupRecord[]).map(normalizeMarkupAnchor)
+    session.field.markupRecords = soundMarkups(copyAsJson(markups, [])).map(normalizeMarkupAnchor)
     field.clearMarkupSelection()
     session.field.markupDrag = null
-    ui.issueNote.value = String(note ?? '')
+    ui.issueNote.value = textWithin(note, 500)
     field.redrawMarkupLayer()
   }
 

@@ -1,14 +1,16 @@
 import type { App } from '../../app.ts'
+import type { OpenFileInfo } from '../../model_loading/records.ts'
 import { randomId } from '../../navigation/core/random_id.ts'
-import { copyAsJson } from '../../navigation/core/stored_values.ts'
+import { formatSnapshotTime } from '../../navigation/core/snapshot_texts.ts'
+import { copyAsJson, textWithin } from '../../navigation/core/stored_values.ts'
 import { button, element } from '../../shell/core/make_element.ts'
 import { pageStorage } from '../../shell/core/storage.ts'
 import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
 import {
-  mostSiteIssues,
+  addSiteIssues,
   readSiteIssues,
+  removeSiteIssue,
   type StoredSiteIssue,
-  writeSiteIssues,
 } from '../core/site_issue_store.ts'
 import type { SiteIssue } from '../records.ts'
 import { selectedComponent } from '../selected_component.ts'
@@ -22,26 +24,29 @@ export function createSiteIssues(app: App) {
   const state = session.field
   const { restoreIssue } = createIssueRestore(app)
 
+  const readIssues = (file: OpenFileInfo) => readSiteIssues(pageStorage(), file)
+
   function loadSiteIssues() {
-    state.siteIssues = readSiteIssues(pageStorage(), session.loading.openFileInfo)
+    const file = session.loading.openFileInfo
+    showIssues(file ? readIssues(file) : [])
+  }
+
+  function showIssues(issues: readonly StoredSiteIssue[]) {
+    state.siteIssues = issues
     renderSiteIssueList()
   }
 
   /** The list on the page keeps a change that storage refuses: better for this viewing than not at all. */
-  function keepIssues(issues: readonly StoredSiteIssue[]): boolean {
-    state.siteIssues = issues
-    renderSiteIssueList()
-    return writeSiteIssues(pageStorage(), session.loading.openFileInfo, issues)
-  }
-
   function saveSiteIssue() {
     const file = session.loading.openFileInfo
     if (!file) {
       shell.showToast('请先打开模型')
       return
     }
-    const issues = [...state.siteIssues, currentIssue(file.name)].slice(-mostSiteIssues)
-    if (!keepIssues(issues)) {
+    const issues = [...state.siteIssues, currentIssue(file.name)]
+    const stored = addSiteIssues(pageStorage(), file, issues)
+    showIssues(stored ? readIssues(file) : issues)
+    if (!stored) {
       shell.showToast('本机存储空间不足，现场问题仅保留在本次查看', storageMessageMs)
       return
     }
@@ -77,7 +82,9 @@ export function createSiteIssues(app: App) {
   }
 
   function deleteIssue(issue: StoredSiteIssue) {
-    if (keepIssues(state.siteIssues.filter((other) => other !== issue))) return
+    const file = session.loading.openFileInfo
+    showIssues(state.siteIssues.filter((other) => other !== issue))
+    if (file && removeSiteIssue(pageStorage(), file, issue)) return
     shell.showToast('本机存储不可用，删除未保存', storageMessageMs)
   }
 
@@ -87,7 +94,7 @@ export function createSiteIssues(app: App) {
 
   function issueRow(issue: StoredSiteIssue): HTMLElement {
     const { objectName, note, createdAt } = issue
-    const time = new Date(String(createdAt)).toLocaleString('zh-CN')
+    const time = formatSnapshotTime(textWithin(createdAt, 40))
     const actions = element('div', { className: 'issue-item-actions' })
     actions.append(
       button('查看', () => restoreIssue(issue)),
@@ -95,9 +102,9 @@ export function createSiteIssues(app: App) {
     )
     const row = element('div', { className: 'issue-item' })
     row.append(
-      element('strong', { textContent: String(objectName || '未指定构件') }),
+      element('strong', { textContent: textWithin(objectName, 200, '未指定构件') }),
       actions,
-      element('span', { textContent: `${time} · ${note || '仅保存定位和标记'}` }),
+      element('span', { textContent: `${time} · ${textWithin(note, 500, '仅保存定位和标记')}` }),
     )
     return row
   }

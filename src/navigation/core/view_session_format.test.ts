@@ -53,7 +53,8 @@ test('what else lies in the storage becomes harmless', () => {
     source,
     camera: { position: ['x', null, 3], fov: 500, projection: 'fisheye' },
     layers: [{ color: '#FFAA00', visible: 'no' }, { color: 'red' }, null],
-    markups: 'none',
+    markups: [null, { id: 'a', type: 'arrow' }, { id: 'b', type: 'measurement' }, 'x'],
+    namedViews: [null],
   }
   const history = stored({
     schema: 'tavik-view-session-history',
@@ -67,7 +68,7 @@ test('what else lies in the storage becomes harmless', () => {
   expect(record!.session.layers.map(({ color, visible }) => [color, visible])).toEqual([
     ['#ffaa00', true],
     ['', true],
-    ['', true],
   ])
-  expect(record!.session.markups).toEqual([])
+  expect(record!.session.markups).toEqual([{ id: 'a', type: 'arrow' }])
+  expect(record!.session.namedViews).toEqual([])
 })

@@ -1,7 +1,8 @@
+import { soundMarkups } from '../../field/core/markup_record.ts'
 import type { MarkupRecord } from '../../field/records.ts'
 import type { NamedViewRecord } from '../records.ts'
 import { normalizeNamedView } from './named_view_record.ts'
-import { copyAsJson, fieldsOf, listOf, numberOr, numbersOr, textWithin } from './stored_values.ts'
+import { copyAsJson, fieldsOf, isRecord, listOf, numberOr, numbersOr, textWithin } from './stored_values.ts'
 
 /**
  * Snapshots of how the user looked at a file, as they lie in the web view's storage: one JSON text for each model file, under
@@ -13,6 +14,7 @@ export const mostSnapshots = 5
 const mostLayers = 2000
 const mostMarkups = 500
 const mostNamedViews = 80
+export const longestFileName = 240
 const longestThumbnail = 180_000
 
 const sessionSchema = 'tavik-view-session'
@@ -83,9 +85,11 @@ function hash(text: string): string {
   return value.toString(36)
 }
 
+export const viewSessionKeyBegin = 'tavik-view-session-v1:'
+
 export function viewSessionStorageKey(source: unknown): string {
   const { name, size, lastModified } = normalizeSource(source)
-  return `tavik-view-session-v1:${hash(`${name}\n${size}\n${lastModified}`)}`
+  return `${viewSessionKeyBegin}${hash(`${name}\n${size}\n${lastModified}`)}`
 }
 
 const wholeNumber = (value: unknown) => Math.max(0, Math.floor(numberOr(value, 0)))
@@ -93,7 +97,7 @@ const wholeNumber = (value: unknown) => Math.max(0, Math.floor(numberOr(value, 0
 function normalizeSource(source: unknown): ViewSessionSource {
   const fields = fieldsOf(source)
   return {
-    name: textWithin(fields['name'], 240),
+    name: textWithin(fields['name'], longestFileName),
     size: wholeNumber(fields['size']),
     lastModified: wholeNumber(fields['lastModified']),
   }
@@ -121,7 +125,7 @@ export function buildViewSession(input: unknown): ViewSession {
       id: 'current-camera',
     }),
     display: copyAsJson(fieldsOf(fields['display']), {}),
-    layers: listOf(fields['layers']).slice(0, mostLayers).map(normalizeLayerState),
+    layers: readRecords(fields['layers'], mostLayers, normalizeLayerState),
     section: {
       created: section['created'] === true,
       state: copyAsJson(fieldsOf(section['state']), {}),
@@ -129,9 +133,16 @@ export function buildViewSession(input: unknown): ViewSession {
       quaternion: numbersOr(section['quaternion'], [0, 0, 0, 1]),
       scale: numbersOr(section['scale'], [1, 1, 1]),
     },
-    markups: copyAsJson(listOf(fields['markups']).slice(0, mostMarkups) as MarkupRecord[], []),
-    namedViews: listOf(fields['namedViews']).slice(0, mostNamedViews).map(normalizeNamedView),
+    markups: copyAsJson(soundMarkups(fields['markups']).slice(0, mostMarkups), []),
+    namedViews: readRecords(fields['namedViews'], mostNamedViews, normalizeNamedView),
   }
+}
+
+/** What is damaged beyond being a record is left out; the others keep their position in the list. */
+function readRecords<Item>(list: unknown, most: number, read: (record: unknown, position: number) => Item) {
+  return listOf(list)
+    .slice(0, most)
+    .flatMap((record, position) => (isRecord(record) ? [read(record, position)] : []))
 }
 
 function normalizeLayerState(layer: unknown, position: number): LayerState {
@@ -180,7 +191,7 @@ function normalizeViewSessionHistory(value: unknown, fallbackSource: unknown = {
     schema: historySchema,
     version: 1,
     source: normalizeSource(fields['source'] ?? fallbackSource),
-    records: records.slice(0, mostSnapshots).map(normalizeViewSessionRecord),
+    records: readRecords(records, mostSnapshots, normalizeViewSessionRecord),
   }
 }
 

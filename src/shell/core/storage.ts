@@ -4,6 +4,9 @@
  */
 export type TextStore = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>
 
+/** A store that also says what it holds. */
+export type ListedStore = TextStore & Pick<Storage, 'length' | 'key'>
+
 export function readStoredText(store: TextStore | null, key: string): string | null {
   try {
     return store?.getItem(key) ?? null
@@ -20,6 +23,16 @@ export function removeStoredText(store: TextStore | null, key: string): boolean 
   return attempt(store, key, (found) => found.removeItem(key))
 }
 
+/** The keys that begin with a text; none where the storage can't be read. */
+export function storedKeys(store: ListedStore | null, begin: string): string[] {
+  try {
+    const keys = Array.from({ length: store?.length ?? 0 }, (_, index) => store!.key(index) ?? '')
+    return keys.filter((key) => key.startsWith(begin))
+  } catch {
+    return []
+  }
+}
+
 function attempt(store: TextStore | null, key: string, change: (store: TextStore) => void): boolean {
   try {
     if (!store) return false
@@ -32,7 +45,7 @@ function attempt(store: TextStore | null, key: string, change: (store: TextStore
 }
 
 /** The page's own storage; none where the web view refuses it (even reading the property may throw). */
-export function pageStorage(): TextStore | null {
+export function pageStorage(): ListedStore | null {
   try {
     return globalThis.localStorage ?? null
   } catch {

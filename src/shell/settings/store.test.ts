@@ -1,15 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { createRecordingApp } from '../../../tests/support/recording_app.ts'
+import { createTextStore } from '../../../tests/support/text_store.ts'
 import { createSettingsStore } from './store.ts'
 
 afterEach(() => vi.unstubAllGlobals())
 
 test('what a file brings along is for that file, what the user chooses stays', () => {
-  const texts = new Map<string, string>()
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => texts.get(key) ?? null,
-    setItem: (key: string, text: string) => texts.set(key, text),
-  })
+  vi.stubGlobal('localStorage', createTextStore())
   const { app } = createRecordingApp()
   const store = createSettingsStore(app)
   const shown = () => {
