@@ -102,8 +102,11 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     const model = await parseModel(data, source, task)
     await showSetupStage(model, task)
     const facts = sceneSetup.installModel(model, file, viewDisplayModes, secondsSinceStart)
+    const { displayCount, leftOut } = facts
     const displayHint =
-      facts.displayCount === 0 ? describeLoadWarnings(model.userData['warnings'], facts.displayCount) : ''
+      displayCount === 0
+        ? describeLoadWarnings(model.userData['warnings'], displayCount, leftOut.isDamaged)
+        : ''
 
     const prepared = await initialDisplay.awaitInitialDisplayPreparation(task)
     task.throwIfCancelled()

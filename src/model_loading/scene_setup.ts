@@ -1,9 +1,15 @@
 import type { Object3D, Points } from 'three'
 import type { App } from '../app.ts'
 import { dataOf } from '../display/core/user_data_keys.ts'
+import type { DecodeStatistics } from '../parse_worker/records.ts'
 import { setShown } from '../shell/core/element_state.ts'
 import { disposeModelTree } from './core/disposal.ts'
-import { countLeftOut, type OpenedModelFacts, openedStatusLine } from './core/open_messages.ts'
+import {
+  countLeftOut,
+  countMissingObjects,
+  type OpenedModelFacts,
+  openedStatusLine,
+} from './core/open_messages.ts'
 import { buildModelPerformanceProfile } from './core/size_tiers.ts'
 import { leaveModelViews } from './model_teardown.ts'
 import type { ModelFileDescriptor } from './records.ts'
@@ -74,6 +80,7 @@ export function createSceneSetup(app: App) {
     selection.scheduleBoundsTreeBuild(model, { maximumTriangles: boundsTreeTriangles[profile.tier] })
     const pointBudget = loading.applyPointCloudBudget(profile)
 
+    const { decodeStats, warnings } = dataOf(model) as { decodeStats?: DecodeStatistics; warnings?: unknown }
     const types = renderableObjects.map((object) => loading.objectTypeOf(object))
     return {
       fileBytes: file.size,
@@ -82,7 +89,8 @@ export function createSceneSetup(app: App) {
       surfaceCount: types.filter((type) => surfaceTypes.includes(type)).length,
       meshCount: types.filter((type) => type === 'Mesh').length,
       annotationCount: logicalAnnotations.length,
-      leftOut: countLeftOut(dataOf(model)['decodeStats'] as Parameters<typeof countLeftOut>[0]),
+      leftOut: countLeftOut(decodeStats),
+      missingObjects: countMissingObjects(warnings, decodeStats?.unknownObjects),
       repairedDimensions: individuallyRepaired,
       pointsThinned: pointBudget.ratio < 1,
     }

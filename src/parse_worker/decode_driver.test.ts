@@ -289,22 +289,60 @@ test.each([false, true])('every wrapper of the core is deleted (in slices: %s)',
   }
 })
 
-test.each([false, true])(
-  'what stands behind a damaged object counts as lost (in slices: %s)',
-  async (slices) => {
-    const { bytes } = await facadeFile({ panels: 12, layers: 3 })
-    const damaged = bytes.slice()
-    damaged[indexArchive(bufferSource(bytes.buffer))!.recordBounds[6]!]! ^= 1
-    const { objects, document } = await decodeFile(damaged, { slices })
-    expect(objects).toHaveLength(6)
-    expect(document.decodeStats.lostObjects).toBe(6)
-  },
-)
+interface DamagedRecord {
+  bytes: Uint8Array
+  view: DataView
+  /** Where a record of an object begins, and the id of its class. */
+  record: number
+  classId: number
+}
+
+/** The façade's seventh panel, or any other, is damaged. */
+async function damagedFacade(damage: (record: DamagedRecord) => void, panel = 6) {
+  const { bytes } = await facadeFile({ panels: 12, layers: 3 })
+  const record = indexArchive(bufferSource(bytes.buffer))!.recordBounds[panel]!
+  damage({ bytes, view: new DataView(bytes.buffer), record, classId: record + 48 })
+  return bytes
+}
+
+const breakType = ({ bytes, record }: DamagedRecord) => {
+  bytes[record]! ^= 1
+}
+const breakLength = ({ view, record }: DamagedRecord) => {
+  view.setUint32(record + 4, view.getUint32(record + 4, true) - 1, true)
+}
+const useForeignClass = ({ bytes, view, classId }: DamagedRecord) => {
+  bytes.fill(7, classId, classId + 16)
+  view.setUint32(classId + 16, crc32(bytes.subarray(classId, classId + 16)), true)
+}
+
+describe.each([false, true])('a file that the core reads in part (in slices: %s)', (slices) => {
+  test.each([
+    ['behind a damaged object all are lost', breakType, 6, { isDamaged: true, lostObjects: 6 }],
+    ['nobody can count past a wrong length', breakLength, 6, { isDamaged: true, lostObjects: 0 }],
+    [
+      'an object of an unknown class is no damage',
+      useForeignClass,
+      11,
+      { isDamaged: false, lostObjects: 0, unknownObjects: 1 },
+    ],
+  ])('%s', async (_, damage, read, statistics) => {
+    const { objects, document } = await decodeFile(await damagedFacade(damage), { slices })
+    expect(objects).toHaveLength(read)
+    expect(document.decodeStats).toMatchObject(statistics)
+  })
+
+  test.each([breakType, breakLength])('without a single object it fails (%o)', async (damage) => {
+    const opened = decodeFile(await damagedFacade(damage, 0), { slices })
+    await expect(opened).rejects.toThrow('其中的对象都无法读取')
+  })
+})
 
 test('an undamaged file loses nothing, lights included', async () => {
   const { bytes } = await everyKind()
   for (const slices of [false, true]) {
-    expect((await decodeFile(bytes, { slices })).document.decodeStats.lostObjects).toBe(0)
+    const { decodeStats } = (await decodeFile(bytes, { slices })).document
+    expect(decodeStats).toMatchObject({ isDamaged: false, lostObjects: 0, unknownObjects: 0 })
   }
 })
 

@@ -13,6 +13,7 @@ import {
   readDocumentTables,
   readInstanceDefinitions,
 } from './document_tables.ts'
+import { WORKER_ERRORS } from './messages.ts'
 import { extractObjectData, type ObjectReading } from './objects/object_data.ts'
 import { shortEnumName, withCleanUp } from './reading/core_adapter.ts'
 import type { ReadingCore } from './reading/core_types.ts'
@@ -107,6 +108,11 @@ function decodeDocument(
     processed++
     if (processed % chunkSize === 0) flush(processed)
   }
+  const missing = opened.missingObjects()
+  if (processed === 0 && missing.isDamaged) {
+    const message = '文件已损坏，其中的对象都无法读取，请重新获取文件'
+    throw Object.assign(new Error(message), { name: WORKER_ERRORS.documentOpen })
+  }
   flush(total)
 
   return {
@@ -114,7 +120,7 @@ function decodeDocument(
     ...readDocumentTables(core, opened, warn),
     decodeStats: {
       sourceObjectCount: total,
-      lostObjects: opened.lostObjects(),
+      ...missing,
       ...curveBudget.statistics(),
       performanceBudgetApplied: displayQuality === 'performance',
       retainedDocumentObjectsForFastDecode: retained,

@@ -463,8 +463,11 @@ export type DocumentSettingsRecord = PlainRecordWith<{
 
 export interface DecodeStatistics {
   sourceObjectCount: number
-  /** Objects of a damaged file that could not be read. */
+  isDamaged: boolean
+  /** Objects of a damaged file that could not be read; 0 when they can't be counted. */
   lostObjects: number
+  /** Objects of classes that the reading core doesn't know. */
+  unknownObjects: number
   /** Block member curves met while only some of them are converted; 0 when all are. */
   curveObjectsSeen: number
   /** Block member curves left out because the document is extremely large. */
@@ -501,7 +504,13 @@ export interface DecodedDocument {
 export interface LoadWarning {
   message: string
   /** "instance definition" comes from the page's own scene building, the others from the worker. */
-  type: 'missing mesh' | 'missing resource' | 'no conversion' | 'not implemented' | 'instance definition'
+  type:
+    | 'missing mesh'
+    | 'damaged geometry'
+    | 'missing resource'
+    | 'no conversion'
+    | 'not implemented'
+    | 'instance definition'
   /** The object concerned, when there is one. */
   guid?: string
   /** The Brep face whose mesh failed, counted from 0. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import {
   countLeftOut,
+  countMissingObjects,
   describeLoadWarnings,
   describeParseFailure,
   formatByteSize,
@@ -16,6 +17,7 @@ const facts = {
   meshCount: 1200,
   annotationCount: 2,
   leftOut: countLeftOut({}),
+  missingObjects: countMissingObjects([], 0),
   repairedDimensions: 0,
   pointsThinned: false,
 } as const
@@ -33,6 +35,7 @@ test('what an opened model is told to hold, with and without what was left out',
     skippedInstanceDefinitionCurves: 6000,
     skippedPointCloudPoints: 5000,
     retainedPointCloudPoints: 2000,
+    isDamaged: true,
     lostObjects: 1300,
   })
   const large = { ...facts, tier: 'extreme', leftOut, repairedDimensions: 1001 } as const
@@ -44,6 +47,45 @@ test('what an opened model is told to hold, with and without what was left out',
   expect(summary.text).toContain(
     '；已启用大模型优化与点云抽样；为避免超大模型内存溢出，已精简 6,000 条块定义内重复曲线，跳过 1,000 条隐藏构造线，抽样精简 2,000 条辅助曲线；超大点云已均匀保留首尾共 2,000 点（省略 5,000 点）；已逐项修复 1001 项游离尺寸，其余有效标注线保持显示；文件已损坏，有 1,300 个对象无法读取，请重新获取文件',
   )
+})
+
+test.each([
+  ['nothing', [], 0, undefined],
+  [
+    'what the page says anyway',
+    [{ type: 'missing resource' }, { type: 'no conversion', guid: 'a' }],
+    0,
+    undefined,
+  ],
+  [
+    'one kind of reason, each object once',
+    [
+      { type: 'not implemented', guid: 'a' },
+      { type: 'missing mesh', guid: 'a' },
+      { type: 'not implemented', guid: 'b' },
+    ],
+    1200,
+    '有 1,202 个对象未显示（类型暂不支持）',
+  ],
+  [
+    'several reasons; an object without one of its faces is shown',
+    [
+      { type: 'damaged geometry', guid: 'a' },
+      { type: 'missing mesh', guid: 'b', faceIndex: 2 },
+      { type: 'instance definition', guid: 'c' },
+    ],
+    0,
+    '有 2 个对象未显示（坐标已损坏 1 个，图块不完整 1 个）',
+  ],
+])('missing objects: %s', (_, warnings, unknownObjects, text) => {
+  const opened = { ...facts, missingObjects: countMissingObjects(warnings, unknownObjects) }
+  expect(openedSummary(opened).text.split('；')[1]).toBe(text)
+  expect(openedStatusLine(opened, 1).split(' · ')[3]).toBe(text && /[\d,]+ 个对象未显示/.exec(text)![0])
+})
+
+test('a damaged file whose missing objects nobody can count', () => {
+  const opened = { ...facts, leftOut: countLeftOut({ isDamaged: true }) }
+  expect(openedSummary(opened).text).toMatch(/；文件已损坏，可能缺少对象，请重新获取文件$/)
 })
 
 test.each([

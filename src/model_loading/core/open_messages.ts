@@ -54,21 +54,59 @@ export function isForUsers(message: string): boolean {
 
 const warningHints: readonly { types: readonly string[]; text: string }[] = [
   { types: ['missing mesh'], text: '部分对象缺少显示网格，请在 Rhino 中生成显示网格后另存文件' },
+  { types: ['damaged geometry'], text: '部分对象的坐标已损坏' },
   { types: ['missing resource'], text: '部分贴图未嵌入文件' },
   { types: ['not implemented', 'no conversion'], text: '部分对象或外观暂不支持转换' },
   { types: ['instance definition'], text: '部分块引用无法完整还原' },
 ]
 
 /** Why parts of a model may be missing on the screen; empty when nothing is to be said. */
-export function describeLoadWarnings(warnings: unknown, displayCount: number): string {
-  const list = Array.isArray(warnings) ? (warnings as LoadWarning[]) : []
+export function describeLoadWarnings(warnings: unknown, displayCount: number, isDamaged = false): string {
+  const list = warningList(warnings)
   const found = new Set<string>(list.map((warning) => warning.type))
   const lines = warningHints
     .filter(({ types }) => types.some((type) => found.has(type)))
     .map(({ text }) => text)
   if (list.length > 0 && lines.length === 0) lines.push('解析器报告了显示兼容性问题')
+  if (isDamaged) lines.unshift('文件已损坏，请重新获取文件')
   if (displayCount === 0) lines.unshift('文件已读取，但没有可显示的模型对象')
   return lines.length > 0 ? `显示提示：${lines.join('；')}。原3DM文件未改写。` : ''
+}
+
+const warningList = (warnings: unknown) => (Array.isArray(warnings) ? (warnings as LoadWarning[]) : [])
+
+/** Why an object of the file is not shown, in the words of the closing toast. */
+const missingReasons: Partial<Record<LoadWarning['type'], string>> = {
+  'not implemented': '类型暂不支持',
+  'damaged geometry': '坐标已损坏',
+  'missing mesh': '无法生成网格',
+  'instance definition': '图块不完整',
+}
+
+export type MissingObjects = ReadonlyMap<string, number>
+
+/** How many objects of the file are missing on the screen, by reason. The first warning about an object names it. */
+export function countMissingObjects(warnings: unknown, unknownObjects: unknown): MissingObjects {
+  const reasons = new Map<string, string>()
+  for (const { type, guid, faceIndex } of warningList(warnings)) {
+    const reason = missingReasons[type]
+    // An object with a face that failed is shown without it.
+    if (reason && guid && faceIndex === undefined && !reasons.has(guid)) reasons.set(guid, reason)
+  }
+  const counts = new Map<string, number>()
+  const add = (reason: string, count: number) => counts.set(reason, (counts.get(reason) ?? 0) + count)
+  for (const reason of reasons.values()) add(reason, 1)
+  if (typeof unknownObjects === 'number' && unknownObjects > 0) add('类型暂不支持', unknownObjects)
+  return counts
+}
+
+const totalOf = (missing: MissingObjects) => [...missing.values()].reduce((sum, count) => sum + count, 0)
+
+function describeMissingObjects(missing: MissingObjects): string {
+  const reasons = [...missing].map(([reason, count]) =>
+    missing.size > 1 ? `${reason} ${grouped.format(count)} 个` : reason,
+  )
+  return `有 ${grouped.format(totalOf(missing))} 个对象未显示（${reasons.join('，')}）`
 }
 
 /** What of a file is not shown; mostly left out to keep the phone's memory free. */
@@ -83,6 +121,8 @@ export interface LeftOutCounts {
   points: number
   keptPoints: number
   /** Not left out to save memory: the file is damaged there. */
+  isDamaged: boolean
+  /** 0 when nobody can tell. */
   lostObjects: number
 }
 
@@ -100,6 +140,7 @@ export function countLeftOut(
     sampledCurves: Math.max(0, curves - hiddenLayerCurves - blockCurves),
     points: count(stats?.skippedPointCloudPoints),
     keptPoints: count(stats?.retainedPointCloudPoints),
+    isDamaged: stats?.isDamaged === true,
     lostObjects: count(stats?.lostObjects),
   }
 }
@@ -113,6 +154,7 @@ export interface OpenedModelFacts {
   readonly meshCount: number
   readonly annotationCount: number
   readonly leftOut: LeftOutCounts
+  readonly missingObjects: MissingObjects
   /** Dimensions whose place was corrected while reading. */
   readonly repairedDimensions: number
   /** Point clouds draw only a part of their points. */
@@ -120,7 +162,7 @@ export interface OpenedModelFacts {
 }
 
 export function openedStatusLine(facts: OpenedModelFacts, seconds: number): string {
-  const { leftOut, repairedDimensions } = facts
+  const { leftOut, missingObjects, repairedDimensions } = facts
   const curveItems = [
     leftOut.hiddenLayerCurves > 0 && `跳过隐藏构造线 ${grouped.format(leftOut.hiddenLayerCurves)} 条`,
     leftOut.blockCurves > 0 && `精简块内重复曲线 ${grouped.format(leftOut.blockCurves)} 条`,
@@ -133,7 +175,9 @@ export function openedStatusLine(facts: OpenedModelFacts, seconds: number): stri
     facts.tier !== 'normal' && '大模型优化',
     ...curveItems,
     leftOut.points > 0 && `点云保留 ${grouped.format(leftOut.keptPoints)} 点`,
-    leftOut.lostObjects > 0 && `文件损坏，缺少 ${grouped.format(leftOut.lostObjects)} 个对象`,
+    leftOut.isDamaged &&
+      (leftOut.lostObjects > 0 ? `文件损坏，缺少 ${grouped.format(leftOut.lostObjects)} 个对象` : '文件损坏'),
+    missingObjects.size > 0 && `${grouped.format(totalOf(missingObjects))} 个对象未显示`,
     repairedDimensions > 0 && `已逐项修复异常尺寸 ${grouped.format(repairedDimensions)} 项`,
   ]
     .filter(Boolean)
@@ -141,7 +185,7 @@ export function openedStatusLine(facts: OpenedModelFacts, seconds: number): stri
 }
 
 export function openedSummary(facts: OpenedModelFacts): { text: string; durationMs: number } {
-  const { leftOut, repairedDimensions } = facts
+  const { leftOut, missingObjects, repairedDimensions } = facts
   let text = `已打开：${facts.surfaceCount} 个曲面对象，${facts.meshCount} 个网格对象，${facts.annotationCount} 个逻辑注解`
   if (facts.tier !== 'normal') {
     text += `；已启用大模型优化${facts.pointsThinned || leftOut.points > 0 ? '与点云抽样' : ''}`
@@ -158,10 +202,17 @@ export function openedSummary(facts: OpenedModelFacts): { text: string; duration
   if (repairedDimensions > 0) {
     text += `；已逐项修复 ${repairedDimensions} 项游离尺寸，其余有效标注线保持显示`
   }
-  if (leftOut.lostObjects > 0) {
-    text += `；文件已损坏，有 ${grouped.format(leftOut.lostObjects)} 个对象无法读取，请重新获取文件`
+  if (missingObjects.size > 0) text += `；${describeMissingObjects(missingObjects)}`
+  if (leftOut.isDamaged) {
+    const lost =
+      leftOut.lostObjects > 0 ? `有 ${grouped.format(leftOut.lostObjects)} 个对象无法读取` : '可能缺少对象'
+    text += `；文件已损坏，${lost}，请重新获取文件`
   }
   const worthReading =
-    leftOut.curves > 0 || leftOut.points > 0 || leftOut.lostObjects > 0 || repairedDimensions > 0
+    leftOut.curves > 0 ||
+    leftOut.points > 0 ||
+    leftOut.isDamaged ||
+    missingObjects.size > 0 ||
+    repairedDimensions > 0
   return { text, durationMs: worthReading ? 9000 : 4200 }
 }

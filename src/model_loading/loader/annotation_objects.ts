@@ -98,7 +98,7 @@ function buildLines({ displayLines, unscaledDisplayLines }: AnnotationRecord, co
   lines.renderOrder = LINE_RENDER_ORDER
   if (unscaledDisplayLines) {
     dataOf(lines).tavikScaledAnnotationPosition = positions
-    dataOf(lines).tavikUnscaledAnnotationPosition = linePositions(unscaledDisplayLines)
+    dataOf(lines).tavikUnscaledAnnotationPosition = linePositions(unscaledDisplayLines.filter(canBeDrawn))
   }
   return lines
 }

@@ -16,6 +16,12 @@ import { cloneTree } from '../core/clone_tree.ts'
 import { isRenderable } from '../core/object_kinds.ts'
 import type { LabelMaker } from './label_sprites.ts'
 
+const missingObjectWarnings: readonly LoadWarning['type'][] = [
+  'missing mesh',
+  'not implemented',
+  'damaged geometry',
+]
+
 export type ReferenceRecord = SourceObjectRecord<'InstanceReference'>
 
 /**
@@ -122,11 +128,14 @@ export class BlockInstances {
     return group
   }
 
-  /** Drops warnings about members that no placement in the model reaches; nobody misses them on the screen. */
+  /** Drops warnings about missing members that no placement in the model reaches; nobody misses them on the screen. */
   withoutUnreachableWarnings(warnings: readonly LoadWarning[]): LoadWarning[] {
     const reachable = this.reachableMembers()
     const concernsUnreachable = ({ type, guid }: LoadWarning) =>
-      type === 'missing mesh' && guid !== undefined && this.memberIds.has(guid) && !reachable?.has(guid)
+      missingObjectWarnings.includes(type) &&
+      guid !== undefined &&
+      this.memberIds.has(guid) &&
+      !reachable?.has(guid)
     return reachable ? warnings.filter((warning) => !concernsUnreachable(warning)) : [...warnings]
   }
 

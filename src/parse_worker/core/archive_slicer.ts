@@ -88,7 +88,7 @@ export function indexArchive(source: ByteSource): ArchiveIndex | null {
 }
 
 /** Visits the chunks from `start` up to and with the one that ends them; false when that one can't be reached. */
-function walkChunks(
+export function walkChunks(
   source: ByteSource,
   start: number,
   limit: number,

@@ -33,6 +33,7 @@ import type {
   PointTuple,
   SourceObjectRecord,
 } from '../records.ts'
+import { hasUsableCoordinates } from './coordinates.ts'
 import { curveProfile, curveToPoints, type SegmentCollector } from './curve_sampling.ts'
 import { extrusionMesh } from './extrusion_mesh.ts'
 import { budgetPointCloudGeometry, exportMeshGeometry, type PointCloudStatistics } from './mesh_export.ts'
@@ -109,6 +110,10 @@ export function extractObjectData(
   const conversion = convert?.(geometry as never, reading, attributes)
   if (!conversion?.geometry) {
     warn('missing mesh', `${enumName(geometry.objectType)} has no associated mesh geometry.`)
+    return null
+  }
+  if (!hasUsableCoordinates(conversion.geometry)) {
+    warn('damaged geometry', `${enumName(geometry.objectType)} has coordinates that are no place.`)
     return null
   }
   if (reading.hasTextures && using(attributes.decals(), (decals) => decals.count) > 0) {

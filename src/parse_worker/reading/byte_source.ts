@@ -2,12 +2,14 @@ import type { ByteSource } from '../core/archive_slicer.ts'
 
 declare const FileReaderSync: (new () => { readAsArrayBuffer(blob: Blob): ArrayBuffer }) | undefined
 
-export function bufferSource(buffer: ArrayBuffer): ByteSource {
+export function bytesSource(bytes: Uint8Array): ByteSource {
   return {
-    size: buffer.byteLength,
-    copy: (position, target) => target.set(new Uint8Array(buffer, position, target.length)),
+    size: bytes.length,
+    copy: (position, target) => target.set(bytes.subarray(position, position + target.length)),
   }
 }
+
+export const bufferSource = (buffer: ArrayBuffer) => bytesSource(new Uint8Array(buffer))
 
 /** Small reads are served from one piece of the file of this size, which starts at a multiple of it. */
 const WINDOW_SIZE = 1048576

@@ -27,6 +27,7 @@ export interface CoreTable<Entry> {
 
 export interface CoreObjectTable extends CoreTable<CoreFileObject> {
   delete(id: string): void
+  addPoint(location: PointTuple, attributes: CoreAttributes | null): void
 }
 
 /** Asked twice, it gives two wrappers of one thing, and deleting both corrupts the core's memory. */
@@ -379,12 +380,14 @@ export interface CoreDocument extends CoreWrapper {
   getEmbeddedFileAsBase64(fileName: string): string
   getEmbeddedFileAsBase64Strict(fileName: string, comparesFolders: boolean): string
   embeddedFilePaths(): string[]
+  toByteArray(): Iterable<number>
 }
 
 export interface ReadingCore {
   CommonObject: { decode(encoded: EncodedObject): CoreObject | null }
   DimensionStyle: new () => CoreDimensionStyle
   File3dm: {
+    new (): CoreDocument
     fromByteArray(bytes: Uint8Array): CoreDocument | null
     prototype: object
   }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { FileStandIn } from '../../../tests/support/decode.ts'
 import type { ReadingCore } from './core_types.ts'
 import { readRhinoDocument } from './document_reader.ts'
 
@@ -41,9 +42,12 @@ test.each([
   )
 })
 
-test('a complete archive that cannot be opened is no wrong file', () => {
-  const buffer = archive({ size: 1000 })
-  expect(() => readRhinoDocument(coreThatOpens(noDocument), { buffer })).toThrow('无法创建该3DM文档')
+test.each([
+  [1000, '文件已损坏或不完整'],
+  [LARGE, '内存上限'],
+])('what a complete archive of %i bytes is told to be when it cannot be opened', (size, text) => {
+  const blob = new FileStandIn(new Uint8Array(archive({ size })))
+  expect(() => readRhinoDocument(coreThatOpens(noDocument), { blob })).toThrow(text)
 })
 
 test('reading from a file takes a file', () => {

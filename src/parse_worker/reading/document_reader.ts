@@ -1,12 +1,7 @@
 import { readArchiveVersion } from '../core/archive_bytes.ts'
-import {
-  type ArchiveIndex,
-  type ArchiveSlicer,
-  createArchiveSlicer,
-  indexArchive,
-} from '../core/archive_slicer.ts'
+import { type ArchiveSlicer, createArchiveSlicer, indexArchive } from '../core/archive_slicer.ts'
 import { WORKER_ERRORS } from '../messages.ts'
-import { blobSource, bufferSource } from './byte_source.ts'
+import { blobSource, bufferSource, bytesSource } from './byte_source.ts'
 import { release, releaseTable } from './core_adapter.ts'
 import type {
   CoreAttributes,
@@ -15,6 +10,7 @@ import type {
   CoreObjectTable,
   ReadingCore,
 } from './core_types.ts'
+import { addMissingObjects, findMissingObjects, type MissingObjects } from './missing_objects.ts'
 
 export interface SourceObject {
   geometry: CoreGeometry
@@ -31,11 +27,8 @@ export interface OpenedDocument {
    * read whole gives its objects away, so that their memory returns as they are converted; it can do so once.
    */
   objects(retained: boolean): Iterable<SourceObject>
-  /**
-   * How many objects of the archive the core has passed over: it stops at a damaged one and doesn't say so. Known when all
-   * objects were asked for.
-   */
-  lostObjects(): number
+  /** Known when all objects were asked for. */
+  missingObjects(): MissingObjects
   close(): void
 }
 
@@ -48,56 +41,61 @@ export type DocumentSource = { buffer: ArrayBuffer } | { blob: Blob | undefined 
  */
 const CUT_FROM_BYTES = 8 * 1048576
 
-/** The core doesn't say why it can't open an archive. With a complete one of this size it is for want of memory. */
+/** The core opens smaller archives unless they are damaged. With a complete one of this size it is for want of memory. */
 const MEMORY_MATTERS_FROM_BYTES = 64 * 1048576
 
 export function readRhinoDocument(core: ReadingCore, source: DocumentSource): OpenedDocument {
   if ('buffer' in source && source.buffer.byteLength < CUT_FROM_BYTES) {
-    const document = openArchive(core, new Uint8Array(source.buffer))
-    return wholeDocument(core, document, indexArchive(bufferSource(source.buffer)))
+    return openWhole(core, new Uint8Array(source.buffer))
   }
   const bytes = 'buffer' in source ? bufferSource(source.buffer) : blobSource(source.blob)
   const index = indexArchive(bytes)
-  // The page then tries again with the file.
-  const memoryMatters = 'buffer' in source && index !== null && bytes.size >= MEMORY_MATTERS_FROM_BYTES
-  const open = (archive: Uint8Array) => openArchive(core, archive, memoryMatters)
   const slicer = index && createArchiveSlicer(bytes, index)
-  if (slicer) return slicedDocument(core, open, slicer)
+  const isLarge = bytes.size >= MEMORY_MATTERS_FROM_BYTES
+  // The page then tries again with the file.
+  const refusal = !isLarge ? 'damaged' : 'buffer' in source && index ? 'memory short' : 'too large'
+  if (slicer) return openSliced(core, slicer, refusal)
   const whole = new Uint8Array(bytes.size)
   bytes.copy(0, whole)
-  return wholeDocument(core, open(whole), index)
+  return openWhole(core, whole, refusal)
 }
 
-function openArchive(core: ReadingCore, archive: Uint8Array, memoryIsShort = false): CoreDocument {
+/** What it means when the core opens no document: it doesn't say. */
+type Refusal = 'damaged' | 'memory short' | 'too large'
+
+const refusalTexts = {
+  damaged: '文件已损坏或不完整，请重新获取文件',
+  'too large': '当前移动解析核心无法创建该3DM文档；文件可能超过WebAssembly单文档内存上限，继续等待也无法恢复',
+}
+
+function openArchive(core: ReadingCore, archive: Uint8Array, refusal: Refusal): CoreDocument {
   let document: CoreDocument | null = null
   try {
     document = core.File3dm.fromByteArray(archive)
   } catch (error) {
-    if (!memoryIsShort) throw error
+    if (refusal !== 'memory short') throw error
   }
   if (document) return document
-  if (memoryIsShort) {
+  if (refusal === 'memory short') {
     const { memoryAllocation: name, memoryAllocationCode: code } = WORKER_ERRORS
     throw Object.assign(new Error('3DM读取缓冲区内存分配失败'), { name, code })
   }
   // A chat often hands over half a download, or the text of an error page.
   const message = readArchiveVersion(archive)
-    ? '当前移动解析核心无法创建该3DM文档；文件可能超过WebAssembly单文档内存上限，继续等待也无法恢复'
+    ? refusalTexts[refusal]
     : '文件不是有效的3DM模型，请检查文件是否下载完整'
   throw Object.assign(new Error(message), { name: WORKER_ERRORS.documentOpen })
 }
 
-function wholeDocument(
-  core: ReadingCore,
-  document: CoreDocument,
-  index: ArchiveIndex | null = null,
-): OpenedDocument {
+function openWhole(core: ReadingCore, archive: Uint8Array, refusal: Refusal = 'damaged'): OpenedDocument {
+  const document = openArchive(core, archive, refusal)
   const table = document.objects()
   const { count } = table
+  const missing = findMissingObjects(core, bytesSource(archive), count)
   return {
     document,
     objectCount: count,
-    lostObjects: () => (index ? Math.max(0, index.recordBounds.length - 1 + index.lightCount - count) : 0),
+    missingObjects: () => missing,
     objects: (retained) => (retained ? tableObjects(table) : givenAwayObjects(table)),
     close() {
       releaseTable(core, table)
@@ -107,21 +105,17 @@ function wholeDocument(
 }
 
 /** The document of the tables stays open; those of the objects come and go, one at a time. */
-function slicedDocument(
-  core: ReadingCore,
-  open: (archive: Uint8Array) => CoreDocument,
-  slicer: ArchiveSlicer,
-): OpenedDocument {
-  const tables = wholeDocument(core, open(slicer.metadata()))
-  let lost = slicer.recordCount
+function openSliced(core: ReadingCore, slicer: ArchiveSlicer, refusal: Refusal): OpenedDocument {
+  const tables = openWhole(core, slicer.metadata(), refusal)
+  let missing = tables.missingObjects()
   return {
     ...tables,
     objectCount: slicer.recordCount + tables.objectCount,
-    lostObjects: () => Math.max(0, lost),
+    missingObjects: () => missing,
     *objects() {
       for (const archive of slicer.windows()) {
-        const window = wholeDocument(core, open(archive))
-        lost -= window.objectCount
+        const window = openWhole(core, archive, refusal)
+        missing = addMissingObjects(missing, window.missingObjects())
         try {
           yield* window.objects(true)
         } finally {
