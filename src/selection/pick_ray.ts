@@ -1,4 +1,4 @@
-import { type Intersection, type Object3D, Raycaster } from 'three'
+import { type Intersection, type Object3D, Raycaster, Vector3 } from 'three'
 import type { App } from '../app.ts'
 import { pixelsPerWorldUnit } from '../navigation/core/camera_math.ts'
 import type { InteractionContexts } from './interaction_context.ts'
@@ -9,6 +9,7 @@ import type { InteractionContext, PointerRecord } from './records.ts'
 export function createPickRay(app: App, contexts: InteractionContexts) {
   const { session, loading, display } = app
   const raycaster = new Raycaster()
+  const offset = new Vector3()
   const targets = createRayTargets(app)
 
   /** Model units that a radius on the screen covers at the point the view looks at. */
@@ -47,12 +48,40 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
     radius: number,
     isWanted: (object: Object3D) => boolean = () => true,
   ): Intersection[] {
+    aimRay(pointer, context)
+    return castAtModel(radius, isWanted)
+  }
+
+  /** The ray from the eye through a point of the model. */
+  function aimAtPoint(point: Vector3, { camera }: InteractionContext): Raycaster {
+    const { origin, direction } = raycaster.ray
+    origin.setFromMatrixPosition(camera.matrixWorld)
+    if ('isOrthographicCamera' in camera) {
+      camera.getWorldDirection(direction)
+      const depth = direction.dot(offset.copy(point).sub(origin))
+      origin.copy(point).addScaledVector(direction, -depth)
+    } else {
+      direction.copy(point).sub(origin).normalize()
+    }
+    return raycaster
+  }
+
+  /** What stands between the eye and a point of the model, and what the point lies on. */
+  function modelHitsTowards(
+    point: Vector3,
+    context: InteractionContext,
+    isWanted: (object: Object3D) => boolean,
+  ): Intersection[] {
+    const distance = aimAtPoint(point, context).ray.origin.distanceTo(point)
+    return castAtModel(0, isWanted).filter((hit) => hit.distance <= distance)
+  }
+
+  function castAtModel(radius: number, isWanted: (object: Object3D) => boolean): Intersection[] {
     if (!session.loading.currentModel) return []
-    const caster = aimRay(pointer, context)
-    caster.params.Line.threshold = radius
-    caster.params.Points.threshold = radius
-    return caster
-      .intersectObjects(targets.objectsNear(caster.ray, radius).filter(isWanted), false)
+    raycaster.params.Line.threshold = radius
+    raycaster.params.Points.threshold = radius
+    return raycaster
+      .intersectObjects(targets.objectsNear(raycaster.ray, radius).filter(isWanted), false)
       .filter((hit) => loading.isDrawnNow(hit.object) && isHitOnKeptSideOfSection(hit))
   }
 
@@ -62,7 +91,7 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
     return display.isKeptBySection(object, point)
   }
 
-  return { worldRadius, workingDiagonal, aimRay, modelHitsAt, modelHits }
+  return { worldRadius, workingDiagonal, aimRay, modelHitsAt, modelHits, aimAtPoint, modelHitsTowards }
 }
 
 export type PickRay = ReturnType<typeof createPickRay>

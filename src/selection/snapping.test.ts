@@ -1,6 +1,7 @@
 import {
   BoxGeometry,
   BufferGeometry,
+  DoubleSide,
   Line,
   LineSegments,
   Mesh,
@@ -75,6 +76,43 @@ describe('what a pointer snaps to', () => {
     expect(snapIn([left, right], 2, 48)).toEqual(['vertex', 1, -50, 54])
     right.position.z = 20
     expect(snapIn([left, right], 2, 48)).toEqual(['vertex', -1, -50, 50])
+  })
+
+  describe('of a panel that leans toward the eye', () => {
+    const panel = (tilt = 0.2) => {
+      const mesh = new Mesh(new BoxGeometry(200, 40, 200), new MeshBasicMaterial({ side: DoubleSide }))
+      mesh.rotation.x = tilt
+      return mesh
+    }
+    const front = ['vertex', 100, 0.27, -101.98]
+    const back = ['vertex', 100, 39.47, -94.03]
+    const glass = new Mesh(
+      new BoxGeometry(400, 2, 400),
+      new MeshBasicMaterial({ transparent: true, opacity: 0.3 }),
+    )
+    glass.position.y = -300
+    const wall = box(400)
+    wall.position.y = -500
+
+    test.each([
+      ['the corner that shows, not the one behind it', [panel()], 'shaded', front],
+      ['also the one behind it where surfaces are not drawn', [panel()], 'wireframe', back],
+      ['and where one sees through them', [panel()], 'transparent', back],
+      ['its corner through glass', [glass, panel()], 'shaded', front],
+      ['nothing of it through a wall', [wall, panel()], 'shaded', ['surface-intersection', 97, -700, -93]],
+    ] as const)('%s', (_case, objects, displayMode, expected) => {
+      const { app, pointerAt } = createSceneApp(...objects)
+      app.session.shell.displaySettings.displayMode = displayMode
+      const { type, point } = app.selection.evaluateSnap(pointerAt(97, -93))
+      expect([type, ...point!.map((value) => Math.round(value * 100) / 100)]).toEqual(expected)
+    })
+
+    test('the front one of two corners that show less than two pixels apart', () => {
+      const turned = panel(-0.03)
+      turned.rotation.z = 0.03
+      const { app, pointerAt } = createSceneApp(turned)
+      expect(app.selection.evaluateSnap(pointerAt(85, -99)).point![1]).toBeLessThan(0)
+    })
   })
 
   test('the ends of the shown part of a curve', () => {

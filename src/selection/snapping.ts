@@ -8,6 +8,7 @@ import { resolveSnap, resolveSnapWithFallback, snapTolerancePx } from './core/sn
 import { checkedValues } from './option_dialogs.ts'
 import type { PickRay } from './pick_ray.ts'
 import type { PointerRecord, SnapCandidate, SnapResult, SnapType, ToolPoint } from './records.ts'
+import { createSight } from './sight.ts'
 
 /** Where corners are looked for around a pointer, as parts of the reach. */
 const beside = [0, 60, 120, 180, 240, 300].map((degrees) => {
@@ -18,14 +19,20 @@ const beside = [0, 60, 120, 180, 240, 300].map((degrees) => {
 /** A finger can't choose between corners that are closer together on the screen. */
 const aimPx = 8
 
+/** Nobody taps one of two corners that are no farther apart on the screen. */
+const unseenPx = 2
+
 /** Points that belong to the model and not to the place where the pointer was. */
 const steadyTypes: ReadonlySet<SnapType> = new Set(['point-object', 'endpoint', 'vertex'])
 
+/** Of a surface; curves have vertices, too. */
+const isCorner = ({ type, hit }: SnapCandidate) => type === 'vertex' && Boolean(hit.face)
+
 /** Lets tools that take a point jump to a corner, an end, a curve or a face of the model. */
-export function createSnapping(
-  { ui, session, loading, selection, field }: App,
-  { modelHitsAt, workingDiagonal }: PickRay,
-) {
+export function createSnapping(app: App, ray: PickRay) {
+  const { ui, session, loading, selection, field } = app
+  const { modelHitsAt, workingDiagonal } = ray
+  const { isInSight, standsBehind } = createSight(app, ray)
   const state = session.selection
 
   function snapHitsAt(pointer: PointerRecord): Intersection[] {
@@ -53,43 +60,81 @@ export function createSnapping(
     return curves.sort((one, other) => besidePointer(one) - besidePointer(other))[0] ?? null
   }
 
-  const cornersOf = (hits: readonly Intersection[]) =>
-    collectSnapCandidates(hits, selection.projectToLayerPixels).filter(({ type }) => type === 'vertex')
+  function meshHitsBeside({ clientX, clientY, ...pointer }: PointerRecord): Intersection[] {
+    const reach = snapTolerancePx(pointer.pointerType)
+    return beside.flatMap(
+      ({ x, y }) =>
+        meshHitAt({ ...pointer, clientX: clientX + x * reach, clientY: clientY + y * reach }) ?? [],
+    )
+  }
 
   /**
    * A finger on the joint between two panels means their corners, though neither panel lies below its middle. Of corners that
    * a finger can't tell apart it means that of the panel below it, or a joint would be added to the panel's width.
    */
-  function cornersBeside(pointer: PointerRecord, below: readonly Intersection[]): SnapCandidate[] {
-    const { clientX, clientY, pointerId, pointerType, quadView, target } = pointer
-    const reach = snapTolerancePx(pointerType)
-    const hits = beside.flatMap(({ x, y }) => {
-      const place = { clientX: clientX + x * reach, clientY: clientY + y * reach }
-      return meshHitAt({ ...place, pointerId, pointerType, quadView, target }) ?? []
-    })
-    const at = selection.pointerLayerPoint(pointer)
-    const distanceTo = ({ screenPoint: { x, y } }: SnapCandidate) => Math.hypot(x - at.x, y - at.y)
-    const ownCorners = cornersOf(below.filter(({ face }) => face).slice(0, 1))
+  function snapCandidatesAt(pointer: PointerRecord): SnapCandidate[] {
+    const collect = (hits: readonly Intersection[]) =>
+      collectSnapCandidates(hits, selection.projectToLayerPixels)
+    const below = snapHitsAt(pointer)
+    const found = [...collect(below), ...collect(meshHitsBeside(pointer)).filter(isCorner)]
+
+    const distanceTo = distanceFrom(pointer)
+    const panel = below.find(({ face }) => face)
+    const reach = snapTolerancePx(pointer.pointerType)
+    const ownCorners = collect(panel ? [panel] : []).filter(
+      (corner) => isCorner(corner) && distanceTo(corner) <= reach && isInSight(corner, pointer),
+    )
     const nearestOwn = Math.min(...ownCorners.map(distanceTo))
-    return cornersOf(hits).filter((corner) => distanceTo(corner) + aimPx < nearestOwn)
+    return found.filter(
+      (point) => !isCorner(point) || point.object === panel?.object || distanceTo(point) + aimPx < nearestOwn,
+    )
+  }
+
+  function distanceFrom(pointer: PointerRecord) {
+    const at = selection.pointerLayerPoint(pointer)
+    return ({ screenPoint: { x, y } }: SnapCandidate) => Math.hypot(x - at.x, y - at.y)
   }
 
   function evaluateSnap(pointer: PointerRecord, phase: 'preview' | 'commit' = 'preview'): SnapResult {
     const { enabled, types } = state.objectSnapSettings
-    const hits = enabled ? snapHitsAt(pointer) : []
-    const found = enabled
-      ? [...collectSnapCandidates(hits, selection.projectToLayerPixels), ...cornersBeside(pointer, hits)]
-      : []
-    const candidates = found.filter(({ type }) => types.has(type))
     const resolve = phase === 'commit' ? resolveSnapWithFallback : resolveSnap
-    state.currentSnap = resolve({
-      pointer: selection.pointerLayerPoint(pointer),
-      pointerType: pointer.pointerType,
-      phase,
-      candidates,
-      previous: previewToHold(),
-    })
+    const choose = (candidates: readonly SnapCandidate[], previous: SnapCandidate | null = null) =>
+      resolve({
+        pointer: selection.pointerLayerPoint(pointer),
+        pointerType: pointer.pointerType,
+        phase,
+        candidates,
+        previous,
+      })
+    let candidates = enabled ? snapCandidatesAt(pointer).filter(({ type }) => types.has(type)) : []
+    let chosen = choose(candidates, previewToHold())
+    // Whether a point can be seen costs a ray: only those are asked that would be taken.
+    while (chosen.ok && !isInSight(chosen.candidate, pointer)) {
+      const hidden = String(chosen.point)
+      candidates = candidates.filter(({ worldPoint }) => String(worldPoint) !== hidden)
+      chosen = choose(candidates)
+    }
+    const front = chosen.ok && cornerInFront(chosen.candidate, candidates, pointer)
+    state.currentSnap = front ? choose([front]) : chosen
     return state.currentSnap
+  }
+
+  /** Of the two ends of a panel's thickness, a pixel apart on the screen, the one on the side of the eye is meant. */
+  function cornerInFront(
+    corner: SnapCandidate,
+    candidates: readonly SnapCandidate[],
+    pointer: PointerRecord,
+  ): SnapCandidate | undefined {
+    if (!isCorner(corner)) return
+    const distanceTo = distanceFrom(pointer)
+    return candidates.find(
+      (other) =>
+        isCorner(other) &&
+        other.object === corner.object &&
+        distanceTo(other) <= distanceTo(corner) + unseenPx &&
+        standsBehind(corner, other, pointer) &&
+        isInSight(other, pointer),
+    )
   }
 
   /**
