@@ -128,6 +128,7 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
     resize(proxy, scale)
     const growth = authoredProportions ? 1 : growthToBeRead(label, proxy, annotation, selected)
     resize(proxy, scale * growth)
+    dataOf(proxy).tavikLabelGrowth = growth
     if (record.kind !== 'Text') placeAtLine(label, proxy, record, scale * growth)
 
     const staysInPlane = selected || growth > 1 || record.kind === 'Text' || authoredProportions

@@ -2,8 +2,10 @@ import { Color, type Material, type Mesh, type Object3D } from 'three'
 import type { App } from '../app.ts'
 import { kindFlags } from '../model_loading/core/object_kinds.ts'
 import { selectionHighlightRole } from '../selection/core/highlight_roles.ts'
+import { isLightColor } from '../shell/core/colors.ts'
 import { defaultDisplaySettings } from '../shell/core/settings_record.ts'
 import { isPlainTextLabel, labelDepthPolicy } from './core/annotation_policy.ts'
+import { standOut } from './core/contrast.ts'
 import {
   hasColorTexture,
   mapMaterialSlots,
@@ -80,13 +82,17 @@ export function createHighlight({ session, loading, display }: App) {
     display.requestRedraw()
   }
 
-  function highlightColors() {
-    const { selectedObjectColor, lockedObjectColor } = session.shell.displaySettings
+  function highlightColors(): HighlightColors {
+    const { selectedObjectColor, lockedObjectColor, backgroundColor } = session.shell.displaySettings
     const selected = new Color(selectedObjectColor || defaultDisplaySettings.selectedObjectColor)
+    const label = selected.clone().lerp(new Color('#ffffff'), labelLightening)
+    const ground = new Color(backgroundColor)
     return {
       selected,
       locked: new Color(lockedObjectColor || defaultDisplaySettings.lockedObjectColor),
-      label: selected.clone().lerp(new Color('#ffffff'), labelLightening),
+      label,
+      letters: standOut(isLightColor(backgroundColor) ? selected : label, ground),
+      ground,
     }
   }
 
@@ -128,6 +134,8 @@ export function createHighlight({ session, loading, display }: App) {
         }
         if (selected) {
           if (role.tint) material.color?.lerp(colors.selected, selectionTint)
+          // Light falls on surfaces, and their edges are marked.
+          if (!isMesh && !locked) material.color?.copy(standOut(material.color, colors.ground))
           if (material.emissive && role.emissiveIntensity > 0) {
             material.emissive.copy(colors.selected)
             material.emissiveIntensity = role.emissiveIntensity
@@ -167,7 +175,7 @@ export function createHighlight({ session, loading, display }: App) {
       const depth = labelDepthPolicy(loading.objectTypeOf(object))
       if (!plain && !data.tavikPlanarLabelProxy) object.scale.multiplyScalar(role.scale)
       drawOver(object, `label ${locked} ${plain} ${depth.depthTest}`, {
-        color: locked ? colors.locked : colors.label,
+        color: locked ? colors.locked : plain ? colors.letters : colors.label,
         tintLetters: plain,
         ...depth,
       })
@@ -175,14 +183,14 @@ export function createHighlight({ session, loading, display }: App) {
       const label = data.tavikLabelSource as Object3D | undefined
       const plain = label !== undefined && isPlainTextLabel(label, loading.annotationOwnerOf(object))
       drawOver(object, `plane label ${locked} ${plain}`, {
-        color: locked ? colors.locked : colors.label,
+        color: locked ? colors.locked : plain ? colors.letters : colors.label,
         tintLetters: plain,
         depthTest: true,
         depthWrite: false,
       })
     } else {
       drawOver(object, `annotation ${locked}`, {
-        color: locked ? colors.locked : colors.selected,
+        color: locked ? colors.locked : standOut(colors.selected, colors.ground),
         tintLetters: false,
         depthTest: true,
         depthWrite: role.depthWrite,
@@ -220,7 +228,12 @@ export interface StateLook {
 interface HighlightColors {
   readonly selected: Color
   readonly locked: Color
+  /** Of labels that bring their own ground. */
   readonly label: Color
+  /** Of texts that are nothing but letters. */
+  readonly letters: Color
+  /** What lies behind the model. */
+  readonly ground: Color
 }
 
 function ghost(material: Material) {

@@ -62,6 +62,7 @@ export function createPlanarLabels({ session, loading, display, measure }: App) 
     proxy.scale.set(width, height, 1)
     dataOf(proxy).tavikBaseMaterial = proxy.material
     dataOf(proxy).tavikBaseLabelScale = [width, height, 1]
+    dataOf(proxy).tavikLabelGrowth = 1
   }
 
   /** Equal labels share their picture, and then also what shows it. */

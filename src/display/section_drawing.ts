@@ -49,9 +49,7 @@ export function createSectionDrawing({ ui, session, shell, display, navigation, 
 
   function showSectionDrawingPrompt() {
     const hasCorner = Boolean(state.sectionPlaneDraft?.points.length)
-    const text = hasCorner
-      ? '第1个角点已确定，请点击矩形对角点；矩形大小就是剖切面预览大小'
-      : '点击矩形第1个角点；可用双指平移或缩放视图'
+    const text = hasCorner ? '请点击矩形的对角点' : `点击矩形第1个角点；${shell.navigationHintText()}`
     const step = hasCorner ? 2 : 1
     shell.showToolGuide(title, text, { step, total: 2, canUndo: hasCorner, cancelLabel: '取消' })
     field.redrawMarkupLayer()

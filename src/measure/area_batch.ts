@@ -10,11 +10,10 @@ import { mostMarksAtOnce } from './selection_marking.ts'
 export function createAreaBatch({ ui, session, shell, selection, measure, field }: App, areas: ObjectAreas) {
   const state = session.measure
 
-  /** False without a selection. */
-  function markSelectedAreas(): boolean {
+  function markSelectedAreas() {
     const selected = selection.currentSelectionItems().flatMap(({ roots }) => roots)
     const roots = outermostObjects(selected, session.loading.currentModel)
-    if (roots.length === 0) return false
+    if (roots.length === 0) return
     const targets = areas.areasOf(roots)
     const skippedCount = roots.length - targets.length
     const [first] = targets
@@ -28,7 +27,6 @@ export function createAreaBatch({ ui, session, shell, selection, measure, field 
     } else {
       openDialog(targets, skippedCount)
     }
-    return true
   }
 
   function openDialog(targets: readonly AreaTarget[], skippedCount: number) {

@@ -90,7 +90,7 @@ test('sixty selected objects can be marked together, but not each by itself', ()
   app.measure.addMeasurementResult = (_, __, { text }) => texts.push(text)
   const batch = createAreaBatch(app, createObjectAreas(app))
 
-  expect(batch.markSelectedAreas()).toBe(true)
+  batch.markSelectedAreas()
   expect(app.ui.areaBatchSummary.textContent).toBe(
     '可计算 60 个对象：网格 60；另有 1 个开放曲线或不兼容对象会跳过。请选择分别标注或一个分类合计。',
   )

@@ -11,7 +11,7 @@ import { isAnnotationLabel } from '../field/core/markup_record.ts'
 import { pixelsPerUnitAt } from '../field/core/view_projection.ts'
 import type { MarkupView } from '../field/records.ts'
 import { labelFontFamily, labelLineHeight } from './core/label_font.ts'
-import { placeBesideAnchor, placeOnAnchor } from './core/label_placement.ts'
+import { placeBesideAnchor, placeBesideFigure, placeOnAnchor, wouldCover } from './core/label_placement.ts'
 import { clampSizeLevel, decorationScale, fontSizeForLevel, markupFontSizePx } from './core/size_scale.ts'
 import type {
   CapsuleMetrics,
@@ -30,6 +30,10 @@ const measuringSizeOfTinyTexts = 14
 
 /** The smallest font that a label without room is given, in CSS pixels. */
 const smallestFittingFontSize = 7
+
+/** This much of a line must stand out on both sides of its label, in CSS pixels, or the label makes way. */
+const seenEndPx = 12
+const figureGapPx = 10
 
 const capsuleScalePolicy: Partial<LabelSizePolicy> = {
   minimumFontSizePx: 8,
@@ -149,7 +153,7 @@ export function createLabelLayout({ ui, selection, measure, field }: App) {
   }
 
   function placeLabel(label: LabelToPlace, { safe, pixelScale }: LabelSurface): LabelPlacement {
-    const { lines, fontSize, fontWeight, metrics, anchor } = label
+    const { lines, fontSize, fontWeight, metrics, anchor, figure } = label
     const { width, ascent, descent, lineHeight } = measureLabelText(lines, fontSize, fontWeight)
     const margin = metrics.edgePaddingPx + metrics.textStrokeWidthPx / 2
     const room = {
@@ -164,9 +168,15 @@ export function createLabelLayout({ ui, selection, measure, field }: App) {
       },
       smallestScale: Math.min(1, (smallestFittingFontSize * pixelScale) / fontSize),
     }
-    const { scale, ...box } = label.centered ? placeOnAnchor(room) : placeBesideAnchor(room, metrics.gapPx)
+    const besideFigure = figure !== null && wouldCover(room, figure, seenEndPx * pixelScale)
+    const { scale, ...box } = besideFigure
+      ? placeBesideFigure(room, figure, figureGapPx * pixelScale)
+      : label.centered
+        ? placeOnAnchor(room)
+        : placeBesideAnchor(room, metrics.gapPx)
     return {
       ...box,
+      besideFigure,
       lines,
       textX: box.left + metrics.paddingX * scale,
       baseline: box.top + (metrics.paddingY + ascent) * scale,

@@ -11,12 +11,10 @@ export function createMeasurementSession(
   const state = session.measure
 
   function startMeasurement(kind: MeasurementKind) {
-    const record = kinds[kind]
     shell.setToolMode(kind)
     state.measurementDraft = emptyGroup(kind, 0)
-    const isDone = record.measureSelection?.() ?? false
+    kinds[kind].measureSelection?.()
     showProgress()
-    if (!isDone) shell.showToast(`${record.startMessage}；${shell.navigationHintText()}`)
   }
 
   function handleMeasurementTap(tap: PointerRecord): boolean {
@@ -45,19 +43,13 @@ export function createMeasurementSession(
 
   function showMeasurementGuide() {
     if (!state.measurementDraft) return
-    const { kind, points, completedCount, acceptedMessage } = state.measurementDraft
+    const { kind, points, completedCount } = state.measurementDraft
     const { title, steps, doneWord = '已完成' } = kinds[kind]
-    const style = state.measurementLabelStyle === 'text' ? '文本标记' : '注解点'
-    const parts = [
-      completedCount > 0 && `${doneWord} ${completedCount} 个`,
-      acceptedMessage,
-      steps[points.length]?.tip,
-      shell.navigationHintText(),
-      '完成 / 取消退出',
-    ]
+    const { tip } = steps[points.length]!
+    const isFirstStep = completedCount === 0 && points.length === 0
     shell.showToolGuide(
-      `${title} · ${style} · ${doneWord} ${completedCount} 个`,
-      parts.filter(Boolean).join('；'),
+      completedCount > 0 ? `${title} · ${doneWord} ${completedCount} 个` : title,
+      isFirstStep ? `${tip}；${shell.navigationHintText()}` : tip,
       {
         step: points.length + 1,
         total: steps.length,
@@ -75,7 +67,6 @@ export function createMeasurementSession(
     draft.points.pop()
     draft.pointObjects.pop()
     draft.faces.pop()
-    draft.acceptedMessage = ''
     selection.dropSnapPreview()
     showProgress()
   }
@@ -107,5 +98,5 @@ export function createMeasurementSession(
 }
 
 function emptyGroup(kind: MeasurementKind, completedCount: number): MeasurementSession {
-  return { kind, completedCount, points: [], pointObjects: [], faces: [], acceptedMessage: '' }
+  return { kind, completedCount, points: [], pointObjects: [], faces: [] }
 }

@@ -70,12 +70,12 @@ test('the gap between two panels is measured at their corners and follows them',
   const [left, right] = [panelFrom(-150, -10), panelFrom(10, 150)]
   const { app, tap, labels, lastToast } = startTool('distance', [left, right])
   tap(-14, 96)
-  expect(lastToast()).toBe('起点已锁定（顶点），点击终点')
+  expect(lastToast()).toBe('起点已锁定（顶点）')
   tap(-14, 96)
   expect(lastToast()).toBe('终点与起点重合，请重新点击终点')
   expect(app.session.measure.measurementDraft!.points).toHaveLength(1)
   tap(14, 96)
-  expect(lastToast()).toBe('终点已锁定（顶点）；距离已标注；已完成 1 个，请继续点击下一组起点')
+  expect(lastToast()).toBe('终点已锁定（顶点）；距离 508 mm')
   expect(labels()).toEqual(['距离 508 mm'])
 
   right.position.x += 1

@@ -33,18 +33,15 @@ export function createPointTaps({ session, shell, selection }: App) {
     pointObjects.push(snap.candidate.object)
     const { steps } = measurement
     const accepted = confirmStep(tap, steps, snap.candidate.label)
-    const next = steps[points.length]
-    shell.showToast(
-      next ? `${accepted}，${next.request}` : measurement.complete(points, snap.candidate, accepted),
-    )
+    const isComplete = points.length === steps.length
+    shell.showToast(isComplete ? measurement.complete(points, snap.candidate, accepted) : accepted)
   }
 
-  /** Tells the user what the newest point has become: with words for the guide, and under the finger. */
+  /** Tells the user what the newest point has become: with words, and under the finger. The guide asks for the next one. */
   function confirmStep(tap: PointerRecord, steps: readonly MeasurementStep[], snapLabel: string): string {
-    const draft = session.measure.measurementDraft!
-    draft.acceptedMessage = `${steps[draft.points.length - 1]!.role}已锁定（${snapLabel}）`
+    const { points } = session.measure.measurementDraft!
     if (tap.pointerType !== 'mouse') shell.vibrate(18)
-    return draft.acceptedMessage
+    return `${steps[points.length - 1]!.role}已锁定（${snapLabel}）`
   }
 
   /** In a small detail two points may be close; only the same point taken twice is refused. */

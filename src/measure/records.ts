@@ -76,8 +76,6 @@ export interface MeasurementSession {
   readonly pointObjects: (Object3D | null)[]
   /** The faces that the points were taken on; empty unless faces are what is measured. */
   readonly faces: TappedFace[]
-  /** Says what the last tap took; empty before. */
-  acceptedMessage: string
 }
 
 export interface TappedFace {
@@ -93,8 +91,6 @@ export interface MeasurementStep {
   readonly tip: string
   /** What the point or face becomes. */
   readonly role?: string
-  /** Asks for it right after the step before was confirmed. */
-  readonly request?: string
 }
 
 /** How the style dialog presents a tool. */
@@ -115,9 +111,8 @@ export interface MeasurementKindRecord {
   readonly style: StyleTexts | null
   /** The steps of one group. */
   readonly steps: readonly MeasurementStep[]
-  readonly startMessage: string
-  /** Measures the selection when the tool starts; false leaves it to taps. Says itself what it did. */
-  measureSelection?(): boolean
+  /** Measures the selection when the tool starts, and says what it did. */
+  measureSelection?(): void
   /** Adds a tap to the running measurement, or says why it can't be used. */
   takeTap(tap: PointerRecord): void
   /** Where the label belongs, from the points as they are now. */
@@ -207,10 +202,14 @@ export interface LabelToPlace {
   readonly anchor: { readonly x: number; readonly y: number }
   /** The label lies on its anchor, not beside it. */
   readonly centered: boolean
+  /** Around what is drawn of the mark; a label that would cover all of it stands beside it. */
+  readonly figure: LabelBox | null
 }
 
 /** A label with a place in a view. */
 export interface LabelPlacement extends LabelBox {
+  /** It makes way for its mark, which is so small that nothing of it would be seen. */
+  readonly besideFigure: boolean
   readonly lines: readonly string[]
   /** Where the first line begins, on its baseline. */
   readonly textX: number

@@ -90,7 +90,7 @@ export function createSegmentLength(
     field.redrawMarkupLayer()
     showGuide(
       `${segmentLengthTexts[running.mode].shortTitle} · 已标 ${running.completedCount} 项`,
-      `继续点击组合曲线；${shell.navigationHintText()}；完成 / 取消退出`,
+      '继续点击组合曲线',
     )
     const isCut = partsByCurve.some(({ parts }) => parts.length > mostMarksAtOnce)
     const message =

@@ -20,14 +20,13 @@ export interface SelectionMeasurement<Target, Marked> {
 }
 
 export function createSelectionMarking({ session, shell, selection }: App) {
-  /** False leaves the tool to taps: it is meant for several objects. */
-  function markSelection<Target, Marked>(measurement: SelectionMeasurement<Target, Marked>): boolean {
+  /** One object leaves the tool to taps: it is meant for several. */
+  function markSelection<Target, Marked>(measurement: SelectionMeasurement<Target, Marked>) {
     const selected = selection.currentSelectionItems().flatMap(({ roots }) => roots)
     const roots = outermostObjects(selected, session.loading.currentModel)
-    if (roots.length < 2) return false
+    if (roots.length < 2) return
     const targets = roots.flatMap((root) => measurement.targetOf(root) ?? [])
     shell.showToast(markTargets(targets as Target[], roots.length, measurement), 5200)
-    return true
   }
 
   return { markSelection }

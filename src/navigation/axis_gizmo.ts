@@ -137,7 +137,7 @@ function drawCenterDot(pen: Pen, radius: number, stroke: number) {
 function drawAxis(pen: Pen, axis: AxisOnScreen, sizes: ReturnType<typeof axisGizmoSizes>, stroke: number) {
   const { screen, projectedLength, standIn, label, color } = axis
   const isShort = projectedLength < shortestProjection
-  const angle = isShort ? Math.atan2(standIn[1], standIn[0]) : Math.atan2(screen.y, screen.x)
+  const angle = isShort ? Math.atan2(standIn.y, standIn.x) : Math.atan2(screen.y, screen.x)
   const length = sizes.axisLength * (isShort ? 0.42 : 0.38 + 0.62 * projectedLength)
 
   pen.save()

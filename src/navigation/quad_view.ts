@@ -1,4 +1,5 @@
 import type { App } from '../app.ts'
+import type { DisplayMode } from '../display/core/display_modes.ts'
 import { setExpanded, setPressed, setShown } from '../shell/core/element_state.ts'
 import { VIEW_KEYS, type ViewKey } from './core/view_keys.ts'
 import { viewTitles } from './core/view_names.ts'
@@ -141,6 +142,13 @@ export function createQuadView(
     return true
   }
 
+  function setQuadDisplayMode(mode: DisplayMode, views: readonly ViewKey[] = VIEW_KEYS) {
+    for (const view of views) state.quadViewDisplayModes[view] = mode
+    if (mode === 'wireframe') display.scheduleEdgeBatch({ force: true })
+    for (const view of views) display.requestRedraw({ views: view })
+    navigation.updateQuadViewTiles()
+  }
+
   // Clicks on the titles
 
   function handleQuadTitleClick(view: ViewKey) {
@@ -176,6 +184,7 @@ export function createQuadView(
     setQuadViewEnabled,
     activateQuadView,
     bindGizmosToActiveView,
+    setQuadDisplayMode,
     handleQuadTitleClick,
     cancelQuadTitleClick,
     maximizeQuadView,

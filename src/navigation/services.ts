@@ -126,6 +126,8 @@ export interface NavigationServices {
 
   setQuadViewEnabled(on: boolean, options?: { preserveActiveCamera?: boolean }): void
   activateQuadView(view: ViewKey, options?: { announce?: boolean }): void
+  /** Of all four views, or of some of them. */
+  setQuadDisplayMode(mode: DisplayMode, views?: readonly ViewKey[]): void
   /** Gives the transform gizmos the active view's camera and input element. */
   bindGizmosToActiveView(): boolean
   /**

@@ -130,9 +130,7 @@ export function createViewPicker(app: App, setGlobalDisplayMode: SetGlobalDispla
     const open = subject()
     if (!open) return
     if (open.context === 'quad') {
-      state.quadViewDisplayModes[open.view] = mode
-      if (mode === 'wireframe') display.scheduleEdgeBatch({ force: true })
-      display.requestRedraw({ views: open.view })
+      navigation.setQuadDisplayMode(mode, [open.view])
     } else {
       shell.chooseAppearance({ displayMode: mode })
       setGlobalDisplayMode(mode)

@@ -2,7 +2,7 @@ import { Box3, type Object3D, type Sprite, Vector3 } from 'three'
 import type { App } from '../app.ts'
 import { dataOf } from '../display/core/user_data_keys.ts'
 import { computePreciseWorldBox, computeSelectionWorldBounds } from '../session_edit/core/precise_bounds.ts'
-import { drawableBox } from './core/drawable_box.ts'
+import { modelBox } from './core/drawable_box.ts'
 
 /** World boxes of what is selected. */
 export function createSelectionBounds({ session, shell, loading, display, navigation, selection }: App) {
@@ -12,7 +12,7 @@ export function createSelectionBounds({ session, shell, loading, display, naviga
   function coveredBox(object: Object3D): Box3 {
     const box = new Box3()
     for (const drawable of loading.collectDrawableObjects(object)) {
-      if (!('isSprite' in drawable)) box.union(drawableBox(drawable))
+      if (!('isSprite' in drawable)) box.union(modelBox(drawable))
       else if (isWorldLabel(drawable as Sprite)) box.union(labelBox(drawable))
     }
     return box

@@ -1,6 +1,7 @@
 import type { Object3D } from 'three'
 import { Vector3 } from 'three'
 import type { App } from '../app.ts'
+import { componentTags } from '../field/core/component_tags.ts'
 import { formatMeasurementNumber, formatSquareMeters } from '../measure/core/formats.ts'
 import { setShown } from '../shell/core/element_state.ts'
 import { type SelectionSummary, summarizeSelection, typeCountText } from './core/summary.ts'
@@ -42,9 +43,22 @@ export function createSelectionDetails(
     ui.objectInfoTitle.textContent = showsCount ? countTitle(summary) : loading.objectDisplayName(primary)
     ui.objectInfoLine.textContent = showsCount
       ? typeCountText(summary) || '暂未识别物件类型'
-      : `原始：${loading.objectTypeLabel(primary)} · ${loading.describeRenderKind(primary)} · 图层：${layerText(primary)}`
+      : placeAndType(primary)
     ui.objectInfo.classList.toggle('is-multi', showsCount)
     setShown(ui.objectInfo, true)
+  }
+
+  /** On a narrow phone the end is cut off: what people look for comes first. */
+  function placeAndType(primary: Object3D): string {
+    const layer = layerText(primary)
+    const component = state.selectedComponentRecord
+    const floors = component ? componentTags(component).floors.filter((floor) => !layer.includes(floor)) : []
+    return [
+      `图层：${layer}`,
+      ...(floors.length > 0 ? [`楼层：${floors.join('、')}`] : []),
+      `原始：${loading.objectTypeLabel(primary)}`,
+      loading.describeRenderKind(primary),
+    ].join(' · ')
   }
 
   function countTitle({ objectCount, groupCount }: SelectionSummary): string {

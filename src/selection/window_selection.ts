@@ -2,7 +2,7 @@ import { type Object3D, Vector3 } from 'three'
 import type { App } from '../app.ts'
 import { isEdgeOverlay } from '../display/core/user_data_keys.ts'
 import { kindFlags } from '../model_loading/core/object_kinds.ts'
-import { drawableBox } from './core/drawable_box.ts'
+import { drawnBox } from './core/drawable_box.ts'
 import {
   createScreenOutline,
   isTooSmall,
@@ -82,7 +82,7 @@ export function createWindowSelection({ session, shell, loading, selection }: Ap
       if (kindFlags(object).isSprite) {
         outline.addPoint(object.getWorldPosition(new Vector3()), labelMarginPx)
       } else {
-        const box = drawableBox(object)
+        const box = drawnBox(object)
         if (!box.isEmpty()) outline.addBox(box)
       }
     }

@@ -92,7 +92,7 @@ export function createCurveDrawing(
     shell.setToolMode(kind)
     state.curveDrawingSession = { kind, points: [], done: [] }
     showCurveDrawingPrompt()
-    shell.showToast('轻点模型捕捉点，或在当前工作平面上定位；新物件仅保留在本次查看')
+    shell.showToast('新物件仅保留在本次查看')
   }
 
   function showCurveDrawingPrompt() {
@@ -103,9 +103,10 @@ export function createCurveDrawing(
     const completedCount = geometry.keptOf(done).length
     const count = points.length
     const step = steps ? steps[count] : count > 0 ? `已确定 ${count} 个点，继续点击或完成` : '点击第1个点'
+    const isFirstStep = completedCount === 0 && count === 0
     shell.showToolGuide(
-      `${title} · 已创建 ${completedCount} 个`,
-      `${step}；优先捕捉模型，否则落在当前工作平面；${shell.navigationHintText()}`,
+      completedCount > 0 ? `${title} · 已创建 ${completedCount} 个` : title,
+      isFirstStep ? `${step}；优先捕捉模型，否则落在当前工作平面；${shell.navigationHintText()}` : step!,
       {
         stepLabel: String(steps ? completedCount : count),
         canUndo: count > 0,

@@ -18,15 +18,15 @@ export function createDuplicateEdge({ session, shell, selection, edit }: App, ge
     shell.setToolMode('duplicate-edge')
     state.duplicateEdgeSession = { done: [] }
     showDuplicateEdgePrompt()
-    const hint = shell.navigationHintText()
-    shell.showToast(`复制边缘：请放大后点击模型边缘；复制结果只保留在本次查看中；${hint}`, 5200)
+    shell.showToast('复制结果只保留在本次查看中')
   }
 
   function showDuplicateEdgePrompt() {
     const count = geometry.keptOf(state.duplicateEdgeSession?.done ?? []).length
+    const title = '复制曲面边缘'
     shell.showToolGuide(
-      `复制曲面边缘 · 已复制 ${count} 条`,
-      `放大后连续点击曲面、实体或网格边缘；${shell.navigationHintText()}；完成 / 取消退出`,
+      count > 0 ? `${title} · 已复制 ${count} 条` : title,
+      count > 0 ? '继续点击边缘' : `放大后点击曲面、实体或网格边缘；${shell.navigationHintText()}`,
       { stepLabel: String(count), canFinish: true, cancelLabel: '取消' },
     )
   }

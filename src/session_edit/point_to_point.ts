@@ -37,14 +37,13 @@ export function createPointToPoint(
     shell.setToolMode(`${mode}-point`)
     state.pointTransformSession = { ...plan, mode, base: null, baseSource: '' }
     refreshPrompt(state.pointTransformSession)
-    shell.showToast(`点到点${word}：请指定基点；轻点定位，拖动可继续操控视窗`)
   }
 
   function refreshPrompt({ mode, base }: PointTransformSession) {
     const text = base
-      ? '基点已锁定；请点击目标点。可捕捉模型或工作平面'
-      : '请点击基点。可捕捉点、端点、顶点、边、面或工作平面'
-    shell.showToolGuide(`点到点${words[mode]}`, `${text}；${shell.navigationHintText()}。`, {
+      ? '请点击目标点'
+      : `请点击基点，可捕捉点、端点、顶点、边、面或工作平面；${shell.navigationHintText()}`
+    shell.showToolGuide(`点到点${words[mode]}`, text, {
       step: base ? 2 : 1,
       total: 2,
       canUndo: base !== null,
@@ -66,7 +65,7 @@ export function createPointToPoint(
       running.baseSource = source
       selection.dropSnapPreview()
       refreshPrompt(running)
-      shell.showToast(`基点已锁定（${source}），请指定目标点`)
+      shell.showToast(`基点已锁定（${source}）`)
     } else if (isSamePoint(running.base, point)) {
       shell.showToast('目标点与基点重合，请重新指定目标点')
     } else {
@@ -127,7 +126,7 @@ export function createPointToPoint(
     running.base = null
     selection.dropSnapPreview()
     refreshPrompt(running)
-    shell.showToast('基点已清除，请重新指定')
+    shell.showToast('基点已清除')
     return true
   }
 

@@ -35,7 +35,6 @@ export function createRotateOrient(
     shell.setToolMode(kind)
     state.rotateSession = { ...plan, kind, points: [] }
     showRotateOrientPrompt()
-    shell.showToast(`${titles[kind]}：轻点模型捕捉点，或落在当前工作平面`)
   }
 
   function showRotateOrientPrompt() {
@@ -43,9 +42,11 @@ export function createRotateOrient(
     const { kind, points } = state.rotateSession
     const taken = points.length
     const isTurn = kind === 'rotate3d'
-    const turnText = taken === 0 ? '请指定旋转轴起点' : '旋转轴起点已确定，请指定轴终点'
+    const turnText = taken === 0 ? '请指定旋转轴起点' : '请指定轴终点'
     const point = taken < 3 ? `参考点 ${taken + 1}/3` : `目标点 ${taken - 2}/3`
-    shell.showToolGuide(titles[kind], isTurn ? turnText : `请指定${point}；三个参考点将对应三个目标点`, {
+    const text = isTurn ? turnText : `请指定${point}`
+    const hint = isTurn ? '可捕捉模型或当前工作平面' : '三个参考点将对应三个目标点'
+    shell.showToolGuide(titles[kind], taken === 0 ? `${text}；${hint}` : text, {
       step: taken + 1,
       total: isTurn ? 2 : 6,
       canUndo: taken > 0,

@@ -28,6 +28,7 @@ test('each press closes the innermost thing, and only that', () => {
     minimum: 2,
     isReady: null,
     notReadyMessage: '',
+    inSelectMenu: false,
   }
   session.navigation.quadViewActive = true
   session.shell.toolMode = 'distance'

@@ -26,13 +26,22 @@ export function createCommandButtons(app: App) {
   const withoutModel = (feature: string) => ({ when: () => !shell.requireOpenModel(feature), run() {} })
 
   const commandButtons: { readonly [Id in keyof UiElements]?: CommandButton } = {
-    hideSelectionTool: { label: '隐藏选物', run: () => loading.hideCurrentComponent() },
-    objectPropertiesTool: { label: '物件属性', run: () => edit.openObjectPropertiesDialog() },
+    hideSelectionTool: {
+      label: '隐藏选物',
+      run: () => loading.hideCurrentComponent(),
+      inSelectMenu: true,
+    },
+    objectPropertiesTool: {
+      label: '物件属性',
+      run: () => edit.openObjectPropertiesDialog(),
+      inSelectMenu: true,
+    },
     deleteSelectedObjects: {
       label: '删除选物',
       run: () => void edit.deleteSelectionForSession(),
       isReady: () => edit.canDeleteSelection(),
       notReadyMessage: '请选择未锁定的模型物件',
+      inSelectMenu: true,
       instead: {
         when: () => session.display.sectionPlaneSelected && session.display.sectionPlanePlaced,
         run: () => display.deleteSectionPlane(),

@@ -7,7 +7,7 @@ const noBreakSpace = '\u00a0'
 /** The two surfaces for one-line messages. Neither queues: the newest text replaces the one shown. */
 export function createFeedback({ ui, session: { shell } }: App) {
   function showToast(text: string, durationMs = 2800) {
-    ui.toast.textContent = text.replace(/(\d) (?=\p{L})/gu, `$1${noBreakSpace}`)
+    ui.toast.textContent = text.replace(/(\d) (?=[\p{L}\d])/gu, `$1${noBreakSpace}`)
     setShown(ui.toast, true)
     window.clearTimeout(shell.toastHideTimer)
     shell.toastHideTimer = window.setTimeout(() => setShown(ui.toast, false), durationMs)

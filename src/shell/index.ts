@@ -15,6 +15,7 @@ import { createOnline } from './online/index.ts'
 import { createPointerWiring } from './pointer_wiring.ts'
 import { createRenderPasses } from './render_passes.ts'
 import { createRendererSetup } from './renderer.ts'
+import { installScrollHints } from './scroll_hints.ts'
 import { createSelectionCommands } from './selection_commands.ts'
 import type { ShellServices } from './services.ts'
 import { createSettings } from './settings/index.ts'
@@ -74,6 +75,7 @@ export function createShell(app: App): ShellServices {
       online.wireOnlineControls()
       colorPicker.wireColorPicker()
       menus.wireMenus()
+      installScrollHints()
       toolbar.wireToolbar()
       toolGuide.wireToolGuide()
       wireCommandButtons()

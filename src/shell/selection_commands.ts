@@ -11,8 +11,8 @@ export function createSelectionCommands({ ui, session, shell, selection, edit }:
       shell.showToast('请先打开3DM模型')
       return false
     }
-    const { minimum = 1, isReady = null, notReadyMessage = '' } = options
-    const command = { label, execute, minimum: Math.max(1, minimum), isReady, notReadyMessage }
+    const { minimum = 1, isReady = null, notReadyMessage = '', inSelectMenu = false } = options
+    const command = { label, execute, minimum: Math.max(1, minimum), isReady, notReadyMessage, inSelectMenu }
     if (isReadyToRun(command)) {
       execute()
       return true
@@ -56,6 +56,7 @@ export function createSelectionCommands({ ui, session, shell, selection, edit }:
     state.pendingCommand = null
     ui.finishDrawingTool.disabled = false
     shell.hideToolGuide()
+    shell.refreshToolPressedStates()
   }
 
   function isReadyToRun(command: PendingCommand): boolean {

@@ -26,6 +26,8 @@ export interface SelectionCommandOptions {
   isReady?: (() => boolean) | null
   /** Said when the user forces the command with a selection that does not do. */
   notReadyMessage?: string
+  /** The command's button stands in the select menu; else in the output menu. */
+  inSelectMenu?: boolean
 }
 
 /** What the neighbours may call. Plain state is read from `session.shell`. */

@@ -23,6 +23,8 @@ export interface PendingCommand {
   /** Replaces the count of selected objects as the test. */
   readonly isReady: (() => boolean) | null
   readonly notReadyMessage: string
+  /** Its button stands in the select menu; else in the output menu. */
+  readonly inSelectMenu: boolean
 }
 
 /** No pointer is down on a surface. */

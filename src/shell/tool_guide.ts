@@ -1,6 +1,7 @@
 import type { App } from '../app.ts'
 import { pickToolNavigationMode } from '../measure/core/tool_ids.ts'
 import { setShown } from './core/element_state.ts'
+import { element } from './core/make_element.ts'
 import type { ShellServices } from './services.ts'
 
 /** The bar that leads through the steps of a tool, and what its three buttons do. */
@@ -10,7 +11,7 @@ export function createToolGuide(app: App) {
   const showToolGuide: ShellServices['showToolGuide'] = (title, text, options = {}) => {
     const { step = 1, total = 1, stepLabel = '', canUndo = false, canFinish = false } = options
     const { action = 'undo', actionLabel = '上一步', cancelLabel = '退出' } = options
-    ui.drawingGuideTitle.textContent = title
+    ui.drawingGuideTitle.replaceChildren(...titleParts(title))
     ui.drawingGuideText.textContent = text
     ui.drawingGuideStep.textContent = stepLabel || `${step}/${total}`
     ui.drawingGuide.classList.toggle('is-object-unlock', session.shell.toolMode === 'unlock-object')
@@ -102,4 +103,13 @@ export function createToolGuide(app: App) {
   }
 
   return { showToolGuide, hideToolGuide, navigationHintText, wireToolGuide }
+}
+
+/** A title that takes two lines breaks after a dot, never before one. */
+function titleParts(title: string): (string | HTMLElement)[] {
+  const parts = title.split(/(?<= ·) /)
+  return parts.flatMap((part, index) => {
+    const whole = element('span', { textContent: part })
+    return index === 0 ? [whole] : [' ', whole]
+  })
 }

@@ -91,7 +91,7 @@ export function createToolModes({ ui, session, shell, display, navigation, selec
   }
 
   function showMode(mode: ToolMode) {
-    const { takesMarkupLayer, isOutput } = toolRecordOf(mode)
+    const { takesMarkupLayer } = toolRecordOf(mode)
     ui.markupLayer.classList.toggle('drawing', takesMarkupLayer)
     ui.markupLayer.classList.toggle('editable', mode === 'select')
 
@@ -99,7 +99,6 @@ export function createToolModes({ ui, session, shell, display, navigation, selec
       '.toolbar-primary, [data-action="zoom-window"], [data-action="zoom-selected"]',
     )
     for (const button of modeButtons) button.classList.toggle('active', button.dataset.action === mode)
-    ui.outputButton.classList.toggle('active', isOutput)
     ui.addArrow.classList.toggle('active', mode === 'arrow')
     ui.addText.classList.toggle('active', mode === 'text')
     setPressed(ui.moveSelectionPointToPoint, mode === 'move-point')

@@ -2,19 +2,9 @@ import type { App } from '../app.ts'
 import { isViewKey, type ViewKey } from '../navigation/core/view_keys.ts'
 import { setPressed } from './core/element_state.ts'
 import type { DisplayQuality } from './core/settings_record.ts'
-import type { ToolMode } from './core/tool_mode_sets.ts'
+import { type ToolMode, toolRecordOf } from './core/tool_mode_sets.ts'
 
-const selectModes: readonly ToolMode[] = [
-  'select',
-  'zoom-selected',
-  'move-point',
-  'copy-point',
-  'duplicate-edge',
-  'trim-curve',
-  'split-curve',
-  'rotate3d',
-  'orient3pt',
-]
+const selectModes: readonly ToolMode[] = ['select', 'zoom-selected', 'unlock-object']
 
 const qualityToasts: Record<DisplayQuality, string> = {
   performance: '已切换流畅模式',
@@ -63,7 +53,7 @@ export function createToolbar(app: App) {
   }
 
   function refreshToolPressedStates() {
-    const { toolMode } = session.shell
+    const { toolMode, pendingCommand } = session.shell
     const { quadViewActive, singleViewPreset } = session.navigation
     for (const button of ui.toolbar.querySelectorAll<HTMLElement>('[data-view]'))
       setPressed(button, !quadViewActive && button.dataset.view === singleViewPreset)
@@ -74,7 +64,10 @@ export function createToolbar(app: App) {
     ui.toolbar
       .querySelector('[data-action="zoom-window"]')
       ?.setAttribute('aria-pressed', String(toolMode === 'zoom-window'))
-    setPressed(ui.selectButton, selectModes.includes(toolMode))
+    // A command that waits for its selection is what runs, not the selecting.
+    const isOutput = pendingCommand ? !pendingCommand.inSelectMenu : toolRecordOf(toolMode).isOutput
+    ui.outputButton.classList.toggle('active', isOutput)
+    setPressed(ui.selectButton, !isOutput && selectModes.includes(toolMode))
   }
 
   function changeQuality() {

@@ -111,7 +111,12 @@ export function createViewTitles({ ui, session, shell, navigation }: App) {
       now - first.at <= doubleTapMs &&
       pointerDistance(first, { clientX, clientY }) <= doubleTapDistancePx
     if (!isSecondTap) {
-      state.lastSingleTitleTap = { at: now, x: clientX, y: clientY, model, view }
+      const tap = { at: now, x: clientX, y: clientY, model, view }
+      state.lastSingleTitleTap = tap
+      window.setTimeout(() => {
+        // Nothing followed: whoever taps once finds out what the title is for.
+        if (state.lastSingleTitleTap === tap) shell.showToast('长按切换视图和显示模式，双击打开四视窗', 4200)
+      }, doubleTapMs)
       return
     }
     session.navigation.doubleTapState = null

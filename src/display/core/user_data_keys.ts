@@ -109,6 +109,8 @@ export interface SceneObjectData {
   tavikLabelSource?: Object3D
   /** Where the file has the text of a dimension. */
   tavikDimensionAuthoredAnchor?: Triple
+  /** On the stand-in: how much larger it is drawn now than it is in the model, to be seen. */
+  tavikLabelGrowth?: number
   /** The text is enlarged to be read. */
   tavikDimensionReadabilityActive?: boolean
 

@@ -3,7 +3,7 @@ import { circleAt, createSvgElement, pointList, textBlock } from './svg.ts'
 
 const capsuleTextColor = '#f5f7fb'
 
-/** Draws a planned measurement mark for the markup layer. The last element is its label, which a tap is compared with. */
+/** Draws a planned measurement mark for the markup layer. A tap is compared with the last element: the label, and a mark smaller than it. */
 export function drawMeasurementMark(plan: MeasurementMarkPlan): SVGElement[] {
   const { color, paths, pathWidth, dash, leader, capsule } = plan
   const lines = paths.map((path) =>
@@ -15,11 +15,11 @@ export function drawMeasurementMark(plan: MeasurementMarkPlan): SVGElement[] {
       'stroke-dasharray': dash?.join(' ') ?? 'none',
     }),
   )
-  return [
-    ...lines,
-    ...(leader ? drawLeader(leader, plan) : []),
-    createSvgElement('g', {}, ...(capsule ? [drawCapsule(plan)] : []), drawLabelText(plan)),
-  ]
+  const leaderParts = leader ? drawLeader(leader, plan) : []
+  const labelParts = [...(capsule ? [drawCapsule(plan)] : []), drawLabelText(plan)]
+  return plan.label.besideFigure
+    ? [...leaderParts, createSvgElement('g', {}, ...lines, ...labelParts)]
+    : [...lines, ...leaderParts, createSvgElement('g', {}, ...labelParts)]
 }
 
 function drawLeader({ points, arrow }: MarkLeader, { color, label }: MeasurementMarkPlan): SVGElement[] {

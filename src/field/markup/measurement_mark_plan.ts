@@ -1,6 +1,7 @@
 import type { App } from '../../app.ts'
 import { markupFontSizePx, type ScreenPoint } from '../../measure/core/size_scale.ts'
 import type {
+  LabelBox,
   LabelPlacement,
   LabelSurface,
   MeasurementLabelSpec,
@@ -45,15 +46,18 @@ export function createMeasurementMarkPlans({ measure }: App) {
     const anchor = toPixels(anchorPlace, surface)
     const spec = measure.measurementLabelSpec(mark)
     const { capsule } = spec
-    const label = placeMarkLabel(mark, spec, anchorPoint, anchor, surface)
+    const drawnPaths = paths.filter(({ length }) => length > 1)
+    const figure = boxAround(drawnPaths.flat())
+    const label = placeMarkLabel(mark, spec, anchorPoint, anchor, figure, surface)
     const scaled = (pixels: number, least: number) =>
       surface.pixelScale * Math.max(least, pixels * label.metrics.cameraScale)
     const isAngle = mark.kind === 'angle' || mark.kind === 'face-angle'
     return {
       color: mark.color || fallbackMarkupColor,
-      paths: paths.filter(({ length }) => length > 1),
+      paths: drawnPaths,
       pathWidth: scaled(2, 0.8),
-      dash: isAngle ? null : [scaled(7, 2.5), scaled(3, 1.25)],
+      // Dashes would leave the ends of a short line open.
+      dash: isAngle || label.besideFigure ? null : [scaled(7, 2.5), scaled(3, 1.25)],
       leader: isRadius ? radiusLeader(label, anchor, surface) : capsule ? null : plainLeader(label, anchor),
       capsule: capsule && (mark.kind === 'face-angle' ? 'bordered' : 'plain'),
       label,
@@ -65,6 +69,7 @@ export function createMeasurementMarkPlans({ measure }: App) {
     { lines, capsule, centered, gapPx, fontWeight, paddingX, paddingY }: MeasurementLabelSpec,
     anchorPoint: Point3,
     anchor: ScreenPoint,
+    figure: LabelBox | null,
     surface: LabelSurface,
   ): LabelPlacement {
     const { pixelScale } = surface
@@ -80,7 +85,7 @@ export function createMeasurementMarkPlans({ measure }: App) {
       gapPx,
       leaderStrokeWidthPx: isRadius ? 2 : 1.5,
     })
-    const label = { lines, fontSize: fontSize * pixelScale, fontWeight, metrics, anchor, centered }
+    const label = { lines, fontSize: fontSize * pixelScale, fontWeight, metrics, anchor, centered, figure }
     return measure.placeLabel(label, surface)
   }
 
@@ -92,6 +97,12 @@ function radiusLeader(label: LabelPlacement, tip: ScreenPoint, { pixelScale }: L
   const fontSize = Math.max(18 * visualScale * pixelScale, label.fontSize)
   const { leader, arrow } = layoutLeaderArrow(tip, label, fontSize, { pixelScale, visualScale })
   return { points: leader, arrow }
+}
+
+function boxAround(points: readonly ScreenPoint[]): LabelBox | null {
+  if (points.length === 0) return null
+  const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)]
+  return { left: Math.min(...xs), top: Math.min(...ys), right: Math.max(...xs), bottom: Math.max(...ys) }
 }
 
 /** Straight to the near side of the label. */

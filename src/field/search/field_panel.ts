@@ -78,6 +78,8 @@ export function createFieldPanel(app: App) {
     appliedFilters = filters().map(({ value }) => value.trim().toLowerCase())
     shell.runVisibilityPass()
     const shown = session.loading.objectRecords.filter(({ object }) => object.visible)
+    lowerCover(ui.fieldPanel)
+    ui.applyFilters.scrollIntoView({ block: 'center' })
     shell.showToast(`筛选完成：${shown.length} 个对象可见`)
   }
 

@@ -55,7 +55,7 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
     shell.wireDialogKeys(ui.textFindReplaceDialog, closeTextFindReplace)
     ui.textFindInput.addEventListener('input', () => {
       forgetMatch()
-      showPlaceholder(typedHint)
+      showPlaceholder()
       showStatus([typedHint], 'neutral')
     })
     ui.textFindInput.addEventListener('keydown', (event) => {
@@ -89,7 +89,7 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
     keepReplacement(null)
     for (const input of [ui.textFindInput, ui.textReplaceInput]) input.value = ''
     for (const option of [ui.textFindMatchCase, ui.textFindWholeWord]) option.checked = false
-    showPlaceholder(resultsHint)
+    showPlaceholder()
     showStatus([firstStatus], 'neutral')
     closeTextFindReplace()
   }
@@ -112,14 +112,14 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
     }
   }
 
-  /** Looks through the texts as they are now and lists the matches, or says in the list why there are none. */
+  /** Looks through the texts as they are now and lists the matches, or answers why there are none. */
   function listMatches(): FoundInModel | Refusal {
     const search = readSearch()
     const records = edit.listTextRecords()
     const found = search.query ? findTextMatches(records, search) : { refusal: nothingTyped }
     const result = isRefused(found) || found.matchCount > 0 ? found : { refusal: nothingFound }
     if (isRefused(result)) {
-      showPlaceholder(result.refusal)
+      showPlaceholder()
       return result
     }
     const rows = resultRows(result, records)
@@ -272,8 +272,8 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
     return true
   }
 
-  function showPlaceholder(text: string) {
-    ui.textFindReplaceResults.replaceChildren(element('p', { textContent: text }))
+  function showPlaceholder() {
+    ui.textFindReplaceResults.replaceChildren(element('p', { textContent: resultsHint }))
     ui.textFindReplaceResultCount.textContent = '0 项'
   }
 

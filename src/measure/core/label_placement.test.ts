@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest'
-import { type LabelRoom, placeBesideAnchor, placeOnAnchor } from './label_placement.ts'
+import {
+  type LabelRoom,
+  placeBesideAnchor,
+  placeBesideFigure,
+  placeOnAnchor,
+  wouldCover,
+} from './label_placement.ts'
 
 const safe = { left: 10, top: 50, right: 390, bottom: 750 }
 const label = (fields: Partial<LabelRoom>): LabelRoom => ({
@@ -35,6 +41,22 @@ test('a label without room gets smaller, but never unreadable', () => {
   expect(placeBesideAnchor(label({ width: 475 }), 9).scale).toBeCloseTo(380 / 475)
   const endless = placeBesideAnchor(label({ width: 4000 }), 9)
   expect(endless).toMatchObject({ scale: 0.5, left: safe.left })
+})
+
+test.each([
+  ['a level line', { left: 190, right: 210, top: 400, bottom: 400 }, { left: 150, top: 370 }],
+  ['an upright line', { left: 200, right: 200, top: 390, bottom: 410 }, { left: 210, top: 390 }],
+  ['a line under the top bar', { left: 190, right: 210, top: 55, bottom: 55 }, { left: 150, top: 65 }],
+])('the label of %s that it would cover stands beside it', (_, figure, place) => {
+  expect(wouldCover(label({}), figure, 12)).toBe(true)
+  expect(placeBesideFigure(label({}), figure, 10)).toMatchObject(place)
+})
+
+test.each([
+  ['a level line that sticks out on both sides', { left: 130, right: 270, top: 400, bottom: 400 }],
+  ['an upright line that is longer than the label is high', { left: 200, right: 200, top: 370, bottom: 430 }],
+])('%s keeps its label in the middle', (_, figure) => {
+  expect(wouldCover(label({}), figure, 12)).toBe(false)
 })
 
 test('a label on its anchor moves no farther than it must', () => {

@@ -52,6 +52,37 @@ export function placeOnAnchor(label: LabelRoom): FoundRoom {
   return { ...boxWithin(safe, anchor.x - width / 2, anchor.y - height / 2, width, height), scale }
 }
 
+/** Whether nothing of a small figure would be seen around a label that lies on it. A figure is seen by what stands out of the label. */
+export function wouldCover({ width, height }: LabelRoom, figure: LabelBox, seenEnd: number): boolean {
+  return figure.right - figure.left < width + 2 * seenEnd && figure.bottom - figure.top < height + 2 * seenEnd
+}
+
+/** Beside a small figure, the gap away from all of it; first where a line that is measured does not run. */
+export function placeBesideFigure(label: LabelRoom, figure: LabelBox, gap: number): FoundRoom {
+  const { width, height, safe } = label
+  const [x, y] = [(figure.left + figure.right - width) / 2, (figure.top + figure.bottom - height) / 2]
+  const aboveOrBelow = [
+    { left: x, top: figure.top - gap - height },
+    { left: x, top: figure.bottom + gap },
+  ]
+  const toTheSide = [
+    { left: figure.right + gap, top: y },
+    { left: figure.left - gap - width, top: y },
+  ]
+  const isUpright = figure.bottom - figure.top > figure.right - figure.left
+  const places = isUpright ? [...toTheSide, ...aboveOrBelow] : [...aboveOrBelow, ...toTheSide]
+  const boxes = places.map(({ left, top }) => boxWithin(safe, left, top, width, height))
+  const isClear = (box: LabelBox) =>
+    Math.max(
+      box.left - figure.right,
+      figure.left - box.right,
+      box.top - figure.bottom,
+      figure.top - box.bottom,
+    ) >=
+    gap - tolerance
+  return { ...(boxes.find(isClear) ?? boxes[0]!), scale: 1 }
+}
+
 const boundedScale = ({ smallestScale }: LabelRoom, room: number) =>
   Math.min(1, Math.max(smallestScale, room))
 

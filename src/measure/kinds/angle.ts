@@ -6,8 +6,8 @@ import type { MeasurementParts } from './index.ts'
 
 const steps = [
   { role: '第一边点（第1点）', tip: '点击第一条边上的点' },
-  { role: '公共角点（第2点）', tip: '点击两条边的公共角点', request: '请点击公共角点' },
-  { role: '第二边点（第3点）', tip: '点击第二条边上的点', request: '请点击第二条边上的点' },
+  { role: '公共角点（第2点）', tip: '点击两条边的公共角点' },
+  { role: '第二边点（第3点）', tip: '点击第二条边上的点' },
 ]
 
 /** The angle at a corner between two points, which follows their objects. */
@@ -25,7 +25,6 @@ export function createAngle({ measure }: App, { pointTaps }: MeasurementParts): 
     title: '三点角度',
     style: { title: '三点角标记样式', sample: '92.5°', place: '内角圆弧' },
     steps,
-    startMessage: '三点角：依次点击第一边、公共角点、第二边',
 
     takeTap(tap) {
       pointTaps.takePoint(tap, {
@@ -35,8 +34,8 @@ export function createAngle({ measure }: App, { pointTaps }: MeasurementParts): 
         complete(points, _, accepted) {
           const { degrees } = measureThreePointAngle(points)!
           const options = { prefix: '角度 ', text: formatAngle(degrees) }
-          const count = measure.addMeasurementResult(points, degrees, options)
-          return `${accepted}；三点角已标注；已完成 ${count} 个，请继续点击下一组第一点`
+          measure.addMeasurementResult(points, degrees, options)
+          return `${accepted}；三点角 ${options.text}`
         },
       })
     },

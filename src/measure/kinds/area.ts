@@ -84,7 +84,6 @@ export function createArea(
     title: '模型面积',
     style: { title: '面积标记样式', sample: '17.28 ㎡', place: '面上点击位置' },
     steps: [{ tip: '点击整个模型对象或闭合共面轮廓' }],
-    startMessage: '面积：点击整个模型对象或闭合共面轮廓',
     measureSelection: () => areaBatch.markSelectedAreas(),
 
     takeTap(tap) {

@@ -6,7 +6,7 @@ import type { MeasurementParts } from './index.ts'
 
 const steps = [
   { role: '起点', tip: '点击要测量的起点' },
-  { role: '终点', tip: '起点已确定，请点击终点', request: '点击终点' },
+  { role: '终点', tip: '起点已确定，请点击终点' },
 ]
 
 const prefix = '距离 '
@@ -20,7 +20,6 @@ export function createDistance({ measure }: App, { pointTaps }: MeasurementParts
     title: '两点距离',
     style: { title: '距离标记样式', sample: '670.4 mm', place: '线段中点' },
     steps,
-    startMessage: '距离：请点击起点，再点击终点',
 
     takeTap(tap) {
       pointTaps.takePoint(tap, {
@@ -29,11 +28,9 @@ export function createDistance({ measure }: App, { pointTaps }: MeasurementParts
         refusal: ([start, end]) =>
           end && pointTaps.areSamePoint(start!, end) ? '终点与起点重合，请重新点击终点' : null,
         complete(points, _, accepted) {
-          const count = measure.addMeasurementResult(points, distanceBetween(points[0]!, points[1]!), {
-            prefix,
-            text: lengthText(points),
-          })
-          return `${accepted}；距离已标注；已完成 ${count} 个，请继续点击下一组起点`
+          const text = lengthText(points)
+          measure.addMeasurementResult(points, distanceBetween(points[0]!, points[1]!), { prefix, text })
+          return `${accepted}；${prefix}${text}`
         },
       })
     },

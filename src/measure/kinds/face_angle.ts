@@ -7,7 +7,7 @@ import type { MeasurementParts } from './index.ts'
 
 const steps = [
   { role: '第1个面', tip: '点击第一个面' },
-  { role: '第2个面', tip: '第一面已确定，请点击第二个面', request: '请点击第2个面' },
+  { role: '第2个面', tip: '第一面已确定，请点击第二个面' },
 ]
 
 /** The angle between two tapped faces, which follows their objects. */
@@ -47,7 +47,6 @@ export function createFaceAngle(
     title: '两面夹角',
     style: { title: '面夹角标记样式', sample: '90°', place: '两条贴面射线的角弧' },
     steps,
-    startMessage: '面夹角：依次点击两个面；曲面按点击处切平面近似',
 
     takeTap(tap) {
       const { points, pointObjects, faces } = session.measure.measurementDraft!
@@ -68,12 +67,11 @@ export function createFaceAngle(
       pointObjects.push(object)
       const accepted = pointTaps.confirmStep(tap, steps, '面交点')
       if (faces.length < 2) {
-        shell.showToast(`${accepted}，${steps[1]!.request}`)
+        shell.showToast(accepted)
         return
       }
-      const count = addMark(faces)
-      const message = `${accepted}；已显示两个点所确定的折角；已完成 ${count} 个，可继续选择两个面`
-      shell.showToast(message, 4500)
+      addMark(faces)
+      shell.showToast(`${accepted}；已显示两个点所确定的折角`, 4500)
     },
 
     labelAnchor: (points, mark) => figureOf(points, mark)?.labelAnchor ?? null,

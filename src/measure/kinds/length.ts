@@ -30,8 +30,8 @@ export function createLength(
     })
   }
 
-  function markSelectedCurves(): boolean {
-    return selectionMarking.markSelection({
+  function markSelectedCurves() {
+    selectionMarking.markSelection({
       noun: '曲线长度',
       missing: '长度',
       targetOf: (root) =>
@@ -83,7 +83,6 @@ export function createLength(
     title: '曲线长度',
     style: { title: '曲线长度标记样式', sample: '1,300 mm', place: '曲线或边缘中点' },
     steps: [{ tip: '点击整条曲线，或放大后点击面的边缘' }],
-    startMessage: '曲线长度：点击整条曲线，或放大后点击面的边缘',
     measureSelection: markSelectedCurves,
 
     takeTap(tap) {

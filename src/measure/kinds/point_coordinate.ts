@@ -37,7 +37,6 @@ export function createPointCoordinate(
     doneWord: '已标记',
     style: null,
     steps,
-    startMessage: '点坐标：轻点模型上的目标点，读取真实世界坐标',
 
     measureSelection: () =>
       selectionMarking.markSelection({
@@ -57,8 +56,8 @@ export function createPointCoordinate(
         steps,
         nothingHere: '请轻点可见且未锁定的模型点、边或面',
         complete([point], { type }, accepted) {
-          const count = addMark(point!, type)
-          return `${accepted}，已生成坐标，可继续点击下一点；已标记 ${count} 个，继续点击模型`
+          addMark(point!, type)
+          return `${accepted}；坐标已标记`
         },
       })
     },

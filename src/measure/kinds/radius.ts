@@ -48,7 +48,6 @@ export function createRadius(
     title: '圆弧半径',
     style: { title: '半径标记样式', sample: 'R937 mm', place: '圆弧箭头' },
     steps: [{ tip: '点击圆、圆弧曲线或明确的圆形边缘' }],
-    startMessage: '半径：点击圆、圆弧曲线或明确的圆形边缘',
 
     takeTap(tap) {
       const found = curveCircleAt(tap) ?? edgeCircleAt(tap)

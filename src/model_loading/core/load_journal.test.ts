@@ -35,7 +35,7 @@ test('a failure is kept without what must not be stored', () => {
   const { journal, show, storage } = openJournal()
   journal.begin({ name: 'tower.3dm' })
   journal.fail('模型打开失败：https://host/f?token=abc', { memoryLimited: true })
-  expect(show).toHaveBeenCalledWith('tower.3dm：模型打开失败：[链接已隐藏] 原3DM文件未改写。', {
+  expect(show).toHaveBeenCalledWith('tower.3dm：模型打开失败：[链接已隐藏]。原3DM文件未改写。', {
     onDismiss: expect.any(Function),
     memoryHelp: true,
   })

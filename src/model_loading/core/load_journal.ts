@@ -96,7 +96,9 @@ function readModelLoadJournal(storage: TextStore | null): ModelLoadJournalEntry 
 function describeLoadJournalNotice(entry: ModelLoadJournalEntry | null): string {
   if (!entry) return ''
   if (entry.status === 'failed') {
-    return `${entry.name}：${entry.message || '加载失败，请重新选择文件。'} 原3DM文件未改写。`
+    const message = entry.message || '加载失败，请重新选择文件'
+    const end = /[。！？]$/.test(message) ? '' : '。'
+    return `${entry.name}：${message}${end}原3DM文件未改写。`
   }
   return `上次打开“${entry.name}”在${entry.stage}阶段中断，未完成加载。可能是内存压力或应用被关闭；不会自动重复加载。请关闭不需要的后台应用后重新选择文件，原3DM文件未改写。`
 }

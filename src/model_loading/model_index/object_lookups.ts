@@ -13,6 +13,7 @@ import type { LayerRecord } from '../records.ts'
 
 const objectTypeLabels: Readonly<Record<string, string>> = {
   Brep: 'Brep（面数未识别）',
+  Surface: '单一曲面（Surface）',
   Extrusion: '挤出曲面（Extrusion）',
   SubD: '细分曲面（SubD）',
   Mesh: '网格模型（Mesh）',

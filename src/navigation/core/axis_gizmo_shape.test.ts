@@ -19,6 +19,17 @@ test('from above X points right, Y up, and Z at the viewer', () => {
   expect(axesIn('top').at(-1)!.label).toBe('Z')
 })
 
+test.each(['top', 'front', 'right'] as const)(
+  '%s: the axis that points at the viewer lies on no other',
+  (view) => {
+    const axes = axesIn(view)
+    const facing = axes.find(({ projectedLength }) => projectedLength < 0.01)!
+    for (const { screen } of axes.filter((axis) => axis !== facing)) {
+      expect(screen.x * facing.standIn.x + screen.y * facing.standIn.y).toBeLessThan(0)
+    }
+  },
+)
+
 test('in the free view Y is drawn first and X last', () => {
   expect(axesIn('iso').map(({ label }) => label)).toEqual(['Y', 'Z', 'X'])
 })

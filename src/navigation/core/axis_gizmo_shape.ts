@@ -11,21 +11,22 @@ export interface AxisOnScreen {
   readonly projectedLength: number
   /** Toward the viewer. */
   readonly depth: number
-  /** Where the axis is drawn when it points straight at the viewer or away. */
-  readonly standIn: readonly [x: number, y: number]
+  /** Where the axis is drawn when it points straight at the viewer or away: opposite the other two. */
+  readonly standIn: { readonly x: number; readonly y: number }
 }
 
 const axes = [
-  { label: 'X', color: '#ff4b45', vector: new Vector3(1, 0, 0), standIn: [11, 12] },
-  { label: 'Y', color: '#42d86b', vector: new Vector3(0, 1, 0), standIn: [-11, 12] },
-  { label: 'Z', color: '#438cff', vector: new Vector3(0, 0, 1), standIn: [0, -14] },
+  { label: 'X', color: '#ff4b45', vector: new Vector3(1, 0, 0) },
+  { label: 'Y', color: '#42d86b', vector: new Vector3(0, 1, 0) },
+  { label: 'Z', color: '#438cff', vector: new Vector3(0, 0, 1) },
 ] as const
 
 /** Farthest first, so that what points at the viewer is drawn on top. */
 export function projectAxisGizmoAxes(cameraRotation: Readonly<Quaternion>): AxisOnScreen[] {
   const toCamera = new Quaternion().copy(cameraRotation).normalize().invert()
+  const middle = new Vector3(1, 1, 1).applyQuaternion(toCamera)
   return axes
-    .map(({ label, color, vector, standIn }) => {
+    .map(({ label, color, vector }) => {
       const seen = vector.clone().applyQuaternion(toCamera)
       return {
         label,
@@ -33,7 +34,7 @@ export function projectAxisGizmoAxes(cameraRotation: Readonly<Quaternion>): Axis
         screen: { x: seen.x, y: -seen.y },
         projectedLength: Math.hypot(seen.x, seen.y),
         depth: seen.z,
-        standIn,
+        standIn: { x: seen.x - middle.x, y: middle.y - seen.y },
       }
     })
     .sort((one, other) => one.depth - other.depth)

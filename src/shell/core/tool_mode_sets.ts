@@ -6,7 +6,7 @@ export interface ToolRecord {
   readonly modes: readonly string[]
   /** The markup layer takes all pointer input. */
   readonly takesMarkupLayer: boolean
-  /** The toolbar's output button is lit. */
+  /** Started from the output menu, whose button is marked while it runs. */
   readonly isOutput: boolean
   /** A snap that is shown stays when the tool starts. */
   readonly keepsSnap: boolean
@@ -15,8 +15,6 @@ export interface ToolRecord {
 }
 
 const onView = { takesMarkupLayer: false, isOutput: false, keepsSnap: false }
-const editing = { takesMarkupLayer: true, isOutput: false, keepsSnap: false }
-const editingWithSnap = { takesMarkupLayer: true, isOutput: false, keepsSnap: true }
 const output = { takesMarkupLayer: true, isOutput: true, keepsSnap: false }
 const outputWithSnap = { takesMarkupLayer: true, isOutput: true, keepsSnap: true }
 
@@ -28,11 +26,11 @@ export const toolRecords = {
   pointMeasurement: { modes: ['point-coordinate', 'distance', 'angle'], ...outputWithSnap, measures: true },
   objectMeasurement: { modes: ['length', 'radius', 'area', 'face-angle'], ...output, measures: true },
   segmentLength: { modes: ['segment-length', 'joined-total-length'], ...output, measures: true },
-  pointToPoint: { modes: ['move-point', 'copy-point'], ...editing },
-  duplicateEdge: { modes: ['duplicate-edge'], ...editing },
-  sectionDrawing: { modes: ['section-plane-draw'], ...editingWithSnap },
-  trimSplit: { modes: ['trim-curve', 'split-curve'], ...editingWithSnap },
-  rotateOrient: { modes: ['rotate3d', 'orient3pt'], ...editingWithSnap },
+  pointToPoint: { modes: ['move-point', 'copy-point'], ...output },
+  duplicateEdge: { modes: ['duplicate-edge'], ...output },
+  sectionDrawing: { modes: ['section-plane-draw'], ...outputWithSnap, isOutput: false },
+  trimSplit: { modes: ['trim-curve', 'split-curve'], ...outputWithSnap },
+  rotateOrient: { modes: ['rotate3d', 'orient3pt'], ...outputWithSnap },
   curveDrawing: {
     modes: [
       'add-point',

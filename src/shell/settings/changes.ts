@@ -62,6 +62,8 @@ export function createSettingsChanges(
     onChange(ui.displayModeSelect, ({ value }) => {
       const displayMode = normalizeDisplayMode(value)
       shell.chooseAppearance({ displayMode })
+      // The four views have modes of their own.
+      if (session.navigation.quadViewActive) navigation.setQuadDisplayMode(displayMode)
       shell.applyDisplaySettings()
       // The new mode may need edges that the old one did without.
       display.setModelEdgesEnabled(state.displaySettings.modelEdgesEnabled)
@@ -96,6 +98,8 @@ export function createSettingsChanges(
     onInput(ui.backgroundColor, ({ value }) => {
       shell.chooseAppearance({ backgroundColor: value })
       shell.applyDisplaySettings({ rebuildMaterials: false })
+      // What is selected stands out from its ground.
+      if (session.selection.primarySelectedObject) shell.runMaterialPass()
     })
     onInput(ui.glassPanelColor, (control) => {
       control.value = normalizeGlassPanelRgb(control.value)

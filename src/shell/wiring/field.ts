@@ -18,6 +18,12 @@ function wireFieldPanel({ ui, shell, field }: App) {
   ui.searchBoard.addEventListener('click', () => field.runFieldSearch())
   onKey(ui.boardSearch, 'Enter', () => field.runFieldSearch())
   ui.applyFilters.addEventListener('click', () => field.applyFilters())
+  for (const filter of [ui.floorFilter, ui.areaFilter, ui.elevationFilter]) {
+    onKey(filter, 'Enter', () => {
+      filter.blur()
+      field.applyFilters()
+    })
+  }
   ui.clearFilters.addEventListener('click', () => field.clearFilters())
 
   ui.addArrow.addEventListener('click', () => {

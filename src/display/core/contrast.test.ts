@@ -1,0 +1,16 @@
+import { Color } from 'three'
+import { expect, test } from 'vitest'
+import { contrastBetween, standOut } from './contrast.ts'
+
+test.each(['#8dcdf4', '#151922', '#000000', '#263342', '#d7d9dc', '#ffffff', '#808080', '#d85b00'])(
+  'every colour stands out from the ground %s, and is left alone where it does',
+  (hex) => {
+    const ground = new Color(hex)
+    for (const shade of ['#d85b00', '#ffffff', '#000000', '#8dcdf4', '#e0a080']) {
+      const color = new Color(shade)
+      const shown = standOut(color, ground)
+      expect(contrastBetween(shown, ground)).toBeGreaterThan(2.999)
+      if (contrastBetween(color, ground) >= 3) expect(shown.equals(color)).toBe(true)
+    }
+  },
+)
