@@ -79,3 +79,17 @@ test('a stored mark finds the copy of a block that it was taken on', () => {
   removed.add(second)
   expect(isMarkupOnRemovedObject(mark)).toBe(true)
 })
+
+test('a mark from before objects had origins of their own stays on its object', () => {
+  const curve = new Mesh()
+  curve.userData = { attributes: { id: 'curve' } }
+  curve.geometry.userData = { tavikBrepRenderOrigin: [1e6, 500, 0] }
+  curve.position.set(1e6, 500, 0)
+  const { app } = createSceneApp(curve)
+  const { bindPointToObject, bindingWorldPoint } = createBindings(app)
+  const end: Point3 = [1e6 + 60, 500, 0]
+  const present = stored(bindPointToObject(curve, end))
+  const former = { objectKey: 'curve', localPoint: end }
+  curve.position.x += 7
+  for (const binding of [present, former]) expect(bindingWorldPoint(binding, end)).toEqual([1e6 + 67, 500, 0])
+})

@@ -47,9 +47,11 @@ export function createBindings(app: App) {
   function objectAt(binding: Binding, storedPoint: Point3): Object3D | null {
     if (!binding?.localPoint) return null
     if (binding.runtimeObject) return binding.runtimeObject
-    const object = objectCarrying(binding.objectKey, binding.localPoint, storedPoint)
-    if (object) withObject(binding, object)
-    return object
+    const carried = objectCarrying(binding.objectKey, binding.localPoint, storedPoint)
+    if (!carried) return null
+    binding.localPoint = carried.localPoint
+    withObject(binding, carried.object)
+    return carried.object
   }
 
   /** Marks are drawn in every frame, some with thousands of points, but their objects hardly ever move. */

@@ -1,5 +1,6 @@
 import { type Object3D, Vector3 } from 'three'
 import type { App } from '../app.ts'
+import { renderOriginOf } from '../display/core/user_data_keys.ts'
 import { isRenderable } from '../model_loading/core/object_kinds.ts'
 import type { Point3 } from './records.ts'
 
@@ -30,18 +31,32 @@ export function createObjectKeys({ session }: App) {
    * The members of a block have the same key in all its copies: the right one carries the local point to the place where it
    * was when it was stored.
    */
-  function objectCarrying(key: string, localPoint: Point3, storedPoint: Point3): Object3D | null {
-    const objects = objectsWithKey(key)
-    if (objects.length < 2) return objects[0] ?? null
+  function objectCarrying(key: string, localPoint: Point3, storedPoint: Point3): CarriedPoint | null {
+    const carried = objectsWithKey(key).flatMap((object) =>
+      localPointsOf(object, localPoint).map((point) => ({ object, localPoint: point })),
+    )
+    if (carried.length < 2) return carried[0] ?? null
     const place = new Vector3(...storedPoint)
-    const distances = objects.map((object) => {
+    const distances = carried.map(({ object, localPoint: point }) => {
       object.updateWorldMatrix(true, false)
-      return new Vector3(...localPoint).applyMatrix4(object.matrixWorld).distanceTo(place)
+      return new Vector3(...point).applyMatrix4(object.matrixWorld).distanceTo(place)
     })
-    return objects[distances.indexOf(Math.min(...distances))] ?? null
+    return carried[distances.indexOf(Math.min(...distances))]!
   }
 
   return { objectsWithKey, objectCarrying }
+}
+
+export interface CarriedPoint {
+  readonly object: Object3D
+  readonly localPoint: Point3
+}
+
+/** In marks that an earlier version stored, the points of most objects count from the model's origin, not from their own. */
+function localPointsOf(object: Object3D, localPoint: Point3): Point3[] {
+  const origin = renderOriginOf(object)
+  if (!origin) return [localPoint]
+  return [localPoint, localPoint.map((value, axis) => value - origin[axis]!) as unknown as Point3]
 }
 
 /** What is drawn comes before the groups that hold it. */

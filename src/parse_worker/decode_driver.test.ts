@@ -92,8 +92,10 @@ function geometryOf<Type extends DecodedObjectRecord['objectType']>(
   return objects.find((object) => object.objectType === type)!.geometry as never
 }
 
-function positions(geometry: GeometryPayload): number[] {
-  return [...new Float32Array(geometry.data.attributes['position']!.array as ArrayBuffer)]
+function positions({ data, userData }: GeometryPayload): number[] {
+  const origin = userData?.tavikBrepRenderOrigin ?? [0, 0, 0]
+  const own = new Float32Array(data.attributes['position']!.array as ArrayBuffer)
+  return Array.from(own, (value, at) => value + origin[at % 3]!)
 }
 
 test('objects of every kind, with what the page knows of them', async () => {

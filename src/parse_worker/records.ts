@@ -84,12 +84,12 @@ export interface GeometryPayload {
     index?: GeometryArray
     morphAttributes?: Record<string, GeometryAttribute[]>
   }
-  userData?: BrepGeometryUserData
+  userData?: GeometryUserData
 }
 
-/** Present only on a Brep of which at least one face was triangulated here. */
-export interface BrepGeometryUserData {
-  /** World point that every position, trim edge and naked edge of this Brep is relative to. */
+/** 32-bit floats hold positions near an object exactly enough, but not those of a survey. */
+export interface GeometryUserData {
+  /** World point that every position, trim edge and naked edge of this object is relative to. */
   tavikBrepRenderOrigin: PointTuple
   /** Present only when a triangulated face offers display edges. */
   tavikBrepTrimEdges?: BrepTrimEdgeSet

@@ -44,10 +44,14 @@ async function tapAll(viewer: Viewer, answers: readonly (readonly [Point, string
 
 const labels = ({ page }: Viewer) => page.locator('#markupItems .markup-text').allTextContents()
 
-test.each(['Millimeters', 'Meters', 'Inches'] as const)(
-  'radii and areas of a model in %s are right and say what is approximate',
-  async (unit) => {
-    const viewer = await openModel(await knownSizesFile(unit))
+test.each([
+  ['Millimeters', 0],
+  ['Meters', 1e8],
+  ['Inches', 1e6],
+] as const)(
+  'radii and areas of a model in %s, %d mm from the origin, are right and say what is approximate',
+  async (unit, away) => {
+    const viewer = await openModel(await knownSizesFile(unit, away))
     await startTool(viewer, 'radius')
     await tapAll(viewer, [
       [circle, '已按显示曲线拟合圆心与半径；已完成 1 个'],

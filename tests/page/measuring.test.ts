@@ -30,10 +30,17 @@ const labels = ({ page }: Viewer) => page.locator('#markupItems .markup-text').a
 const line = { lowerLeft: { x: 179, y: 431 }, lowerRight: { x: 390, y: 431 }, upperRight: { x: 390, y: 326 } }
 const boxEdge = { x: 285, y: 545 }
 
-test.each(['Millimeters', 'Meters', 'Inches'] as const)(
-  'a model in %s is measured in millimetres',
-  async (unit) => {
-    const viewer = await openFrom('top', knownSizesFile(unit))
+/** Units, and how far from the model's origin things stand in millimetres: survey coordinates are that large. */
+const unitsAndPlaces = [
+  ['Millimeters', 0],
+  ['Meters', 1e8],
+  ['Inches', 1e6],
+] as const
+
+test.each(unitsAndPlaces)(
+  'a model in %s, %d mm from the origin, is measured in millimetres',
+  async (unit, away) => {
+    const viewer = await openFrom('top', knownSizesFile(unit, away))
     await startTool(viewer, 'distance', 'AreaAnnotation')
     await viewer.tap(line.lowerLeft)
     await viewer.toastText('起点已锁定')
@@ -49,7 +56,8 @@ test.each(['Millimeters', 'Meters', 'Inches'] as const)(
     await viewer.toastText('已读取所点 Rhino 原始曲线分段长度；已完成 1 个')
     await viewer.tap(boxEdge)
     await viewer.toastText('当前3DM加载结果不含Rhino Brep修剪边拓扑')
-    expect((await labels(viewer)).slice(1)).toEqual(['3000, 2500, 0 mm', '长度 1,000 mm', '长度 ≈2,000 mm'])
+    const corner = `${away + 3000}, ${away + 2500}, 0 mm`
+    expect((await labels(viewer)).slice(1)).toEqual([corner, '长度 1,000 mm', '长度 ≈2,000 mm'])
     expect(viewer.problems).toEqual([])
     await viewer.close()
   },

@@ -123,21 +123,22 @@ export function freeFormFile(size: { width: number; length: number; height: numb
 
 /**
  * Things of known size that lie on the ground, in any unit: a cylinder of radius 300 mm, a box of 2 × 1 × 0.5 m, a circle of
- * radius 500 mm and a closed polyline around 2 ㎡.
+ * radius 500 mm and a closed polyline around 2 ㎡. `away`: so many millimetres from the model's origin, along X and Y.
  */
-export function knownSizesFile(unit: 'Millimeters' | 'Meters' | 'Inches') {
+export function knownSizesFile(unit: 'Millimeters' | 'Meters' | 'Inches', away = 0) {
   return modelFile(
-    `known-sizes-${unit.toLowerCase()}`,
+    `known-sizes-${unit.toLowerCase()}-${away}`,
     (core, document) => {
       const size = { Millimeters: 1, Meters: 0.001, Inches: 1 / 25.4 }[unit]
       document.settings().modelUnitSystem = core.UnitSystem[unit]
       const objects = document.objects()
       const base = new core.Circle(300 * size)
+      base.center = [away * size, away * size, 0]
       objects.addBrep(new core.Cylinder(base, 1000 * size).toBrep(true, true), null)
-      const box = [1000, -500, 0, 3000, 500, 500].map((side) => side * size)
+      const box = [away + 1000, away - 500, 0, away + 3000, away + 500, 500].map((side) => side * size)
       objects.addBrep(core.Brep.createFromBoundingBox(new core.BoundingBox(...box)), null)
       const circle = new core.Circle(500 * size)
-      circle.center = [0, 2000 * size, 0]
+      circle.center = [away * size, (away + 2000) * size, 0]
       objects.addCircle(circle, null)
       const outline = new core.Polyline(5)
       for (const [x, y] of [
@@ -147,9 +148,9 @@ export function knownSizesFile(unit: 'Millimeters' | 'Meters' | 'Inches') {
         [1000, 2500],
         [1000, 1500],
       ])
-        outline.add(x! * size, y! * size, 0)
+        outline.add((away + x!) * size, (away + y!) * size, 0)
       objects.addPolyline(outline, null)
     },
-    { unit },
+    { unit, away },
   )
 }

@@ -160,6 +160,11 @@ export function dataOf(object: Object3D): SceneObjectData {
   return object.userData
 }
 
+/** The point of the file that an object's positions count from, if that is not the model's origin. */
+export function renderOriginOf(object: Object3D): Triple | undefined {
+  return (object as Partial<Mesh>).geometry?.userData['tavikBrepRenderOrigin']
+}
+
 /** A surface: wide lines are meshes to the library, but not to us. */
 export function isPlainMesh(object: Object3D): object is Mesh {
   return (object as Mesh).isMesh === true && !('isLineSegments2' in object)

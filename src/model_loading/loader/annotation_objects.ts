@@ -85,8 +85,12 @@ function isTextLike(annotation: AnnotationRecord): boolean {
 }
 
 function buildLines({ displayLines, unscaledDisplayLines }: AnnotationRecord, color: ColorRecord) {
-  const positions = linePositions(displayLines.filter(canBeDrawn))
-  if (positions.count === 0) return null
+  const drawn = displayLines.filter(canBeDrawn)
+  const [first] = drawn
+  if (!first) return null
+  // In 32-bit numbers they would tremble far from the model's origin.
+  const origin = first.from
+  const positions = linePositions(drawn, origin)
   const material = new LineBasicMaterial({
     color: new Color(color.r / 255, color.g / 255, color.b / 255),
     depthWrite: false,
@@ -95,17 +99,21 @@ function buildLines({ displayLines, unscaledDisplayLines }: AnnotationRecord, co
   })
   installTextDepthBias(material, 'tavik-annotation-depth-bias-v1')
   const lines = new LineSegments(new BufferGeometry().setAttribute('position', positions), material)
+  lines.position.fromArray(origin)
   lines.renderOrder = LINE_RENDER_ORDER
   if (unscaledDisplayLines) {
     dataOf(lines).tavikScaledAnnotationPosition = positions
-    dataOf(lines).tavikUnscaledAnnotationPosition = linePositions(unscaledDisplayLines.filter(canBeDrawn))
+    dataOf(lines).tavikUnscaledAnnotationPosition = linePositions(
+      unscaledDisplayLines.filter(canBeDrawn),
+      origin,
+    )
   }
   return lines
 }
 
-const linePositions = (lines: readonly AnnotationLine[]) =>
+const linePositions = (lines: readonly AnnotationLine[], origin: readonly number[]) =>
   new Float32BufferAttribute(
-    lines.flatMap(({ from, to }) => [...from, ...to]),
+    lines.flatMap(({ from, to }) => [...from, ...to].map((value, at) => value - origin[at % 3]!)),
     3,
   )
 

@@ -1,5 +1,5 @@
 import { BufferAttribute, BufferGeometry, Line, Material, Mesh, type Object3D, Points } from 'three'
-import { dataOf } from '../../display/core/user_data_keys.ts'
+import { dataOf, renderOriginOf } from '../../display/core/user_data_keys.ts'
 import { elementArrays } from '../../parse_worker/core/transfer.ts'
 import type {
   DecodedObjectRecord,
@@ -24,6 +24,13 @@ function readGeometry({ data, userData }: GeometryPayload): BufferGeometry {
   }
   if (userData) geometry.userData = { ...userData }
   return geometry
+}
+
+/** Puts an object where its points count from. */
+function placed<Drawn extends Mesh | Line | Points>(object: Drawn): Drawn {
+  const origin = renderOriginOf(object)
+  if (origin) object.position.fromArray(origin)
+  return object
 }
 
 function elementsOf({ type, array }: GeometryArray): ElementArray {
@@ -54,7 +61,7 @@ function drawableOf(record: PlaceableRecord, labels: LabelMaker): Object3D | nul
   switch (record.objectType) {
     case 'Point':
     case 'PointSet':
-      return new Points(readGeometry(record.geometry), undressed)
+      return placed(new Points(readGeometry(record.geometry), undressed))
     case 'Mesh':
     case 'Extrusion':
     case 'SubD':
@@ -76,11 +83,9 @@ function drawableOf(record: PlaceableRecord, labels: LabelMaker): Object3D | nul
 function buildMesh(record: SourceObjectRecord<'Mesh' | 'Extrusion' | 'SubD' | 'Brep'>): Mesh | null {
   const { attributes } = record
   if (!record.geometry) return null
-  const mesh = new Mesh(readGeometry(record.geometry), undressed)
+  const mesh = placed(new Mesh(readGeometry(record.geometry), undressed))
   mesh.castShadow = attributes.castsShadows
   mesh.receiveShadow = attributes.receivesShadows
-  const origin = record.geometry.userData?.tavikBrepRenderOrigin
-  if (origin) mesh.position.fromArray(origin)
   if (record.objectType === 'Brep') {
     const data = dataOf(mesh)
     if (record.brepFaceCount) data.brepFaceCount = record.brepFaceCount
@@ -91,7 +96,7 @@ function buildMesh(record: SourceObjectRecord<'Mesh' | 'Extrusion' | 'SubD' | 'B
 }
 
 function buildCurve(record: SourceObjectRecord<'Curve'>): Line {
-  const line = new Line(readGeometry(record.geometry), undressed)
+  const line = placed(new Line(readGeometry(record.geometry), undressed))
   const pointCount = line.geometry.getAttribute('position').count
   const segments = curveSegmentsInOrder(record.curveSegmentGroups, pointCount)
   if (segments) dataOf(line).curveSegmentGroups = segments

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { readingCore } from '../../../tests/support/fixtures.ts'
 import type { CoreBrep } from '../reading/core_types.ts'
-import type { GeometryPayload } from '../records.ts'
+import type { GeometryPayload, PointTuple } from '../records.ts'
 import { exportBrepGeometry } from './brep_geometry.ts'
 import { type BrepFaceTools, type BrepMeshOptions, brepFaceTools } from './face_tools.ts'
 import { nakedEdgeBudget, sampleNakedEdges } from './naked_edges.ts'
@@ -9,8 +9,9 @@ import { nakedEdgeBudget, sampleNakedEdges } from './naked_edges.ts'
 const core = await readingCore()
 
 /** A box from the origin to (2, 4, 6). Every face but those named has a saved mesh of one quad. */
-function box(facesWithoutMesh: number[]): CoreBrep {
-  const brep = core.Brep.createFromBox(new core.Box(new core.BoundingBox([0, 0, 0], [2, 4, 6])))
+function box(facesWithoutMesh: number[], [x, y, z]: PointTuple = [0, 0, 0]): CoreBrep {
+  const bounds = new core.BoundingBox([x, y, z], [x + 2, y + 4, z + 6])
+  const brep = core.Brep.createFromBox(new core.Box(bounds))
   const faces = brep.faces()
   for (let index = 0; index < faces.count; index++) {
     if (facesWithoutMesh.includes(index)) continue
@@ -32,9 +33,9 @@ function box(facesWithoutMesh: number[]): CoreBrep {
   return brep
 }
 
-function exportBox(facesWithoutMesh: number[], tools: Partial<BrepFaceTools> = {}) {
+function exportBox(facesWithoutMesh: number[], tools: Partial<BrepFaceTools> = {}, place?: PointTuple) {
   const failures: [number, string][] = []
-  const result = exportBrepGeometry(box(facesWithoutMesh), {
+  const result = exportBrepGeometry(box(facesWithoutMesh, place), {
     core,
     document: new core.File3dm(),
     displayQuality: 'balanced',
@@ -45,16 +46,17 @@ function exportBox(facesWithoutMesh: number[], tools: Partial<BrepFaceTools> = {
   return { ...result, failures }
 }
 
-/** The lowest and the highest corner of a geometry. */
+/** The lowest and the highest corner of a geometry in the file. */
 function extent(geometry: GeometryPayload | null): number[][] {
-  const positions = [...(geometry!.data.attributes['position']!.array as Float32Array)]
+  const { data, userData } = geometry!
+  const stored = [...(data.attributes['position']!.array as Float32Array)]
+  const positions = stored.map((value, at) => value + userData!.tavikBrepRenderOrigin[at % 3]!)
   const along = (axis: number) => positions.filter((_, index) => index % 3 === axis)
   return [Math.min, Math.max].map((pick) => [0, 1, 2].map((axis) => pick(...along(axis))))
 }
 
 test('saved meshes are joined where they stand', () => {
   const { geometry, brepFaceGroups, brepNakedEdgeData } = exportBox([])
-  expect(geometry).not.toHaveProperty('userData')
   expect(geometry!.data.index!.array).toHaveLength(36)
   expect(brepFaceGroups.map(({ start, count }) => [start, count])).toEqual([
     ...[0, 6, 12, 18, 24, 30].map((start) => [start, 6]),
@@ -67,13 +69,25 @@ test('saved meshes are joined where they stand', () => {
   expect(brepNakedEdgeData).toMatchObject({ samplingSkipped: false, edgeCount: 0, truncated: false })
 })
 
+test.each([[[]], [[2]]])(
+  'far out, corners of meshes saved in 32 bits are as exact as the polysurface, faces %j without',
+  (faces) => {
+    const place: PointTuple = [1e6 + 0.3, -2e6 - 0.1, 0.2]
+    const [low, high] = extent(exportBox(faces, {}, place).geometry)
+    for (const [axis, size] of [2, 4, 6].entries()) {
+      expect(low![axis]).toBeCloseTo(place[axis]!, 6)
+      expect(high![axis]! - low![axis]!).toBeCloseTo(size, 6)
+    }
+  },
+)
+
 test('from the first face without a saved mesh on, the middle of the Brep is the origin', () => {
   const { geometry, brepFaceGroups, failures } = exportBox([2])
   expect(failures).toEqual([])
   expect(geometry!.userData!.tavikBrepRenderOrigin).toEqual([1, 2, 3])
   expect(extent(geometry)).toEqual([
-    [-1, -2, -3],
-    [1, 2, 3],
+    [0, 0, 0],
+    [2, 4, 6],
   ])
   const { start, count } = brepFaceGroups[2]!
   expect(geometry!.data.index!.array).toHaveLength(36)

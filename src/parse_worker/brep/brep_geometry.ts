@@ -1,4 +1,4 @@
-import { exportMeshGeometry } from '../objects/mesh_export.ts'
+import { exportMeshAround, exportMeshGeometry } from '../objects/mesh_export.ts'
 import { using } from '../reading/core_adapter.ts'
 import type { CoreBrep, CoreBrepFace, CoreDocument, CoreMesh, ReadingCore } from '../reading/core_types.ts'
 import type {
@@ -16,6 +16,7 @@ import type {
   GeneratedFaceMesh,
 } from './face_tools.ts'
 import { countEdgeUses, type NakedEdgeBudget, sampleNakedEdges, startEdgeUses } from './naked_edges.ts'
+import { cornersOfBrep, restoreSavedCorners } from './saved_corners.ts'
 
 export interface BrepReading {
   core: ReadingCore
@@ -78,6 +79,7 @@ interface GeneratedFaces {
  */
 class FaceMeshes {
   private generated: GeneratedFaces | null = null
+  private hasSavedMeshes = false
 
   constructor(
     private readonly brep: CoreBrep,
@@ -101,7 +103,8 @@ class FaceMeshes {
   private addSaved(mesh: CoreMesh): number {
     const count = indexCount(mesh)
     if (count === 0) return 0
-    if (this.generated) this.addPart(this.generated, exportMeshGeometry(mesh))
+    this.hasSavedMeshes = true
+    if (this.generated) this.addPart(this.generated, mesh)
     else this.savedMeshes.append(mesh)
     return count
   }
@@ -135,15 +138,21 @@ class FaceMeshes {
     ) as PointTuple
     if (!origin.every(Number.isFinite)) throw new Error('Invalid Brep render origin')
     const generated: GeneratedFaces = { tools, origin, parts: [], trimEdges: [], trimEdgeGroups: [] }
-    if (indexCount(this.savedMeshes) > 0) this.addPart(generated, exportMeshGeometry(this.savedMeshes))
+    if (indexCount(this.savedMeshes) > 0) this.addPart(generated, this.savedMeshes)
     return generated
   }
 
-  private addPart({ tools, parts, origin }: GeneratedFaces, mesh: GeometryPayload): void {
-    parts.push(tools.localBrepFaceGeometry(mesh, origin))
+  private addPart({ tools, parts, origin }: GeneratedFaces, mesh: CoreMesh): void {
+    parts.push(tools.localBrepFaceGeometry(exportMeshAround(origin, mesh), [0, 0, 0]))
   }
 
   merge(): GeometryPayload | null {
+    const geometry = this.joined()
+    if (geometry && this.hasSavedMeshes) restoreSavedCorners(geometry, () => cornersOfBrep(this.brep))
+    return geometry
+  }
+
+  private joined(): GeometryPayload | null {
     const { generated, savedMeshes } = this
     if (generated?.parts.length) {
       const { tools, parts, origin, trimEdges, trimEdgeGroups } = generated

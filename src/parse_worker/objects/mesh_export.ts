@@ -1,8 +1,30 @@
+import { using } from '../reading/core_adapter.ts'
 import type { CoreMesh, CorePointCloud } from '../reading/core_types.ts'
-import type { ElementArray, ElementTypeName, GeometryAttribute, GeometryPayload } from '../records.ts'
+import type {
+  ElementArray,
+  ElementTypeName,
+  GeometryAttribute,
+  GeometryPayload,
+  PointTuple,
+} from '../records.ts'
 
-/** The arrays of a mesh. The core hands out copies, which the record takes as they are. */
+/**
+ * A mesh with positions that count from its first vertex. The core moves it there before it rounds them to 32 bits; the mesh
+ * itself is of no use afterwards.
+ */
 export function exportMeshGeometry(mesh: CoreMesh): GeometryPayload {
+  const origin = using(mesh.vertices(), (vertices) => (vertices.count > 0 ? vertices.point3dAt(0) : null))
+  if (!origin) return meshArrays(mesh)
+  return { ...exportMeshAround(origin, mesh), userData: { tavikBrepRenderOrigin: origin } }
+}
+
+export function exportMeshAround([x, y, z]: PointTuple, mesh: CoreMesh): GeometryPayload {
+  mesh.translate([-x, -y, -z])
+  return meshArrays(mesh)
+}
+
+/** The core hands out copies, which the record takes as they are. */
+function meshArrays(mesh: CoreMesh): GeometryPayload {
   if (!mesh.toThreejsBuffers) return mesh.toThreejsJSON() as GeometryPayload
   const { vertexCount, position, normal, uv, color, index } = mesh.toThreejsBuffers(false)
   const attributes: Record<string, GeometryAttribute> = {}
@@ -43,14 +65,22 @@ export function budgetPointCloudGeometry(
   statistics.sourcePointCloudPoints += count
   statistics.retainedPointCloudPoints += kept
   statistics.skippedPointCloudPoints += count - kept
-  if (kept === count) return cloud.toThreejsJSON() as GeometryPayload
+  const origin: PointTuple = count > 0 ? cloud.pointAt(0) : [0, 0, 0]
+  const userData = { tavikBrepRenderOrigin: origin }
+  if (kept === count) {
+    cloud.translate([-origin[0], -origin[1], -origin[2]])
+    return { ...(cloud.toThreejsJSON() as GeometryPayload), userData }
+  }
 
   const positions = new Float32Array(kept * 3)
   for (let sample = 0; sample < kept; sample++) {
     // Floating point may round the last product down to the point before the last.
     const source = sample === kept - 1 ? count - 1 : Math.floor((sample * (count - 1)) / (kept - 1))
     const point = cloud.pointAt(source)
-    for (let axis = 0; axis < 3; axis++) positions[sample * 3 + axis] = point[axis] || 0
+    for (let axis = 0; axis < 3; axis++) positions[sample * 3 + axis] = point[axis]! - origin[axis]! || 0
   }
-  return { data: { attributes: { position: { itemSize: 3, type: 'Float32Array', array: positions } } } }
+  return {
+    data: { attributes: { position: { itemSize: 3, type: 'Float32Array', array: positions } } },
+    userData,
+  }
 }

@@ -8,6 +8,7 @@ import { extractProperties } from '../attributes/plain_copy.ts'
 import { exportBrepGeometry } from '../brep/brep_geometry.ts'
 import type { BrepFaceTools } from '../brep/face_tools.ts'
 import type { NakedEdgeBudget } from '../brep/naked_edges.ts'
+import { restoreSavedCorners } from '../brep/saved_corners.ts'
 import { LOADER_WARNING_PREFIX } from '../messages.ts'
 import { enumName, shortEnumName, using } from '../reading/core_adapter.ts'
 import type {
@@ -134,11 +135,15 @@ export function extractObjectData(
 }
 
 function pointsGeometry(points: PointTuple[]): GeometryPayload {
+  const [origin = [0, 0, 0]] = points
   const position = new Float32Array(points.length * 3)
   points.forEach((point, index) => {
-    position.set(point, index * 3)
+    for (let axis = 0; axis < 3; axis++) position[index * 3 + axis] = point[axis]! - origin[axis]!
   })
-  return { data: { attributes: { position: { itemSize: 3, type: 'Float32Array', array: position } } } }
+  return {
+    data: { attributes: { position: { itemSize: 3, type: 'Float32Array', array: position } } },
+    userData: { tavikBrepRenderOrigin: origin },
+  }
 }
 
 function convertCurve(curve: CoreCurve, reading: ObjectReading): Conversion {
@@ -176,16 +181,32 @@ function convertExtrusion(
   attributes: CoreAttributes,
 ): Conversion {
   const { core, document, displayQuality, faceTools } = reading
+  const ownMesh = () =>
+    extrusionMesh(extrusion, faceTools.brepRenderMeshOptions(document, displayQuality).displayTolerance)
   const saved = exportAndRelease(extrusion.getMesh(core.MeshType.Any))
-  if (saved.geometry?.data.index) return saved
-  const { displayTolerance } = faceTools.brepRenderMeshOptions(document, displayQuality)
-  const geometry = extrusionMesh(extrusion, displayTolerance)
+  if (saved.geometry?.data.index) {
+    restoreSavedCorners(saved.geometry, () => verticesOf(ownMesh()))
+    return saved
+  }
+  const geometry = ownMesh()
   if (geometry) return { geometry }
   // Its naked edges are never shown, and their budget belongs to the polysurfaces.
   const nakedEdgeDecodeBudget = { remainingTopologyEdges: 0, remainingCurvePoints: 0 }
   return using(extrusion.toBrep(true), (brep) => ({
     geometry: brep && convertBrep(brep, { ...reading, nakedEdgeDecodeBudget }, attributes).geometry,
   }))
+}
+
+/** In the file's coordinates. */
+function verticesOf(mesh: GeometryPayload | null): PointTuple[] {
+  if (!mesh) return []
+  const positions = mesh.data.attributes['position']!.array as Float32Array
+  const [x, y, z] = mesh.userData!.tavikBrepRenderOrigin
+  return Array.from({ length: positions.length / 3 }, (_, vertex) => [
+    positions[vertex * 3]! + x,
+    positions[vertex * 3 + 1]! + y,
+    positions[vertex * 3 + 2]! + z,
+  ])
 }
 
 function exportAndRelease(mesh: CoreMesh | null): { geometry: GeometryPayload | null } {

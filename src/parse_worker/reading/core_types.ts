@@ -71,6 +71,7 @@ export interface CoreAttributes extends CoreObject {
 }
 
 export interface CoreGeometry extends CoreObject {
+  translate(way: PointTuple): boolean
   readonly objectType: CoreEnumValue
 }
 
@@ -176,11 +177,18 @@ export interface CoreMeshBuffers {
 }
 
 export interface CoreMesh extends CoreGeometry {
+  vertices(): CoreMeshVertices
   toThreejsBuffers?(rotateToYUp: boolean): CoreMeshBuffers
   toThreejsJSON(): unknown
   faces(): CoreMeshFaces
   append(other: CoreMesh): void
   compact(): boolean
+}
+
+export interface CoreMeshVertices extends CoreWrapper {
+  readonly count: number
+  /** In 64-bit numbers where the file has them. */
+  point3dAt(index: number): PointTuple
 }
 
 export interface CoreMeshFaces extends CoreWrapper {
@@ -237,6 +245,7 @@ export interface CoreBrep extends CoreGeometry {
   readonly isSolid: boolean
   faces(): CoreList<CoreBrepFace>
   edges(): CoreList<CoreCurve>
+  vertices(): CoreList<CorePoint>
   getBoundingBox(): CoreBoundingBox
 }
 
