@@ -3,6 +3,7 @@ import type { App } from '../app.ts'
 import { standardFov } from './core/camera_math.ts'
 import { viewCoverage } from './core/view_coverage.ts'
 import { fileLensAngleToFov, viewDirections, viewFromTwoPoints, worldUp } from './core/view_math.ts'
+import type { FreeView } from './free_view.ts'
 import type { createMainView } from './main_view.ts'
 
 /** A picture with less of the model than this cuts it off. */
@@ -14,6 +15,7 @@ const enoughFilled = 0.6
 export function createFileView(
   { session, shell, loading, navigation }: App,
   mainView: ReturnType<typeof createMainView>,
+  freeView: FreeView,
 ) {
   const state = session.navigation
   const { perspectiveCamera, orbitControls } = state
@@ -73,7 +75,11 @@ export function createFileView(
       .filter(({ object, box }) => !box.isEmpty() && loading.isVisibleInModel(object))
       .map(({ box }) => box)
     camera.updateMatrixWorld()
-    const { inPicture, filled } = viewCoverage(camera, shown.length > 0 ? shown : [everything])
+    const { inPicture, filled } = viewCoverage(
+      camera,
+      shown.length > 0 ? shown : [everything],
+      freeView.freeViewParts('single'),
+    )
     return inPicture >= enoughInPicture && filled >= enoughFilled
   }
 

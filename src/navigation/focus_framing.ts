@@ -1,11 +1,13 @@
-import { Box3, PerspectiveCamera, Vector3 } from 'three'
+import { Box3, Vector3 } from 'three'
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import type { App } from '../app.ts'
-import { type CameraFit, fitCameraToPoints } from './core/camera_fit.ts'
-import { setOrthographicVisibleHeight } from './core/camera_math.ts'
+import { fitCameraToPoints } from './core/camera_fit.ts'
+import { moveToFit } from './core/fitted_camera.ts'
 import { measurementBounds, measurementFramingPoints } from './core/mark_extent.ts'
+import type { PicturePart } from './core/picture_parts.ts'
 import type { ViewKey } from './core/view_keys.ts'
 import { viewDirections } from './core/view_math.ts'
+import type { FreeView } from './free_view.ts'
 import type { createMainView } from './main_view.ts'
 import type { MarkExtents } from './mark_extents.ts'
 import type { QuadCameras } from './quad_cameras.ts'
@@ -20,6 +22,7 @@ export function createFocusFraming(
   mainView: ReturnType<typeof createMainView>,
   quadCameras: QuadCameras,
   marks: MarkExtents,
+  freeView: FreeView,
 ) {
   const state = session.navigation
 
@@ -92,7 +95,7 @@ export function createFocusFraming(
     const bounds = new Box3().setFromPoints(points)
     if (view === 'single') {
       mainView.stopMainOrbitMotion()
-      moveCamera(framed, fit)
+      moveToFit(framed.camera, framed.controls, fit, framed)
       state.workingBounds.copy(bounds)
       state.orbitControls.update()
       shell.runClipRangePass()
@@ -100,7 +103,7 @@ export function createFocusFraming(
       return true
     }
     quadCameras.runWithQuadViewControls(view, () => {
-      moveCamera(framed, fit)
+      moveToFit(framed.camera, framed.controls, fit, framed)
       Object.assign(state.quadViewStates[view], { initialized: true, ...quadCameras.inputSize(view) })
       quadCameras.updateQuadViewClipRange(view, bounds)
       return true
@@ -122,6 +125,7 @@ export function createFocusFraming(
       aspect: isSingle ? mainView.viewportAspect() : aspectOf(quadCameras.inputSize(view)),
       direction: isFixed || current.lengthSq() < 0.99 ? preset.direction : current,
       up: isFixed ? preset.up : camera.up.clone(),
+      parts: freeView.freeViewParts(view),
     }
   }
 
@@ -142,25 +146,5 @@ interface FramedView {
   /** From the target to the camera. */
   readonly direction: Readonly<Vector3>
   readonly up: Readonly<Vector3>
-}
-
-function moveCamera({ camera, controls, aspect, up }: FramedView, fit: CameraFit) {
-  controls.target.copy(fit.target)
-  controls.minDistance = Math.max(fit.distance * 1e-6, 1e-6)
-  controls.maxDistance = Number.POSITIVE_INFINITY
-  if (camera instanceof PerspectiveCamera) {
-    camera.aspect = aspect
-  } else {
-    // The zoom that the fingers left stays; the frustum makes up for it.
-    const zoom = camera.zoom > 0 ? camera.zoom : 1
-    setOrthographicVisibleHeight(camera, fit.visibleHeight * zoom, aspect)
-    camera.zoom = zoom
-    controls.minZoom = 1e-6
-    controls.maxZoom = Number.POSITIVE_INFINITY
-  }
-  camera.position.copy(fit.position)
-  camera.up.copy(up)
-  camera.lookAt(fit.target)
-  camera.updateProjectionMatrix()
-  camera.updateMatrixWorld()
+  readonly parts: readonly PicturePart[]
 }

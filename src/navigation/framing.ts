@@ -1,28 +1,24 @@
-import { type Box3, Vector3 } from 'three'
+import type { Box3, Vector3 } from 'three'
 import type { App } from '../app.ts'
-import {
-  boxDepthRange,
-  distanceForSphere,
-  parallelHeightForBox,
-  setOrthographicVisibleHeight,
-} from './core/camera_math.ts'
+import { fitCameraToBox } from './core/camera_fit.ts'
+import { boxDepthRange } from './core/camera_math.ts'
 import { clipRange, isClipRangeWorthApplying } from './core/clip_range.ts'
+import { moveToFit } from './core/fitted_camera.ts'
 import { axisAlignedViews, isViewKey, type ViewKey } from './core/view_keys.ts'
 import { normalizeViewDirection, viewDirections } from './core/view_math.ts'
+import type { FreeView } from './free_view.ts'
 import type { createMainView } from './main_view.ts'
 import type { createSceneBounds } from './scene_bounds.ts'
-
-/** Air around a framed box. */
-const framingMargin = 1.12
 
 /** Near and far of the single view's camera, and the place from which it shows a box. */
 export function createFraming(
   { session, shell, navigation }: App,
   mainView: ReturnType<typeof createMainView>,
   sceneBounds: ReturnType<typeof createSceneBounds>,
+  freeView: FreeView,
 ) {
   const state = session.navigation
-  const { orbitControls, perspectiveCamera } = state
+  const { orbitControls } = state
 
   /** Runs on every frame: eight corners of one box, and a new projection only when it matters. */
   function updateCameraClipRange() {
@@ -48,26 +44,14 @@ export function createFraming(
   function frameCameraToBox(box: Box3 | null, direction: Readonly<Vector3> | null = null) {
     if (!box || box.isEmpty()) return
     const camera = state.activeCamera
-    const center = box.getCenter(new Vector3())
-    const radius = Math.max(box.min.distanceTo(box.max) / 2, 0.001)
-    const towardCamera = normalizeViewDirection(direction ?? currentDirection())
-    const aspect = mainView.viewportAspect()
-    const distance = distanceForSphere(radius, perspectiveCamera, aspect) * framingMargin
-
-    state.workingBounds.copy(box)
-    camera.position.copy(center).addScaledVector(towardCamera, distance)
-    orbitControls.target.copy(center)
-    orbitControls.minDistance = Math.max(radius * 1e-6, 1e-6)
-    orbitControls.maxDistance = Number.POSITIVE_INFINITY
-    if (camera === perspectiveCamera) {
-      perspectiveCamera.aspect = aspect
-      perspectiveCamera.updateProjectionMatrix()
-    } else {
-      const height = Math.max(parallelHeightForBox(box, towardCamera, camera.up, aspect), radius * 0.0001)
-      setOrthographicVisibleHeight(camera, height * framingMargin, aspect)
-      orbitControls.minZoom = 1e-6
-      orbitControls.maxZoom = Number.POSITIVE_INFINITY
+    const picture = {
+      aspect: mainView.viewportAspect(),
+      direction: normalizeViewDirection(direction ?? currentDirection()),
+      up: camera.up.clone(),
+      parts: freeView.freeViewParts('single'),
     }
+    state.workingBounds.copy(box)
+    moveToFit(camera, orbitControls, fitCameraToBox(box, camera, picture), picture)
     orbitControls.update()
     shell.runClipRangePass()
   }

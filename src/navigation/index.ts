@@ -5,6 +5,7 @@ import { createDoubleTap } from './double_tap.ts'
 import { createFileView } from './file_view.ts'
 import { createFocusFraming } from './focus_framing.ts'
 import { createFraming } from './framing.ts'
+import { createFreeView } from './free_view.ts'
 import { createMainView } from './main_view.ts'
 import { createMarkExtents } from './mark_extents.ts'
 import { createNamedViews } from './named_views.ts'
@@ -27,7 +28,8 @@ export function createNavigation(app: App): NavigationServices {
   const state = app.session.navigation
   const mainView = createMainView(app)
   const sceneBounds = createSceneBounds(app)
-  const quadCameras = createQuadCameras(app, mainView)
+  const freeView = createFreeView(app)
+  const quadCameras = createQuadCameras(app, mainView, freeView)
   const marks = createMarkExtents(app)
   const turntable = createTurntable(app, mainView, quadCameras)
   const setGlobalDisplayMode = createDisplayModeSwitch(app)
@@ -36,13 +38,13 @@ export function createNavigation(app: App): NavigationServices {
   return {
     ...mainView,
     ...sceneBounds,
-    ...createFraming(app, mainView, sceneBounds),
-    ...createFileView(app, mainView),
+    ...createFraming(app, mainView, sceneBounds, freeView),
+    ...createFileView(app, mainView, freeView),
     isOrbitIdle: () => isOrbitIdle(state.orbitControls),
     resetOrbitPointerState,
     heldPointerIds,
 
-    ...createFocusFraming(app, mainView, quadCameras, marks),
+    ...createFocusFraming(app, mainView, quadCameras, marks, freeView),
     ...createDoubleTap(app, marks),
     ...createAxisGizmo(app),
     ...turntable,

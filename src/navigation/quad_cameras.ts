@@ -1,36 +1,36 @@
 import { type Box3, OrthographicCamera, PerspectiveCamera, Vector3 } from 'three'
 import type { App } from '../app.ts'
 import { isPickTool, pickToolNavigationMode } from '../measure/core/tool_ids.ts'
+import { fitCameraToBox } from './core/camera_fit.ts'
 import {
   aimCameraAlongDirection,
   boxDepthRange,
   distanceForHeight,
-  distanceForSphere,
   orthographicVisibleHeight,
-  parallelHeightForBox,
   setOrthographicVisibleHeight,
   visibleHeightAtDistance,
 } from './core/camera_math.ts'
 import { clipRange, quadViewMargins } from './core/clip_range.ts'
+import { moveToFit } from './core/fitted_camera.ts'
 import { axisAlignedViews, VIEW_KEYS, type ViewKey } from './core/view_keys.ts'
 import { type OneFingerAction, placeFreeCamera, viewDirections } from './core/view_math.ts'
 import { setOneFingerAction } from './finger_actions.ts'
+import type { FreeView } from './free_view.ts'
 import type { createMainView } from './main_view.ts'
 import { setOrbitControlsUpAxis, stopOrbitMotion } from './orbit_internals.ts'
 import type { ViewCamera } from './records.ts'
 
 /** The free view never looks straight down or up, where it would lose its sense of direction. */
 const polarMargin = (0.5 * Math.PI) / 180
-/** Air around a fitted box, of parallel views and of the perspective one. */
+/** Air around a fitted box in parallel views, and around the sphere that holds it in the perspective one. */
 const parallelMargin = 1.14
-const sphereMargin = 1.08
-/** A little more than half the box's diagonal. */
-const radiusShare = 0.56
+const sphereMargin = 1.21
 
 /** Camera and orbit controls of each of the four views. */
 export function createQuadCameras(
   { ui, session, shell, display, navigation }: App,
   mainView: ReturnType<typeof createMainView>,
+  freeView: FreeView,
 ) {
   const state = session.navigation
   const { quadViewCameras: cameras, quadViewControls: controls, quadViewStates: states } = state
@@ -166,26 +166,16 @@ export function createQuadCameras(
   function fitQuadViewToBounds(view: ViewKey, box: Box3 = quadFitBounds()): boolean {
     if (box.isEmpty()) return false
     const camera = cameras[view]
-    const { target } = controls[view]
     const size = inputSize(view)
-    const aspect = cellAspect(size)
-    const radius = Math.max(radiusShare * box.min.distanceTo(box.max), 0.01)
-    const direction = fittingDirection(view)
-
-    box.getCenter(target)
-    camera.up.copy(viewDirections[view].up)
-    if (camera instanceof PerspectiveCamera) {
-      const distance = distanceForSphere(radius, camera, aspect) * sphereMargin
-      camera.aspect = aspect
-      camera.position.copy(target).addScaledVector(direction, distance)
-    } else {
-      const height = parallelHeightForBox(box, direction, camera.up, aspect)
-      setOrthographicVisibleHeight(camera, parallelMargin * Math.max(height, 2e-4 * radius), aspect)
-      camera.position.copy(target).addScaledVector(direction, 4 * radius)
+    const picture = {
+      aspect: cellAspect(size),
+      direction: fittingDirection(view),
+      up: viewDirections[view].up,
+      margin: camera instanceof PerspectiveCamera ? sphereMargin : parallelMargin,
+      parts: freeView.freeViewParts(view),
     }
+    moveToFit(camera, controls[view], fitCameraToBox(box, camera, picture), picture)
     Object.assign(states[view], size, { initialized: true })
-    camera.lookAt(target)
-    refreshMatrices(camera)
     updateQuadViewClipRange(view, box)
     return true
   }

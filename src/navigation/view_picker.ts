@@ -169,10 +169,11 @@ export function createViewPicker(app: App, setGlobalDisplayMode: SetGlobalDispla
   function focusView(view: ViewKey, isQuad: boolean) {
     const hasSelection =
       navigation.selectedMeasurementMarkups().length > 0 || navigation.focusTargetBox()?.isEmpty() === false
+    // First, or what is framed would keep clear of the sheet.
+    closeQuadViewModePicker()
     const framed = isQuad
       ? navigation.frameQuadView(view)
       : navigation.frameForDoubleTap(hasSelection ? 'selection' : '')
-    closeQuadViewModePicker()
     if (!framed) shell.showToast('当前没有可见物件可供对焦')
     else shell.showToast(`${viewTitles[view]}${framed === 'selection' ? '已对焦当前选择' : '已显示全部模型'}`)
   }

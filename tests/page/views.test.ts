@@ -25,6 +25,20 @@ async function choose(command: string) {
   await viewer.page.tap(`#viewMenu ${command}`)
 }
 
+/** How far down the page something is drawn, at any height where it is not background. */
+function lowestDrawn() {
+  return viewer.page.evaluate(() => {
+    const source = document.getElementById('canvas') as HTMLCanvasElement
+    const { width, height } = source
+    const copy = Object.assign(document.createElement('canvas'), { width, height })
+    const pen = copy.getContext('2d')!
+    pen.drawImage(source, 0, 0)
+    const pixels = new Uint32Array(pen.getImageData(0, 0, width, height).data.buffer)
+    const lowest = pixels.findLastIndex((pixel) => pixel !== pixels[0])
+    return source.getBoundingClientRect().top + Math.floor(lowest / width)
+  })
+}
+
 /** The share of a part of the canvas that is not background, and where the middle of it lies. */
 function pictureIn({ x, y, width, height }: { x: number; y: number; width: number; height: number }) {
   return viewer.page.evaluate(
@@ -69,6 +83,26 @@ test('a double tap shows everything; on a selected panel it fills the view with 
   expect(await viewer.toastText('当前视窗已对焦')).toBe('当前视窗已对焦当前选择')
   expect(await viewer.page.textContent('#objectInfoTitle')).toBe(panel)
   expect(panel).toMatch(/^GB-\d+$/)
+})
+
+test.each([
+  { width: 412, height: 915 },
+  { width: 915, height: 412 },
+])('the foot of the façade stands above toolbar and card on a page of $width × $height', async (size) => {
+  await viewer.page.setViewportSize(size)
+  await choose('[data-view="front"]')
+  await viewer.settledShare()
+  const foot = await lowestDrawn()
+  const middle = { x: size.width / 2 + 20, y: foot - 4 }
+  await viewer.tap(middle)
+  await viewer.page.locator('#objectInfo:not(.hidden)').waitFor()
+  expect(await viewer.page.textContent('#objectInfoTitle')).toBe('GB-3')
+  const bars = await Promise.all(
+    ['#toolbar', '#objectInfo'].map((bar) => viewer.page.locator(bar).boundingBox()),
+  )
+  expect(foot).toBeLessThan(Math.min(...bars.map((bar) => bar!.y)))
+  expect(foot).toBeGreaterThan(0.6 * size.height)
+  expect(await lowestDrawn()).toBeCloseTo(foot, -1)
 })
 
 describe('four views', () => {
@@ -116,7 +150,8 @@ describe('four views', () => {
 
   test('after a frame has selected, one finger moves the view as before', async () => {
     const start = await middleOf('front')
-    const aside = { x: start.x + 60, y: start.y }
+    // Not so far that the façade leaves the view: selected lines are thicker, and would weigh more at its edge.
+    const aside = { x: start.x + 20, y: start.y }
     const pictureAside = async () => {
       await viewer.drag([{ from: start, to: aside }])
       await viewer.settledShare()

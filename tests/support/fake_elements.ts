@@ -28,6 +28,7 @@ export function fakeElement(classNames = '') {
     send(type: string, event: unknown = {}) {
       for (const listener of listeners.get(type) ?? []) listener(event)
     },
+    getBoundingClientRect: () => ({ left: 0, top: 0, right: 0, bottom: 0, width: 0, height: 0 }),
     querySelector: () => null,
     querySelectorAll: () => [],
     focus() {},

@@ -62,8 +62,8 @@ export function createFieldPanel(app: App) {
       selection.selectObject(object, name, component)
       // A locked object was refused with a message.
       if (!session.selection.selectedMembers.has(object)) return
-      selection.zoomToSelection()
       makeRoomForModel()
+      selection.zoomToSelection()
       if (!loading.isVisibleInModel(object)) shell.showToast(`该构件${hiddenHint}`)
     }
   }

@@ -161,10 +161,10 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
 
   function locate(match: TextMatch, notices: readonly string[]) {
     cursor = currentMatch = match
+    makeRoomForModel()
     const answer = edit.locateTextRecord(match.id)
     if (!answer.ok) warn('定位未完成。', answer.notice, ...notices)
     else showStatus([answer.notice, ...notices], notices.some(Boolean) ? 'info' : 'success')
-    makeRoomForModel()
   }
 
   /** Dialog and panel lie over the middle of the view. They sink until only the step to the next match is left. */
@@ -199,12 +199,12 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
       )
       return
     }
+    makeRoomForModel()
     const answer = edit.selectTextRecords(recordIds)
     if (!answer.ok) warn('全选未完成。', answer.notice, notice)
     else {
       const count = answer.selectedCount ?? recordIds.length
       showStatus([`已选择 ${count} 个匹配对象。`, answer.notice, notice], 'success')
-      makeRoomForModel()
     }
   }
 

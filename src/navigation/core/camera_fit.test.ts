@@ -1,7 +1,11 @@
-import { OrthographicCamera, PerspectiveCamera, Vector3 } from 'three'
-import { expect, test } from 'vitest'
-import { fitCameraToPoints } from './camera_fit.ts'
+import { Box3, OrthographicCamera, PerspectiveCamera, Vector3 } from 'three'
+import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
+import { describe, expect, test } from 'vitest'
+import { boxCorner } from '../../session_edit/core/box_corners.ts'
+import { fitCameraToBox, fitCameraToPoints } from './camera_fit.ts'
 import { setOrthographicVisibleHeight } from './camera_math.ts'
+import { moveToFit } from './fitted_camera.ts'
+import { freePictureParts } from './picture_parts.ts'
 
 const aspect = 0.45
 const up = new Vector3(0, 0, 1)
@@ -43,3 +47,71 @@ test('nothing to fit, or a lens that looks aside', () => {
   camera.filmOffset = 3
   expect(fitCameraToPoints(points, camera, options)).toBeNull()
 })
+
+test('the shorter side of the screen decides how far the camera stands', () => {
+  const sphere = new Box3(new Vector3(-1, 0, 0), new Vector3(1, 0, 0))
+  const distance = (aspect: number) =>
+    fitCameraToBox(sphere, new PerspectiveCamera(45), { aspect, direction, up }).distance
+  expect(distance(1)).toBeCloseTo(2.927, 3)
+  expect(distance(2)).toBeCloseTo(2.927, 3)
+  expect(distance(0.5)).toBeCloseTo(5.523, 3)
+})
+
+test('a flat box seen from the front needs the height that its width asks for', () => {
+  const box = new Box3(new Vector3(-5, 0, -1), new Vector3(5, 0, 1))
+  const height = (aspect: number) =>
+    fitCameraToBox(box, new OrthographicCamera(), { aspect, direction: new Vector3(0, -1, 0), up })
+      .visibleHeight
+  expect(height(2)).toBeCloseTo(5 * 1.12)
+  expect(height(10)).toBeCloseTo(2 * 1.12)
+})
+
+describe('bars over the view', () => {
+  const view = { left: 0, top: 50, right: 400, bottom: 850 }
+  const bars = [
+    { left: 0, top: 52, right: 180, bottom: 96 },
+    { left: 0, top: 752, right: 400, bottom: 850 },
+  ]
+  const panel = { left: 0, top: 400, right: 400, bottom: 850 }
+  const sidePanel = { left: 200, top: 50, right: 400, bottom: 850 }
+  const tower = new Box3(new Vector3(1000, 2000, 0), new Vector3(9000, 2300, 60_000))
+  const front = new Vector3(0, -1, 0)
+
+  test.each([
+    ['bars', bars],
+    ['a panel from below', [...bars, panel]],
+    ['a panel at the side', [...bars, sidePanel]],
+  ])('what is framed stays clear of %s', (_name, covers) => {
+    const parts = freePictureParts(view, covers)
+    for (const camera of [new PerspectiveCamera(45, 0.5), new OrthographicCamera()]) {
+      const picture = { aspect: 0.5, direction: front, up, parts }
+      const controls = new OrbitControls(camera)
+      moveToFit(camera, controls, fitCameraToBox(tower, camera, picture), picture)
+      const isClear = corners(tower).every((corner) => {
+        const { x, y } = corner.project(camera)
+        const place = { x: 200 + 200 * x, y: 450 - 400 * y }
+        const isCovered = covers.some(
+          ({ left, top, right, bottom }) =>
+            place.x > left && place.x < right && place.y > top && place.y < bottom,
+        )
+        return !isCovered && Math.abs(x) < 1 && Math.abs(y) < 1
+      })
+      expect(isClear).toBe(true)
+    }
+  })
+
+  test('a bar that the model would not touch moves nothing', () => {
+    const chip = { left: 0, top: 50, right: 100, bottom: 94 }
+    const wide = { left: 0, top: 50, right: 900, bottom: 410 }
+    const picture = { aspect: 2.5, direction: front, up, parts: freePictureParts(wide, [chip]) }
+    const fit = fitCameraToBox(tower, new OrthographicCamera(), picture)
+    expect(fit.target).toEqual(tower.getCenter(new Vector3()))
+    expect(fit.visibleHeight).toBeCloseTo(60_000 * 1.12)
+  })
+
+  test('a view that is covered all over counts as free', () => {
+    expect(freePictureParts(view, [view])).toEqual([{ left: -1, right: 1, bottom: -1, top: 1 }])
+  })
+})
+
+const corners = (box: Box3) => [0, 1, 2, 3, 4, 5, 6, 7].map((i) => boxCorner(box, i, new Vector3()))

@@ -3,9 +3,7 @@ import { expect, test } from 'vitest'
 import {
   aimCameraAlongDirection,
   boxDepthRange,
-  distanceForSphere,
   orthographicVisibleHeight,
-  parallelHeightForBox,
   pixelsPerWorldUnit,
   setOrthographicVisibleHeight,
   updateOrthographicAspect,
@@ -34,21 +32,6 @@ test('a parallel camera keeps its height when the screen turns', () => {
   expect([camera.left, camera.right, camera.top, camera.bottom]).toEqual([-6, 6, 3, -3])
   expect(setOrthographicVisibleHeight(camera, 0)).toBe(false)
   expect(updateOrthographicAspect(new PerspectiveCamera(), 2)).toBe(false)
-})
-
-test('the shorter side of the screen decides how far the camera stands', () => {
-  const camera = new PerspectiveCamera(45)
-  const framing = (aspect: number) => distanceForSphere(1, camera, aspect) * 1.12
-  expect(framing(1)).toBeCloseTo(2.927, 3)
-  expect(framing(2)).toBeCloseTo(2.927, 3)
-  expect(framing(0.5)).toBeCloseTo(5.523, 3)
-})
-
-test('a flat box seen from the front needs the height that its width asks for', () => {
-  const box = new Box3(new Vector3(-5, 0, -1), new Vector3(5, 0, 1))
-  const [front, up] = [new Vector3(0, -1, 0), new Vector3(0, 0, 1)]
-  expect(parallelHeightForBox(box, front, up, 2)).toBeCloseTo(5)
-  expect(parallelHeightForBox(box, front, up, 10)).toBeCloseTo(2)
 })
 
 test('aiming keeps the distance and turns the camera to the target', () => {

@@ -99,25 +99,6 @@ export function halfExtentAlong(box: Box3, axis: Readonly<Vector3>): number {
   )
 }
 
-/** How far a camera must stand from a sphere's centre to show all of it, whichever side of the picture is shorter. */
-export function distanceForSphere(radius: number, camera: PerspectiveCamera, aspect: number): number {
-  const vertical = Math.atan(Math.tan((camera.fov * Math.PI) / 360) / Math.max(camera.zoom || 1, 1e-6))
-  const horizontal = Math.atan(Math.tan(vertical) * aspect)
-  return radius / Math.sin(Math.max(1e-6, Math.min(vertical, horizontal)))
-}
-
-/** Height that a parallel view needs so that a box fits in, seen along a direction (target to camera). */
-export function parallelHeightForBox(
-  box: Box3,
-  direction: Readonly<Vector3>,
-  up: Readonly<Vector3>,
-  aspect: number,
-): number {
-  const right = new Vector3().crossVectors(up, direction).normalize()
-  const screenUp = new Vector3().crossVectors(direction, right).normalize()
-  return Math.max(2 * halfExtentAlong(box, screenUp), (2 * halfExtentAlong(box, right)) / aspect)
-}
-
 /** Position, rotation and zoom: unequal when the camera shows something else. */
 export function cameraPose(camera: PerspectiveCamera | OrthographicCamera): number[] {
   return [...camera.position.toArray(), ...camera.quaternion.toArray(), camera.zoom] as number[]

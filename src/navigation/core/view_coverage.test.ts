@@ -25,3 +25,9 @@ test.each([
   expect(inPicture).toBeCloseTo(expected.inPicture)
   expect(filled).toBeCloseTo(expected.filled)
 })
+
+test('what a bar covers is not shown', () => {
+  const aboveBar = [{ left: -1, right: 1, bottom: 0, top: 1 }]
+  const box = new Box3(new Vector3(-1, 10, -2), new Vector3(1, 10, 2))
+  expect(viewCoverage(cameraAtOrigin(), [box], aboveBar).inPicture).toBe(0.5)
+})

@@ -1,0 +1,41 @@
+import type { App } from '../app.ts'
+import { isShown, setShown } from '../shell/core/element_state.ts'
+import { freePictureParts, type PicturePart, wholePicture } from './core/picture_parts.ts'
+import type { ViewportKey } from './records.ts'
+
+/** What lies over the views while it is open, and stays open when something is framed. Menus close then. */
+const openCovers =
+  '.tool-panel:not(.hidden), .side-panel.open, .step-guide:not(.hidden), .see-through:not(.hidden) > .dialog-card'
+
+/** Which part of a view the user sees: bars and panels lie over the canvas. */
+export function createFreeView({ ui }: App) {
+  function viewElement(view: ViewportKey): HTMLElement {
+    const tile = ui.quadViewOverlay.querySelector<HTMLElement>(`[data-quad-input="${view}"]`)
+    return tile ?? ui.canvas
+  }
+
+  /**
+   * Where framing may put things. The places of toolbar, title and selection card count also while these are hidden: they
+   * often appear right after the framing, and the view must not jump then, nor the model's foot get lost behind them.
+   */
+  function freeViewParts(view: ViewportKey): readonly PicturePart[] {
+    const place = viewElement(view).getBoundingClientRect()
+    if (!(place.width > 0 && place.height > 0)) return wholePicture
+    const title = ui.quadViewOverlay.querySelector(`[data-quad-view="${view}"] .quad-view-title`)
+    const bars = [ui.toolbar, ui.objectInfo, title ?? ui.singleViewTitle].map(placeWhenShown)
+    const open = [...document.querySelectorAll(openCovers)].map((cover) => cover.getBoundingClientRect())
+    return freePictureParts(place, [...bars, ...open])
+  }
+
+  return { freeViewParts }
+}
+
+export type FreeView = ReturnType<typeof createFreeView>
+
+function placeWhenShown(element: Element): DOMRect {
+  const shown = isShown(element)
+  setShown(element, true)
+  const place = element.getBoundingClientRect()
+  setShown(element, shown)
+  return place
+}
