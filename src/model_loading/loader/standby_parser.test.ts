@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { createStandbyParser } from './standby_parser.ts'
 
 const made: { channel: string; coreFailed: boolean; disposed: boolean; quality?: string }[] = []
 vi.mock('./loaders.ts', () => ({
@@ -13,6 +12,10 @@ vi.mock('./loaders.ts', () => ({
     return loader
   },
 }))
+// Another test may have loaded the module already, with the real loaders in it.
+vi.resetModules()
+const { createStandbyParser } = await import('./standby_parser.ts')
+
 beforeEach(() => {
   made.length = 0
 })
