@@ -2,9 +2,13 @@ import type { Line } from 'three'
 import type { App } from '../app.ts'
 import { kindFlags } from '../model_loading/core/object_kinds.ts'
 import type { PointerRecord } from '../selection/records.ts'
-import { authoredSegments, curveSourceType, measureRenderCurveLength } from './core/curve_length.ts'
+import {
+  authoredSegments,
+  curveSourceType,
+  lengthAlong,
+  measureRenderCurveLength,
+} from './core/curve_length.ts'
 import { formatLength } from './core/formats.ts'
-import { polylineLength } from './core/polyline.ts'
 import type { LengthPicks } from './length_picks.ts'
 import type { Point3, SegmentLengthTool, StyleTexts } from './records.ts'
 import { mostMarksAtOnce } from './selection_marking.ts'
@@ -132,7 +136,7 @@ export function createSegmentLength(
 
 function segmentsOf(curve: Line): CurvePart[] {
   return (authoredSegments(curve) ?? [])
-    .map(({ points, segmentIndex }) => ({ segmentIndex, value: polylineLength(points), paths: [points] }))
+    .map(({ points, segmentIndex }) => ({ segmentIndex, value: lengthAlong(curve, points), paths: [points] }))
     .filter(({ value }) => value > 0)
     .map(({ segmentIndex, value, paths }, index) => ({
       prefix: `第 ${index + 1} 段 `,

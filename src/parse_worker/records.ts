@@ -91,6 +91,11 @@ export interface GeometryPayload {
 export interface GeometryUserData {
   /** World point that every position, trim edge and naked edge of this object is relative to. */
   tavikBrepRenderOrigin: PointTuple
+  /**
+   * Present when positions come from meshes of the file, which has them in 32-bit numbers: so far they may lie from where they
+   * belong.
+   */
+  tavikSavedRounding?: number
   /** Present only when a triangulated face offers display edges. */
   tavikBrepTrimEdges?: BrepTrimEdgeSet
 }

@@ -56,6 +56,18 @@ test('of a joined curve the tapped segment is measured, else the whole', () => {
   expect(measureHitCurveLength(curve(corner, 'PolyCurve'), tapAt(100, 37))).toMatchObject({ value: 700 })
 })
 
+test.each([
+  ['ArcCurve', 2 * Math.PI],
+  ['NurbsCurve', 2 * Math.PI],
+  ['PolylineCurve', 96 * 2 * Math.sin(Math.PI / 96)],
+])('a ring of 96 points, a %s, is as long as what was drawn', (curveType, length) => {
+  const ring = Array.from({ length: 97 }, (_, step): Point3 => {
+    const angle = (step * Math.PI) / 48
+    return [1000 * Math.cos(angle), 1000 * Math.sin(angle), 5]
+  })
+  expect(measureRenderCurveLength(curve(ring, curveType))!.value).toBeCloseTo(1000 * length, 3)
+})
+
 test('a curve without a length has no measure', () => {
   expect(measureRenderCurveLength(curve([corner[0]!, corner[0]!], 'LineCurve'))).toBeNull()
 })

@@ -4,9 +4,9 @@ import { validateCurveSegmentGroups } from '../../session_edit/core/curve_explos
 import { readLineWorldPoints } from '../../session_edit/core/drawn_geometry.ts'
 import type { Point3 } from '../records.ts'
 import { pickNearestPath, type TapInView } from './nearest_edge.ts'
-import { polylineLength } from './polyline.ts'
+import { bentLength, polylineLength } from './polyline.ts'
 
-/** A curve is drawn as a chain of straight steps, and measured as it is drawn. Model units. */
+/** A curve is drawn as a chain of straight steps. Model units. */
 export interface MeasuredCurve {
   readonly value: number
   /** The curve bends between the points that it is drawn with. */
@@ -64,8 +64,15 @@ function readPoints(curve: Line): Point3[] {
   return readLineWorldPoints(curve).map((point) => point.toArray())
 }
 
+/** The length of a curve, or of a segment of it. */
+export function lengthAlong(curve: Line, points: readonly Point3[]): number {
+  const isStraight =
+    straightTypes.includes(curveSourceType(curve)) || dataOf(curve).attributes?.geometry?.['degree'] === 1
+  return isStraight ? polylineLength(points) : bentLength(points)
+}
+
 function measured(curve: Line, method: MeasuredCurve['method'], points: Point3[]): MeasuredCurve | null {
-  const value = polylineLength(points)
+  const value = lengthAlong(curve, points)
   if (!(value > 0 && value < Number.POSITIVE_INFINITY)) return null
   return { value, approximate: !straightTypes.includes(curveSourceType(curve)), method, points }
 }

@@ -10,3 +10,9 @@ export function storedPrecision({ geometry, matrixWorld }: Line | Mesh): number 
   for (let at = 0; at < array.length; at++) largest = Math.max(largest, Math.abs(array[at]!))
   return 2 ** -23 * largest * matrixWorld.getMaxScaleOnAxis()
 }
+
+/** The same for what lies between the corners of a surface, which the file may have saved less exactly than it is stored here. */
+export function edgePrecision(object: Line | Mesh): number {
+  const saved: number = object.geometry.userData['tavikSavedRounding'] ?? 0
+  return Math.max(storedPrecision(object), saved * object.matrixWorld.getMaxScaleOnAxis())
+}

@@ -5,7 +5,7 @@ import type { PointerRecord } from '../../selection/records.ts'
 import { type CircleFit, fitCircle } from '../core/circle_fit.ts'
 import { measureRenderCurveLength } from '../core/curve_length.ts'
 import { formatLength } from '../core/formats.ts'
-import { storedPrecision } from '../core/stored_precision.ts'
+import { edgePrecision } from '../core/stored_precision.ts'
 import type { MeasurementKindRecord, Point3 } from '../records.ts'
 import type { MeasurementParts } from './index.ts'
 
@@ -26,7 +26,7 @@ export function createRadius(
     object: Line | Mesh,
     pickedPoint: Point3,
   ): FoundCircle | null {
-    const circle = fitCircle(points, { pickedPoint, storageTolerance: 2 * storedPrecision(object) })
+    const circle = fitCircle(points, { pickedPoint, storageTolerance: 2 * edgePrecision(object) })
     return circle.ok ? { object, circle } : null
   }
 

@@ -1,4 +1,4 @@
-import { exportMeshAround, exportMeshGeometry } from '../objects/mesh_export.ts'
+import { exportMeshAround, exportMeshGeometry, savedRoundingAt } from '../objects/mesh_export.ts'
 import { using } from '../reading/core_adapter.ts'
 import type { CoreBrep, CoreBrepFace, CoreDocument, CoreMesh, ReadingCore } from '../reading/core_types.ts'
 import type {
@@ -148,7 +148,11 @@ class FaceMeshes {
 
   merge(): GeometryPayload | null {
     const geometry = this.joined()
-    if (geometry && this.hasSavedMeshes) restoreSavedCorners(geometry, () => cornersOfBrep(this.brep))
+    if (geometry && this.hasSavedMeshes) {
+      const { userData } = geometry
+      userData!.tavikSavedRounding = savedRoundingAt(userData!.tavikBrepRenderOrigin)
+      restoreSavedCorners(geometry, () => cornersOfBrep(this.brep))
+    }
     return geometry
   }
 

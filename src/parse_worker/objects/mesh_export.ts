@@ -15,7 +15,13 @@ import type {
 export function exportMeshGeometry(mesh: CoreMesh): GeometryPayload {
   const origin = using(mesh.vertices(), (vertices) => (vertices.count > 0 ? vertices.point3dAt(0) : null))
   if (!origin) return meshArrays(mesh)
-  return { ...exportMeshAround(origin, mesh), userData: { tavikBrepRenderOrigin: origin } }
+  const userData = { tavikBrepRenderOrigin: origin, tavikSavedRounding: savedRoundingAt(origin) }
+  return { ...exportMeshAround(origin, mesh), userData }
+}
+
+/** Of coordinates that a file has in 32-bit numbers, at a place of the file. */
+export function savedRoundingAt(place: PointTuple): number {
+  return 2 ** -23 * Math.max(...place.map(Math.abs))
 }
 
 export function exportMeshAround([x, y, z]: PointTuple, mesh: CoreMesh): GeometryPayload {
