@@ -1,5 +1,6 @@
 import type { App } from '../app.ts'
 import { createSiteIssues } from './issues/site_issues.ts'
+import { createUnsavedMarks } from './issues/unsaved_marks.ts'
 import { createMarkups } from './markup/index.ts'
 import { createCaptureDialog } from './output/capture_dialog.ts'
 import { createCaptureSave } from './output/capture_save.ts'
@@ -19,6 +20,7 @@ export function createField(app: App): FieldServices {
     ...createFieldPanel(app),
     ...createTextFindReplaceDialog(app),
     ...createSiteIssues(app),
+    ...createUnsavedMarks(app),
     ...createScreenshotPanel(app, makeSiteScreenshot),
     ...createCaptureDialog(app, tiledCapture),
     ...createCaptureSave(app, tiledCapture, siteScreenshotTitle),

@@ -164,6 +164,8 @@ export interface FieldServices {
   resetTextFindReplace(): void
   /** True while the dialog is shown. */
   isTextFindReplaceOpen(): boolean
+  /** A replacement can still be taken back. */
+  hasReplacedTexts(): boolean
 
   // Site issues
 
@@ -173,6 +175,10 @@ export interface FieldServices {
   saveSiteIssue(): void
   /** Redraws the list. */
   renderSiteIssueList(): void
+  /** A markup or measurement that neither an issue nor a snapshot holds. */
+  hasUnsavedMarks(): boolean
+  /** A note in the field that belongs to no issue yet. */
+  hasUnsavedNote(): boolean
 
   // Images
 

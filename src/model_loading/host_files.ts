@@ -1,4 +1,5 @@
-import { callHost } from '../shell/core/host_call.ts'
+import { isRecord } from '../navigation/core/stored_values.ts'
+import { callHost, hostMessage } from '../shell/core/host_call.ts'
 import type { HostAnswer } from './records.ts'
 
 /**
@@ -12,8 +13,8 @@ export function callNativeJson(method: string, ...args: unknown[]): HostAnswer {
   }
   try {
     if (result.outcome === 'failed') throw result.error
-    const { answer } = result
-    return ((typeof answer === 'string' ? JSON.parse(answer) : answer) ?? {}) as HostAnswer
+    const answer = typeof result.answer === 'string' ? JSON.parse(result.answer) : result.answer
+    return isRecord(answer) ? { ...answer, message: hostMessage(answer['message']) } : (answer ?? {})
   } catch (error) {
     console.error(`原生接口 ${method} 调用失败`, error)
     return { ok: false, code: 'bridge_error', message: '最近文件功能暂时不可用' }

@@ -42,6 +42,8 @@ interface OpenFlowParts {
   journal: ReturnType<typeof createModelLoadJournal>
   notice: LoadNotice
   createParser: StandbyParser['take']
+  /** Null when the open model has nothing to lose. */
+  askBeforeReplacing: (fileName: string) => Promise<boolean> | null
   /** Any open has ended: a waiting one may start. */
   onEnd: () => void
 }
@@ -69,6 +71,12 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     }
     if (state.activeModelLoad) {
       shell.showToast('已有模型正在读取或解析，请等待完成后再打开其他文件')
+      return false
+    }
+    const answer = parts.askBeforeReplacing(file.name)
+    if (answer && !(await answer)) {
+      shell.showToast('已保留当前模型，没有打开新文件')
+      source.discard?.()
       return false
     }
     if (session.shell.toolMode === 'unlock-object') loading.exitUnlockPickMode({ announce: false })

@@ -10,6 +10,7 @@ import { createModelTeardown } from './model_teardown.ts'
 import { createOpenFlow } from './open_flow.ts'
 import { createParserAdmission } from './parser_admission.ts'
 import { createRecentFiles } from './recent_files.ts'
+import { createReplaceQuestion } from './replace_question.ts'
 import { createSceneSetup } from './scene_setup.ts'
 import type { OpenFlowServices } from './services.ts'
 import { createSessionReset } from './session_reset.ts'
@@ -38,6 +39,7 @@ export function createOpenServices(app: App): Omit<OpenFlowServices, 'createLabe
     journal,
     notice,
     createParser: standbyParser.take,
+    askBeforeReplacing: createReplaceQuestion(app),
     onEnd: recentFiles.drainIncomingModels,
   })
 

@@ -17,6 +17,8 @@ const listedFiles = 20
 const noFilesText = '暂无最近打开的3DM文件'
 /** The file arrives a moment after the tap; a second tap would open it twice. */
 const doubleTapMs = 800
+/** The app may have to fetch the file first. */
+const longestDeliveryMs = 30_000
 
 /** Files that come from the host app: handed over by another app, or opened again from its list of recent files. */
 export function createRecentFiles(
@@ -45,12 +47,19 @@ export function createRecentFiles(
   }
 
   let nextReopenAt = 0
+  let deliveryTimer = 0
+
+  function queueIncomingModel(file: IncomingModelFile | null | undefined) {
+    window.clearTimeout(deliveryTimer)
+    queue.add(file)
+  }
 
   function chooseModelFile() {
     if (session.loading.activeModelLoad) {
       shell.showToast('已有模型正在读取或解析，请等待完成后再打开其他文件')
       return
     }
+    window.clearTimeout(deliveryTimer)
     shell.closeFloatingMenus()
     ui.fileInput.click()
   }
@@ -89,6 +98,10 @@ export function createRecentFiles(
       navigation.stopAutoOrbit({ closePanel: true })
       shell.closeFloatingMenus()
       shell.showToast('正在重新打开最近模型…')
+      window.clearTimeout(deliveryTimer)
+      deliveryTimer = window.setTimeout(() => {
+        showModelLoadNotice('最近文件一直没有送达，请再试一次或重新选择模型。原文件和最近记录不会自动删除。')
+      }, longestDeliveryMs)
     } else {
       shell.closeFloatingMenus()
       const reason = answer.message || '最近文件已不可用'
@@ -97,7 +110,7 @@ export function createRecentFiles(
   }
 
   return {
-    queueIncomingModel: queue.add,
+    queueIncomingModel,
     drainIncomingModels: queue.drain,
     chooseModelFile,
     refreshRecentFileList,

@@ -38,6 +38,8 @@ export function createSessionReset(app: App) {
     session.shell.confirmDialogCloser?.()
     // A file from another app may arrive while one of these is open.
     shell.closeColorPicker()
+    selection.closeSelectByColorDialog()
+    for (const dialog of [ui.objectSnapDialog, ui.selectionFilterDialog]) shell.setDialogOpen(dialog, false)
     edit.closeObjectPropertiesDialog()
     if (session.edit.geometryParameterCommand) edit.closeGeometryParameterDialog()
     if (session.field.captureSession) field.closeCaptureDialog({ restoreFocus: false })

@@ -4,6 +4,7 @@ import type { DisplayMode } from '../display/core/display_modes.ts'
 import type { MeasurementMark } from '../measure/records.ts'
 import type { PointerRecord } from '../selection/records.ts'
 import type { ViewKey } from './core/view_keys.ts'
+import type { ViewSessionRecord } from './core/view_session_format.ts'
 import type { FramingTarget, NamedViewRecord, ViewCamera, ViewportKey } from './records.ts'
 
 /**
@@ -115,6 +116,8 @@ export interface NavigationServices {
   saveNamedView(): void
   applyNamedView(view: NamedViewRecord, options?: { announce?: boolean; applyMode?: boolean }): boolean
   currentCameraAsNamedView(name?: string, id?: string): NamedViewRecord
+  /** Of the open file, newest first. */
+  savedSnapshots(): readonly ViewSessionRecord[]
   saveViewSnapshot(options?: { announce?: boolean }): boolean
   openViewSessionHistoryPanel(): void
   closeViewSessionHistoryPanel(options?: { restoreFocus?: boolean }): void

@@ -1,7 +1,6 @@
 import type { App } from '../app.ts'
 import { createAttributeEdits } from './attribute_edits.ts'
 import { joinFamilyWord } from './core/join_plan.ts'
-import { createDeleteConfirmation } from './delete_confirmation.ts'
 import { createEditMenuState } from './edit_menu_state.ts'
 import { createExplodeJoin } from './explode_join.ts'
 import { createGeometryTools } from './geometry_tools.ts'
@@ -33,7 +32,7 @@ export function createSessionEdit(app: App): SessionEditServices {
   const copies = createSessionCopies(app, attributeEdits, labelColors)
   const layerAssignment = createLayerAssignment(app, queries, copies, attributeEdits)
   const propertiesEdit = createPropertiesEdit(app, queries, attributeEdits, layerAssignment, labelColors)
-  const deletion = createSessionDelete(app, queries, createDeleteConfirmation(app))
+  const deletion = createSessionDelete(app, queries)
   return {
     ...createSessionRemoved(app),
     ...createHistoryCommands(app, queries),

@@ -1,7 +1,7 @@
 import type { Object3D } from 'three'
 import type { App } from '../app.ts'
+import type { Question } from '../shell/questions.ts'
 import { canDelete, type DeletePlan, planSessionDelete } from './core/delete_plan.ts'
-import type { createDeleteConfirmation } from './delete_confirmation.ts'
 import type { SelectionQueries } from './selection_queries.ts'
 import type { SessionEditServices } from './services.ts'
 
@@ -9,7 +9,6 @@ import type { SessionEditServices } from './services.ts'
 export function createSessionDelete(
   { session, shell, loading, selection, field, edit }: App,
   { partsOf, shownInsteadOf }: SelectionQueries,
-  { confirmSessionDelete }: ReturnType<typeof createDeleteConfirmation>,
 ) {
   const state = session.edit
 
@@ -30,7 +29,7 @@ export function createSessionDelete(
       return
     }
     const count = plan.roots.length
-    if (!(await confirmSessionDelete(count))) return
+    if (!(await shell.askUser(deleteQuestion(count)))) return
     deleteObjects(plan)
     edit.recordSessionEdit({
       label: `删除 ${count} 个物件`,
@@ -101,5 +100,17 @@ export function createSessionDelete(
       restoreSessionDeletedObjects,
       canDeleteSelection: () => canDelete(currentDeletePlan()),
     },
+  }
+}
+
+function deleteQuestion(count: number): Question {
+  return {
+    title: `删除所选 ${count} 个物件`,
+    hint: '仅本次查看 · 可随时恢复',
+    text:
+      `确定从当前查看中删除所选 ${count} 个物件吗？\n\n` +
+      '只影响本次打开，不会修改原始3DM文件；之后可在“选物 → 恢复删除”中恢复。',
+    confirmLabel: '确认删除',
+    cancelName: '取消删除物件',
   }
 }

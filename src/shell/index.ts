@@ -13,6 +13,7 @@ import { installKeyboardSafeDialogs } from './keyboard_safe_dialogs.ts'
 import { createMenus } from './menus.ts'
 import { createOnline } from './online/index.ts'
 import { createPointerWiring } from './pointer_wiring.ts'
+import { createQuestions } from './questions.ts'
 import { createRenderPasses } from './render_passes.ts'
 import { createRendererSetup } from './renderer.ts'
 import { installScrollHints } from './scroll_hints.ts'
@@ -50,6 +51,7 @@ export function createShell(app: App): ShellServices {
     ...createRenderPasses(app),
     ...createAnnotationRefresh(app),
     ...settings,
+    ...createQuestions(app),
     ...online,
     ...colorPicker,
     installKeyboardSafeDialogs,

@@ -5,6 +5,7 @@ import type { PointerLike } from './core/pointer_samples.ts'
 import type { UsageEventId, UsageOutcome } from './core/service_records.ts'
 import type { Appearance } from './core/settings_record.ts'
 import type { ToolMode } from './core/tool_mode_sets.ts'
+import type { Question } from './questions.ts'
 
 export interface ToolGuideOptions {
   step?: number
@@ -103,6 +104,8 @@ export interface ShellServices {
 
   // Dialogs
 
+  /** Asks before something is lost; false when the user cancels. */
+  askUser(question: Question): Promise<boolean>
   /** Keeps Tab inside the dialog. */
   trapDialogFocus(event: KeyboardEvent, dialog: HTMLElement): void
   /** Shows or hides a dialog; opening focuses its first field, closing gives the focus back. */

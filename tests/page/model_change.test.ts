@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { facadeFile, practiceModels } from '../support/fixtures.ts'
+import { hostCalls, QUIET_HOST, sendHostEvent } from '../support/host_stand_in.ts'
 import { type Phone, startPhone } from '../support/page_driver.ts'
 import { countGraphicsObjects, heldResources } from '../support/page_resources.ts'
 
@@ -49,3 +50,64 @@ test.skipIf(!existsSync(practiceModels))(
     await viewer.close()
   },
 )
+
+test('a file out of a chat waits while the open model has work to lose, and comes at once when it has none', async () => {
+  const { path, bytes } = await facadeFile({ panels: 12, layers: 3 })
+  phone.site.hostFiles.set('next', { body: bytes })
+  const viewer = await phone.openViewer({
+    host: {
+      ...QUIET_HOST,
+      discardIncomingRecentFile: { answer: true },
+      commitIncomingRecentFile: { answer: { ok: true } },
+    },
+  })
+  const { page } = viewer
+  const receive = (name: string) =>
+    sendHostEvent(page, 'tavik-open-3dm', {
+      url: `./host/next?${name}`,
+      name,
+      recentId: 'a3f0c1d2-0000-4000-8000-000000000001',
+      commitRequired: true,
+    })
+  const question = page.locator('.dialog:has([data-answer])')
+  const fileName = () => page.textContent('#fileName')
+
+  await viewer.openModel(path)
+  await page.tap('#selectButton')
+  await page.tap('#selectionFilterTool')
+  await receive('一.3dm')
+  await expect.poll(fileName).toBe('一.3dm')
+  expect(await page.isVisible('#selectionFilterDialog')).toBe(false)
+
+  await page.tap('#fieldButton')
+  await page.tap('#addArrow')
+  await viewer.drag([{ from: { x: 100, y: 300 }, to: { x: 200, y: 400 } }])
+  await viewer.toastText('箭头已添加')
+  await receive('二.3dm')
+  expect(await question.locator('.readout').textContent()).toContain('“二.3dm”后，当前模型的标记和测量将丢失')
+  expect(await page.evaluate(() => window.TavikHandleBack?.())).toBe(true)
+  await viewer.toastText('已保留当前模型')
+  expect(await question.count()).toBe(0)
+  expect(await page.locator('#markupItems .markup-line').count()).toBe(1)
+  const discarded = (await hostCalls(page)).filter(({ method }) => method === 'discardIncomingRecentFile')
+  expect(discarded).toHaveLength(1)
+
+  await page.tap('#fieldButton')
+  await page.fill('#issueNote', '只写了一半')
+  await page.tap('#saveIssue')
+  await page.fill('#issueNote', '又一条')
+  await receive('三.3dm')
+  expect(await question.locator('.readout').textContent()).toContain('当前模型的问题备注将丢失')
+  await question.getByText('打开新模型').tap()
+  await expect.poll(fileName).toBe('三.3dm')
+
+  // What was brought back lies in the storage still.
+  await receive('一.3dm')
+  await expect.poll(fileName).toBe('一.3dm')
+  await page.locator('.issue-item').getByText('查看').tap()
+  await viewer.toastText('已恢复该现场问题')
+  await receive('四.3dm')
+  await expect.poll(fileName).toBe('四.3dm')
+  expect(viewer.problems).toEqual([])
+  await viewer.close()
+})

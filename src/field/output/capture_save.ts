@@ -3,7 +3,7 @@ import type { ViewKey } from '../../navigation/core/view_keys.ts'
 import { viewTitles } from '../../navigation/core/view_names.ts'
 import { downloadFileName } from '../core/output_texts.ts'
 import type { CaptureContext, CaptureSettings } from '../records.ts'
-import { savePicture } from './host_pictures.ts'
+import { savePicture, stillBusy } from './host_pictures.ts'
 import { nextPaint } from './next_paint.ts'
 import type { TiledCapture } from './tiled_capture.ts'
 
@@ -22,7 +22,10 @@ export function createCaptureSave(
     context: CaptureContext,
     settings: CaptureSettings,
   ) {
-    if (state.viewCaptureBusy) return
+    if (state.viewCaptureBusy) {
+      shell.showToast(stillBusy)
+      return
+    }
     const model = session.loading.currentModel
     if (!model || (context === 'quad') !== session.navigation.quadViewActive) {
       shell.showToast('当前没有可截取的活动视窗')

@@ -1,5 +1,10 @@
 import { fieldsOf } from '../../navigation/core/stored_values.ts'
-import { callHost } from '../../shell/core/host_call.ts'
+import { callHost, hostMessage } from '../../shell/core/host_call.ts'
+
+/** The app may have lost the picture, or wait for something itself; the page must not wait for it for ever. */
+const longestSaveMs = 20_000
+
+export const stillBusy = '上一张图片还在处理，请稍候'
 
 /** The ways in which a picture leaves the page: through the app around it, else by the web view's own means. */
 
@@ -14,11 +19,29 @@ export async function savePicture(
     downloadDataUrl(dataUrl, fileName)
     return 'download'
   }
-  if (call.outcome === 'failed') throw call.error
-  const answer = parsedAnswer(await call.answer)
-  const { ok, message } = fieldsOf(answer)
-  if (answer === false || ok === false) throw new Error(String(message || '系统相册保存失败'))
+  if (call.outcome === 'failed') throw refusal(call.error)
+  const answer = parsedAnswer(await answerInTime(call.answer))
+  if (answer === false || fieldsOf(answer)['ok'] === false) throw refusal(answer)
   return 'album'
+}
+
+/** An answer that comes later is not heard. */
+async function answerInTime(answer: unknown): Promise<unknown> {
+  let timer = 0
+  const silence = new Promise<never>((_, reject) => {
+    timer = window.setTimeout(() => reject({ message: '系统相册没有回应' }), longestSaveMs)
+  })
+  try {
+    return await Promise.race([answer, silence])
+  } catch (error) {
+    throw refusal(error)
+  } finally {
+    window.clearTimeout(timer)
+  }
+}
+
+function refusal(said: unknown, otherwise = '系统相册保存失败'): Error {
+  return new Error(hostMessage((said as Partial<Error> | null)?.message) || otherwise)
 }
 
 /** The app answers with a value or with its JSON text. */
@@ -34,7 +57,7 @@ function parsedAnswer(answer: unknown): unknown {
 /** Opens the app's share sheet; false where there is no app. */
 export function shareThroughHost(dataUrl: string, title: string): boolean {
   const call = callHost('sharePng', [dataUrl, title])
-  if (call.outcome === 'failed') throw call.error
+  if (call.outcome === 'failed') throw refusal(call.error, '系统分享未能打开')
   return call.outcome === 'answered'
 }
 

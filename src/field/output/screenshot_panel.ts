@@ -1,5 +1,6 @@
 import type { App } from '../../app.ts'
 import { focusOpener, setExpanded, setShown } from '../../shell/core/element_state.ts'
+import { stillBusy } from './host_pictures.ts'
 import { nextPaint } from './next_paint.ts'
 
 const actionStatus = { save: '正在生成相册图片…', share: '正在生成客户分享图片…' }
@@ -36,7 +37,10 @@ export function createScreenshotPanel(
   }
 
   async function runSiteScreenshotOutput(action: 'save' | 'share') {
-    if (state.screenshotBusy) return
+    if (state.screenshotBusy) {
+      shell.showToast(stillBusy)
+      return
+    }
     if (!session.loading.currentModel) {
       shell.showToast('请先打开模型')
       return

@@ -293,5 +293,6 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
     closeTextFindReplace,
     resetTextFindReplace,
     isTextFindReplaceOpen: () => isShown(ui.textFindReplaceDialog),
+    hasReplacedTexts: () => lastReplacement !== null,
   }
 }

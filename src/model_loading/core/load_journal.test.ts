@@ -42,7 +42,9 @@ test('a failure is kept without what must not be stored', () => {
   expect([...storage.entries.values()].join()).not.toContain('abc')
 })
 
-test.each(['not json', '[]', '"pending"', '{"status":"done","name":"a"}'])(
+const unreadable = '{"status":"failed","name":{"toString":1}}'
+
+test.each(['not json', '[]', '"pending"', '{"status":"done","name":"a"}', unreadable])(
   'ignores the entry %s',
   (stored) => {
     const storage = memoryStorage()

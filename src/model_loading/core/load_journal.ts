@@ -77,19 +77,21 @@ export function createModelLoadJournal(given: {
 
 /** The stored entry, cleaned again: other versions of the page may have written it. */
 function readModelLoadJournal(storage: TextStore | null): ModelLoadJournalEntry | null {
-  let stored: Partial<ModelLoadJournalEntry> | null
   try {
-    stored = JSON.parse(readStoredText(storage, journalKey) ?? 'null')
+    const stored: Partial<ModelLoadJournalEntry> | null = JSON.parse(
+      readStoredText(storage, journalKey) ?? 'null',
+    )
+    if (stored?.status !== 'pending' && stored?.status !== 'failed') return null
+    return {
+      status: stored.status,
+      name: sanitizeModelFileName(stored.name),
+      stage: normalizeLoadStage(stored.stage),
+      message: redactLoadMessage(stored.message),
+      ...(stored.memoryLimited === true && { memoryLimited: true }),
+    }
   } catch {
+    // Not only the text may be damaged: some made-up values can't be turned into text at all.
     return null
-  }
-  if (stored?.status !== 'pending' && stored?.status !== 'failed') return null
-  return {
-    status: stored.status,
-    name: sanitizeModelFileName(stored.name),
-    stage: normalizeLoadStage(stored.stage),
-    message: redactLoadMessage(stored.message),
-    ...(stored.memoryLimited === true && { memoryLimited: true }),
   }
 }
 

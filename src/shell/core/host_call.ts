@@ -1,3 +1,5 @@
+import { cleanServiceText } from './service_records.ts'
+
 /** The host app's part of the page: each of its methods may be missing. See docs/host_bridge.md. */
 export type HostBridge = Readonly<Record<string, unknown>>
 
@@ -22,4 +24,9 @@ export function callHost(method: string, args: readonly unknown[], bridge = host
   } catch (error) {
     return { outcome: 'failed', error }
   }
+}
+
+/** What the host app has to say to the user, short enough for a toast; empty when it is no text. */
+export function hostMessage(message: unknown): string {
+  return cleanServiceText(message, 120)
 }

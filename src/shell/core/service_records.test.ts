@@ -60,7 +60,7 @@ test.each([
   ],
   ['no network', { code: 'network_unavailable' }, { ok: false, code: 'offline', configured: true }],
   ['a record in place of a text', { message: { a: 1 }, title: '维护' }, { message: '', title: '维护' }],
-  ['a moment that no calendar holds', { ok: true, checkedAt: 1e20 }, { checkedAt: 1000 }],
+  ['a moment that is still to come', { ok: true, checkedAt: 1001 }, { checkedAt: 1000 }],
   ['no news', { ok: true, checkedAt: -1 }, { ok: true, code: 'checked', hasUpdate: false, checkedAt: 1000 }],
 ])('reads a notice answer: %s', (_case, answer, expected) => {
   expect(normalizeNoticeResult(answer, 1000)).toMatchObject(expected)

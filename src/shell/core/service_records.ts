@@ -38,8 +38,6 @@ export interface NoticeResult {
 }
 
 const noticeTextMaxCharacters = 420
-/** The last moment that a date can hold, in milliseconds since the epoch. */
-const latestTime = 8.64e15
 
 /** Reads a host's answer or event detail: a plain record or the JSON text of one. Anything else is an empty record. */
 export function parseServiceRecord(value: unknown): ServiceRecord {
@@ -156,7 +154,8 @@ export function normalizeNoticeResult(answer: unknown, now = Date.now()): Notice
     latestVersion,
     title: cleanServiceText(record.title, 90),
     message: firstText(noticeTextMaxCharacters, record.body, record.message),
-    checkedAt: checkedAt > 0 && checkedAt <= latestTime ? checkedAt : now,
+    // From the future, it would put off every later check.
+    checkedAt: checkedAt > 0 ? Math.min(checkedAt, now) : now,
   }
 }
 

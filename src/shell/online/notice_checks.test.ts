@@ -26,9 +26,10 @@ test('check times are shown by day and minute, and a check that never was as suc
 
 test.each([
   [null, [0, 0]],
+  ['{"lastAttemptAt":4e12,"lastSuccessAt":900}', [1000, 900]],
   ['{"lastAttemptAt":5,"lastSuccessAt":"x"}', [5, 0]],
   ['null', [0, 0]],
   ['{', [0, 0]],
 ])('reads the stored check times %s', (text, times) => {
-  expect(Object.values(readCheckTimes(text))).toEqual(times)
+  expect(Object.values(readCheckTimes(text, 1000))).toEqual(times)
 })

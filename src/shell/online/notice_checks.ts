@@ -17,7 +17,10 @@ export function createNoticeChecks({ ui, session, shell }: App, network: Network
   const state = session.shell
 
   function loadOnlineCheckTimes() {
-    state.onlineCheckTimes = readCheckTimes(readStoredText(pageStorage(), storageKey))
+    const text = readStoredText(pageStorage(), storageKey)
+    state.onlineCheckTimes = readCheckTimes(text)
+    // Kept at once: a time from the future counts as now, and must not count as now again at every later start.
+    if (text) writeStoredText(pageStorage(), storageKey, JSON.stringify(state.onlineCheckTimes))
   }
 
   function changeCheckTimes(times: Partial<typeof state.onlineCheckTimes>) {
@@ -162,11 +165,15 @@ export function formatCheckTime(time: number, label = '上次检查'): string {
   return `${label}：${text}`
 }
 
-export function readCheckTimes(text: string | null): { lastAttemptAt: number; lastSuccessAt: number } {
-  const finite = (value: unknown) => (Number.isFinite(Number(value)) ? Number(value) : 0)
+/** The phone's clock may have been ahead when they were stored. */
+export function readCheckTimes(
+  text: string | null,
+  now = Date.now(),
+): { lastAttemptAt: number; lastSuccessAt: number } {
+  const past = (value: unknown) => (Number.isFinite(Number(value)) ? Math.min(Number(value), now) : 0)
   try {
     const stored = JSON.parse(text || '{}') as Record<string, unknown>
-    return { lastAttemptAt: finite(stored.lastAttemptAt), lastSuccessAt: finite(stored.lastSuccessAt) }
+    return { lastAttemptAt: past(stored.lastAttemptAt), lastSuccessAt: past(stored.lastSuccessAt) }
   } catch {
     return { lastAttemptAt: 0, lastSuccessAt: 0 }
   }

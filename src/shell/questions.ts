@@ -1,0 +1,84 @@
+import type { App } from '../app.ts'
+
+/** A question that the page asks before something is lost. */
+export interface Question {
+  readonly title: string
+  /** In small letters below the title. */
+  readonly hint: string
+  readonly text: string
+  readonly confirmLabel: string
+  /** What the cancel buttons do, for those who can't see them. */
+  readonly cancelName: string
+}
+
+const markup = `
+  <section class="dialog" role="dialog" aria-modal="true" aria-labelledby="questionTitle" aria-describedby="questionText">
+    <button class="dialog-backdrop" type="button" tabindex="-1" data-answer="no"></button>
+    <article class="dialog-card">
+      <header class="dialog-head">
+        <div>
+          <h2 id="questionTitle"></h2>
+          <p></p>
+        </div>
+        <button class="close-button" type="button" data-answer="no">×</button>
+      </header>
+      <p id="questionText" class="readout lines note danger"></p>
+      <footer class="button-row">
+        <button class="button" type="button" data-answer="no">取消</button>
+        <button class="button danger" type="button" data-answer="yes"></button>
+      </footer>
+    </article>
+  </section>`
+
+/** The page's own questions. One at a time: a second one answers the first with no. */
+export function createQuestions({ ui, session, shell }: App) {
+  function askUser(question: Question): Promise<boolean> {
+    session.shell.confirmDialogCloser?.()
+    return new Promise((resolve) => openDialog(question, resolve))
+  }
+
+  function openDialog(question: Question, resolve: (confirmed: boolean) => void) {
+    const formerFocus = document.activeElement as HTMLElement | null
+    const dialog = buildDialog(question)
+
+    function answer(confirmed: boolean) {
+      document.removeEventListener('keydown', onKeyDown, true)
+      session.shell.confirmDialogCloser = null
+      dialog.remove()
+      if (formerFocus?.isConnected) formerFocus.focus({ preventScroll: true })
+      resolve(confirmed)
+    }
+    // Before anybody else: the focus may lie outside the dialog, and Escape would then end a tool behind it.
+    function onKeyDown(event: KeyboardEvent) {
+      shell.trapDialogFocus(event, dialog)
+      if (event.key !== 'Escape') return
+      event.preventDefault()
+      answer(false)
+    }
+
+    document.addEventListener('keydown', onKeyDown, true)
+    session.shell.confirmDialogCloser = () => answer(false)
+    for (const button of dialog.querySelectorAll<HTMLElement>('[data-answer]')) {
+      button.addEventListener('click', () => answer(button.dataset.answer === 'yes'))
+    }
+    // Beside the toast, which gives way to the dialogs it stands with.
+    ui.toast.before(dialog)
+    requestAnimationFrame(() => dialog.querySelector<HTMLElement>('[data-answer="yes"]')?.focus())
+  }
+
+  return { askUser }
+}
+
+/** File names and labels come from outside: they are only ever set as text. */
+function buildDialog({ title, hint, text, confirmLabel, cancelName }: Question): HTMLElement {
+  const template = document.createElement('template')
+  template.innerHTML = markup
+  const dialog = template.content.querySelector<HTMLElement>('.dialog')!
+  dialog.querySelector('h2')!.textContent = title
+  dialog.querySelector('header p')!.textContent = hint
+  dialog.querySelector('#questionText')!.textContent = text
+  dialog.querySelector('[data-answer="yes"]')!.textContent = confirmLabel
+  for (const button of dialog.querySelectorAll('.dialog-backdrop, .close-button'))
+    button.setAttribute('aria-label', cancelName)
+  return dialog
+}
