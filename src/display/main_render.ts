@@ -1,6 +1,7 @@
 import type { Camera, Object3D } from 'three'
 import type { App } from '../app.ts'
 import type { BoundsProxies } from './bounds_proxies.ts'
+import { describeView, isSameView, type ShownView } from './core/shown_view.ts'
 import type { createLights } from './lights.ts'
 
 /** So long after its last move a view counts as standing still, in milliseconds. */
@@ -16,7 +17,7 @@ export function createMainRender(
   const state = session.display
   let shadowRevision = -1
   let lastModel: Object3D | null = null
-  let lastView: readonly number[] = []
+  let lastView: ShownView | null = null
   let movedAt = -Infinity
 
   function renderMainFrame(camera: Camera, dynamicBounds = false) {
@@ -33,47 +34,26 @@ export function createMainRender(
 
   /**
    * A phone that lies on a table must not draw sixty equal pictures a second: the one on the canvas stays for as long as
-   * nothing moves and nobody asks for another.
+   * nothing moves and nobody asks for another. What a tool draws over the model costs no frame.
    */
   function renderMainView() {
-    if (loading.isInitialDisplayHeld(session.navigation.activeCamera)) return
+    const { activeCamera: camera } = session.navigation
+    if (loading.isInitialDisplayHeld(camera)) return
     const { currentModel } = session.loading
-    const view = describeView()
-    const hasMoved = currentModel === lastModel && !isSameView(view, lastView)
+    const view = describeView(camera, session.shell.renderer.domElement)
+    const hasMoved = currentModel === lastModel && !(lastView && isSameView(view, lastView))
     if (hasMoved) movedAt = performance.now()
     lastModel = currentModel
     lastView = view
     state.viewMoving = performance.now() - movedAt < settleMs
 
     const shown = state.lastPresentedFrame
-    const holds = shown?.revision === state.renderRevision && isSameView(shown.view, view)
-    if (holds && (shown.fullPresented || state.viewMoving) && canKeepFrame()) return
-    renderMainFrame(session.navigation.activeCamera, display.isDynamicBoundsActive())
-    state.lastPresentedFrame = { revision: state.renderRevision, view, fullPresented: !state.viewMoving }
+    const holds = shown?.revision === state.renderRevision && isSameView(view, shown.view)
+    if (holds && (shown.hasAllDetail || state.viewMoving)) return
+    renderMainFrame(camera, display.isDynamicBoundsActive())
+    state.lastPresentedFrame = { revision: state.renderRevision, view, hasAllDetail: !state.viewMoving }
     state.viewMoving = false
   }
 
-  function describeView(): readonly number[] {
-    const { activeCamera: camera } = session.navigation
-    const { width, height } = session.shell.renderer.domElement
-    camera.updateMatrixWorld()
-    return [width, height, ...camera.matrixWorld.elements, ...camera.projectionMatrix.elements]
-  }
-
-  /** Tools and gizmos change the scene with every move of the pointer. */
-  function canKeepFrame(): boolean {
-    return (
-      session.shell.toolMode === 'select' &&
-      !session.edit.transformGizmoEnabled &&
-      !session.measure.edgeAnalysisActive &&
-      !state.sectionPlaneSelected &&
-      session.field.planarMarkupGroup.children.length === 0
-    )
-  }
-
   return { renderMainFrame, renderMainView }
-}
-
-function isSameView(one: readonly number[], other: readonly number[]): boolean {
-  return one.length === other.length && one.every((value, index) => value === other[index])
 }

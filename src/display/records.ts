@@ -1,4 +1,5 @@
 import type { Material } from 'three'
+import type { ShownView } from './core/shown_view.ts'
 
 export type Triple = readonly [number, number, number]
 
@@ -77,8 +78,7 @@ export interface WorkplaneFailure {
 /** The last frame on the canvas; while everything in it still holds, nothing has to be drawn. */
 export interface PresentedFrame {
   readonly revision: number
-  /** The camera's place and lens, and the size of the canvas. */
-  readonly view: readonly number[]
-  /** Drawn with every detail, and nothing has changed since. */
-  fullPresented: boolean
+  readonly view: ShownView
+  /** Also what is left out while the view moves. */
+  readonly hasAllDetail: boolean
 }

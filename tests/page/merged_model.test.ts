@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { facadeFile } from '../support/fixtures.ts'
 import { type Phone, type Point, startPhone, type Viewer } from '../support/page_driver.ts'
@@ -71,6 +72,63 @@ test('selecting, un-selecting and hiding a panel among many shows at once', asyn
     card.restoreContext()
   })
   await expect.poll(color).toBe(plain)
+  expect(viewer.problems).toEqual([])
+  await viewer.close()
+})
+
+/** Counts the calls to the graphics card, which draws nothing else than the model's view. */
+function countDrawing(page: Page) {
+  return page.addInitScript(() => {
+    const card = WebGL2RenderingContext.prototype
+    const counted = Object.assign(window, { drawCalls: 0 })
+    for (const name of ['drawElements', 'drawArrays', 'drawElementsInstanced'] as const) {
+      const draw = card[name] as (...values: unknown[]) => void
+      Object.assign(card, {
+        [name](...values: unknown[]) {
+          counted.drawCalls++
+          draw.apply(this, values)
+        },
+      })
+    }
+  })
+}
+
+test('a still view is not drawn again, whatever is open and while a tool waits for a tap', async () => {
+  const viewer = await phone.openViewer({ prepare: countDrawing })
+  const { page } = viewer
+  await viewer.openModel((await facadeFile({ panels: 12, layers: 3 })).path)
+  const drawCalls = () => page.evaluate(() => (window as unknown as { drawCalls: number }).drawCalls)
+  const callsAtRest = async () => {
+    await viewer.settledShare()
+    const before = await drawCalls()
+    await page.waitForTimeout(300)
+    return (await drawCalls()) - before
+  }
+  await page.tap('#viewButton')
+  await page.tap('[data-view="front"]')
+  await viewer.tap(panel)
+  await page.locator('#objectInfo:not(.hidden)').waitFor()
+  expect(await callsAtRest()).toBe(0)
+
+  await page.tap('#outputButton')
+  await page.tap('#outputMeasureTab')
+  await page.tap('[data-drawing-tool="distance"]')
+  await page.tap('#chooseAreaAnnotation')
+  expect(await callsAtRest()).toBe(0)
+  await viewer.tap(panel)
+  await viewer.toastText('起点已锁定')
+  expect(await callsAtRest()).toBe(0)
+  const before = await drawCalls()
+  await viewer.drag([{ from: { x: 100, y: 650 }, to: { x: 100, y: 700 } }])
+  await expect.poll(drawCalls).toBeGreaterThan(before)
+
+  await page.tap('#viewButton')
+  await page.tap('#sectionPreviewButton')
+  await page.tap('[data-section-plane-orientation="vertical-y"]')
+  await viewer.tap({ x: 100, y: 350 })
+  await viewer.tap({ x: 300, y: 600 })
+  await viewer.toastText('剖切面已建立')
+  expect(await callsAtRest()).toBe(0)
   expect(viewer.problems).toEqual([])
   await viewer.close()
 })

@@ -47,5 +47,5 @@ export function invalidateIdleFrame(state: DisplayState) {
 }
 
 export function markIdleFrameStale(state: DisplayState) {
-  if (state.lastPresentedFrame) state.lastPresentedFrame.fullPresented = false
+  state.lastPresentedFrame = null
 }

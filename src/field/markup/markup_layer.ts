@@ -20,11 +20,10 @@ export function createMarkupLayer(
   function redrawMarkupLayer() {
     cancelAnimationFrame(waitingFrame)
     waitingFrame = 0
-    display.requestRedraw({ markup: true, sameModel: true })
-    parts.syncPlanarMarkups()
+    // All others lie over the model, which need not be drawn again for them.
+    if (parts.syncPlanarMarkups()) display.requestRedraw({ sameModel: true })
     const { quadViewActive } = session.navigation
     ui.markupItems.replaceChildren(...(quadViewActive ? [] : drawEverything()))
-    // Their next frame does it as well, but not before the finger that draws a stroke is lifted.
     if (quadViewActive) parts.redrawQuadViewMarkups()
     parts.refreshMarkupToolbar()
   }

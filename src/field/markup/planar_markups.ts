@@ -33,13 +33,18 @@ export function createPlanarMarkups({ session, selection, measure }: App, places
     session.shell.scene.add(group)
   }
 
-  /** Only what changed is made anew; a moving camera changes nothing. */
-  function syncPlanarMarkups() {
+  /** Only what changed is made anew; a moving camera changes nothing. True when the scene looks different now. */
+  function syncPlanarMarkups(): boolean {
     const shown = state.markupRecords.filter(
       (markup) => isPlaneAnchored(markup) && !measure.isMarkupOnRemovedObject(markup),
     )
     const ids = new Set(shown.map(({ id }) => id))
-    for (const id of meshes.keys()) if (!ids.has(id)) removeMesh(id)
+    let changed = false
+    for (const id of meshes.keys()) {
+      if (ids.has(id)) continue
+      removeMesh(id)
+      changed = true
+    }
     for (const markup of shown) {
       const height = worldHeightOf(markup)
       const { id, type, text, color, plane, planeLocal } = markup
@@ -47,11 +52,13 @@ export function createPlanarMarkups({ session, selection, measure }: App, places
       const signature = JSON.stringify([type, text, color, plane, planeLocal, height, isSelected])
       if (meshes.get(id)?.signature === signature) continue
       removeMesh(id)
+      changed = true
       const mesh = createMesh(markup, height, isSelected)
       if (!mesh) continue
       group.add(mesh)
       meshes.set(id, { mesh, signature })
     }
+    return changed
   }
 
   function removeMesh(id: string) {
