@@ -3,7 +3,13 @@ import { createAnnotationDisplay } from './annotation_display.ts'
 import { createBoundsProxies } from './bounds_proxies.ts'
 import { createEdgeTaskTracker } from './core/edge_tasks.ts'
 import { createMaterialPool } from './core/material_pool.ts'
-import { bumpRenderRevision, invalidateIdleFrame, markIdleFrameStale, requestRedraw } from './core/redraw.ts'
+import {
+  bumpRenderRevision,
+  invalidateIdleFrame,
+  markIdleFrameStale,
+  moveObjects,
+  requestRedraw,
+} from './core/redraw.ts'
 import { createDisplayModeMaterials } from './display_mode_materials.ts'
 import { createEdgeLines } from './edge_lines.ts'
 import { createEdgeMaterials } from './edge_materials.ts'
@@ -75,6 +81,10 @@ export function createDisplay(app: App): DisplayServices {
     requestRedraw: (options) => requestRedraw(state, options),
     bumpRenderRevision: (fromEdgeStep) =>
       bumpRenderRevision(state, edgeTaskTracker, app.session.loading.currentModel, fromEdgeStep),
+    moveObjects(roots) {
+      app.session.shell.renderer.shadowMap.needsUpdate = true
+      moveObjects(state, roots)
+    },
     invalidateIdleFrame: () => invalidateIdleFrame(state),
     markIdleFrameStale: () => markIdleFrameStale(state),
     edgeTaskTracker,

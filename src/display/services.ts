@@ -42,6 +42,8 @@ export interface DisplayServices {
   requestRedraw(options?: RedrawOptions): void
   /** Says that the model looks different now; gives the new revision. */
   bumpRenderRevision(fromEdgeStep?: boolean): number
+  /** Asks for a frame in which these objects stand elsewhere. A change of the model's revision must follow when they stay there. */
+  moveObjects(roots: readonly Object3D[]): void
   /** The frame on the canvas no longer counts. */
   invalidateIdleFrame(): void
   /** The frame on the canvas must be drawn again, but what is known about the scene stays usable. */

@@ -33,6 +33,9 @@ export interface DisplayState {
   nonEdgeRenderRevision: number
   /** Moves whenever the frame on the canvas may no longer be kept; write through `invalidateIdleFrame`. */
   sceneRevision: number
+  /** The objects that a finger moves, and a number that each of its steps raises; write through `moveObjects`. */
+  movingObjects: readonly Object3D[]
+  moveStep: number
   /** The edge batch step that runs right now. */
   edgeStepSnapshot: EdgeTaskSnapshot | null
   /** Nesting depth of render passes in a view's own display mode; the shell's pass entry points count it. */
@@ -120,6 +123,8 @@ export function createDisplayState(): DisplayState {
     renderRevision: 0,
     nonEdgeRenderRevision: 0,
     sceneRevision: 0,
+    movingObjects: [],
+    moveStep: 0,
     edgeStepSnapshot: null,
     displayModePassDepth: 0,
     drawnDisplayMode: null,

@@ -1,6 +1,7 @@
-import { BoxGeometry, Group, Mesh, MeshStandardMaterial, type Object3D, Scene } from 'three'
+import { Box3, BoxGeometry, Group, Mesh, MeshStandardMaterial, type Object3D, Scene } from 'three'
 import { expect, test } from 'vitest'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import { moveObjects } from './core/redraw.ts'
 import type { EdgeOverlays } from './edge_overlays.ts'
 import { createStaticBatches } from './static_batches.ts'
 
@@ -88,4 +89,28 @@ test('a change shows in the next frame', () => {
   app.session.loading.currentModel = null
   expect(drawn()).not.toContain(null)
   expect(app.session.shell.scene.children).toHaveLength(1)
+})
+
+test('a panel that a finger drags is followed without a look at the others', () => {
+  const { app, first, second, inBlock, label, dimension, drawn } = openModel()
+  const standing = () => drawn().filter((piece) => piece !== label && piece !== dimension)
+  const [all] = standing()
+  let looks = 0
+  for (const other of [second, inBlock])
+    Object.defineProperty(other, 'visible', { get: () => ++looks > 0, set() {} })
+
+  const dragTo = (x: number) => {
+    first.position.x = x
+    first.updateMatrixWorld()
+    moveObjects(app.session.display, [first])
+    return standing() as Mesh[]
+  }
+  const [rest, moving] = dragTo(5)
+  expect([rest, moving].map((piece) => piece!.geometry.getAttribute('position').count)).toEqual([48, 24])
+  expect(rest).not.toBe(all)
+  const [stillThere, movedOn] = dragTo(7)
+  expect(stillThere).toBe(rest)
+  const box = new Box3().setFromObject(movedOn!)
+  expect([box.min.x, box.max.x]).toEqual([6.5, 7.5])
+  expect(looks).toBe(0)
 })

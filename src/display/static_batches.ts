@@ -31,6 +31,7 @@ export function createStaticBatches({ session }: App, { hasEdges, mergedEdges }:
   let seeThrough = singles
   let preparedModel: Object3D | null = null
   let preparedRevisions = ''
+  let followedStep = 0
 
   function drawWithBatches(draw: () => void) {
     const model = session.loading.currentModel
@@ -38,8 +39,10 @@ export function createStaticBatches({ session }: App, { hasEdges, mergedEdges }:
     if (!model) return draw()
     const revisions = `${state.renderRevision} ${state.sceneRevision}`
     if (revisions !== preparedRevisions) prepare(model)
+    else if (followedStep !== state.moveStep) followMovingObjects()
     preparedModel = model
     preparedRevisions = revisions
+    followedStep = state.moveStep
 
     session.shell.scene.add(merged)
     for (const { parent, rest } of trimmed) parent.children = rest
@@ -59,6 +62,13 @@ export function createStaticBatches({ session }: App, { hasEdges, mergedEdges }:
     objects.endRound()
     singles.endRound()
     edges.endRound()
+  }
+
+  /** A finger drags a few of many objects: looking through all of them would make it wait. */
+  function followMovingObjects() {
+    const moved: Object3D[] = []
+    for (const root of state.movingObjects) root.traverse((object) => moved.push(object))
+    for (const set of [objects, singles, edges]) set.follow(moved)
   }
 
   function showsFewSeeThrough(): boolean {
@@ -93,6 +103,7 @@ export function createStaticBatches({ session }: App, { hasEdges, mergedEdges }:
     singles.dispose()
     edges.dispose()
     trimmed = []
+    state.movingObjects = []
     preparedModel = null
     preparedRevisions = ''
   }

@@ -53,6 +53,8 @@ const gridRenderOrder = -100
 export function createWorldGrid({ ui, session, shell, display, measure }: App) {
   const grid = session.display.worldGridGroup
   const settings = () => session.shell.displaySettings
+  /** What the lines were made for. */
+  let madeFor = ''
 
   function createWorldGridGroup() {
     grid.name = '世界原点格线'
@@ -60,7 +62,19 @@ export function createWorldGrid({ ui, session, shell, display, measure }: App) {
     session.shell.scene.add(grid)
   }
 
+  /** Runs after every change to the model. Lines that still fit stay: with the last of them their compiled program would go. */
   function rebuildWorldGrid() {
+    const { worldGridStyle, worldGridDensity } = settings()
+    const wanted = `${measure.millimetersPerModelUnit()} ${worldGridStyle} ${worldGridDensity}`
+    if (wanted !== madeFor) makeLines()
+    madeFor = wanted
+    showWhereWanted()
+    showWorldGridPlaneForView()
+    syncWorldGridControls()
+    display.requestRedraw({ markup: true })
+  }
+
+  function makeLines() {
     for (const plane of [...grid.children]) {
       for (const lines of plane.children as LineSegments<BufferGeometry, LineBasicMaterial>[]) {
         lines.geometry.dispose()
@@ -69,10 +83,6 @@ export function createWorldGrid({ ui, session, shell, display, measure }: App) {
       plane.removeFromParent()
     }
     grid.add(...planes.map(makePlane))
-    showWhereWanted()
-    showWorldGridPlaneForView()
-    syncWorldGridControls()
-    display.requestRedraw({ markup: true })
   }
 
   function makePlane(plane: WorldGridPlane): Group {

@@ -181,8 +181,7 @@ export function createGizmoDrag(
     }
     placePivot(moved)
     if (sectionPlane) display.scheduleSectionRefresh()
-    else display.bumpRenderRevision()
-    display.requestRedraw({ markup: true, sameModel: true })
+    display.moveObjects(before.roots)
     field.scheduleMarkupRedraw()
   }
 

@@ -45,6 +45,11 @@ export interface MergedSet<Source extends Object3D> {
   add(source: Source): boolean
   /** Drops what was not named and brings the merged objects up to date. */
   endRound(): void
+  /**
+   * Between rounds, for objects that a finger moves: they get merged objects of their own, so that each step costs the
+   * rebuild of little more than themselves. Objects that are not merged are passed over.
+   */
+  follow(moved: Iterable<Object3D>): void
   dispose(): void
 }
 
@@ -59,7 +64,7 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
   let round = 0
   let lastMatrix = new Matrix4()
 
-  function add(source: Source): boolean {
+  function add(source: Source, place = ''): boolean {
     const known = entries.get(source)
     const stands = known?.matrixWorld.equals(source.matrixWorld) === true
     if (known && stands && kind.isCurrent(known.look, source)) {
@@ -77,7 +82,7 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
     // Most objects of a file stand where they were drawn, with the same matrix: one copy does for all of them.
     if (!lastMatrix.equals(source.matrixWorld)) lastMatrix = source.matrixWorld.clone()
     const entry = { source, look, matrixWorld: lastMatrix, round } as OwnEntry
-    entry.bin = bins.put(entry, look.key, look.size)
+    entry.bin = bins.put(entry, place + look.key, look.size)
     entries.set(source, entry)
     return true
   }
@@ -89,6 +94,20 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
       entries.delete(source)
     }
     round++
+    rebuildChanged()
+  }
+
+  function follow(moved: Iterable<Object3D>) {
+    for (const object of moved) {
+      const entry = entries.get(object as Source)
+      if (!entry) continue
+      const { round: lastNamed } = entry
+      if (add(entry.source, 'moving ')) entries.get(entry.source)!.round = lastNamed
+    }
+    rebuildChanged()
+  }
+
+  function rebuildChanged() {
     for (const bin of bins.takeChanged()) {
       removeDrawable(bin)
       if (bin.items.size > 0) addDrawable(bin)
@@ -116,5 +135,5 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
     for (const bin of bins.takeChanged()) removeDrawable(bin)
   }
 
-  return { group, add, endRound, dispose }
+  return { group, add: (source) => add(source), endRound, follow, dispose }
 }

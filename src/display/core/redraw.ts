@@ -28,6 +28,13 @@ export function requestRedraw(
   if (fullFrame) state.quadFrameInitialized = false
 }
 
+/** For each step of a finger that drags objects: nothing else in the model needs to be looked at. */
+export function moveObjects(state: DisplayState, roots: readonly Object3D[]) {
+  state.movingObjects = roots
+  state.moveStep += 1
+  requestRedraw(state, { markup: true, sameModel: true })
+}
+
 /** A step of the running edge batch moves the model's revision, but does not count as a change from outside. */
 export function bumpRenderRevision(
   state: DisplayState,
