@@ -1,11 +1,9 @@
 import type { Mesh } from 'three'
 import type { App } from '../app.ts'
-import { toHexColor } from '../shell/core/colors.ts'
-import { defaultNakedEdgeColor } from '../shell/core/settings_record.ts'
+import type { AnalysedEdges } from './analysed_edges.ts'
 import type { EdgeLineMaterial } from './core/edge_line_material.ts'
 import { type EdgeLines, largestLineCount, makeEdgeLineObject } from './core/edge_line_table.ts'
 import { type GeometryVersion, isCurrentVersion, versionOf } from './core/geometry_version.ts'
-import type { SurfaceMaterial } from './core/material_slots.ts'
 import type { MergeKind, MergeLook } from './core/merged_set.ts'
 import type { EdgeLineStore } from './edge_lines.ts'
 import type { EdgeMaterials } from './edge_materials.ts'
@@ -29,6 +27,7 @@ export function createEdgeOverlays(
   { session, loading, display }: App,
   { edgeLinesOf, findSelectedEdges, hasEdges }: EdgeLineStore,
   { edgeMaterialFor, forgetLayerColors, restyleEdgeMaterials, disposeEdgeMaterials }: EdgeMaterials,
+  { analysedEdges, refreshAnalysisColor }: AnalysedEdges,
 ) {
   /** Moves whenever the same object may show other edges than before. */
   let styleRevision = 0
@@ -98,9 +97,7 @@ export function createEdgeOverlays(
   }
 
   function refreshEdgeMaterials() {
-    const { edgeAnalysisMaterial } = session.measure
-    const analysisColor = toHexColor(session.shell.displaySettings.nakedEdgeColor, defaultNakedEdgeColor)
-    ;(edgeAnalysisMaterial as SurfaceMaterial | null)?.color?.set(analysisColor)
+    refreshAnalysisColor()
     refreshEdgeOverlays({ scheduleSectionRebuild: false })
   }
 
@@ -112,6 +109,7 @@ export function createEdgeOverlays(
   return {
     hasEdges,
     mergedEdges,
+    analysedEdges,
     services: { refreshEdgeOverlays, refreshEdgeMaterials, disposeEdgeMaterialCaches },
   }
 }

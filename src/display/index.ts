@@ -1,4 +1,5 @@
 import type { App } from '../app.ts'
+import { createAnalysedEdges } from './analysed_edges.ts'
 import { createAnnotationDisplay } from './annotation_display.ts'
 import { createBoundsProxies } from './bounds_proxies.ts'
 import { createEdgeTaskTracker } from './core/edge_tasks.ts'
@@ -42,7 +43,7 @@ export function createDisplay(app: App): DisplayServices {
   const { applyFileLights, ...fileLights } = createFileLights(app)
   const lights = createLights(app, applyFileLights)
   const edgeLines = createEdgeLines(app)
-  const edgeOverlays = createEdgeOverlays(app, edgeLines, createEdgeMaterials(app))
+  const edgeOverlays = createEdgeOverlays(app, edgeLines, createEdgeMaterials(app), createAnalysedEdges(app))
   const batches = createViewBatches(app, () => createStaticBatches(app, edgeOverlays))
   const modeMaterials = createDisplayModeMaterials(app, materialPool, viewportColors, viewModes)
   const highlight = createHighlight(app)

@@ -5,7 +5,7 @@ import { moveObjects } from './core/redraw.ts'
 import type { EdgeOverlays } from './edge_overlays.ts'
 import { createStaticBatches } from './static_batches.ts'
 
-const noEdges = { hasEdges: () => false, mergedEdges: {} } as unknown as EdgeOverlays
+const noEdges = { hasEdges: () => false, mergedEdges: {}, analysedEdges: {} } as unknown as EdgeOverlays
 
 /** A model with two panels, a block with a panel and a label in it, and a dimension. */
 function openModel() {

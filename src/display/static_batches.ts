@@ -19,13 +19,18 @@ const mostSingleSeeThrough = 300
  *
  * Whoever changes what the model looks like moves one of the display's revisions. The model is only then looked through.
  */
-export function createStaticBatches({ session }: App, { hasEdges, mergedEdges }: EdgeOverlays) {
+export function createStaticBatches(
+  { session }: App,
+  { hasEdges, mergedEdges, analysedEdges }: EdgeOverlays,
+) {
   const state = session.display
   const objects = createMergedSet(mergedObjects)
   /** Each by itself. */
   const singles = createMergedSet({ ...mergedObjects, capacity: 0 })
   const edges = createMergedSet(mergedEdges)
-  const merged = new Group().add(objects.group, singles.group, edges.group)
+  const analysed = createMergedSet(analysedEdges)
+  const sets = [objects, singles, edges, analysed]
+  const merged = new Group().add(...sets.map(({ group }) => group))
   /** Parents of whose children only the rest is drawn as it is. */
   let trimmed: { parent: Object3D; children: Object3D[]; rest: Object3D[] }[] = []
   let seeThrough = singles
@@ -59,16 +64,14 @@ export function createStaticBatches({ session }: App, { hasEdges, mergedEdges }:
     seeThrough = showsFewSeeThrough() ? singles : objects
     trimmed = []
     if (model.visible) trimChildren(model)
-    objects.endRound()
-    singles.endRound()
-    edges.endRound()
+    for (const set of sets) set.endRound()
   }
 
   /** A finger drags a few of many objects: looking through all of them would make it wait. */
   function followMovingObjects() {
     const moved: Object3D[] = []
     for (const root of state.movingObjects) root.traverse((object) => moved.push(object))
-    for (const set of [objects, singles, edges]) set.follow(moved)
+    for (const set of sets) set.follow(moved)
   }
 
   function showsFewSeeThrough(): boolean {
@@ -91,7 +94,10 @@ export function createStaticBatches({ session }: App, { hasEdges, mergedEdges }:
     // Texts and dimensions change with every move of the camera.
     if (data.annotation || annotationObjectTypes.has(data.objectType)) return false
     if (isDrawable(object)) {
-      if (hasEdges(object)) edges.add(object)
+      if (hasEdges(object)) {
+        edges.add(object)
+        analysed.add(object)
+      }
       if (isInvisible(object)) return true
       return (isSeeThrough(object) ? seeThrough : objects).add(object)
     }
@@ -99,9 +105,7 @@ export function createStaticBatches({ session }: App, { hasEdges, mergedEdges }:
   }
 
   function disposeStaticBatches() {
-    objects.dispose()
-    singles.dispose()
-    edges.dispose()
+    for (const set of sets) set.dispose()
     trimmed = []
     state.movingObjects = []
     preparedModel = null

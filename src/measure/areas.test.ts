@@ -30,7 +30,7 @@ test('areas of objects where and as large as they stand in the model', () => {
   const panel = surface(new PlaneGeometry(2, 1))
   panel.scale.setScalar(3)
   panel.position.x = 50
-  for (const mark of ['tavikNakedEdgeOverlay', 'tavikPlanarLabelProxy']) {
+  for (const mark of ['tavikEdgeOverlay', 'tavikPlanarLabelProxy']) {
     const overlay = new Mesh(new PlaneGeometry(100, 100))
     overlay.userData[mark] = true
     panel.add(overlay)

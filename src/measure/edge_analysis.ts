@@ -1,25 +1,17 @@
 import { Box3, type Mesh, type Object3D } from 'three'
-import { LineMaterial } from 'three/addons/lines/LineMaterial.js'
-import { LineSegments2 } from 'three/addons/lines/LineSegments2.js'
-import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js'
 import type { App } from '../app.ts'
-import { dataOf } from '../display/core/user_data_keys.ts'
 import { computePreciseWorldBox } from '../session_edit/core/precise_bounds.ts'
 import { setShown } from '../shell/core/element_state.ts'
 import { normalizeDisplayQuality } from '../shell/core/settings_record.ts'
 import { analyzeEdges, describeEdgeAnalysis } from './core/edge_analysis.ts'
 import type { EdgeMode } from './core/edge_topology.ts'
 
-/** Above everything that the model draws. */
-const overlayOrder = 31
-
 /**
- * Shows where surfaces are open, or where too many meet. The lines hang below the analysed objects and so follow them; they are
- * looked for again only when other objects, or other triangles of them, are to be analysed.
+ * Shows where surfaces are open, or where too many meet. The lines are kept for each analysed object, and drawn where it stands;
+ * they are looked for again only when other objects, or other triangles of them, are to be analysed.
  */
 export function createEdgeAnalysis({ ui, session, shell, loading, display, selection, edit }: App) {
   const state = session.measure
-  let overlays: LineSegments2[] = []
   let shownKey = ''
 
   const radios: Readonly<Record<EdgeMode, HTMLInputElement>> = {
@@ -65,37 +57,12 @@ export function createEdgeAnalysis({ ui, session, shell, loading, display, selec
     const quality = normalizeDisplayQuality(session.shell.displaySettings.quality)
     const analysis = analyzeEdges(roots, state.edgeAnalysisMode, quality, loading.objectTypeOf)
     ui.nakedEdgeAnalysisStatus.textContent = describeEdgeAnalysis(analysis)
-    removeOverlays()
-    for (const { mesh, edges } of analysis.found)
-      if (edges.positions.length > 0) addOverlay(mesh, edges.positions)
+    state.edgeAnalysisLines = new Map(
+      analysis.found.flatMap(({ mesh, edges: { positions } }) =>
+        positions.length > 0 ? [[mesh, { positions, normals: null }]] : [],
+      ),
+    )
     redraw()
-  }
-
-  function addOverlay(mesh: Mesh, positions: Float32Array) {
-    state.edgeAnalysisMaterial ??= new LineMaterial({
-      color: session.shell.displaySettings.nakedEdgeColor,
-      linewidth: 3,
-      transparent: true,
-      depthTest: false,
-      depthWrite: false,
-    })
-    const geometry = new LineSegmentsGeometry().setPositions(positions)
-    const overlay = new LineSegments2(geometry, state.edgeAnalysisMaterial)
-    overlay.name = '边缘分析'
-    overlay.renderOrder = overlayOrder
-    overlay.frustumCulled = false
-    overlay.raycast = () => {}
-    dataOf(overlay).tavikNakedEdgeOverlay = true
-    mesh.add(overlay)
-    overlays.push(overlay)
-  }
-
-  function removeOverlays() {
-    for (const overlay of overlays) {
-      overlay.removeFromParent()
-      overlay.geometry.dispose()
-    }
-    overlays = []
   }
 
   function redraw() {
@@ -103,15 +70,11 @@ export function createEdgeAnalysis({ ui, session, shell, loading, display, selec
     display.requestRedraw({ fullFrame: true })
   }
 
-  function stopEdgeAnalysis({ announce = false, disposeMaterial = false } = {}): boolean {
+  function stopEdgeAnalysis({ announce = false } = {}): boolean {
     const wasActive = state.edgeAnalysisActive
     state.edgeAnalysisActive = false
     state.edgeAnalysisTargets.clear()
-    removeOverlays()
-    if (disposeMaterial) {
-      state.edgeAnalysisMaterial?.dispose()
-      state.edgeAnalysisMaterial = null
-    }
+    state.edgeAnalysisLines = new Map()
     setShown(ui.nakedEdgeAnalysisPanel, false)
     if (!wasActive) return false
     redraw()

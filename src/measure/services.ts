@@ -80,7 +80,7 @@ export interface MeasureServices {
   /** Analyses the selection's edges and shows the panel; false without a selection. */
   startEdgeAnalysis(): boolean
   /** Ends the analysis; true when something was shown. */
-  stopEdgeAnalysis(options?: { announce?: boolean; disposeMaterial?: boolean }): boolean
+  stopEdgeAnalysis(options?: { announce?: boolean }): boolean
   /** Shows all, the naked or the non-manifold edges; any other mode counts as "naked". */
   setEdgeAnalysisMode(mode: string): void
   /** Adds the selected objects to the analysis. */

@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import type { LineMaterial } from 'three/addons/lines/LineMaterial.js'
+import type { EdgeLines } from '../display/core/edge_line_table.ts'
 import type { AreaTarget } from './core/area_targets.ts'
 import type { SizedMark } from './core/size_batch.ts'
 import type { MeasurementSession, MeasuringTool } from './records.ts'
@@ -24,8 +24,8 @@ export interface MeasureState {
   edgeAnalysisMode: 'naked' | 'all' | 'non-manifold'
   /** The analysed objects. */
   edgeAnalysisTargets: Set<Object3D>
-  /** The wide-line material of the analysis, made when first needed. */
-  edgeAnalysisMaterial: LineMaterial | null
+  /** The edges that it found, which are drawn over everything. */
+  edgeAnalysisLines: ReadonlyMap<Object3D, EdgeLines>
 }
 
 export function createMeasureState(): MeasureState {
@@ -39,6 +39,6 @@ export function createMeasureState(): MeasureState {
     edgeAnalysisActive: false,
     edgeAnalysisMode: 'naked',
     edgeAnalysisTargets: new Set(),
-    edgeAnalysisMaterial: null,
+    edgeAnalysisLines: new Map(),
   }
 }

@@ -57,7 +57,7 @@ export function createModelTeardown(app: App) {
     session.edit.sessionGroupRegistry.reset()
     session.edit.sessionJoinKinds.clear()
     display.restoreBaseMaterials()
-    measure.stopEdgeAnalysis({ announce: false, disposeMaterial: true })
+    measure.stopEdgeAnalysis()
     measure.setEdgeAnalysisMode('naked')
     display.disposeModelEdges()
 

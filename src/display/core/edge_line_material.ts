@@ -20,9 +20,11 @@ export interface EdgeLineStyle {
   readonly opacity: number
   /** In CSS pixels. */
   readonly width: number
+  /** Nothing hides them. */
+  readonly onTop?: boolean
 }
 
-export function createEdgeLineMaterial({ color, opacity, width }: EdgeLineStyle): EdgeLineMaterial {
+export function createEdgeLineMaterial({ color, opacity, width, onTop }: EdgeLineStyle): EdgeLineMaterial {
   return new ShaderMaterial({
     uniforms: {
       lineTable: { value: null },
@@ -35,6 +37,7 @@ export function createEdgeLineMaterial({ color, opacity, width }: EdgeLineStyle)
     fragmentShader,
     clipping: true,
     transparent: true,
+    depthTest: !onTop,
     depthWrite: false,
     side: DoubleSide,
     forceSinglePass: true,

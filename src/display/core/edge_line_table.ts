@@ -30,7 +30,7 @@ export interface PlacedEdgeLines {
   readonly matrixWorld: Matrix4
 }
 
-/** Each line has four vertices, and 16 bits must do for their numbers. */
+/** Each line has four vertices, and 16 bits do for their numbers. Objects with more lines are drawn by themselves. */
 export const largestLineCount = 16_000
 
 /** A line is two entries of the table: a point and a normal each. */
@@ -143,8 +143,9 @@ function packNormal({ x, y, z }: Vector3): number {
 }
 
 /** Two triangles for each line's four vertices. */
-function quadIndices(lineCount: number): Uint16Array {
-  const indices = new Uint16Array(lineCount * 6)
+function quadIndices(lineCount: number): Uint16Array | Uint32Array {
+  const Numbers = lineCount > largestLineCount ? Uint32Array : Uint16Array
+  const indices = new Numbers(lineCount * 6)
   for (let line = 0; line < lineCount; line++) {
     const vertex = line * 4
     indices.set([vertex, vertex + 1, vertex + 2, vertex + 2, vertex + 1, vertex + 3], line * 6)

@@ -179,8 +179,8 @@ export function isEdgeOverlay(object: Object3D): boolean {
  * under the same key.
  */
 export function isOverlay(object: Object3D): boolean {
-  const { tavikEdgeOverlay, tavikNakedEdgeOverlay, tavikPlanarLabelProxy } = dataOf(object)
-  return tavikEdgeOverlay === true || tavikNakedEdgeOverlay === true || tavikPlanarLabelProxy === true
+  const { tavikEdgeOverlay, tavikPlanarLabelProxy } = dataOf(object)
+  return tavikEdgeOverlay === true || tavikPlanarLabelProxy === true
 }
 
 /** Taken apart in this session: its parts stand in its place. */

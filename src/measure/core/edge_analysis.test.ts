@@ -114,8 +114,11 @@ test('a triangle without an area closes the gap between its neighbours', () => {
 
 test('all objects together keep to the limits of the display quality', () => {
   const ball = () => surface(new SphereGeometry(1, 150, 100))
-  const { found, skipped } = analyze([ball(), ball()], 'all', 'performance')
-  expect([found.length, skipped]).toEqual([1, ['too-large']])
+  const analysis = analyze([ball(), ball(), curve], 'all', 'performance')
+  const { found, skipped } = analysis
+  expect([found.length, skipped]).toEqual([1, ['too-large', 'curve']])
+  const text = describeEdgeAnalysis(analysis)
+  expect(text).toContain('跳过 1 项不支持的物件；已达分析上限，另有 1 项未分析')
   const { edges } = found[0]!
   expect([edges.positions.length / 6, edges.truncated, edges.edgeCount > 40_000]).toEqual([
     20_000,

@@ -85,13 +85,15 @@ export function describeEdgeAnalysis({ mode, found, skipped }: EdgeAnalysis): st
   const nonManifoldCount = mode === 'naked' ? sum((edges) => edges.nonManifoldCount) : 0
   const isApproximate = found.some(({ edges }) => !edges.exact)
   const isTruncated = found.some(({ edges }) => edges.truncated)
+  const leftOut = skipped.filter((reason) => reason === 'too-large').length
   // Of a display mesh every step of an edge counts.
   const unit = isApproximate ? '条/段' : '条'
   const source = mode === 'naked' ? '网格边界为近似分析' : '依据显示网格近似分析'
   const closed = mode === 'naked' ? '（所选对象边界闭合）' : ''
   return [
     count > 0 ? `发现 ${count} ${unit}${modeName}` : `未发现${modeName}${closed}`,
-    skipped.length > 0 && `跳过 ${skipped.length} 项不支持的物件`,
+    skipped.length > leftOut && `跳过 ${skipped.length - leftOut} 项不支持的物件`,
+    leftOut > 0 && `已达分析上限，另有 ${leftOut} 项未分析，请分批选择`,
     isApproximate && source,
     isTruncated && '超大结果已简化显示',
     nonManifoldCount > 0 && `另有 ${nonManifoldCount} 条/段非流形边（未计入外露边缘）`,

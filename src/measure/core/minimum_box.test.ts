@@ -64,7 +64,7 @@ test('hidden parts and overlays are not measured; with nothing else there is no 
   const hidden = new Mesh(new SphereGeometry(100))
   hidden.visible = false
   const overlay = new Mesh(new SphereGeometry(100))
-  overlay.userData.tavikNakedEdgeOverlay = true
+  overlay.userData.tavikEdgeOverlay = true
   group.add(turnedBox(1, 2, 3), hidden, overlay)
   const box = computeMinimumBox([group], ({ visible }) => visible)!
   expect(box.edges).toHaveLength(12)

@@ -276,11 +276,7 @@ function geometryFacts(attributes: ReturnType<typeof attributesOf>): Record<stri
 }
 
 function isLeftOut({ userData }: Object3D): boolean {
-  return Boolean(
-    userData['tavikEdgeOverlay'] ||
-      userData['tavikNakedEdgeOverlay'] ||
-      userData['tavikSuppressedPlainTextLayoutFrame'],
-  )
+  return Boolean(userData['tavikEdgeOverlay'] || userData['tavikSuppressedPlainTextLayoutFrame'])
 }
 
 export type ObjectLookups = ReturnType<typeof createObjectLookups>

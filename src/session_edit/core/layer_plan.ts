@@ -1,11 +1,10 @@
 import type { Object3D } from 'three'
-import { dataOf } from '../../display/core/user_data_keys.ts'
+import { dataOf, isEdgeOverlay } from '../../display/core/user_data_keys.ts'
 import type { ColorRecord } from '../../model_loading/records.ts'
 import { isBlockInstance } from '../../shell/core/ancestor_cache.ts'
 import type { AttributeChange, AttributeRecord } from './attribute_records.ts'
 import { resolveColorSource } from './color_sources.ts'
 import { outermostObjects } from './outermost_objects.ts'
-import { isOverlayChild } from './session_copy.ts'
 
 export type LayerRefusal =
   'no-selection' | 'invalid-layer' | 'nested-owner' | 'locked-or-deleted-selection' | 'invalid-selection'
@@ -73,7 +72,7 @@ interface Walk {
  * colour from above.
  */
 function visit(node: Object3D, root: Object3D, follows: boolean, colorAbove: ColorRecord | null, walk: Walk) {
-  if (isOverlayChild(node)) return
+  if (isEdgeOverlay(node)) return
   const { options, target, changes } = walk
   walk.blocked ||= options.isLocked(node) || !options.isAttached(node)
   const before = dataOf(node).attributes

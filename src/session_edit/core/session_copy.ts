@@ -1,5 +1,5 @@
 import { Matrix4, type Mesh, type Object3D } from 'three'
-import { dataOf, displayStateKeys, isEdgeOverlay } from '../../display/core/user_data_keys.ts'
+import { dataOf, displayStateKeys } from '../../display/core/user_data_keys.ts'
 import { cloneTree } from '../../model_loading/core/clone_tree.ts'
 import { type AttributeRecord, putAttributes } from './attribute_records.ts'
 import { drawnRange } from './drawn_geometry.ts'
@@ -15,16 +15,6 @@ export interface SessionCopy {
   readonly copies: ReadonlyMap<Object3D, Object3D>
 }
 
-/** Display aids that hang below model objects and have no records of their own. */
-export function isOverlayChild(object: Object3D): boolean {
-  return isEdgeOverlay(object) || isAnalysisOverlay(object)
-}
-
-/** The analysis makes new ones for a copy. */
-function isAnalysisOverlay({ userData }: Object3D): boolean {
-  return Boolean(userData.tavikNakedEdgeOverlay)
-}
-
 /**
  * Copies an object with everything below it for this session. Geometries and materials are shared. The records are the
  * copy's own, with ids of their own: sharing those, original and copy would be selected and edited as one.
@@ -34,7 +24,7 @@ export function createSessionCopy(
   attributesOf: (object: Object3D) => AttributeRecord = (object) => dataOf(object).attributes,
 ): SessionCopy {
   const copies = new Map<Object3D, Object3D>()
-  const copy = cloneTree(source, { excludeChild: isAnalysisOverlay, copies })
+  const copy = cloneTree(source, { copies })
   const prefix = `__tavik_layer_copy_${copy.uuid}`
   for (const [original, copied] of copies) {
     takeLoadedMaterial(original as Mesh, copied as Mesh)
