@@ -64,6 +64,14 @@ function sheet(): Mesh {
   return placed(geometry, 0, 10)
 }
 
+/** An upright open surface over a line in the cut. */
+function surfaceOver([fromX, fromY]: [number, number], [toX, toY]: [number, number]): Mesh {
+  const geometry = new PlaneGeometry(Math.hypot(toX - fromX, toY - fromY), 10)
+    .rotateX(Math.PI / 2)
+    .rotateZ(Math.atan2(toY - fromY, toX - fromX))
+  return placed(geometry, (fromX + toX) / 2, (fromY + toY) / 2)
+}
+
 function areaOf(surface: BufferGeometry | null): number {
   if (!surface) return 0
   const { array } = surface.index!
@@ -85,7 +93,20 @@ test.each<[string, Mesh[], expected: { area: number; polygons: number; contours:
   ['a plate with a hole', [plateWithHole()], { area: 84, polygons: 1, contours: 2 }],
   ['a hollow box', [box(10, 10), inverted(box(6, 6))], { area: 64, polygons: 1, contours: 2 }],
   ['a box in a hollow box', [box(10, 10), box(6, 6), box(2, 2)], { area: 68, polygons: 2, contours: 3 }],
-  ['two boxes on one spot', [box(10, 10), box(10, 10)], { area: 100, polygons: 1, contours: 1 }],
+  ['two boxes on one spot', [box(10, 10), box(10, 10)], { area: 100, polygons: 1, contours: 2 }],
+  ['two plates on one spot', [plateWithHole(), plateWithHole()], { area: 84, polygons: 1, contours: 4 }],
+  ['a window in a wall', [plateWithHole(), box(4, 4)], { area: 100, polygons: 2, contours: 3 }],
+  ['the same, the window first', [box(4, 4), plateWithHole()], { area: 100, polygons: 2, contours: 3 }],
+  [
+    'a house that rooms fill',
+    [box(9, 9), ...[-3, 0, 3].flatMap((x) => [-3, 0, 3].map((y) => box(3, 3, x, y)))],
+    { area: 162, polygons: 10, contours: 10 },
+  ],
+  [
+    'a house below a roof without thickness',
+    [surfaceOver([-5, 5], [0, 8]), surfaceOver([0, 8], [5, 5]), box(10, 10)],
+    { area: 100, polygons: 1, contours: 1 },
+  ],
   [
     'two boxes that run through each other',
     [box(10, 10), box(8, 8, 4, 3)],
@@ -95,7 +116,7 @@ test.each<[string, Mesh[], expected: { area: number; polygons: number; contours:
   [
     'a mirrored box beside another',
     [box(4, 4), mirrored(box(4, 4, 4))],
-    { area: 32, polygons: 1, contours: 1 },
+    { area: 32, polygons: 2, contours: 2 },
   ],
   ['an open sheet', [sheet()], { area: 0, polygons: 0, contours: 0 }],
   ['a sheet that ends at a box', [box(10, 10), sheet()], { area: 100, polygons: 1, contours: 1 }],

@@ -2,7 +2,7 @@ import earcut from 'earcut'
 import { BufferGeometry, Float32BufferAttribute, type Mesh, type Plane, Vector3 } from 'three'
 import {
   cleanLoop,
-  nestLoops,
+  nestContours,
   type PlaneFrame,
   type Point2,
   planeFrame,
@@ -10,7 +10,7 @@ import {
   type SectionArea,
   type SegmentGraph,
   segmentGraph,
-  traceLoops,
+  traceContours,
 } from './section_loops.ts'
 import { collectSectionSegments } from './section_segments.ts'
 
@@ -38,11 +38,14 @@ export function buildSectionCap(meshes: readonly Mesh[], plane: Plane, tolerance
   if (!first) return { ...nothing, origin: new Vector3(), reason: 'no-intersections' }
   const frame = planeFrame(plane, first.start)
   const graph = segmentGraph(segments, frame, 2 * tolerance)
-  const contours = traceLoops(graph)
-    .map((loop) => cleanLoop(loop, 2 * tolerance))
-    .filter((loop) => loop.length > 2 && Math.abs(polygonArea(loop)) > 4 * tolerance ** 2)
+  const contours = traceContours(graph).map((ofSolid) =>
+    ofSolid
+      .map(({ loop, touches }) => ({ loop: cleanLoop(loop, 2 * tolerance), touches }))
+      .filter(({ loop }) => loop.length > 2 && Math.abs(polygonArea(loop)) > 4 * tolerance ** 2),
+  )
+  const contourCount = contours.flat().length
   const { surface, polygonCount } = fillAreas(
-    nestLoops(contours, 4 * tolerance),
+    nestContours(contours, 4 * tolerance),
     frame,
     surfaceLift * tolerance,
   )
@@ -51,8 +54,8 @@ export function buildSectionCap(meshes: readonly Mesh[], plane: Plane, tolerance
     surface,
     outline: outlineOf(graph, frame, outlineLift * tolerance),
     polygonCount,
-    contourCount: contours.length,
-    reason: surface ? '' : contours.length > 0 ? 'triangulation-failed' : 'open-contours',
+    contourCount,
+    reason: surface ? '' : contourCount > 0 ? 'triangulation-failed' : 'open-contours',
   }
 }
 

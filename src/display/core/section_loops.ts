@@ -32,26 +32,26 @@ interface Node {
   point: Point2
   ends: number
   readonly edges: Edge[]
+  /** On the rims of so many solids. */
+  solids: number
 }
 
 interface Edge {
   readonly left: Node
   readonly right: Node
-  /** How many more meshes are solid to the left of the way from left to right than to the right of it. */
-  balance: number
-  /** The last mesh that was counted. */
-  source: number
 }
 
 export interface SegmentGraph {
   readonly nodes: readonly Node[]
   readonly edges: readonly Edge[]
+  /** The edges of each mesh that the plane cuts. Where meshes touch they have edges in common. */
+  readonly edgesOfMeshes: readonly ReadonlySet<Edge>[]
 }
 
 /** Two numbers below it make one key. */
 const keyBase = 2 ** 26
 
-/** Ends closer to each other than a cell meet in one node. The segments of a mesh must follow each other. */
+/** Ends closer to each other than a cell meet in one node. */
 export function segmentGraph(
   segments: readonly SectionSegment[],
   frame: PlaneFrame,
@@ -60,22 +60,23 @@ export function segmentGraph(
   const nodes: Node[] = []
   const nodeAt = nodeFinder(nodes, frame, cellSize)
   const edges = new Map<number, Edge>()
-  for (const { start, end, source, forward } of segments) {
+  const edgesOfMeshes = new Map<number, Set<Edge>>()
+  for (const { start, end, source } of segments) {
     const [from, to] = [nodeAt(start), nodeAt(end)]
     if (from === to) continue
     const key = Math.min(from.index, to.index) * keyBase + Math.max(from.index, to.index)
     let edge = edges.get(key)
     if (!edge) {
-      edge = { left: from, right: to, balance: 0, source: -1 }
+      edge = { left: from, right: to }
       edges.set(key, edge)
       from.edges.push(edge)
       to.edges.push(edge)
     }
-    if (edge.source === source) continue
-    edge.source = source
-    edge.balance += (from === edge.left) === forward ? 1 : -1
+    const ofMesh = edgesOfMeshes.get(source)
+    if (ofMesh) ofMesh.add(edge)
+    else edgesOfMeshes.set(source, new Set([edge]))
   }
-  return { nodes, edges: [...edges.values()] }
+  return { nodes, edges: [...edges.values()], edgesOfMeshes: [...edgesOfMeshes.values()] }
 }
 
 function nodeFinder(nodes: Node[], { origin, x, y }: PlaneFrame, cellSize: number) {
@@ -88,7 +89,7 @@ function nodeFinder(nodes: Node[], { origin, x, y }: PlaneFrame, cellSize: numbe
     const [column, row] = [Math.round(point[0] / cellSize), Math.round(point[1] / cellSize)]
     let node = byCell.get(column * keyBase + row) ?? neighbour(point, column, row)
     if (!node) {
-      node = { index: nodes.length, point, ends: 0, edges: [] }
+      node = { index: nodes.length, point, ends: 0, edges: [], solids: 0 }
       nodes.push(node)
       byCell.set(column * keyBase + row, node)
     }
@@ -114,14 +115,37 @@ function nodeFinder(nodes: Node[], { origin, x, y }: PlaneFrame, cellSize: numbe
 
 const distance = (one: Point2, other: Point2) => Math.hypot(one[0] - other[0], one[1] - other[1])
 
+/** A closed way around a solid, or around a hollow in it. */
+export interface Contour {
+  readonly loop: Loop
+  /** It has points in common with another solid. */
+  readonly touches: boolean
+}
+
 /**
- * Follows the edges, turning left as sharply as possible, until the way comes back to its start. Where two solids touch, the
- * line between them is a rim of neither: both sides of it are solid.
+ * The contours of each solid, found among its own edges: where it touches others or a surface ends at it, any other way leads
+ * astray. Last come those that open surfaces form with each other.
  */
-export function traceLoops({ edges }: SegmentGraph): Loop[] {
-  const unused = new Set(edges.filter(({ balance }) => balance !== 0))
-  dropDeadEnds(unused)
-  const loops: Loop[] = []
+export function traceContours({ edges, edgesOfMeshes }: SegmentGraph): Contour[][] {
+  const loose = new Set(edges)
+  const rims = edgesOfMeshes.map(withoutDeadEnds)
+  for (const rim of rims) for (const edge of rim) loose.delete(edge)
+  const solids = [...rims, withoutDeadEnds(loose)]
+  for (const rim of solids) for (const node of nodesOf(rim)) node.solids += 1
+  return solids.map((rim) =>
+    traceLoops(rim).map((nodes) => ({
+      loop: nodes.map(({ point }) => point),
+      touches: nodes.some((node) => node.solids > 1),
+    })),
+  )
+}
+
+const nodesOf = (edges: ReadonlySet<Edge>) => new Set([...edges].flatMap(({ left, right }) => [left, right]))
+
+/** Follows edges, turning left as sharply as possible, until the way comes back to its start. */
+function traceLoops(edges: ReadonlySet<Edge>): Node[][] {
+  const unused = new Set(edges)
+  const loops: Node[][] = []
   for (const first of unused) {
     unused.delete(first)
     const path = [first.left, first.right]
@@ -132,15 +156,16 @@ export function traceLoops({ edges }: SegmentGraph): Loop[] {
       unused.delete(edge)
       path.push(otherEnd(edge, current))
     }
-    if (path.length > 3 && path.at(-1) === first.left) loops.push(path.slice(1).map(({ point }) => point))
+    if (path.length > 3 && path.at(-1) === first.left) loops.push(path.slice(1))
   }
   return loops
 }
 
 const otherEnd = ({ left, right }: Edge, node: Node) => (left === node ? right : left)
 
-/** An open surface that ends at a solid would lead the way round the solid astray. */
-function dropDeadEnds(unused: Set<Edge>) {
+/** What remains when edges that lead nowhere are dropped, until none is left. */
+function withoutDeadEnds(edges: ReadonlySet<Edge>): Set<Edge> {
+  const unused = new Set(edges)
   const waiting = [...unused].flatMap(({ left, right }) => [left, right])
   for (let node = waiting.pop(); node; node = waiting.pop()) {
     const [edge, ...others] = node.edges.filter((candidate) => unused.has(candidate))
@@ -148,6 +173,7 @@ function dropDeadEnds(unused: Set<Edge>) {
     unused.delete(edge)
     waiting.push(otherEnd(edge, node))
   }
+  return unused
 }
 
 function sharpestLeft(previous: Node, current: Node, unused: ReadonlySet<Edge>): Edge | null {
@@ -207,45 +233,72 @@ export interface SectionArea {
   readonly holes: readonly Loop[]
 }
 
-interface NestedLoop {
-  readonly loop: Loop
+interface NestedLoop extends Contour {
   readonly size: number
   readonly box: readonly [left: number, bottom: number, right: number, top: number]
   readonly inside: Point2
-  readonly holes: Loop[]
-  parent: NestedLoop | null
+  /** For the way around a hollow: the one around its solid. */
+  solid: NestedLoop | null
   isHole: boolean
+  /** Of the area that it surrounds. */
+  holes: Loop[]
+  /** The same loop once more: two solids stand in one place. */
+  isRepeated: boolean
 }
 
 /**
- * A loop inside an area is a hole of it, a loop inside a hole an area again. Loops that cross each other are areas of their
- * own: there one solid runs through another.
+ * A solid that stands free inside another one is a hole of it; what is inside a hole is an area again. Solids that touch or
+ * run through each other are areas of their own: rooms fill a house without emptying it. Takes the contours of each solid.
  */
-export function nestLoops(loops: readonly Loop[], tolerance: number): SectionArea[] {
-  const nested: NestedLoop[] = loops.map((loop) => ({
-    loop,
-    size: Math.abs(polygonArea(loop)),
-    box: boxOf(loop),
-    inside: innerPoint(loop),
-    holes: [],
-    parent: null,
-    isHole: false,
-  }))
-  nested.sort((one, other) => other.size - one.size)
-  findParents(nested, tolerance)
+export function nestContours(solids: readonly (readonly Contour[])[], tolerance: number): SectionArea[] {
+  const nested = solids.flatMap((contours) => nestInSolid(contours, tolerance)).sort(byLargest)
+  const surrounding = findParents(nested, tolerance)
   for (const inner of nested) {
-    if (!inner.parent || inner.parent.isHole) continue
-    inner.isHole = true
-    inner.parent.holes.push(inner.loop)
+    const { solid } = inner
+    const outer = solid ?? surrounding.get(inner)
+    if (!outer) continue
+    inner.isRepeated = solid ? solid.isRepeated : !outer.solid && isSameSize(outer, inner, tolerance)
+    if (inner.isRepeated && !solid) {
+      inner.isHole = outer.isHole
+      inner.holes = outer.holes
+    } else if (!outer.isHole && (solid || !inner.touches)) {
+      inner.isHole = true
+      if (!inner.isRepeated) outer.holes.push(inner.loop)
+    }
   }
-  return nested.filter(({ isHole }) => !isHole).map(({ loop, holes }) => ({ outline: loop, holes }))
+  return nested
+    .filter(({ isHole, isRepeated }) => !isHole && !isRepeated)
+    .map(({ loop, holes }) => ({ outline: loop, holes }))
+}
+
+const byLargest = (one: NestedLoop, other: NestedLoop) => other.size - one.size
+
+function nestInSolid(contours: readonly Contour[], tolerance: number): NestedLoop[] {
+  const nested: NestedLoop[] = contours.map((contour) => ({
+    ...contour,
+    size: Math.abs(polygonArea(contour.loop)),
+    box: boxOf(contour.loop),
+    inside: innerPoint(contour.loop),
+    solid: null,
+    isHole: false,
+    holes: [],
+    isRepeated: false,
+  }))
+  const surrounding = findParents(nested.sort(byLargest), tolerance)
+  for (const inner of nested) {
+    const outer = surrounding.get(inner)
+    if (outer && !outer.solid) inner.solid = outer
+  }
+  return nested
 }
 
 /**
- * The parent is the smallest of the larger loops around it. Goes from left to right and looks only at the loops that are
+ * For each loop the smallest of the larger ones around it. Goes from left to right and looks only at the loops that are
  * just being crossed: a cut through a façade has thousands of them.
  */
-function findParents(largestFirst: readonly NestedLoop[], tolerance: number) {
+function findParents(largestFirst: readonly NestedLoop[], tolerance: number): Map<NestedLoop, NestedLoop> {
+  const parents = new Map<NestedLoop, NestedLoop>()
+  if (largestFirst.length < 2) return parents
   const ranks = new Map(largestFirst.map((loop, rank) => [loop, rank]))
   const waiting = [...largestFirst].sort((one, other) => other.box[0] - one.box[0])
   let crossed: NestedLoop[] = []
@@ -255,10 +308,17 @@ function findParents(largestFirst: readonly NestedLoop[], tolerance: number) {
     crossed = crossed.filter(({ box }) => box[2] >= x)
     const rank = ranks.get(inner)!
     for (const outer of crossed) {
-      const isNearer = ranks.get(outer)! > (inner.parent ? ranks.get(inner.parent)! : -1)
-      if (isNearer && ranks.get(outer)! < rank && holds(outer, inner, tolerance)) inner.parent = outer
+      const parent = parents.get(inner)
+      const isNearer = ranks.get(outer)! > (parent ? ranks.get(parent)! : -1)
+      if (isNearer && ranks.get(outer)! < rank && holds(outer, inner, tolerance)) parents.set(inner, outer)
     }
   }
+  return parents
+}
+
+function isSameSize(outer: NestedLoop, inner: NestedLoop, tolerance: number): boolean {
+  const [left, bottom, right, top] = outer.box
+  return outer.size - inner.size <= 2 * (right - left + top - bottom) * tolerance
 }
 
 function boxOf(loop: Loop): NestedLoop['box'] {

@@ -1,4 +1,4 @@
-import { type BufferAttribute, Matrix4, type Mesh, type Plane, Triangle, Vector3, Vector4 } from 'three'
+import { type BufferAttribute, Matrix4, type Mesh, type Plane, Vector3, Vector4 } from 'three'
 import { vertexAt } from '../../session_edit/core/drawn_geometry.ts'
 import { drawnTriangles } from './mesh_sides.ts'
 
@@ -8,8 +8,6 @@ export interface SectionSegment {
   readonly end: Vector3
   /** Which mesh it comes from. */
   readonly source: number
-  /** Looking against the plane's normal, the solid lies to the left of the way from start to end. */
-  readonly forward: boolean
 }
 
 /** Corners within the tolerance of the plane count as lying in it. The world matrices must be up to date. */
@@ -36,7 +34,6 @@ function cutMesh(
 
   const segments: SectionSegment[] = []
   const drawn = drawnTriangles(geometry)
-  const isMirrored = matrixWorld.determinant() < 0
   const corners: Corner[] = [0, 1, 2].map(() => ({ vertex: 0, distance: 0 }))
   for (let first = drawn.start; first < drawn.end; first += 3) {
     for (let i = 0; i < 3; i++) {
@@ -51,10 +48,7 @@ function cutMesh(
     )
     const [start, stop] = cutTriangle(corners, places, tolerance)
     if (!start || !stop || start.distanceTo(stop) <= tolerance) continue
-    const outward = new Triangle(places[0], places[1], places[2]).getNormal(new Vector3())
-    const along = plane.normal.clone().cross(outward)
-    const runsAlong = along.dot(stop.clone().sub(start)) >= 0
-    segments.push({ start, end: stop, source, forward: runsAlong !== isMirrored })
+    segments.push({ start, end: stop, source })
   }
   return segments
 }
