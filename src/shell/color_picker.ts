@@ -9,6 +9,7 @@ import {
 } from './core/colors.ts'
 import { setShown } from './core/element_state.ts'
 import { wireDialogKeys } from './dialogs.ts'
+import { keepClicksAfterFlicks } from './flicks.ts'
 import { onBackdropTap } from './wiring/listeners.ts'
 
 /**
@@ -163,6 +164,7 @@ export function createColorPicker({ ui, session, shell }: App) {
 
   function wireColorArea() {
     const area = ui.colorSvArea
+    keepClicksAfterFlicks(area)
     area.addEventListener('pointerdown', (event) => {
       state.colorPickerDragPointer = event.pointerId
       area.setPointerCapture(event.pointerId)

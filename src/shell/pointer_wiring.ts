@@ -3,6 +3,7 @@ import { decideDoubleTapFraming } from '../navigation/core/pointer_tracking.ts'
 import type { ViewportKey } from '../navigation/records.ts'
 import { createCanvasPointers } from './canvas_pointers.ts'
 import { eventTimestamp, type PointerLike } from './core/pointer_samples.ts'
+import { keepClicksAfterFlicks } from './flicks.ts'
 import { createMarkupLayerPointers } from './markup_layer_pointers.ts'
 import { createOutsidePresses } from './outside_presses.ts'
 import { createQuadPointers } from './quad_pointers.ts'
@@ -14,7 +15,7 @@ import { createViewTitles } from './view_titles.ts'
  * from the later ones. The guards of side panels come first, then the transform gizmo's, then these.
  */
 export function createPointerWiring(app: App) {
-  const { session } = app
+  const { ui, session } = app
   const taps = createTapRouting(app)
   const outside = createOutsidePresses(app)
   const quad = createQuadPointers(app, taps, outside)
@@ -23,6 +24,8 @@ export function createPointerWiring(app: App) {
   const titles = createViewTitles(app)
 
   function installPointerListeners() {
+    const quadInputs = ui.quadViewOverlay.querySelectorAll('[data-quad-input]')
+    for (const view of [ui.canvas, ui.markupLayer, ...quadInputs]) keepClicksAfterFlicks(view)
     quad.installQuadPointers()
     outside.installMenuDismissal()
     titles.installViewTitles()

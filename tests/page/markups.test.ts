@@ -152,7 +152,8 @@ test('a leader drawn in one of the four views shows in that view only', async ()
   await viewer.touch('touchMove', [inView(0.59, 0.7)])
   // Seen while it is drawn.
   await page.locator('#quadViewMarkupItems .markup-line').waitFor()
-  await viewer.liftAt([inView(0.6, 0.7)])
+  await viewer.touch('touchMove', [inView(0.6, 0.7)])
+  await viewer.touch('touchEnd', [])
   await write(viewer, '漏水')
 
   const caption = page.locator('#quadViewMarkupItems .markup-text', { hasText: '漏水' })

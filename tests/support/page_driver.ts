@@ -116,7 +116,7 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
       touchPoints: points.map(({ x, y, id }, index) => ({ x, y, id: id ?? index })),
     })
 
-  /** Moves one or more fingers from where they go down to where they go up. */
+  /** Moves one or more fingers from where they go down to where they go up, in full swing as people do. */
   async function drag(fingers: readonly { from: Point; to: Point }[], steps = 8) {
     await touch(
       'touchStart',
@@ -129,18 +129,7 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
         fingers.map(({ from, to }) => ({ x: between(from.x, to.x), y: between(from.y, to.y) })),
       )
     }
-    for (let step = 1; step < steps; step++) await move(step / steps)
-    await move(0.995)
-    await liftAt(fingers.map(({ to }) => to))
-  }
-
-  /**
-   * Ends a stroke at rest, a last small way from where the fingers are. Lifted in full swing they would flick, and the browser
-   * drops a tap that comes right after a flick.
-   */
-  async function liftAt(points: readonly Point[]) {
-    await page.waitForTimeout(50)
-    await touch('touchMove', points)
+    for (let step = 1; step <= steps; step++) await move(step / steps)
     await touch('touchEnd', [])
   }
 
@@ -223,7 +212,6 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
     problems,
     touch,
     drag,
-    liftAt,
     tap,
     doubleTap,
     chooseFile,
