@@ -110,10 +110,9 @@ export function createSceneSetup(app: App) {
 
   function frameModel() {
     if (!navigation.applyFilePerspectiveView()) {
-      const { primaryBounds, modelBounds } = session.navigation
-      const { initialFocus } = state.modelPerformancePolicy
-      const solidsOnly = initialFocus === 'saved-perspective-or-primary-3d' && !primaryBounds.isEmpty()
-      navigation.frameViewPreset('iso', solidsOnly ? primaryBounds : modelBounds)
+      const mainOnly = state.modelPerformancePolicy.initialFocus === 'saved-perspective-or-primary-3d'
+      const box = mainOnly ? navigation.currentVisibleBounds({ mainOnly }) : null
+      navigation.frameViewPreset('iso', box?.isEmpty() === false ? box : session.navigation.modelBounds)
     }
     loading.scheduleAnnotationLodUpdate(true)
   }

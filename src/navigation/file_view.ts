@@ -63,11 +63,9 @@ export function createFileView(
     return isAngle ? fileLensAngleToFov(cameraAngle, aspect, zoom) : fov
   }
 
-  /** A stray point or text far away must not shrink a large building to a speck. */
   function openingBox(): Box3 {
-    const solids = navigation.currentVisibleBounds({ primaryOnly: true })
     const isLarge = session.loading.modelPerformancePolicy.tier !== 'normal'
-    return isLarge && !solids.isEmpty() ? solids : navigation.currentVisibleBounds()
+    return navigation.currentVisibleBounds({ mainOnly: isLarge })
   }
 
   function showsWell(camera: PerspectiveCamera, everything: Box3): boolean {

@@ -17,6 +17,7 @@ import { createQuadLinking } from './quad_linking.ts'
 import { createQuadView } from './quad_view.ts'
 import { createSceneBounds } from './scene_bounds.ts'
 import type { NavigationServices } from './services.ts'
+import { createSightKeeping } from './sight_keeping.ts'
 import { createTurntable } from './turntable.ts'
 import { createViewHistoryPanel } from './view_history_panel.ts'
 import { createViewPicker } from './view_picker.ts'
@@ -39,6 +40,7 @@ export function createNavigation(app: App): NavigationServices {
     ...mainView,
     ...sceneBounds,
     ...createFraming(app, mainView, sceneBounds, freeView),
+    ...createSightKeeping(app, sceneBounds, freeView),
     ...createFileView(app, mainView, freeView),
     isOrbitIdle: () => isOrbitIdle(state.orbitControls),
     resetOrbitPointerState,

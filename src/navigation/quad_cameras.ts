@@ -1,7 +1,7 @@
 import { type Box3, OrthographicCamera, PerspectiveCamera, Vector3 } from 'three'
 import type { App } from '../app.ts'
 import { isPickTool, pickToolNavigationMode } from '../measure/core/tool_ids.ts'
-import { fitCameraToBox } from './core/camera_fit.ts'
+import { fitCameraToBox, fitCameraToPoints } from './core/camera_fit.ts'
 import {
   aimCameraAlongDirection,
   boxDepthRange,
@@ -145,12 +145,9 @@ export function createQuadCameras(
     refreshMatrices(camera)
   }
 
-  /** The solids decide how far the views reach: a text far outside must not shrink the building. */
   function quadFitBounds(): Box3 {
-    const solids = navigation.currentVisibleBounds({ primaryOnly: true })
-    if (!solids.isEmpty()) return solids
-    const everything = navigation.currentVisibleBounds()
-    return everything.isEmpty() ? everything.setFromCenterAndSize(new Vector3(), unitSize) : everything
+    const box = navigation.currentVisibleBounds({ mainOnly: true })
+    return box.isEmpty() ? box.setFromCenterAndSize(new Vector3(), unitSize) : box
   }
 
   function updateQuadViewClipRange(view: ViewKey, box: Box3 = quadFitBounds()) {
@@ -220,33 +217,32 @@ export function createQuadCameras(
     display.requestRedraw({ markup: true, fullFrame: true })
   }
 
-  /** The single view goes on where this one was. */
-  function carryQuadCameraToMainView(view: ViewKey): boolean {
-    if (!states[view].initialized) return false
+  /** The single view goes on where this one was, with all that was to be seen in it. */
+  function carryQuadCameraToMainView(view: ViewKey) {
+    const height = quadViewWorldHeight(view)
+    if (!states[view].initialized || !height) return
     const from = cameras[view]
-    const { target } = controls[view]
-    const worldHeight = quadViewWorldHeight(view)
-    const distance = Math.max(from.position.distanceTo(target), 1e-6)
+    const direction = fittingDirection(view)
+    const { up } = viewDirections[view]
+    const sideward = new Vector3()
+      .crossVectors(up, direction)
+      .setLength((height * cellAspect(states[view])) / 2)
+    const upward = new Vector3().crossVectors(direction, sideward).setLength(height / 2)
+    const corners = [upward, upward.clone().negate()].flatMap((edge) =>
+      [1, -1].map((side) => controls[view].target.clone().add(edge).addScaledVector(sideward, side)),
+    )
 
     mainView.applyViewPreset(view, { recoverOrbitInput: true })
     const camera = state.activeCamera
-    state.orbitControls.target.copy(target)
-    if (camera instanceof PerspectiveCamera) {
-      const { fov, zoom } = from as PerspectiveCamera
-      Object.assign(camera, { fov, zoom })
-      placeFreeCamera(camera, target, from.position, distance)
-    } else {
-      const { direction, up } = viewDirections[view]
-      setOrthographicVisibleHeight(camera, worldHeight ?? 2, mainView.viewportAspect())
-      camera.up.copy(up)
-      camera.position.copy(target).addScaledVector(direction, distance)
-      camera.lookAt(target)
-    }
-    refreshMatrices(camera)
+    if (from instanceof PerspectiveCamera) Object.assign(camera, { fov: from.fov, zoom: from.zoom })
+    const parts = freeView.freeViewParts('single')
+    const picture = { aspect: mainView.viewportAspect(), direction, up, parts, margin: 1 }
+    const fit = fitCameraToPoints(corners, camera, picture)
+    if (!fit) return
+    moveToFit(camera, state.orbitControls, fit, picture)
     state.orbitControls.update()
     mainView.keepFixedViewAligned()
     shell.runClipRangePass()
-    return true
   }
 
   return {

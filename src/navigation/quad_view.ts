@@ -24,10 +24,7 @@ export function createQuadView(
   const state = session.navigation
   const settings = () => session.shell.displaySettings
 
-  function setQuadViewEnabled(
-    on: boolean,
-    { preserveActiveCamera = true }: { preserveActiveCamera?: boolean } = {},
-  ) {
+  function setQuadViewEnabled(on: boolean, { carryActiveView = false }: { carryActiveView?: boolean } = {}) {
     if (on === state.quadViewActive) return
     if (on && !session.loading.currentModel) {
       shell.showToast('请先打开3DM模型，再使用四视窗')
@@ -37,7 +34,7 @@ export function createQuadView(
     state.quadViewActive = on
     showOverlay(on)
     if (on) enterQuadView()
-    else leaveQuadView(preserveActiveCamera)
+    else leaveQuadView(carryActiveView)
     // The four views show every text, the single one only those that matter at its distance.
     loading.scheduleAnnotationLodUpdate(true)
     navigation.updateSingleViewTitle()
@@ -76,6 +73,8 @@ export function createQuadView(
 
   function enterQuadView() {
     navigation.stopAutoOrbit()
+    // The single view would go on with it when it comes back.
+    navigation.stopMainOrbitMotion()
     navigation.layoutQuadViewOverlay({ force: true })
     for (const view of VIEW_KEYS) {
       const { width, height } = quadCameras.inputSize(view)
@@ -92,7 +91,7 @@ export function createQuadView(
   }
 
   /** The gizmo must be back in the single view before the controls and cameras change under it. */
-  function leaveQuadView(preserveActiveCamera: boolean) {
+  function leaveQuadView(carryActiveView: boolean) {
     const view = state.activeQuadView
     if (state.autoOrbitRunning) navigation.stopAutoOrbit({ closePanel: true })
     bindGizmosToActiveView()
@@ -101,7 +100,10 @@ export function createQuadView(
       controls.enabled = false
       stopOrbitMotion(controls)
     }
-    if (preserveActiveCamera) quadCameras.carryQuadCameraToMainView(view)
+    navigation.applyViewPreset(state.singleViewPreset, { recoverOrbitInput: true })
+    if (carryActiveView) quadCameras.carryQuadCameraToMainView(view)
+    // What it showed may be hidden by now.
+    navigation.keepModelInSight()
     display.cancelModelEdgeBuild()
     display.clearQuadModeCaches()
     if (display.globalEdgesRequired()) display.scheduleEdgeBatch()
@@ -175,7 +177,7 @@ export function createQuadView(
     navigation.closeQuadViewModePicker({ restoreFocus: false })
     activateQuadView(view, { announce: false })
     const mode = state.quadViewDisplayModes[view]
-    setQuadViewEnabled(false)
+    setQuadViewEnabled(false, { carryActiveView: true })
     setGlobalDisplayMode(mode)
     shell.showToast(`${viewTitles[view]}已放大`)
   }

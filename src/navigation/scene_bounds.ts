@@ -1,9 +1,16 @@
 import { Box3, Vector3 } from 'three'
 import type { App } from '../app.ts'
-import type { LogicalAnnotation, ObjectSearchRecord } from '../model_loading/records.ts'
+import type { ObjectSearchRecord } from '../model_loading/records.ts'
+import type { ShownThing } from './core/sight.ts'
 
 /** Objects that make up the building, as against curves, points and texts. */
 const solidTypes: ReadonlySet<string> = new Set(['Brep', 'Extrusion', 'SubD', 'Mesh'])
+
+/** Solids smaller than this share of everything would be lost in a view of it, or the rest beside them. */
+const smallPart = 0.5
+/** So many objects far from the solids, or this share of all, are there by mistake. */
+const fewStrays = 3
+const strayShare = 0.05
 
 /** The boxes of what the model holds and of what is shown of it. Each stays one object and is changed in place. */
 export function createSceneBounds({ session, loading, display, edit }: App) {
@@ -31,8 +38,8 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
     display.navigationBoundsProxies.invalidate()
   }
 
-  function currentVisibleBounds({ primaryOnly = false }: { primaryOnly?: boolean } = {}): Box3 {
-    return visibleBoxes()[primaryOnly ? 'visibleSolidBounds' : 'visibleBounds'].clone()
+  function currentVisibleBounds({ mainOnly = false }: { mainOnly?: boolean } = {}): Box3 {
+    return visibleBoxes()[mainOnly ? 'visibleMainBounds' : 'visibleBounds'].clone()
   }
 
   /** The boxes themselves, for reading on every frame. */
@@ -42,35 +49,56 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
   }
 
   function recomputeVisibleBounds() {
-    const { objectRecords, logicalAnnotations } = session.loading
-    state.visibleBounds.makeEmpty()
-    state.visibleSolidBounds.makeEmpty()
-    for (const record of objectRecords) {
-      if (record.box.isEmpty() || !isShown(record.object)) continue
-      state.visibleBounds.union(record.box)
-      if (solidTypes.has(record.type)) state.visibleSolidBounds.union(record.box)
+    const { visibleBounds, visibleMainBounds } = state
+    const solids = new Box3()
+    visibleBounds.makeEmpty()
+    const shown = shownRecords()
+    for (const { box, type } of shown) {
+      visibleBounds.union(box)
+      if (solidTypes.has(type)) solids.union(box)
     }
-    // A drawing of texts and dimensions alone has no object records, and would never be framed.
-    if (objectRecords.length === 0) uniteAnnotations(logicalAnnotations)
+    // Texts and dimensions have no object records. Where nothing else is shown they would never be framed.
+    if (shown.length === 0) uniteAnnotations()
+    visibleMainBounds.copy(standForAll(solids, shown) ? solids : visibleBounds)
     state.visibleBoundsStale = false
+  }
+
+  function uniteAnnotations() {
+    const { visibleBounds } = state
+    for (const box of annotationBoxes()) visibleBounds.union(box)
+    if (!visibleBounds.isEmpty() && diagonalOf(visibleBounds) === 0) visibleBounds.expandByScalar(1)
+  }
+
+  function shownRecords(): ObjectSearchRecord[] {
+    return session.loading.objectRecords.filter(({ box, object }) => !box.isEmpty() && isShown(object))
+  }
+
+  /** A stray point far outside must not shrink a building to a speck; a few solids are not all of a drawing. */
+  function standForAll(solids: Box3, shown: readonly ObjectSearchRecord[]): boolean {
+    if (solids.isEmpty()) return false
+    if (diagonalOf(solids) >= smallPart * diagonalOf(state.visibleBounds)) return true
+    const outside = shown.filter(({ box }) => !box.intersectsBox(solids)).length
+    return outside <= Math.max(fewStrays, strayShare * shown.length)
+  }
+
+  /** What the user may see now, with the object where there is one. */
+  function* shownThings(): Generator<ShownThing> {
+    yield* shownRecords()
+    for (const box of annotationBoxes()) yield { box, object: null }
   }
 
   function isShown(object: ObjectSearchRecord['object']): boolean {
     return loading.isVisibleInModel(object) && !edit.isSessionRemoved(object)
   }
 
-  function uniteAnnotations(annotations: readonly LogicalAnnotation[]) {
-    const cube = new Box3()
-    const size = new Vector3()
-    for (const { members, bounds, anchor, worldSpan } of annotations) {
+  function* annotationBoxes(): Generator<Box3> {
+    for (const { members, bounds, anchor, worldSpan } of session.loading.logicalAnnotations) {
       if (!members.some(isShown)) continue
-      if (!bounds.isEmpty()) state.visibleBounds.union(bounds)
-      state.visibleBounds.union(cube.setFromCenterAndSize(anchor, size.setScalar(worldSpan)))
+      yield new Box3().setFromCenterAndSize(anchor, new Vector3().setScalar(worldSpan)).union(bounds)
     }
-    const { visibleBounds } = state
-    if (!visibleBounds.isEmpty() && visibleBounds.getSize(size).length() === 0)
-      visibleBounds.expandByScalar(1)
   }
 
-  return { updateSceneBounds, invalidateVisibleBounds, currentVisibleBounds, visibleBoxes }
+  return { updateSceneBounds, invalidateVisibleBounds, currentVisibleBounds, visibleBoxes, shownThings }
 }
+
+const diagonalOf = ({ min, max }: Box3) => min.distanceTo(max)

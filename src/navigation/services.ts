@@ -57,14 +57,16 @@ export interface NavigationServices {
   /** Recomputes the scene's boxes after objects came, went, moved or changed. */
   updateSceneBounds(): void
   invalidateVisibleBounds(): void
-  /** A copy of the box of what is visible, or of the solids and meshes among it. */
-  currentVisibleBounds(options?: { primaryOnly?: boolean }): Box3
+  /** A copy of the box of what is visible; `mainOnly`: of what a view shows at first, without what strayed far away. */
+  currentVisibleBounds(options?: { mainOnly?: boolean }): Box3
   /** Near and far for what is visible; wrapped by `shell.runClipRangePass`. */
   updateCameraClipRange(): void
   /** Fills the single view with a box, from a direction (target to camera) or the current one. */
   frameCameraToBox(box: Box3 | null, direction?: Vector3 | null): void
   /** Shows a preset that fills the view with a box; by default with what is visible. */
   frameViewPreset(preset?: ViewKey, box?: Box3): void
+  /** After something was hidden or shown: a view in which nothing is left shows what is visible. */
+  keepModelInSight(): void
 
   // Double tap and focus
 
@@ -127,7 +129,8 @@ export interface NavigationServices {
 
   // Quad views
 
-  setQuadViewEnabled(on: boolean, options?: { preserveActiveCamera?: boolean }): void
+  /** The single view comes back as it was, or goes on where the active one of the four is. */
+  setQuadViewEnabled(on: boolean, options?: { carryActiveView?: boolean }): void
   activateQuadView(view: ViewKey, options?: { announce?: boolean }): void
   /** Of all four views, or of some of them. */
   setQuadDisplayMode(mode: DisplayMode, views?: readonly ViewKey[]): void

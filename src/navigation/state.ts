@@ -27,8 +27,9 @@ export interface NavigationState {
   /** What is being looked at; its diagonal is the scale of tolerances and helper sizes. */
   readonly workingBounds: Box3
   readonly visibleBounds: Box3
-  readonly visibleSolidBounds: Box3
-  /** The two visible boxes are out of date; read them through `currentVisibleBounds`. */
+  /** What a view shows at first: the solids where they are most of it, else everything visible. */
+  readonly visibleMainBounds: Box3
+  /** The visible boxes are out of date; read them through `currentVisibleBounds`. */
   visibleBoundsStale: boolean
 
   /** Null, or the first tap of a possible double tap. Every other gesture drops it. */
@@ -89,7 +90,7 @@ export function createNavigationState(): NavigationState {
     primaryBounds: new Box3(),
     workingBounds: new Box3(),
     visibleBounds: new Box3(),
-    visibleSolidBounds: new Box3(),
+    visibleMainBounds: new Box3(),
     visibleBoundsStale: true,
 
     doubleTapState: null,

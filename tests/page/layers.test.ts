@@ -106,6 +106,29 @@ test('hiding a layer hides what lies below it, and its sublayers say why', async
   expect(viewer.problems).toEqual([])
 })
 
+test('a layer shown alone is seen, wherever the view was; what is in sight moves nothing', async () => {
+  await page.tap('#closeLayers')
+  await page.tap('#viewButton')
+  await page.tap('#viewMenu [data-view="top"]')
+  await viewer.settledShare()
+  const onWindow = { x: 300, y: 484 }
+  await viewer.tap(onWindow)
+  await page.locator('#objectInfo', { hasText: '大窗' }).waitFor()
+  await viewer.doubleTap(onWindow)
+  await viewer.toastText('当前视窗已对焦当前选择')
+
+  await page.tap('#layersButton')
+  await openActions('墙')
+  await page.tap('#isolateLayerAction')
+  await viewer.toastText('当前只显示')
+  await expect.poll(viewer.drawnShare).toBeGreaterThan(0.05)
+  const alone = await viewer.settledShare()
+  await page.tap('#layersButton')
+  await page.tap('#showAllLayers')
+  expect(await viewer.settledShare()).toBeCloseTo(alone, 1)
+  expect(viewer.problems).toEqual([])
+})
+
 test('a long press opens the actions: rename, create, show alone, delete', async () => {
   await openActions('墙')
   await applyEdit('#renameLayerAction', ' 窗 ')

@@ -105,6 +105,23 @@ test.each([
   expect(await lowestDrawn()).toBeCloseTo(foot, -1)
 })
 
+test('the single view comes back from the four views as it was', async () => {
+  await choose('[data-view="front"]')
+  await viewer.drag([
+    { from: { x: 190, y: 400 }, to: { x: 150, y: 300 } },
+    { from: { x: 210, y: 420 }, to: { x: 260, y: 500 } },
+  ])
+  await viewer.settledShare()
+  const before = await pictureIn(wholeView)
+  await choose('#quadViewButton')
+  await viewer.toastText('四视窗已打开')
+  await viewer.drag([{ from: { x: 300, y: 200 }, to: { x: 350, y: 260 } }])
+  await choose('#quadViewButton')
+  await viewer.settledShare()
+  expect(await pictureIn(wholeView)).toEqual(before)
+  expect(await viewer.page.textContent('#singleViewTitleZh')).toBe('前视图')
+})
+
 describe('four views', () => {
   const cell = (view: string) => viewer.page.locator(`[data-quad-input="${view}"]`).boundingBox()
   /** Without the title above and the axes below. */

@@ -21,7 +21,7 @@ export function createIssueRestore({ ui, session, shell, loading, navigation, se
   const state = session.navigation
 
   function restoreIssue(issue: StoredSiteIssue) {
-    if (state.quadViewActive) navigation.setQuadViewEnabled(false, { preserveActiveCamera: false })
+    if (state.quadViewActive) navigation.setQuadViewEnabled(false)
     const found = findIssueObject(issue.objectId)
     if (found) selection.selectObject(found.object, textWithin(issue.objectName, 200))
     restoreCamera(fieldsOf(issue.camera), found?.owner ?? null)

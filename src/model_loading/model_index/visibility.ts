@@ -16,15 +16,21 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
 
   function applyObjectVisibility() {
     const filterTerms = field.fieldFilterValues().filter(Boolean)
+    let hasChanged = false
     // The groups' own flags only; what lies inside them is decided below like everything else.
     state.currentModel?.traverse((node) => {
       if (node === state.currentModel || isRenderable(node)) return
-      if (isBlockInstance(node)) node.visible = isInstanceVisible(node)
+      if (isBlockInstance(node)) {
+        const visible = isInstanceVisible(node)
+        hasChanged ||= visible !== node.visible
+        node.visible = visible
+      }
       // The file's layer hid the text or dimension as a whole when it was loaded.
       else if (dataOf(node).annotation) node.visible = true
     })
     for (const object of state.renderableObjects) {
       const visible = isObjectVisible(object, filterTerms)
+      hasChanged ||= visible !== object.userData['tavikBaseVisible']
       object.userData['tavikBaseVisible'] = visible
       object.visible = visible
     }
@@ -33,6 +39,7 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
     loading.scheduleAnnotationLodUpdate(true)
     navigation.invalidateVisibleBounds()
     display.requestRedraw({ markup: true })
+    if (hasChanged) navigation.keepModelInSight()
   }
 
   function isInstanceVisible(instance: Object3D): boolean {

@@ -1,0 +1,28 @@
+import { Box3, Group, Vector3 } from 'three'
+import { expect, test } from 'vitest'
+import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import { createSceneBounds } from './scene_bounds.ts'
+
+const record = (type: string, x: number, size: number) => ({
+  type,
+  object: new Group(),
+  box: new Box3(new Vector3(x, 0, 0), new Vector3(x + size, size, 0)),
+})
+const sheetOfLines = Array.from({ length: 60 }, (_, index) => record('Curve', index * 100, 100))
+
+test.each([
+  ['a building', [record('Brep', 0, 1000), record('Brep', 1000, 1000)], 2000],
+  [
+    'a building and two points far away',
+    [record('Brep', 0, 10), record('Point', 9000, 0), record('Point', 0, 0)],
+    10,
+  ],
+  ['a drawing with a small solid in a corner', [record('Brep', 0, 50), ...sheetOfLines], 6000],
+  ['a building that fills most of its drawing', [record('Brep', 0, 5000), ...sheetOfLines], 5000],
+])('a view shows at first: %s', (_name, records, width) => {
+  const { app } = createRecordingApp()
+  Object.assign(app.loading, { isVisibleInModel: () => true })
+  app.session.loading.objectRecords = records as never
+  const box = createSceneBounds(app).currentVisibleBounds({ mainOnly: true })
+  expect(box.max.x - box.min.x).toBe(width)
+})
