@@ -170,14 +170,19 @@ export interface LayerServices {
   renderLayerPanel(options?: { preserveScroll?: boolean }): void
   /** Ends layer isolation and shows or hides every layer. */
   setAllLayersVisible(shown: boolean): void
+  /** Clears the selection when something in it was hidden; for the commands that hide layers. */
+  deselectHidden(): void
   /** Fits the slider for long layer names to the list. */
   syncLayerListScrollbar(): void
   /** The layer's node, null when there is none. */
   layerNodeAt(layerIndex: number): LayerTreeNode | null
   /** Full path, else name, else number of a layer. */
   layerDisplayName(layerIndex: number): string
-  /** The objects of a layer and its sublayers, as selection items. */
-  collectLayerObjects(layerIndex: number): LayerSubtreeItems<SelectionItem>
+  /** The objects of a layer and its sublayers, as selection items. Which layer counts: the object's own when not given. */
+  collectLayerObjects(
+    layerIndex: number,
+    layerOf?: (object: Object3D) => number,
+  ): LayerSubtreeItems<SelectionItem>
   /** Opens the actions of a layer. */
   openLayerActionSheet(layerIndex: number, opener?: HTMLElement | null): void
   /** Closes the action sheet and its dialog. */

@@ -4,7 +4,10 @@ import { dataOf, type SceneObjectData } from '../display/core/user_data_keys.ts'
 import { reversedGeometryOf, reversedSegments } from './core/direction.ts'
 import { drawnRange } from './core/drawn_geometry.ts'
 import type { DirectionArrows } from './direction_arrows.ts'
+import type { EditSteps } from './edit_steps.ts'
+import type { StepOutcome } from './records.ts'
 import type { SelectedGeometry } from './selected_geometry.ts'
+import type { SessionStructure } from './session_structure.ts'
 
 /** More would hold the page up for seconds. */
 const mostVertices = 600_000
@@ -25,6 +28,8 @@ export function createDirectionReversal(
   { session, shell, edit }: App,
   { selectedCurvesAndMeshes }: SelectedGeometry,
   { showDirectionArrows }: DirectionArrows,
+  { faceExplosions, curveExplosions }: SessionStructure,
+  { changeEach }: EditSteps,
 ) {
   function reverseSelectionDirection() {
     shell.closeFloatingMenus()
@@ -42,8 +47,8 @@ export function createDirectionReversal(
       shell.showToast('当前选择没有可反转的方向数据')
       return
     }
-    const undo = () => swapShapes(reversals, 'after', 'before')
-    const redo = () => swapShapes(reversals, 'before', 'after')
+    const undo = () => takeShapes(reversals, 'before')
+    const redo = () => takeShapes(reversals, 'after')
     redo()
     if (!edit.recordSessionEdit({ label: `反转 ${reversals.length} 个物件方向`, undo, redo })) {
       undo()
@@ -65,22 +70,18 @@ export function createDirectionReversal(
     }
   }
 
-  /** False when one of the objects has another shape by now; then none changes. */
-  function swapShapes(
-    reversals: readonly Reversal[],
-    from: 'before' | 'after',
-    to: 'before' | 'after',
-  ): boolean {
-    if (!reversals.every((reversal) => reversal.object.geometry === reversal[from].geometry)) return false
-    for (const { object, ...shapes } of reversals) {
-      const { geometry, segments } = shapes[to]
+  function takeShapes(reversals: readonly Reversal[], to: 'before' | 'after'): StepOutcome {
+    const outcome = changeEach(reversals, ({ object, [to]: { geometry, segments } }) => {
       object.geometry = geometry
       if (segments) dataOf(object).curveSegmentGroups = segments
-    }
+      faceExplosions.redrawParts(object)
+      curveExplosions.redrawParts(object)
+      return true
+    })
     edit.refreshAfterTransform(edit.transformableRoots())
     if (session.edit.directionAnalysisOverlay) showDirectionArrows()
     shell.runMaterialPass()
-    return true
+    return outcome
   }
 
   return { reverseSelectionDirection }

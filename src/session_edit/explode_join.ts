@@ -156,6 +156,7 @@ export function createExplodeJoin(
     selection.clearSelection()
     refresh.beginStructureEdit()
     dissolveGroupsOf(parts)
+    passOnSessionFlags(session.loading, parts[0]!, source)
     explosions.restore(explosion)
     refresh.rebuildAfterStructureEdit()
     edit.reselectObjects([source])

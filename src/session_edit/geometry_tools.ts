@@ -5,6 +5,7 @@ import { createCurveDrawing } from './curve_drawing.ts'
 import { createDirectionArrows } from './direction_arrows.ts'
 import { createDirectionReversal } from './direction_reversal.ts'
 import { createDuplicateEdge } from './duplicate_edge.ts'
+import type { EditSteps } from './edit_steps.ts'
 import { createGeometryCommands } from './geometry_commands.ts'
 import { createMinimumBoxCommand } from './minimum_box.ts'
 import { createSelectedGeometry } from './selected_geometry.ts'
@@ -15,8 +16,13 @@ import { createSurfaceCommands } from './surface_commands.ts'
 import { createTrimSplit } from './trim_split.ts'
 
 /** Everything that draws, cuts and builds curves and surfaces. */
-export function createGeometryTools(app: App, queries: SelectionQueries, structure: SessionStructure) {
-  const geometry = createSessionGeometry(app)
+export function createGeometryTools(
+  app: App,
+  queries: SelectionQueries,
+  structure: SessionStructure,
+  steps: EditSteps,
+) {
+  const geometry = createSessionGeometry(app, steps)
   const selected = createSelectedGeometry(app, queries)
   const commands = createGeometryCommands(app, selected, geometry)
   const arrows = createDirectionArrows(app, selected)
@@ -25,12 +31,12 @@ export function createGeometryTools(app: App, queries: SelectionQueries, structu
     ...selected.services,
     ...createCurveDrawing(app, geometry),
     ...createDuplicateEdge(app, geometry),
-    ...createTrimSplit(app, queries, selected, geometry),
+    ...createTrimSplit(app, queries, selected, geometry, steps),
     ...arrows.services,
-    ...createDirectionReversal(app, selected, arrows),
+    ...createDirectionReversal(app, selected, arrows, structure, steps),
     ...createSurfaceCommands(app, selected, geometry),
     ...commands.services,
     ...createAdvancedCommands(app, createAlignment(app), commands),
-    ...createMinimumBoxCommand(app, structure, geometry),
+    ...createMinimumBoxCommand(app, structure, geometry, steps),
   }
 }

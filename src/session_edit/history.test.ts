@@ -1,6 +1,7 @@
-import { Matrix4 } from 'three'
+import { type Line, Matrix4, Vector3 } from 'three'
 import { expect, test } from 'vitest'
-import { openEditedModel, polysurface } from '../../tests/support/edited_model.ts'
+import { joinedCurve, openEditedModel, polysurface } from '../../tests/support/edited_model.ts'
+import { readLineWorldPoints } from './core/drawn_geometry.ts'
 import { applyPivotDelta, captureTransformSnapshot } from './core/transform_snapshot.ts'
 
 /** Moves the selection as a drag does: first the objects, then the record of it. */
@@ -93,4 +94,89 @@ test('objects that were grouped after their move come back as the group', () => 
   app.edit.groupSelectionTemporarily()
   app.edit.runHistoryStep('undo')
   expect(app.edit.isGroupSelection()).toBe(true)
+})
+
+test('a layer that was deleted with what was moved to it holds up nothing', () => {
+  const [moved, other] = [polysurface(1), polysurface(1)]
+  const opened = openEditedModel(moved, other)
+  const { app, select, shown, toasts } = opened
+  const { loading } = app.session
+  select(other)
+  move(opened, 7)
+  select(moved)
+  loading.layerActionSheetIndex = 1
+  app.edit.assignSelectionToLayer(false)
+  Object.assign(loading, { layerActionSheetIndex: 1, layerEditAction: 'delete' })
+  app.loading.applyLayerEdit()
+  expect(shown()).toEqual([other])
+  toasts()
+  app.edit.runHistoryStep('undo')
+  expect(toasts()).toEqual(['已撤销：移动（仅本次查看）'])
+  expect(other.matrixWorld.elements[12]).toBe(0)
+  app.loading.restoreAllObjects()
+  expect([moved, other].map(app.loading.layerIndexOf)).toEqual([0, 0])
+})
+
+test('an object that goes back to a layer deleted since brings the layer back, without what was on it', () => {
+  const [moved, other] = [polysurface(1), polysurface(1)]
+  const { app, select, shown } = openEditedModel(moved, other)
+  const { loading } = app.session
+  select(moved)
+  loading.layerActionSheetIndex = 1
+  app.edit.assignSelectionToLayer(false)
+  Object.assign(loading, { layerActionSheetIndex: 0, layerEditAction: 'delete' })
+  app.loading.applyLayerEdit()
+  app.edit.runHistoryStep('undo')
+  expect(app.loading.layerIndexOf(moved)).toBe(0)
+  expect(shown()).toEqual([moved])
+})
+
+test('pieces of a segment that is gone go with undo, and nothing is told that did not happen', () => {
+  const curve = joinedCurve(2)
+  const { app, select, selectedRoots, shown, toasts } = openEditedModel(curve)
+  select(curve)
+  app.edit.explodeSelection()
+  const segments = selectedRoots()
+  app.selection.curveHitAt = () => ({
+    object: segments[0] as Line,
+    point: new Vector3(0.5, 0, 0),
+    distance: 1,
+  })
+  app.edit.startTrimSplit('split')
+  app.edit.handleTrimSplitTap({ clientX: 0, clientY: 0, pointerId: 1 })
+  app.loading.restoreAllObjects()
+  select(...segments)
+  app.edit.joinSelection()
+  expect(selectedRoots()).toEqual([curve])
+  app.edit.runHistoryStep('undo')
+  expect(shown()).toEqual([curve])
+  toasts()
+  app.edit.runHistoryStep('undo')
+  expect(toasts()).toEqual(['没有可撤销的操作'])
+})
+
+test('an object that came apart turns back with its parts', () => {
+  const curve = joinedCurve(2)
+  const { app, select, selectedRoots } = openEditedModel(curve)
+  select(curve)
+  app.edit.reverseSelectionDirection()
+  app.edit.explodeSelection()
+  const segments = selectedRoots() as Line[]
+  const starts = () => segments.map((segment) => readLineWorldPoints(segment)[0]!.x)
+  expect(starts()).toEqual([2, 1])
+  app.edit.runHistoryStep('undo')
+  expect(starts()).toEqual([1, 0])
+})
+
+test('only what is seen is selected after a step', () => {
+  const [hidden, other] = [polysurface(1), polysurface(1)]
+  const opened = openEditedModel(hidden, other)
+  const { app, select, selectedRoots } = opened
+  select(hidden)
+  move(opened, 7)
+  app.loading.hideCurrentComponent()
+  select(other)
+  expect(app.edit.runHistoryStep('undo')).toBe(true)
+  expect(hidden.matrixWorld.elements[12]).toBe(0)
+  expect(selectedRoots()).toEqual([])
 })

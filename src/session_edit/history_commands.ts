@@ -1,22 +1,30 @@
 import type { Object3D } from 'three'
 import type { App } from '../app.ts'
 import type { SelectionItem } from '../selection/records.ts'
-import { objectsGone } from './core/edit_history.ts'
 import {
   captureTransformSnapshot,
   copyLocalTransform,
-  restoreTransformSnapshot,
-  type TransformOutcome,
+  isMoved,
+  matricesDiffer,
+  placeAgain,
   transformSnapshotsDiffer,
 } from './core/transform_snapshot.ts'
-import type { HistoryEntry, TransformSnapshot } from './records.ts'
+import type { EditSteps } from './edit_steps.ts'
+import type { HistoryEntry, StepOutcome, TransformSnapshot, TransformSnapshotEntry } from './records.ts'
 import type { SelectionQueries } from './selection_queries.ts'
 import type { SessionEditServices } from './services.ts'
+
+interface Move {
+  readonly object: Object3D
+  readonly before: TransformSnapshotEntry
+  readonly after: TransformSnapshotEntry
+}
 
 /** The way into the undo history, and back and forth in it. */
 export function createHistoryCommands(
   { ui, session, shell, loading, selection, edit }: App,
   queries: SelectionQueries,
+  steps: EditSteps,
 ) {
   const history = session.edit.sessionHistory
 
@@ -40,8 +48,8 @@ export function createHistoryCommands(
       shell.showToast(`${undoing ? '已撤销' : '已重做'}：${label}（仅本次查看）`)
     } else if (reason === 'empty') {
       shell.showToast(undoing ? '没有可撤销的操作' : '没有可重做的操作')
-    } else {
-      shell.showToast('物件层级已变化，本次撤销/重做未执行')
+    } else if (label) {
+      shell.showToast(`未能${undoing ? '撤销' : '重做'}“${label}”，已跳过这一步`)
     }
     return ok
   }
@@ -76,10 +84,15 @@ export function createHistoryCommands(
     const after = captureTransformSnapshot(before.roots)
     if (!transformSnapshotsDiffer(before, after)) return false
     rememberFirstPlaces(before)
+    const moves = before.entries.map((place, index) => ({
+      object: place.object,
+      before: place,
+      after: after.entries[index]!,
+    }))
     return recordSessionEdit({
       label,
-      undo: () => applyTransformStep(before, kind, selectionItems),
-      redo: () => applyTransformStep(after, kind, selectionItems),
+      undo: () => retraceMoves(moves, 'before', kind, selectionItems),
+      redo: () => retraceMoves(moves, 'after', kind, selectionItems),
     })
   }
 
@@ -89,27 +102,39 @@ export function createHistoryCommands(
     for (const entry of entries) if (!origins.has(entry.object)) origins.set(entry.object, entry)
   }
 
-  function applyTransformStep(
-    snapshot: TransformSnapshot,
+  function retraceMoves(
+    moves: readonly Move[],
+    to: 'before' | 'after',
     kind: string,
     selectionItems: readonly SelectionItem[],
-  ): TransformOutcome {
-    const { roots } = snapshot
-    const isSectionPlane = roots.includes(session.display.sectionPlaneHandle)
-    const hasLeft = (root: Object3D) => !loading.isDescendantOf(root, session.loading.currentModel)
-    // Copies are there whenever it is the turn of their moves; only parts that were joined again are not.
-    if (!isSectionPlane && roots.some(hasLeft)) return { ok: false, reason: objectsGone, count: 0 }
-    const result = restoreTransformSnapshot(snapshot)
-    if (!result.ok) return result
-    edit.refreshAfterTransform(roots.map(moveParts))
-    if (isSectionPlane) {
-      // It is no object of the model: what is selected stays, and the gizmo follows.
-      edit.attachTransformGizmo()
-      return result
+  ): StepOutcome {
+    const { sectionPlaneHandle } = session.display
+    const [planeMove] = moves.filter(({ object }) => object === sectionPlaneHandle)
+    if (planeMove) return retracePlaneMove(planeMove, to)
+    const moved: Object3D[] = []
+    const outcome = steps.changeEach(moves, ({ object, before, after, [to]: place }) => {
+      if (!isMoved(object, before.localMatrix, after.localMatrix)) return false
+      placeAgain(place)
+      moved.push(moveParts(object))
+      return true
+    })
+    edit.refreshAfterTransform(moved)
+    if (outcome === true) {
+      const shown = queries.shownInsteadOf(moves.map(({ object }) => object))
+      reselectObjects(shown, kind, { preserveView: true, selectionItems })
     }
-    const shown = queries.shownInsteadOf(roots)
-    reselectObjects(shown, kind, { preserveView: true, selectionItems })
-    return result
+    return outcome
+  }
+
+  /** The plane is no object of the model: what is selected stays. One that was drawn anew since stays where it is. */
+  function retracePlaneMove({ object, before, after }: Move, to: 'before' | 'after'): boolean {
+    const [from, place] = to === 'before' ? [after, before] : [before, after]
+    if (object.matrixAutoUpdate) object.updateMatrix()
+    if (!session.display.sectionPlanePlaced || matricesDiffer(object.matrix, from.localMatrix)) return false
+    placeAgain(place)
+    edit.refreshAfterTransform([object])
+    edit.attachTransformGizmo()
+    return true
   }
 
   /** The parts of an object that came apart since move with it. What moved: the object, or the group of its parts. */
@@ -126,11 +151,15 @@ export function createHistoryCommands(
     { preserveView = false, selectionItems = [] } = {},
   ) => {
     const stored = selection.restorableSelectionItems(selectionItems, objects)
-    const items = stored.length > 0 ? stored : itemsOf(objects)
+    // The next command would work on what is selected, also where nobody sees it.
+    const items = (stored.length > 0 ? stored : itemsOf(objects)).filter(isSeen)
     if (items.length > 0) selection.selectItems(items, kind, { preserveView })
     else selection.clearSelection()
     return items.length
   }
+
+  const isSeen = ({ roots }: SelectionItem) =>
+    roots.flatMap(loading.collectDrawableObjects).some(loading.isVisibleInModel)
 
   /** Objects of one group come back as that group, once. */
   function itemsOf(objects: readonly Object3D[]): SelectionItem[] {

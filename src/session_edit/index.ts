@@ -2,6 +2,7 @@ import type { App } from '../app.ts'
 import { createAttributeEdits } from './attribute_edits.ts'
 import { joinFamilyWord } from './core/join_plan.ts'
 import { createEditMenuState } from './edit_menu_state.ts'
+import { createEditSteps } from './edit_steps.ts'
 import { createExplodeJoin } from './explode_join.ts'
 import { createGeometryTools } from './geometry_tools.ts'
 import { createGizmo } from './gizmo.ts'
@@ -25,25 +26,33 @@ import { createTransformRefresh } from './transform_refresh.ts'
 export function createSessionEdit(app: App): SessionEditServices {
   const structure = createSessionStructure(app)
   const queries = createSelectionQueries(app, structure)
+  const steps = createEditSteps(app, queries)
   const refresh = createStructureRefresh(app)
   const groupCommands = createGroupCommands(app, structure, queries)
   const labelColors = createLabelColors(app)
   const attributeEdits = createAttributeEdits(app, queries, refresh, labelColors)
-  const copies = createSessionCopies(app, attributeEdits, labelColors)
-  const layerAssignment = createLayerAssignment(app, queries, copies, attributeEdits)
-  const propertiesEdit = createPropertiesEdit(app, queries, attributeEdits, layerAssignment, labelColors)
-  const deletion = createSessionDelete(app, queries)
+  const copies = createSessionCopies(app, attributeEdits, labelColors, steps)
+  const layerAssignment = createLayerAssignment(app, queries, copies, attributeEdits, steps)
+  const propertiesEdit = createPropertiesEdit(
+    app,
+    queries,
+    attributeEdits,
+    layerAssignment,
+    labelColors,
+    steps,
+  )
+  const deletion = createSessionDelete(app, queries, steps)
   return {
     ...createSessionRemoved(app),
-    ...createHistoryCommands(app, queries),
+    ...createHistoryCommands(app, queries, steps),
     ...deletion.services,
     ...createEditMenuState(app, deletion.currentDeletePlan),
     ...groupCommands.services,
     ...createExplodeJoin(app, structure, queries, groupCommands, refresh),
     ...layerAssignment.services,
     ...createPropertiesDialog(app, queries, propertiesEdit),
-    ...createLabelTools(app),
-    ...createGeometryTools(app, queries, structure),
+    ...createLabelTools(app, steps),
+    ...createGeometryTools(app, queries, structure, steps),
     ...createGizmo(app, queries),
     ...createPointTools(app, queries, copies),
     ...createTransformRefresh(app, queries),

@@ -3,6 +3,7 @@ import type { App } from '../app.ts'
 import { isOwnedMaterial, markOwnedMaterial } from '../display/core/material_slots.ts'
 import { dataOf } from '../display/core/user_data_keys.ts'
 import type { ColorRecord } from '../model_loading/records.ts'
+import { isSameColor } from './core/color_sources.ts'
 
 /** The colour of a text is painted into its picture, so a text that changes its colour is drawn anew. */
 export function createLabelColors({ loading, display }: App) {
@@ -32,8 +33,3 @@ export function createLabelColors({ loading, display }: App) {
 }
 
 export type LabelColors = ReturnType<typeof createLabelColors>
-
-export function isSameColor(one: ColorRecord, other: ColorRecord): boolean {
-  const channels = ({ r, g, b, a = 255 }: ColorRecord) => [r, g, b, a].join()
-  return channels(one) === channels(other)
-}

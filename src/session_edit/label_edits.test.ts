@@ -1,34 +1,10 @@
-import { Group, type Sprite } from 'three'
+import type { Group, Sprite } from 'three'
 import { expect, test, vi } from 'vitest'
-import { openEditedModel } from '../../tests/support/edited_model.ts'
-import { labelSurface } from '../../tests/support/label_surface.ts'
-import { LabelMaker } from '../model_loading/loader/label_sprites.ts'
-
-const maker = new LabelMaker(labelSurface)
-const black = { r: 0, g: 0, b: 0, a: 255 }
-
-/** A text that is sized in the model, as the loader makes it. */
-function text(content: string, height: number): Group {
-  const label = maker.createLabelSprite(content, black, { screenSpace: false, worldHeight: height })
-  const owner = new Group().add(label)
-  const attributes = { id: content, layerIndex: 0 }
-  const annotation = { text: content, plainText: content, style: { textHeight: height } }
-  Object.assign(owner.userData, { objectType: 'Text', annotation, attributes })
-  Object.assign(label.userData, { objectType: 'Text', attributes })
-  return owner
-}
-
-function dot(content: string): Sprite {
-  const label = maker.createLabelSprite(content, black, { screenSpace: true, pixelHeight: 16 })
-  const attributes = { id: content, layerIndex: 0 }
-  Object.assign(label.userData, { objectType: 'TextDot', annotation: { text: content }, attributes })
-  return label
-}
+import { dot, openEditedModel, text } from '../../tests/support/edited_model.ts'
 
 function openDrawing(...labels: (Group | Sprite)[]) {
   const opened = openEditedModel(...labels)
   const { app } = opened
-  app.loading.createLabelSprite = (...given) => maker.createLabelSprite(...given)
   app.measure.millimetersPerModelUnit = () => 10
   const textOf = (label: Group | Sprite) => app.loading.findAnnotationText(label)
   const sizeOf = (label: Group | Sprite) => {

@@ -8,6 +8,8 @@ import {
   labelTargetOf,
 } from '../field/core/label_style.ts'
 import { drawColorFromHex } from '../shell/core/colors.ts'
+import type { EditSteps } from './edit_steps.ts'
+import type { StepOutcome } from './records.ts'
 
 /** What a label shows, and how. */
 export interface LabelState {
@@ -19,7 +21,10 @@ export interface LabelState {
 }
 
 /** Changes texts, sizes and colours of labels, for this session only. All labels of an edit change, or none does. */
-export function createLabelEdits({ session, shell, loading, display, selection, field, edit }: App) {
+export function createLabelEdits(
+  { session, shell, loading, display, selection, field, edit }: App,
+  { changeEach }: EditSteps,
+) {
   /** The annotations among these objects whose labels can be changed, and how many are locked. */
   function labelTargetsOf(objects: readonly Object3D[]): { targets: LabelTarget[]; lockedCount: number } {
     const owners = [...new Set(objects.map(loading.annotationOwnerOf))]
@@ -41,20 +46,50 @@ export function createLabelEdits({ session, shell, loading, display, selection, 
     targets: readonly LabelTarget[],
     change: (state: LabelState, target: LabelTarget) => LabelState,
   ): boolean {
-    const model = session.loading.currentModel
     const before = targets.map(stateOf)
-    const after = before.map((state, index) => change(state, targets[index]!))
-    if (!changeLabels(before, after)) {
+    if (
+      !changeLabels(
+        before,
+        targets.map((target, index) => change(before[index]!, target)),
+      )
+    ) {
       shell.showToast('批量修改未完整执行，已恢复修改前状态')
       return false
     }
-    const isOpen = () => session.loading.currentModel === model
-    const undo = () => isOpen() && changeLabels(after, before)
-    const redo = () => isOpen() && changeLabels(before, after)
+    // As they can be read again: a size may have been rounded.
+    const after = before.map(({ owner }) => currentStateOf(owner)!)
+    if (after.every((state, index) => isSameLabel(state, before[index]!))) {
+      shell.showToast('所选标注没有改动')
+      return false
+    }
+    const undo = () => retrace(after, before)
+    const redo = () => retrace(before, after)
     if (edit.recordSessionEdit({ label, undo, redo })) return true
     undo()
     shell.showToast('撤销记录不可用，已恢复修改前状态')
     return false
+  }
+
+  function currentStateOf(owner: Object3D): LabelState | null {
+    const target = labelTargetOf(owner, loading.objectTypeOf(owner))
+    return target && stateOf(target)
+  }
+
+  /** Takes back what an edit changed. A text that was replaced since keeps its new words. */
+  function retrace(from: readonly LabelState[], to: readonly LabelState[]): StepOutcome {
+    const former: LabelState[] = []
+    const next: LabelState[] = []
+    const changes = from.map((state, index) => ({ object: state.owner, from: state, to: to[index]! }))
+    const outcome = changeEach(changes, (step) => {
+      const current = currentStateOf(step.object)
+      const changed = current && { ...current, ...changedBy(step, current) }
+      if (!changed || isSameLabel(current, changed)) return false
+      former.push(current)
+      next.push(changed)
+      return true
+    })
+    if (next.length > 0 && !changeLabels(former, next)) throw new Error('A label could not be drawn')
+    return outcome
   }
 
   /** False when one of the labels could not be made; then all look as before. */
@@ -125,6 +160,20 @@ export function createLabelEdits({ session, shell, loading, display, selection, 
 
   return { labelTargetsOf, stateOf, editLabels, changeLabels }
 }
+
+/** The fields that differ between two states, where the label still has what it had in the first. */
+function changedBy(
+  { from, to }: { readonly from: LabelState; readonly to: LabelState },
+  current: LabelState,
+): Partial<LabelState> {
+  const fields = (['text', 'size', 'color'] as const).filter(
+    (field) => from[field] !== to[field] && current[field] === from[field],
+  )
+  return Object.fromEntries(fields.map((field) => [field, to[field]]))
+}
+
+const isSameLabel = (one: LabelState, other: LabelState) =>
+  one.text === other.text && one.size === other.size && one.color === other.color
 
 export type LabelEdits = ReturnType<typeof createLabelEdits>
 

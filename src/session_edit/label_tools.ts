@@ -1,12 +1,13 @@
 import type { App } from '../app.ts'
+import type { EditSteps } from './edit_steps.ts'
 import { createLabelEdits } from './label_edits.ts'
 import { createLabelStylePanel } from './label_style_panel.ts'
 import { createTextEditPanel } from './text_edit_panel.ts'
 import { createTextReplaceHost } from './text_replace_host.ts'
 
 /** Everything that changes the texts of the model. */
-export function createLabelTools(app: App) {
-  const edits = createLabelEdits(app)
+export function createLabelTools(app: App, steps: EditSteps) {
+  const edits = createLabelEdits(app, steps)
   const { refreshTextEditSection, commitTextEdit } = createTextEditPanel(app, edits)
   const { refreshLabelStyleSection, ...labelStyle } = createLabelStylePanel(app, edits)
   return {

@@ -6,6 +6,7 @@ import type { AttributeEdits } from './attribute_edits.ts'
 import { type AttributeChange, reversed } from './core/attribute_records.ts'
 import { performEdit } from './core/edit_history.ts'
 import { type LayerPlan, type LayerRefusal, planLayerAssignment } from './core/layer_plan.ts'
+import type { EditSteps } from './edit_steps.ts'
 import type { HistoryEntry } from './records.ts'
 import type { SelectionQueries } from './selection_queries.ts'
 import type { SessionCopies } from './session_copies.ts'
@@ -26,7 +27,8 @@ export function createLayerAssignment(
   { ui, session, shell, loading, selection, edit }: App,
   queries: SelectionQueries,
   { copySteps }: SessionCopies,
-  { canWrite, writeAttributes, changeAndRefresh, refreshAfterAttributeEdit }: AttributeEdits,
+  { writeAttributes, changeAndRefresh, selectUnlocked }: AttributeEdits,
+  { changeEach }: EditSteps,
 ) {
   /** To the layer of the action sheet unless another one is named. */
   function planFor(
@@ -81,14 +83,12 @@ export function createLayerAssignment(
 
   function moveSteps({ roots, changes }: GoodPlan): Omit<HistoryEntry, 'label'> {
     const items = selection.currentSelectionItems()
-    const write = (writes: readonly AttributeChange[]) => {
-      if (!writes.every(canWrite)) return false
-      return changeAndRefresh(
-        () => writes.forEach(writeAttributes),
-        () => writes.map(reversed).forEach(writeAttributes),
-        () => refreshAfterAttributeEdit(roots, items),
+    const write = (writes: readonly AttributeChange[]) =>
+      changeAndRefresh(
+        () => changeEach(writes, writeAttributes),
+        () => changeEach(writes.map(reversed), writeAttributes),
+        () => selectUnlocked(roots, items),
       )
-    }
     return { redo: () => write(changes), undo: () => write(changes.map(reversed)) }
   }
 

@@ -5,6 +5,7 @@ import { newMarkupId } from '../field/core/markup_record.ts'
 import { formatLength } from '../measure/core/formats.ts'
 import { computeMinimumBox, type MinimumBox } from '../measure/core/minimum_box.ts'
 import type { MeasurementMark } from '../measure/records.ts'
+import type { EditSteps } from './edit_steps.ts'
 import type { SessionGeometry } from './session_geometry.ts'
 import type { SessionStructure } from './session_structure.ts'
 
@@ -13,6 +14,7 @@ export function createMinimumBoxCommand(
   { session, shell, measure, field, edit }: App,
   { groups }: SessionStructure,
   geometry: SessionGeometry,
+  { changePresence }: EditSteps,
 ) {
   function createMinimumBoundingBox() {
     shell.closeFloatingMenus()
@@ -42,8 +44,8 @@ export function createMinimumBoxCommand(
     }
     geometry.attach(lines)
     const marks = markSides(box, lines, groupId)
-    const undo = () => takeAway(lines, marks)
-    const redo = () => putBack(lines, marks)
+    const undo = () => changePresence(lines, () => takeAway(lines, marks))
+    const redo = () => changePresence(lines, () => putBack(lines, marks))
     if (!edit.recordSessionEdit({ label: '建立最小包围盒与长宽高', undo, redo })) {
       undo()
       shell.showToast('当前撤销记录不可用，最小包围盒已取消')

@@ -92,6 +92,26 @@ test('an older move to a layer can still be undone after the properties were', (
   expect([app.edit.runHistoryStep('undo'), layerOf(surface)]).toEqual([true, 0])
 })
 
+test('undoing a new name leaves alone what was locked and hidden since', () => {
+  const surface = polysurface(1)
+  const opened = openEditedModel(surface)
+  const { app, select } = opened
+  const { hiddenObjects, objectLockOverrides } = app.session.loading
+  select(surface)
+  submit(opened, { name: 'new' })
+  expect(objectLockOverrides.size).toBe(0)
+  app.loading.toggleSelectionLock()
+  app.loading.hideCurrentComponent()
+  app.edit.runHistoryStep('undo')
+  expect(surface.userData.attributes.name).toBeUndefined()
+  expect([hiddenObjects.has(surface), objectLockOverrides.get(surface)]).toEqual([true, true])
+
+  app.loading.restoreAllObjects()
+  app.loading.clearManualLocks()
+  select(surface)
+  expect(submit(opened, {})).toEqual(['', '物件属性没有改动'])
+})
+
 test('a block is renamed and moved without the layers inside it', () => {
   const member = polysurface(1, { attributes: { id: 'member', layerIndex: 1 } })
   const block = blockOf(member)

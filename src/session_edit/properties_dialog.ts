@@ -109,15 +109,19 @@ export function createPropertiesDialog(
       return
     }
     const problem = applyForm(roots)
-    ui.objectPropertiesError.textContent = problem
+    ui.objectPropertiesError.textContent = problem ?? ''
     if (problem) return
     closeObjectPropertiesDialog()
+    if (problem === null) {
+      shell.showToast('物件属性没有改动')
+      return
+    }
     shell.vibrate(18)
     shell.showToast('物件属性已更新，可撤销；原始3DM未修改')
   }
 
-  /** Why the form could not be applied; empty when it was. */
-  function applyForm(roots: readonly Object3D[]): string {
+  /** Why the form could not be applied; empty when it was, null when it changes nothing. */
+  function applyForm(roots: readonly Object3D[]): string | null {
     const userStrings = ui.objectPropertiesUserStrings.value
     const form = readPropertiesForm({
       name: ui.objectPropertiesName.value,

@@ -4,11 +4,14 @@ import { dataOf } from '../display/core/user_data_keys.ts'
 import type { ColorRecord } from '../model_loading/records.ts'
 import { drawColorFromHex } from '../shell/core/colors.ts'
 import type { AttributeEdits } from './attribute_edits.ts'
-import { type AttributeRecord, putAttributes } from './core/attribute_records.ts'
+import type { AttributeRecord } from './core/attribute_records.ts'
+import { isSameColor } from './core/color_sources.ts'
 import { performEdit } from './core/edit_history.ts'
 import type { PropertiesForm } from './core/properties_form.ts'
-import { isSameColor, type LabelColors } from './label_colors.ts'
+import type { EditSteps } from './edit_steps.ts'
+import type { LabelColors } from './label_colors.ts'
 import { type createLayerAssignment, layerRefusals } from './layer_assignment.ts'
+import type { StepOutcome } from './records.ts'
 import type { SelectionQueries } from './selection_queries.ts'
 
 /** Everything about an object that the properties can change. */
@@ -25,56 +28,77 @@ interface ObjectState {
   readonly lock: boolean | undefined
 }
 
+interface StateChange {
+  readonly object: Object3D
+  readonly before: ObjectState
+  readonly after: ObjectState
+}
+
+const reversed = ({ object, before, after }: StateChange): StateChange => ({
+  object,
+  before: after,
+  after: before,
+})
+
 /** Changes name, layer, colour, visibility, lock and custom attributes as one edit. */
 export function createPropertiesEdit(
   { session, loading, edit }: App,
   queries: SelectionQueries,
-  { changeAndRefresh, refreshAfterAttributeEdit }: AttributeEdits,
+  { writeAttributes, changeAndRefresh }: AttributeEdits,
   { planFor }: ReturnType<typeof createLayerAssignment>,
   { paintLabel }: LabelColors,
+  { changeEach }: EditSteps,
 ) {
   /** The roots and everything they draw. */
   function targetsOf(roots: readonly Object3D[]): Object3D[] {
     return [...new Set(roots.flatMap((root) => [root, ...loading.collectDrawableObjects(root)]))]
   }
 
-  /** Why the properties could not be changed; empty when they were. */
-  function applyProperties(roots: readonly Object3D[], form: PropertiesForm): string {
+  /** Why the properties could not be changed; empty when they were, null when they are as the form says already. */
+  function applyProperties(roots: readonly Object3D[], form: PropertiesForm): string | null {
     const plan = planFor(form.layerIndex, roots)
     if (!plan.ok) {
       return plan.reason === 'invalid-layer'
         ? '所选目标图层已不可用，请重新选择。'
         : layerRefusals[plan.reason]
     }
-    const records = new Map(plan.changes.map(({ object, after }) => [object, after]))
+    const moves = plan.changesLayer ? plan.changes : []
+    const records = new Map(moves.map(({ object, after }) => [object, after]))
     const before = targetsOf(roots).map(readState)
     const after = before.map((state) => {
       const attributes = records.get(state.object) ?? state.attributes
-      const changed = withLabelColor(state, { ...state, attributes, ...commonState(form) })
+      const changed = withLabelColor(state, { ...state, attributes, ...commonState(state, form) })
       return roots.length === 1 && state.object === roots[0] ? withOwnTexts(changed, form) : changed
     })
+    const changes = before.map((state, index) => ({
+      object: state.object,
+      before: state,
+      after: after[index]!,
+    }))
     const refusal = performEdit(
       {
         label: `修改${roots.length > 1 ? `${roots.length}个` : '物件'}属性`,
-        redo: () => writeStates(roots, after, before),
-        undo: () => writeStates(roots, before, after),
+        redo: () => writeStates(roots, changes),
+        undo: () => writeStates(roots, changes.map(reversed)),
       },
       edit.recordSessionEdit,
     )
-    return refusal && '属性修改无法建立撤销记录，已恢复原状态。'
+    return refusal === 'unchanged' ? null : refusal && '属性修改无法建立撤销记录，已恢复原状态。'
   }
 
-  const commonState = ({ color, visible, locked }: PropertiesForm) => ({
+  /** Only unlocked objects get here: without a lock here they stay as free as they are. */
+  const commonState = ({ lock }: ObjectState, { color, visible, locked }: PropertiesForm) => ({
     color: color || undefined,
     hidden: !visible,
-    lock: locked,
+    lock: locked || lock,
   })
 
   /** A text in another colour than its object had was given it by the user, and keeps it unless a colour is chosen here. */
   function withLabelColor(before: ObjectState, after: ObjectState): ObjectState {
     const painted = before.labelColor
     const former = shownColor(before)
-    const follows = painted && (after.color || (former && isSameColor(painted, former)))
+    const isChosen = after.color && after.color !== before.color
+    const follows = painted && (isChosen || (former && isSameColor(painted, former)))
     return follows ? { ...after, labelColor: shownColor(after) } : after
   }
 
@@ -83,10 +107,10 @@ export function createPropertiesEdit(
 
   /** The custom attributes stand in two places; the search reads those of the attributes. */
   function withOwnTexts(state: ObjectState, { name: typedName, userStrings }: PropertiesForm): ObjectState {
-    const name = typedName || state.name
-    const texts = userStrings && { userStrings }
-    const attributes = { ...state.attributes, ...texts, ...(typedName && { name }) } as AttributeRecord
-    return { ...state, ...texts, name, attributes }
+    const isRenamed = typedName !== '' && typedName !== (state.attributes?.name || state.name)
+    const changed = { ...(userStrings && { userStrings }), ...(isRenamed && { name: typedName }) }
+    if (Object.keys(changed).length === 0) return state
+    return { ...state, ...changed, attributes: { ...state.attributes, ...changed } as AttributeRecord }
   }
 
   function readState(object: Object3D): ObjectState {
@@ -105,35 +129,48 @@ export function createPropertiesEdit(
     }
   }
 
-  function writeStates(
-    roots: readonly Object3D[],
-    states: readonly ObjectState[],
-    former: readonly ObjectState[],
-  ): boolean {
-    if (!roots.every((root) => loading.isDescendantOf(root, session.loading.currentModel))) return false
+  function writeStates(roots: readonly Object3D[], changes: readonly StateChange[]): StepOutcome {
     return changeAndRefresh(
-      () => states.forEach(writeState),
-      () => former.forEach(writeState),
-      () => refreshAfterAttributeEdit(roots, [], { keepLocked: true }),
+      () => changeEach(changes, writeState),
+      () => changeEach(changes.map(reversed), writeState),
+      () => edit.reselectObjects(queries.shownInsteadOf(roots), 'mixed', { preserveView: true }),
     )
   }
 
-  function writeState(state: ObjectState) {
-    const { object, name, userStrings } = state
-    object.name = name
-    dataOf(object).userStrings = userStrings as never
-    for (const shown of [object, ...queries.partsOf(object)]) writeLook(shown, state)
-  }
-
-  function writeLook(object: Object3D, { attributes, color, labelColor, hidden, lock }: ObjectState) {
-    const { hiddenObjects, objectLockOverrides } = session.loading
-    putAttributes(object, attributes)
-    dataOf(object).tavikObjectColorOverride = color
-    if (labelColor) paintLabel(object as Sprite, labelColor)
-    if (hidden) hiddenObjects.add(object)
-    else hiddenObjects.delete(object)
-    if (lock === undefined) objectLockOverrides.delete(object)
-    else objectLockOverrides.set(object, lock)
+  /**
+   * Writes what the edit changed, and nothing else. What the user has hidden, shown, locked or unlocked since stays that way.
+   * The parts of an object that came apart since follow it.
+   */
+  function writeState({ object, before, after }: StateChange): boolean {
+    const { hiddenObjects, objectLockOverrides: locks } = session.loading
+    const data = dataOf(object)
+    const shown = [object, ...queries.partsOf(object)]
+    let isChanged = false
+    if (after.attributes !== before.attributes)
+      isChanged = writeAttributes({ object, before: before.attributes, after: after.attributes })
+    if (after.name !== before.name) object.name = after.name
+    if (after.userStrings !== before.userStrings) data.userStrings = after.userStrings as never
+    if (after.color !== before.color) {
+      for (const part of shown) dataOf(part).tavikObjectColorOverride = after.color
+      isChanged = true
+    }
+    if (after.labelColor && !isSameColor(after.labelColor, before.labelColor)) {
+      paintLabel(object as Sprite, after.labelColor)
+      isChanged = true
+    }
+    for (const part of shown) {
+      if (after.hidden !== before.hidden && hiddenObjects.has(part) === before.hidden) {
+        if (after.hidden) hiddenObjects.add(part)
+        else hiddenObjects.delete(part)
+        isChanged = true
+      }
+      if (after.lock !== before.lock && locks.get(part) === before.lock) {
+        if (after.lock === undefined) locks.delete(part)
+        else locks.set(part, after.lock)
+        isChanged = true
+      }
+    }
+    return isChanged
   }
 
   return { targetsOf, applyProperties }

@@ -1,11 +1,17 @@
 import type { Matrix4, Object3D, Quaternion, Vector3 } from 'three'
 import type { SelectionItem } from '../selection/records.ts'
 
-/** One undoable edit of the session. An operation that answers false, or a record with `ok` false, refuses the step. */
+/**
+ * Whether a step changed something that is there. "gone": nothing of what the edit changed is left, and nothing of it will
+ * ever come back.
+ */
+export type StepOutcome = boolean | 'gone'
+
+/** One undoable edit of the session. */
 export interface HistoryEntry {
   readonly label: string
-  readonly undo: () => unknown
-  readonly redo: () => unknown
+  readonly undo: () => StepOutcome
+  readonly redo: () => StepOutcome
 }
 
 export interface HistorySnapshot {
@@ -21,10 +27,12 @@ export interface HistorySnapshot {
 }
 
 export interface HistoryStepResult {
+  /** An edit was undone or redone. */
   readonly ok: boolean
+  /** "busy", "empty" or "exception"; empty when it was done. */
   readonly reason: string
+  /** Of the edit that was done, or failed. */
   readonly label?: string
-  readonly result?: unknown
   readonly error?: Error
 }
 

@@ -5,6 +5,7 @@ import type { AttributeEdits } from './attribute_edits.ts'
 import type { AttributeRecord } from './core/attribute_records.ts'
 import { createSessionCopy, type SessionCopy } from './core/session_copy.ts'
 import { dropSessionFlags, passOnSessionFlags } from './core/session_flags.ts'
+import type { EditSteps } from './edit_steps.ts'
 import type { LabelColors } from './label_colors.ts'
 import type { HistoryEntry } from './records.ts'
 
@@ -17,9 +18,10 @@ interface CopyOptions {
 
 /** Copies of model objects for this session: they come and go with undo and redo, always the same ones. */
 export function createSessionCopies(
-  { session, loading, display, selection }: App,
-  { changeAndRefresh, refreshAfterAttributeEdit }: AttributeEdits,
+  { session, display, selection }: App,
+  { changeAndRefresh, selectUnlocked }: AttributeEdits,
   { followColor }: LabelColors,
+  { isInModel, changePresence }: EditSteps,
 ) {
   /** Makes copies without putting them into the scene. */
   function copyObjects(
@@ -34,11 +36,9 @@ export function createSessionCopies(
     return made
   }
 
-  const canAttach = (copies: readonly SessionCopy[]) =>
-    copies.every(({ parent }) => loading.isDescendantOf(parent, session.loading.currentModel))
-
   function attachCopies(copies: readonly SessionCopy[]) {
     for (const { parent, copy, copies: pairs } of copies) {
+      if (!isInModel(parent)) continue
       for (const [original, copied] of pairs) passOnSessionFlags(session.loading, original, copied)
       parent.add(copy)
     }
@@ -66,15 +66,15 @@ export function createSessionCopies(
     const attach = () => {
       const isFirst = copies.length === 0
       if (isFirst) copies = copyObjects(roots, attributesOf)
-      attachCopies(copies)
+      const change = () => attachCopies(copies)
+      const isDone = changePresence(copiedRoots(), change)
       if (isFirst) place?.(copiedRoots())
+      return isDone
     }
-    const detach = () => detachCopies(copies)
+    const detach = () => changePresence(copiedRoots(), () => detachCopies(copies))
     return {
-      redo: () =>
-        canAttach(copies) &&
-        changeAndRefresh(attach, detach, () => refreshAfterAttributeEdit(copiedRoots(), [])),
-      undo: () => changeAndRefresh(detach, attach, () => refreshAfterAttributeEdit(roots, items)),
+      redo: () => changeAndRefresh(attach, detach, () => selectUnlocked(copiedRoots(), [])),
+      undo: () => changeAndRefresh(detach, attach, () => selectUnlocked(roots, items)),
     }
   }
 

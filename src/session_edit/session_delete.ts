@@ -2,6 +2,8 @@ import type { Object3D } from 'three'
 import type { App } from '../app.ts'
 import type { Question } from '../shell/questions.ts'
 import { canDelete, type DeletePlan, planSessionDelete } from './core/delete_plan.ts'
+import type { EditSteps } from './edit_steps.ts'
+import type { StepOutcome } from './records.ts'
 import type { SelectionQueries } from './selection_queries.ts'
 import type { SessionEditServices } from './services.ts'
 
@@ -9,6 +11,7 @@ import type { SessionEditServices } from './services.ts'
 export function createSessionDelete(
   { session, shell, loading, selection, field, edit }: App,
   { partsOf, shownInsteadOf }: SelectionQueries,
+  { isInModel, changePresence }: EditSteps,
 ) {
   const state = session.edit
 
@@ -33,8 +36,8 @@ export function createSessionDelete(
     deleteObjects(plan)
     edit.recordSessionEdit({
       label: `删除 ${count} 个物件`,
-      undo: () => bringBack(plan),
-      redo: () => deleteObjects(plan),
+      undo: stepOf(bringBack, plan),
+      redo: stepOf(deleteObjects, plan),
     })
     shell.vibrate(24)
     shell.showToast(`已删除 ${count} 个物件（仅本次查看，源文件不变）`, 4800)
@@ -43,6 +46,14 @@ export function createSessionDelete(
   /** An object may have come apart since the edit was recorded. */
   const withParts = (objects: readonly Object3D[]) =>
     objects.flatMap((object) => [object, ...partsOf(object)])
+
+  /** For what is left of the objects. */
+  const stepOf =
+    (change: (plan: DeletePlan) => void, { roots, targets, lockedCount }: DeletePlan) =>
+    (): StepOutcome => {
+      const left = { roots: roots.filter(isInModel), targets: targets.filter(isInModel), lockedCount }
+      return left.roots.length === 0 ? 'gone' : changePresence(left.roots, () => change(left))
+    }
 
   function deleteObjects({ roots, targets }: DeletePlan) {
     edit.markSessionRemoved(withParts(targets))
@@ -82,8 +93,8 @@ export function createSessionDelete(
       if (recordHistory) {
         edit.recordSessionEdit({
           label: `恢复 ${count} 个删除物件`,
-          undo: () => deleteObjects(plan),
-          redo: () => bringBack(plan),
+          undo: stepOf(deleteObjects, plan),
+          redo: stepOf(bringBack, plan),
         })
       }
     }

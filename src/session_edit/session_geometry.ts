@@ -22,6 +22,7 @@ import { withoutRepeats } from './core/polyline_cuts.ts'
 import { dropSessionFlags } from './core/session_flags.ts'
 import type { SurfaceShape } from './core/surface_shapes.ts'
 import { createWideLine } from './core/wide_line.ts'
+import type { EditSteps } from './edit_steps.ts'
 
 /** The shape of a curve between its points, in the file format's words: straight steps, or drawn with so many of them. */
 export type SessionCurveType = 'PolylineCurve' | 'NurbsCurve'
@@ -65,16 +66,10 @@ for (const material of Object.values(looks)) material.name = Loader.DEFAULT_MATE
  * Points, curves and surfaces that are made in the session. They stand in the model like objects of the file, so everything
  * that works on those works on them; undo takes them out and keeps them for redo.
  */
-export function createSessionGeometry({
-  session,
-  shell,
-  loading,
-  display,
-  navigation,
-  selection,
-  field,
-  edit,
-}: App) {
+export function createSessionGeometry(
+  { session, shell, loading, display, navigation, selection, field, edit }: App,
+  { changePresence }: EditSteps,
+) {
   const state = session.edit
 
   function makePoint(point: Vector3): Object3D {
@@ -201,8 +196,8 @@ export function createSessionGeometry({
     attach(objects)
     const recorded = edit.recordSessionEdit({
       label,
-      undo: () => detach(objects),
-      redo: () => attach(objects),
+      undo: () => changePresence(objects, () => detach(objects)),
+      redo: () => changePresence(objects, () => attach(objects)),
     })
     if (!recorded) detach(objects)
     return recorded

@@ -109,6 +109,16 @@ test('an unlocked object in an isolated view stays unlocked and shown when it co
   expect(app.edit.transformableRoots()).toHaveLength(2)
 })
 
+test('parts that were isolated are shown as the whole that they are joined to', () => {
+  const surface = polysurface(2)
+  const { app, select, shown, selectedRoots } = openEditedModel(surface, polysurface(1))
+  select(surface)
+  app.edit.explodeSelection()
+  app.loading.setIsolationMode('hide')
+  app.edit.joinSelection()
+  expect([shown(), selectedRoots()]).toEqual([[surface], [surface]])
+})
+
 test.each([
   [
     'a mesh and a curve',

@@ -1,10 +1,6 @@
 import type { Object3D } from 'three'
 import type { App } from '../app.ts'
-import {
-  captureTransformSnapshot,
-  matricesDiffer,
-  restoreTransformSnapshot,
-} from './core/transform_snapshot.ts'
+import { captureTransformSnapshot, isMoved, restoreTransformSnapshot } from './core/transform_snapshot.ts'
 import type { SelectionQueries } from './selection_queries.ts'
 
 /** What follows every transform of the session, and the way back to where the objects were at first. */
@@ -40,7 +36,7 @@ export function createTransformRefresh(
     return roots.flatMap((root) => {
       const origin = session.edit.sessionTransformOrigins.get(root)
       if (root.matrixAutoUpdate) root.updateMatrix()
-      return origin && matricesDiffer(origin.localMatrix, root.matrix) ? [origin] : []
+      return origin && isMoved(root, origin.localMatrix, root.matrix) ? [origin] : []
     })
   }
 

@@ -3,6 +3,7 @@ import type { App } from '../app.ts'
 import type { PointerRecord } from '../selection/records.ts'
 import { readLineWorldPoints } from './core/drawn_geometry.ts'
 import { splitPolyline, trimPolyline } from './core/polyline_cuts.ts'
+import type { EditSteps } from './edit_steps.ts'
 import type { SelectedGeometry } from './selected_geometry.ts'
 import type { SelectionQueries } from './selection_queries.ts'
 import { curveTypeOf, type SessionGeometry } from './session_geometry.ts'
@@ -30,6 +31,7 @@ export function createTrimSplit(
   { isFreedFromBlock }: SelectionQueries,
   { isCurve }: SelectedGeometry,
   geometry: SessionGeometry,
+  { changePresence }: EditSteps,
 ) {
   const state = session.edit
 
@@ -113,21 +115,19 @@ export function createTrimSplit(
     const made = pieces.flatMap((points) => geometry.makeCurve(name, points, options) ?? [])
     if (made.length === 0) return
 
-    const isInModel = () => loading.isDescendantOf(curve, session.loading.currentModel)
-    const showPieces = () => {
-      if (!isInModel()) return false
-      edit.markSessionRemoved([curve])
-      geometry.attach(made)
-      edit.reselectObjects(made.slice(0, 1), 'curve', { preserveView: true })
-      return true
-    }
-    const showCurve = () => {
-      if (!isInModel()) return false
-      edit.unmarkSessionRemoved([curve])
-      geometry.detach(made)
-      edit.reselectObjects([curve], 'curve', { preserveView: true })
-      return true
-    }
+    // The curve may be a segment that goes when its parts are joined: its pieces come and go all the same.
+    const showPieces = () =>
+      changePresence([curve, ...made], () => {
+        edit.markSessionRemoved([curve])
+        geometry.attach(made)
+        edit.reselectObjects(made.slice(0, 1), 'curve', { preserveView: true })
+      })
+    const showCurve = () =>
+      changePresence([curve, ...made], () => {
+        edit.unmarkSessionRemoved([curve])
+        geometry.detach(made)
+        edit.reselectObjects([curve], 'curve', { preserveView: true })
+      })
     showPieces()
     if (!edit.recordSessionEdit({ label: `${name}曲线`, undo: showCurve, redo: showPieces })) {
       showCurve()

@@ -6,14 +6,17 @@ import {
   Mesh,
   MeshStandardMaterial,
   type Object3D,
+  type Sprite,
 } from 'three'
 import type { App } from '../../src/app.ts'
 import { createDisplay } from '../../src/display/index.ts'
 import { createModelLoading } from '../../src/model_loading/index.ts'
+import { LabelMaker } from '../../src/model_loading/loader/label_sprites.ts'
 import { createSelection } from '../../src/selection/index.ts'
 import { createSessionEdit } from '../../src/session_edit/index.ts'
 import { createRenderPasses } from '../../src/shell/render_passes.ts'
 import { createFakeUi } from './fake_elements.ts'
+import { labelSurface } from './label_surface.ts'
 import { createRecordingApp } from './recording_app.ts'
 
 const layers = ['steel', 'glass', 'site'].map((name, index) => ({
@@ -23,11 +26,12 @@ const layers = ['steel', 'glass', 'site'].map((name, index) => ({
   color: { r: 40 * index, g: 80, b: 160, a: 255 },
 }))
 
-const edgesNeedFrames = {
+const workForLaterFrames = {
   bindModelEdgeTaskOwner: () => ({ ownerGeneration: 0 }),
   setModelEdgesEnabled() {},
   disposeModelEdges() {},
   scheduleEdgeBatch() {},
+  scheduleSectionRefresh() {},
 }
 
 /** An open model without a page: what can be selected and edited is real, panels and pictures are not. */
@@ -37,10 +41,15 @@ export function openEditedModel(...objects: Object3D[]) {
   Object.assign(app.field, { fieldFilterValues: () => [] })
   Object.assign(app.measure, { selectedAnalysisRoots: () => [] })
   Object.assign(app.loading, createModelLoading(app), {
-    renderLayerPanel() {},
+    createLabelSprite: (...given: Parameters<LabelMaker['createLabelSprite']>) =>
+      maker.createLabelSprite(...given),
+    renderLayerPanel() {
+      app.loading.refreshCurrentLayerStatus()
+      app.shell.runVisibilityPass()
+    },
     scheduleAnnotationLodUpdate() {},
   })
-  Object.assign(app.display, createDisplay(app), edgesNeedFrames)
+  Object.assign(app.display, createDisplay(app), workForLaterFrames)
   Object.assign(app.selection, createSelection(app), { renderSelectionDetails() {}, dropSnapPreview() {} })
   Object.assign(app.edit, createSessionEdit(app))
   Object.assign(app.shell, createRenderPasses(app))
@@ -104,6 +113,28 @@ export function blockOf(...members: Object3D[]): Group {
   const attributes = { id: `block-${nextId++}`, layerIndex: 0 }
   instance.userData = { objectType: 'InstanceReference', isRhinoInstance: true, attributes }
   return instance.add(...members)
+}
+
+const maker = new LabelMaker(labelSurface)
+const black = { r: 0, g: 0, b: 0, a: 255 }
+
+/** A text that is sized in the model, as the loader makes it. */
+export function text(content: string, height: number): Group {
+  const label = maker.createLabelSprite(content, black, { screenSpace: false, worldHeight: height })
+  const owner = new Group().add(label)
+  const attributes = { id: content, layerIndex: 0 }
+  const annotation = { text: content, plainText: content, style: { textHeight: height } }
+  Object.assign(owner.userData, { objectType: 'Text', annotation, attributes })
+  Object.assign(label.userData, { objectType: 'Text', attributes })
+  return owner
+}
+
+/** A text that keeps its size on the screen. */
+export function dot(content: string): Sprite {
+  const label = maker.createLabelSprite(content, black, { screenSpace: true, pixelHeight: 16 })
+  const attributes = { id: content, layerIndex: 0 }
+  Object.assign(label.userData, { objectType: 'TextDot', annotation: { text: content }, attributes })
+  return label
 }
 
 function geometryOf(points: number[]): BufferGeometry {

@@ -39,12 +39,12 @@ test('sizes are undone and redone, also of marks that were drawn, copied or dele
   marks.pop()
   expect(applySizeChanges(marks, changes, 'after')).toBe(true)
   expect(marks).toMatchObject([{ sizeLevel: 50 }])
-  expect(applySizeChanges([], changes, 'before')).toBe(true)
+  expect(applySizeChanges([], changes, 'before')).toBe(false)
 })
 
-test('a mark with another size by now keeps it, and the others theirs', () => {
+test('a mark with another size by now keeps it, and the others get theirs back', () => {
   const { marks, changes } = changedMarks()
   marks[1]!.sizeLevel = 80
-  expect(applySizeChanges(marks, changes, 'before')).toBe(false)
-  expect(marks.map(({ sizeLevel }) => sizeLevel)).toEqual([50, 80])
+  expect(applySizeChanges(marks, changes, 'before')).toBe(true)
+  expect(marks.map(({ sizeLevel }) => sizeLevel)).toEqual([30, 80])
 })

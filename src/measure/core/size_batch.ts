@@ -35,9 +35,8 @@ export function commonSizeLevel(marks: readonly MeasurementMark[]): number | nul
 }
 
 /**
- * Undoes or redoes changes. Marks that were deleted since are left out: they must not keep what was done before them from being
- * undone. False, and nothing is changed, when one was given another size since. Its height in the model doesn't count: drawing
- * fills that in.
+ * Undoes or redoes changes; false when there was none to make. Marks that were deleted since are left out, and those that were
+ * given another size since keep it. The height in the model doesn't count: drawing fills that in.
  */
 export function applySizeChanges(
   markups: readonly MarkupRecord[],
@@ -45,15 +44,11 @@ export function applySizeChanges(
   to: 'before' | 'after',
 ): boolean {
   const from = to === 'before' ? 'after' : 'before'
-  const present = changes.flatMap((change) => {
+  const untouched = changes.flatMap((change) => {
     const mark = markups.find(({ id, type }) => id === change.id && type === 'measurement')
-    return mark ? { mark, change } : []
+    const { sizeLevel, fontSize } = change[from]
+    return mark && mark.sizeLevel === sizeLevel && mark.fontSize === fontSize ? { mark, change } : []
   })
-  const isUntouched = present.every(
-    ({ mark, change }) =>
-      mark.sizeLevel === change[from].sizeLevel && mark.fontSize === change[from].fontSize,
-  )
-  if (!isUntouched) return false
-  for (const { mark, change } of present) Object.assign(mark, change[to])
-  return true
+  for (const { mark, change } of untouched) Object.assign(mark, change[to])
+  return untouched.length > 0
 }

@@ -171,8 +171,13 @@ export function createLayerEdit({ ui, session, shell, loading, selection, field,
     })
   }
 
+  /** A block goes with the layer that it was placed on, whatever layers are inside it. */
   function deletionOf(layerIndex: number) {
-    const { items, subtree, stats } = loading.collectLayerObjects(layerIndex)
+    const subtree = layerSubtreeIndices(state.layerTree, layerIndex)
+    const { items, stats } = loading.collectLayerObjects(
+      layerIndex,
+      (object) => loading.layerIndicesOf(object).find((index) => subtree.has(index)) ?? -1,
+    )
     const blocked = stats.skippedLocked > 0 || [...subtree].some(loading.isLayerLocked)
     return { items, subtree, total: stats.total, lockedItems: stats.skippedLocked, blocked }
   }
@@ -185,10 +190,6 @@ export function createLayerEdit({ ui, session, shell, loading, selection, field,
       return
     }
     const name = loading.layerDisplayName(index)
-    const { selectedMembers } = session.selection
-    if ([...selectedMembers].some((member) => subtree.has(loading.layerIndexOf(member)))) {
-      selection.clearSelection()
-    }
     edit.markSessionRemoved(
       items.flatMap((item) => item.sources),
       subtree,
@@ -197,6 +198,7 @@ export function createLayerEdit({ ui, session, shell, loading, selection, field,
       state.isolatedLayerIndices = null
     }
     loading.renderLayerPanel()
+    loading.deselectHidden()
     field.scheduleMarkupRedraw()
     loading.closeLayerActionSheet()
     const objects = total > 0 ? `及 ${total} 个物件` : ''

@@ -1,3 +1,4 @@
+import type { Object3D } from 'three'
 import type { App } from '../../app.ts'
 import { isReplaced } from '../../display/core/user_data_keys.ts'
 import type { SelectionItem } from '../../selection/records.ts'
@@ -8,13 +9,16 @@ import type { LayerSubtreeItems } from '../records.ts'
 export function createLayerObjects({ session, shell, loading, selection, edit }: App) {
   const state = session.loading
 
-  function collectLayerObjects(layerIndex: number): LayerSubtreeItems<SelectionItem> {
+  function collectLayerObjects(
+    layerIndex: number,
+    layerOf: (object: Object3D) => number = loading.layerIndexOf,
+  ): LayerSubtreeItems<SelectionItem> {
     const present = state.renderableObjects.filter(
       (object) => !isReplaced(object) && !edit.isSessionRemoved(object),
     )
     const gather = () =>
       collectLayerSubtreeItems(present, state.layerTree, layerIndex, {
-        layerIndexOf: loading.layerIndexOf,
+        layerIndexOf: layerOf,
         itemOf: (object) => selection.resolveSelectionItem(object),
         isVisible: loading.isVisibleInModel,
         isLocked: (object, root) =>
@@ -65,6 +69,7 @@ export function createLayerObjects({ session, shell, loading, selection, edit }:
     }
     state.isolatedLayerIndices = subtree
     loading.renderLayerPanel()
+    loading.deselectHidden()
     const { total } = collectLayerObjects(index).stats
     loading.closeLayerActionSheet()
     shell.closeLayersAndFieldPanels()

@@ -101,16 +101,17 @@ export function createLayerPanel(app: App) {
     state.isolatedLayerIndices = null
     state.layerVisibilityOverrides.set(index, show)
     renderLayerPanel()
-    if (!show && isSelectionHidden()) selection.clearSelection()
+    if (!show) deselectHidden()
     if (show && !loading.isLayerVisible(index)) {
       shell.showToast('本层已设为显示，上级图层仍隐藏；请手动显示上级图层')
     }
   }
 
-  function isSelectionHidden(): boolean {
+  function deselectHidden() {
     const { selectedMembers, primarySelectedObject } = session.selection
     const selected = selectedMembers.size > 0 ? [...selectedMembers] : [primarySelectedObject]
-    return selected.some((object) => object !== null && !loading.isVisibleInModel(object))
+    const isHidden = selected.some((object) => object !== null && !loading.isVisibleInModel(object))
+    if (isHidden) selection.clearSelection()
   }
 
   function toggleLocked(index: number) {
@@ -132,6 +133,7 @@ export function createLayerPanel(app: App) {
     state.isolatedLayerIndices = null
     for (const { index } of state.layerTree?.nodes ?? []) state.layerVisibilityOverrides.set(index, shown)
     renderLayerPanel()
+    if (!shown) deselectHidden()
   }
 
   function refreshCurrentLayerStatus(): CurrentLayer {
@@ -156,6 +158,7 @@ export function createLayerPanel(app: App) {
   return {
     openLayersPanel,
     renderLayerPanel,
+    deselectHidden,
     setAllLayersVisible,
     refreshCurrentLayerStatus,
     syncLayerListScrollbar,

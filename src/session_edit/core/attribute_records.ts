@@ -2,8 +2,8 @@ import type { Object3D } from 'three'
 import { dataOf, type SceneObjectData } from '../../display/core/user_data_keys.ts'
 
 /**
- * What the file says about an object. Placements of a block share these records and the undo history compares them, so an
- * edit never writes into one: it puts another in its place, and its undo puts the first one back.
+ * What the file says about an object. Placements of a block share these records, so an edit never writes into one: it puts
+ * another in its place, and its undo puts the first one back.
  */
 export type AttributeRecord = SceneObjectData['attributes']
 
@@ -21,9 +21,4 @@ export function putAttributes(object: Object3D, record: AttributeRecord) {
 
 export function reversed({ object, before, after }: AttributeChange): AttributeChange {
   return { object, before: after, after: before }
-}
-
-/** False when another edit has changed the object since. */
-export function isExpected({ object, before }: AttributeChange): boolean {
-  return dataOf(object).attributes === before
 }

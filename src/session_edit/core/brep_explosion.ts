@@ -7,6 +7,7 @@ import type { ExplodableKind } from './explosion_manager.ts'
 export const brepFaces: ExplodableKind<BrepFaceGroup> = {
   name: 'Brep',
   rangesOf: validateBrepFaceRanges,
+  numberOf: ({ faceIndex }) => faceIndex,
   nameOf: ({ faceIndex }) => `面 ${faceIndex + 1}`,
   dataOf: ({ faceIndex }) => ({ objectType: 'Surface', brepFaceCount: 1, sourceBrepFaceIndex: faceIndex }),
   geometryMark: 'tavikSharedBrepFaceGeometry',

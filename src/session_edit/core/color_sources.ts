@@ -1,3 +1,4 @@
+import type { ColorRecord } from '../../model_loading/records.ts'
 import { clampColorPart, hexColorToRgb, toColorChannel } from '../../shell/core/colors.ts'
 
 export type ColorSource = 'layer' | 'object' | 'material' | 'parent' | 'unknown'
@@ -19,6 +20,11 @@ export function resolveColorSource(
   const named = (source: string) =>
     text.endsWith(`colorfrom${source}`) || text === source || text === `by${source}`
   return colorSources.find(named) ?? 'unknown'
+}
+
+export function isSameColor(one: ColorRecord | undefined, other: ColorRecord | undefined): boolean {
+  const channels = (color: ColorRecord | undefined) => color && [color.r, color.g, color.b, color.a ?? 255]
+  return String(channels(one)) === String(channels(other))
 }
 
 /** Black and white are the farthest from each other. */

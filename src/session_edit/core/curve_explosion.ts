@@ -8,6 +8,7 @@ import type { ExplodableKind } from './explosion_manager.ts'
 export const curveSegments: ExplodableKind<CurveSegmentGroup> = {
   name: 'Curve',
   rangesOf: validateCurveSegmentGroups,
+  numberOf: ({ segmentIndex }) => segmentIndex,
   nameOf: ({ segmentIndex }) => `段 ${segmentIndex + 1}`,
   dataOf: () => ({ objectType: 'Curve', curveSegmentGroups: undefined }),
   geometryMark: 'tavikSharedCurveSegmentGeometry',

@@ -1,10 +1,10 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { HistoryEntry } from '../records.ts'
-import { createEditHistory, objectsGone } from './edit_history.ts'
+import { createEditHistory } from './edit_history.ts'
 
 /** An edit that writes what it does into a list. */
 function edit(label: string, log: string[] = []): HistoryEntry {
-  return { label, undo: () => void log.push(`-${label}`), redo: () => void log.push(`+${label}`) }
+  return { label, undo: () => log.push(`-${label}`) > 0, redo: () => log.push(`+${label}`) > 0 }
 }
 
 test('steps run newest first, and a new edit ends what could be redone', () => {
@@ -29,32 +29,40 @@ test('only the newest hundred edits are kept', () => {
   expect([last, history.snapshot().redoCount]).toEqual(['2', 100])
 })
 
-const refusals = [
-  ['answers false', () => false, 'rejected'],
-  ['names a reason', () => ({ ok: false, reason: 'model-changed' }), 'model-changed'],
-  [
-    'fails',
-    () => {
-      throw new Error('gone')
-    },
-    'exception',
-  ],
-] as const
-
-test.each(refusals)('an edit that %s stays where it is', (_, undo, reason) => {
+test('an edit that finds nothing to change is passed over, and keeps its place in the order', () => {
+  const log: string[] = []
   const history = createEditHistory()
-  history.record(edit('older'))
-  history.record({ ...edit('newer'), undo })
-  expect(history.undo()).toMatchObject({ ok: false, reason, label: 'newer' })
-  expect(history.snapshot()).toMatchObject({ undoCount: 2, redoCount: 0, applying: false })
+  history.record(edit('older', log))
+  history.record({ ...edit('newer', log), undo: () => false })
+  expect(history.undo()).toMatchObject({ ok: true, label: 'older' })
+  expect(history.undo()).toEqual({ ok: false, reason: 'empty' })
+  history.redo()
+  history.redo()
+  expect(log).toEqual(['-older', '+older', '+newer'])
 })
 
-test('an edit whose objects are gone is passed over', () => {
+test('an edit of which nothing is left is forgotten', () => {
   const history = createEditHistory()
   history.record(edit('older'))
-  history.record({ ...edit('newer'), undo: () => ({ ok: false, reason: objectsGone }) })
+  history.record({ ...edit('newer'), undo: () => 'gone' })
   expect(history.undo()).toMatchObject({ ok: true, label: 'older' })
   expect(history.snapshot()).toMatchObject({ undoCount: 0, redoCount: 1 })
+})
+
+test('an edit that fails says so, and does not hold up those before it', () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const history = createEditHistory()
+  history.record(edit('older'))
+  history.record({
+    ...edit('newer'),
+    undo: () => {
+      throw new Error('no canvas')
+    },
+  })
+  expect(history.undo()).toMatchObject({ ok: false, reason: 'exception', label: 'newer' })
+  expect(history.undo()).toMatchObject({ ok: true, label: 'older' })
+  expect(log).toHaveBeenCalledOnce()
+  log.mockRestore()
 })
 
 test('nothing is recorded, stepped or cleared from inside a step', () => {
@@ -62,7 +70,7 @@ test('nothing is recorded, stepped or cleared from inside a step', () => {
   const inside: unknown[] = []
   history.record({
     ...edit('outer'),
-    undo: () => void inside.push(history.record(edit('inner')), history.redo().reason, history.clear()),
+    undo: () => inside.push(history.record(edit('inner')), history.redo().reason, history.clear()) > 0,
   })
   expect(history.undo().ok).toBe(true)
   expect(inside).toEqual([false, 'busy', false])

@@ -2,13 +2,10 @@ import type { EditHistory, HistoryEntry, HistoryStepResult } from '../records.ts
 
 const LONGEST_HISTORY = 100
 
-/** The reason of an edit whose objects will never come back. It would refuse for ever and hold up all that came before. */
-export const objectsGone = 'objects-gone'
-
 /**
- * Undo and redo over edits that have been applied already. An edit whose operation refuses or fails stays where it is, so
- * that the user can try again. While an operation runs, nothing is recorded: what it calls would record itself as a new
- * edit.
+ * Undo and redo over edits that have been applied already. No edit ever holds up those before it: one that finds nothing to
+ * change is passed over, and one that fails is left behind. Each goes to the other stack nevertheless, so that the order of
+ * the edits stays what it was. While an operation runs, nothing is recorded: what it calls would record itself as a new edit.
  */
 export function createEditHistory(limit = LONGEST_HISTORY): EditHistory {
   const undoStack: HistoryEntry[] = []
@@ -24,27 +21,21 @@ export function createEditHistory(limit = LONGEST_HISTORY): EditHistory {
   }
 
   function step(direction: 'undo' | 'redo'): HistoryStepResult {
+    if (applying) return { ok: false, reason: 'busy' }
     const [source, target] = direction === 'undo' ? [undoStack, redoStack] : [redoStack, undoStack]
-    const entry = source.at(-1)
-    if (applying || !entry) return { ok: false, reason: applying ? 'busy' : 'empty' }
-    const { label } = entry
     applying = true
     try {
-      const result = entry[direction]()
-      const refusal = refusalOf(result)
-      if (refusal && refusal !== objectsGone) return { ok: false, reason: refusal, label }
-      source.pop()
-      if (!refusal) {
-        target.push(entry)
-        return { ok: true, reason: '', label, result }
+      for (let entry = source.pop(); entry; entry = source.pop()) {
+        const { label } = entry
+        const outcome = attempt(entry[direction])
+        if (outcome !== 'gone') target.push(entry)
+        if (outcome instanceof Error) return { ok: false, reason: 'exception', label, error: outcome }
+        if (outcome === true) return { ok: true, reason: '', label }
       }
-    } catch (thrown) {
-      const error = thrown instanceof Error ? thrown : new Error(String(thrown))
-      return { ok: false, reason: 'exception', label, error }
     } finally {
       applying = false
     }
-    return step(direction)
+    return { ok: false, reason: 'empty' }
   }
 
   function clear(): boolean {
@@ -75,17 +66,23 @@ export function createEditHistory(limit = LONGEST_HISTORY): EditHistory {
  * Does an edit that must not stand without its way back: it is applied first, and taken back when it cannot be recorded.
  * Why it was not done; empty when it was.
  */
-export function performEdit(entry: HistoryEntry, record: (entry: HistoryEntry) => boolean): string {
-  const refusal = refusalOf(entry.redo())
-  if (refusal) return refusal
+export function performEdit(
+  entry: HistoryEntry,
+  record: (entry: HistoryEntry) => boolean,
+): '' | 'unchanged' | 'failed' | 'not-recorded' {
+  const outcome = attempt(entry.redo)
+  if (outcome instanceof Error) return 'failed'
+  if (outcome !== true) return 'unchanged'
   if (record(entry)) return ''
   entry.undo()
   return 'not-recorded'
 }
 
-/** Why an operation did not do its step; empty when it did. */
-function refusalOf(result: unknown): string {
-  if (result === false) return 'rejected'
-  const record = (result ?? {}) as { ok?: unknown; reason?: unknown }
-  return record.ok === false ? String(record.reason || 'rejected') : ''
+function attempt<Outcome>(operation: () => Outcome): Outcome | Error {
+  try {
+    return operation()
+  } catch (thrown) {
+    console.error('[Tavik session edit] edit failed', thrown)
+    return thrown instanceof Error ? thrown : new Error(String(thrown))
+  }
 }

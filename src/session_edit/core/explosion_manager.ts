@@ -18,6 +18,8 @@ export interface ExplodableKind<Range extends PartRange> {
   readonly name: 'Brep' | 'Curve'
   /** The ranges of at least two parts; null when the object does not say reliably where its parts begin and end. */
   rangesOf(object: Object3D): readonly Range[] | null
+  /** A part keeps its number when the object is turned round. */
+  numberOf(range: Range): number
   nameOf(range: Range): string
   /** What tells a part from the object that it was taken from. */
   dataOf(range: Range): SceneObjectData
@@ -32,6 +34,14 @@ export interface Explosion {
   readonly parts: readonly Object3D[]
 }
 
+interface OwnExplosion extends Explosion {
+  readonly parts: readonly Mesh[]
+  /** Of the parts, in their order. */
+  readonly numbers: readonly number[]
+  /** What the parts draw, for each geometry that the source has had since. */
+  readonly drawn: Map<BufferGeometry, readonly BufferGeometry[]>
+}
+
 export interface Explosions extends ExplosionManager {
   /** True for a whole object that says reliably where its parts begin and end. */
   canExplode(object: Object3D): boolean
@@ -42,6 +52,8 @@ export interface Explosions extends ExplosionManager {
   /** The explosion of which these are all the parts, each in its place and with the records that it came with. */
   untouchedExplosionOf(parts: readonly Object3D[]): Explosion | null
   restore(explosion: Explosion): void
+  /** For an object that got another geometry while it is apart: its parts draw that one. */
+  redrawParts(source: Object3D): void
 }
 
 /** A part has moved when an element of its matrix differs by more than this. */
@@ -55,7 +67,7 @@ export function createExplosions<Range extends PartRange>(
   const explodedKey = `tavikSession${kind.name}Exploded` as const
   const idKey = `tavik${kind.name}ExplosionId` as const
   /** Each under its source and under its group. */
-  const explosions = new Map<Object3D, Explosion>()
+  const explosions = new Map<Object3D, OwnExplosion>()
   let nextNumber = 1
 
   function canExplode(object: Object3D): boolean {
@@ -66,7 +78,8 @@ export function createExplosions<Range extends PartRange>(
   function explode(source: Object3D): readonly Object3D[] {
     const id = `${kind.name.toLowerCase()}-explosion-${nextNumber++}`
     const marks = { tavikSessionOnly: true, [idKey]: id } as const
-    const parts = kind.rangesOf(source)!.map((range) => {
+    const ranges = kind.rangesOf(source)!
+    const parts = ranges.map((range) => {
       const part = buildPart(kind, source as Mesh, range)
       Object.assign(dataOf(part), marks)
       return part
@@ -78,7 +91,9 @@ export function createExplosions<Range extends PartRange>(
     placeAfter(source, group)
     copyLocalTransform(source, group)
 
-    const explosion = { source, sourceVisible: source.visible, group, parts }
+    const drawn = new Map([[(source as Mesh).geometry, parts.map(({ geometry }) => geometry)]])
+    const numbers = ranges.map(kind.numberOf)
+    const explosion = { source, sourceVisible: source.visible, group, parts, numbers, drawn }
     explosions.set(source, explosion).set(group, explosion)
     source.visible = false
     dataOf(source)[explodedKey] = true
@@ -95,14 +110,32 @@ export function createExplosions<Range extends PartRange>(
     return isWhole && explosion.parts.every(isUntouched) ? explosion : null
   }
 
+  function redrawParts(source: Object3D) {
+    const explosion = explosions.get(source)
+    if (!explosion) return
+    const { parts, numbers, drawn } = explosion
+    const { geometry } = source as Mesh
+    // The undo history knows the parts' geometries: each comes back with the source's own.
+    if (!drawn.has(geometry)) {
+      const ranges = new Map(kind.rangesOf(source)!.map((range) => [kind.numberOf(range), range]))
+      drawn.set(
+        geometry,
+        numbers.map((number) => markedGeometry(kind, geometry, ranges.get(number)!)),
+      )
+    }
+    const geometries = drawn.get(geometry)!
+    parts.forEach((part, index) => {
+      part.geometry = geometries[index]!
+    })
+  }
+
   function restore({ source, sourceVisible, group, parts }: Explosion) {
+    const { drawn } = explosions.get(source)!
     explosions.delete(source)
     explosions.delete(group)
     group.removeFromParent()
-    for (const part of parts) {
-      releasePart(part)
-      disposePartGeometry((part as Mesh).geometry)
-    }
+    parts.forEach(releasePart)
+    for (const geometry of [...drawn.values()].flat()) disposePartGeometry(geometry)
     source.visible = sourceVisible
     delete dataOf(source)[explodedKey]
   }
@@ -115,6 +148,7 @@ export function createExplosions<Range extends PartRange>(
   return {
     canExplode,
     explode,
+    redrawParts,
     explosionOf: (object) => explosions.get(object) ?? null,
     untouchedExplosionOf,
     restore,
@@ -125,14 +159,23 @@ export function createExplosions<Range extends PartRange>(
 function buildPart<Range extends PartRange>(kind: ExplodableKind<Range>, source: Mesh, range: Range): Mesh {
   const part = cloneTree(source, { excludeChild: () => true })
   part.name = `${source.name || kind.name} · ${kind.nameOf(range)}`
-  part.geometry = partGeometry(source.geometry, range)
-  part.geometry.userData[kind.geometryMark] = true
+  part.geometry = markedGeometry(kind, source.geometry, range)
   // What it was loaded with: what it wears belongs to the display mode of the moment.
   part.material = dataOf(source).tavikOriginalMaterial ?? source.material
   for (const key of displayStateKeys) delete part.userData[key]
   Object.assign(dataOf(part), kind.dataOf(range))
   copyLocalTransform(unmoved, part)
   return part
+}
+
+function markedGeometry<Range extends PartRange>(
+  kind: ExplodableKind<Range>,
+  source: BufferGeometry,
+  range: Range,
+): BufferGeometry {
+  const geometry = partGeometry(source, range)
+  geometry.userData[kind.geometryMark] = true
+  return geometry
 }
 
 const unmoved = new Group()

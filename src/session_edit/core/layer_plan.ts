@@ -3,7 +3,7 @@ import { dataOf, isEdgeOverlay } from '../../display/core/user_data_keys.ts'
 import type { ColorRecord } from '../../model_loading/records.ts'
 import { isBlockInstance } from '../../shell/core/ancestor_cache.ts'
 import type { AttributeChange, AttributeRecord } from './attribute_records.ts'
-import { resolveColorSource } from './color_sources.ts'
+import { isSameColor, resolveColorSource } from './color_sources.ts'
 import { outermostObjects } from './outermost_objects.ts'
 
 export type LayerRefusal =
@@ -78,14 +78,16 @@ function visit(node: Object3D, root: Object3D, follows: boolean, colorAbove: Col
   const before = dataOf(node).attributes
   const owned = node === root || (follows && !isBlockInstance(node) && isPartOf(node, root))
   const colorSource = resolveColorSource(before)
-  const takenColor = colorSource === 'parent' ? colorAbove : colorSource === 'layer' ? target.color : null
+  const takenColor = colorSource === 'parent' ? colorAbove : colorSource === 'layer' && owned && target.color
+  const changesLayer = owned && before?.layerIndex !== target.index
+  const changesColor = takenColor && !isSameColor(takenColor, before?.drawColor)
 
   let after = before
-  if (owned || (colorSource === 'parent' && colorAbove)) {
+  if (changesLayer || changesColor) {
     after = {
       ...before,
-      ...(owned && { layerIndex: target.index }),
-      ...(takenColor && { drawColor: { ...takenColor } }),
+      ...(changesLayer && { layerIndex: target.index }),
+      ...(changesColor && { drawColor: { ...takenColor } }),
     } as AttributeRecord
     changes.push({ object: node, before, after })
   }

@@ -105,6 +105,11 @@ function writeLocalTransforms(transforms: readonly LocalTransform[]): TransformO
   return { ok: true, reason: null, count: transforms.length }
 }
 
+/** Puts one object back to where it was recorded. */
+export function placeAgain(entry: TransformSnapshotEntry) {
+  writeLocalTransforms([entry])
+}
+
 /** Gives an object a local matrix, sheared or not. */
 export function placeExactly(object: Object3D, localMatrix: Matrix4) {
   writeLocalTransforms([exactTransform(object, localMatrix)])
@@ -126,8 +131,14 @@ export function transformSnapshotsDiffer(
   if (!before.ok || !after.ok || before.entries.length !== after.entries.length) return false
   return before.entries.some(({ object, localMatrix }, index) => {
     const other = after.entries[index]!
-    return object !== other.object || matricesDiffer(localMatrix, other.localMatrix, tolerance)
+    return object !== other.object || isMoved(object, localMatrix, other.localMatrix, tolerance)
   })
+}
+
+/** Whether two places of an object differ. Labels are sized by the display at all times: that is no move. */
+export function isMoved(object: Object3D, from: Matrix4, to: Matrix4, tolerance?: number): boolean {
+  if (!(object as Sprite).isSprite) return matricesDiffer(from, to, tolerance)
+  return matricesDiffer(from.clone().copyPosition(to), from, tolerance)
 }
 
 export function matricesDiffer(a: Matrix4, b: Matrix4, tolerance = 1e-10): boolean {
