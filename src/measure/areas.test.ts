@@ -65,6 +65,16 @@ test('areas of objects where and as large as they stand in the model', () => {
   expect(areas.find(({ root }) => root === closed)!.centroid).toEqual([1.5, 1, 0])
 })
 
+test('a ring of 96 points encloses the area that was drawn: a polygon, or a circle around it', () => {
+  const corners = Array.from({ length: 97 }, (_, step): [number, number] => {
+    const angle = (step * Math.PI) / 48
+    return [Math.cos(angle), Math.sin(angle)]
+  })
+  const rings = [curve('PolylineCurve', ...corners), curve('ArcCurve', ...corners.toReversed())]
+  const areas = createObjectAreas(createSceneApp(...rings).app).areasOf(rings)
+  expect(areas.map(({ value }) => value.toFixed(4))).toEqual(['3.1394', '3.1416'])
+})
+
 test('of a mesh with very many triangles some stand for the others', () => {
   const fine = surface(new PlaneGeometry(10, 10, 500, 400))
   const areas = createObjectAreas(createSceneApp(fine).app)

@@ -4,9 +4,10 @@ import { isOverlay, isPlainMesh } from '../display/core/user_data_keys.ts'
 import { kindFlags } from '../model_loading/core/object_kinds.ts'
 import { outermostObjects } from '../session_edit/core/outermost_objects.ts'
 import { type AreaTarget, areaCategoryOf } from './core/area_targets.ts'
-import { measureRenderCurveLength } from './core/curve_length.ts'
+import { isDrawnStraight, measureRenderCurveLength } from './core/curve_length.ts'
 import { measureMeshArea } from './core/mesh_area.ts'
 import { closedPolygonArea, type PolygonArea } from './core/polygon_area.ts'
+import { areaBesideSteps } from './core/polyline.ts'
 import { storedPrecision } from './core/stored_precision.ts'
 
 /** Of one mesh, and of all meshes that a tap or the details of a selection are about. */
@@ -65,8 +66,10 @@ export function createObjectAreas({ loading, edit }: App) {
     const measured = measureRenderCurveLength(curve)
     if (!measured || measured.points.length < 3) return null
     const planarityTolerance = 2 * storedPrecision(curve)
+    const area = closedPolygonArea(measured.points, { planarityTolerance })
+    const isBent = area.ok && !isDrawnStraight(curve)
     return {
-      area: closedPolygonArea(measured.points, { planarityTolerance }),
+      area: isBent ? { ...area, value: area.value + areaBesideSteps(area.outline) } : area,
       approximate: measured.approximate,
     }
   }

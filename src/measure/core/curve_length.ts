@@ -64,11 +64,16 @@ function readPoints(curve: Line): Point3[] {
   return readLineWorldPoints(curve).map((point) => point.toArray())
 }
 
+/** The curve has no bends between the points that it is drawn with. */
+export function isDrawnStraight(curve: Line): boolean {
+  return (
+    straightTypes.includes(curveSourceType(curve)) || dataOf(curve).attributes?.geometry?.['degree'] === 1
+  )
+}
+
 /** The length of a curve, or of a segment of it. */
 export function lengthAlong(curve: Line, points: readonly Point3[]): number {
-  const isStraight =
-    straightTypes.includes(curveSourceType(curve)) || dataOf(curve).attributes?.geometry?.['degree'] === 1
-  return isStraight ? polylineLength(points) : bentLength(points)
+  return isDrawnStraight(curve) ? polylineLength(points) : bentLength(points)
 }
 
 function measured(curve: Line, method: MeasuredCurve['method'], points: Point3[]): MeasuredCurve | null {
