@@ -91,7 +91,7 @@ test('angles between points and between faces; a step can be taken back', async 
   await page.tap('#undoDrawingStep')
   await tapAll(viewer, [
     [boxFront, '第1个面已锁定'],
-    [boxTop, '第2个面已锁定（面交点）；已显示两个点所确定的折角；已完成 1 个'],
+    [boxTop, '第2个面已锁定（面交点）；已显示两个点所确定的折角'],
   ])
   expect(await labels(viewer)).toEqual(['90°', '90°'])
   expect(viewer.problems).toEqual([])

@@ -67,7 +67,7 @@ test('the gap between two panels is measured with a finger on the joint, and the
   const viewer = await openFrom('front', facadeFile({ panels: 12, layers: 3 }))
   const { page } = viewer
   await page.tap('[data-action="zoom-window"]')
-  await viewer.drag([{ from: { x: 196, y: 359 }, to: { x: 216, y: 379 } }])
+  await viewer.drag([{ from: { x: 196, y: 340 }, to: { x: 216, y: 360 } }])
   await startTool(viewer, 'distance', 'AreaAnnotation')
   await viewer.tap({ x: 200, y: 490 })
   await viewer.toastText('起点已锁定（顶点）')

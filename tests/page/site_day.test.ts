@@ -72,7 +72,7 @@ test('from a file out of a chat to a shared picture of the gap beside a panel, a
 
   // The panel's upper corner, far from the middle of a wall that is seen from the side.
   await page.tap('[data-action="zoom-window"]')
-  await viewer.drag([{ from: { x: 250, y: 333 }, to: { x: 271, y: 359 } }])
+  await viewer.drag([{ from: { x: 250, y: 298 }, to: { x: 271, y: 324 } }])
   await page.tap('#outputButton')
   await page.tap('#outputMeasureTab')
   await page.tap('[data-drawing-tool="distance"]')
