@@ -7,6 +7,7 @@ import {
   Mesh,
   MeshBasicMaterial,
   type Object3D,
+  PerspectiveCamera,
   Points,
   Sprite,
   Vector3,
@@ -160,6 +161,41 @@ describe('from one pointer to the next', () => {
     app.session.display.nonEdgeRenderRevision++
     expect(app.selection.meshHitAt(pointerAt(0, 0))).toBeNull()
   })
+})
+
+test('the joint between two panels and the width of one, from wherever one looks and a little beside the corners', () => {
+  const material = new MeshBasicMaterial({ side: DoubleSide })
+  const panels = [-650, 650].map((x) => {
+    const panel = new Mesh(new BoxGeometry(1200, 50, 3000), material)
+    panel.position.x = x
+    return panel
+  })
+  const { app } = createSceneApp(...panels)
+  const foot = new Vector3(0, 0, -1500)
+  const measured = new Set<string>()
+  for (const angle of [-0.7, -0.4, -0.1, 0.2, 0.5, 0.8]) {
+    for (const height of [-800, 600, 3000]) {
+      const camera = new PerspectiveCamera(45, 0.5, 10, 1e5)
+      camera.position.set(7000 * Math.sin(angle), -7000 * Math.cos(angle), height - 1500)
+      camera.up.set(0, 0, 1)
+      camera.lookAt(foot)
+      camera.updateMatrixWorld()
+      Object.assign(app.session.navigation, { activeCamera: camera, orbitControls: { target: foot } })
+      const cornerAt = (x: number, inwards: number) => {
+        const { x: clientX, y: clientY } = app.selection.projectToLayerPixels([x, -25, -1500])!
+        const pointer = {
+          clientX: clientX + 3 * inwards,
+          clientY: clientY - 3,
+          pointerId: 1,
+          pointerType: 'touch',
+        }
+        return new Vector3(...app.selection.evaluateSnap(pointer, 'commit').point!)
+      }
+      const [left, right, end] = [cornerAt(-50, -1), cornerAt(50, 1), cornerAt(1250, -1)]
+      measured.add(`${left.distanceTo(right).toFixed(2)} ${right.distanceTo(end).toFixed(2)}`)
+    }
+  }
+  expect([...measured]).toEqual(['100.00 1200.00'])
 })
 
 test('locked and hidden objects are passed through', () => {
