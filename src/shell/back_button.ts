@@ -29,6 +29,12 @@ export function createBackButton(app: App) {
   })
   const isSelecting = () => session.shell.toolMode === 'select'
 
+  const rectangle: BackStep = {
+    isOpen: () =>
+      session.selection.windowSelectionRect !== null || session.selection.zoomWindowGesture !== null,
+    close: dropRectangle,
+  }
+
   const dialogs: readonly BackStep[] = [
     { isOpen: () => session.shell.pendingCommand !== null, close: () => shell.cancelPendingCommand() },
     {
@@ -109,7 +115,16 @@ export function createBackButton(app: App) {
     },
   ]
 
-  const steps = [...dialogs, ...viewPanels, ...toolDialogs, ...toolAndPanels]
+  const steps = [rectangle, ...dialogs, ...viewPanels, ...toolDialogs, ...toolAndPanels]
+
+  /** The finger that drew it is still down: it must neither turn the view from now on nor tap when it is lifted. */
+  function dropRectangle() {
+    session.shell.canvasPointerDown = null
+    session.selection.longPressFired = false
+    selection.endRectangleGesture()
+    shell.resetQuadPointerGestures({ resetControls: true })
+    navigation.resetOrbitPointerState(session.navigation.orbitControls)
+  }
 
   /** The mode switch drops the tool's own session. */
   function leaveTool() {

@@ -1,9 +1,5 @@
 import type { App } from '../app.ts'
-import {
-  allowsNavigationWhilePicking,
-  previewsNextPoint,
-  tapDragThresholdPx,
-} from '../measure/core/tool_ids.ts'
+import { allowsNavigationWhilePicking, tapDragThresholdPx } from '../measure/core/tool_ids.ts'
 import {
   isNavigationPointer,
   isSinglePointerTap,
@@ -11,9 +7,6 @@ import {
 } from '../navigation/core/pointer_tracking.ts'
 import { toolRecordOf } from './core/tool_mode_sets.ts'
 import type { TapRouting } from './tap_routing.ts'
-
-/** What a tool wants of a move that is still within the tap tolerance. */
-type MoveWish = 'preview' | 'hold' | 'pass'
 
 /**
  * The pointers of the markup layer, which lies over the canvas while a tool takes points or a markup is edited. In these
@@ -65,32 +58,11 @@ export function createMarkupLayerPointers({ ui, session, shell, selection, field
     if (field.startMarkupStroke(event)) layer.setPointerCapture(event.pointerId)
   }
 
-  /** Asked only for a finger that has not left the tap tolerance. */
-  function wishOfRunningTool(): MoveWish {
-    const {
-      pointTransformSession,
-      rotateSession,
-      surfaceCommandSession,
-      trimSplitSession,
-      curveDrawingSession,
-    } = session.edit
-    const { measurementDraft, segmentLengthSession } = session.measure
-    if (pointTransformSession || rotateSession || surfaceCommandSession || curveDrawingSession)
-      return 'preview'
-    if (measurementDraft) return previewsNextPoint(measurementDraft.kind) ? 'preview' : 'hold'
-    const takesPlainTaps =
-      trimSplitSession ??
-      session.display.sectionPlaneDraft ??
-      segmentLengthSession ??
-      session.edit.duplicateEdgeSession
-    return takesPlainTaps ? 'hold' : 'pass'
-  }
-
   function handleMarkupLayerPointerMove(event: PointerEvent) {
     if (isToolRunning()) track(event)
     if (state.markupPointerTracker.hadMultiplePointers || field.moveMarkupDrag(event)) return
 
-    const wish = wishOfRunningTool()
+    const wish = taps.wishOfRunningTool()
     if (wish !== 'pass') {
       if (isNavigationPointer(state.markupPointerTracker, event.pointerId)) {
         if (session.selection.currentSnap || session.selection.pendingSnapPointer) dropSnapAndRedraw()

@@ -15,7 +15,7 @@ import { createViewTitles } from './view_titles.ts'
  * from the later ones. The guards of side panels come first, then the transform gizmo's, then these.
  */
 export function createPointerWiring(app: App) {
-  const { ui, session } = app
+  const { ui, session, navigation } = app
   const taps = createTapRouting(app)
   const outside = createOutsidePresses(app)
   const quad = createQuadPointers(app, taps, outside)
@@ -26,6 +26,9 @@ export function createPointerWiring(app: App) {
   function installPointerListeners() {
     const quadInputs = ui.quadViewOverlay.querySelectorAll('[data-quad-input]')
     for (const view of [ui.canvas, ui.markupLayer, ...quadInputs]) keepClicksAfterFlicks(view)
+    // A view that still turns after a flick stands still under the next finger, which takes what it sees there.
+    for (const view of [ui.canvas, ui.markupLayer])
+      view.addEventListener('pointerdown', () => navigation.stopMainOrbitMotion(), true)
     quad.installQuadPointers()
     outside.installMenuDismissal()
     titles.installViewTitles()

@@ -1,5 +1,5 @@
 import type { App } from '../app.ts'
-import { previewsNextPoint, tapDragThresholdPx } from '../measure/core/tool_ids.ts'
+import { tapDragThresholdPx } from '../measure/core/tool_ids.ts'
 import { resolveQuadViewPointerOwner } from '../navigation/core/quad_plan.ts'
 import { VIEW_KEYS, type ViewKey } from '../navigation/core/view_keys.ts'
 import { moveRectangleTo } from './canvas_pointers.ts'
@@ -161,22 +161,16 @@ export function createQuadPointers(
 
   /** Within the tap tolerance a tool previews its next point, and the view below does not move. */
   function guideToolMove(event: PointerEvent, gesture: QuadPointerGesture) {
-    const isStill = !gesture.moved && !gesture.hadMultiple
-    const { measurementDraft } = session.measure
-    const previews =
-      session.edit.pointTransformSession !== null ||
-      (measurementDraft !== null && previewsNextPoint(measurementDraft.kind))
-    if (isStill && previews) {
-      selection.onSnapPointerMove(toPointerSample(event, gesture.view))
-      event.stopPropagation()
-    } else if (isStill && measurementDraft) {
-      event.stopPropagation()
-    } else if (gesture.moved && session.selection.currentSnap) {
+    if (gesture.moved || gesture.hadMultiple) {
+      if (!session.selection.currentSnap) return
       selection.dropSnapPreview()
       field.redrawMarkupLayer()
-    } else if (isStill && state.toolMode === 'select' && gesture.view !== 'iso') {
-      event.stopPropagation()
+      return
     }
+    const wish = taps.wishOfRunningTool()
+    if (wish === 'preview') selection.onSnapPointerMove(toPointerSample(event, gesture.view))
+    const holdsStill = wish !== 'pass' || (state.toolMode === 'select' && gesture.view !== 'iso')
+    if (holdsStill) event.stopPropagation()
   }
 
   function handleQuadPointerUp(event: PointerEvent) {

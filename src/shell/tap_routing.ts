@@ -1,7 +1,11 @@
 import type { App } from '../app.ts'
+import { previewsNextPoint } from '../measure/core/tool_ids.ts'
 import type { ViewKey } from '../navigation/core/view_keys.ts'
 import type { PointerLike, PointerSample } from './core/pointer_samples.ts'
 import { guardAgainstClickOf } from './core/side_panel_presses.ts'
+
+/** What a tool wants of a move that is still within the tap tolerance. */
+type MoveWish = 'preview' | 'hold' | 'pass'
 
 /**
  * A clean tap is offered to the running tool first and to the selection last. Every tool answers whether it took the tap;
@@ -30,6 +34,27 @@ export function createTapRouting({ session, shell, loading, display, selection, 
   function isScreenStrokeTool(): boolean {
     const { toolMode } = session.shell
     return toolMode === 'arrow' || (toolMode === 'leader' && session.field.markupAnchorMode === 'screen')
+  }
+
+  /** Asked only for a finger that has not left the tap tolerance. */
+  function wishOfRunningTool(): MoveWish {
+    const {
+      pointTransformSession,
+      rotateSession,
+      surfaceCommandSession,
+      trimSplitSession,
+      curveDrawingSession,
+    } = session.edit
+    const { measurementDraft, segmentLengthSession } = session.measure
+    if (pointTransformSession || rotateSession || surfaceCommandSession || curveDrawingSession)
+      return 'preview'
+    if (measurementDraft) return previewsNextPoint(measurementDraft.kind) ? 'preview' : 'hold'
+    const takesPlainTaps =
+      trimSplitSession ??
+      session.display.sectionPlaneDraft ??
+      segmentLengthSession ??
+      session.edit.duplicateEdgeSession
+    return takesPlainTaps ? 'hold' : 'pass'
   }
 
   /** The tools of session edits that take points, in the order in which they are offered a tap. */
@@ -122,6 +147,7 @@ export function createTapRouting({ session, shell, loading, display, selection, 
     releaseLongPress,
     isTapPlacedMarkupTool,
     isScreenStrokeTool,
+    wishOfRunningTool,
     guardAgainstOwnClick,
     cancelDeferredSelectionClear,
   }

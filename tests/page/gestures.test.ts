@@ -77,3 +77,72 @@ test('after hundreds of odd gestures a tap still selects and a drag still moves 
   await expect.poll(async () => before.equals(await canvasPicture())).toBe(false)
   expect(viewer.problems).toEqual([])
 })
+
+/** What is drawn of the model, without what lies over it, once the page had time to draw. */
+const drawnModel = ({ page }: Viewer) =>
+  page.evaluate(async () => {
+    for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+    return (document.getElementById('canvas') as HTMLCanvasElement).toDataURL()
+  })
+
+/** A view of its own, as the tests above leave theirs anywhere. */
+async function openFacade() {
+  const own = await phone.openViewer()
+  await own.openModel((await facadeFile({ panels: 12, layers: 3 })).path)
+  await own.settledShare()
+  return own
+}
+
+const besideModel = { x: 60, y: 700 }
+
+test('a finger laid on a view that still turns after a flick stops it', async () => {
+  const own = await openFacade()
+  await own.drag([{ from: { x: 120, y: 560 }, to: { x: 260, y: 600 } }], 3)
+  await own.touch('touchStart', [besideModel])
+  await own.touch('touchEnd', [])
+  const stopped = await drawnModel(own)
+  await own.page.waitForTimeout(200)
+  expect((await drawnModel(own)) === stopped).toBe(true)
+  await own.close()
+})
+
+test('the back button ends a window selection, and the finger that drew it does nothing more', async () => {
+  const own = await openFacade()
+  const before = await drawnModel(own)
+  await own.touch('touchStart', [besideModel])
+  const window = own.page.locator('#zoomWindowRect')
+  await window.waitFor()
+  await own.touch('touchMove', [{ x: 300, y: 300 }])
+  expect(await own.page.evaluate('TavikHandleBack()')).toBe(true)
+  expect(await window.isVisible()).toBe(false)
+  await own.touch('touchMove', [{ x: 200, y: 460 }])
+  await own.touch('touchEnd', [])
+  await own.page.waitForTimeout(400)
+  expect((await drawnModel(own)) === before).toBe(true)
+  expect(await own.page.isVisible('#objectInfo')).toBe(false)
+  expect(await own.page.evaluate('TavikHandleBack()')).toBe(false)
+  await own.close()
+})
+
+test('in the four views a trembling finger does not turn what a tool is about to take, and no button of the guide moves', async () => {
+  const own = await openFacade()
+  const { page } = own
+  await page.tap('#viewButton')
+  await page.tap('#quadViewButton')
+  await page.tap('#outputButton')
+  await page.tap('#outputModelTab')
+  await page.tap('[data-drawing-tool="polyline"]')
+  const cell = (await page.locator('[data-quad-input="iso"]').boundingBox())!
+  const point = { x: cell.x + cell.width / 2, y: cell.y + cell.height * 0.7 }
+  const cancel = () => page.locator('#cancelDrawingTool').boundingBox()
+  await own.settledShare()
+  const [before, button] = [await drawnModel(own), await cancel()]
+  await own.touch('touchStart', [point])
+  await own.touch('touchMove', [{ x: point.x + 6, y: point.y + 5 }])
+  expect((await drawnModel(own)) === before).toBe(true)
+  await own.touch('touchEnd', [])
+  await page.locator('#undoDrawingStep').waitFor()
+  expect(await cancel()).toEqual(button)
+  expect(own.problems).toEqual([])
+  await own.close()
+})
