@@ -22,6 +22,7 @@ export function startUp(app: App) {
 
   shell.installPressGuards()
   navigation.createQuadControls()
+  navigation.installZoomHold()
   edit.installGizmoListeners()
   field.createTextFindReplace()
   shell.installPointerListeners()

@@ -24,6 +24,7 @@ import { createViewPicker } from './view_picker.ts'
 import { createViewSession } from './view_session.ts'
 import { createViewSnapshots } from './view_snapshots.ts'
 import { createViewTitleChips } from './view_title_chips.ts'
+import { createZoomHold } from './zoom_hold.ts'
 
 export function createNavigation(app: App): NavigationServices {
   const state = app.session.navigation
@@ -38,6 +39,7 @@ export function createNavigation(app: App): NavigationServices {
   const snapshots = createViewSnapshots(app, createViewSession(app))
   return {
     ...mainView,
+    ...createZoomHold(app),
     ...sceneBounds,
     ...createFraming(app, mainView, sceneBounds, freeView),
     ...createSightKeeping(app, sceneBounds, freeView),

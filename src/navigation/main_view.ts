@@ -3,6 +3,7 @@ import { isPickTool, pickToolNavigationMode } from '../measure/core/tool_ids.ts'
 import {
   aimCameraAlongDirection,
   distanceForHeight,
+  heightAfterReshape,
   orthographicVisibleHeight,
   pixelsPerWorldUnit,
   setOrthographicVisibleHeight,
@@ -31,6 +32,7 @@ export function createMainView(app: App) {
     orbitControls.connect(ui.canvas)
     orbitControls.dampingFactor = 0.08
     orbitControls.screenSpacePanning = true
+    orbitControls.zoomToCursor = true
     orbitControls.minDistance = 0.00001
     orbitControls.maxDistance = Number.POSITIVE_INFINITY
     orbitControls.autoRotate = false
@@ -53,6 +55,11 @@ export function createMainView(app: App) {
   }
 
   function resizeMainCameras(aspect: number) {
+    const growth = heightAfterReshape(perspectiveCamera.aspect, aspect)
+    const { activeCamera: camera } = state
+    const { target } = orbitControls
+    if (camera === perspectiveCamera) camera.position.sub(target).multiplyScalar(growth).add(target)
+    else setOrthographicVisibleHeight(camera, (orthographicVisibleHeight(camera) ?? 2) * growth, aspect)
     perspectiveCamera.aspect = aspect
     perspectiveCamera.updateProjectionMatrix()
     updateOrthographicAspect(orthographicCamera, aspect)
@@ -131,15 +138,11 @@ export function createMainView(app: App) {
   }
 
   function applyMapping(view: ViewKey) {
-    const mapping = viewControlMapping(view, {
-      drawing: isPickTool(session.shell.toolMode),
-      selectionActive: session.selection.primarySelectedObject !== null,
-    })
+    const mapping = viewControlMapping(view, { drawing: isPickTool(session.shell.toolMode) })
     orbitControls.enableDamping = mapping.enableDamping
     orbitControls.enableRotate = mapping.enableRotate
     orbitControls.enablePan = true
     orbitControls.enableZoom = true
-    orbitControls.zoomToCursor = mapping.zoomToCursor
     setOneFingerAction(orbitControls, mapping.oneFingerAction)
   }
 

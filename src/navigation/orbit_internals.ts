@@ -14,11 +14,18 @@ export interface OrbitInternals {
   _scale: number
   _performCursorZoom: boolean
   readonly _pointers: number[]
-  _pointerPositions: Record<string, unknown>
+  /** Where each pointer is, in page pixels. */
+  _pointerPositions: Record<string, FingerPlace>
   _controlActive: boolean
   state: number
   readonly _onPointerMove: (event: Event) => void
   readonly _onPointerUp: (event: Event) => void
+}
+
+/** In CSS pixels of the page, which never scrolls. */
+export interface FingerPlace {
+  readonly x: number
+  readonly y: number
 }
 
 const idleState = -1
@@ -49,6 +56,11 @@ export function isOrbitIdle(controls: OrbitControls): boolean {
 
 export function heldPointerIds(controls: OrbitControls): readonly number[] {
   return internalsOf(controls)._pointers
+}
+
+export function fingerPlaces(controls: OrbitControls): FingerPlace[] {
+  const { _pointers, _pointerPositions } = internalsOf(controls)
+  return _pointers.flatMap((pointerId) => _pointerPositions[pointerId] ?? [])
 }
 
 /** Frees controls from pointers whose release they will never see. Harmless in the middle of an event. */

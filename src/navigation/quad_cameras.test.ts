@@ -39,10 +39,12 @@ test('every view shows the whole model from its side', () => {
   }
 })
 
-test('a cell that changes its size shows the same height of the model', () => {
+test('a cell of another shape shows as much of the model along its shorter side, and the same again when turned back', () => {
   const { front } = app.session.navigation.quadViewCameras
   const before = orthographicVisibleHeight(front)!
   app.navigation.resizeQuadViewCamera('front', 400, 150)
+  expect(orthographicVisibleHeight(front)).toBeCloseTo((before * 200) / 300)
+  app.navigation.resizeQuadViewCamera('front', 200, 300)
   expect(orthographicVisibleHeight(front)).toBeCloseTo(before)
 })
 

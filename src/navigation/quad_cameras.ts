@@ -6,6 +6,7 @@ import {
   aimCameraAlongDirection,
   boxDepthRange,
   distanceForHeight,
+  heightAfterReshape,
   orthographicVisibleHeight,
   setOrthographicVisibleHeight,
   visibleHeightAtDistance,
@@ -192,9 +193,10 @@ export function createQuadCameras(
     const worldHeight = quadViewWorldHeight(view)
     const size = { width: Math.max(1, width), height: Math.max(1, height) }
     const isResized = size.width !== own.width || size.height !== own.height
+    const growth = heightAfterReshape(cellAspect(own), cellAspect(size))
     Object.assign(own, size)
     if (camera instanceof PerspectiveCamera) camera.aspect = cellAspect(size)
-    else if (isResized && worldHeight) setOrthographicVisibleHeight(camera, worldHeight, cellAspect(size))
+    if (isResized && worldHeight) setQuadViewWorldHeight(view, worldHeight * growth)
     keepOnAxis(view)
     updateQuadViewClipRange(view, box)
     refreshMatrices(camera)

@@ -18,6 +18,8 @@ export interface NavigationServices {
   createMainControls(): void
   /** Binds each quad view's controls to its input element, disabled. */
   createQuadControls(): void
+  /** Zooming goes toward what two fingers hold, or the mouse points at. */
+  installZoomHold(): void
 
   // The single view
 
@@ -29,7 +31,7 @@ export interface NavigationServices {
   applyViewPreset(preset?: ViewKey, options?: { recoverOrbitInput?: boolean }): void
   /** Puts the camera of a fixed preset back onto its axis. */
   keepFixedViewAligned(): void
-  /** Gives both cameras a new width by height, without changing what they show in height. */
+  /** Gives both cameras a new width by height. The shorter side of the picture goes on showing the same. */
   resizeMainCameras(aspect: number): void
   /** No gizmo drag, quad view or dialog stands against navigating in the single view. */
   canEnableMainOrbitControls(): boolean

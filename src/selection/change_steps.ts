@@ -28,11 +28,6 @@ export function createChangeSteps({ session, shell, display, selection, field, e
     display.syncSectionPanel()
   }
 
-  function activeControls() {
-    const { quadViewActive, quadViewControls, activeQuadView, orbitControls } = session.navigation
-    return quadViewActive ? quadViewControls[activeQuadView] : orbitControls
-  }
-
   function refreshAfterChange() {
     shell.runMaterialPass()
     shell.runVisibilityPass()
@@ -45,7 +40,6 @@ export function createChangeSteps({ session, shell, display, selection, field, e
     rememberPreviousSelection,
     dropMarkupSelection,
     endSectionPlaneSelection,
-    activeControls,
     refreshAfterChange,
   }
 }

@@ -90,7 +90,6 @@ export function createSelectByType(app: App, categories: ObjectCategories, steps
     state.selectedMembers = new Set(items.flatMap(({ members }) => members))
     state.selectedComponentRecord = null
     state.selectionDisplayName = ''
-    steps.activeControls().zoomToCursor = false
     shell.runClipRangePass()
     steps.refreshAfterChange()
   }

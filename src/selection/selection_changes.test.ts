@@ -136,7 +136,7 @@ test('the previous selection is remembered, but not when the same things are sel
   expect(session.selection.previousSelection?.items.map(({ root }) => root)).toEqual([second])
 })
 
-test('clearing ends ghosting, keeps what is isolated, and zooms to the finger only in the free view', () => {
+test('clearing ends ghosting and keeps what is isolated', () => {
   const { selection, session } = app
   const mesh = add(panel())
   for (const [mode, after] of [
@@ -144,15 +144,10 @@ test('clearing ends ghosting, keeps what is isolated, and zooms to the finger on
     ['hide', 'hide'],
   ] as const) {
     selection.selectObject(mesh)
-    expect(session.navigation.orbitControls.zoomToCursor).toBe(false)
     session.loading.isolationMode = mode
     selection.clearSelection()
     expect(session.loading.isolationMode).toBe(after)
-    expect(session.navigation.orbitControls.zoomToCursor).toBe(true)
   }
-  session.navigation.singleViewPreset = 'top'
-  selection.clearSelection()
-  expect(session.navigation.orbitControls.zoomToCursor).toBe(false)
 })
 
 test('stored items come back only when they still stand for the same objects', () => {

@@ -2,7 +2,6 @@ import type { Object3D } from 'three'
 import type { App } from '../app.ts'
 import type { FieldComponentRecord } from '../field/records.ts'
 import { cameraPose } from '../navigation/core/camera_math.ts'
-import { axisAlignedViews } from '../navigation/core/view_keys.ts'
 import { setShown } from '../shell/core/element_state.ts'
 import type { ChangeSteps } from './change_steps.ts'
 import { selectionFilterLabels } from './core/categories.ts'
@@ -91,7 +90,6 @@ export function createSelectionChanges(
     steps.rememberPreviousSelection([item])
     steps.endSectionPlaneSelection()
     writeSelection([item], '', displayName)
-    steps.activeControls().zoomToCursor = false
     shell.runClipRangePass()
     steps.refreshAfterChange()
     if (session.shell.toolMode === 'zoom-selected') {
@@ -118,7 +116,6 @@ export function createSelectionChanges(
     steps.dropMarkupSelection()
     steps.endSectionPlaneSelection()
     writeSelection(items, kind, '')
-    steps.activeControls().zoomToCursor = false
     if (preserveView) {
       const box = selection.selectionItemsBounds() ?? selection.primarySelectionBounds()
       if (box && !box.isEmpty()) session.navigation.workingBounds.copy(box)
@@ -170,8 +167,6 @@ export function createSelectionChanges(
     if (planeWasSelected) session.display.sectionPlaneSelected = false
     // Ghosting lasts as long as the selection it sets apart.
     if (session.loading.isolationMode === 'ghost') session.loading.isolationMode = 'normal'
-    steps.activeControls().zoomToCursor =
-      session.navigation.quadViewActive || !axisAlignedViews.has(session.navigation.singleViewPreset)
     shell.runMaterialPass()
     shell.runVisibilityPass()
     const { workingBounds, modelBounds } = session.navigation

@@ -45,6 +45,14 @@ export function setOrthographicVisibleHeight(camera: Camera, height: number, asp
   return true
 }
 
+/**
+ * How much more world height a picture shows in another shape, so that its shorter side goes on showing the same. Turning the
+ * phone then leaves the model as large as it was, and a keyboard that takes half the height cuts off instead of shrinking.
+ */
+export function heightAfterReshape(aspectBefore: number, aspect: number): number {
+  return Math.min(1, aspectBefore) / Math.min(1, aspect)
+}
+
 /** Gives a parallel camera a new width for the height it shows. */
 export function updateOrthographicAspect(camera: Camera, aspect = 1): boolean {
   if (!(camera instanceof OrthographicCamera) || !isPositive(aspect)) return false

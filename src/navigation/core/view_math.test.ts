@@ -28,15 +28,14 @@ test('a view of the file needs two different, stated points', () => {
 
 describe('what one finger does', () => {
   test.each([
-    ['iso', {}, 'iso', 'rotate', true],
-    ['top', {}, 'top', 'pan', false],
-    ['bottom', {}, 'iso', 'rotate', true],
-    [undefined, {}, 'iso', 'rotate', true],
-    ['top', { drawing: true }, 'top', 'none', false],
-    ['iso', { selectionActive: true }, 'iso', 'rotate', false],
-  ] as const)('in %s with %o', (view, tool, used, action, zoomToCursor) => {
+    ['iso', {}, 'iso', 'rotate'],
+    ['top', {}, 'top', 'pan'],
+    ['bottom', {}, 'iso', 'rotate'],
+    [undefined, {}, 'iso', 'rotate'],
+    ['top', { drawing: true }, 'top', 'none'],
+  ] as const)('in %s with %o', (view, tool, used, action) => {
     const mapping = viewControlMapping(view, tool)
-    expect(mapping).toMatchObject({ view: used, oneFingerAction: action, zoomToCursor })
+    expect(mapping).toMatchObject({ view: used, oneFingerAction: action })
     expect(mapping.enableRotate).toBe(used === 'iso')
   })
 })

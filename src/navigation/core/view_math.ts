@@ -128,14 +128,13 @@ export interface ViewControlMapping {
   readonly fixed: boolean
   readonly enableDamping: boolean
   readonly enableRotate: boolean
-  readonly zoomToCursor: boolean
   /** Of one finger and of the left mouse button. */
   readonly oneFingerAction: OneFingerAction
 }
 
 export function viewControlMapping(
   view: string | null | undefined,
-  { drawing = false, selectionActive = false } = {},
+  { drawing = false } = {},
 ): ViewControlMapping {
   const fixed = axisAlignedViews.has(view ?? '')
   return {
@@ -143,7 +142,6 @@ export function viewControlMapping(
     fixed,
     enableDamping: !fixed,
     enableRotate: !fixed,
-    zoomToCursor: !fixed && !selectionActive,
     oneFingerAction: drawing ? 'none' : fixed ? 'pan' : 'rotate',
   }
 }

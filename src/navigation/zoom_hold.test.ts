@@ -1,0 +1,41 @@
+import { Vector3 } from 'three'
+import { expect, test } from 'vitest'
+import { createFakeUi } from '../../tests/support/fake_elements.ts'
+import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import { internalsOf } from './orbit_internals.ts'
+import { createZoomHold } from './zoom_hold.ts'
+
+/** Two fingers 100 px apart come down on a view along +Y whose target lies 10 units away; things lie below some places. */
+function holdWithTwoFingers(depthAt: (x: number, y: number) => number | null) {
+  const { app: recording } = createRecordingApp()
+  const app = { ...recording, ui: createFakeUi() }
+  const { orbitControls, perspectiveCamera: camera } = app.session.navigation
+  Object.assign(app.selection, {
+    modelHitsAt({ clientX, clientY }: { clientX: number; clientY: number }) {
+      const depth = depthAt(clientX, clientY)
+      return depth === null ? [] : [{ point: new Vector3(1, depth - 10, 2) }]
+    },
+  })
+  camera.position.set(0, -10, 0)
+  camera.up.set(0, 0, 1)
+  camera.lookAt(0, 0, 0)
+  orbitControls.target.set(0, 0, 0)
+  createZoomHold(app).installZoomHold()
+  const internals = internalsOf(orbitControls)
+  internals._pointers.push(1, 2)
+  internals._pointerPositions = { 1: { x: 150, y: 300 }, 2: { x: 250, y: 300 } }
+  orbitControls.dispatchEvent({ type: 'start' })
+  expect(camera.position.toArray()).toEqual([0, -10, 0])
+  return orbitControls.target.toArray().map((value) => Math.round(value * 1e6) / 1e6 + 0)
+}
+
+test.each<[string, (x: number, y: number) => number | null, depth: number]>([
+  ['a surface before the middle of the model', () => 3, 3],
+  ['a surface far behind it', () => 500, 500],
+  ['what lies between them, not what one of them touches', (x) => (x === 200 ? 40 : 2), 40],
+  ['what one finger touches when there is a gap between them', (x) => (x === 250 ? 7 : null), 7],
+  ['the nearest thing beside them', (x, y) => (Math.hypot(x - 200, y - 300) > 100 ? 60 : null), 60],
+  ['nothing: the view zooms where it did before', () => null, 10],
+])('two fingers hold %s', (_, depthAt, depth) => {
+  expect(holdWithTwoFingers(depthAt)).toEqual([0, depth - 10, 0])
+})
