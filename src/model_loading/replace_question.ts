@@ -19,7 +19,7 @@ export function createReplaceQuestion({ session, shell, field }: App) {
       hint: '当前模型中有未保存的内容',
       text:
         `打开“${sanitizeModelFileName(fileName)}”后，当前模型的${lost.join('、')}将丢失，不能恢复。确定打开吗？\n\n` +
-        '标记和备注可以先取消，再用“保存现场问题”保存。原始3DM文件不会改变。',
+        '想保留标记和备注，请先点“取消”，再点“保存现场问题”。原始3DM文件不会改变。',
       confirmLabel: '打开新模型',
       cancelName: '取消打开',
     })

@@ -1,6 +1,7 @@
 import type { App } from '../app.ts'
 import { normalizeDisplayMode } from '../display/core/display_modes.ts'
 import { normalizeSectionState } from '../display/core/section_geometry.ts'
+import { fitMarkupsToShape } from '../field/core/markup_shape.ts'
 import type { LayerTreeNode } from '../model_loading/records.ts'
 import type { DisplaySettings } from '../shell/core/settings_record.ts'
 import { copyAsJson } from './core/stored_values.ts'
@@ -74,7 +75,12 @@ export function createViewSession({ session, shell, loading, display, navigation
     session.navigation.namedViews = [...stored.namedViews]
     restoreSettings(stored.display)
     restoreLayers(stored.layers)
-    session.field.markupRecords = stored.markups.map(field.normalizeMarkupAnchor)
+    const markups = stored.markups.map(field.normalizeMarkupAnchor)
+    session.field.markupRecords = fitMarkupsToShape(
+      markups,
+      stored.camera.aspect,
+      navigation.viewportAspect(),
+    )
     field.clearMarkupSelection()
     session.field.markupDrag = null
     shell.syncSettingsControls()

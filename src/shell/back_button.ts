@@ -36,14 +36,14 @@ export function createBackButton(app: App) {
   }
 
   const dialogs: readonly BackStep[] = [
+    {
+      isOpen: () => session.shell.confirmDialogCloser !== null,
+      close: () => session.shell.confirmDialogCloser?.(),
+    },
     { isOpen: () => session.shell.pendingCommand !== null, close: () => shell.cancelPendingCommand() },
     {
       isOpen: () => session.measure.batchMeasurementSizeSession !== null,
       close: () => measure.closeBatchMeasurementSizeDialog(),
-    },
-    {
-      isOpen: () => session.shell.confirmDialogCloser !== null,
-      close: () => session.shell.confirmDialogCloser?.(),
     },
     panel(ui.transformPrecisionDialog, () => edit.closeTransformPrecisionDialog({ restoreFocus: true })),
     { isOpen: () => field.isTextFindReplaceOpen(), close: () => field.closeTextFindReplace() },

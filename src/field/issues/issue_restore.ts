@@ -1,11 +1,12 @@
 import type { Object3D } from 'three'
 import type { App } from '../../app.ts'
 import { normalizeNamedView } from '../../navigation/core/named_view_record.ts'
-import { copyAsJson, fieldsOf, textWithin } from '../../navigation/core/stored_values.ts'
+import { copyAsJson, fieldsOf, numberOr, textWithin } from '../../navigation/core/stored_values.ts'
 import { axisAlignedViews } from '../../navigation/core/view_keys.ts'
 import { computePreciseWorldBox } from '../../session_edit/core/precise_bounds.ts'
 import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
 import { isPoint3, soundMarkups } from '../core/markup_record.ts'
+import { fitMarkupsToShape } from '../core/markup_shape.ts'
 import type { StoredSiteIssue } from '../core/site_issue_store.ts'
 import { hiddenHint } from '../selected_component.ts'
 
@@ -57,8 +58,10 @@ export function createIssueRestore({ ui, session, shell, loading, navigation, se
     if (!box.isEmpty()) state.workingBounds.copy(box)
   }
 
-  function restoreMarkups({ markups, note }: StoredSiteIssue) {
-    session.field.markupRecords = soundMarkups(copyAsJson(markups, [])).map(normalizeMarkupAnchor)
+  function restoreMarkups({ markups, note, camera }: StoredSiteIssue) {
+    const savedAspect = numberOr(fieldsOf(camera)['aspect'], 0)
+    const stored = soundMarkups(copyAsJson(markups, [])).map(normalizeMarkupAnchor)
+    session.field.markupRecords = fitMarkupsToShape(stored, savedAspect, navigation.viewportAspect())
     field.clearMarkupSelection()
     session.field.markupDrag = null
     ui.issueNote.value = textWithin(note, 500)
