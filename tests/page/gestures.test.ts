@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { facadeFile } from '../support/fixtures.ts'
+import { facadeFile, modelFile } from '../support/fixtures.ts'
 import { type Phone, type Point, startPhone, type Viewer } from '../support/page_driver.ts'
 
 let phone: Phone
@@ -143,6 +143,42 @@ test('in the four views a trembling finger does not turn what a tool is about to
   await own.touch('touchEnd', [])
   await page.locator('#undoDrawingStep').waitFor()
   expect(await cancel()).toEqual(button)
+  expect(own.problems).toEqual([])
+  await own.close()
+})
+
+/** Two boxes of 3 m in millimetres, one 70 m behind the other as the free view sees them. */
+const nearAndFarFile = () =>
+  modelFile('near-and-far', (core, document) => {
+    document.settings().modelUnitSystem = core.UnitSystem.Millimeters
+    document.layers().addLayer('墙', { r: 60, g: 140, b: 200, a: 255 })
+    for (const [name, x, y] of [
+      ['近', 25000, -25000],
+      ['远', -25000, 25000],
+    ] as const) {
+      const attributes = new core.ObjectAttributes()
+      attributes.name = `箱 ${name}`
+      const box = new core.BoundingBox([x, y, 0], [x + 3000, y + 3000, 3000])
+      document.objects().addBrep(box.toBrep(), attributes)
+    }
+  })
+
+test.each([
+  ['近', { x: 205, y: 582 }],
+  ['远', { x: 205, y: 410 }],
+])('two fingers bring the box that they hold to full width and not through it: %s', async (name, held) => {
+  const own = await phone.openViewer()
+  await own.openModel((await nearAndFarFile()).path)
+  const beside = (x: number): Point => ({ x: held.x + x, y: held.y })
+  for (let round = 0; round < 3; round++) {
+    await own.drag([-1, 1].map((side) => ({ from: beside(20 * side), to: beside(60 * side) })))
+  }
+  await own.settledShare()
+  for (const place of [beside(-120), beside(120)]) {
+    await own.tap({ x: 20, y: 130 })
+    await own.tap(place)
+    await expect.poll(() => own.page.textContent('#objectInfo')).toContain(`箱 ${name}`)
+  }
   expect(own.problems).toEqual([])
   await own.close()
 })
