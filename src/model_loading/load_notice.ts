@@ -7,6 +7,8 @@ interface LoadNoticeOptions {
   reselect?: boolean
   /** Explains how to make room in the phone's memory. */
   memoryHelp?: boolean
+  /** Offers to load the page anew, and nothing else helps. */
+  reload?: boolean
 }
 
 const memorySteps = [
@@ -20,9 +22,10 @@ const memoryHint =
 /** The notice that explains a failed or interrupted open. It stays until it is dismissed or the next open begins. */
 export function createLoadNotice({ ui }: App) {
   let notice: HTMLElement | null = null
+  let tellsOfView = false
 
   function showModelLoadNotice(text: string, options: LoadNoticeOptions = {}) {
-    const { onDismiss = hideModelLoadNotice, reselect = true, memoryHelp = false } = options
+    const { onDismiss = hideModelLoadNotice, reselect = true, memoryHelp = false, reload = false } = options
     hideModelLoadNotice()
     setShown(ui.toast, false)
 
@@ -40,7 +43,9 @@ export function createLoadNotice({ ui }: App) {
     }
 
     const actions = element('div', 'model-load-recovery-actions')
-    if (reselect) {
+    if (reload) {
+      actions.append(button('重新载入页面', 'button primary', () => location.reload()))
+    } else if (reselect) {
       const label = memoryHelp ? '已关闭后台，重新选文件' : '重新选择文件'
       actions.append(button(label, 'button primary', () => ui.selectNewFileButton.click()))
     }
@@ -52,9 +57,20 @@ export function createLoadNotice({ ui }: App) {
   function hideModelLoadNotice() {
     notice?.remove()
     notice = null
+    tellsOfView = false
   }
 
-  return { showModelLoadNotice, hideModelLoadNotice }
+  function tellViewLost(isLost: boolean) {
+    if (!isLost) {
+      if (tellsOfView) hideModelLoadNotice()
+      return
+    }
+    const text = '三维画面已中断，通常是手机显存不足。请重新载入页面，再打开模型。原3DM文件未改写。'
+    showModelLoadNotice(text, { reload: true })
+    tellsOfView = true
+  }
+
+  return { showModelLoadNotice, hideModelLoadNotice, tellViewLost }
 }
 
 export type LoadNotice = ReturnType<typeof createLoadNotice>

@@ -73,6 +73,11 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
       shell.showToast('已有模型正在读取或解析，请等待完成后再打开其他文件')
       return false
     }
+    if (session.shell.renderer.getContext().isContextLost()) {
+      notice.tellViewLost(true)
+      source.discard?.()
+      return false
+    }
     const answer = parts.askBeforeReplacing(file.name)
     if (answer && !(await answer)) {
       shell.showToast('已保留当前模型，没有打开新文件')

@@ -67,6 +67,7 @@ export function createOpenServices(app: App): Omit<OpenFlowServices, 'createLabe
     continueModelLoad,
     cancelModelLoad: () => void session.loading.activeModelLoad?.cancel(),
     resolveReleaseDialog: admission.resolveReleaseDialog,
+    tellViewLost: notice.tellViewLost,
     restoreModelLoadJournal: journal.restore,
     reopenRecentFile: recentFiles.reopenRecentFile,
     refreshRecentFileList: recentFiles.refreshRecentFileList,

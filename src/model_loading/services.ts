@@ -50,6 +50,8 @@ export interface OpenFlowServices {
   cancelModelLoad(): void
   /** Answers the dialog that asks whether the open model may be released. */
   resolveReleaseDialog(release: boolean): void
+  /** Tells that nothing can be drawn any more until the page is loaded anew, or takes that back. */
+  tellViewLost(isLost: boolean): void
   /** Shows what the journal of the last open holds, once at start-up. */
   restoreModelLoadJournal(): ModelLoadJournalEntry | null
   /** Asks the host to open a recent file again; it then arrives as an incoming file. */

@@ -1,7 +1,10 @@
-import { PCFShadowMap, SRGBColorSpace, WebGLRenderer } from 'three'
+import { Color, PCFShadowMap, SRGBColorSpace, WebGLRenderer } from 'three'
 import type { App } from '../app.ts'
 
-export function createRendererSetup({ ui, session: { shell } }: App) {
+/** The browser gives a lost graphics context back within a few seconds, or never: it stops after several losses. */
+const restoreMs = 4000
+
+export function createRendererSetup({ ui, session: { shell }, loading }: App) {
   function createRenderer() {
     const renderer = new WebGLRenderer({
       canvas: ui.canvas,
@@ -20,6 +23,22 @@ export function createRendererSetup({ ui, session: { shell } }: App) {
     // Section planes cut through the materials' own clipping planes.
     renderer.localClippingEnabled = true
     shell.renderer = renderer
+    watchContext(renderer)
+  }
+
+  /** The renderer uploads everything again by itself when the context comes back; it only forgets the background. */
+  function watchContext(renderer: WebGLRenderer) {
+    const background = new Color()
+    let waiting = 0
+    ui.canvas.addEventListener('webglcontextlost', () => {
+      renderer.getClearColor(background)
+      waiting = window.setTimeout(loading.tellViewLost, restoreMs, true)
+    })
+    ui.canvas.addEventListener('webglcontextrestored', () => {
+      renderer.setClearColor(background)
+      clearTimeout(waiting)
+      loading.tellViewLost(false)
+    })
   }
 
   return { createRenderer }

@@ -134,3 +134,28 @@ test('a parser that runs out of memory is replaced once by one that reads the fi
   expect(viewer.problems).toEqual([])
   await viewer.close()
 })
+
+test('a lost view comes back by itself; when it does not, the user is told, and nothing opens into it', async () => {
+  const { page, notice, openModel, chooseFile, settledShare, close } = await openWithHost()
+  const context = await page.evaluateHandle(() => {
+    const canvas = document.getElementById('canvas') as HTMLCanvasElement
+    return canvas.getContext('webgl2')!.getExtension('WEBGL_lose_context')!
+  })
+  await openModel({ name: '幕墙.3dm', bytes })
+  const shown = await settledShare()
+  await context.evaluate((view) => view.loseContext())
+  await page.waitForTimeout(200)
+  await context.evaluate((view) => view.restoreContext())
+  await expect.poll(settledShare).toBeCloseTo(shown, 2)
+
+  await context.evaluate((view) => view.loseContext())
+  await notice.waitFor()
+  expect(await notice.textContent()).toContain('请重新载入页面')
+  await notice.getByText('知道了').tap()
+  await chooseFile({ name: '乙.3dm', bytes })
+  await notice.getByRole('button', { name: '重新载入页面' }).tap()
+  await page.locator('#emptyState').waitFor()
+  await openModel({ name: '乙.3dm', bytes })
+  expect(await settledShare()).toBeCloseTo(shown, 2)
+  await close()
+})

@@ -14,8 +14,14 @@ test.each([
   ],
   ['%<UserText("block","floor","third")>%|%<UserText("block","floor")>%|', 'third||'],
   [String.raw`%<UserText("block","floor","say \"hi\"")>%`, 'say "hi"'],
+  ['%<UserText("block","no)>%', '%<UserText("block","no)>%'],
   ['%<UserText("7f3a","no")>% %<Date()>%', '%<UserText("7f3a","no")>% %<Date()>%'],
   ['%<UserText("block","no")>% %<UserText("block","no"', 'GB-1 %<UserText("block","no"'],
 ])('%s reads %s', (text, resolved) => {
   expect(resolveBlockUserText(text, texts)).toBe(resolved)
+})
+
+test('a field full of escaped quotes is read in no time', () => {
+  const field = `%<UserText("${String.raw`\"`.repeat(200_000)}")>%`
+  expect(resolveBlockUserText(field, texts)).toBe(field)
 })

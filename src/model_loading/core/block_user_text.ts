@@ -2,8 +2,11 @@ import type { UserStringPairs } from '../../parse_worker/records.ts'
 
 const FIELD_START = /%<usertext\(/gi
 const FIELD_END = ')>%'
-/** A quoted argument; a backslash takes the next character as it is. */
-const ARGUMENT = /"((?:[^"\\]|\\[\s\S])*)"/g
+/**
+ * A quoted argument; a backslash takes the next character as it is. One without its last quote takes the rest, and doesn't
+ * count: the search would begin anew at each escaped quote in it.
+ */
+const ARGUMENT = /"((?:[^"\\]|\\[\s\S])*)(?:(")|\\?$)/g
 
 /** Keys match whatever their letter case and character width. */
 const normalizeKey = (key: string) => key.normalize('NFKC').trim().toLowerCase()
@@ -33,9 +36,9 @@ export function resolveBlockUserText(text: string, userTexts: ReadonlyMap<string
 
 /** Null for a field about something else. */
 function blockFieldValue(field: string, userTexts: ReadonlyMap<string, string>): string | null {
-  const [scope, key, ...defaults] = [...field.matchAll(ARGUMENT)].map(([, argument]) =>
-    argument!.replace(/\\([\s\S])/g, '$1'),
-  )
+  const [scope, key, ...defaults] = [...field.matchAll(ARGUMENT)]
+    .filter(([, , lastQuote]) => lastQuote)
+    .map(([, argument]) => argument!.replace(/\\([\s\S])/g, '$1'))
   if (scope === undefined || key === undefined || normalizeKey(scope) !== 'block') return null
   return userTexts.get(normalizeKey(key)) ?? defaults[1] ?? defaults[0] ?? ''
 }

@@ -6,6 +6,10 @@ import type { ColorRecord, LabelOptions } from '../records.ts'
 const MAXIMUM_LABEL_SIDE = 2048
 /** Device pixels. */
 const MAXIMUM_TEXTURE_SIDE = 4096
+/** Texture pixels. Labels of a usual drawing stay far below: it has hundreds of thousands in each. */
+const MAXIMUM_TEXTURE_AREA = 2048 * 2048
+/** When the pictures of all labels together have this many texture pixels, new ones get half of theirs; with twice as many a quarter. */
+const HALVING_AREA = 32 * 1024 * 1024
 const VERTICAL_MARGIN = 6
 const HORIZONTAL_MARGIN = 10
 
@@ -22,9 +26,16 @@ export const defaultLabelColor: ColorRecord = { r: 32, g: 32, b: 32, a: 255 }
 
 const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 
+/** Characters; no face has so long a name, nor has a label room for such a line. */
+const LONGEST_FACE_NAME = 100
+const LONGEST_LINE = 300
+
 /** The font list of a canvas for a face named by the file. */
 export function labelFontList(fontFace = ''): string {
-  const face = fontFace.trim().replace(/\s+regular$/i, '')
+  const face = fontFace
+    .trim()
+    .slice(0, LONGEST_FACE_NAME)
+    .replace(/\s+regular$/i, '')
   const known = FONT_FAMILIES.findLast(([name]) => name.test(face))
   // A quote or backslash would end the name early, and the canvas would refuse the whole list.
   const family = known?.[1] ?? face.replace(/["'\\]/g, '').trim()
@@ -39,7 +50,9 @@ export const labelLineHeight = (fontSize: number) => Math.ceil(fontSize * 1.25)
 
 /** As many lines as the largest label holds; a cut text ends in "…". */
 export function labelLines(text: string, lineHeight: number): string[] {
-  const lines = text.split(/\r?\n/)
+  const lines = text
+    .split(/\r?\n/)
+    .map((line) => (line.length > LONGEST_LINE ? `${line.slice(0, LONGEST_LINE)}…` : line))
   const room = Math.max(1, Math.floor((MAXIMUM_LABEL_SIDE - VERTICAL_MARGIN) / lineHeight))
   if (lines.length <= room) return lines
   return [...lines.slice(0, room - 1), `${lines[room - 1]}…`]
@@ -93,10 +106,17 @@ export function authoredTextOptions(
   }
 }
 
-/** Texture pixels per label pixel: sharp on the screen, and within what a texture may measure. */
-export function labelPixelRatio({ width, height }: LabelBox, devicePixelRatio: number): number {
-  const largest = MAXIMUM_TEXTURE_SIDE / Math.max(width, height)
-  return Math.max(1, Math.min(clamp(devicePixelRatio || 1, 1, 3), largest))
+/**
+ * Texture pixels per label pixel: sharp on the screen, and within what a texture may measure. `usedArea` counts the texture
+ * pixels of the labels there are: a file with thousands of long notes gets blurred ones, instead of all memory.
+ */
+export function labelPixelRatio({ width, height }: LabelBox, devicePixelRatio: number, usedArea = 0): number {
+  const largest = Math.min(
+    MAXIMUM_TEXTURE_SIDE / Math.max(width, height),
+    Math.sqrt(MAXIMUM_TEXTURE_AREA / (width * height)),
+  )
+  const ratio = Math.max(1, Math.min(clamp(devicePixelRatio || 1, 1, 3), largest))
+  return ratio * Math.sqrt(0.5 ** (usedArea / HALVING_AREA))
 }
 
 export interface LabelPaint {

@@ -7,6 +7,9 @@ import type { CurrentLayer } from '../records.ts'
 import { createLayerRow, type LayerRow } from './layer_row.ts'
 import { installRowGestures } from './layer_row_gestures.ts'
 
+/** Rows made in one go: a screen holds a tenth of them, and the rest follows while the user looks. */
+const rowsPerFrame = 200
+
 /**
  * The side panel that lists the layers. Every render ends with the visibility pass, so that a change of the layers
  * reaches the scene through the panel.
@@ -15,6 +18,9 @@ export function createLayerPanel(app: App) {
   const { ui, session, shell, loading, display, selection, edit } = app
   const state = session.loading
   let rows = new Map<number, LayerRow>()
+  /** The list is behind the layers: a file may have thousands, and nobody looks at a closed panel. */
+  let isOutdated = false
+  let scrollsToTop = false
   let listensToRows = false
 
   function openLayersPanel() {
@@ -23,19 +29,32 @@ export function createLayerPanel(app: App) {
     shell.closeSidePanels()
     shell.closeLayersAndFieldPanels()
     ui.layersPanel.classList.add('open')
+    listOutdatedLayers()
     requestAnimationFrame(syncLayerListScrollbar)
   }
 
   function renderLayerPanel({ preserveScroll = true } = {}) {
-    const currentLayer = refreshCurrentLayerStatus()
+    refreshCurrentLayerStatus()
     const { deletedLayerIndices } = session.edit
     const layerCount = (state.layerTree?.nodes.length ?? 0) - deletedLayerIndices.size
     ui.layerCount.textContent = `${layerCount} 个图层 · 长按可操作`
 
+    isOutdated = true
+    if (!preserveScroll) scrollsToTop = true
+    listOutdatedLayers()
+    shell.runVisibilityPass()
+    requestAnimationFrame(syncLayerListScrollbar)
+  }
+
+  function listLayers() {
+    const { deletedLayerIndices } = session.edit
     const treeState = loading.layerTreeState()
+    const currentLayer = resolveSessionCurrentLayer(state, treeState)
     const listed = new Map<number, LayerRow>()
+    let made = 0
     for (const node of visibleLayerRows(state.layerTree, state.collapsedLayerIds)) {
       if (deletedLayerIndices.has(node.index)) continue
+      if (!rows.has(node.index) && ++made > rowsPerFrame) break
       const row = rows.get(node.index) ?? createLayerRow(node.index)
       row.fill(
         describeLayerRow(node, treeState, {
@@ -48,9 +67,15 @@ export function createLayerPanel(app: App) {
     }
     rows = listed
     placeRows([...listed.values()].map((row) => row.element))
-    if (!preserveScroll) ui.layerList.scrollTo(0, 0)
-    shell.runVisibilityPass()
-    requestAnimationFrame(syncLayerListScrollbar)
+    if (scrollsToTop) ui.layerList.scrollTo(0, 0)
+    isOutdated = made > rowsPerFrame
+    scrollsToTop = false
+    if (isOutdated) requestAnimationFrame(listOutdatedLayers)
+  }
+
+  function listOutdatedLayers() {
+    const isOpen = ui.layersPanel.classList.contains('open')
+    if (isOpen && isOutdated) listLayers()
   }
 
   /** Rows that stay in place keep the scroll position and the focus. */
@@ -61,7 +86,11 @@ export function createLayerPanel(app: App) {
       listenToRows()
     }
     const { children } = list
-    if (children.length === elements.length && elements.every((row, i) => row === children[i])) return
+    const isBegun = children.length <= elements.length && [...children].every((row, i) => row === elements[i])
+    if (isBegun) {
+      list.append(...elements.slice(children.length))
+      return
+    }
     const focused = list.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null
     const { scrollTop, scrollLeft } = list
     list.replaceChildren(...elements)

@@ -22,6 +22,13 @@ const missingObjectWarnings: readonly LoadWarning['type'][] = [
   'damaged geometry',
 ]
 
+/**
+ * Objects that all placements of a file may give together: a gigabyte of them. No model comes near, but blocks in blocks turn
+ * a few kilobytes into millions of objects.
+ */
+const MOST_PLACED_OBJECTS = 200_000
+const DEEPEST_NESTING = 100
+
 export type ReferenceRecord = SourceObjectRecord<'InstanceReference'>
 
 /**
@@ -36,6 +43,10 @@ export class BlockInstances {
   private readonly referenceById = new Map<string, ReferenceRecord>()
   private readonly labels: LabelMaker
   private readonly warnings: LoadWarning[]
+  private readonly warned = new Set<string>()
+  /** Objects that a placement gives, by definition. */
+  private readonly sizes = new Map<string, number>()
+  private room = MOST_PLACED_OBJECTS
 
   constructor(labels: LabelMaker, warnings: LoadWarning[]) {
     this.labels = labels
@@ -73,13 +84,18 @@ export class BlockInstances {
     }
   }
 
+  /** Places all blocks of the model, and lets the caller pause after every object. */
+  *placeBlocks(root: Group, layers: readonly LayerRecord[]): Generator<void> {
+    for (const reference of this.topLevelReferences) root.add(yield* this.buildInstance(reference, layers))
+  }
+
   /** Places a block with everything in it. `path` holds the definitions around it, which it must not contain again. */
-  buildInstance(
+  private *buildInstance(
     reference: ReferenceRecord,
     layers: readonly LayerRecord[],
     path: ReadonlySet<string> = new Set(),
     parentKey = '',
-  ): Group {
+  ): Generator<void, Group> {
     const { attributes, geometry } = reference
     const definition = this.definitions.get(geometry.parentIdefId)
     const info = definitionInfo(geometry.parentIdefId, definition)
@@ -113,19 +129,47 @@ export class BlockInstances {
       this.warn(reference, 'Cyclic InstanceDefinition reference skipped.')
       return group
     }
+    if (this.sizeOf(info.id) > this.room || path.size >= DEEPEST_NESTING) {
+      this.warn(reference, 'InstanceReference gives too many objects.')
+      return group
+    }
     const innerPath = new Set(path).add(info.id)
     for (const id of memberIdsOf(definition)) {
       const member = this.members.get(id)
       const nested = this.referenceById.get(id)
-      if (member) carrier.add(cloneTree(member))
-      else if (nested) carrier.add(this.buildInstance(nested, layers, innerPath, instanceKey))
+      if (member) {
+        const copy = cloneTree(member)
+        carrier.add(copy)
+        copy.traverse((object) => {
+          if (isRenderable(object)) info.renderedObjectCount++
+        })
+      } else if (nested) {
+        const inner = yield* this.buildInstance(nested, layers, innerPath, instanceKey)
+        carrier.add(inner)
+        info.renderedObjectCount += dataOf(inner).instanceDefinition!.renderedObjectCount
+      }
+      this.room--
+      yield
     }
     fillBlockFields(group, userStrings, this.labels)
-    group.traverse((object) => {
-      if (isRenderable(object)) info.renderedObjectCount++
-    })
     info.renderedMemberCount = carrier.children.length
     return group
+  }
+
+  private sizeOf(definitionId: string, depth = 0): number {
+    const known = this.sizes.get(definitionId)
+    if (known !== undefined) return known
+    if (depth > DEEPEST_NESTING) return Number.POSITIVE_INFINITY
+    // Inside itself the block is left out.
+    this.sizes.set(definitionId, 0)
+    const definition = this.definitions.get(definitionId)
+    let size = 0
+    for (const id of definition ? memberIdsOf(definition) : []) {
+      const nested = this.referenceById.get(id)
+      size += 1 + (nested ? this.sizeOf(nested.geometry.parentIdefId, depth + 1) : 0)
+    }
+    this.sizes.set(definitionId, size)
+    return size
   }
 
   /** Drops warnings about missing members that no placement in the model reaches; nobody misses them on the screen. */
@@ -158,7 +202,10 @@ export class BlockInstances {
     return reachable
   }
 
+  /** Once for each reference: the block around it may stand in many places. */
   private warn({ attributes }: ReferenceRecord, message: string) {
+    if (this.warned.has(attributes.id)) return
+    this.warned.add(attributes.id)
     this.warnings.push({ message, type: 'instance definition', guid: attributes.id })
   }
 }

@@ -60,6 +60,8 @@ interface LabelTexture {
 export class LabelMaker {
   private readonly textures = new Map<string, LabelTexture>()
   private readonly surface: LabelSurface
+  /** Texture pixels of the labels that are not disposed of. */
+  private usedArea = 0
   private measuring: CanvasRenderingContext2D | null = null
 
   constructor(surface: LabelSurface = pageSurface) {
@@ -125,10 +127,10 @@ export class LabelMaker {
 
     const lines = labelLines(text, lineHeight)
     const box = labelBox(this.measureLines(lines, font), fontSize, lineHeight)
-    const pixelRatio = labelPixelRatio(box, screenRatio)
+    const pixelRatio = labelPixelRatio(box, screenRatio, this.usedArea)
     const canvas = this.surface.createCanvas()
-    canvas.width = Math.round(box.width * pixelRatio)
-    canvas.height = Math.round(box.height * pixelRatio)
+    canvas.width = Math.ceil(box.width * pixelRatio)
+    canvas.height = Math.ceil(box.height * pixelRatio)
     const context = canvas.getContext('2d')!
     context.scale(pixelRatio, pixelRatio)
     const paint = labelPaint(color, background)
@@ -140,9 +142,20 @@ export class LabelMaker {
     texture.colorSpace = SRGBColorSpace
     texture.minFilter = LinearFilter
     texture.generateMipmaps = false
+    this.countArea(texture)
     const label = { texture, lineCount: lines.length, ...box, pixelRatio }
     this.textures.set(key, label)
     return label
+  }
+
+  private countArea(texture: CanvasTexture) {
+    const area = texture.image.width * texture.image.height
+    const giveBack = () => {
+      texture.removeEventListener('dispose', giveBack)
+      this.usedArea -= area
+    }
+    this.usedArea += area
+    texture.addEventListener('dispose', giveBack)
   }
 
   private measureLines(lines: readonly string[], font: string) {

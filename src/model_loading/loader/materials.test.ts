@@ -15,8 +15,10 @@ const texture = (type: string, url: string, more: Partial<TextureRecord> = {}): 
   ...more,
 })
 
+const pictureOf = (side: number): Texture => new Texture({ width: side, height: side } as HTMLImageElement)
+
 /** Dresses one mesh per material record and waits for the pictures. */
-async function dress(materials: MaterialRecord[], loadImage = async (_address: string) => new Texture()) {
+async function dress(materials: MaterialRecord[], loadImage = async (_address: string) => pictureOf(64)) {
   const warnings: LoadWarning[] = []
   const renderEnvironment = { type: 'renderEnvironment', image: 'sky', name: '' } as const
   const tables = { materials, layers: [], renderEnvironment }
@@ -32,7 +34,7 @@ async function dress(materials: MaterialRecord[], loadImage = async (_address: s
 }
 
 test('each picture is loaded once; materials with pictures stay apart and share the sky', async () => {
-  const loadImage = vi.fn(async (_address: string) => new Texture())
+  const loadImage = vi.fn(async (_address: string) => pictureOf(64))
   const { dressed, warnings } = await dress(
     [
       materialRecord('A', { textures: [texture('Diffuse', 'wood'), texture('PBR_SheenTint', 'tint')] }),
@@ -54,8 +56,8 @@ test('each picture is loaded once; materials with pictures stay apart and share 
 })
 
 test('the sky of the file is mirrored also when a picture of the material arrives after it', async () => {
-  const sky = new Texture()
-  const own = new Promise<Texture>((resolve) => setTimeout(() => resolve(new Texture()), 5))
+  const sky = pictureOf(64)
+  const own = new Promise<Texture>((resolve) => setTimeout(() => resolve(pictureOf(64)), 5))
   const { dressed } = await dress(
     [materialRecord('chrome', { textures: [texture('Emap', 'own')] })],
     (address) => (address === 'sky' ? Promise.resolve(sky) : own),
@@ -72,6 +74,16 @@ test('a picture that cannot be read leaves the colour of the material', async ()
   )
   expect(dressed[0]).toMatchObject({ map: null, envMap: null })
   expect(dressed[0]!.color.r).toBeCloseTo(100 / 255)
+})
+
+test('pictures that no phone has the memory for are left out', async () => {
+  const huge = Array.from({ length: 20 }, (_, index) => `huge ${index}`)
+  const { dressed, warnings } = await dress(
+    ['endless', ...huge].map((name) => materialRecord(name, { textures: [texture('Diffuse', name)] })),
+    async (address) => pictureOf(address === 'endless' ? 12_000 : address === 'sky' ? 64 : 5000),
+  )
+  expect(dressed.map(({ map }) => map !== null)).toEqual([false, ...huge.map((_, index) => index < 10)])
+  expect(warnings).toHaveLength(11)
 })
 
 test('a fully clear physical material stays visible', async () => {

@@ -52,6 +52,13 @@ const TEXTURE_SLOTS = {
   PBR_Subsurface: 'thicknessMap',
 } as const
 
+/**
+ * Pixels, each of which takes four bytes and more on the graphics card. A few kilobytes unpack to any size, and a card that runs
+ * out of memory takes the whole view away.
+ */
+const LARGEST_PICTURE = 8192 * 4096
+const MOST_PICTURE_PIXELS = 256 * 1024 * 1024
+
 /** Colours of the file go into the material as they are: the light levels of the display are made for these numbers. */
 const rawColor = ({ r, g, b }: ColorRecord) => new Color(r / 255, g / 255, b / 255)
 const colorNumber = ({ r, g, b }: ColorRecord) => (r << 16) | (g << 8) | b
@@ -68,6 +75,7 @@ export class DocumentMaterials {
   private readonly points = new Map<number, PointsMaterial>()
   private readonly images = new Map<string, Promise<Texture>>()
   private readonly arriving: Promise<void>[] = []
+  private pictureRoom = MOST_PICTURE_PIXELS
 
   constructor(
     document: MaterialTables,
@@ -187,10 +195,23 @@ export class DocumentMaterials {
   private onPicture(address: string, use: (picture: Texture) => void) {
     let picture = this.images.get(address)
     if (!picture) {
-      picture = this.loadImage(address)
+      picture = this.loadImage(address).then((loaded) => this.checkSize(loaded))
       this.images.set(address, picture)
     }
     this.arriving.push(picture.then(use, () => {}))
+  }
+
+  /** The browser knows a picture's size from its header, and unpacks it when it is first drawn. */
+  private checkSize(picture: Texture): Texture {
+    const { width, height } = picture.image as { width: number; height: number }
+    const pixels = width * height
+    if (pixels > Math.min(LARGEST_PICTURE, this.pictureRoom)) {
+      const message = `A picture of ${width} × ${height} pixels is too large to show.`
+      this.warnings.push({ message, type: 'missing resource' })
+      throw new Error(message)
+    }
+    this.pictureRoom -= pixels
+    return picture
   }
 }
 

@@ -227,6 +227,31 @@ test('a block inside itself is cut once, a missing block stays empty, and both a
   expect(root.userData.warnings.map(({ guid }: LoadWarning) => guid)).toEqual(['again', 'lost'])
 })
 
+/** Blocks "B0", "B1", … that each hold the one before, as often as given. */
+const nestedBlocks = (levels: number, copies: number) =>
+  Array.from({ length: levels }, (_, level) => {
+    const ids = Array.from({ length: level > 0 ? copies : 0 }, (_, copy) => `${level}-${copy}`)
+    return [...ids.map((id) => placement(id, `B${level - 1}`)), block(`B${level}`, ['panel', ...ids])]
+  }).flat()
+
+test.each([
+  ['ten in each of ten levels', nestedBlocks(10, 10), 'B9'],
+  ['5,000 levels', nestedBlocks(5000, 1), 'B4999'],
+])('blocks in blocks that give too many objects stay empty: %s', async (_, records, top) => {
+  const root = await build([
+    meshRecord('panel'),
+    placement('top', top),
+    placement('sound', 'S'),
+    ...records,
+    block('S', ['panel']),
+  ])
+  expect(root.children.map(({ name, children }) => [name, children.length])).toEqual([
+    ['top', 0],
+    ['sound', 1],
+  ])
+  expect(root.userData.warnings.map(({ guid }: LoadWarning) => guid)).toEqual(['top'])
+})
+
 test('a warning about a block member counts only when the block is placed', async () => {
   const missingMesh = (guid: string): LoadWarning => ({ message: 'no mesh', type: 'missing mesh', guid })
   const root = await build([placement('top', 'A'), block('A', ['used']), block('B', ['unused'])], {}, [

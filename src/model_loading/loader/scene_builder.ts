@@ -65,9 +65,7 @@ export class SceneBuilder {
       object.visible = layers[dataOf(object).attributes!.layerIndex]?.visible !== false
       if (!blocks.keepMember(object)) root.add(object)
     })
-    await inSlices(blocks.topLevelReferences, rest, (reference) => {
-      root.add(blocks.buildInstance(reference, layers))
-    })
+    await inSlices(blocks.placeBlocks(root, layers), rest)
     await Promise.all([materials.picturesArrived(), areaLightsReady()])
 
     fixScreenLabelScales(root)
@@ -109,10 +107,10 @@ function findEdgesAhead(mesh: Mesh) {
   }
 }
 
-async function inSlices<T>(items: Iterable<T>, rest: () => Promise<void>, work: (item: T) => void) {
+async function inSlices<T>(items: Iterable<T>, rest: () => Promise<void>, work?: (item: T) => void) {
   let end = performance.now() + SLICE_MS
   for (const item of items) {
-    work(item)
+    work?.(item)
     if (performance.now() < end) continue
     await rest()
     end = performance.now() + SLICE_MS
