@@ -20,6 +20,7 @@ import { createHighlight } from './highlight.ts'
 import { createLayerRefresh } from './layer_refresh.ts'
 import { createLights } from './lights.ts'
 import { createMainRender } from './main_render.ts'
+import { createPictureLines } from './picture_lines.ts'
 import { createPlanarLabels } from './planar_labels.ts'
 import { createQuadMaterials } from './quad_materials.ts'
 import { createQuadRender } from './quad_render.ts'
@@ -66,6 +67,7 @@ export function createDisplay(app: App): DisplayServices {
     ...edgeOverlays.services,
     ...batches,
     ...createLayerRefresh(app),
+    ...createPictureLines(app),
     ...createPlanarLabels(app),
     ...createAnnotationDisplay(app),
     ...section.services,

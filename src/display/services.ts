@@ -57,6 +57,9 @@ export interface DisplayServices {
   /** Draws the scene as if the display mode were another one; call it through `shell.runQuadDisplayModePass`. */
   renderInDisplayMode(mode: DisplayMode, camera: Camera, options?: { dynamicBounds?: boolean }): void
 
+  /** Runs the draws of a picture that has so many pixels for a CSS pixel of the view: what is thin grows with it. */
+  drawForPicture(pixelScale: number, draw: () => void): void
+
   // Navigation in progress
 
   readonly navigationActivity: Pick<NavigationActivityTracker, 'bind' | 'clear'>

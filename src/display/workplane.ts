@@ -1,4 +1,3 @@
-import { GridHelper } from 'three'
 import type { App } from '../app.ts'
 import { snapTypeLabel } from '../selection/core/snap_choice.ts'
 import type { PointerRecord } from '../selection/records.ts'
@@ -36,12 +35,11 @@ export function createWorkplane({ ui, session, shell, display, navigation, selec
   const grid = state.workplaneGridGroup
 
   function createWorkplaneGrid() {
-    const lines = new GridHelper(1, 12, 0xff7a1a, 0x667483)
-    Object.assign(lines.material, { transparent: true, opacity: 0.5, depthWrite: false })
-    lines.rotation.x = Math.PI / 2
     grid.name = 'Tavik工作平面测试网格'
     grid.visible = false
-    grid.add(lines)
+    const middle = gridLinesAt(0)
+    const others = [-6, -5, -4, -3, -2, -1, 1, 2, 3, 4, 5, 6].flatMap((step) => gridLinesAt(step / 12))
+    grid.add(display.createGridLine(others, 0x667483, 0.5), display.createGridLine(middle, 0xff7a1a, 0.5))
     session.shell.scene.add(grid)
   }
 
@@ -182,4 +180,14 @@ export function createWorkplane({ ui, session, shell, display, navigation, selec
       resetWorkplane,
     },
   }
+}
+
+/** One line each way, over a square with sides of 1. */
+function gridLinesAt(offset: number): Triple[] {
+  return [
+    [offset, -0.5, 0],
+    [offset, 0.5, 0],
+    [-0.5, offset, 0],
+    [0.5, offset, 0],
+  ]
 }

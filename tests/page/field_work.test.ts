@@ -281,10 +281,32 @@ function labelledPanels() {
   })
 }
 
+/** A panel with a text dot, and with a polyline and points all over it, to be cut by any seam. */
+function markedPanel() {
+  return modelFile('marked-panel', (core, document) => {
+    const panel = new core.Mesh()
+    for (const [x, z] of [
+      [0, 0],
+      [3000, 0],
+      [3000, 3000],
+      [0, 3000],
+    ] as const)
+      panel.vertices().add(x, 0, z)
+    panel.faces().addQuadFace(0, 1, 2, 3)
+    document.objects().addMesh(panel, null)
+    document.objects().addTextDot('4F-1', [1500, -50, 1500], null)
+    const line = new core.Polyline(40)
+    for (let step = 0; step < 40; step++) line.add(step * 75, -1, step % 2 ? 2900 : 100)
+    document.objects().addPolyline(line, null)
+    for (let step = 0; step < 400; step++)
+      document.objects().addPoint([(step % 20) * 150, -1, Math.floor(step / 20) * 150])
+  })
+}
+
 test('a capture is the same picture whether it is drawn in one piece or in many', async () => {
   const viewer = await phone.openViewer()
   const { page } = viewer
-  await viewer.openModel((await labelledPanels()).path)
+  await viewer.openModel((await markedPanel()).path)
   await setHostAnswer(page, 'savePng', { answer: true })
   const capture = async () => {
     await openScreenshotPanel(viewer)

@@ -22,9 +22,17 @@ export interface EdgeLineStyle {
   readonly width: number
   /** Nothing hides them. */
   readonly onTop?: boolean
+  /** For lines that are wider than they are here: in a picture a CSS pixel has many. */
+  readonly closesCorners?: boolean
 }
 
-export function createEdgeLineMaterial({ color, opacity, width, onTop }: EdgeLineStyle): EdgeLineMaterial {
+export function createEdgeLineMaterial({
+  color,
+  opacity,
+  width,
+  onTop,
+  closesCorners,
+}: EdgeLineStyle): EdgeLineMaterial {
   return new ShaderMaterial({
     uniforms: {
       lineTable: { value: null },
@@ -33,6 +41,7 @@ export function createEdgeLineMaterial({ color, opacity, width, onTop }: EdgeLin
       opacity: { value: opacity },
       width: { value: width },
     },
+    defines: closesCorners ? { CLOSES_CORNERS: '' } : {},
     vertexShader,
     fragmentShader,
     clipping: true,
@@ -114,7 +123,11 @@ void main() {
 
   bool atEnd = ( gl_VertexID & 2 ) != 0;
   vec2 offset = vec2( - along.y, along.x ) * ( ( gl_VertexID & 1 ) != 0 ? 1.0 : - 1.0 );
-  if ( width > ${WIDEST_PLAIN_LINE} ) offset += atEnd ? along : - along;
+  #ifdef CLOSES_CORNERS
+    offset += atEnd ? along : - along;
+  #else
+    if ( width > ${WIDEST_PLAIN_LINE} ) offset += atEnd ? along : - along;
+  #endif
 
   vec4 mvPosition = atEnd ? end : start;
   gl_Position = atEnd ? clipEnd : clipStart;

@@ -92,6 +92,13 @@ function mergeIndices(objects: readonly Drawable[], positions: TypedArray) {
   return { indices: at === indices.length ? indices : indices.slice(0, at), indexCounts }
 }
 
+/** The vertices of single lines or triangles, one after the other. */
+export function drawnVertices(object: Drawable): Uint32Array {
+  const vertices = new Uint32Array(elementCountOf(object))
+  writeIndices(object, 0, vertices)
+  return vertices
+}
+
 const isStrip = (object: Drawable) => object.type === 'Line' || object.type === 'LineLoop'
 
 function elementCountOf(object: Drawable): number {
@@ -102,7 +109,7 @@ function elementCountOf(object: Drawable): number {
   return Math.max(0, count - 1) * 2 + (isClosed ? 2 : 0)
 }
 
-function writeIndices(object: Drawable, firstVertex: number, target: Uint16Array) {
+function writeIndices(object: Drawable, firstVertex: number, target: Uint16Array | Uint32Array) {
   const { start, end } = drawnRange(object.geometry)
   const count = end - start
   const mergedVertexAt = (at: number) => firstVertex + vertexAt(object.geometry, start + at)

@@ -21,6 +21,12 @@ import { paintCaptureWatermark } from './picture_frame.ts'
 /** The axes are drawn once at this size, in CSS pixels, and then fitted to the picture. */
 const axesSize = 128
 
+/**
+ * Each piece is drawn so much larger on all sides, in CSS pixels: the graphics card leaves out a point or a line when its middle
+ * lies outside, and half of it would be missing beside the seam.
+ */
+const widestMark = 6
+
 interface Size {
   readonly width: number
   readonly height: number
@@ -77,12 +83,15 @@ export function createTiledCapture(app: App) {
     try {
       const pen = picture.getContext('2d')
       if (!pen) throw new Error('无法创建截图画布，请降低分辨率')
-      drawTiles(renderer, pen, camera, {
-        ...size,
-        transparent: settings.transparent,
-        lineScale: Math.max(1, size.height / viewElement(view, context).clientHeight),
-        draw: (tileCamera) => shell.runQuadDisplayModePass(mode, tileCamera),
-      })
+      const pixelScale = Math.max(1, size.height / viewElement(view, context).clientHeight)
+      display.drawForPicture(pixelScale, () =>
+        drawTiles(renderer, pen, camera, {
+          ...size,
+          transparent: settings.transparent,
+          pixelScale,
+          draw: (tileCamera) => shell.runQuadDisplayModePass(mode, tileCamera),
+        }),
+      )
       if (settings.worldAxes) paintWorldAxes(pen, camera, size)
       paintCaptureWatermark(pen, size)
       const dataUrl = picture.toDataURL('image/png')
@@ -128,8 +137,8 @@ function cameraForPicture(viewCamera: ViewCamera, { width, height }: Size): View
 interface TileDrawing extends Size {
   readonly tileEdge: number
   readonly transparent: boolean
-  /** Pixels of the picture for a line of one CSS pixel. */
-  readonly lineScale: number
+  /** Pixels of the picture for a CSS pixel of the view. */
+  readonly pixelScale: number
   draw(camera: ViewCamera): void
 }
 
@@ -137,7 +146,7 @@ function drawTiles(
   renderer: WebGLRenderer,
   pen: CanvasRenderingContext2D,
   camera: ViewCamera,
-  { width, height, tileEdge, transparent, lineScale, draw }: TileDrawing,
+  { width, height, tileEdge, transparent, pixelScale, draw }: TileDrawing,
 ) {
   const gl = renderer.getContext()
   const viewport = renderer.getViewport(new Vector4())
@@ -146,17 +155,19 @@ function drawTiles(
   const target = new WebGLRenderTarget(1, 1, { colorSpace: SRGBColorSpace, stencilBuffer: true })
   try {
     if (transparent) renderer.setClearColor(0x000000, 0)
-    for (const { x, y, ...size } of tilesOf(width, height, tileEdge)) {
-      target.setSize(size.width, size.height)
+    const margin = Math.min(Math.ceil(widestMark * pixelScale), Math.floor(tileEdge / 4))
+    for (const { x, y, ...size } of tilesOf(width, height, tileEdge - 2 * margin)) {
+      const drawn = { width: size.width + 2 * margin, height: size.height + 2 * margin }
+      target.setSize(drawn.width, drawn.height)
       // Lines take their width from the renderer's own viewport, the picture is drawn into that of the target.
-      renderer.setViewport(0, 0, size.width / lineScale, size.height / lineScale)
+      renderer.setViewport(0, 0, drawn.width / pixelScale, drawn.height / pixelScale)
       renderer.setRenderTarget(target)
       if (gl.checkFramebufferStatus(gl.FRAMEBUFFER) !== gl.FRAMEBUFFER_COMPLETE) {
         throw new Error('设备无法创建高清PNG分块，请降低分辨率')
       }
-      draw(tileCamera(camera, width, height, { x, y, ...size }))
+      draw(tileCamera(camera, width, height, { x: x - margin, y: y - margin, ...drawn }))
       const pixels = new Uint8Array(4 * size.width * size.height)
-      renderer.readRenderTargetPixels(target, 0, 0, size.width, size.height, pixels)
+      renderer.readRenderTargetPixels(target, margin, margin, size.width, size.height, pixels)
       if (gl.isContextLost()) throw new Error('设备图形资源不足，请降低分辨率')
       const rows = flipPixelRows(pixels, size.width)
       if (transparent) unpremultiplyPixels(rows)

@@ -1,0 +1,71 @@
+import {
+  BufferAttribute,
+  BufferGeometry,
+  Group,
+  Line,
+  LineBasicMaterial,
+  LineLoop,
+  LineSegments,
+  type Mesh,
+  type Object3D,
+  Points,
+  PointsMaterial,
+  Scene,
+} from 'three'
+import { expect, test } from 'vitest'
+import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import { createPictureLines } from './picture_lines.ts'
+
+const corners = new BufferGeometry().setAttribute(
+  'position',
+  new BufferAttribute(new Float32Array([0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0]), 3),
+)
+
+/** A model with 3 + 4 + 2 lines and a hidden one, and points; the screen has two pixels for a CSS pixel. */
+function openDrawing() {
+  const { app } = createRecordingApp()
+  const ink = new LineBasicMaterial()
+  const hidden = Object.assign(new Line(corners, ink), { visible: false })
+  const dots = new PointsMaterial({ size: 2, sizeAttenuation: false })
+  const model = new Group().add(
+    new Line(corners, ink),
+    new LineLoop(corners, ink),
+    new LineSegments(corners, new LineBasicMaterial({ transparent: true, opacity: 0.5 })),
+    hidden,
+    new Points(corners, dots),
+  )
+  const scene = new Scene().add(model)
+  Object.assign(app.session.shell, { scene, renderer: { getPixelRatio: () => 2 } })
+  const state = () => {
+    const strips: number[] = []
+    let thinLines = 0
+    scene.traverseVisible((object: Object3D) => {
+      if (object instanceof Line) thinLines += Number((object.material as LineBasicMaterial).visible)
+      else if ('isMesh' in object) strips.push((object as Mesh).geometry.index!.count / 6)
+    })
+    return { strips, thinLines, dotSize: dots.size }
+  }
+  return { ...createPictureLines(app), state }
+}
+
+test('in a large picture strips stand in for the thin lines, and points grow; afterwards all is as before', () => {
+  const { drawForPicture, state } = openDrawing()
+  const before = state()
+  let drawn: unknown
+  drawForPicture(5, () => {
+    drawn = state()
+  })
+  expect(drawn).toEqual({ strips: [7, 2], thinLines: 0, dotSize: 5 })
+  expect(() =>
+    drawForPicture(5, () => {
+      throw new Error('lost')
+    }),
+  ).toThrow('lost')
+  expect(state()).toEqual(before)
+})
+
+test('a small picture is drawn with the lines as they are', () => {
+  const { drawForPicture, state } = openDrawing()
+  drawForPicture(1, () => expect(state()).toEqual({ strips: [], thinLines: 3, dotSize: 1 }))
+  expect.assertions(1)
+})

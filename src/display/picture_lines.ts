@@ -1,0 +1,123 @@
+import type { Line, LineBasicMaterial, Material, Object3D, Points, PointsMaterial } from 'three'
+import type { App } from '../app.ts'
+import { createEdgeLineMaterial, type EdgeLineMaterial } from './core/edge_line_material.ts'
+import { largestLineCount, makeEdgeLineObject } from './core/edge_line_table.ts'
+import { drawnVertices } from './core/merge_geometry.ts'
+import { createMergedSet, type MergeKind, type MergeLook } from './core/merged_set.ts'
+
+/** In CSS pixels of the view, like the edges of the model. */
+const lineWidth = 0.75
+
+type ThinLine = Line & { material: LineBasicMaterial }
+
+/**
+ * To the graphics card curves, dimension lines and the grid are one pixel wide, however large the picture: in one of 4,000
+ * pixels nobody would see them. While a picture is drawn, strips of the right width stand in for them, merged as the edges are.
+ */
+export function createPictureLines({ session }: App) {
+  /** Runs the draws of a picture that has so many pixels for a CSS pixel of the view. */
+  function drawForPicture(pixelScale: number, draw: () => void) {
+    const { scene, renderer } = session.shell
+    const lines: ThinLine[] = []
+    const points = new Set<PointsMaterial>()
+    scene.updateMatrixWorld()
+    scene.traverseVisible((object) => {
+      if (isThinLine(object)) lines.push(object)
+      else if ('isPoints' in object) points.add((object as Points).material as PointsMaterial)
+    })
+    const wide = lineWidth * pixelScale > 1 ? lines : []
+    const wideMaterials = new Map<Material, EdgeLineMaterial>()
+    const strips = createMergedSet(wideLines(wideMaterials))
+    const restorePoints = scalePoints(points, pixelScale / renderer.getPixelRatio())
+    const thinMaterials = new Set(wide.map(({ material }) => material))
+    // What is merged of the model stays good from one piece of the picture to the next.
+    session.display.displayModePassDepth += 1
+    try {
+      for (const line of wide) strips.add(line)
+      strips.endRound()
+      scene.add(strips.group)
+      for (const material of thinMaterials) material.visible = false
+      draw()
+    } finally {
+      session.display.displayModePassDepth -= 1
+      for (const material of thinMaterials) material.visible = true
+      strips.group.removeFromParent()
+      strips.dispose()
+      for (const material of wideMaterials.values()) material.dispose()
+      restorePoints()
+    }
+  }
+
+  return { drawForPicture }
+}
+
+/** Lines of several colours are left as they are. */
+function isThinLine(object: Object3D): object is ThinLine {
+  const { isLine, material } = object as Partial<ThinLine>
+  return (
+    isLine === true && material?.isLineBasicMaterial === true && material.visible && !material.vertexColors
+  )
+}
+
+/** The graphics card counts their size in pixels of the screen. */
+function scalePoints(materials: ReadonlySet<PointsMaterial>, factor: number): () => void {
+  const sizes = [...materials].map((material) => [material, material.size] as const)
+  for (const [material, size] of sizes) if (!material.sizeAttenuation) material.size = size * factor
+  return () => {
+    for (const [material, size] of sizes) material.size = size
+  }
+}
+
+function wideLines(materials: Map<Material, EdgeLineMaterial>): MergeKind<ThinLine, MergeLook> {
+  function wideMaterialOf(thin: LineBasicMaterial): EdgeLineMaterial {
+    let wide = materials.get(thin)
+    if (!wide) {
+      wide = createEdgeLineMaterial({
+        color: thin.color,
+        opacity: thin.transparent ? thin.opacity : 1,
+        width: lineWidth,
+        closesCorners: true,
+      })
+      const { transparent, depthTest, depthWrite, clippingPlanes, onBeforeCompile, customProgramCacheKey } =
+        thin
+      // The change to the program that keeps dimension lines above the surface they lie on fits this one as well.
+      Object.assign(wide, { transparent, depthTest, depthWrite, clippingPlanes })
+      Object.assign(wide, { onBeforeCompile, customProgramCacheKey })
+      materials.set(thin, wide)
+    }
+    return wide
+  }
+
+  return {
+    capacity: largestLineCount,
+    lookOf: (line) => ({
+      key: `${line.material.id} ${line.renderOrder}`,
+      content: line.geometry,
+      size: drawnVertices(line).length / 2,
+    }),
+    isCurrent: () => true,
+    merge(parts) {
+      const { material, renderOrder } = parts[0]!.source
+      const placed = parts.map(({ source }) => ({
+        lines: { positions: pointsOf(source), normals: null },
+        matrixWorld: source.matrixWorld,
+      }))
+      const merged = makeEdgeLineObject(placed, wideMaterialOf(material), () => false)
+      merged.drawable.renderOrder = renderOrder
+      return merged
+    },
+  }
+}
+
+/** Start and end of each line. */
+function pointsOf(line: Line): Float32Array {
+  const position = line.geometry.getAttribute('position')
+  const vertices = drawnVertices(line)
+  const points = new Float32Array(vertices.length * 3)
+  vertices.forEach((vertex, index) => {
+    points[index * 3] = position.getX(vertex)
+    points[index * 3 + 1] = position.getY(vertex)
+    points[index * 3 + 2] = position.getZ(vertex)
+  })
+  return points
+}
