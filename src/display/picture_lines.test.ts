@@ -11,6 +11,7 @@ import {
   Points,
   PointsMaterial,
   Scene,
+  Sprite,
 } from 'three'
 import { expect, test } from 'vitest'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
@@ -27,7 +28,9 @@ function openDrawing() {
   const ink = new LineBasicMaterial()
   const hidden = Object.assign(new Line(corners, ink), { visible: false })
   const dots = new PointsMaterial({ size: 2, sizeAttenuation: false })
+  const label = new Sprite()
   const model = new Group().add(
+    label,
     new Line(corners, ink),
     new LineLoop(corners, ink),
     new LineSegments(corners, new LineBasicMaterial({ transparent: true, opacity: 0.5 })),
@@ -43,7 +46,7 @@ function openDrawing() {
       if (object instanceof Line) thinLines += Number((object.material as LineBasicMaterial).visible)
       else if ('isMesh' in object) strips.push((object as Mesh).geometry.index!.count / 6)
     })
-    return { strips, thinLines, dotSize: dots.size }
+    return { strips, thinLines, dotSize: dots.size, isLabelCulled: label.frustumCulled }
   }
   return { ...createPictureLines(app), state }
 }
@@ -55,7 +58,7 @@ test('in a large picture strips stand in for the thin lines, and points grow; af
   drawForPicture(5, () => {
     drawn = state()
   })
-  expect(drawn).toEqual({ strips: [7, 2], thinLines: 0, dotSize: 5 })
+  expect(drawn).toEqual({ strips: [7, 2], thinLines: 0, dotSize: 5, isLabelCulled: false })
   expect(() =>
     drawForPicture(5, () => {
       throw new Error('lost')
@@ -66,6 +69,8 @@ test('in a large picture strips stand in for the thin lines, and points grow; af
 
 test('a small picture is drawn with the lines as they are', () => {
   const { drawForPicture, state } = openDrawing()
-  drawForPicture(1, () => expect(state()).toEqual({ strips: [], thinLines: 3, dotSize: 1 }))
+  drawForPicture(1, () =>
+    expect(state()).toEqual({ strips: [], thinLines: 3, dotSize: 1, isLabelCulled: false }),
+  )
   expect.assertions(1)
 })

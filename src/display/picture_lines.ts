@@ -20,9 +20,12 @@ export function createPictureLines({ session }: App) {
     const { scene, renderer } = session.shell
     const lines: ThinLine[] = []
     const points = new Set<PointsMaterial>()
+    /** Their size on the screen is unknown to the library: beside a seam it would leave out one that reaches over. */
+    const labels: Object3D[] = []
     scene.updateMatrixWorld()
     scene.traverseVisible((object) => {
       if (isThinLine(object)) lines.push(object)
+      else if ('isSprite' in object && object.frustumCulled) labels.push(object)
       else if ('isPoints' in object) points.add((object as Points).material as PointsMaterial)
     })
     const wide = lineWidth * pixelScale > 1 ? lines : []
@@ -37,10 +40,12 @@ export function createPictureLines({ session }: App) {
       strips.endRound()
       scene.add(strips.group)
       for (const material of thinMaterials) material.visible = false
+      for (const label of labels) label.frustumCulled = false
       draw()
     } finally {
       session.display.displayModePassDepth -= 1
       for (const material of thinMaterials) material.visible = true
+      for (const label of labels) label.frustumCulled = true
       strips.group.removeFromParent()
       strips.dispose()
       for (const material of wideMaterials.values()) material.dispose()
