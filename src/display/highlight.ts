@@ -2,17 +2,16 @@ import { Color, type Material, type Mesh, type Object3D } from 'three'
 import type { App } from '../app.ts'
 import { kindFlags } from '../model_loading/core/object_kinds.ts'
 import { selectionHighlightRole } from '../selection/core/highlight_roles.ts'
-import { isLightColor } from '../shell/core/colors.ts'
 import { defaultDisplaySettings } from '../shell/core/settings_record.ts'
 import { isPlainTextLabel, labelDepthPolicy } from './core/annotation_policy.ts'
-import { standOut } from './core/contrast.ts'
+import { contrastBetween, standOut } from './core/contrast.ts'
 import {
   hasColorTexture,
   mapMaterialSlots,
   materialsOf,
   type SurfaceMaterial,
 } from './core/material_slots.ts'
-import { cloneMaterialKeepingPrograms, installLabelTint } from './core/shader_patches.ts'
+import { cloneMaterialKeepingPrograms, installTextPlate } from './core/shader_patches.ts'
 import { dataOf } from './core/user_data_keys.ts'
 import type { MaterialSlot } from './records.ts'
 
@@ -21,6 +20,12 @@ const selectionTint = 0.62
 /** How far the colour of selected labels lies from the selection colour toward white. */
 const labelLightening = 0.38
 const ghostOpacity = 0.14
+
+const white = new Color('#ffffff')
+const black = new Color('#000000')
+
+const lettersOn = (plate: Color) =>
+  contrastBetween(white, plate) > contrastBetween(black, plate) ? 'white' : 'black'
 
 /** Draws selection, locks and ghosting on top of the base materials. */
 export function createHighlight({ session, loading, display }: App) {
@@ -85,13 +90,12 @@ export function createHighlight({ session, loading, display }: App) {
   function highlightColors(): HighlightColors {
     const { selectedObjectColor, lockedObjectColor, backgroundColor } = session.shell.displaySettings
     const selected = new Color(selectedObjectColor || defaultDisplaySettings.selectedObjectColor)
-    const label = selected.clone().lerp(new Color('#ffffff'), labelLightening)
     const ground = new Color(backgroundColor)
     return {
       selected,
       locked: new Color(lockedObjectColor || defaultDisplaySettings.lockedObjectColor),
-      label,
-      letters: standOut(isLightColor(backgroundColor) ? selected : label, ground),
+      label: selected.clone().lerp(white, labelLightening),
+      plate: standOut(selected, ground),
       ground,
     }
   }
@@ -175,23 +179,23 @@ export function createHighlight({ session, loading, display }: App) {
       const depth = labelDepthPolicy(loading.objectTypeOf(object))
       if (!plain && !data.tavikPlanarLabelProxy) object.scale.multiplyScalar(role.scale)
       drawOver(object, `label ${locked} ${plain} ${depth.depthTest}`, {
-        color: locked ? colors.locked : plain ? colors.letters : colors.label,
-        tintLetters: plain,
+        color: locked ? colors.locked : plain ? colors.plate : colors.label,
+        hasPlate: plain,
         ...depth,
       })
     } else if (isMesh) {
       const label = data.tavikLabelSource as Object3D | undefined
       const plain = label !== undefined && isPlainTextLabel(label, loading.annotationOwnerOf(object))
       drawOver(object, `plane label ${locked} ${plain}`, {
-        color: locked ? colors.locked : plain ? colors.letters : colors.label,
-        tintLetters: plain,
+        color: locked ? colors.locked : plain ? colors.plate : colors.label,
+        hasPlate: plain,
         depthTest: true,
         depthWrite: false,
       })
     } else {
       drawOver(object, `annotation ${locked}`, {
-        color: locked ? colors.locked : standOut(colors.selected, colors.ground),
-        tintLetters: false,
+        color: locked ? colors.locked : colors.plate,
+        hasPlate: false,
         depthTest: true,
         depthWrite: role.depthWrite,
       })
@@ -202,11 +206,11 @@ export function createHighlight({ session, loading, display }: App) {
   function drawOver(
     object: Mesh,
     key: string,
-    look: { color: Color; tintLetters: boolean; depthTest: boolean; depthWrite: boolean },
+    look: { color: Color; hasPlate: boolean; depthTest: boolean; depthWrite: boolean },
   ) {
     object.material = stateMaterial(dataOf(object).tavikBaseMaterial!, key, (material) => {
       material.color?.copy(look.color)
-      if (look.tintLetters && material.map) installLabelTint(material)
+      if (look.hasPlate && material.map) installTextPlate(material, lettersOn(look.color))
       material.depthTest = look.depthTest
       material.depthWrite = look.depthWrite
       material.transparent = true
@@ -230,8 +234,8 @@ interface HighlightColors {
   readonly locked: Color
   /** Of labels that bring their own ground. */
   readonly label: Color
-  /** Of texts that are nothing but letters. */
-  readonly letters: Color
+  /** Behind texts that are nothing but letters, and of selected lines. */
+  readonly plate: Color
   /** What lies behind the model. */
   readonly ground: Color
 }

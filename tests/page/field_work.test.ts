@@ -73,8 +73,10 @@ test('filters leave one floor', async () => {
   const all = await viewer.drawnShare()
   await page.tap('#fieldButton')
   await page.fill('#floorFilter', '2f')
-  await page.tap('#applyFilters')
+  await page.keyboard.press('Enter')
   await viewer.toastText('筛选完成：4 个对象可见')
+  // The panel makes room for what is left.
+  expect((await page.locator('#fieldPanel').boundingBox())!.y).toBeGreaterThan(600)
   await expect.poll(viewer.drawnShare).toBeLessThan(0.7 * all)
   await page.tap('#clearFilters')
   await expect.poll(viewer.drawnShare).toBeCloseTo(all, 2)

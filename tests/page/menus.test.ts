@@ -75,6 +75,12 @@ test('the output menu gathers the edit commands and opens where it was left', as
     ],
     ['修剪', '分割', '复制边缘', '反转方向', '偏移曲线', '重建曲线'],
   ])
+  // The menu says that it goes on below, until its end is reached.
+  const pageOfMenu = page.locator('#outputModifyTools')
+  const goesOn = () => pageOfMenu.evaluate((element) => element.classList.contains('goes-on'))
+  await expect.poll(goesOn).toBe(true)
+  await pageOfMenu.evaluate((element) => element.scrollTo(0, element.scrollHeight))
+  await expect.poll(goesOn).toBe(false)
   await page.tap('#outputButton')
   await page.tap('#outputButton')
   expect(await page.isVisible('#modifyHistoryCommands')).toBe(true)
@@ -90,7 +96,11 @@ test('a command waits for a selection until the back button gives it up', async 
   expect(await page.textContent('#drawingGuideTitle')).toBe('命令 · 临时群组')
   expect(await page.textContent('#drawingGuideStep')).toBe('0/2+')
   expect(await page.isDisabled('#finishDrawingTool')).toBe(true)
+  // What is marked is the menu of the command, not the selecting that it waits for.
+  const marked = page.locator('.toolbar-primary:is(.active, [aria-pressed="true"])')
+  expect(await marked.allTextContents()).toEqual(['出图'])
   expect(await pressBack()).toBe(true)
+  expect(await marked.allTextContents()).toEqual(['选物'])
   await viewer.toastText('已取消“临时群组”')
   expect(await page.isVisible('#drawingGuide')).toBe(false)
   expect(await pressBack()).toBe(false)
@@ -110,6 +120,17 @@ test('a command that waits for several objects takes them from a frame', async (
   await page.tap('#finishDrawingTool')
   await viewer.toastText('已将 12 个物件设为临时群组')
   expect(await page.isVisible('#drawingGuide')).toBe(false)
+})
+
+test('one tap on the title of the view says what it is for; two open four views, which take the mode of the settings', async () => {
+  const { page } = viewer
+  await viewer.tap({ x: 90, y: 76 })
+  await viewer.toastText('长按切换视图和显示模式，双击打开四视窗')
+  await viewer.doubleTap({ x: 90, y: 76 })
+  await viewer.toastText('四视窗已打开')
+  await page.tap('#settingsButton')
+  await page.selectOption('#displayModeSelect', 'transparent')
+  expect(new Set(await page.locator('[data-quad-mode-label]').allTextContents())).toEqual(new Set(['半透明']))
 })
 
 test('the view buttons show which way the view looks', async () => {

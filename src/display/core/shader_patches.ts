@@ -16,19 +16,19 @@ export type PatchKey =
   | 'tavik-planar-annotation-depth-bias-v1'
   | 'tavik-screen-facing-all-projections-v1'
 
-type TintedPatchKey = `${PatchKey | ''}|tavik-selected-plain-text-tint-v1`
+type PlatePatchKey = `${PatchKey | ''}|tavik-text-plate-${'black' | 'white'}`
 
 type Program = Pick<WebGLProgramParametersWithUniforms, 'uniforms' | 'vertexShader' | 'fragmentShader'>
 
 interface PatchHook {
   (program: Program): void
-  patchKey?: PatchKey | TintedPatchKey
+  patchKey?: PatchKey | PlatePatchKey
 }
 
 /** Share of the distance by which texts are drawn nearer, so that they win over the surface they lie on. */
 const TEXT_DEPTH_BIAS = 0.0005
 
-function installPatch(material: Material, key: PatchKey | TintedPatchKey, patch: (program: Program) => void) {
+function installPatch(material: Material, key: PatchKey | PlatePatchKey, patch: (program: Program) => void) {
   const hook: PatchHook = (program) => patch(program)
   hook.patchKey = key
   material.onBeforeCompile = hook
@@ -37,7 +37,7 @@ function installPatch(material: Material, key: PatchKey | TintedPatchKey, patch:
 }
 
 /** The key of the patch that `installPatch` put on a material; null for an unchanged program or somebody else's hook. */
-function patchKeyOf(material: Material): PatchKey | TintedPatchKey | null {
+function patchKeyOf(material: Material): PatchKey | PlatePatchKey | null {
   return (material.onBeforeCompile as PatchHook).patchKey ?? null
 }
 
@@ -117,15 +117,20 @@ export function installScreenSizeInAllProjections(material: Material) {
   })
 }
 
-/** Letters take the material's colour; of their picture only the shape counts. Keeps what the program does already. */
-export function installLabelTint(material: Material) {
+/**
+ * A text that is nothing but letters stands on a plate in the material's colour: thin strokes alone are lost in the sun,
+ * whatever their colour. Keeps what the program does already.
+ */
+export function installTextPlate(material: Material, letters: 'black' | 'white') {
   const formerPatch = material.onBeforeCompile as PatchHook
   const formerKey = (patchKeyOf(material) ?? '') as PatchKey | ''
-  installPatch(material, `${formerKey}|tavik-selected-plain-text-tint-v1`, (program) => {
+  installPatch(material, `${formerKey}|tavik-text-plate-${letters}`, (program) => {
     formerPatch(program)
     program.fragmentShader = program.fragmentShader.replace(
       '#include <map_fragment>',
-      '#ifdef USE_MAP\n diffuseColor.a *= texture2D( map, vMapUv ).a;\n#endif',
+      `#ifdef USE_MAP
+        diffuseColor.rgb = mix( diffuseColor.rgb, vec3( ${letters === 'white' ? '1.0' : '0.0'} ), texture2D( map, vMapUv ).a );
+      #endif`,
     )
   })
 }

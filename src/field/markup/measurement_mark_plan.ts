@@ -32,6 +32,9 @@ export interface MarkLeader {
   readonly arrow: readonly ScreenPoint[] | null
 }
 
+/** Length of the short bars at the ends of a small distance, in CSS pixels. */
+const endTickPx = 10
+
 export function createMeasurementMarkPlans({ measure }: App) {
   /** Null when the mark, or the place of its label, can't be seen. */
   function planMeasurementMark(mark: MeasurementMark, surface: LabelSurface): MeasurementMarkPlan | null {
@@ -54,7 +57,7 @@ export function createMeasurementMarkPlans({ measure }: App) {
     const isAngle = mark.kind === 'angle' || mark.kind === 'face-angle'
     return {
       color: mark.color || fallbackMarkupColor,
-      paths: drawnPaths,
+      paths: label.besideFigure ? drawnPaths.flatMap((path) => withEndTicks(path, surface)) : drawnPaths,
       pathWidth: scaled(2, 0.8),
       // Dashes would leave the ends of a short line open.
       dash: isAngle || label.besideFigure ? null : [scaled(7, 2.5), scaled(3, 1.25)],
@@ -97,6 +100,20 @@ function radiusLeader(label: LabelPlacement, tip: ScreenPoint, { pixelScale }: L
   const fontSize = Math.max(18 * visualScale * pixelScale, label.fontSize)
   const { leader, arrow } = layoutLeaderArrow(tip, label, fontSize, { pixelScale, visualScale })
   return { points: leader, arrow }
+}
+
+/** A line that is short on the screen shows between which two points it runs. */
+function withEndTicks(path: readonly ScreenPoint[], { pixelScale }: LabelSurface) {
+  const [start, end] = path
+  const length = path.length === 2 ? Math.hypot(end!.x - start!.x, end!.y - start!.y) : 0
+  if (length === 0) return [path]
+  const half = (endTickPx * pixelScale) / 2
+  const aside = { x: (half * (start!.y - end!.y)) / length, y: (half * (end!.x - start!.x)) / length }
+  const ticks = path.map(({ x, y }) => [
+    { x: x - aside.x, y: y - aside.y },
+    { x: x + aside.x, y: y + aside.y },
+  ])
+  return [path, ...ticks]
 }
 
 function boxAround(points: readonly ScreenPoint[]): LabelBox | null {

@@ -70,16 +70,14 @@ export function createFieldPanel(app: App) {
 
   /** On a phone the panel lies over the middle of the view: it sinks until only the selected object's facts are left. */
   function makeRoomForModel() {
-    lowerCover(ui.fieldPanel)
-    ui.selectedDetails.scrollIntoView({ block: 'start' })
+    lowerCover(ui.fieldPanel, ui.selectedDetails)
   }
 
   function applyFilters() {
     appliedFilters = filters().map(({ value }) => value.trim().toLowerCase())
     shell.runVisibilityPass()
     const shown = session.loading.objectRecords.filter(({ object }) => object.visible)
-    lowerCover(ui.fieldPanel)
-    ui.applyFilters.scrollIntoView({ block: 'center' })
+    lowerCover(ui.fieldPanel, ui.applyFilters, 'center')
     shell.showToast(`筛选完成：${shown.length} 个对象可见`)
   }
 

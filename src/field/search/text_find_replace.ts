@@ -169,11 +169,10 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
 
   /** Dialog and panel lie over the middle of the view. They sink until only the step to the next match is left. */
   function makeRoomForModel() {
-    lowerCover(ui.textFindReplaceDialog)
-    lowerCover(ui.fieldPanel)
     // A focused text field would keep the keyboard open.
     ui.textFindNextButton.focus()
-    ui.textFindNextButton.parentElement!.scrollIntoView({ block: 'start' })
+    lowerCover(ui.textFindReplaceDialog, ui.textFindNextButton.parentElement!)
+    lowerCover(ui.fieldPanel)
   }
 
   function findNext() {
