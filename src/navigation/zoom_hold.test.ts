@@ -32,7 +32,8 @@ function holdWithTwoFingers(depthAt: (x: number, y: number) => number | null) {
 test.each<[string, (x: number, y: number) => number | null, depth: number]>([
   ['a surface before the middle of the model', () => 3, 3],
   ['a surface far behind it', () => 500, 500],
-  ['what lies between them, not what one of them touches', (x) => (x === 200 ? 40 : 2), 40],
+  ['what lies between them, not what one of them touches', (x) => (Math.abs(x - 200) < 20 ? 40 : 2), 40],
+  ['the panels beside a joint, not the wall behind it', (x) => (x === 200 ? 90 : 30), 30],
   ['what one finger touches when there is a gap between them', (x) => (x === 250 ? 7 : null), 7],
   ['the nearest thing beside them', (x, y) => (Math.hypot(x - 200, y - 300) > 100 ? 60 : null), 60],
   ['nothing: the view zooms where it did before', () => null, 10],

@@ -9,6 +9,8 @@ const holdRadius = 22
 /** Where to look for the nearest thing when the fingers hold none: rings around their middle, in CSS pixels. */
 const searchRings = [50, 120, 240]
 const placesPerRing = 8
+/** Fingers on the joint between two panels hold the panels, not what shows through it. */
+const jointRadius = 12
 
 /**
  * Zooming brings a perspective camera to the depth of what it turns about. It would go through a surface in front of that,
@@ -27,7 +29,9 @@ export function createZoomHold({ ui, session, selection }: App) {
     for (const [controls, view] of freeViews) {
       controls.addEventListener('start', () => {
         const fingers = fingerPlaces(controls)
-        if (fingers.length === 2) hold(controls, view, [[middleOf(fingers)], fingers])
+        if (fingers.length !== 2) return
+        const middle = middleOf(fingers)
+        hold(controls, view, [[middle, ...ringAround(middle, jointRadius)], fingers])
       })
     }
     ui.viewport.addEventListener('wheel', holdUnderWheel, { capture: true, passive: true })
