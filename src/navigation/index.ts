@@ -42,7 +42,7 @@ export function createNavigation(app: App): NavigationServices {
     ...createZoomHold(app),
     ...sceneBounds,
     ...createFraming(app, mainView, sceneBounds, freeView),
-    ...createSightKeeping(app, sceneBounds, freeView),
+    ...createSightKeeping(app, sceneBounds),
     ...createFileView(app, mainView, freeView),
     isOrbitIdle: () => isOrbitIdle(state.orbitControls),
     resetOrbitPointerState,

@@ -1,15 +1,16 @@
 import type { App } from '../app.ts'
 import { isAnythingInSight } from './core/sight.ts'
 import { VIEW_KEYS } from './core/view_keys.ts'
-import type { FreeView } from './free_view.ts'
 import type { ViewportKey } from './records.ts'
 import type { createSceneBounds } from './scene_bounds.ts'
 
-/** A layer that is shown alone may lie anywhere. A view that would be empty then shows what there is; others stay. */
+/**
+ * A layer that is shown alone may lie anywhere. A view that would be empty then shows what there is; others stay, also where
+ * an open panel hides what is left: layers are switched one after the other, and the view must not jump in between.
+ */
 export function createSightKeeping(
   { session, navigation }: App,
   { shownThings }: ReturnType<typeof createSceneBounds>,
-  freeView: FreeView,
 ) {
   const state = session.navigation
   let isScheduled = false
@@ -32,7 +33,7 @@ export function createSightKeeping(
   function isEmpty(view: ViewportKey): boolean {
     const camera = view === 'single' ? state.activeCamera : state.quadViewCameras[view]
     camera.updateMatrixWorld()
-    return !isAnythingInSight(camera, freeView.freeViewParts(view), shownThings())
+    return !isAnythingInSight(camera, shownThings())
   }
 
   return { keepModelInSight }

@@ -9,8 +9,8 @@ beforeAll(async () => {
 })
 afterAll(() => phone.close())
 
-/** Seen from the front, four panels of 92 by 228 pixels stand on each of three floors; this is the middle of one. */
-const panel = (column: number, floor: number): Point => ({ x: 68 + 92 * column, y: 711 - 228 * floor })
+/** Seen from the front, four panels of 87 by 214 pixels stand on each of three floors; this is the middle of one. */
+const panel = (column: number, floor: number): Point => ({ x: 76 + 87 * column, y: 672 - 214 * floor })
 const besideModel = { x: 206, y: 100 }
 
 beforeEach(async () => {
@@ -76,7 +76,7 @@ describe('a long press', () => {
 test('the zoom window fills the view with what was framed', async () => {
   await viewer.page.tap('#toolbar [data-action="zoom-window"]')
   const { x, y } = panel(1, 1)
-  await viewer.drag([{ from: { x: x - 46, y: y - 114 }, to: { x: x + 46, y: y + 114 } }])
+  await viewer.drag([{ from: { x: x - 43, y: y - 107 }, to: { x: x + 43, y: y + 107 } }])
   for (const corner of [
     { x: 60, y: 120 },
     { x: 350, y: 780 },

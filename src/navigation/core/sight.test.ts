@@ -25,7 +25,6 @@ test.each([
   ['nothing at all', [], false],
   ['a panel beyond the edge, and one that reaches in', [panel(9, 0), panel(5.5, 0)], true],
   ['panels beyond the edges', [panel(9, 0), panel(0, 7)], false],
-  ['a panel behind the bar below', [panel(0, -4)], false],
   [
     'the frame around a large sheet',
     [outline([-50, -50], [50, -50], [50, 50], [-50, 50], [-50, -50])],
@@ -33,6 +32,5 @@ test.each([
   ],
   ['a long line through the view', [outline([-50, -49], [50, 51])], true],
 ])('in sight: %s', (_name, things, expected) => {
-  const parts = [{ left: -1, right: 1, bottom: -0.5, top: 1 }]
-  expect(isAnythingInSight(camera, parts, things)).toBe(expected)
+  expect(isAnythingInSight(camera, things)).toBe(expected)
 })

@@ -9,7 +9,6 @@ import {
   Vector3,
   Vector4,
 } from 'three'
-import type { PicturePart } from './picture_parts.ts'
 
 /** Something of the model that is switched on. */
 export interface ShownThing {
@@ -17,35 +16,19 @@ export interface ShownThing {
   readonly object: Object3D | null
 }
 
-/** Whether anything can be seen in the free parts of a picture. The camera's matrices must be up to date. */
-export function isAnythingInSight(
-  camera: Camera,
-  parts: readonly PicturePart[],
-  things: Iterable<ShownThing>,
-): boolean {
+/** Whether anything lies in the picture. The camera's matrices must be up to date. */
+export function isAnythingInSight(camera: Camera, things: Iterable<ShownThing>): boolean {
   const toPicture = new Matrix4().multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse)
-  const windows = parts.map((part) => {
-    const toPart = spreadPart(part).multiply(toPicture)
-    return { toPart, sides: sidesOf(toPart) }
-  })
+  const sides = sidesOf(toPicture)
   for (const { box, object } of things) {
-    for (const { toPart, sides } of windows) {
-      if (sides.intersectsBox(box) && (!isLine(object) || crosses(object, toPart))) return true
-    }
+    if (sides.intersectsBox(box) && (!isLine(object) || crosses(object, toPicture))) return true
   }
   return false
 }
 
-/** Makes a whole picture of one part. */
-function spreadPart({ left, right, bottom, top }: PicturePart): Matrix4 {
-  const [width, height] = [right - left, top - bottom]
-  const [x, y] = [-(left + right) / width, -(bottom + top) / height]
-  return new Matrix4().set(2 / width, 0, 0, x, 0, 2 / height, 0, y, 0, 0, 1, 0, 0, 0, 0, 1)
-}
-
 /** Near and far planes follow the model only with the next frame. */
-function sidesOf(toPart: Matrix4): Frustum {
-  const frustum = new Frustum().setFromProjectionMatrix(toPart)
+function sidesOf(toPicture: Matrix4): Frustum {
+  const frustum = new Frustum().setFromProjectionMatrix(toPicture)
   for (const plane of frustum.planes.slice(4)) plane.set(new Vector3(), 1)
   return frustum
 }
@@ -55,12 +38,12 @@ function isLine(object: Object3D | null): object is Line {
 }
 
 /** The frame around a drawing has a box as large as the drawing, and shows nothing in the middle of it. */
-function crosses(line: Line, toPart: Matrix4): boolean {
+function crosses(line: Line, toPicture: Matrix4): boolean {
   const positions = line.geometry.getAttribute('position') as BufferAttribute | undefined
   const { index } = line.geometry
   const count = index?.count ?? positions?.count ?? 0
   if (!positions || count < 2) return true
-  const matrix = toPart.clone().multiply(line.matrixWorld)
+  const matrix = toPicture.clone().multiply(line.matrixWorld)
   const pointAt = (number: number) => {
     const vertex = index ? index.getX(number) : number
     return new Vector4(positions.getX(vertex), positions.getY(vertex), positions.getZ(vertex)).applyMatrix4(
