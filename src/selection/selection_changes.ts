@@ -1,5 +1,6 @@
 import type { Object3D } from 'three'
 import type { App } from '../app.ts'
+import { isCountedName } from '../field/core/board_numbers.ts'
 import type { FieldComponentRecord } from '../field/records.ts'
 import { cameraPose } from '../navigation/core/camera_math.ts'
 import { setShown } from '../shell/core/element_state.ts'
@@ -145,10 +146,12 @@ export function createSelectionChanges(
     return joined ? 'session-join' : 'session-group'
   }
 
-  function ownNameOf(item: SelectionItem): string {
-    return item.annotation
-      ? loading.findAnnotationText(item.root)
-      : (item.componentRecord?.boardNumbers[0] ?? '')
+  function ownNameOf({ annotation, root, componentRecord }: SelectionItem): string {
+    if (annotation) return loading.findAnnotationText(root)
+    const number = componentRecord?.boardNumbers[0] ?? ''
+    // The parts of a block are often just counted; the block has a name of its own.
+    const isPartCount = componentRecord?.names.includes(number) && isCountedName(number)
+    return loading.instanceRootOf(root) && isPartCount ? '' : number
   }
 
   function clearSelection({

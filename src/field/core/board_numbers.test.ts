@@ -3,6 +3,7 @@ import {
   boardNumberCompareKey,
   boardNumberOfName,
   extractBoardNumber,
+  isCountedName,
   normalizeBoardNumberKey,
 } from './board_numbers.ts'
 
@@ -34,4 +35,14 @@ test('a plain number counts where a panel number is expected, and names that pro
 test('typed texts and keys compare without regard to width, case, blanks and hyphens', () => {
   expect(['gb－312', 'GB – 312', ' gb-312　'].map(normalizeBoardNumberKey)).toEqual(Array(3).fill('GB-312'))
   expect(['Board No.', 'board_no', 'BOARD-NO：'].map(boardNumberCompareKey)).toEqual(Array(3).fill('boardno'))
+})
+
+test('parts that are just counted are no panels', () => {
+  expect(['框1', 'Part3', 'GB-3', 'GB312', 'LB-2301'].map(isCountedName)).toEqual([
+    true,
+    true,
+    false,
+    false,
+    false,
+  ])
 })

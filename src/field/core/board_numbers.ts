@@ -55,3 +55,8 @@ function looksLikeBoardNumber(text: string): boolean {
 export function boardNumberOfName(name: string): string {
   return genericName.test(name) ? '' : extractBoardNumber(name)
 }
+
+/** A word with a count behind it, like "框1" or "Part3": nobody writes a panel number without a dash or a second digit. */
+export function isCountedName(name: string): boolean {
+  return /^\p{L}+\d$/u.test(name)
+}
