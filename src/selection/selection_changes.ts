@@ -150,8 +150,8 @@ export function createSelectionChanges(
     if (annotation) return loading.findAnnotationText(root)
     const number = componentRecord?.boardNumbers[0] ?? ''
     // The parts of a block are often just counted; the block has a name of its own.
-    const isPartCount = componentRecord?.names.includes(number) && isCountedName(number)
-    return loading.instanceRootOf(root) && isPartCount ? '' : number
+    const isBlock = loading.instanceRootOf(root) !== null
+    return isBlock && componentRecord?.names.includes(number) && isCountedName(number) ? '' : number
   }
 
   function clearSelection({
