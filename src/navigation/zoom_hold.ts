@@ -46,6 +46,7 @@ export function createZoomHold({ ui, session, selection }: App) {
   function hold(controls: OrbitControls, view: ViewKey | '', places: readonly FingerPlace[][]) {
     const camera = controls.object
     if (!(camera instanceof PerspectiveCamera)) return
+    camera.getWorldDirection(forward)
     const [middle] = places[0]!
     const around = searchRings.map((radius) => ringAround(middle!, radius))
     for (const group of [...places, ...around]) {
@@ -59,7 +60,6 @@ export function createZoomHold({ ui, session, selection }: App) {
   /** How far in front of the camera the nearest thing at a place lies; infinite where there is none. */
   function depthAt({ x, y }: FingerPlace, quadView: ViewKey | '', camera: PerspectiveCamera): number {
     const hits = selection.modelHitsAt({ clientX: x, clientY: y, pointerId: 0, quadView }, holdRadius)
-    camera.getWorldDirection(forward)
     const depths = hits.map(({ point }) => point.clone().sub(camera.position).dot(forward))
     return depths.find((depth) => depth >= camera.near) ?? Number.POSITIVE_INFINITY
   }
