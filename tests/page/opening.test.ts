@@ -153,7 +153,8 @@ test('a lost view comes back by itself; when it does not, the user is told, and 
   expect(await notice.textContent()).toContain('请重新载入页面')
   await notice.getByText('知道了').tap()
   await chooseFile({ name: '乙.3dm', bytes })
-  await notice.getByRole('button', { name: '重新载入页面' }).tap()
+  // The start page is seen before its code runs; a file chosen that early would be lost.
+  await Promise.all([page.waitForEvent('load'), notice.getByRole('button', { name: '重新载入页面' }).tap()])
   await page.locator('#emptyState').waitFor()
   await openModel({ name: '乙.3dm', bytes })
   expect(await settledShare()).toBeCloseTo(shown, 2)
