@@ -17,7 +17,7 @@ function forbiddenImports(file: string): string[] {
   return targets
     .map((target) => relative(source, resolve(dirname(file), target)))
     .filter((target) => target.split('/')[0] !== folder && !target.includes('/core/'))
-    .filter((target) => !target.startsWith('page/ids/') && !/\.css(\?.*)?$/.test(target))
+    .filter((target) => !target.startsWith('page/') && !/\.css(\?.*)?$/.test(target))
     .map((target) => `${relative(source, file)} → ${target}`)
 }
 

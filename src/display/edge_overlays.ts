@@ -1,12 +1,12 @@
 import type { Mesh } from 'three'
 import type { App } from '../app.ts'
-import type { AnalysedEdges } from './analysed_edges.ts'
 import type { EdgeLineMaterial } from './core/edge_line_material.ts'
 import { type EdgeLines, largestLineCount, makeEdgeLineObject } from './core/edge_line_table.ts'
 import { type GeometryVersion, isCurrentVersion, versionOf } from './core/geometry_version.ts'
-import type { MergeKind, MergeLook } from './core/merged_set.ts'
+import type { MergeKind, MergeLook } from './core/merged/merged_set.ts'
 import type { EdgeLineStore } from './edge_lines.ts'
 import type { EdgeMaterials } from './edge_materials.ts'
+import type { AnalysedEdges } from './merged/analysed_edges.ts'
 
 const plainRenderOrder = 12
 const selectedRenderOrder = 22

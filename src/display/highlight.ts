@@ -1,10 +1,10 @@
 import { Color, type Material, type Mesh, type Object3D } from 'three'
 import type { App } from '../app.ts'
 import { kindFlags } from '../model_loading/core/object_kinds.ts'
-import { selectionHighlightRole } from '../selection/core/highlight_roles.ts'
 import { defaultDisplaySettings } from '../shell/core/settings_record.ts'
 import { isPlainTextLabel, labelDepthPolicy } from './core/annotation_policy.ts'
 import { contrastBetween, standOut } from './core/contrast.ts'
+import { selectionHighlightRole } from './core/highlight_roles.ts'
 import {
   hasColorTexture,
   mapMaterialSlots,

@@ -2,8 +2,8 @@ import type { Line, LineBasicMaterial, Material, Object3D, Points, PointsMateria
 import type { App } from '../app.ts'
 import { createEdgeLineMaterial, type EdgeLineMaterial } from './core/edge_line_material.ts'
 import { largestLineCount, makeEdgeLineObject } from './core/edge_line_table.ts'
-import { drawnVertices } from './core/merge_geometry.ts'
-import { createMergedSet, type MergeKind, type MergeLook } from './core/merged_set.ts'
+import { drawnVertices } from './core/merged/merge_geometry.ts'
+import { createMergedSet, type MergeKind, type MergeLook } from './core/merged/merged_set.ts'
 
 /** In CSS pixels of the view, like the edges of the model. */
 const lineWidth = 0.75

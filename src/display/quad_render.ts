@@ -4,8 +4,8 @@ import { layoutQuadViews, planQuadViewFrame } from '../navigation/core/quad_plan
 import { VIEW_KEYS } from '../navigation/core/view_keys.ts'
 import type { QuadViewCell } from '../navigation/records.ts'
 import { type DisplayMode, normalizeDisplayMode } from './core/display_modes.ts'
+import type { createViewBatches } from './merged/view_batches.ts'
 import type { QuadMaterials } from './quad_materials.ts'
-import type { createViewBatches } from './view_batches.ts'
 import type { ViewModes } from './view_modes.ts'
 
 /** Draws the four views into their parts of the one canvas, each with its own camera and display mode. */

@@ -7,7 +7,7 @@ import {
   LineSegments,
 } from 'three'
 import type { App } from '../app.ts'
-import { setPressed } from '../shell/core/element_state.ts'
+import { setPressed } from '../page/elements/element_state.ts'
 import {
   axisColors,
   normalizeWorldGridDensity,

@@ -1,6 +1,6 @@
 import type { App } from '../app.ts'
 import { isTextMarkupType } from '../field/core/markup_record.ts'
-import { setShown } from '../shell/core/element_state.ts'
+import { setShown } from '../page/elements/element_state.ts'
 import type { CurveDrawingMode } from '../shell/core/tool_mode_sets.ts'
 import { measurementKinds } from './core/tool_ids.ts'
 import type { MeasurementKinds } from './kinds/index.ts'

@@ -1,5 +1,5 @@
 import type { App } from '../app.ts'
-import { setShown } from '../shell/core/element_state.ts'
+import { setShown } from '../page/elements/element_state.ts'
 import { pageStorage, readStoredText, writeStoredText } from '../shell/core/storage.ts'
 import { formatByteSize } from './core/open_messages.ts'
 import { formatRecentOpenedTime, pickNewestRecentFile } from './core/recent_records.ts'

@@ -1,6 +1,6 @@
 import type { Quaternion } from 'three'
 import type { App } from '../app.ts'
-import { setShown } from '../shell/core/element_state.ts'
+import { setShown } from '../page/elements/element_state.ts'
 import {
   clampAxisGizmoLength,
   clampAxisGizmoLineWidth,

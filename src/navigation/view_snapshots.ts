@@ -1,5 +1,5 @@
 import type { App } from '../app.ts'
-import { setExpanded } from '../shell/core/element_state.ts'
+import { setExpanded } from '../page/elements/element_state.ts'
 import { pageStorage } from '../shell/core/storage.ts'
 import { randomId } from './core/random_id.ts'
 import { defaultSnapshotName, formatSnapshotTime } from './core/snapshot_texts.ts'

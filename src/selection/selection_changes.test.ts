@@ -5,7 +5,7 @@ import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { App } from '../app.ts'
 import { createDisplay } from '../display/index.ts'
 import { createObjectLookups } from '../model_loading/model_index/object_lookups.ts'
-import { createSessionRemoved } from '../session_edit/session_removed.ts'
+import { createSessionRemoved } from '../session_edit/history/session_removed.ts'
 import { createSelection } from './index.ts'
 
 let app: App

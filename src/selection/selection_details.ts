@@ -1,9 +1,9 @@
 import type { Object3D } from 'three'
 import { Vector3 } from 'three'
 import type { App } from '../app.ts'
-import { componentTags } from '../field/core/component_tags.ts'
 import { formatMeasurementNumber, formatSquareMeters } from '../measure/core/formats.ts'
-import { setShown } from '../shell/core/element_state.ts'
+import { setShown } from '../page/elements/element_state.ts'
+import { componentTags } from './core/component_tags.ts'
 import { type SelectionSummary, summarizeSelection, typeCountText } from './core/summary.ts'
 import type { SelectionBounds } from './selection_bounds.ts'
 

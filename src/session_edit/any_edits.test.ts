@@ -9,7 +9,7 @@ import {
   text,
 } from '../../tests/support/edited_model.ts'
 import { isReplaced } from '../display/core/user_data_keys.ts'
-import { findLabelSprite } from '../field/core/label_style.ts'
+import { findLabelSprite } from '../model_loading/core/label_style.ts'
 import { kindFlags } from '../model_loading/core/object_kinds.ts'
 import { drawnVertices, readLineWorldPoints } from './core/drawn_geometry.ts'
 import { computePreciseWorldBox } from './core/precise_bounds.ts'

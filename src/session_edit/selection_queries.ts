@@ -2,7 +2,7 @@ import type { Object3D } from 'three'
 import type { App } from '../app.ts'
 import type { SelectionItem } from '../selection/records.ts'
 import type { TransformTargets } from './records.ts'
-import type { SessionStructure } from './session_structure.ts'
+import type { SessionStructure } from './structure/session_structure.ts'
 
 /** What the edit commands ask about the selection. */
 export function createSelectionQueries(

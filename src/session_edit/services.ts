@@ -2,8 +2,8 @@ import type { Camera, Object3D, Texture } from 'three'
 import type { MeasurementMark } from '../measure/records.ts'
 import type { PointerRecord, SelectionItem } from '../selection/records.ts'
 import type { CurveDrawingMode } from '../shell/core/tool_mode_sets.ts'
+import type { TextChange, TextHostAnswer, TextRecord } from './labels/text_replace_host.ts'
 import type { HistoryEntry, TransformSnapshot, TransformTargets } from './records.ts'
-import type { TextChange, TextHostAnswer, TextRecord } from './text_replace_host.ts'
 
 interface Announced {
   announce?: boolean

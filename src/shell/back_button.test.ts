@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import { setShown } from '../page/elements/element_state.ts'
 import { createBackButton } from './back_button.ts'
-import { setShown } from './core/element_state.ts'
 
 function createPhone() {
   const { app, calls } = createRecordingApp()

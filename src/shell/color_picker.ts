@@ -1,4 +1,5 @@
 import type { App } from '../app.ts'
+import { setShown } from '../page/elements/element_state.ts'
 import {
   isSixDigitColor,
   type PickerColor,
@@ -7,7 +8,6 @@ import {
   pickerColorFromRgb,
   toHexColor,
 } from './core/colors.ts'
-import { setShown } from './core/element_state.ts'
 import { wireDialogKeys } from './dialogs.ts'
 import { keepClicksAfterFlicks } from './flicks.ts'
 import { onBackdropTap } from './wiring/listeners.ts'

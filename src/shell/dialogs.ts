@@ -1,4 +1,4 @@
-import { focusOpener, setShown } from './core/element_state.ts'
+import { focusOpener, setShown } from '../page/elements/element_state.ts'
 
 /** What Tab reaches in a dialog: its buttons, fields and select boxes, but not its backdrop or a part that is hidden. */
 function focusStops(dialog: HTMLElement): HTMLElement[] {

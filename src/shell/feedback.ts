@@ -1,5 +1,5 @@
 import type { App } from '../app.ts'
-import { setShown } from './core/element_state.ts'
+import { setShown } from '../page/elements/element_state.ts'
 
 /** Keeps a number and what it counts on one line. */
 const noBreakSpace = '\u00a0'

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import { allowsNavigationWhilePicking, isPickTool } from '../measure/core/tool_ids.ts'
-import { isShown, setShown } from './core/element_state.ts'
+import { isShown, setShown } from '../page/elements/element_state.ts'
 import { type ToolMode, toolRecordOf } from './core/tool_mode_sets.ts'
 import { createToolModes } from './tool_modes.ts'
 

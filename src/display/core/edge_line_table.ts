@@ -15,7 +15,7 @@ import {
 } from 'three'
 import { pixelsPerWorldUnit } from '../../navigation/core/camera_math.ts'
 import { type EdgeLineMaterial, NO_FACE, TABLE_WIDTH } from './edge_line_material.ts'
-import { placePoints } from './merge_geometry.ts'
+import { placePoints } from './merged/merge_geometry.ts'
 
 /** The edge lines of one geometry, in its own coordinates. */
 export interface EdgeLines {

@@ -1,4 +1,4 @@
-import { fitCaptureSize } from '../../navigation/core/capture_size.ts'
+import { fitCaptureSize } from './fit_capture_size.ts'
 
 /** How large a high-resolution capture may be on this phone. Sizes in pixels. */
 

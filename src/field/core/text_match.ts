@@ -1,4 +1,4 @@
-import type { TextRecord } from '../../session_edit/text_replace_host.ts'
+import type { TextRecord } from '../../session_edit/labels/text_replace_host.ts'
 
 /** Finds what was typed in the texts of the model. Every limit refuses the whole search and says so: nothing is left out quietly. */
 

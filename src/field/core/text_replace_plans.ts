@@ -1,4 +1,4 @@
-import type { TextChange } from '../../session_edit/text_replace_host.ts'
+import type { TextChange } from '../../session_edit/labels/text_replace_host.ts'
 import {
   mostListed,
   type Refusal,

@@ -3,7 +3,7 @@ import type { OpenFileInfo } from '../../model_loading/records.ts'
 import { randomId } from '../../navigation/core/random_id.ts'
 import { formatSnapshotTime } from '../../navigation/core/snapshot_texts.ts'
 import { copyAsJson, textWithin } from '../../navigation/core/stored_values.ts'
-import { button, element } from '../../shell/core/make_element.ts'
+import { button, element } from '../../page/elements/make_element.ts'
 import { pageStorage } from '../../shell/core/storage.ts'
 import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
 import {

@@ -7,7 +7,7 @@ import {
   sizeLevelOf,
 } from '../../measure/core/size_scale.ts'
 import type { MeasurementMark } from '../../measure/records.ts'
-import { setShown } from '../../shell/core/element_state.ts'
+import { setShown } from '../../page/elements/element_state.ts'
 import {
   defaultMarkupColor,
   defaultMarkupTextOffset,

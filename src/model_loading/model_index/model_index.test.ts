@@ -12,7 +12,7 @@ import {
 import { beforeEach, describe, expect, test } from 'vitest'
 import { createRecordingApp } from '../../../tests/support/recording_app.ts'
 import type { App } from '../../app.ts'
-import { createSessionRemoved } from '../../session_edit/session_removed.ts'
+import { createSessionRemoved } from '../../session_edit/history/session_removed.ts'
 import { createModelLoading } from '../index.ts'
 
 let app: App

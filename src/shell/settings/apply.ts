@@ -1,7 +1,7 @@
 import type { App } from '../../app.ts'
 import { emptyViewportBackgroundColor } from '../../display/core/file_appearance.ts'
+import { setPressed } from '../../page/elements/element_state.ts'
 import { hexToRgb, isLightColor } from '../core/colors.ts'
-import { setPressed } from '../core/element_state.ts'
 import { normalizeGlassPanelRgb } from '../core/glass_color.ts'
 import { renderPixelRatio } from '../core/resolution.ts'
 import { clampGlassPanelOpacity, clampTransformGizmoSize } from '../core/settings_record.ts'

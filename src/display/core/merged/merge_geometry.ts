@@ -1,0 +1,133 @@
+import { BufferAttribute, BufferGeometry, Matrix3, type Matrix4, type TypedArray, Vector3 } from 'three'
+import { drawnRange, vertexAt } from '../../../session_edit/core/drawn_geometry.ts'
+import type { Drawable } from './merged_objects.ts'
+import { withoutRepeatedTriangles } from './repeated_triangles.ts'
+
+/**
+ * Copies objects of the same merge key into one geometry, placed as they stand in the world. Positions count from `origin`,
+ * a point among the objects: single precision would lose millimetres far from the world's origin.
+ */
+export function mergeGeometries(objects: readonly Drawable[]): {
+  geometry: BufferGeometry
+  origin: Vector3
+  /** How many indices each object has; they stand in the index list one after the other. */
+  indexCounts: readonly number[]
+} {
+  const origin = firstPointOf(objects[0]!)
+  const geometry = new BufferGeometry()
+  const vertexCount = objects.reduce((sum, { geometry: own }) => sum + vertexCountOf(own), 0)
+  for (const [name, first] of Object.entries(objects[0]!.geometry.attributes)) {
+    const { itemSize, normalized, array } = first as BufferAttribute
+    const merged = new (array.constructor as new (length: number) => TypedArray)(vertexCount * itemSize)
+    let at = 0
+    for (const object of objects) {
+      const source = object.geometry.attributes[name]!.array as TypedArray
+      if (name === 'position') placePoints(source, object.matrixWorld, origin, merged, at)
+      else if (name === 'normal') writeNormals(source, object.matrixWorld, merged, at)
+      else merged.set(source, at)
+      at += source.length
+    }
+    geometry.setAttribute(name, new BufferAttribute(merged, itemSize, normalized))
+  }
+  const { indices, indexCounts } = mergeIndices(objects, geometry.attributes['position']!.array)
+  geometry.setIndex(new BufferAttribute(indices, 1))
+  geometry.computeBoundingSphere()
+  return { geometry, origin, indexCounts }
+}
+
+const vertexCountOf = (geometry: BufferGeometry) => geometry.attributes['position']!.count
+
+function firstPointOf({ geometry, matrixWorld }: Drawable): Vector3 {
+  return new Vector3().fromBufferAttribute(geometry.attributes['position']!, 0).applyMatrix4(matrixWorld)
+}
+
+/** Puts points where they stand in the world, counted from `origin`. */
+export function placePoints(
+  source: TypedArray,
+  { elements: m }: Matrix4,
+  origin: Vector3,
+  target: TypedArray,
+  start: number,
+) {
+  const dx = m[12]! - origin.x
+  const dy = m[13]! - origin.y
+  const dz = m[14]! - origin.z
+  for (let at = 0; at < source.length; at += 3) {
+    const x = source[at]!
+    const y = source[at + 1]!
+    const z = source[at + 2]!
+    target[start + at] = m[0]! * x + m[4]! * y + m[8]! * z + dx
+    target[start + at + 1] = m[1]! * x + m[5]! * y + m[9]! * z + dy
+    target[start + at + 2] = m[2]! * x + m[6]! * y + m[10]! * z + dz
+  }
+}
+
+const normalMatrix = new Matrix3()
+
+function writeNormals(source: TypedArray, matrixWorld: Matrix4, target: TypedArray, start: number) {
+  const m = normalMatrix.getNormalMatrix(matrixWorld).elements
+  for (let at = 0; at < source.length; at += 3) {
+    const x = source[at]!
+    const y = source[at + 1]!
+    const z = source[at + 2]!
+    target[start + at] = m[0]! * x + m[3]! * y + m[6]! * z
+    target[start + at + 1] = m[1]! * x + m[4]! * y + m[7]! * z
+    target[start + at + 2] = m[2]! * x + m[5]! * y + m[8]! * z
+  }
+}
+
+function mergeIndices(objects: readonly Drawable[], positions: TypedArray) {
+  const counts = objects.map(elementCountOf)
+  const indices = new Uint16Array(counts.reduce((sum, count) => sum + count, 0))
+  let at = 0
+  let firstVertex = 0
+  const indexCounts = objects.map((object, number) => {
+    const own = indices.subarray(at, at + counts[number]!)
+    writeIndices(object, firstVertex, own)
+    const drawn = object.type === 'Mesh' ? withoutRepeatedTriangles(own, positions) : own
+    at += drawn.length
+    firstVertex += vertexCountOf(object.geometry)
+    return drawn.length
+  })
+  return { indices: at === indices.length ? indices : indices.slice(0, at), indexCounts }
+}
+
+/** The vertices of single lines or triangles, one after the other. */
+export function drawnVertices(object: Drawable): Uint32Array {
+  const vertices = new Uint32Array(elementCountOf(object))
+  writeIndices(object, 0, vertices)
+  return vertices
+}
+
+const isStrip = (object: Drawable) => object.type === 'Line' || object.type === 'LineLoop'
+
+function elementCountOf(object: Drawable): number {
+  const { start, end } = drawnRange(object.geometry)
+  const count = end - start
+  if (!isStrip(object)) return count
+  const isClosed = object.type === 'LineLoop' && count > 1
+  return Math.max(0, count - 1) * 2 + (isClosed ? 2 : 0)
+}
+
+function writeIndices(object: Drawable, firstVertex: number, target: Uint16Array | Uint32Array) {
+  const { start, end } = drawnRange(object.geometry)
+  const count = end - start
+  const mergedVertexAt = (at: number) => firstVertex + vertexAt(object.geometry, start + at)
+  if (isStrip(object)) {
+    // A strip of lines becomes single lines; a closed one ends where it began.
+    for (let at = 0; at < target.length; at += 2) {
+      target[at] = mergedVertexAt(at / 2)
+      target[at + 1] = mergedVertexAt((at / 2 + 1) % count)
+    }
+    return
+  }
+  for (let at = 0; at < count; at++) target[at] = mergedVertexAt(at)
+  // Mirrored triangles are seen from behind unless they run the other way round.
+  if (object.type === 'Mesh' && object.matrixWorld.determinant() < 0) {
+    for (let at = 0; at + 2 < count; at += 3) {
+      const second = target[at + 1]!
+      target[at + 1] = target[at + 2]!
+      target[at + 2] = second
+    }
+  }
+}

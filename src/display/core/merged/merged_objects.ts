@@ -1,0 +1,167 @@
+import {
+  type BufferAttribute,
+  type BufferGeometry,
+  type Line,
+  LineSegments,
+  type Material,
+  Mesh,
+  type Object3D,
+  Points,
+  type Vector3,
+} from 'three'
+import { drawnRange } from '../../../session_edit/core/drawn_geometry.ts'
+import { type GeometryVersion, isCurrentVersion, versionOf } from '../geometry_version.ts'
+import { keepDepthOrder, type MergedPart } from './depth_order.ts'
+import { mergeGeometries } from './merge_geometry.ts'
+import type { MergeKind, MergeLook } from './merged_set.ts'
+
+/** What the library draws from one geometry. */
+export type Drawable = Mesh | Line | Points
+
+/**
+ * Objects with more vertices are drawn by themselves: one call for them costs little against their size, and 16 bits are
+ * enough for the indices of what is merged.
+ */
+const largestVertexCount = 65_000
+/** An object that draws less than one in so many of its vertices is drawn by itself as well. */
+const smallestShare = 8
+
+/** How the vertices of an object are put together, by the library's name of its type. */
+const primitives: Readonly<Record<string, 'triangles' | 'lines' | 'points'>> = {
+  Mesh: 'triangles',
+  Line: 'lines',
+  LineSegments: 'lines',
+  LineLoop: 'lines',
+  Points: 'points',
+}
+
+interface ObjectLook extends MergeLook {
+  readonly content: GeometryVersion
+  readonly material: unknown
+  readonly materialVersion: number
+  readonly renderOrder: number
+  readonly castShadow: boolean
+  readonly receiveShadow: boolean
+}
+
+/** The objects of the model in the form that they have in the scene: surfaces, thin lines and points. */
+export const mergedObjects: MergeKind<Drawable, ObjectLook> = {
+  capacity: largestVertexCount,
+
+  lookOf(source) {
+    const key = mergeKeyOf(source)
+    if (key === null) return null
+    const { geometry, material, renderOrder, castShadow, receiveShadow } = source
+    return {
+      key,
+      content: versionOf(geometry),
+      size: geometry.attributes['position']!.count,
+      material,
+      materialVersion: (material as Material).version,
+      renderOrder,
+      castShadow,
+      receiveShadow,
+    }
+  },
+
+  isCurrent(look, source) {
+    return (
+      source.material === look.material &&
+      (source.material as Material).version === look.materialVersion &&
+      source.renderOrder === look.renderOrder &&
+      source.castShadow === look.castShadow &&
+      source.receiveShadow === look.receiveShadow &&
+      source.children.length === 0 &&
+      isCurrentVersion(look.content, source.geometry)
+    )
+  },
+
+  merge(parts) {
+    const sources = parts.map(({ source }) => source)
+    const { type, material, renderOrder, castShadow, receiveShadow } = sources[0]!
+    const { geometry, origin, indexCounts } = mergeGeometries(sources)
+    // The graphics card has its copy, and the model keeps the originals.
+    for (const attribute of Object.values(geometry.attributes)) dropAfterUpload(attribute as BufferAttribute)
+    const primitive = primitives[type]
+    const drawable =
+      primitive === 'triangles'
+        ? new Mesh(geometry, material)
+        : primitive === 'points'
+          ? new Points(geometry, material)
+          : new LineSegments(geometry, material)
+    Object.assign(drawable, { renderOrder, castShadow, receiveShadow })
+    if ((material as Material).transparent && sources.length > 1)
+      keepDepthOrder(drawable, geometry, describeParts(sources, indexCounts, origin))
+    return { drawable, origin }
+  },
+}
+
+/**
+ * Objects with the same key can be drawn as one: the same material, the same kind of vertex data, the same rules. Null for
+ * what has to be drawn by itself.
+ */
+export function mergeKeyOf(object: Object3D): string | null {
+  const primitive = primitives[object.type]
+  if (!primitive || object.children.length > 0) return null
+  const { geometry, material } = object as Drawable
+  if (Array.isArray(material) || isRefracting(material)) return null
+  // Something that is prepared for each of its draws, or that only some cameras see.
+  if (Object.hasOwn(object, 'onBeforeRender') || !object.frustumCulled || object.layers.mask !== 1)
+    return null
+  const layout = layoutOf(geometry)
+  if (!layout || drawsSmallShare(geometry)) return null
+  const { renderOrder, castShadow, receiveShadow } = object
+  return `${primitive} ${material.id} ${layout} ${renderOrder} ${castShadow} ${receiveShadow}`
+}
+
+/** Such surfaces show a picture of what is behind them, which the library draws for each. */
+function isRefracting(material: Material): boolean {
+  return Boolean((material as { transmission?: number }).transmission)
+}
+
+function describeParts(
+  sources: readonly Drawable[],
+  indexCounts: readonly number[],
+  origin: Vector3,
+): MergedPart[] {
+  let start = 0
+  return sources.map(({ geometry, matrixWorld }, number) => {
+    if (!geometry.boundingSphere) geometry.computeBoundingSphere()
+    const center = geometry.boundingSphere!.center.clone().applyMatrix4(matrixWorld).sub(origin)
+    const part = { start, count: indexCounts[number]!, center }
+    start += part.count
+    return part
+  })
+}
+
+/**
+ * The faces of a surface that was taken apart draw its buffers in turn. Merging copies all vertices of an object, so each
+ * face would bring the whole surface along.
+ */
+function drawsSmallShare(geometry: BufferGeometry): boolean {
+  const { start, end } = drawnRange(geometry)
+  return (end - start) * smallestShare < geometry.attributes['position']!.count
+}
+
+/** Names and types of the vertex data; empty when it cannot be merged. */
+function layoutOf({ attributes, morphAttributes }: BufferGeometry): string {
+  const position = attributes['position']
+  if (!position || position.count === 0 || position.count > largestVertexCount) return ''
+  if (Object.keys(morphAttributes).length > 0) return ''
+  const parts: string[] = []
+  for (const name of Object.keys(attributes).sort()) {
+    const attribute = attributes[name] as BufferAttribute
+    const { itemSize, array, normalized, count } = attribute
+    const movesWithObject = name === 'position' || name === 'normal'
+    if ('data' in attribute || count !== position.count) return ''
+    if (movesWithObject && (itemSize !== 3 || !(array instanceof Float32Array))) return ''
+    parts.push(`${name}:${itemSize}${array.constructor.name}${normalized ? ' normalized' : ''}`)
+  }
+  return parts.join(',')
+}
+
+function dropAfterUpload(attribute: BufferAttribute) {
+  attribute.onUpload(() => {
+    attribute.array = attribute.array.slice(0, 0)
+  })
+}

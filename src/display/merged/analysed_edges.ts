@@ -1,0 +1,48 @@
+import { Color, type Mesh } from 'three'
+import type { App } from '../../app.ts'
+import { toHexColor } from '../../shell/core/colors.ts'
+import { defaultNakedEdgeColor } from '../../shell/core/settings_record.ts'
+import { createEdgeLineMaterial } from '../core/edge_line_material.ts'
+import { type EdgeLines, largestLineCount, makeEdgeLineObject } from '../core/edge_line_table.ts'
+import type { MergeKind, MergeLook } from '../core/merged/merged_set.ts'
+
+/** Above everything that the model draws. */
+const renderOrder = 31
+const widthPx = 3
+
+interface AnalysedLook extends MergeLook {
+  readonly content: EdgeLines
+}
+
+/** Draws the lines that the edge analysis found. */
+export function createAnalysedEdges({ session }: App) {
+  const material = createEdgeLineMaterial({ color: new Color(), opacity: 1, width: widthPx, onTop: true })
+  const linesOf = (mesh: Mesh) => session.measure.edgeAnalysisLines.get(mesh)
+
+  const analysedEdges: MergeKind<Mesh, AnalysedLook> = {
+    capacity: largestLineCount,
+    lookOf(mesh) {
+      const content = linesOf(mesh)
+      return content ? { key: '', content, size: content.positions.length / 6 } : null
+    },
+    isCurrent: ({ content }, mesh) => linesOf(mesh) === content,
+    merge(parts) {
+      const placed = parts.map(({ source, look }) => ({
+        lines: look.content,
+        matrixWorld: source.matrixWorld,
+      }))
+      const merged = makeEdgeLineObject(placed, material, () => false)
+      merged.drawable.renderOrder = renderOrder
+      return merged
+    },
+  }
+
+  function refreshAnalysisColor() {
+    const { nakedEdgeColor } = session.shell.displaySettings
+    material.uniforms.color.value.set(toHexColor(nakedEdgeColor, defaultNakedEdgeColor))
+  }
+
+  return { analysedEdges, refreshAnalysisColor }
+}
+
+export type AnalysedEdges = ReturnType<typeof createAnalysedEdges>

@@ -1,0 +1,116 @@
+import { Box3, BoxGeometry, Group, Mesh, MeshStandardMaterial, type Object3D, Scene } from 'three'
+import { expect, test } from 'vitest'
+import { createRecordingApp } from '../../../tests/support/recording_app.ts'
+import { moveObjects } from '../core/redraw.ts'
+import type { EdgeOverlays } from '../edge_overlays.ts'
+import { createStaticBatches } from './static_batches.ts'
+
+const noEdges = { hasEdges: () => false, mergedEdges: {}, analysedEdges: {} } as unknown as EdgeOverlays
+
+/** A model with two panels, a block with a panel and a label in it, and a dimension. */
+function openModel() {
+  const { app } = createRecordingApp()
+  const paint = new MeshStandardMaterial()
+  const panel = () => new Mesh(new BoxGeometry(), paint)
+  const [first, second, inBlock, label, dimension] = [panel(), panel(), panel(), panel(), panel()]
+  label.userData = { objectType: 'TextDot' }
+  dimension.userData = { annotation: {} }
+  const block = new Group().add(inBlock, label)
+  const model = new Group().add(first, second, block, dimension)
+  const scene = new Scene().add(model)
+  Object.assign(app.session.shell, { scene })
+  app.session.loading.currentModel = model
+  const batches = createStaticBatches(app, noEdges)
+
+  /** The meshes that a frame would draw. */
+  function drawn(): Object3D[] {
+    const meshes: Object3D[] = []
+    batches.drawWithBatches(() =>
+      scene.traverseVisible((object) => (object as Mesh).isMesh && meshes.push(object)),
+    )
+    return meshes
+  }
+  return { app, scene, model, first, second, inBlock, label, dimension, drawn, batches }
+}
+
+test('one piece takes the place of the panels; texts and dimensions stay', () => {
+  const { scene, model, label, dimension, drawn } = openModel()
+  const before: Object3D[] = []
+  scene.traverse((object) => before.push(object))
+
+  const pieces = drawn()
+  expect(pieces).toHaveLength(3)
+  expect(pieces).toEqual(expect.arrayContaining([label, dimension]))
+  const merged = pieces.find((piece) => piece !== label && piece !== dimension) as Mesh
+  expect(merged.geometry.getAttribute('position').count).toBe(3 * 24)
+
+  const after: Object3D[] = []
+  scene.traverse((object) => after.push(object))
+  expect(after).toEqual(before)
+  expect(model.visible).toBe(true)
+})
+
+test('a few see-through objects are drawn one by one, and none of their faces twice', () => {
+  const { first, second, inBlock, drawn } = openModel()
+  const glass = new MeshStandardMaterial({ transparent: true })
+  for (const pane of [first, second, inBlock]) pane.material = glass
+  const faces = [...first.geometry.index!.array]
+  first.geometry.setIndex([...faces.slice(0, 6), ...faces.slice(0, 6), ...faces])
+  const panes = drawn().filter((piece) => (piece as Mesh).material === glass) as Mesh[]
+  expect(panes.map(({ geometry }) => geometry.index!.count)).toEqual([36, 36, 36])
+})
+
+test('the scene is as before also when drawing failed', () => {
+  const { batches, model, scene } = openModel()
+  const fail = () => {
+    throw new Error('lost')
+  }
+  expect(() => batches.drawWithBatches(fail)).toThrow('lost')
+  expect(model.children).toHaveLength(4)
+  expect(scene.children).toEqual([model])
+})
+
+test('a change shows in the next frame', () => {
+  const { app, first, inBlock, drawn, label, dimension } = openModel()
+  const vertexCount = () =>
+    drawn()
+      .filter((piece) => piece !== label && piece !== dimension)
+      .reduce((sum, piece) => sum + (piece as Mesh).geometry.getAttribute('position').count, 0)
+  expect(vertexCount()).toBe(3 * 24)
+
+  first.visible = false
+  app.session.display.renderRevision++
+  expect(vertexCount()).toBe(2 * 24)
+
+  inBlock.parent!.visible = false
+  app.session.display.sceneRevision++
+  expect(vertexCount()).toBe(24)
+
+  app.session.loading.currentModel = null
+  expect(drawn()).not.toContain(null)
+  expect(app.session.shell.scene.children).toHaveLength(1)
+})
+
+test('a panel that a finger drags is followed without a look at the others', () => {
+  const { app, first, second, inBlock, label, dimension, drawn } = openModel()
+  const standing = () => drawn().filter((piece) => piece !== label && piece !== dimension)
+  const [all] = standing()
+  let looks = 0
+  for (const other of [second, inBlock])
+    Object.defineProperty(other, 'visible', { get: () => ++looks > 0, set() {} })
+
+  const dragTo = (x: number) => {
+    first.position.x = x
+    first.updateMatrixWorld()
+    moveObjects(app.session.display, [first])
+    return standing() as Mesh[]
+  }
+  const [rest, moving] = dragTo(5)
+  expect([rest, moving].map((piece) => piece!.geometry.getAttribute('position').count)).toEqual([48, 24])
+  expect(rest).not.toBe(all)
+  const [stillThere, movedOn] = dragTo(7)
+  expect(stillThere).toBe(rest)
+  const box = new Box3().setFromObject(movedOn!)
+  expect([box.min.x, box.max.x]).toEqual([6.5, 7.5])
+  expect(looks).toBe(0)
+})

@@ -1,0 +1,135 @@
+import { Group, type Material, type Object3D } from 'three'
+import type { App } from '../../app.ts'
+import { annotationObjectTypes } from '../../shell/core/ancestor_cache.ts'
+import { type Drawable, mergedObjects } from '../core/merged/merged_objects.ts'
+import { createMergedSet } from '../core/merged/merged_set.ts'
+import { dataOf } from '../core/user_data_keys.ts'
+import type { EdgeOverlays } from '../edge_overlays.ts'
+
+/**
+ * See-through objects must be drawn from back to front. Merged ones keep that order among themselves, but not with those of
+ * another material in between; where they are few, each is drawn in its turn.
+ */
+const mostSingleSeeThrough = 300
+
+/**
+ * Draws the model in a few large pieces instead of object by object: a façade of 20,000 panels would take as many calls to
+ * the graphics card for every frame. The scene stays what everybody works on. Just before a frame is drawn, merged copies
+ * take the place of the objects that look alike, and afterwards the scene is as it was. Edge lines exist merged only.
+ *
+ * Whoever changes what the model looks like moves one of the display's revisions. The model is only then looked through.
+ */
+export function createStaticBatches(
+  { session }: App,
+  { hasEdges, mergedEdges, analysedEdges }: EdgeOverlays,
+) {
+  const state = session.display
+  const objects = createMergedSet(mergedObjects)
+  /** Each by itself. */
+  const singles = createMergedSet({ ...mergedObjects, capacity: 0 })
+  const edges = createMergedSet(mergedEdges)
+  const analysed = createMergedSet(analysedEdges)
+  const sets = [objects, singles, edges, analysed]
+  const merged = new Group().add(...sets.map(({ group }) => group))
+  /** Parents of whose children only the rest is drawn as it is. */
+  let trimmed: { parent: Object3D; children: Object3D[]; rest: Object3D[] }[] = []
+  let seeThrough = singles
+  let preparedModel: Object3D | null = null
+  let preparedRevisions = ''
+  let followedStep = 0
+
+  function drawWithBatches(draw: () => void) {
+    const model = session.loading.currentModel
+    if (model !== preparedModel) disposeStaticBatches()
+    if (!model) return draw()
+    const revisions = `${state.renderRevision} ${state.sceneRevision}`
+    if (revisions !== preparedRevisions) prepare(model)
+    else if (followedStep !== state.moveStep) followMovingObjects()
+    preparedModel = model
+    preparedRevisions = revisions
+    followedStep = state.moveStep
+
+    session.shell.scene.add(merged)
+    for (const { parent, rest } of trimmed) parent.children = rest
+    try {
+      draw()
+    } finally {
+      for (const { parent, children } of trimmed) parent.children = children
+      merged.removeFromParent()
+    }
+  }
+
+  function prepare(model: Object3D) {
+    model.updateMatrixWorld()
+    seeThrough = showsFewSeeThrough() ? singles : objects
+    trimmed = []
+    if (model.visible) trimChildren(model)
+    for (const set of sets) set.endRound()
+  }
+
+  /** A finger drags a few of many objects: looking through all of them would make it wait. */
+  function followMovingObjects() {
+    const moved: Object3D[] = []
+    for (const root of state.movingObjects) root.traverse((object) => moved.push(object))
+    for (const set of sets) set.follow(moved)
+  }
+
+  function showsFewSeeThrough(): boolean {
+    let count = 0
+    for (const { object } of session.loading.objectRecords)
+      if (object.visible && isSeeThrough(object as Drawable)) count++
+    return count <= mostSingleSeeThrough
+  }
+
+  /** True when none of the children is left to be drawn as it is. */
+  function trimChildren(parent: Object3D): boolean {
+    const { children } = parent
+    const rest = children.filter((child) => child.visible && !isDrawnMerged(child))
+    if (rest.length < children.length) trimmed.push({ parent, children, rest })
+    return rest.length === 0
+  }
+
+  function isDrawnMerged(object: Object3D): boolean {
+    const data = dataOf(object)
+    // Texts and dimensions change with every move of the camera.
+    if (data.annotation || annotationObjectTypes.has(data.objectType)) return false
+    if (isDrawable(object)) {
+      if (hasEdges(object)) {
+        edges.add(object)
+        analysed.add(object)
+      }
+      if (isInvisible(object)) return true
+      return (isSeeThrough(object) ? seeThrough : objects).add(object)
+    }
+    return (object.type === 'Group' || object.type === 'Object3D') && trimChildren(object)
+  }
+
+  function disposeStaticBatches() {
+    for (const set of sets) set.dispose()
+    trimmed = []
+    state.movingObjects = []
+    preparedModel = null
+    preparedRevisions = ''
+  }
+
+  return {
+    drawWithBatches,
+    disposeStaticBatches,
+    invalidateStaticBatches() {
+      preparedRevisions = ''
+    },
+  }
+}
+
+function isDrawable(object: Object3D): object is Drawable {
+  return 'geometry' in object
+}
+
+function isSeeThrough({ material }: Drawable): boolean {
+  return !Array.isArray(material) && material.transparent
+}
+
+/** In wireframe views surfaces are there to be tapped, not to be seen. */
+function isInvisible({ material, children }: Drawable): boolean {
+  return children.length === 0 && (material as Material).visible === false
+}

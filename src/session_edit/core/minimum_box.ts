@@ -1,0 +1,218 @@
+import { Box3, Matrix4, type Mesh, type Object3D, Vector3 } from 'three'
+import { basisFromAxes, type PlaneBasis } from '../../display/core/plane_basis.ts'
+import { isOverlay } from '../../display/core/user_data_keys.ts'
+import { principalAxes } from '../../measure/core/principal_axes.ts'
+import { storedPrecision } from '../../measure/core/stored_precision.ts'
+import type { Point3 } from '../../measure/records.ts'
+import { boxCorners, boxEdges } from './box_corners.ts'
+import { drawnRange } from './drawn_geometry.ts'
+import { computePreciseWorldBox } from './precise_bounds.ts'
+
+/** A box around objects that is turned so that it is as small as could be found. */
+export interface MinimumBox {
+  /** The twelve edges, start and end. */
+  readonly edges: readonly (readonly [Point3, Point3])[]
+  /** Length, width and height, in this order, along edges of the first corner; without the thickness of what is flat. */
+  readonly dimensions: readonly BoxDimension[]
+}
+
+export interface BoxDimension {
+  readonly label: '长' | '宽' | '高'
+  /** In model units. */
+  readonly value: number
+  readonly start: Point3
+  readonly end: Point3
+}
+
+/** The points that frames are compared with; the best frames are measured with all of them. */
+const comparedPoints = 12_000
+const mostFrames = 420
+const framesPerMesh = 18
+const measuredFrames = 24
+
+/**
+ * Searches among the frames that a person would try: that of the world, those of the objects, those of their faces, and the
+ * one along which the points spread most. Null when there is nothing to put into a box.
+ */
+export function computeMinimumBox(
+  objects: readonly Object3D[],
+  isUsableObject: (object: Object3D) => boolean,
+): MinimumBox | null {
+  for (const object of objects) object.updateWorldMatrix(true, true)
+  const drawn = [...new Set(objects)].flatMap((object) => drawnObjects(object, isUsableObject))
+  const points = collectPoints(drawn)
+  if (points.length === 0) return null
+
+  const noise = drawn.reduce((most, object) => Math.max(most, 2 * storedPrecision(object)), 0)
+  const rateRoughly = (frame: PlaneBasis) => rate(frame, extentOf(points, frame), noise)
+  const rateExactly = (frame: PlaneBasis) => {
+    const worldToTarget = rowsOf(frame)
+    const visited = new Set<Object3D>()
+    const boxes = objects.map((object) =>
+      computePreciseWorldBox(object, { isUsableObject, visited, worldToTarget }),
+    )
+    const box = boxes.reduce((union, part) => union.union(part))
+    return rate(frame, box, noise)
+  }
+  const candidates = collectFrames(drawn, points).map(rateRoughly)
+  const measured = candidates
+    .toSorted(compareBoxes)
+    .slice(0, measuredFrames)
+    .map(({ frame }) => rateExactly(frame))
+  const [best] = measured.toSorted(compareBoxes) as [RatedBox]
+  const settled = rateExactly(settle(best.frame, rateRoughly))
+  return describeBox(compareBoxes(settled, best) < 0 ? settled : best, noise)
+}
+
+/** In radians; the first is more than frames that count as one differ by, the last moves a point by 1 µm in a kilometre. */
+const settlingTurns = Array.from({ length: 16 }, (_, step) => 2 ** -(15 + step))
+
+/**
+ * Turns a frame by less and less for as long as that makes the box smaller. The frame of a single triangle is only as true as its
+ * stored corners: over the width of a panel its error adds to the thickness.
+ */
+function settle(start: PlaneBasis, rateFrame: (frame: PlaneBasis) => RatedBox): PlaneBasis {
+  let best = rateFrame(start)
+  const tryTurn = (axis: 'x' | 'y' | 'z', angle: number) => {
+    const { x, y } = best.frame
+    const [turnedX, turnedY] = [x, y].map((side) => side.clone().applyAxisAngle(best.frame[axis], angle))
+    const turned = rateFrame(basisFromAxes(turnedX!, turnedY!)!)
+    const isSmaller = compareBoxes(turned, best) < 0
+    if (isSmaller) best = turned
+    return isSmaller
+  }
+  for (const angle of settlingTurns) {
+    for (const axis of ['x', 'y', 'z'] as const) if (!tryTurn(axis, angle)) tryTurn(axis, -angle)
+  }
+  return best.frame
+}
+
+function drawnObjects(object: Object3D, isUsableObject: (object: Object3D) => boolean): Mesh[] {
+  if (isOverlay(object) || !isUsableObject(object)) return []
+  const below = object.children.flatMap((child) => drawnObjects(child, isUsableObject))
+  const { geometry } = object as Mesh
+  return geometry?.getAttribute('position') ? [object as Mesh, ...below] : below
+}
+
+const vertexReader = ({ geometry, matrixWorld }: Mesh) => {
+  const position = geometry.getAttribute('position')
+  const { index } = geometry
+  return (at: number) =>
+    new Vector3().fromBufferAttribute(position, index ? index.getX(at) : at).applyMatrix4(matrixWorld)
+}
+
+/** Evenly taken from all objects, so that the same selection always gets the same box. */
+function collectPoints(drawn: readonly Mesh[]): Vector3[] {
+  const ranges = drawn.map(({ geometry }) => drawnRange(geometry))
+  const total = ranges.reduce((sum, { start, end }) => sum + end - start, 0)
+  const step = Math.max(1, Math.ceil(total / comparedPoints))
+  return drawn.flatMap((object, index) => {
+    const { start, end } = ranges[index]!
+    const vertexAt = vertexReader(object)
+    const points: Vector3[] = []
+    for (let at = start; at < end; at += step) points.push(vertexAt(at))
+    return points.filter(({ x, y, z }) => Number.isFinite(x + y + z))
+  })
+}
+
+/** Those of the world come first: of equally good boxes the first one is kept. */
+function collectFrames(drawn: readonly Mesh[], points: readonly Vector3[]): PlaneBasis[] {
+  const frames = new Map<string, PlaneBasis>()
+  const add = (x: Vector3, y: Vector3) => {
+    const frame = basisFromAxes(x, y)
+    const key = frame && keyOf(frame)
+    if (key && !frames.has(key)) frames.set(key, frame)
+  }
+
+  add(new Vector3(1, 0, 0), new Vector3(0, 1, 0))
+  for (const object of drawn) {
+    if (frames.size >= mostFrames) break
+    const [x, y] = [new Vector3(), new Vector3()]
+    object.matrixWorld.extractBasis(x, y, new Vector3())
+    add(x, y)
+    if (!object.isMesh) continue
+    const { start, end } = drawnRange(object.geometry)
+    const vertexAt = vertexReader(object)
+    const step = 3 * Math.max(1, Math.floor((end - start) / 3 / framesPerMesh))
+    for (let at = start; at + 2 < end; at += step) {
+      const a = vertexAt(at)
+      add(vertexAt(at + 1).sub(a), vertexAt(at + 2).sub(a))
+    }
+  }
+  // Last: it may lie next to the frame of an object's faces, and must not stand in for that.
+  add(...principalAxes(points))
+  return [...frames.values()]
+}
+
+/** The same for frames that differ only in the order and sense of their axes, or by so little that `settle` makes up for it. */
+function keyOf({ x, y, z }: PlaneBasis): string {
+  const axisKey = (axis: Vector3) => {
+    const rounded = axis.toArray().map((part) => Math.round(part * 1e5) || 0)
+    const sense = rounded.find((part) => part !== 0)! < 0 ? -1 : 1
+    return rounded.map((part) => part * sense || 0).join()
+  }
+  return [x, y, z].map(axisKey).sort().join('|')
+}
+
+function extentOf(points: readonly Vector3[], frame: PlaneBasis): Box3 {
+  const toFrame = rowsOf(frame)
+  const box = new Box3()
+  const place = new Vector3()
+  for (const point of points) box.expandByPoint(place.copy(point).applyMatrix4(toFrame))
+  return box
+}
+
+/** Takes points of the world into the frame. */
+const rowsOf = ({ x, y, z }: PlaneBasis) => new Matrix4().makeBasis(x, y, z).transpose()
+
+interface RatedBox {
+  readonly frame: PlaneBasis
+  readonly box: Box3
+  /** Volume, largest face and sum of the sides. */
+  readonly scores: readonly number[]
+}
+
+/** What is thinner than the rounding of the stored points is flat. */
+function rate(frame: PlaneBasis, box: Box3, noise: number): RatedBox {
+  const [short, middle, long] = box
+    .getSize(new Vector3())
+    .toArray()
+    .map((size) => (size > noise ? size : 0))
+    .toSorted((one, other) => one - other) as [number, number, number]
+  return { frame, box, scores: [short * middle * long, middle * long, short + middle + long] }
+}
+
+/** Flat things have no volume in many frames: there the faces decide, and of straight things the sides. */
+function compareBoxes({ scores }: RatedBox, other: RatedBox): number {
+  for (const [index, score] of scores.entries()) {
+    const otherScore = other.scores[index]!
+    if (Math.abs(score - otherScore) > 1e-6 * Math.max(score, otherScore)) return score - otherScore
+  }
+  return 0
+}
+
+function describeBox({ frame, box }: RatedBox, noise: number): MinimumBox {
+  const toWorld = new Matrix4().makeBasis(frame.x, frame.y, frame.z)
+  for (const axis of ['x', 'y', 'z'] as const) {
+    if (box.max[axis] - box.min[axis] <= noise) box.max[axis] = box.min[axis]
+  }
+  const corners = boxCorners(box).map((corner): Point3 => corner.applyMatrix4(toWorld).toArray())
+  const sizes = box.getSize(new Vector3()).toArray()
+  const steepness = [frame.x, frame.y, frame.z].map((axis) => Math.abs(axis.z))
+  const height = steepness.indexOf(Math.max(...steepness))
+  const [length, width] = [0, 1, 2]
+    .filter((axis) => axis !== height)
+    .toSorted((one, other) => sizes[other]! - sizes[one]!) as [number, number]
+  const dimension = (label: BoxDimension['label'], axis: number): BoxDimension => ({
+    label,
+    value: sizes[axis]!,
+    start: corners[0]!,
+    end: corners[1 << axis]!,
+  })
+  return {
+    edges: boxEdges.map(([start, end]) => [corners[start]!, corners[end]!]),
+    dimensions: [dimension('长', length), dimension('宽', width), dimension('高', height)].filter(
+      ({ value }) => value > 0,
+    ),
+  }
+}

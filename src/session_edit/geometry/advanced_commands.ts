@@ -1,0 +1,90 @@
+import type { App } from '../../app.ts'
+import { setShown } from '../../page/elements/element_state.ts'
+import type { SessionEditState } from '../state.ts'
+import type { createAlignment } from './alignment.ts'
+import type { GeometryCommands } from './geometry_commands.ts'
+
+type ParameterCommand = Exclude<SessionEditState['geometryParameterCommand'], ''>
+
+interface AdvancedCommand {
+  readonly label: string
+  /** So many objects must be selected; 1 when not given. */
+  readonly minimum?: number
+  readonly run: () => void
+}
+
+/** The commands that ask for a number before they run. */
+const parameterTexts = {
+  'offset-curve': { command: 'Offset', title: '偏移曲线', summary: '在当前工作平面内偏移' },
+  'offset-surface': { command: 'OffsetSrf', title: '偏移曲面', summary: '沿当前显示网格法线偏移' },
+  rebuild: {
+    command: 'Rebuild',
+    title: '重建曲线 / 曲面',
+    summary: '曲线按点数重采样；曲面建立显示副本',
+  },
+} as const satisfies Record<ParameterCommand, object>
+
+/** The commands of the modify menu that bend, copy and arrange geometry, and the dialog for their numbers. */
+export function createAdvancedCommands(
+  { ui, session, shell }: App,
+  { alignOrDistribute }: ReturnType<typeof createAlignment>,
+  geometry: GeometryCommands,
+) {
+  const asking = (command: ParameterCommand) => () => openGeometryParameterDialog(command)
+
+  const commands: Readonly<Record<string, AdvancedCommand>> = {
+    'offset-curve': { label: '偏移曲线', run: asking('offset-curve') },
+    'offset-surface': { label: '偏移曲面', run: asking('offset-surface') },
+    rebuild: { label: '重建线/面', run: asking('rebuild') },
+    'align-left': { label: '左对齐', minimum: 2, run: () => alignOrDistribute('align-left') },
+    'align-right': { label: '右对齐', minimum: 2, run: () => alignOrDistribute('align-right') },
+    'align-top': { label: '上对齐', minimum: 2, run: () => alignOrDistribute('align-top') },
+    'align-bottom': { label: '下对齐', minimum: 2, run: () => alignOrDistribute('align-bottom') },
+    'distribute-x': { label: '水平平均', minimum: 3, run: () => alignOrDistribute('distribute-x') },
+    'distribute-y': { label: '垂直平均', minimum: 3, run: () => alignOrDistribute('distribute-y') },
+    intersect: { label: '物件相交', minimum: 2, run: geometry.intersectBoxes },
+    project: { label: '投影曲线', run: () => geometry.projectCurves('投影') },
+    pull: { label: '拉回曲线', run: () => geometry.projectCurves('拉回') },
+    'extract-isocurve': { label: '抽离结构线', run: geometry.previewIsoCurves },
+    untrim: { label: '取消修剪', run: geometry.untrimSurface },
+    'shrink-surface': { label: '缩回曲面', run: geometry.shrinkSurface },
+  }
+
+  function handleAdvancedCommandClick(event: Event) {
+    const button = (event.target as Element).closest<HTMLElement>('[data-advanced-command]')
+    const key = button?.dataset.advancedCommand ?? ''
+    const command = commands[key]
+    if (!command) return
+    const { label, minimum = 1 } = command
+    shell.startSelectionCommand(label, () => runAdvancedCommand(key), {
+      minimum,
+      notReadyMessage: minimum > 1 ? `请至少选择 ${minimum} 个物件` : '请选择要处理的物件',
+    })
+  }
+
+  function runAdvancedCommand(key: string) {
+    shell.closeFloatingMenus()
+    commands[key]?.run()
+  }
+
+  function openGeometryParameterDialog(command: ParameterCommand) {
+    const texts = parameterTexts[command]
+    const countsPoints = command === 'rebuild'
+    session.edit.geometryParameterCommand = command
+    ui.geometryParameterCommand.textContent = texts.command
+    ui.geometryParameterTitle.textContent = texts.title
+    ui.geometryParameterSummary.textContent = texts.summary
+    setShown(ui.geometryParameterValueField, !countsPoints)
+    setShown(ui.geometryParameterCountField, countsPoints)
+    shell.setDialogOpen(ui.geometryParameterDialog, true)
+    const field = countsPoints ? ui.geometryParameterCount : ui.geometryParameterValue
+    requestAnimationFrame(() => field.focus())
+  }
+
+  function closeGeometryParameterDialog() {
+    session.edit.geometryParameterCommand = ''
+    shell.setDialogOpen(ui.geometryParameterDialog, false, ui.outputButton)
+  }
+
+  return { handleAdvancedCommandClick, runAdvancedCommand, closeGeometryParameterDialog }
+}

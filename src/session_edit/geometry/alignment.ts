@@ -1,0 +1,71 @@
+import { Box3, Matrix4, type Object3D, Vector3 } from 'three'
+import type { App } from '../../app.ts'
+import { type AlignmentKey, alignmentMoves, extentAlong } from '../core/alignment.ts'
+import { computePreciseWorldBox } from '../core/precise_bounds.ts'
+import {
+  applyPivotDelta,
+  captureTransformSnapshot,
+  restoreTransformSnapshot,
+  transformSnapshotsDiffer,
+} from '../core/transform_snapshot.ts'
+
+const notSafe = '当前选择无法安全对齐'
+
+/** Lines the selected objects up along the workplane, or spreads them evenly. */
+export function createAlignment({ session, shell, selection, edit }: App) {
+  function alignOrDistribute(key: AlignmentKey) {
+    const roots = edit.transformableRoots()
+    // What is selected as one stays together: a group, or a panel of several objects.
+    const movable = new Set(roots)
+    const units = selection
+      .currentSelectionItems()
+      .map((item) => item.roots.filter((root) => movable.has(root)))
+      .filter((unit) => unit.length > 0)
+    const distributes = key.startsWith('distribute')
+    if (units.length < 2) {
+      shell.showToast('对齐至少需要选择 2 个物件，平均分布至少需要 3 个')
+      return
+    }
+    if (distributes && units.length < 3) {
+      shell.showToast('平均分布至少需要选择 3 个物件')
+      return
+    }
+    const { xAxis, yAxis } = session.display.workplane
+    const isSideways = ['align-left', 'align-right', 'distribute-x'].includes(key)
+    const axis = new Vector3(...(isSideways ? xAxis : yAxis))
+    const boxes = units.map(boxAround)
+    const before = captureTransformSnapshot(roots)
+    if (!before.ok || boxes.some((box) => box.isEmpty())) {
+      shell.showToast(notSafe)
+      return
+    }
+    const moves = alignmentMoves(
+      key,
+      boxes.map((box) => extentAlong(box, axis)),
+    )
+    if (!units.every((unit, index) => moveAlong(unit, axis, moves[index]!))) {
+      restoreTransformSnapshot(before)
+      shell.showToast(notSafe)
+      return
+    }
+    if (!transformSnapshotsDiffer(before, captureTransformSnapshot(roots))) {
+      shell.showToast('所选物件已经对齐或平均分布')
+      return
+    }
+    edit.refreshAfterTransform(roots)
+    edit.recordTransformEdit('对齐与平均分布', before)
+    edit.reselectObjects(roots, 'mixed', { preserveView: true })
+    shell.showToast('已按当前工作平面的 X / Y 方向完成对齐或平均分布，可撤销')
+  }
+
+  return { alignOrDistribute }
+}
+
+function boxAround(objects: readonly Object3D[]): Box3 {
+  return objects.reduce((box, object) => box.union(computePreciseWorldBox(object)), new Box3())
+}
+
+function moveAlong(unit: readonly Object3D[], axis: Vector3, distance: number): boolean {
+  const move = new Matrix4().setPosition(axis.clone().multiplyScalar(distance))
+  return applyPivotDelta(captureTransformSnapshot(unit), new Matrix4(), move).ok
+}

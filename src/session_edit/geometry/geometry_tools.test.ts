@@ -1,0 +1,197 @@
+import { type Line, type Object3D, Vector3 } from 'three'
+import { expect, test } from 'vitest'
+import { blockOf, joinedCurve, openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
+import { newMarkupId } from '../../field/core/markup_record.ts'
+import type { ModelLoadingState } from '../../model_loading/state.ts'
+import { readLineWorldPoints } from '../core/drawn_geometry.ts'
+
+const placesOf = (line: Object3D | undefined) =>
+  readLineWorldPoints(line as Line).map((point) => point.toArray())
+
+const tapAt = { clientX: 0, clientY: 0, pointerId: 1 }
+
+/** Opens a model in which every tap hits this curve at a place along X. */
+function openWithTaps(curve: Line, ...others: Object3D[]) {
+  const opened = openEditedModel(...others)
+  const { app } = opened
+  const tap = (x: number) => {
+    app.selection.curveHitAt = () => ({ object: curve, point: new Vector3(x, 0, 0), distance: 1 })
+    app.edit.handleTrimSplitTap(tapAt)
+  }
+  return { ...opened, tap }
+}
+
+test('a trimmed curve is hidden behind its pieces, and undo brings it back', () => {
+  const curve = joinedCurve(3)
+  const { app, model, tap, toasts, shown, selectedRoots } = openWithTaps(curve, curve)
+  app.edit.startTrimSplit('trim')
+  tap(0.5)
+  tap(0.5)
+  expect(toasts().at(-1)).toBe('两个修剪位置过近或会删除整条曲线，请重新选择')
+  tap(2)
+  const pieces = model.children.slice(1)
+  expect(pieces.map(placesOf)).toEqual([
+    [
+      [0, 0, 0],
+      [0.5, 0, 0],
+    ],
+    [
+      [2, 0, 0],
+      [3, 0, 0],
+    ],
+  ])
+  expect(shown()).toEqual(pieces)
+  app.edit.runHistoryStep('undo')
+  expect([shown(), selectedRoots()]).toEqual([[curve], [curve]])
+  app.edit.runHistoryStep('redo')
+  expect(shown()).toEqual(pieces)
+})
+
+test.each([
+  ['hidden', ({ layerVisibilityOverrides }: ModelLoadingState) => layerVisibilityOverrides.set(1, false)],
+  [
+    'outside of the isolated ones',
+    (loading: ModelLoadingState) => Object.assign(loading, { isolatedLayerIndices: new Set([0]) }),
+  ],
+])('what is made from an object stays in sight while the current layer is %s', (_, hideLayer) => {
+  const curve = joinedCurve(2)
+  const surface = polysurface(1)
+  const { app, tap, select, selectedRoots, shown, toasts } = openWithTaps(curve, curve, surface)
+  const { loading, edit } = app.session
+  loading.currentLayerIndex = 1
+  hideLayer(loading)
+  app.shell.runVisibilityPass()
+  edit.curveDrawingSession = { kind: 'polyline', points: [new Vector3(), new Vector3(1, 0, 0)], done: [] }
+  app.edit.finishCurveDrawing()
+  expect(toasts().at(-1)).toContain('暂时看不到')
+
+  app.edit.startTrimSplit('split')
+  tap(0.5)
+  const pieces = shown().filter((object) => object !== surface)
+  expect(pieces).toHaveLength(2)
+  select(pieces[1]!)
+  app.edit.offsetSelectedCurves(1)
+  const [offset] = selectedRoots()
+  select(surface)
+  app.edit.rebuildSelectedGeometry(5)
+  expect(shown()).toEqual([surface, ...pieces, offset, selectedRoots()[0]])
+  expect(shown().map(app.loading.layerIndexOf)).toEqual([0, 0, 0, 0, 0])
+})
+
+test('a tool counts what is there, without what was undone', () => {
+  const curve = joinedCurve(2)
+  const { app, tap, toasts } = openWithTaps(curve, curve)
+  app.selection.pickToolPoint = () => ({ point: new Vector3(), snapped: false })
+  app.edit.startCurveDrawing('add-point')
+  app.edit.handleCurveDrawingTap(tapAt)
+  app.edit.handleCurveDrawingTap(tapAt)
+  app.edit.runHistoryStep('undo')
+  app.edit.finishCurveDrawing()
+  expect(toasts().at(-1)).toBe('绘制完成，保留 1 个新物件（仅本次查看）')
+
+  app.edit.startTrimSplit('split')
+  tap(0.5)
+  app.edit.runHistoryStep('undo')
+  app.edit.finishTrimSplit()
+  expect(toasts().at(-1)).toBe('处理完成；保留 0 项曲线编辑（仅本次查看）')
+})
+
+test('a curve in a block is split only after the block came apart', () => {
+  const curve = joinedCurve(1)
+  const block = blockOf(curve, joinedCurve(1))
+  const { app, model, tap, toasts, select } = openWithTaps(curve, block)
+  app.edit.startTrimSplit('split')
+  tap(0.5)
+  expect(toasts().at(-1)).toBe('图块内曲线请先炸开图块后再处理')
+  select(curve)
+  app.edit.explodeSelection()
+  tap(0)
+  expect(toasts().at(-1)).toBe('分割点不能落在曲线端点')
+  tap(0.5)
+  expect(model.children).toHaveLength(3)
+})
+
+test('objects line up, and one undo takes all of them back', () => {
+  const boxes = [polysurface(1), polysurface(2), polysurface(3)]
+  boxes.forEach((box, index) => {
+    box.position.set(index * 10, index, 0)
+  })
+  const { app, select, toasts } = openEditedModel(...boxes)
+  const places = () => boxes.map(({ position }) => position.x)
+  select(...boxes)
+  app.edit.runAdvancedCommand('align-right')
+  expect(places()).toEqual([22, 21, 20])
+  toasts()
+  app.edit.runAdvancedCommand('align-right')
+  expect(toasts()).toEqual(['所选物件已经对齐或平均分布'])
+  app.edit.runHistoryStep('undo')
+  expect(places()).toEqual([0, 10, 20])
+})
+
+test('a group lines up as a whole', () => {
+  const boxes = [polysurface(1), polysurface(1), polysurface(1)]
+  boxes.forEach((box, index) => {
+    box.position.x = index * 10
+  })
+  const { app, select, toasts } = openEditedModel(...boxes)
+  select(boxes[0]!, boxes[1]!)
+  app.edit.groupSelectionTemporarily()
+  toasts()
+  app.edit.runAdvancedCommand('align-left')
+  expect(toasts()).toEqual(['对齐至少需要选择 2 个物件，平均分布至少需要 3 个'])
+  select(boxes[0]!, boxes[2]!)
+  app.edit.runAdvancedCommand('align-right')
+  expect(boxes.map(({ position }) => position.x)).toEqual([10, 20, 20])
+})
+
+test('the smallest box of flat things comes and goes with its two dimensions', () => {
+  const { app, model, select } = openEditedModel(joinedCurve(2), polysurface(1))
+  const marks = () => app.session.field.markupRecords.length
+  app.field.selectedMarkups = () => []
+  app.measure.createMeasurementMark = (kind, points, value, { text, details = null }) => {
+    const mark = { id: newMarkupId(), type: 'measurement', kind, points, value, text, details }
+    app.session.field.markupRecords.push(mark as never)
+    return mark as never
+  }
+  select(...model.children)
+  app.edit.createMinimumBoundingBox()
+  const lines = model.children.slice(2)
+  expect([lines.length > 3, marks()]).toEqual([true, 2])
+  expect(app.selection.currentSelectionItems()).toMatchObject([{ groupingKind: 'temporary-group' }])
+  const [mark] = app.session.field.markupRecords
+  app.selection.clearSelection()
+  expect(app.edit.selectMinimumBoundingBoxOfMark(mark as never)).toBe(true)
+  expect(app.selection.currentSelectionItems()[0]!.roots).toEqual(lines)
+  app.edit.runHistoryStep('undo')
+  expect([model.children.length, marks()]).toEqual([2, 0])
+  expect(app.edit.selectMinimumBoundingBoxOfMark(mark as never)).toBe(false)
+  app.edit.runHistoryStep('redo')
+  expect([model.children.slice(2), marks()]).toEqual([lines, 2])
+})
+
+test('a copy of a drawn curve keeps its width', () => {
+  const { app, model, select } = openEditedModel(joinedCurve(1))
+  select(model.children[0]!)
+  app.edit.offsetSelectedCurves(2)
+  const [, offset] = model.children
+  expect(placesOf(offset)).toEqual([
+    [0, 2, 0],
+    [1, 2, 0],
+  ])
+  app.session.loading.layerActionSheetIndex = 1
+  app.edit.assignSelectionToLayer(true)
+  expect(model.children[2]!.children).toHaveLength(1)
+})
+
+test('a curve is pulled onto the face that is selected, not onto the rest of its surface', () => {
+  const curve = joinedCurve(3)
+  const { app, model, select, selectedRoots } = openEditedModel(curve, polysurface(3))
+  select(model.children[1]!)
+  app.edit.explodeSelection()
+  select(curve, selectedRoots()[0]!)
+  app.edit.runAdvancedCommand('pull')
+  expect(placesOf(model.children.at(-1))).toEqual([
+    [0, 0, 0],
+    [1, 0, 0],
+  ])
+})

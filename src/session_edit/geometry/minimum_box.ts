@@ -1,0 +1,118 @@
+import { type Object3D, Vector3 } from 'three'
+import type { App } from '../../app.ts'
+import { dataOf } from '../../display/core/user_data_keys.ts'
+import { newMarkupId } from '../../field/core/markup_record.ts'
+import { formatLength } from '../../measure/core/formats.ts'
+import type { MeasurementMark } from '../../measure/records.ts'
+import { computeMinimumBox, type MinimumBox } from '../core/minimum_box.ts'
+import type { EditSteps } from '../history/edit_steps.ts'
+import type { SessionStructure } from '../structure/session_structure.ts'
+import type { SessionGeometry } from './session_geometry.ts'
+
+/** The smallest box around the selection: twelve lines in a group, and a dimension for each side. */
+export function createMinimumBoxCommand(
+  { session, shell, measure, field, edit }: App,
+  { groups }: SessionStructure,
+  geometry: SessionGeometry,
+  { changePresence }: EditSteps,
+) {
+  function createMinimumBoundingBox() {
+    shell.closeFloatingMenus()
+    const roots = edit.transformableRoots()
+    if (roots.length === 0) {
+      shell.showToast('请先选择要建立最小包围盒的物件')
+      return
+    }
+    const isShown = (object: Object3D) => object.visible && !edit.isSessionRemoved(object)
+    const box = computeMinimumBox(roots, isShown)
+    if (!box) {
+      shell.showToast('当前选择没有可用于建立最小包围盒的实际几何')
+      return
+    }
+    const lines = box.edges.flatMap(
+      (edge) =>
+        geometry.makeCurve(
+          '最小包围盒',
+          edge.map((point) => new Vector3(...point)),
+          { source: roots[0] },
+        ) ?? [],
+    )
+    const groupId = `minimum-bounding-box-${newMarkupId()}`
+    if (!groupLines(lines, groupId)) {
+      shell.showToast('最小包围盒线框建立不完整，本次未生成结果')
+      return
+    }
+    geometry.attach(lines)
+    const marks = markSides(box, lines, groupId)
+    const undo = () => changePresence(lines, () => takeAway(lines, marks))
+    const redo = () => changePresence(lines, () => putBack(lines, marks))
+    if (!edit.recordSessionEdit({ label: '建立最小包围盒与长宽高', undo, redo })) {
+      undo()
+      shell.showToast('当前撤销记录不可用，最小包围盒已取消')
+      return
+    }
+    selectGroupOf(lines[0]!)
+    field.redrawMarkupLayer()
+    shell.vibrate(24)
+    const unseen = geometry.unseenNote(lines)
+    shell.showToast(
+      `已建立所选物件的最小方向包围盒，并标注长、宽、高；线框默认为一个群组，可撤销${unseen}`,
+      6200,
+    )
+  }
+
+  /** A flat object has a flat box: the lines along its thickness have no length and are left out. */
+  function groupLines(lines: readonly Object3D[], id: string): boolean {
+    for (const line of lines) dataOf(line).tavikMinimumBoundingBoxGroupId = id
+    const entries = lines.map((line) => ({ roots: [line] }))
+    return groups.createTemporaryGroup(entries, { id, stopAt: session.loading.currentModel }).ok
+  }
+
+  function markSides({ dimensions }: MinimumBox, lines: readonly Object3D[], groupId: string) {
+    return dimensions.map(({ label, value, start, end }) =>
+      measure.createMeasurementMark('distance', [start, end], value, {
+        prefix: `${label} `,
+        text: formatLength(value, measure.millimetersPerModelUnit()),
+        pointObjects: lines[0]!,
+        sourceObjects: lines,
+        displayStyle: 'annotation',
+        details: {
+          method: 'minimum-oriented-bounding-box',
+          dimension: label,
+          minimumBoundingBoxGroupId: groupId,
+        },
+      }),
+    )
+  }
+
+  function takeAway(lines: readonly Object3D[], marks: readonly MeasurementMark[]) {
+    const isOurs = (mark: object) => (marks as readonly object[]).includes(mark)
+    if (field.selectedMarkups().some(isOurs)) field.clearMarkupSelection()
+    session.field.markupRecords = session.field.markupRecords.filter((mark) => !isOurs(mark))
+    geometry.detach(lines)
+    field.redrawMarkupLayer()
+  }
+
+  function putBack(lines: readonly Object3D[], marks: readonly MeasurementMark[]) {
+    geometry.attach(lines)
+    const { markupRecords } = session.field
+    markupRecords.push(...marks.filter((mark) => !markupRecords.includes(mark)))
+    selectGroupOf(lines[0]!)
+    field.redrawMarkupLayer()
+  }
+
+  const selectGroupOf = (line: Object3D) =>
+    edit.reselectObjects([line], 'session-group', { preserveView: true })
+
+  function selectMinimumBoundingBoxOfMark({ details }: MeasurementMark): boolean {
+    const groupId = details?.minimumBoundingBoxGroupId
+    const line = [...session.edit.drawnCurveObjects].find(
+      (object) => object.parent && groupId && dataOf(object).tavikMinimumBoundingBoxGroupId === groupId,
+    )
+    if (!line) return false
+    selectGroupOf(line)
+    return true
+  }
+
+  return { createMinimumBoundingBox, selectMinimumBoundingBoxOfMark }
+}

@@ -1,0 +1,46 @@
+import type { Line, Mesh, Object3D } from 'three'
+import type { App } from '../../app.ts'
+import { isOverlay, isPlainMesh } from '../../display/core/user_data_keys.ts'
+import { kindFlags } from '../../model_loading/core/object_kinds.ts'
+import { readLineWorldPoints } from '../core/drawn_geometry.ts'
+import type { SelectionQueries } from '../selection_queries.ts'
+
+/** What the geometry commands find in the selection. A locked object in it leaves them nothing to work on. */
+export function createSelectedGeometry({ session, loading }: App, { transformableRoots }: SelectionQueries) {
+  const isCurve = (object: Object3D): object is Line =>
+    kindFlags(object).isLine === true && loading.isCurveObject(object)
+
+  const isSurface = (object: Object3D): object is Mesh =>
+    isPlainMesh(object) && !isOverlay(object) && !loading.isAnnotationObject(object)
+
+  const selectedObjects = () => [...new Set(transformableRoots().flatMap(loading.collectDrawableObjects))]
+
+  const selectedMeshes = (): Mesh[] => selectedObjects().filter(isSurface)
+
+  /** The selected curves with their world points. */
+  const selectedCurves = () =>
+    selectedObjects()
+      .filter(isCurve)
+      .map((curve) => ({ curve, points: readLineWorldPoints(curve) }))
+      .filter(({ points }) => points.length > 0)
+
+  /** Locked ones too. */
+  const selectedCurvesAndMeshes = (): (Line | Mesh)[] =>
+    [...session.selection.selectedMembers].filter((object) => isCurve(object) || isSurface(object)) as (
+      | Line
+      | Mesh
+    )[]
+
+  return {
+    isCurve,
+    selectedMeshes,
+    selectedCurves,
+    selectedCurvesAndMeshes,
+    services: {
+      hasSelectedCurves: () => selectedObjects().some(isCurve),
+      hasSelectedCurvesOrMeshes: () => selectedCurvesAndMeshes().length > 0,
+    },
+  }
+}
+
+export type SelectedGeometry = ReturnType<typeof createSelectedGeometry>

@@ -1,0 +1,64 @@
+import { type Line, Vector3 } from 'three'
+import { expect, test } from 'vitest'
+import { openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
+import { readLineWorldPoints } from '../core/drawn_geometry.ts'
+
+const tapAt = { clientX: 0, clientY: 0, pointerId: 1 }
+
+/** Draws a curve through these points and gives what the model has more than before. */
+function draw(kind: 'polyline' | 'circle' | 'line-segment', ...points: [number, number, number][]) {
+  const opened = openEditedModel(polysurface(1))
+  const { app, model, toasts } = opened
+  model.position.set(0, 0, 50)
+  model.updateMatrixWorld()
+  app.edit.startCurveDrawing(kind)
+  for (const point of points) {
+    app.selection.pickToolPoint = () => ({ point: new Vector3(...point), snapped: false })
+    app.edit.handleCurveDrawingTap(tapAt)
+  }
+  toasts()
+  app.edit.finishCurveDrawing()
+  return { ...opened, drawn: model.children.slice(1) as Line[], message: toasts().at(-1) }
+}
+
+test('a drawn polyline is an object of the model, also far from its origin', () => {
+  const far = 500_000_000
+  const { app, drawn, message, shown } = draw('polyline', [far, 0, 0], [far + 1, 0, 0], [far + 1, 2, 7])
+  expect(message).toBe('绘制完成，保留 1 个新物件（仅本次查看）')
+  const [line] = drawn as [Line]
+  expect(readLineWorldPoints(line).map((point) => point.toArray())).toEqual([
+    [far, 0, 0],
+    [far + 1, 0, 0],
+    [far + 1, 2, 7],
+  ])
+  expect(shown()).toContain(line)
+  expect(app.loading.objectRecordOf(line)).toMatchObject({ name: '多段线 1', type: 'Curve' })
+  expect(line.userData.curveSegmentGroups).toHaveLength(2)
+})
+
+test('undo takes a drawn curve out of model, index and selection, and redo brings it back', () => {
+  const { app, model, drawn, select, selectedRoots } = draw('line-segment', [0, 0, 0], [1, 0, 0])
+  const [line] = drawn as [Line]
+  select(line)
+  app.edit.runHistoryStep('undo')
+  expect(model.children).not.toContain(line)
+  expect(app.session.loading.renderableObjects).not.toContain(line)
+  expect(app.loading.objectRecordOf(line)).toBeNull()
+  expect(selectedRoots()).toEqual([])
+  app.edit.runHistoryStep('redo')
+  expect(model.children).toContain(line)
+  expect(selectedRoots()).toEqual([])
+  // The whole index made anew finds it once, without the line that only makes it wider.
+  app.shell.runRecordBuildPass()
+  expect(app.session.loading.objectRecords.map(({ object }) => object)).toEqual([model.children[0], line])
+})
+
+test('points that make no curve are dropped', () => {
+  const circle = draw('circle', [0, 0, 0], [0, 0, 0])
+  expect([circle.drawn, circle.message]).toEqual([[], '绘制完成，保留 0 个新物件（仅本次查看）'])
+  const polyline = draw('polyline', [0, 0, 0])
+  expect([polyline.drawn, polyline.message]).toEqual([
+    [],
+    '绘制完成，保留 0 个新物件；未完成的点已丢弃（仅本次查看）',
+  ])
+})

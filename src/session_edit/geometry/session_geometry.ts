@@ -1,0 +1,281 @@
+import {
+  BufferAttribute,
+  BufferGeometry,
+  DoubleSide,
+  Line,
+  LineBasicMaterial,
+  Loader,
+  type Material,
+  Mesh,
+  MeshStandardMaterial,
+  type Object3D,
+  Points,
+  PointsMaterial,
+  Vector3,
+} from 'three'
+import type { App } from '../../app.ts'
+import { dataOf, isPlainMesh, type SceneObjectData } from '../../display/core/user_data_keys.ts'
+import { curveSourceType } from '../../measure/core/curve_length.ts'
+import { disposeModelTree } from '../../model_loading/core/disposal.ts'
+import { drawColorFromHex } from '../../shell/core/colors.ts'
+import { withoutRepeats } from '../core/polyline_cuts.ts'
+import { dropSessionFlags } from '../core/session_flags.ts'
+import type { SurfaceShape } from '../core/surface_shapes.ts'
+import { createWideLine } from '../core/wide_line.ts'
+import type { EditSteps } from '../history/edit_steps.ts'
+
+/** The shape of a curve between its points, in the file format's words: straight steps, or drawn with so many of them. */
+export type SessionCurveType = 'PolylineCurve' | 'NurbsCurve'
+
+/** A curve made from another one is straight or round between its points as that is. */
+export function curveTypeOf(source: Line): SessionCurveType {
+  const type = curveSourceType(source)
+  return type === 'LineCurve' || type === 'PolylineCurve' ? 'PolylineCurve' : 'NurbsCurve'
+}
+
+interface CurveOptions {
+  readonly type?: SessionCurveType
+  readonly width?: number
+  /** What the curve was made from. */
+  readonly source?: Object3D | null
+}
+
+interface SurfaceOptions {
+  readonly material?: Material
+  readonly uv?: readonly number[]
+  /** What the surface was made from. */
+  readonly source?: Object3D | null
+}
+
+const curveColor = '#ff7a1a'
+const surfaceColor = '#ffffff'
+const duplicatedEdgeColor = '#ff2aa1'
+
+/** Pixels. A copied edge must be seen on the edge itself. */
+const lineWidths = { curve: 2, duplicatedEdge: 2.5 }
+
+/** The display gives each object a copy in its own colour. */
+const looks = {
+  point: new PointsMaterial({ size: 9, sizeAttenuation: false }),
+  curve: new LineBasicMaterial({ depthWrite: false }),
+  surface: new MeshStandardMaterial({ side: DoubleSide, metalness: 0, roughness: 0.78 }),
+}
+for (const material of Object.values(looks)) material.name = Loader.DEFAULT_MATERIAL_NAME
+
+/**
+ * Points, curves and surfaces that are made in the session. They stand in the model like objects of the file, so everything
+ * that works on those works on them; undo takes them out and keeps them for redo.
+ */
+export function createSessionGeometry(
+  { session, shell, loading, display, navigation, selection, field, edit }: App,
+  { changePresence }: EditSteps,
+) {
+  const state = session.edit
+
+  function makePoint(point: Vector3): Object3D {
+    const object = new Points(pointGeometry([new Vector3()]), looks.point)
+    return dress(object, point, '点', { objectType: 'Point', geometry: {} })
+  }
+
+  /** Null for points that make no curve. */
+  function makeCurve(
+    prefix: string,
+    given: readonly Vector3[],
+    { type = 'PolylineCurve', width = lineWidths.curve, source }: CurveOptions = {},
+  ): Object3D | null {
+    const points = withoutRepeats(given)
+    const [start] = points
+    if (!start || points.length < 2 || !points.every(isFinitePoint)) return null
+    const places = toOwnFrame(points, start)
+    const line = new Line(pointGeometry(places), looks.curve)
+    line.add(createWideLine(places, width))
+    const isStraight = points.length === 2
+    if (type === 'PolylineCurve' && !isStraight) {
+      dataOf(line).curveSegmentGroups = points
+        .slice(1)
+        .map((_, step) => ({ segmentIndex: step, start: step, count: 2 }))
+    }
+    const curveType = isStraight ? 'LineCurve' : type
+    return dress(line, start, prefix, { objectType: 'Curve', geometry: { curveType } }, source)
+  }
+
+  /** Keeps a colour of its own on every layer. */
+  function makeDuplicatedEdge(given: readonly Vector3[], source: Object3D): Object3D | null {
+    const line = makeCurve('', given, { width: lineWidths.duplicatedEdge, source })
+    if (!line) return null
+    state.drawnCurveObjects.delete(line)
+    state.duplicatedEdgeObjects.add(line)
+    line.name = `复制边缘 ${state.duplicatedEdgeObjects.size}`
+    line.renderOrder = 13
+    const data = dataOf(line)
+    data.attributes = {
+      ...data.attributes!,
+      name: line.name,
+      colorSource: { name: 'ColorFromObject', value: 1 },
+      drawColor: drawColorFromHex(duplicatedEdgeColor),
+    }
+    return line
+  }
+
+  function makeSurface(
+    prefix: string,
+    { vertices, triangles }: SurfaceShape,
+    { material = looks.surface, uv, source }: SurfaceOptions = {},
+  ): Object3D | null {
+    const [start] = vertices
+    if (!start || triangles.length < 3 || !vertices.every(isFinitePoint)) return null
+    const geometry = pointGeometry(toOwnFrame(vertices, start))
+    geometry.setIndex([...triangles])
+    geometry.computeVertexNormals()
+    if (uv) geometry.setAttribute('uv', new BufferAttribute(new Float32Array(uv), 2))
+    const mesh = new Mesh(geometry, material)
+    const facts = { objectType: 'Surface', brepFaceCount: 1, geometry: { faceCount: 1 } }
+    return dress(mesh, start, prefix, facts, source)
+  }
+
+  /**
+   * Positions count from the first point: in single precision a site in survey coordinates would lose whole centimetres.
+   */
+  function toOwnFrame(points: readonly Vector3[], start: Vector3): Vector3[] {
+    const origin = toModel(start)
+    return points.map((point) => toModel(point).sub(origin))
+  }
+
+  const toModel = (point: Vector3) => session.loading.currentModel!.worldToLocal(point.clone())
+
+  function dress(
+    object: Object3D,
+    start: Vector3,
+    prefix: string,
+    { objectType, geometry, ...facts }: SceneObjectData & { objectType: string; geometry: object },
+    source?: Object3D | null,
+  ): Object3D {
+    const layerIndex = layerForNewObject(source)
+    const layerColor = loading.modelLayers()[layerIndex]?.color
+    const ownColor = drawColorFromHex(objectType === 'Surface' ? surfaceColor : curveColor)
+    object.position.copy(toModel(start))
+    object.name = `${prefix} ${state.drawnCurveObjects.size + 1}`
+    object.renderOrder = objectType === 'Surface' ? 14 : 15
+    state.drawnCurveObjects.add(object)
+    Object.assign(dataOf(object), facts, {
+      objectType,
+      tavikSessionOnly: true,
+      attributes: {
+        name: object.name,
+        layerIndex,
+        drawColor: layerColor ?? ownColor,
+        geometry,
+      },
+    })
+    return object
+  }
+
+  /**
+   * The current layer takes what is made. While it cannot be seen, what was made from an object stands on the layer of that
+   * object: else a curve that is split would vanish.
+   */
+  function layerForNewObject(source: Object3D | null = null): number {
+    const { currentLayerIndex } = session.loading
+    const takesIt = currentLayerIndex >= 0 && (!source || loading.requestLayer(currentLayerIndex).visible)
+    const origin = source ?? session.selection.primarySelectedObject
+    return Math.max(0, takesIt || !origin ? currentLayerIndex : loading.layerIndexOf(origin))
+  }
+
+  /** Of what a tool made, undo may have taken some away again. */
+  const keptOf = (made: readonly Object3D[]) => made.filter(({ parent }) => parent !== null)
+
+  /** For the message that tells of new objects; empty while all of them are seen. */
+  function unseenNote(objects: readonly Object3D[]): string {
+    if (objects.every(loading.isVisibleInModel)) return ''
+    return '；但当前图层或该类物件的显示已关闭，暂时看不到'
+  }
+
+  /** Puts new objects into the model as one undo entry; false when there is nothing to add or it could not be recorded. */
+  function addToModel(label: string, objects: readonly Object3D[]): boolean {
+    if (objects.length === 0) return false
+    attach(objects)
+    const recorded = edit.recordSessionEdit({
+      label,
+      undo: () => changePresence(objects, () => detach(objects)),
+      redo: () => changePresence(objects, () => attach(objects)),
+    })
+    if (!recorded) detach(objects)
+    return recorded
+  }
+
+  function attach(objects: readonly Object3D[]) {
+    const { currentModel, isolationMode, isolatedObjects } = session.loading
+    for (const object of objects) {
+      currentModel!.add(object)
+      if (isolationMode === 'hide') isolatedObjects.add(object)
+      loading.addToDisplayIndex(object)
+      display.applyDisplayModeMaterial(object)
+    }
+    if (objects.some(isPlainMesh)) display.scheduleEdgeBatch()
+    refreshAfterChange()
+  }
+
+  function detach(objects: readonly Object3D[]) {
+    if (objects.some((object) => session.selection.selectedMembers.has(object))) selection.clearSelection()
+    for (const object of objects) {
+      display.disposeSessionObjectMaterials(object)
+      dropSessionFlags(session.loading, object)
+      object.removeFromParent()
+      loading.removeFromDisplayIndex(object)
+    }
+    refreshAfterChange()
+  }
+
+  function refreshAfterChange() {
+    session.display.modelMeshListCache = null
+    navigation.updateSceneBounds()
+    shell.runVisibilityPass()
+    field.scheduleSearchIndexBuild()
+    edit.refreshEditMenuState()
+    display.requestRedraw({ markup: true, fullFrame: true })
+  }
+
+  function disposeSessionGeometry() {
+    disposeObjects(state.drawnCurveObjects)
+    state.curveDrawingSession = null
+    edit.disposeSurfaceCommandPicture()
+    state.surfaceCommandSession = null
+  }
+
+  function disposeDuplicatedEdges() {
+    disposeObjects(state.duplicatedEdgeObjects)
+    state.duplicateEdgeSession = null
+  }
+
+  return {
+    makePoint,
+    makeCurve,
+    makeDuplicatedEdge,
+    makeSurface,
+    addToModel,
+    attach,
+    detach,
+    keptOf,
+    unseenNote,
+    services: { disposeSessionGeometry, disposeDuplicatedEdges },
+  }
+}
+
+export type SessionGeometry = ReturnType<typeof createSessionGeometry>
+
+/** Also those that undo has taken out of the model. */
+function disposeObjects(objects: Set<Object3D>) {
+  for (const object of objects) {
+    object.removeFromParent()
+    disposeModelTree(object)
+  }
+  objects.clear()
+}
+
+const isFinitePoint = (point: Vector3) => point.toArray().every(Number.isFinite)
+
+function pointGeometry(points: readonly Vector3[]): BufferGeometry {
+  const geometry = new BufferGeometry().setFromPoints([...points])
+  geometry.computeBoundingSphere()
+  return geometry
+}

@@ -1,0 +1,164 @@
+import type { Matrix4, Object3D } from 'three'
+import { Vector3 } from 'three'
+import type { App } from '../../app.ts'
+import { formatMeasurementNumber } from '../../measure/core/formats.ts'
+import { viewTitles } from '../../navigation/core/view_names.ts'
+import { isShown, setPressed, setShown } from '../../page/elements/element_state.ts'
+import { type GizmoHandle, modeWords } from '../core/gizmo_layout.ts'
+import { movedPivot } from '../core/gizmo_motion.ts'
+import { applyPivotDelta, captureTransformSnapshot } from '../core/transform_snapshot.ts'
+import { axisWord, readTypedValue, typedMoveLabel, typedValueFields } from '../core/typed_value.ts'
+import { areSameRoots, type SelectionQueries } from '../selection_queries.ts'
+import { createPrecisionViewport } from './precision_viewport.ts'
+import type { TransformGizmo } from './transform_gizmo.ts'
+
+/** What the dialog was opened for: the objects and the pivot as they stood then. */
+interface PrecisionRequest {
+  readonly handle: GizmoHandle
+  readonly roots: readonly Object3D[]
+  readonly startPivot: Matrix4
+  readonly isLocal: boolean
+  /** Millimetres per model unit; null when unknown. */
+  readonly unitScale: number | null
+  readonly unit: string
+}
+
+/** Takes the exact distance, angle or factor for a handle that was tapped. */
+export function createPrecisionDialog(
+  { ui, session, shell, measure, edit }: App,
+  { transformTargets }: SelectionQueries,
+  { pivot, figure }: TransformGizmo,
+) {
+  const viewport = createPrecisionViewport()
+  let request: PrecisionRequest | null = null
+  let direction = 1
+
+  function openPrecisionDialog(handle: GizmoHandle) {
+    const { mode, axis } = handle
+    if (axis.length === 2) {
+      const axes = [...axis].join(' / ')
+      shell.showToast(`拖动小方框可沿 ${axis} 平面移动；精确距离请轻点对应的 ${axes} 箭头`)
+      return
+    }
+    const unitScale = measure.millimetersPerModelUnit()
+    const lengthUnit = unitScale ? 'mm' : '模型单位'
+    request = {
+      handle,
+      roots: transformTargets().roots,
+      startPivot: pivot.matrixWorld.clone(),
+      isLocal: figure.isLocal,
+      unitScale,
+      unit: { translate: lengthUnit, rotate: '°', scale: '倍' }[mode],
+    }
+    fillDialog(request, lengthUnit)
+    ui.transformPrecisionDialog.setAttribute('aria-hidden', 'false')
+    setShown(ui.transformPrecisionDialog, true)
+    viewport.watch()
+    requestAnimationFrame(() => {
+      ui.transformPrecisionInput.focus({ preventScroll: true })
+      ui.transformPrecisionInput.select()
+    })
+  }
+
+  function fillDialog(
+    { handle, startPivot, isLocal, unitScale, unit }: PrecisionRequest,
+    lengthUnit: string,
+  ) {
+    const { mode, axis } = handle
+    const { quadViewActive, activeQuadView, singleViewPreset } = session.navigation
+    const view = viewTitles[quadViewActive ? activeQuadView : singleViewPreset]
+    const [x, y, z] = new Vector3()
+      .setFromMatrixPosition(startPivot)
+      .multiplyScalar(unitScale ?? 1)
+      .toArray()
+      .map(formatMeasurementNumber)
+    const { label, initial, min, placeholder } = typedValueFields[mode]
+    ui.transformPrecisionTitle.textContent = `精确${modeWords[mode]} · ${axisWord(axis)}`
+    ui.transformPrecisionContext.textContent = `${view} · ${isLocal ? '局部坐标' : '世界坐标'}`
+    ui.transformPrecisionPivot.textContent = `当前基点 X ${x} · Y ${y} · Z ${z} ${lengthUnit}`
+    ui.transformPrecisionInputLabel.textContent = label
+    ui.transformPrecisionUnit.textContent = unit
+    Object.assign(ui.transformPrecisionInput, { value: initial, min, placeholder })
+    setShown(ui.transformPrecisionDirection, mode !== 'scale')
+    ui.transformPrecisionError.textContent = ''
+    setPrecisionDirection(1)
+  }
+
+  function setPrecisionDirection(sign: number) {
+    direction = sign < 0 ? -1 : 1
+    const axis = request?.handle.axis ?? 'X'
+    ui.transformPrecisionPositive.textContent = `${axis}+ 正向`
+    ui.transformPrecisionNegative.textContent = `${axis}− 负向`
+    setPressed(ui.transformPrecisionPositive, direction > 0)
+    setPressed(ui.transformPrecisionNegative, direction < 0)
+  }
+
+  function applyPrecisionInput(event: Event) {
+    event.preventDefault()
+    if (!request) return
+    const { handle, roots, unit } = request
+    const typed = readTypedValue(handle.mode, ui.transformPrecisionInput.value)
+    if ('error' in typed) {
+      ui.transformPrecisionError.textContent = typed.error
+      ui.transformPrecisionInput.focus()
+      return
+    }
+    if (!areSameRoots(roots, transformTargets().roots)) {
+      ui.transformPrecisionError.textContent = '当前选择已变化，请重新轻点操作轴手柄'
+      return
+    }
+    if (typed.value === (handle.mode === 'scale' ? 1 : 0)) {
+      closeTransformPrecisionDialog()
+      shell.showToast('数值没有产生变化，物件保持原位')
+      return
+    }
+    const before = captureTransformSnapshot(roots)
+    if (!before.ok) {
+      ui.transformPrecisionError.textContent = '当前选择无法安全变换，请重新选择后再试'
+      return
+    }
+    const { ok, reason } = applyPivotDelta(before, request.startPivot, typedPivot(request, typed.value))
+    if (!ok) {
+      // So small a factor would leave nothing to enlarge again.
+      const isTooSmall = reason === 'non-invertible-current-pivot'
+      ui.transformPrecisionError.textContent = isTooSmall
+        ? '当前数值无法安全应用，请重新输入'
+        : '物件层级或坐标已变化，本次操作未应用'
+      return
+    }
+    const label = typedMoveLabel(handle, typed.value, unit, direction)
+    edit.refreshAfterTransform(roots)
+    edit.recordTransformEdit(label, before)
+    closeTransformPrecisionDialog()
+    edit.attachTransformGizmo()
+    shell.vibrate(18)
+    shell.showToast(`${label}；仅本次查看有效，原3DM文件未改写`, 4600)
+  }
+
+  function typedPivot({ handle, startPivot, isLocal, unitScale }: PrecisionRequest, value: number): Matrix4 {
+    const amounts = {
+      translate: (direction * value) / (unitScale ?? 1),
+      rotate: (direction * value * Math.PI) / 180,
+      scale: value,
+    }
+    return movedPivot(startPivot, handle, amounts[handle.mode], isLocal)
+  }
+
+  function closeTransformPrecisionDialog({ restoreFocus = true } = {}) {
+    if (!isShown(ui.transformPrecisionDialog)) return
+    request = null
+    viewport.stopWatching()
+    setShown(ui.transformPrecisionDialog, false)
+    ui.transformPrecisionDialog.setAttribute('aria-hidden', 'true')
+    if (restoreFocus) requestAnimationFrame(() => figure.view?.element.focus({ preventScroll: true }))
+  }
+
+  return {
+    openPrecisionDialog,
+    services: {
+      setPrecisionDirection,
+      applyPrecisionInput,
+      closeTransformPrecisionDialog,
+    },
+  }
+}

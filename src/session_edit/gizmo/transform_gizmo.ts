@@ -1,0 +1,153 @@
+import { Object3D, Quaternion, Vector3 } from 'three'
+import type { App } from '../../app.ts'
+import { GizmoFigure } from '../core/gizmo_figure.ts'
+import { computeRootsWorldBounds, negativeFaceDistances } from '../core/pivot_extents.ts'
+import { worldBoxResult } from '../core/precise_bounds.ts'
+import { areSameRoots, type SelectionQueries } from '../selection_queries.ts'
+import type { SessionEditServices } from '../services.ts'
+
+/**
+ * Where the gizmo stands. It sits on what is selected, in the tools that select, for as long as it is switched on; the
+ * pivot's matrix is what every transform starts from.
+ */
+export function createTransformGizmo(
+  { session, shell, display, navigation, selection, edit }: App,
+  { transformTargets }: SelectionQueries,
+) {
+  const state = session.edit
+  const pivot = new Object3D()
+  pivot.name = 'Tavik操作轴会话中心'
+  state.gizmoPivot = pivot
+  const figure = new GizmoFigure(pivot)
+  let attachedRoots: readonly Object3D[] = []
+  let facesAreKnown = false
+
+  function createTransformGizmo() {
+    session.shell.scene.add(pivot, figure)
+    state.gizmoHandles.push(figure)
+    navigation.bindGizmosToActiveView()
+  }
+
+  const bindGizmosToView: SessionEditServices['bindGizmosToView'] = (camera, element) => {
+    // A drag measures with the view that it began in.
+    if (figure.view && (figure.view.element !== element || figure.view.camera !== camera)) {
+      edit.cancelGizmoGesture({ resync: false })
+    }
+    figure.view = { camera, element }
+  }
+
+  const isSelecting = () => session.shell.toolMode === 'select' || session.shell.toolMode === 'zoom-selected'
+
+  function setTransformGizmoEnabled(on: boolean, { announce = true } = {}) {
+    state.transformGizmoEnabled = on
+    if (!on) {
+      edit.closeTransformPrecisionDialog({ restoreFocus: false })
+      edit.attachTransformGizmo()
+      resumeNavigation()
+      if (announce) shell.showToast('操作轴已关闭')
+      return
+    }
+    navigation.stopAutoOrbit({ closePanel: true })
+    shell.closeFloatingMenus()
+    edit.attachTransformGizmo()
+    if (!announce) return
+    const { ok, sectionPlane } = { sectionPlane: false, ...transformTargets() }
+    const text = ok
+      ? `${sectionPlane ? '剖切面' : '物件'}操作轴已开启；调整只在本次打开中有效`
+      : '操作轴已开启；选中可编辑物件后将自动附着到包围盒中心'
+    shell.showToast(text, 3600)
+  }
+
+  const attachTransformGizmo: SessionEditServices['attachTransformGizmo'] = ({
+    fallbackCenter,
+    detachOnInvalid = true,
+  } = {}) => {
+    const targets = state.transformGizmoEnabled && isSelecting() ? transformTargets() : null
+    const isSame = figure.visible && areSameRoots(attachedRoots, targets?.roots ?? [])
+    // A drag goes on when nothing has changed for it.
+    if (isSame && edit.hasGizmoGesture()) return true
+    const center = targets?.ok ? (fallbackCenter ?? centerOf(targets.roots, targets.sectionPlane)) : null
+    if (!targets?.ok || !center) {
+      if (targets?.ok && detachOnInvalid) shell.showToast('当前选择没有可用于放置操作轴的模型范围')
+      if (!targets?.ok || detachOnInvalid) {
+        detachTransformGizmo()
+        edit.setTransformPanelVisible(false)
+      }
+      edit.refreshEditMenuState()
+      return false
+    }
+    edit.cancelGizmoGesture({ resync: false })
+    // After a drag the panel stays away when a menu has closed it: it covers a good part of the view.
+    if (!fallbackCenter) edit.setTransformPanelVisible(true)
+    attachedRoots = targets.roots
+    placePivot(center)
+    figure.visible = true
+    facesAreKnown = false
+    edit.refreshTransformPanel()
+    display.requestRedraw({ markup: true, sameModel: true })
+    return true
+  }
+
+  function centerOf(roots: readonly Object3D[], sectionPlane: boolean): Vector3 | null {
+    if (sectionPlane) return roots[0]!.getWorldPosition(new Vector3())
+    const selected = worldBoxResult(selection.primarySelectionBounds())
+    const measured = selected.ok ? selected : computeRootsWorldBounds(roots)
+    return measured.ok ? measured.box.getCenter(new Vector3()) : null
+  }
+
+  /** In the frame of the world, or of the one selected object. */
+  function placePivot({ x, y, z }: { x: number; y: number; z: number }) {
+    const [root] = attachedRoots
+    figure.isLocal = state.gizmoSpace === 'local' && attachedRoots.length === 1
+    pivot.position.set(x, y, z)
+    pivot.scale.setScalar(1)
+    if (figure.isLocal) root!.getWorldQuaternion(pivot.quaternion)
+    else pivot.quaternion.copy(new Quaternion())
+    pivot.updateMatrixWorld()
+  }
+
+  function detachTransformGizmo() {
+    edit.cancelGizmoGesture({ resync: false })
+    attachedRoots = []
+    figure.active = null
+    if (!figure.visible) return
+    figure.visible = false
+    display.requestRedraw({ markup: true, sameModel: true })
+  }
+
+  /** Measuring visits every point of the selection: once for each place of the gizmo, and not before it is drawn. */
+  function syncScaleHandleBounds() {
+    if (!figure.visible || facesAreKnown) return
+    facesAreKnown = true
+    figure.faceDistances.copy(negativeFaceDistances(attachedRoots, pivot.matrixWorld))
+  }
+
+  function setGizmoSize(size: number) {
+    figure.handleSize = size
+  }
+
+  /** After a drag the views navigate again; while one runs they don't. */
+  function resumeNavigation() {
+    const { quadViewActive, activeQuadView, orbitControls } = session.navigation
+    if (quadViewActive) navigation.activateQuadView(activeQuadView, { announce: false })
+    else orbitControls.enabled = navigation.canEnableMainOrbitControls()
+  }
+
+  return {
+    pivot,
+    figure,
+    resumeNavigation,
+    services: {
+      createTransformGizmo,
+      bindGizmosToView,
+      setTransformGizmoEnabled,
+      disableTransformGizmo: ({ announce = false } = {}) => setTransformGizmoEnabled(false, { announce }),
+      attachTransformGizmo,
+      detachTransformGizmo,
+      syncScaleHandleBounds,
+      setGizmoSize,
+    },
+  }
+}
+
+export type TransformGizmo = ReturnType<typeof createTransformGizmo>

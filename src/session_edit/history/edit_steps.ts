@@ -1,0 +1,68 @@
+import type { Object3D } from 'three'
+import type { App } from '../../app.ts'
+import type { StepOutcome } from '../records.ts'
+import type { SelectionQueries } from '../selection_queries.ts'
+
+/**
+ * What every step of the undo history goes by. An object may have left since its edit: the parts of an explosion go for good
+ * when they are joined, deleted objects and those on deleted layers may come back. What is gone is passed over; what may come
+ * back changes with the others, unseen, so that it comes back as the history says. A step counts as done only when it changed
+ * something that is there.
+ */
+export function createEditSteps(
+  { session, loading, selection, edit }: App,
+  { shownInsteadOf }: SelectionQueries,
+) {
+  const isInModel = (object: Object3D) => loading.isDescendantOf(object, session.loading.currentModel)
+
+  /** Everything that is drawn of the objects, or of their parts when they came apart. */
+  const drawnOf = (objects: readonly Object3D[]) =>
+    shownInsteadOf(objects.flatMap(loading.collectDrawableObjects))
+
+  const isAnythingThere = (objects: readonly Object3D[]) => drawnOf(objects).some(selection.isAttachedToModel)
+
+  /** `write` answers whether it changed the object. */
+  function changeEach<Change extends { readonly object: Object3D }>(
+    changes: readonly Change[],
+    write: (change: Change) => boolean,
+  ): StepOutcome {
+    const left = changes.filter(({ object }) => isInModel(object))
+    if (left.length === 0) return 'gone'
+    const changed = left.filter(write).map(({ object }) => object)
+    bringLayersBack(changed)
+    return isAnythingThere(changed)
+  }
+
+  /** For a change that lets objects come or go. */
+  function changePresence(objects: readonly Object3D[], change: () => void): boolean {
+    const wasThere = isAnythingThere(objects)
+    change()
+    bringLayersBack(objects.filter(isInModel))
+    return wasThere || isAnythingThere(objects)
+  }
+
+  /**
+   * An object that comes to a layer which was deleted since would vanish: the layer comes back with it, without what else was
+   * on it.
+   */
+  function bringLayersBack(objects: readonly Object3D[]) {
+    const { deletedObjects, deletedLayerIndices } = session.edit
+    if (deletedLayerIndices.size === 0) return
+    const layers = drawnOf(objects)
+      .filter((object) => !deletedObjects.has(object))
+      .flatMap(loading.layerIndicesOf)
+      .filter((index) => deletedLayerIndices.has(index))
+    if (layers.length === 0) return
+    edit.unmarkSessionRemoved([], layers.flatMap(withLayersAbove))
+    loading.renderLayerPanel()
+  }
+
+  function withLayersAbove(index: number): number[] {
+    const above = loading.layerNodeAt(index)?.parentIndex ?? null
+    return above === null ? [index] : [index, ...withLayersAbove(above)]
+  }
+
+  return { isInModel, changeEach, changePresence }
+}
+
+export type EditSteps = ReturnType<typeof createEditSteps>

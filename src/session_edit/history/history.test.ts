@@ -1,0 +1,182 @@
+import { type Line, Matrix4, Vector3 } from 'three'
+import { expect, test } from 'vitest'
+import { joinedCurve, openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
+import { readLineWorldPoints } from '../core/drawn_geometry.ts'
+import { applyPivotDelta, captureTransformSnapshot } from '../core/transform_snapshot.ts'
+
+/** Moves the selection as a drag does: first the objects, then the record of it. */
+function move({ app }: ReturnType<typeof openEditedModel>, x: number): boolean {
+  const before = captureTransformSnapshot(app.edit.transformableRoots())
+  applyPivotDelta(before, new Matrix4(), new Matrix4().makeTranslation(x, 0, 0))
+  return app.edit.recordTransformEdit('移动', before)
+}
+
+test('a move is undone and redone exactly, with its selection', () => {
+  const [surface, other] = [polysurface(2), polysurface(1)]
+  const opened = openEditedModel(surface, other)
+  const { app, select, selectedRoots, toasts } = opened
+  select(surface)
+  expect(move(opened, 0)).toBe(false)
+  expect(move(opened, 7)).toBe(true)
+  select(other)
+  toasts()
+  expect(app.edit.runHistoryStep('undo')).toBe(true)
+  expect(toasts()).toEqual(['已撤销：移动（仅本次查看）'])
+  expect(surface.matrixWorld.elements[12]).toBe(0)
+  expect(selectedRoots()).toEqual([surface])
+  app.edit.runHistoryStep('redo')
+  expect(surface.matrixWorld.elements[12]).toBe(7)
+  expect(app.edit.runHistoryStep('redo')).toBe(false)
+  expect(toasts().at(-1)).toBe('没有可重做的操作')
+})
+
+test('the section plane stays selected when its move is undone', () => {
+  const { app } = openEditedModel(polysurface(1))
+  const { display } = app.session
+  Object.assign(display, { sectionPlanePlaced: true, sectionPlaneSelected: true })
+  const { roots } = app.edit.transformTargets()
+  const before = captureTransformSnapshot(roots)
+  applyPivotDelta(before, new Matrix4(), new Matrix4().makeTranslation(7, 0, 0))
+  app.edit.recordTransformEdit('移动', before)
+  app.edit.runHistoryStep('undo')
+  expect(display.sectionPlaneHandle.matrixWorld.elements[12]).toBe(0)
+  expect(app.edit.transformTargets().roots).toEqual(roots)
+})
+
+test('undoing a move of an object that came apart since moves its parts', () => {
+  const surface = polysurface(2)
+  const opened = openEditedModel(surface)
+  const { app, select, selectedRoots } = opened
+  select(surface)
+  move(opened, 7)
+  app.edit.explodeSelection()
+  const faces = selectedRoots()
+  expect(faces[0]!.matrixWorld.elements[12]).toBe(7)
+  app.edit.runHistoryStep('undo')
+  expect(faces[0]!.matrixWorld.elements[12]).toBe(0)
+  expect(selectedRoots()).toEqual(faces)
+
+  // The parts go when they are joined. What was done to them is passed over, and holds up nothing.
+  app.edit.runHistoryStep('redo')
+  select(faces[0]!)
+  move(opened, 3)
+  app.edit.resetSessionAdjustments()
+  select(...faces)
+  app.edit.joinSelection()
+  expect(selectedRoots()).toEqual([surface])
+  expect(app.edit.runHistoryStep('undo')).toBe(true)
+  expect(surface.matrixWorld.elements[12]).toBe(0)
+})
+
+test('a group moves and goes back without the copy that was undone since', () => {
+  const surface = polysurface(1)
+  const opened = openEditedModel(surface)
+  const { app, select, selectedRoots } = opened
+  select(surface)
+  app.session.loading.layerActionSheetIndex = 1
+  app.edit.assignSelectionToLayer(true)
+  select(surface, ...selectedRoots())
+  app.edit.groupSelectionTemporarily()
+  app.edit.runHistoryStep('undo')
+
+  select(surface)
+  move(opened, 7)
+  expect(app.edit.runHistoryStep('undo')).toBe(true)
+  expect(surface.matrixWorld.elements[12]).toBe(0)
+})
+
+test('objects that were grouped after their move come back as the group', () => {
+  const surfaces = [polysurface(1), polysurface(1)]
+  const opened = openEditedModel(...surfaces)
+  const { app, select } = opened
+  select(...surfaces)
+  move(opened, 7)
+  app.edit.groupSelectionTemporarily()
+  app.edit.runHistoryStep('undo')
+  expect(app.edit.isGroupSelection()).toBe(true)
+})
+
+test('a layer that was deleted with what was moved to it holds up nothing', () => {
+  const [moved, other] = [polysurface(1), polysurface(1)]
+  const opened = openEditedModel(moved, other)
+  const { app, select, shown, toasts } = opened
+  const { loading } = app.session
+  select(other)
+  move(opened, 7)
+  select(moved)
+  loading.layerActionSheetIndex = 1
+  app.edit.assignSelectionToLayer(false)
+  Object.assign(loading, { layerActionSheetIndex: 1, layerEditAction: 'delete' })
+  app.loading.applyLayerEdit()
+  expect(shown()).toEqual([other])
+  toasts()
+  app.edit.runHistoryStep('undo')
+  expect(toasts()).toEqual(['已撤销：移动（仅本次查看）'])
+  expect(other.matrixWorld.elements[12]).toBe(0)
+  app.loading.restoreAllObjects()
+  expect([moved, other].map(app.loading.layerIndexOf)).toEqual([0, 0])
+})
+
+test('an object that goes back to a layer deleted since brings the layer back, without what was on it', () => {
+  const [moved, other] = [polysurface(1), polysurface(1)]
+  const { app, select, shown } = openEditedModel(moved, other)
+  const { loading } = app.session
+  select(moved)
+  loading.layerActionSheetIndex = 1
+  app.edit.assignSelectionToLayer(false)
+  Object.assign(loading, { layerActionSheetIndex: 0, layerEditAction: 'delete' })
+  app.loading.applyLayerEdit()
+  app.edit.runHistoryStep('undo')
+  expect(app.loading.layerIndexOf(moved)).toBe(0)
+  expect(shown()).toEqual([moved])
+})
+
+test('pieces of a segment that is gone go with undo, and nothing is told that did not happen', () => {
+  const curve = joinedCurve(2)
+  const { app, select, selectedRoots, shown, toasts } = openEditedModel(curve)
+  select(curve)
+  app.edit.explodeSelection()
+  const segments = selectedRoots()
+  app.selection.curveHitAt = () => ({
+    object: segments[0] as Line,
+    point: new Vector3(0.5, 0, 0),
+    distance: 1,
+  })
+  app.edit.startTrimSplit('split')
+  app.edit.handleTrimSplitTap({ clientX: 0, clientY: 0, pointerId: 1 })
+  app.loading.restoreAllObjects()
+  select(...segments)
+  app.edit.joinSelection()
+  expect(selectedRoots()).toEqual([curve])
+  app.edit.runHistoryStep('undo')
+  expect(shown()).toEqual([curve])
+  toasts()
+  app.edit.runHistoryStep('undo')
+  expect(toasts()).toEqual(['没有可撤销的操作'])
+})
+
+test('an object that came apart turns back with its parts', () => {
+  const curve = joinedCurve(2)
+  const { app, select, selectedRoots } = openEditedModel(curve)
+  select(curve)
+  app.edit.reverseSelectionDirection()
+  app.edit.explodeSelection()
+  const segments = selectedRoots() as Line[]
+  const starts = () => segments.map((segment) => readLineWorldPoints(segment)[0]!.x)
+  expect(starts()).toEqual([2, 1])
+  app.edit.runHistoryStep('undo')
+  expect(starts()).toEqual([1, 0])
+})
+
+test('only what is seen is selected after a step', () => {
+  const [hidden, other] = [polysurface(1), polysurface(1)]
+  const opened = openEditedModel(hidden, other)
+  const { app, select, selectedRoots } = opened
+  select(hidden)
+  move(opened, 7)
+  app.loading.hideCurrentComponent()
+  select(other)
+  expect(app.edit.runHistoryStep('undo')).toBe(true)
+  expect(hidden.matrixWorld.elements[12]).toBe(0)
+  expect(selectedRoots()).toEqual([])
+})

@@ -1,0 +1,185 @@
+import type { Object3D } from 'three'
+import type { App } from '../../app.ts'
+import type { SelectionItem } from '../../selection/records.ts'
+import {
+  captureTransformSnapshot,
+  copyLocalTransform,
+  isMoved,
+  matricesDiffer,
+  placeAgain,
+  transformSnapshotsDiffer,
+} from '../core/transform_snapshot.ts'
+import type { HistoryEntry, StepOutcome, TransformSnapshot, TransformSnapshotEntry } from '../records.ts'
+import type { SelectionQueries } from '../selection_queries.ts'
+import type { SessionEditServices } from '../services.ts'
+import type { EditSteps } from './edit_steps.ts'
+
+interface Move {
+  readonly object: Object3D
+  readonly before: TransformSnapshotEntry
+  readonly after: TransformSnapshotEntry
+}
+
+/** The way into the undo history, and back and forth in it. */
+export function createHistoryCommands(
+  { ui, session, shell, loading, selection, edit }: App,
+  queries: SelectionQueries,
+  steps: EditSteps,
+) {
+  const history = session.edit.sessionHistory
+
+  function recordSessionEdit(entry: HistoryEntry): boolean {
+    const recorded = history.record(entry)
+    refreshHistoryButtons()
+    return recorded
+  }
+
+  function runHistoryStep(direction: 'undo' | 'redo'): boolean {
+    // These hold the places from before the step; finishing them afterwards would bring those back.
+    edit.cancelPointToPoint({ announce: false })
+    edit.cancelRotateOrient({ announce: false })
+    edit.cancelGizmoGesture()
+    const undoing = direction === 'undo'
+    const { ok, reason, label } = history[direction]()
+    refreshHistoryButtons()
+    showToolCounts()
+    if (ok) {
+      shell.vibrate(16)
+      shell.showToast(`${undoing ? '已撤销' : '已重做'}：${label}（仅本次查看）`)
+    } else if (reason === 'empty') {
+      shell.showToast(undoing ? '没有可撤销的操作' : '没有可重做的操作')
+    } else if (label) {
+      shell.showToast(`未能${undoing ? '撤销' : '重做'}“${label}”，已跳过这一步`)
+    }
+    return ok
+  }
+
+  /** The tools that go on making objects say how many there are. */
+  function showToolCounts() {
+    edit.showCurveDrawingPrompt()
+    edit.showTrimSplitPrompt()
+    if (session.edit.duplicateEdgeSession) edit.showDuplicateEdgePrompt()
+  }
+
+  function refreshHistoryButtons() {
+    const { canUndo, canRedo, undoLabel, redoLabel, applying } = history.snapshot()
+    showStep(
+      ui.undoSessionEdit,
+      canUndo && !applying,
+      canUndo ? `撤销：${undoLabel}` : '没有可撤销的本次会话编辑',
+    )
+    showStep(
+      ui.redoSessionEdit,
+      canRedo && !applying,
+      canRedo ? `重做：${redoLabel}` : '没有可重做的本次会话编辑',
+    )
+  }
+
+  const recordTransformEdit: SessionEditServices['recordTransformEdit'] = (
+    label,
+    before,
+    kind = 'mixed',
+    { selectionItems = selection.currentSelectionItems() } = {},
+  ) => {
+    const after = captureTransformSnapshot(before.roots)
+    if (!transformSnapshotsDiffer(before, after)) return false
+    rememberFirstPlaces(before)
+    const moves = before.entries.map((place, index) => ({
+      object: place.object,
+      before: place,
+      after: after.entries[index]!,
+    }))
+    return recordSessionEdit({
+      label,
+      undo: () => retraceMoves(moves, 'before', kind, selectionItems),
+      redo: () => retraceMoves(moves, 'after', kind, selectionItems),
+    })
+  }
+
+  /** "Reset adjustments" goes back to where an object was before its first transform of the session. */
+  function rememberFirstPlaces({ entries }: TransformSnapshot) {
+    const { sessionTransformOrigins: origins } = session.edit
+    for (const entry of entries) if (!origins.has(entry.object)) origins.set(entry.object, entry)
+  }
+
+  function retraceMoves(
+    moves: readonly Move[],
+    to: 'before' | 'after',
+    kind: string,
+    selectionItems: readonly SelectionItem[],
+  ): StepOutcome {
+    const { sectionPlaneHandle } = session.display
+    const [planeMove] = moves.filter(({ object }) => object === sectionPlaneHandle)
+    if (planeMove) return retracePlaneMove(planeMove, to)
+    const moved: Object3D[] = []
+    const outcome = steps.changeEach(moves, ({ object, before, after, [to]: place }) => {
+      if (!isMoved(object, before.localMatrix, after.localMatrix)) return false
+      placeAgain(place)
+      moved.push(moveParts(object))
+      return true
+    })
+    edit.refreshAfterTransform(moved)
+    if (outcome === true) {
+      const shown = queries.shownInsteadOf(moves.map(({ object }) => object))
+      reselectObjects(shown, kind, { preserveView: true, selectionItems })
+    }
+    return outcome
+  }
+
+  /** The plane is no object of the model: what is selected stays. One that was drawn anew since stays where it is. */
+  function retracePlaneMove({ object, before, after }: Move, to: 'before' | 'after'): boolean {
+    const [from, place] = to === 'before' ? [after, before] : [before, after]
+    if (object.matrixAutoUpdate) object.updateMatrix()
+    if (!session.display.sectionPlanePlaced || matricesDiffer(object.matrix, from.localMatrix)) return false
+    placeAgain(place)
+    edit.refreshAfterTransform([object])
+    edit.attachTransformGizmo()
+    return true
+  }
+
+  /** The parts of an object that came apart since move with it. What moved: the object, or the group of its parts. */
+  function moveParts(root: Object3D): Object3D {
+    const explosion = queries.explosionOf(root)
+    if (!explosion) return root
+    copyLocalTransform(root, explosion.group)
+    return explosion.group
+  }
+
+  const reselectObjects: SessionEditServices['reselectObjects'] = (
+    objects,
+    kind = 'mixed',
+    { preserveView = false, selectionItems = [] } = {},
+  ) => {
+    const stored = selection.restorableSelectionItems(selectionItems, objects)
+    // The next command would work on what is selected, also where nobody sees it.
+    const items = (stored.length > 0 ? stored : itemsOf(objects)).filter(isSeen)
+    if (items.length > 0) selection.selectItems(items, kind, { preserveView })
+    else selection.clearSelection()
+    return items.length
+  }
+
+  const isSeen = ({ roots }: SelectionItem) =>
+    roots.flatMap(loading.collectDrawableObjects).some(loading.isVisibleInModel)
+
+  /** Objects of one group come back as that group, once. */
+  function itemsOf(objects: readonly Object3D[]): SelectionItem[] {
+    const items = new Map<unknown, SelectionItem>()
+    const covered = new Set<Object3D>()
+    for (const object of objects) {
+      if (covered.has(object) || !selection.isAttachedToModel(object)) continue
+      const item = selection.resolveSelectionItem(object)
+      if (!item) continue
+      items.set(item.key, item)
+      for (const root of item.roots) covered.add(root)
+    }
+    return [...items.values()]
+  }
+
+  return { recordSessionEdit, runHistoryStep, refreshHistoryButtons, recordTransformEdit, reselectObjects }
+}
+
+function showStep(button: HTMLButtonElement, enabled: boolean, title: string) {
+  button.disabled = !enabled
+  button.title = title
+  button.setAttribute('aria-label', title)
+}

@@ -1,0 +1,84 @@
+import type { Object3D } from 'three'
+import type { App } from '../../app.ts'
+import { dataOf } from '../../display/core/user_data_keys.ts'
+import type { AttributeRecord } from '../core/attribute_records.ts'
+import { createSessionCopy, type SessionCopy } from '../core/session_copy.ts'
+import { dropSessionFlags, passOnSessionFlags } from '../core/session_flags.ts'
+import type { LabelColors } from '../labels/label_colors.ts'
+import type { AttributeEdits } from '../properties/attribute_edits.ts'
+import type { HistoryEntry } from '../records.ts'
+import type { EditSteps } from './edit_steps.ts'
+
+interface CopyOptions {
+  /** The record that an object's copy takes; its own when not given. */
+  readonly attributesOf?: (object: Object3D) => AttributeRecord
+  /** Moves the new copies, which stand in the model already; throws when they cannot stand where they should. */
+  readonly place?: (copies: readonly Object3D[]) => void
+}
+
+/** Copies of model objects for this session: they come and go with undo and redo, always the same ones. */
+export function createSessionCopies(
+  { session, display, selection }: App,
+  { changeAndRefresh, selectUnlocked }: AttributeEdits,
+  { followColor }: LabelColors,
+  { isInModel, changePresence }: EditSteps,
+) {
+  /** Makes copies without putting them into the scene. */
+  function copyObjects(
+    roots: readonly Object3D[],
+    attributesOf?: (object: Object3D) => AttributeRecord,
+  ): SessionCopy[] {
+    // A selected label is drawn larger; its copy would keep that size.
+    display.restoreBaseMaterials()
+    const made = roots.map((root) => createSessionCopy(root, attributesOf))
+    for (const [original, copied] of made.flatMap(({ copies }) => [...copies]))
+      followColor(copied, dataOf(original).attributes?.drawColor, dataOf(copied).attributes?.drawColor)
+    return made
+  }
+
+  function attachCopies(copies: readonly SessionCopy[]) {
+    for (const { parent, copy, copies: pairs } of copies) {
+      if (!isInModel(parent)) continue
+      for (const [original, copied] of pairs) passOnSessionFlags(session.loading, original, copied)
+      parent.add(copy)
+    }
+  }
+
+  function detachCopies(copies: readonly SessionCopy[]) {
+    for (const { copy } of copies) {
+      copy.removeFromParent()
+      copy.traverse((copied) => {
+        display.disposeSessionObjectMaterials(copied)
+        dropSessionFlags(session.loading, copied)
+      })
+    }
+  }
+
+  /** The copies are selected after they came, and the originals after they went. */
+  function copySteps(
+    roots: readonly Object3D[],
+    { attributesOf, place }: CopyOptions = {},
+  ): Omit<HistoryEntry, 'label'> {
+    const items = selection.currentSelectionItems()
+    // Made once: undo and redo take the same copies away and back.
+    let copies: readonly SessionCopy[] = []
+    const copiedRoots = () => copies.map(({ copy }) => copy)
+    const attach = () => {
+      const isFirst = copies.length === 0
+      if (isFirst) copies = copyObjects(roots, attributesOf)
+      const change = () => attachCopies(copies)
+      const isDone = changePresence(copiedRoots(), change)
+      if (isFirst) place?.(copiedRoots())
+      return isDone
+    }
+    const detach = () => changePresence(copiedRoots(), () => detachCopies(copies))
+    return {
+      redo: () => changeAndRefresh(attach, detach, () => selectUnlocked(copiedRoots(), [])),
+      undo: () => changeAndRefresh(detach, attach, () => selectUnlocked(roots, items)),
+    }
+  }
+
+  return { copySteps }
+}
+
+export type SessionCopies = ReturnType<typeof createSessionCopies>

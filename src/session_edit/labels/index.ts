@@ -1,0 +1,22 @@
+import type { App } from '../../app.ts'
+import type { EditSteps } from '../history/edit_steps.ts'
+import { createLabelEdits } from './label_edits.ts'
+import { createLabelStylePanel } from './label_style_panel.ts'
+import { createTextEditPanel } from './text_edit_panel.ts'
+import { createTextReplaceHost } from './text_replace_host.ts'
+
+/** Everything that changes the texts of the model. */
+export function createLabelTools(app: App, steps: EditSteps) {
+  const edits = createLabelEdits(app, steps)
+  const { refreshTextEditSection, commitTextEdit } = createTextEditPanel(app, edits)
+  const { refreshLabelStyleSection, ...labelStyle } = createLabelStylePanel(app, edits)
+  return {
+    refreshTextEditPanel() {
+      refreshLabelStyleSection()
+      refreshTextEditSection()
+    },
+    commitTextEdit,
+    ...labelStyle,
+    ...createTextReplaceHost(app, edits),
+  }
+}

@@ -1,0 +1,89 @@
+import type { Group, Sprite } from 'three'
+import { expect, test, vi } from 'vitest'
+import { dot, openEditedModel, text } from '../../../tests/support/edited_model.ts'
+
+function openDrawing(...labels: (Group | Sprite)[]) {
+  const opened = openEditedModel(...labels)
+  const { app } = opened
+  app.measure.millimetersPerModelUnit = () => 10
+  const textOf = (label: Group | Sprite) => app.loading.findAnnotationText(label)
+  const sizeOf = (label: Group | Sprite) => {
+    const sprite = 'isSprite' in label ? label : label.children[0]!
+    const { worldHeight, pixelHeight } = sprite.userData.tavikLabelRecipe.options
+    return worldHeight ?? pixelHeight
+  }
+  return { ...opened, textOf, sizeOf }
+}
+
+test('text and height of a label change together, and come back together', () => {
+  const title = text('4F-23', 3)
+  const { app, select, toasts, textOf, sizeOf } = openDrawing(title)
+  select(title)
+  app.edit.refreshTextEditPanel()
+  const { selectedTextContent: content, selectedTextSize: size } = app.ui
+  expect([content.value, size.value]).toEqual(['4F-23', '30'])
+  content.value = ' 5F-01 '
+  size.value = '45'
+  app.edit.commitTextEdit()
+  expect(toasts().at(-1)).toBe('文字内容和高度已更新（仅当前查看）')
+  expect([textOf(title), sizeOf(title), title.userData.annotation.style.textHeight]).toEqual([
+    '5F-01',
+    4.5,
+    4.5,
+  ])
+  expect(app.session.loading.annotationLabelRecords).toMatchObject([{ lower: '5f-01' }])
+  app.edit.runHistoryStep('undo')
+  expect([textOf(title), sizeOf(title), title.userData.annotation.style.textHeight]).toEqual(['4F-23', 3, 3])
+})
+
+test('one number is the height of texts in millimetres and the size of dots in pixels', () => {
+  const [title, note] = [text('A', 3), dot('B')]
+  const { app, select, sizeOf } = openDrawing(title, note)
+  select(title, note)
+  app.ui.batchAnnotationSize.value = '200'
+  app.ui.batchAnnotationColor.value = '#ff0000'
+  app.edit.commitBatchAnnotationStyle()
+  expect([sizeOf(title), sizeOf(note)]).toEqual([20, 96])
+  expect(note.userData.tavikLabelRecipe.drawColor).toEqual({ r: 255, g: 0, b: 0, a: 255 })
+})
+
+test('when one label cannot be drawn, all keep their texts', () => {
+  const labels = [text('A', 3), text('B', 3)]
+  const { app, toasts, textOf } = openDrawing(...labels)
+  const [first, second] = app.edit.listTextRecords()
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const draw = app.loading.createLabelSprite
+  app.loading.createLabelSprite = (content, ...rest) => {
+    if (content === 'D') throw new Error('no canvas')
+    return draw(content, ...rest)
+  }
+  const changes = [
+    { id: first!.id, beforeText: 'A', afterText: 'C' },
+    { id: second!.id, beforeText: 'B', afterText: 'D' },
+  ]
+  expect(app.edit.replaceTexts(changes).ok).toBe(false)
+  expect(labels.map(textOf)).toEqual(['A', 'B'])
+  expect(log).toHaveBeenCalledOnce()
+  log.mockRestore()
+  expect(toasts()).toEqual([])
+})
+
+test('find and replace changes nothing that changed meanwhile or is locked', () => {
+  const [title, note] = [text('A', 3), dot('B')]
+  const { app, textOf } = openDrawing(title, note)
+  const records = app.edit.listTextRecords()
+  expect(records.map(({ text: found, kind, editable }) => [found, kind, editable])).toEqual([
+    ['A', 'text', true],
+    ['B', 'textdot', true],
+  ])
+  const [a, b] = records.map(({ id }) => id) as [string, string]
+  const replace = (id: string, beforeText: string, afterText: string) =>
+    app.edit.replaceTexts([{ id, beforeText, afterText }]).notice
+  expect(replace(a, 'old', 'C')).toContain('文字内容已经变化')
+  expect(replace(a, 'A', 'C ')).toContain('不支持')
+  app.session.loading.objectLockOverrides.set(note, true)
+  expect(replace(b, 'B', 'C')).toContain('已锁定')
+  expect(replace(a, 'A', 'C')).toBe('已更新 1 个文字对象，仅作用于当前查看。')
+  expect([textOf(title), textOf(note)]).toEqual(['C', 'B'])
+  expect(app.edit.selectTextRecords([a, b, 'gone']).notice).toBe('已明确跳过：1 个已锁定，1 个已变化。')
+})

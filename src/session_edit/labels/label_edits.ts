@@ -1,0 +1,209 @@
+import type { Object3D, Sprite } from 'three'
+import type { App } from '../../app.ts'
+import { dataOf } from '../../display/core/user_data_keys.ts'
+import {
+  findLabelSprite,
+  keepsScreenSize,
+  type LabelTarget,
+  labelTargetOf,
+} from '../../model_loading/core/label_style.ts'
+import { drawColorFromHex } from '../../shell/core/colors.ts'
+import type { EditSteps } from '../history/edit_steps.ts'
+import type { StepOutcome } from '../records.ts'
+
+/** What a label shows, and how. */
+export interface LabelState {
+  readonly owner: Object3D
+  readonly text: string
+  /** In pixels for labels of constant size on the screen, else in model units. */
+  readonly size: number
+  readonly color: string
+}
+
+/** Changes texts, sizes and colours of labels, for this session only. All labels of an edit change, or none does. */
+export function createLabelEdits(
+  { session, shell, loading, display, selection, field, edit }: App,
+  { changeEach }: EditSteps,
+) {
+  /** The annotations among these objects whose labels can be changed, and how many are locked. */
+  function labelTargetsOf(objects: readonly Object3D[]): { targets: LabelTarget[]; lockedCount: number } {
+    const owners = [...new Set(objects.map(loading.annotationOwnerOf))]
+    const targets = owners.flatMap((owner) => labelTargetOf(owner, loading.objectTypeOf(owner)) ?? [])
+    const free = targets.filter(({ owner }) => !loading.isEffectivelyLocked(owner))
+    return { targets: free, lockedCount: targets.length - free.length }
+  }
+
+  const stateOf = ({ owner, size, color }: LabelTarget): LabelState => ({
+    owner,
+    text: loading.findAnnotationText(owner),
+    size,
+    color,
+  })
+
+  /** Changes labels as one undo entry; false when that was not possible, and everything is as it was. */
+  function editLabels(
+    label: string,
+    targets: readonly LabelTarget[],
+    change: (state: LabelState, target: LabelTarget) => LabelState,
+  ): boolean {
+    const before = targets.map(stateOf)
+    if (
+      !changeLabels(
+        before,
+        targets.map((target, index) => change(before[index]!, target)),
+      )
+    ) {
+      shell.showToast('批量修改未完整执行，已恢复修改前状态')
+      return false
+    }
+    // As they can be read again: a size may have been rounded.
+    const after = before.map(({ owner }) => currentStateOf(owner)!)
+    if (after.every((state, index) => isSameLabel(state, before[index]!))) {
+      shell.showToast('所选标注没有改动')
+      return false
+    }
+    const undo = () => retrace(after, before)
+    const redo = () => retrace(before, after)
+    if (edit.recordSessionEdit({ label, undo, redo })) return true
+    undo()
+    shell.showToast('撤销记录不可用，已恢复修改前状态')
+    return false
+  }
+
+  function currentStateOf(owner: Object3D): LabelState | null {
+    const target = labelTargetOf(owner, loading.objectTypeOf(owner))
+    return target && stateOf(target)
+  }
+
+  /** Takes back what an edit changed. A text that was replaced since keeps its new words. */
+  function retrace(from: readonly LabelState[], to: readonly LabelState[]): StepOutcome {
+    const former: LabelState[] = []
+    const next: LabelState[] = []
+    const changes = from.map((state, index) => ({ object: state.owner, from: state, to: to[index]! }))
+    const outcome = changeEach(changes, (step) => {
+      const current = currentStateOf(step.object)
+      const changed = current && { ...current, ...changedBy(step, current) }
+      if (!changed || isSameLabel(current, changed)) return false
+      former.push(current)
+      next.push(changed)
+      return true
+    })
+    if (next.length > 0 && !changeLabels(former, next)) throw new Error('A label could not be drawn')
+    return outcome
+  }
+
+  /** False when one of the labels could not be made; then all look as before. */
+  function changeLabels(from: readonly LabelState[], to: readonly LabelState[]): boolean {
+    // A selected label is drawn larger, and in another colour.
+    display.restoreBaseMaterials()
+    const changed = rebuildLabels(to)
+    if (!changed) rebuildLabels(from)
+    showChangedText()
+    shell.runMaterialPass()
+    shell.runAnnotationLabelPass()
+    selection.renderSelectionDetails()
+    field.scheduleSearchIndexBuild()
+    return changed
+  }
+
+  function rebuildLabels(states: readonly LabelState[]): boolean {
+    try {
+      return states.every(rebuildLabel)
+    } catch (error) {
+      console.error('[Tavik session edit] label could not be drawn', error)
+      return false
+    }
+  }
+
+  function rebuildLabel({ owner, text, size, color }: LabelState): boolean {
+    const sprite = findLabelSprite(owner)
+    if (!sprite || !text.trim()) return false
+    const data = dataOf(sprite)
+    const { options, drawColor } = data.tavikLabelRecipe!
+    const screenSpace = keepsScreenSize(sprite)
+    const sized = screenSpace ? { pixelHeight: size, fontHeight: size } : { worldHeight: size }
+    const drawn = loading.createLabelSprite(text, drawColorFromHex(color, { a: 255, ...drawColor }), {
+      ...options,
+      ...sized,
+      rawText: text,
+    })
+    takeLook(sprite, drawn)
+    writeAnnotationText(sprite, text, screenSpace ? 1 : size / (options.worldHeight || size))
+    display.refreshPlanarLabelProxy(sprite)
+    indexText(sprite, text)
+    return true
+  }
+
+  /** Only what the annotation itself is made of: a block around it has no text. */
+  function writeAnnotationText(sprite: Sprite, text: string, growth: number) {
+    const owner = loading.annotationOwnerOf(sprite)
+    for (let node: Object3D | null = sprite; node; node = node === owner ? null : node.parent) {
+      const data = dataOf(node)
+      data.annotationText = text
+      if (data.annotation) data.annotation = withText(data.annotation, text, growth)
+    }
+  }
+
+  function indexText(object: Sprite, text: string) {
+    const { annotationLabelRecords: records } = session.loading
+    const at = records.findIndex((record) => record.object === object)
+    const position = object.getWorldPosition(object.position.clone())
+    records[at < 0 ? records.length : at] = { object, text, lower: text.toLocaleLowerCase(), position }
+  }
+
+  /** The card of a single selected annotation is headed by its text. */
+  function showChangedText() {
+    const { selectionItems, primarySelectedObject: primary } = session.selection
+    if (selectionItems.length !== 1 || !primary || !loading.isAnnotationObject(primary)) return
+    session.selection.selectionDisplayName = loading.findAnnotationText(primary)
+  }
+
+  return { labelTargetsOf, stateOf, editLabels, changeLabels }
+}
+
+/** The fields that differ between two states, where the label still has what it had in the first. */
+function changedBy(
+  { from, to }: { readonly from: LabelState; readonly to: LabelState },
+  current: LabelState,
+): Partial<LabelState> {
+  const fields = (['text', 'size', 'color'] as const).filter(
+    (field) => from[field] !== to[field] && current[field] === from[field],
+  )
+  return Object.fromEntries(fields.map((field) => [field, to[field]]))
+}
+
+const isSameLabel = (one: LabelState, other: LabelState) =>
+  one.text === other.text && one.size === other.size && one.color === other.color
+
+export type LabelEdits = ReturnType<typeof createLabelEdits>
+
+/** The label stays the same object; picture, size and recipe come from a new one. */
+function takeLook(sprite: Sprite, drawn: Sprite) {
+  const data = dataOf(sprite)
+  const { attributes, objectType, tavikScreenDesiredScale: former } = data
+  // In a scaled block the scale of the block was taken out.
+  const inBlock = former && data.tavikBaseLabelScale ? data.tavikBaseLabelScale[1] / former[1] : 1
+  const formerMaterial = sprite.material
+  sprite.material = drawn.material
+  sprite.center.copy(drawn.center)
+  sprite.scale.copy(drawn.scale).multiplyScalar(inBlock)
+  Object.assign(data, dataOf(drawn), { attributes, objectType })
+  data.tavikBaseMaterial = sprite.material
+  data.tavikBaseLabelScale = sprite.scale.toArray()
+  formerMaterial.dispose()
+}
+
+/** A new record: placements of a block may share the old one. */
+function withText<Annotation extends object>(
+  annotation: Annotation,
+  text: string,
+  growth: number,
+): Annotation {
+  const changed: Record<string, unknown> = { ...annotation, text, rawText: text }
+  for (const key of ['plainText', 'plainTextWithFields', 'displayText'])
+    if (key in changed) changed[key] = text
+  const style = changed['style'] as { textHeight?: number } | undefined
+  // The style's height is without the scale of its dimension, the label's is with it.
+  if (style?.textHeight) changed['style'] = { ...style, textHeight: style.textHeight * growth }
+  return changed as Annotation
+}

@@ -1,0 +1,97 @@
+import type { App } from '../../app.ts'
+import { commonValue, type LabelTarget, screenSizes } from '../../model_loading/core/label_style.ts'
+import { setShown } from '../../page/elements/element_state.ts'
+import { isSixDigitColor } from '../../shell/core/colors.ts'
+import type { LabelEdits } from './label_edits.ts'
+import { sizeText } from './text_edit_panel.ts'
+
+/** The section of the field panel that gives many texts one colour and one size. */
+export function createLabelStylePanel(
+  { ui, session, shell, selection, measure }: App,
+  { labelTargetsOf, editLabels }: LabelEdits,
+) {
+  /** Several objects, or what was selected as texts or dots. */
+  function batchTargets() {
+    const items = selection.currentSelectionItems()
+    const isBatch = items.length > 1 || ['text', 'textdot'].includes(session.selection.selectionKind)
+    return labelTargetsOf(isBatch ? items.flatMap(({ roots }) => roots) : [])
+  }
+
+  function collectBatchAnnotationTargets() {
+    const { targets, lockedCount } = batchTargets()
+    return { items: targets, stats: { skippedLocked: lockedCount } }
+  }
+
+  function refreshLabelStyleSection() {
+    const { targets } = batchTargets()
+    setShown(ui.batchAnnotationEdit, targets.length > 0)
+    if (targets.length === 0) return
+    ui.batchAnnotationCount.textContent = `已选 ${targets.length} 项`
+    ui.batchAnnotationColor.value =
+      commonValue(targets.map(({ color }) => color)) ??
+      (session.shell.displaySettings.selectedObjectColor || '#ff7a1a')
+    showSize(targets)
+  }
+
+  function showSize(targets: readonly LabelTarget[]) {
+    const millimeters = measure.millimetersPerModelUnit()
+    const onScreen = targets.filter(({ screenSpace }) => screenSpace).length
+    const size = commonValue(targets.map((target) => target.size))
+    const field = ui.batchAnnotationSize
+    const isScreen = onScreen === targets.length
+    field.disabled = onScreen === 0 && !millimeters
+    field.min = String(isScreen ? screenSizes.min : 0.1)
+    field.max = isScreen ? String(screenSizes.max) : ''
+    field.step = isScreen ? '1' : '0.1'
+    field.value = ''
+    if (isScreen) {
+      field.value = size === null ? '' : sizeText(size, null)
+      field.placeholder = size === null ? '混合字号（px）' : '屏幕像素（px）'
+      ui.batchAnnotationNote.textContent = targets.every(({ kind }) => kind === 'TextDot')
+        ? '所选均为注解点；字号按屏幕像素（px）统一修改。'
+        : '所选标注使用屏幕清晰文字；字号按屏幕像素（px）统一修改。'
+    } else if (onScreen > 0) {
+      field.placeholder = '同值分别用于mm与px'
+      ui.batchAnnotationNote.textContent =
+        '混合选择：输入的同一数值分别作为普通文字毫米高度和注解点屏幕像素；留空只改颜色。'
+    } else if (millimeters) {
+      field.value = size === null ? '' : sizeText(size, millimeters)
+      field.placeholder = '混合高度（mm）'
+      ui.batchAnnotationNote.textContent = '所选均为模型文字；字号按毫米（mm）统一修改。'
+    } else {
+      field.placeholder = '文件无可换算单位'
+      ui.batchAnnotationNote.textContent = '该3DM未定义可换算单位，本次只批量修改颜色。'
+    }
+  }
+
+  function commitBatchAnnotationStyle() {
+    const { targets, lockedCount } = batchTargets()
+    if (targets.length === 0) {
+      shell.showToast('请先通过“选物→文字”或“选物→注解点”批量选择')
+      return
+    }
+    const typedSize = ui.batchAnnotationSize.disabled ? '' : ui.batchAnnotationSize.value.trim()
+    const typed = Number(typedSize)
+    if (typedSize && !(typed > 0)) {
+      shell.showToast('请输入有效的字体大小，或留空只修改颜色')
+      return
+    }
+    const color = ui.batchAnnotationColor.value
+    const millimeters = measure.millimetersPerModelUnit()
+    const sizeOf = ({ screenSpace, size }: LabelTarget) => {
+      if (!typedSize || (!screenSpace && !millimeters)) return size
+      return screenSpace ? Math.min(screenSizes.max, Math.max(screenSizes.min, typed)) : typed / millimeters!
+    }
+    const label = `批量修改标注样式（${targets.length} 项）`
+    const changed = editLabels(label, targets, (state, target) => ({
+      ...state,
+      size: sizeOf(target),
+      color: isSixDigitColor(color) ? color : state.color,
+    }))
+    if (!changed) return
+    const skipped = lockedCount > 0 ? `；跳过 ${lockedCount} 个锁定项` : ''
+    shell.showToast(`已批量更新 ${targets.length} 项标注，可一次撤销${skipped}（仅当前查看）`)
+  }
+
+  return { refreshLabelStyleSection, collectBatchAnnotationTargets, commitBatchAnnotationStyle }
+}

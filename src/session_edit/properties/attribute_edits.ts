@@ -1,0 +1,55 @@
+import type { Object3D } from 'three'
+import type { App } from '../../app.ts'
+import type { SelectionItem } from '../../selection/records.ts'
+import { type AttributeChange, putAttributes } from '../core/attribute_records.ts'
+import type { LabelColors } from '../labels/label_colors.ts'
+import type { StepOutcome } from '../records.ts'
+import type { SelectionQueries } from '../selection_queries.ts'
+import type { StructureRefresh } from '../structure/structure_refresh.ts'
+
+/** What edits of names, layers and colours share: writing the records, and showing what came of it. */
+export function createAttributeEdits(
+  { loading, display, edit }: App,
+  { partsOf, shownInsteadOf }: SelectionQueries,
+  structure: StructureRefresh,
+  { followColor }: LabelColors,
+) {
+  /** Gives an object another record, and with it the parts of one that came apart since. */
+  function writeAttributes({ object, before, after }: AttributeChange): boolean {
+    for (const shown of [object, ...partsOf(object)]) {
+      putAttributes(shown, after)
+      followColor(shown, before?.drawColor, after?.drawColor)
+    }
+    return true
+  }
+
+  /** Runs a step that changes objects, and shows what came of it. A step that fails is taken back. */
+  function changeAndRefresh(
+    change: () => StepOutcome,
+    takeBack: () => void,
+    selectChanged: () => void,
+  ): StepOutcome {
+    structure.beginStructureEdit()
+    try {
+      const outcome = change()
+      structure.rebuildAfterStructureEdit()
+      loading.renderLayerPanel()
+      if (outcome === true) selectChanged()
+      display.requestRedraw({ markup: true, fullFrame: true })
+      return outcome
+    } catch (error) {
+      takeBack()
+      structure.rebuildAfterStructureEdit()
+      throw error
+    }
+  }
+
+  function selectUnlocked(roots: readonly Object3D[], selectionItems: readonly SelectionItem[]) {
+    const unlocked = shownInsteadOf(roots).filter((root) => !loading.isEffectivelyLocked(root))
+    edit.reselectObjects(unlocked, 'mixed', { preserveView: true, selectionItems })
+  }
+
+  return { writeAttributes, changeAndRefresh, selectUnlocked }
+}
+
+export type AttributeEdits = ReturnType<typeof createAttributeEdits>

@@ -1,0 +1,139 @@
+import type { Object3D } from 'three'
+import type { App } from '../../app.ts'
+import { dataOf } from '../../display/core/user_data_keys.ts'
+import { colorRecordToHex, isSixDigitColor } from '../../shell/core/colors.ts'
+import {
+  formatUserStringLines,
+  mostUserStrings,
+  readPropertiesForm,
+  type UserStringProblem,
+} from '../core/properties_form.ts'
+import type { SelectionQueries } from '../selection_queries.ts'
+import type { SessionEditServices } from '../services.ts'
+import type { PropertiesEdit } from './properties_edit.ts'
+
+const problems: Readonly<Record<UserStringProblem, string>> = {
+  format: '自定义属性请按“名称=内容”每行填写一项。',
+  duplicate: '自定义属性名称不能重复。',
+  limit: `自定义属性最多 ${mostUserStrings} 项。`,
+}
+
+/** The dialog for the properties of the selection. */
+export function createPropertiesDialog(
+  { ui, session, shell, loading }: App,
+  { transformableRoots }: SelectionQueries,
+  { targetsOf, applyProperties }: PropertiesEdit,
+) {
+  /** The field's text when the dialog opened. */
+  let shownUserStrings = ''
+
+  function openObjectPropertiesDialog() {
+    const roots = transformableRoots()
+    const [root] = roots
+    if (!root) {
+      shell.showToast('请先选择物件')
+      return
+    }
+    shell.closeFloatingMenus()
+    const several = roots.length > 1
+    ui.objectPropertiesTitle.textContent = several
+      ? `${roots.length} 个物件的属性`
+      : loading.objectDisplayName(root)
+    ui.objectPropertiesReadout.textContent = (several ? severalLines(roots) : singleLines(root)).join('\n')
+    fillNameAndTexts(root, several)
+    fillLayers(loading.layerIndexOf(root))
+    fillColor(root, targetsOf(roots))
+    fillSwitches(targetsOf(roots))
+    ui.objectPropertiesError.textContent = ''
+    shell.setDialogOpen(ui.objectPropertiesDialog, true)
+    requestAnimationFrame(() => (several ? ui.objectPropertiesLayer : ui.objectPropertiesName).focus())
+  }
+
+  const severalLines = (roots: readonly Object3D[]) => [
+    `选择：${roots.length} 个物件`,
+    '类型：混合或组合选择',
+    `当前图层：${loading.objectLayerPath(roots[0]!)}`,
+  ]
+
+  const singleLines = (root: Object3D) => [
+    `类型：${loading.objectTypeLabel(root)}`,
+    `显示几何：${loading.describeRenderKind(root)}`,
+    `图层：${loading.objectLayerPath(root)}`,
+  ]
+
+  function fillNameAndTexts(root: Object3D, several: boolean) {
+    const { attributes, userStrings } = dataOf(root)
+    const { objectPropertiesName: name, objectPropertiesUserStrings: texts } = ui
+    name.disabled = several
+    name.placeholder = several ? '多选时不批量改名' : '未命名物件'
+    name.value = several ? '' : attributes?.name || root.name
+    texts.disabled = several
+    texts.value = several ? '' : formatUserStringLines(attributes?.userStrings ?? userStrings)
+    shownUserStrings = texts.value
+  }
+
+  function fillLayers(selected: number) {
+    const options = loading.modelLayers().map((_, index) => {
+      const option = new Option(loading.layerDisplayName(index), String(index), false, index === selected)
+      option.disabled = session.edit.deletedLayerIndices.has(index)
+      return option
+    })
+    ui.objectPropertiesLayer.replaceChildren(...options)
+  }
+
+  function fillColor(root: Object3D, targets: readonly Object3D[]) {
+    const own = targets.map((target) => dataOf(target).tavikObjectColorOverride).find(isSixDigitColor)
+    const layerColor = loading.modelLayers()[loading.layerIndexOf(root)]?.color
+    const fileColor = dataOf(root).attributes?.drawColor ?? layerColor
+    ui.objectPropertiesColorSource.value = own ? 'object' : 'layer'
+    ui.objectPropertiesColor.value = own ?? colorRecordToHex(fileColor, '#ffffff')!
+  }
+
+  function fillSwitches(targets: readonly Object3D[]) {
+    ui.objectPropertiesVisible.checked = !targets.some((target) => session.loading.hiddenObjects.has(target))
+    ui.objectPropertiesLocked.checked = targets.every(loading.isEffectivelyLocked)
+  }
+
+  const closeObjectPropertiesDialog: SessionEditServices['closeObjectPropertiesDialog'] = ({
+    restoreFocus = false,
+  } = {}) => {
+    shell.setDialogOpen(ui.objectPropertiesDialog, false, restoreFocus ? ui.objectPropertiesTool : null)
+  }
+
+  function submitObjectProperties(event: Event) {
+    event.preventDefault()
+    const roots = transformableRoots()
+    if (roots.length === 0) {
+      closeObjectPropertiesDialog()
+      shell.showToast('选择已变化，请重新选择物件')
+      return
+    }
+    const problem = applyForm(roots)
+    ui.objectPropertiesError.textContent = problem ?? ''
+    if (problem) return
+    closeObjectPropertiesDialog()
+    if (problem === null) {
+      shell.showToast('物件属性没有改动')
+      return
+    }
+    shell.vibrate(18)
+    shell.showToast('物件属性已更新，可撤销；原始3DM未修改')
+  }
+
+  /** Why the form could not be applied; empty when it was, null when it changes nothing. */
+  function applyForm(roots: readonly Object3D[]): string | null {
+    const userStrings = ui.objectPropertiesUserStrings.value
+    const form = readPropertiesForm({
+      name: ui.objectPropertiesName.value,
+      layerIndex: ui.objectPropertiesLayer.value,
+      colorSource: ui.objectPropertiesColorSource.value,
+      color: ui.objectPropertiesColor.value,
+      visible: ui.objectPropertiesVisible.checked,
+      locked: ui.objectPropertiesLocked.checked,
+      userStrings: userStrings === shownUserStrings ? null : userStrings,
+    })
+    return typeof form === 'string' ? problems[form] : applyProperties(roots, form)
+  }
+
+  return { openObjectPropertiesDialog, closeObjectPropertiesDialog, submitObjectProperties }
+}

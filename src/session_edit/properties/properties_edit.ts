@@ -1,0 +1,179 @@
+import type { Object3D, Sprite } from 'three'
+import type { App } from '../../app.ts'
+import { dataOf } from '../../display/core/user_data_keys.ts'
+import type { ColorRecord } from '../../model_loading/records.ts'
+import { drawColorFromHex } from '../../shell/core/colors.ts'
+import type { AttributeRecord } from '../core/attribute_records.ts'
+import { isSameColor } from '../core/color_sources.ts'
+import { performEdit } from '../core/edit_history.ts'
+import type { PropertiesForm } from '../core/properties_form.ts'
+import type { EditSteps } from '../history/edit_steps.ts'
+import type { LabelColors } from '../labels/label_colors.ts'
+import type { StepOutcome } from '../records.ts'
+import type { SelectionQueries } from '../selection_queries.ts'
+import type { AttributeEdits } from './attribute_edits.ts'
+import { type createLayerAssignment, layerRefusals } from './layer_assignment.ts'
+
+/** Everything about an object that the properties can change. */
+interface ObjectState {
+  readonly object: Object3D
+  readonly name: string
+  readonly attributes: AttributeRecord
+  readonly userStrings: unknown
+  readonly color: string | undefined
+  /** What a text is painted in; undefined for everything else. */
+  readonly labelColor: ColorRecord | undefined
+  readonly hidden: boolean
+  /** Undefined while the file decides. */
+  readonly lock: boolean | undefined
+}
+
+interface StateChange {
+  readonly object: Object3D
+  readonly before: ObjectState
+  readonly after: ObjectState
+}
+
+const reversed = ({ object, before, after }: StateChange): StateChange => ({
+  object,
+  before: after,
+  after: before,
+})
+
+/** Changes name, layer, colour, visibility, lock and custom attributes as one edit. */
+export function createPropertiesEdit(
+  { session, loading, edit }: App,
+  queries: SelectionQueries,
+  { writeAttributes, changeAndRefresh }: AttributeEdits,
+  { planFor }: ReturnType<typeof createLayerAssignment>,
+  { paintLabel }: LabelColors,
+  { changeEach }: EditSteps,
+) {
+  /** The roots and everything they draw. */
+  function targetsOf(roots: readonly Object3D[]): Object3D[] {
+    return [...new Set(roots.flatMap((root) => [root, ...loading.collectDrawableObjects(root)]))]
+  }
+
+  /** Why the properties could not be changed; empty when they were, null when they are as the form says already. */
+  function applyProperties(roots: readonly Object3D[], form: PropertiesForm): string | null {
+    const plan = planFor(form.layerIndex, roots)
+    if (!plan.ok) {
+      return plan.reason === 'invalid-layer'
+        ? '所选目标图层已不可用，请重新选择。'
+        : layerRefusals[plan.reason]
+    }
+    const moves = plan.changesLayer ? plan.changes : []
+    const records = new Map(moves.map(({ object, after }) => [object, after]))
+    const before = targetsOf(roots).map(readState)
+    const after = before.map((state) => {
+      const attributes = records.get(state.object) ?? state.attributes
+      const changed = withLabelColor(state, { ...state, attributes, ...commonState(state, form) })
+      return roots.length === 1 && state.object === roots[0] ? withOwnTexts(changed, form) : changed
+    })
+    const changes = before.map((state, index) => ({
+      object: state.object,
+      before: state,
+      after: after[index]!,
+    }))
+    const refusal = performEdit(
+      {
+        label: `修改${roots.length > 1 ? `${roots.length}个` : '物件'}属性`,
+        redo: () => writeStates(roots, changes),
+        undo: () => writeStates(roots, changes.map(reversed)),
+      },
+      edit.recordSessionEdit,
+    )
+    return refusal === 'unchanged' ? null : refusal && '属性修改无法建立撤销记录，已恢复原状态。'
+  }
+
+  /** Only unlocked objects get here: without a lock here they stay as free as they are. */
+  const commonState = ({ lock }: ObjectState, { color, visible, locked }: PropertiesForm) => ({
+    color: color || undefined,
+    hidden: !visible,
+    lock: locked || lock,
+  })
+
+  /** A text in another colour than its object had was given it by the user, and keeps it unless a colour is chosen here. */
+  function withLabelColor(before: ObjectState, after: ObjectState): ObjectState {
+    const painted = before.labelColor
+    const former = shownColor(before)
+    const isChosen = after.color && after.color !== before.color
+    const follows = painted && (isChosen || (former && isSameColor(painted, former)))
+    return follows ? { ...after, labelColor: shownColor(after) } : after
+  }
+
+  const shownColor = ({ color, attributes }: ObjectState) =>
+    color ? drawColorFromHex(color) : attributes?.drawColor
+
+  /** The custom attributes stand in two places; the search reads those of the attributes. */
+  function withOwnTexts(state: ObjectState, { name: typedName, userStrings }: PropertiesForm): ObjectState {
+    const isRenamed = typedName !== '' && typedName !== (state.attributes?.name || state.name)
+    const changed = { ...(userStrings && { userStrings }), ...(isRenamed && { name: typedName }) }
+    if (Object.keys(changed).length === 0) return state
+    return { ...state, ...changed, attributes: { ...state.attributes, ...changed } as AttributeRecord }
+  }
+
+  function readState(object: Object3D): ObjectState {
+    const { attributes, userStrings, tavikObjectColorOverride: color, tavikLabelRecipe } = dataOf(object)
+    const { hiddenObjects, objectLockOverrides } = session.loading
+    const hidden = hiddenObjects.has(object)
+    return {
+      object,
+      name: object.name,
+      attributes,
+      userStrings,
+      color,
+      labelColor: tavikLabelRecipe?.drawColor,
+      hidden,
+      lock: objectLockOverrides.get(object),
+    }
+  }
+
+  function writeStates(roots: readonly Object3D[], changes: readonly StateChange[]): StepOutcome {
+    return changeAndRefresh(
+      () => changeEach(changes, writeState),
+      () => changeEach(changes.map(reversed), writeState),
+      () => edit.reselectObjects(queries.shownInsteadOf(roots), 'mixed', { preserveView: true }),
+    )
+  }
+
+  /**
+   * Writes what the edit changed, and nothing else. What the user has hidden, shown, locked or unlocked since stays that way.
+   * The parts of an object that came apart since follow it.
+   */
+  function writeState({ object, before, after }: StateChange): boolean {
+    const { hiddenObjects, objectLockOverrides: locks } = session.loading
+    const data = dataOf(object)
+    const shown = [object, ...queries.partsOf(object)]
+    let isChanged = false
+    if (after.attributes !== before.attributes)
+      isChanged = writeAttributes({ object, before: before.attributes, after: after.attributes })
+    if (after.name !== before.name) object.name = after.name
+    if (after.userStrings !== before.userStrings) data.userStrings = after.userStrings as never
+    if (after.color !== before.color) {
+      for (const part of shown) dataOf(part).tavikObjectColorOverride = after.color
+      isChanged = true
+    }
+    if (after.labelColor && !isSameColor(after.labelColor, before.labelColor)) {
+      paintLabel(object as Sprite, after.labelColor)
+      isChanged = true
+    }
+    for (const part of shown) {
+      if (after.hidden !== before.hidden && hiddenObjects.has(part) === before.hidden) {
+        if (after.hidden) hiddenObjects.add(part)
+        else hiddenObjects.delete(part)
+        isChanged = true
+      }
+      if (after.lock !== before.lock && locks.get(part) === before.lock) {
+        if (after.lock === undefined) locks.delete(part)
+        else locks.set(part, after.lock)
+        isChanged = true
+      }
+    }
+    return isChanged
+  }
+
+  return { targetsOf, applyProperties }
+}
+
+export type PropertiesEdit = ReturnType<typeof createPropertiesEdit>

@@ -1,0 +1,197 @@
+import type { Object3D } from 'three'
+import type { App } from '../../app.ts'
+import type { SelectionItem } from '../../selection/records.ts'
+import type { Explosion, Explosions } from '../core/explosion_manager.ts'
+import type { GroupFailure } from '../core/group_registry.ts'
+import { type JoinFamily, type JoinPlan, joinFamilyWord, planJoin } from '../core/join_plan.ts'
+import { passOnSessionFlags } from '../core/session_flags.ts'
+import type { SelectionQueries } from '../selection_queries.ts'
+import type { GroupCommands } from './group_commands.ts'
+import type { SessionStructure } from './session_structure.ts'
+import type { StructureRefresh } from './structure_refresh.ts'
+
+const lockedSelection = '当前选择包含锁定物件或锁定图层，请先解锁'
+
+const joinRefusals: Readonly<Record<Extract<JoinPlan, { ok: false }>['reason'], string>> = {
+  'no-selection': '请先选择需要组合的曲线、曲面、网格或图块',
+  'multiple-objects-required': '请至少选择两个同类物件再组合',
+  'unsupported-object-type': '当前选择包含不支持组合的物件类型',
+  'mixed-object-types': '曲线、曲面、网格与图块请按同一类型分别组合',
+}
+
+const joinGroupRefusals: Readonly<Partial<Record<GroupFailure, string>>> = {
+  'already-grouped': '这些物件已经组合',
+  'temporary-group-conflict': '请先炸开现有组合或临时群组，再重新组合',
+}
+
+/** What joining does not do to the objects. */
+const joinNotes: Readonly<Record<Exclude<JoinFamily, 'surface'>, string>> = {
+  curve: '未重建Rhino曲线拓扑',
+  mesh: '未焊接网格拓扑',
+  block: '未改写图块定义',
+}
+
+/**
+ * Taking apart and putting together, for this session. Each takes the other back: what was exploded and not moved comes
+ * back whole when its parts are joined, everything else is only selected and moved as one.
+ */
+export function createExplodeJoin(
+  { session, shell, loading, selection, edit }: App,
+  { groups, surfaceGroups, faceExplosions, curveExplosions }: SessionStructure,
+  queries: SelectionQueries,
+  groupCommands: GroupCommands,
+  refresh: StructureRefresh,
+) {
+  function explodeSelection() {
+    const items = explodableItems()
+    shell.closeFloatingMenus()
+    if (items.length === 0) {
+      shell.showToast('请先选择需要炸开的多段曲线、多重曲面、组合、群组或图块')
+    } else if (queries.selectionHasLocked(items)) {
+      shell.showToast(lockedSelection)
+    } else if (items.length === 1 && groupCommands.isGroup(items[0]!)) {
+      groupCommands.dissolveGroup(items[0]!, '炸开')
+    } else if (items.some((item) => item.importedOwner)) {
+      explodeFileGroupings(items)
+    } else {
+      explodeGeometry(items)
+    }
+  }
+
+  /** A part of a block that was selected by itself stands for its block: that is what comes apart first. */
+  function explodableItems(): SelectionItem[] {
+    const items = selection.currentSelectionItems().map((item) => {
+      const insideBlock = !item.importedOwner && loading.instanceRootOf(item.root) !== null
+      return (insideBlock && selection.resolveSelectionItem(item.root)) || item
+    })
+    return [...new Map(items.map((item) => [item.key, item])).values()]
+  }
+
+  function explodeFileGroupings(items: readonly SelectionItem[]) {
+    if (!items.every((item) => item.importedOwner)) {
+      shell.showToast('图块/原始群组与普通物件请分开炸开，避免一次操作跨越不同层级')
+      return
+    }
+    items.forEach(groupCommands.ignoreFileGrouping)
+    edit.reselectObjects(items.flatMap(groupCommands.pickedIn))
+    shell.vibrate(22)
+    shell.showToast(`已炸开 ${items.length} 个图块/原始群组的当前层级；关闭文件后自动恢复，源文件不变`, 5400)
+  }
+
+  function explodeGeometry(items: readonly SelectionItem[]) {
+    const roots = items.flatMap((item) => item.roots)
+    const objects = [...new Set(roots.flatMap(loading.collectDrawableObjects))]
+    const surfaces = objects.filter(faceExplosions.canExplode)
+    const curves = objects.filter(curveExplosions.canExplode)
+    if (surfaces.length + curves.length === 0) {
+      shell.showToast(nothingToExplode(roots))
+      return
+    }
+    selection.clearSelection()
+    refresh.beginStructureEdit()
+    dissolveGroupsOf([...surfaces, ...curves])
+    const takeApart = (explosions: Explosions) => (source: Object3D) => {
+      const parts = explosions.explode(source)
+      for (const part of parts) passOnSessionFlags(session.loading, source, part)
+      return parts
+    }
+    const parts = [
+      ...surfaces.flatMap(takeApart(faceExplosions)),
+      ...curves.flatMap(takeApart(curveExplosions)),
+    ]
+    refresh.rebuildAfterStructureEdit()
+    edit.reselectObjects(parts)
+    shell.vibrate(24)
+    const exploded = [
+      surfaces.length > 0 && `${surfaces.length} 个多重曲面`,
+      curves.length > 0 && `${curves.length} 条多段曲线`,
+    ].filter(Boolean)
+    shell.showToast(`已将${exploded.join('、')}炸开为 ${parts.length} 个独立部分（仅本次查看）`, 6200)
+  }
+
+  /** A group would move what is hidden or gone, and not what stands in its place. */
+  function dissolveGroupsOf(objects: readonly Object3D[]) {
+    for (const id of groups.removeTemporaryGroupsContaining(objects)) session.edit.sessionJoinKinds.delete(id)
+    surfaceGroups.dissolveLogicalGroupsOf(objects)
+  }
+
+  function nothingToExplode(roots: readonly Object3D[]): string {
+    const types = roots.map((root) => loading.objectTypeOf(root).toLowerCase())
+    if (types.includes('curve')) {
+      return '所选曲线不是源文件中的多段曲线，或缺少可靠分段信息；为避免伪造分段，本次未执行'
+    }
+    if (types.includes('mesh')) {
+      return '网格可以参与组合；当前3DM未提供可靠分块边界，不能把显示三角面伪装成炸开结果'
+    }
+    return '所选内容不是可炸开的多段曲线、多重曲面、组合、群组或图块'
+  }
+
+  function joinSelection() {
+    shell.closeFloatingMenus()
+    if (queries.selectionHasLocked()) {
+      shell.showToast(lockedSelection)
+      return
+    }
+    const roots = queries.transformableRoots()
+    const plan = planJoin(roots, loading.objectTypeOf)
+    if (!plan.ok) {
+      shell.showToast(joinRefusals[plan.reason])
+      return
+    }
+    const faces = faceExplosions.untouchedExplosionOf(roots)
+    const segments = curveExplosions.untouchedExplosionOf(roots)
+    if (faces) {
+      putBackTogether(faces, faceExplosions, '个原始面恢复为多重曲面')
+    } else if (segments) {
+      putBackTogether(segments, curveExplosions, '个原始段恢复为多段曲线')
+    } else if (plan.family === 'surface') {
+      joinSurfaces(roots)
+    } else {
+      joinAsGroup(roots, plan.family)
+    }
+  }
+
+  function putBackTogether(explosion: Explosion, explosions: Explosions, done: string) {
+    const { source, parts } = explosion
+    selection.clearSelection()
+    refresh.beginStructureEdit()
+    dissolveGroupsOf(parts)
+    passOnSessionFlags(session.loading, parts[0]!, source)
+    explosions.restore(explosion)
+    refresh.rebuildAfterStructureEdit()
+    edit.reselectObjects([source])
+    shell.vibrate(24)
+    shell.showToast(`已将 ${parts.length} ${done}（仅本次查看）`, 5200)
+  }
+
+  function joinSurfaces(roots: readonly Object3D[]) {
+    if (!surfaceGroups.createLogicalGroup(roots)) {
+      shell.showToast('当前选择已属于另一个组合曲面，请先解散原组合')
+      return
+    }
+    edit.reselectObjects(roots, 'surface-logical-group')
+    shell.vibrate(24)
+    shell.showToast(`已组合 ${roots.length} 个曲面用于统一选择与变换；未重建NURBS拓扑，原3DM文件不变`, 6200)
+  }
+
+  function joinAsGroup(roots: readonly Object3D[], family: keyof typeof joinNotes) {
+    const result = groups.createTemporaryGroup(
+      roots.map((root) => ({ roots: [root], members: loading.collectDrawableObjects(root) })),
+      { canGroup: queries.canGroup, stopAt: session.loading.currentModel },
+    )
+    if (!result.ok) {
+      shell.showToast(joinGroupRefusals[result.reason] ?? '当前选择暂时不能组合')
+      return
+    }
+    const { id, itemCount } = result.group
+    session.edit.sessionJoinKinds.set(id, family)
+    edit.reselectObjects(roots, 'session-join')
+    shell.vibrate(24)
+    shell.showToast(
+      `已组合 ${itemCount} 个${joinFamilyWord(family)}用于统一选择与变换；${joinNotes[family]}，原3DM文件不变`,
+      6200,
+    )
+  }
+
+  return { explodeSelection, joinSelection }
+}

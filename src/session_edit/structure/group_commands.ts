@@ -1,0 +1,111 @@
+import type { App } from '../../app.ts'
+import type { SelectionItem } from '../../selection/records.ts'
+import type { GroupFailure } from '../core/group_registry.ts'
+import { joinFamilyWord } from '../core/join_plan.ts'
+import type { SelectionQueries } from '../selection_queries.ts'
+import type { SessionStructure } from './session_structure.ts'
+
+const groupRefusals: Readonly<Record<GroupFailure, string>> = {
+  'no-selection': '请先选择需要成组的物件',
+  'multiple-objects-required': '临时群组至少需要两个独立物件',
+  'immutable-object': '当前选择中有锁定物件，不能成组',
+  'already-grouped': '这些物件已经属于同一个临时群组',
+  'temporary-group-conflict': '请先解散现有临时群组，再重新成组',
+}
+
+const fileStaysAsItIs = '原3DM文件不变'
+
+/**
+ * Groups decide what one tap selects. Making and dissolving one changes no object, so neither is an edit to undo: each is
+ * taken back by the other.
+ */
+export function createGroupCommands(
+  { session, shell, loading, selection, edit }: App,
+  { groups, surfaceGroups }: SessionStructure,
+  { canGroup }: SelectionQueries,
+) {
+  const { sessionJoinKinds } = session.edit
+
+  function groupSelectionTemporarily() {
+    const result = groups.createTemporaryGroup(selection.currentSelectionItems(), {
+      canGroup,
+      stopAt: session.loading.currentModel,
+    })
+    shell.closeFloatingMenus()
+    if (!result.ok) {
+      shell.showToast(groupRefusals[result.reason])
+      return
+    }
+    const { roots, itemCount } = result.group
+    edit.reselectObjects(roots, 'session-group')
+    shell.vibrate(22)
+    shell.showToast(`已将 ${itemCount} 个物件设为临时群组；${fileStaysAsItIs}`, 4200)
+  }
+
+  function isGroup(item: SelectionItem): boolean {
+    return Boolean(item.sessionGroup ?? item.surfaceLogicalGroup ?? item.importedOwner)
+  }
+
+  function isGroupSelection(): boolean {
+    const items = selection.currentSelectionItems()
+    return items.length === 1 && isGroup(items[0]!)
+  }
+
+  function dissolveSelectedGroup() {
+    const items = selection.currentSelectionItems()
+    shell.closeFloatingMenus()
+    if (items.length === 1) dissolveGroup(items[0]!, '解散')
+    else shell.showToast('请先选择需要解散的群组')
+  }
+
+  /** The verb names the command that the user chose. */
+  function dissolveGroup(
+    { sessionGroup, surfaceLogicalGroup, ...item }: SelectionItem,
+    verb: '解散' | '炸开',
+  ) {
+    if (sessionGroup) {
+      const family = sessionJoinKinds.get(sessionGroup.id)
+      groups.dissolveTemporaryGroup(sessionGroup.id)
+      sessionJoinKinds.delete(sessionGroup.id)
+      edit.reselectObjects(sessionGroup.roots)
+      const done = family ? `已${verb}本次组合的${joinFamilyWord(family)}` : '临时群组已解散'
+      shell.showToast(`${done}；物件仍保留，${fileStaysAsItIs}`, 4200)
+    } else if (surfaceLogicalGroup) {
+      surfaceGroups.dissolveLogicalGroupsOf(surfaceLogicalGroup.roots)
+      edit.reselectObjects(surfaceLogicalGroup.roots, 'surface')
+      shell.showToast(`已解散本次查看中的组合曲面；${fileStaysAsItIs}`, 4200)
+    } else if (item.importedOwner) {
+      ignoreFileGrouping(item)
+      edit.reselectObjects(pickedIn(item))
+      shell.showToast('已在本次查看中解散原始群组；关闭文件后自动恢复，源文件不变', 4800)
+    } else {
+      shell.showToast('当前选中项不是可解散的群组')
+      return
+    }
+    shell.vibrate(22)
+  }
+
+  /** What was tapped, or all that is seen of a block that was selected by its type. */
+  function pickedIn({ hitObject, importedOwner }: Pick<SelectionItem, 'hitObject' | 'importedOwner'>) {
+    if (hitObject !== importedOwner) return [hitObject]
+    return loading.collectDrawableObjects(hitObject).filter(loading.isVisibleInModel)
+  }
+
+  function ignoreFileGrouping({
+    importedOwner,
+    groupingKind: kind,
+    key,
+  }: Pick<SelectionItem, 'importedOwner' | 'groupingKind' | 'key'>) {
+    groups.ignoreImportedGrouping({ owner: importedOwner!, kind, key })
+  }
+
+  return {
+    isGroup,
+    pickedIn,
+    dissolveGroup,
+    ignoreFileGrouping,
+    services: { groupSelectionTemporarily, isGroupSelection, dissolveSelectedGroup },
+  }
+}
+
+export type GroupCommands = ReturnType<typeof createGroupCommands>

@@ -1,0 +1,30 @@
+import type { Object3D } from 'three'
+import type { App } from '../../app.ts'
+import { brepFaces } from '../core/brep_explosion.ts'
+import { curveSegments } from '../core/curve_explosion.ts'
+import { createExplosions } from '../core/explosion_manager.ts'
+import { dropSessionFlags } from '../core/session_flags.ts'
+import { createSurfaceGroups } from '../core/surface_groups.ts'
+
+/** What the user grouped, joined and took apart in the open model. The session state shows the neighbours their side of it. */
+export function createSessionStructure({ session, display }: App) {
+  const releasePart = (part: Object3D) => {
+    display.disposeSessionObjectMaterials(part)
+    dropSessionFlags(session.loading, part)
+  }
+  const surfaceGroups = createSurfaceGroups()
+  const faceExplosions = createExplosions(brepFaces, releasePart)
+  const curveExplosions = createExplosions(curveSegments, releasePart)
+
+  session.edit.curveExplosions = curveExplosions
+  session.edit.surfaceExplosions = {
+    logicalGroupFrom: surfaceGroups.logicalGroupFrom,
+    restoreAll() {
+      surfaceGroups.reset()
+      faceExplosions.restoreAll()
+    },
+  }
+  return { groups: session.edit.sessionGroupRegistry, surfaceGroups, faceExplosions, curveExplosions }
+}
+
+export type SessionStructure = ReturnType<typeof createSessionStructure>

@@ -1,0 +1,159 @@
+import type { Object3D } from 'three'
+import { expect, test } from 'vitest'
+import { blockOf, joinedCurve, openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
+import type { App } from '../../app.ts'
+
+test('what was exploded and not moved comes back when it is joined', () => {
+  const surface = polysurface(4)
+  const curve = joinedCurve(2)
+  const { app, select, selectedRoots, shown, toasts } = openEditedModel(surface, curve)
+  select(surface, curve)
+  app.edit.explodeSelection()
+  expect(toasts()).toEqual(['已将1 个多重曲面、1 条多段曲线炸开为 6 个独立部分（仅本次查看）'])
+  const parts = selectedRoots()
+  expect(shown()).toEqual(parts)
+
+  select(...parts.slice(0, 4))
+  app.edit.joinSelection()
+  expect(toasts()).toEqual(['已将 4 个原始面恢复为多重曲面（仅本次查看）'])
+  expect(selectedRoots()).toEqual([surface])
+  expect(shown()).toEqual([surface, ...parts.slice(4)])
+})
+
+test.each([
+  ['moved', (face: Object3D) => face.position.setX(5)],
+  [
+    'put on another layer',
+    (_: Object3D, { session, edit }: App) => {
+      session.loading.layerActionSheetIndex = 1
+      edit.assignSelectionToLayer(false)
+    },
+  ],
+])(
+  'a face that was %s is only selected as one with the others, until they are exploded again',
+  (_, change) => {
+    const { app, select, selectedRoots, toasts } = openEditedModel(polysurface(2))
+    select(...app.session.loading.renderableObjects)
+    app.edit.explodeSelection()
+    const faces = selectedRoots()
+    select(faces[0]!)
+    change(faces[0]!, app)
+    select(...faces)
+    app.edit.joinSelection()
+    select(faces[1]!)
+    expect(app.edit.transformableRoots()).toEqual(faces)
+    toasts()
+    app.edit.explodeSelection()
+    expect(toasts()).toEqual(['已解散本次查看中的组合曲面；原3DM文件不变'])
+    expect(selectedRoots()).toEqual(faces)
+  },
+)
+
+test('a part of an exploded object can be grouped with other things', () => {
+  const other = polysurface(1)
+  const { app, select, selectedRoots } = openEditedModel(polysurface(2), other)
+  select(app.session.loading.renderableObjects[0]!)
+  app.edit.explodeSelection()
+  const [face] = selectedRoots()
+  select(face!, other)
+  app.edit.groupSelectionTemporarily()
+  select(face!)
+  expect(app.edit.isGroupSelection()).toBe(true)
+  expect(app.edit.transformableRoots()).toEqual([face, other])
+  app.edit.dissolveSelectedGroup()
+  expect(selectedRoots()).toEqual([face, other])
+})
+
+test('a member of a group that comes apart leaves no hidden object in the group', () => {
+  const [member, mate, other] = [polysurface(2), polysurface(1), polysurface(2)]
+  const { app, select } = openEditedModel(member, mate, other)
+  select(member, mate)
+  app.edit.groupSelectionTemporarily()
+  select(mate, other)
+  app.edit.explodeSelection()
+  select(mate)
+  expect(app.edit.transformableRoots()).toEqual([mate])
+})
+
+test('a block comes apart before what is in it', () => {
+  const [first, second, loose] = [polysurface(2), polysurface(1), polysurface(1)]
+  const block = blockOf(first, second)
+  const { app, select, selectedRoots, toasts } = openEditedModel(block, loose)
+  select(first, loose)
+  app.edit.explodeSelection()
+  expect(toasts()[0]).toContain('图块/原始群组与普通物件请分开炸开')
+  select(first)
+  expect(selectedRoots()).toEqual([block])
+  app.edit.explodeSelection()
+  expect(selectedRoots()).toEqual([first])
+  app.edit.explodeSelection()
+  expect(selectedRoots()).toHaveLength(2)
+})
+
+test('a block selected by its type comes apart into all its members', () => {
+  const members = [polysurface(1), polysurface(1)]
+  const { app, selectedRoots } = openEditedModel(blockOf(...members))
+  app.selection.selectByType('block')
+  app.edit.explodeSelection()
+  expect(selectedRoots()).toEqual(members)
+})
+
+test('an unlocked object in an isolated view stays unlocked and shown when it comes apart', () => {
+  const surface = polysurface(2, { attributes: { id: 'locked', layerIndex: 0, locked: true } })
+  const { app, select, selectedRoots, shown } = openEditedModel(surface, polysurface(1))
+  app.session.loading.objectLockOverrides.set(surface, false)
+  select(surface)
+  app.loading.setIsolationMode('hide')
+  app.edit.explodeSelection()
+  expect(shown()).toEqual(selectedRoots())
+  expect(app.edit.transformableRoots()).toHaveLength(2)
+})
+
+test('parts that were isolated are shown as the whole that they are joined to', () => {
+  const surface = polysurface(2)
+  const { app, select, shown, selectedRoots } = openEditedModel(surface, polysurface(1))
+  select(surface)
+  app.edit.explodeSelection()
+  app.loading.setIsolationMode('hide')
+  app.edit.joinSelection()
+  expect([shown(), selectedRoots()]).toEqual([[surface], [surface]])
+})
+
+test.each([
+  [
+    'a mesh and a curve',
+    () => [polysurface(1, { objectType: 'Mesh' }), joinedCurve(2)],
+    '曲线、曲面、网格与图块请按同一类型分别组合',
+  ],
+  ['one object', () => [joinedCurve(2)], '请至少选择两个同类物件再组合'],
+  [
+    'a text',
+    () => [joinedCurve(2), polysurface(1, { objectType: 'Light' })],
+    '当前选择包含不支持组合的物件类型',
+  ],
+  [
+    'a locked one',
+    () => [joinedCurve(2), joinedCurve(2, { attributes: { locked: true } })],
+    '当前选择包含锁定物件或锁定图层，请先解锁',
+  ],
+])('%s cannot be joined', (_, objects, message) => {
+  const given = objects()
+  const { app, select, toasts } = openEditedModel(...given)
+  select(...given)
+  toasts()
+  app.edit.joinSelection()
+  expect(toasts()).toEqual([message])
+})
+
+test('joined curves are selected as one until they are exploded', () => {
+  const curves = [joinedCurve(1), joinedCurve(1)]
+  const { app, select, selectedRoots, toasts } = openEditedModel(...curves)
+  select(...curves)
+  app.edit.joinSelection()
+  select(curves[1]!)
+  expect(app.session.selection.selectionKind).toBe('session-join')
+  toasts()
+  app.edit.explodeSelection()
+  expect(toasts()).toEqual(['已炸开本次组合的曲线；物件仍保留，原3DM文件不变'])
+  expect(selectedRoots()).toEqual(curves)
+})

@@ -1,0 +1,74 @@
+import { Vector3 } from 'three'
+import type { App } from '../../app.ts'
+import { measureEdgeChainLength } from '../../measure/core/edge_length.ts'
+import type { PointerRecord } from '../../selection/records.ts'
+import type { SessionGeometry } from '../geometry/session_geometry.ts'
+
+/** Copies edges of surfaces as curves of their own, one tap each. */
+export function createDuplicateEdge({ session, shell, selection, edit }: App, geometry: SessionGeometry) {
+  const state = session.edit
+
+  function startDuplicateEdge() {
+    shell.closeFloatingMenus()
+    if (!session.loading.currentModel) {
+      shell.showToast('请先打开3DM模型')
+      return
+    }
+    edit.setTransformGizmoEnabled(false, { announce: false })
+    shell.setToolMode('duplicate-edge')
+    state.duplicateEdgeSession = { done: [] }
+    showDuplicateEdgePrompt()
+    shell.showToast('复制结果只保留在本次查看中')
+  }
+
+  function showDuplicateEdgePrompt() {
+    const count = geometry.keptOf(state.duplicateEdgeSession?.done ?? []).length
+    const title = '复制曲面边缘'
+    shell.showToolGuide(
+      count > 0 ? `${title} · 已复制 ${count} 条` : title,
+      count > 0 ? '继续点击边缘' : `放大后点击曲面、实体或网格边缘；${shell.navigationHintText()}`,
+      { stepLabel: String(count), canFinish: true, cancelLabel: '取消' },
+    )
+  }
+
+  function handleDuplicateEdgeTap(tap: PointerRecord): boolean {
+    const running = state.duplicateEdgeSession
+    if (!running) return false
+    const hit = selection.meshHitAt(tap)
+    const place = selection.pointerLayerPoint(tap)
+    const edge = hit && measureEdgeChainLength(hit, { place, project: selection.projectToLayerPixels })
+    if (!edge) {
+      shell.showToast('这里不是可确认的曲面边缘；请放大后点击边界或明显折角')
+      return true
+    }
+    const points = edge.points.map((point) => new Vector3(...point))
+    const line = geometry.makeDuplicatedEdge(points, hit.object)
+    if (!line || !geometry.addToModel(line.name, [line])) {
+      shell.showToast('该边缘暂时无法复制，请换一条边重试')
+      return true
+    }
+    running.done.push(line)
+    showDuplicateEdgePrompt()
+    shell.vibrate(18)
+    const done = edge.warning ? '已按显示网格近似复制边缘' : '边缘已复制'
+    const count = geometry.keptOf(running.done).length
+    const unseen = geometry.unseenNote([line])
+    shell.showToast(`${done}；共 ${count} 条，可继续点击${unseen}`, edge.warning || unseen ? 4800 : 3000)
+    return true
+  }
+
+  function finishDuplicateEdge(outcome: 'finish' | 'cancel' = 'finish'): boolean {
+    const running = state.duplicateEdgeSession
+    if (!running) return false
+    const count = geometry.keptOf(running.done).length
+    shell.setToolMode('select')
+    shell.showToast(
+      outcome === 'cancel'
+        ? `已退出复制边缘；本次已复制的 ${count} 条曲线仍保留，可在“编辑”中撤销`
+        : `复制边缘完成，共保留 ${count} 条独立曲线（仅本次查看）`,
+    )
+    return true
+  }
+
+  return { startDuplicateEdge, showDuplicateEdgePrompt, handleDuplicateEdgeTap, finishDuplicateEdge }
+}

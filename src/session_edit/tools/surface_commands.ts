@@ -1,0 +1,200 @@
+import {
+  CanvasTexture,
+  DoubleSide,
+  MeshBasicMaterial,
+  type Object3D,
+  SRGBColorSpace,
+  type Texture,
+  TextureLoader,
+  type Vector3,
+} from 'three'
+import type { App } from '../../app.ts'
+import type { PointerRecord } from '../../selection/records.ts'
+import { isClosedOutline } from '../core/surface_shapes.ts'
+import type { SelectedGeometry } from '../geometry/selected_geometry.ts'
+import type { SessionGeometry } from '../geometry/session_geometry.ts'
+import type { SourceCurve } from '../state.ts'
+import { type SurfaceKind, surfaceKinds } from './surface_kinds.ts'
+
+/** The corners of a picture, in the order of the rectangle's corners. */
+const pictureCorners = [0, 0, 1, 0, 1, 1, 0, 1]
+
+/** Sketches surfaces from selected curves and tapped points. */
+export function createSurfaceCommands(
+  { ui, session, shell, selection, field, edit }: App,
+  { selectedCurves }: SelectedGeometry,
+  geometry: SessionGeometry,
+) {
+  const state = session.edit
+
+  function startSurfaceCommand(key: string, { picture = null }: { picture?: Texture | null } = {}) {
+    shell.closeFloatingMenus()
+    const kind = surfaceKinds[key]
+    if (!session.loading.currentModel) {
+      shell.showToast('请先打开3DM模型')
+    } else if (!kind) {
+      shell.showToast('未知建立曲面命令')
+    } else if (kind.picture && !picture) {
+      ui.surfacePictureInput.value = ''
+      ui.surfacePictureInput.click()
+    } else {
+      startWithCurves(key, kind, picture)
+    }
+  }
+
+  function startWithCurves(key: string, kind: SurfaceKind, picture: Texture | null) {
+    const sources = kind.curves > 0 ? selectedCurves() : []
+    if (sources.length < kind.curves) {
+      shell.showToast(`${kind.label}请先选取至少 ${kind.curves} 条曲线`)
+    } else if (kind.closed && !isClosedOutline(sources[0]!.points)) {
+      shell.showToast(`${kind.label}需要先选择闭合平面曲线`)
+    } else if (kind.steps) {
+      // Started anew the mode stays, and nobody else lets the former picture go.
+      disposeSurfaceCommandPicture()
+      shell.setToolMode(`surface-${key}`)
+      state.surfaceCommandSession = { key, sources, points: [], picture }
+      showSurfaceCommandPrompt()
+    } else {
+      const surface = buildSurface(kind, sources, [], null)
+      if (surface)
+        shell.showToast(
+          `${kind.label}已建立；手机端以显示曲线生成会话曲面，可撤销，原3DM不变${geometry.unseenNote([surface])}`,
+          5200,
+        )
+      else shell.showToast(`${kind.label}无法从当前选择建立稳定曲面；请检查曲线数量、闭合和方向`)
+    }
+  }
+
+  function buildSurface(
+    kind: SurfaceKind,
+    sources: readonly SourceCurve[],
+    points: readonly Vector3[],
+    picture: Texture | null,
+  ): Object3D | null {
+    const curves = sources.map((source) => source.points)
+    const shape = kind.build(curves, points, session.display.workplane)
+    const look = picture ? { material: pictureMaterial(picture), uv: pictureCorners } : {}
+    const surface = shape && geometry.makeSurface(kind.label, shape, { ...look, source: sources[0]?.curve })
+    if (!surface || !geometry.addToModel(`建立${kind.label}`, [surface])) return null
+    edit.reselectObjects([surface], 'surface', { preserveView: true })
+    return surface
+  }
+
+  function showSurfaceCommandPrompt() {
+    const running = state.surfaceCommandSession
+    if (!running) return
+    const { label, steps = [], fewestPoints } = surfaceKinds[running.key]!
+    const count = running.points.length
+    const step = steps[count] ?? steps.at(-1) ?? ''
+    shell.showToolGuide(label, count === 0 ? `${step}；优先捕捉模型，否则落在当前工作平面` : step, {
+      stepLabel: String(count),
+      canUndo: count > 0,
+      canFinish: fewestPoints !== undefined && count >= fewestPoints,
+      cancelLabel: '取消',
+    })
+  }
+
+  function addSurfaceCommandPick(tap: PointerRecord): boolean {
+    const running = state.surfaceCommandSession
+    if (!running) return false
+    const picked = selection.pickToolPoint(tap)
+    if (!picked) {
+      shell.showToast('当前位置无法确定三维点，请调整视角后重试')
+      return true
+    }
+    running.points.push(picked.point)
+    selection.dropSnapPreview()
+    shell.vibrate(14)
+    const { label, steps } = surfaceKinds[running.key]!
+    const isComplete = running.points.length >= steps!.length
+    if (isComplete && finishSurfaceCommand()) return true
+    if (isComplete) {
+      // As on a wall, with the workplane on the ground: both corners of the rectangle are equally far from it.
+      running.points.pop()
+      shell.showToast(`所点位置无法形成${label}，请重新指定；立面上请先用“视图→物件平面”设定工作平面`, 5200)
+    }
+    showSurfaceCommandPrompt()
+    field.redrawMarkupLayer()
+    return true
+  }
+
+  function finishSurfaceCommand(): boolean {
+    const running = state.surfaceCommandSession
+    if (!running) return false
+    const { key, sources, points, picture } = running
+    const kind = surfaceKinds[key]!
+    const isEnough = points.length >= (kind.fewestPoints ?? kind.steps!.length)
+    const surface = isEnough ? buildSurface(kind, sources, points, picture) : null
+    if (!surface) return false
+    // The picture belongs to the surface now: leaving the tool must not find it here.
+    state.surfaceCommandSession = null
+    shell.setToolMode('select')
+    field.redrawMarkupLayer()
+    const unseen = geometry.unseenNote([surface])
+    shell.showToast(`${kind.label}已建立；为手机端会话曲面，可撤销，原3DM不变${unseen}`, 4800)
+    return true
+  }
+
+  function cancelSurfaceCommand({ announce = true }: { announce?: boolean } = {}): boolean {
+    if (!state.surfaceCommandSession) return false
+    shell.setToolMode('select')
+    field.redrawMarkupLayer()
+    if (announce) shell.showToast('已取消建立曲面，未完成部分没有保留')
+    return true
+  }
+
+  function disposeSurfaceCommandPicture() {
+    state.surfaceCommandSession?.picture?.dispose()
+  }
+
+  async function loadPictureSurfaceImage(file: File) {
+    if (!file.type.startsWith('image/')) {
+      shell.showToast('请选择常见图片文件')
+      return
+    }
+    const model = session.loading.currentModel
+    const address = URL.createObjectURL(file)
+    try {
+      const picture = fittingPicture(await new TextureLoader().loadAsync(address))
+      if (session.loading.currentModel !== model) return
+      picture.colorSpace = SRGBColorSpace
+      startSurfaceCommand('picture', { picture })
+      shell.showToast('图片已读取，请在当前工作平面指定两个对角点')
+    } catch {
+      shell.showToast('图片读取失败，请换一张图片重试')
+    } finally {
+      URL.revokeObjectURL(address)
+    }
+  }
+
+  return {
+    startSurfaceCommand,
+    showSurfaceCommandPrompt,
+    addSurfaceCommandPick,
+    finishSurfaceCommand,
+    cancelSurfaceCommand,
+    disposeSurfaceCommandPicture,
+    loadPictureSurfaceImage,
+  }
+}
+
+/** Pixels. The photos of some phones are so large that the browser would close the page over one of them. */
+const longestPictureSide = 4096
+
+function fittingPicture(photo: Texture<HTMLImageElement>): Texture {
+  const { naturalWidth, naturalHeight } = photo.image
+  const scale = longestPictureSide / Math.max(naturalWidth, naturalHeight)
+  if (scale >= 1) return photo
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.round(naturalWidth * scale)
+  canvas.height = Math.round(naturalHeight * scale)
+  canvas.getContext('2d')!.drawImage(photo.image, 0, 0, canvas.width, canvas.height)
+  return new CanvasTexture(canvas)
+}
+
+/** Shows the picture in its own colours, whatever light falls on it. */
+function pictureMaterial(map: Texture): MeshBasicMaterial {
+  const material = new MeshBasicMaterial({ map, side: DoubleSide, toneMapped: false })
+  Object.assign(material.userData, { tavikHasColorTexture: true, tavikDisableLighting: true })
+  return material
+}
