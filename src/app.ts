@@ -17,10 +17,11 @@ import type { UiElements } from './shell/elements.ts'
 import { createShell } from './shell/index.ts'
 import type { ShellServices } from './shell/services.ts'
 
-/** What every module of the page is handed: the page's elements, the session state and the neighbours' services. */
-export interface App {
+/** What the modules of a folder are handed: the page's elements, the session state and the neighbours' services. */
+export interface AppOf<Own extends keyof Session> {
   readonly ui: UiElements
-  readonly session: Session
+  /** The folder's own slice, and those of the others. */
+  readonly session: Pick<Session, Own> & Omit<Session, Own>
   readonly shell: ShellServices
   readonly loading: ModelLoadingServices
   readonly display: DisplayServices
@@ -30,6 +31,9 @@ export interface App {
   readonly field: FieldServices
   readonly edit: SessionEditServices
 }
+
+/** The app as a whole, for those who put it together. Modules take `App` from the `app.ts` of their own folder. */
+export type App = AppOf<keyof Session>
 
 /**
  * The service objects exist, still empty, before any factory runs. A factory may therefore take them apart, but calls

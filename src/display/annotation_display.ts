@@ -1,7 +1,7 @@
 import { type Line, type Mesh, type Sprite, type SpriteMaterial, Vector3 } from 'three'
-import type { App } from '../app.ts'
 import type { AnnotationLabelRecord, LogicalAnnotation } from '../model_loading/records.ts'
 import type { AnnotationRecord } from '../parse_worker/records.ts'
+import type { App } from './app.ts'
 import {
   annotationModelSpaceFactor,
   hasReadableText,

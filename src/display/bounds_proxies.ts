@@ -10,9 +10,9 @@ import {
   type Plane,
   Vector3,
 } from 'three'
-import type { App } from '../app.ts'
 import { boxCorner, boxEdges } from '../session_edit/core/box_corners.ts'
 import { isLightColor } from '../shell/core/colors.ts'
+import type { App } from './app.ts'
 import { materialsOf } from './core/material_slots.ts'
 import { createNavigationActivityTracker } from './core/navigation_activity.ts'
 

@@ -1,5 +1,5 @@
 import { Color, DoubleSide, type Material, type Mesh, MeshBasicMaterial, type Object3D } from 'three'
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import { isExplicitRenderMaterial, wantsSolidBlockColor } from './core/color_policy.ts'
 import type { DisplayMode } from './core/display_modes.ts'
 import type { MaterialPool } from './core/material_pool.ts'

@@ -1,5 +1,5 @@
 import type { Mesh, Object3D } from 'three'
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import { normalizeDisplayMode } from './core/display_modes.ts'
 import type { EdgeLines } from './core/edge_line_table.ts'
 import { edgesFoundOn, findEdges } from './core/known_edges.ts'

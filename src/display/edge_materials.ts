@@ -1,11 +1,11 @@
 import { Color, type Mesh } from 'three'
-import type { App } from '../app.ts'
 import { colorRecordToHex, toHexColor } from '../shell/core/colors.ts'
 import {
   defaultDisplaySettings,
   effectiveEdgeColor,
   effectiveEdgeWidth,
 } from '../shell/core/settings_record.ts'
+import type { App } from './app.ts'
 import {
   createEdgeLineMaterial,
   type EdgeLineMaterial,

@@ -1,5 +1,5 @@
 import type { Mesh } from 'three'
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import type { EdgeLineMaterial } from './core/edge_line_material.ts'
 import { type EdgeLines, largestLineCount, makeEdgeLineObject } from './core/edge_line_table.ts'
 import { type GeometryVersion, isCurrentVersion, versionOf } from './core/geometry_version.ts'

@@ -13,9 +13,9 @@ import {
   TextureLoader,
   Vector3,
 } from 'three'
-import type { App } from '../app.ts'
 import type { RenderSettingsRecord } from '../parse_worker/records.ts'
 import { colorRecordToHex } from '../shell/core/colors.ts'
+import type { App } from './app.ts'
 import {
   fileLightsUsable,
   groundAltitude,

@@ -1,7 +1,7 @@
 import { Color, type Material, type Mesh, type Object3D } from 'three'
-import type { App } from '../app.ts'
 import { kindFlags } from '../model_loading/core/object_kinds.ts'
 import { defaultDisplaySettings } from '../shell/core/settings_record.ts'
+import type { App } from './app.ts'
 import { isPlainTextLabel, labelDepthPolicy } from './core/annotation_policy.ts'
 import { contrastBetween, standOut } from './core/contrast.ts'
 import { selectionHighlightRole } from './core/highlight_roles.ts'

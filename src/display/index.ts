@@ -1,5 +1,5 @@
-import type { App } from '../app.ts'
 import { createAnnotationDisplay } from './annotation_display.ts'
+import type { App } from './app.ts'
 import { createBoundsProxies } from './bounds_proxies.ts'
 import { createEdgeTaskTracker } from './core/edge_tasks.ts'
 import { createMaterialPool } from './core/material_pool.ts'

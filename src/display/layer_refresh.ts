@@ -1,4 +1,4 @@
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 
 /** Brings a layer's new session colour to its objects; a colour picker sends many in one frame. */
 export function createLayerRefresh({ session, shell, loading, display }: App) {

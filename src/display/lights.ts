@@ -1,5 +1,5 @@
 import { AmbientLight, type Camera, Color, DirectionalLight, Group, HemisphereLight, Vector3 } from 'three'
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import { type DisplayMode, normalizeDisplayMode } from './core/display_modes.ts'
 import {
   environmentIntensity,

@@ -1,5 +1,5 @@
 import type { Camera, Object3D } from 'three'
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import type { BoundsProxies } from './bounds_proxies.ts'
 import { describeView, isSameView, type ShownView } from './core/shown_view.ts'
 import type { createLights } from './lights.ts'

@@ -1,5 +1,5 @@
 import type { Line, LineBasicMaterial, Material, Object3D, Points, PointsMaterial } from 'three'
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import { createEdgeLineMaterial, type EdgeLineMaterial } from './core/edge_line_material.ts'
 import { largestLineCount, makeEdgeLineObject } from './core/edge_line_table.ts'
 import { drawnVertices } from './core/merged/merge_geometry.ts'

@@ -1,6 +1,6 @@
 import { DoubleSide, Matrix4, Mesh, MeshBasicMaterial, PlaneGeometry, type Sprite, type Texture } from 'three'
-import type { App } from '../app.ts'
 import type { AnnotationRecord } from '../parse_worker/records.ts'
+import type { App } from './app.ts'
 import { labelPlaneSize } from './core/annotation_policy.ts'
 import { labelBasis } from './core/dimension_reading.ts'
 import { installTextDepthBias } from './core/shader_patches.ts'

@@ -1,5 +1,5 @@
 import type { Material, Mesh, Plane } from 'three'
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import type { DisplayMode } from './core/display_modes.ts'
 import type { MaterialPool } from './core/material_pool.ts'
 import {

@@ -1,4 +1,4 @@
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import { createSectionCaps } from './section_caps.ts'
 import { createSectionClipping } from './section_clipping.ts'
 import { createSectionDrawing } from './section_drawing.ts'

@@ -1,5 +1,5 @@
 import { type Material, type Mesh, type Object3D, Vector3 } from 'three'
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import { mapMaterialSlots, materialsOf } from './core/material_slots.ts'
 import { sectionClipPlanes } from './core/section_geometry.ts'
 import { cloneMaterialKeepingPrograms } from './core/shader_patches.ts'

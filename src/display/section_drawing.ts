@@ -1,7 +1,7 @@
 import { Vector3 } from 'three'
-import type { App } from '../app.ts'
 import { isShown, setExpanded } from '../page/elements/element_state.ts'
 import type { PointerRecord } from '../selection/records.ts'
+import type { App } from './app.ts'
 import { rotationToAxes } from './core/plane_basis.ts'
 import { normalizeSectionState, rectangleFromCorners, sectionDrawPlane } from './core/section_geometry.ts'
 import type { SectionOrientation, SectionPlaneDraft, Triple } from './records.ts'

@@ -1,5 +1,5 @@
-import type { App } from '../app.ts'
 import { isShown, setExpanded, setPressed, setShown } from '../page/elements/element_state.ts'
+import type { App } from './app.ts'
 import { initialSectionPlaneState, normalizeSectionState } from './core/section_geometry.ts'
 import type { SectionPlaneState, SectionScope } from './records.ts'
 import type { SectionCaps } from './section_caps.ts'

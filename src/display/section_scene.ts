@@ -10,7 +10,7 @@ import {
 } from 'three'
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js'
 import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js'
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import { sectionGlyph } from './core/section_geometry.ts'
 
 const defaultFrameMm = 1500

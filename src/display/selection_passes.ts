@@ -1,6 +1,6 @@
 import type { Material, Mesh, Object3D } from 'three'
-import type { App } from '../app.ts'
 import { cameraPose } from '../navigation/core/camera_math.ts'
+import type { App } from './app.ts'
 import { materialsOf } from './core/material_slots.ts'
 
 /**

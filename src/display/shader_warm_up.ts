@@ -1,5 +1,5 @@
 import { Color, Group, Loader, Matrix4, Mesh, MeshStandardMaterial, PlaneGeometry, Vector3 } from 'three'
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import { createEdgeLineMaterial } from './core/edge_line_material.ts'
 import { makeEdgeLineObject } from './core/edge_line_table.ts'
 

@@ -1,8 +1,8 @@
 import type { Camera, Mesh, Object3D } from 'three'
-import type { App } from '../app.ts'
 import type { ViewDisplayModeTable } from '../model_loading/core/view_display_modes.ts'
 import { VIEW_KEYS } from '../navigation/core/view_keys.ts'
 import { isBlockInstance } from '../shell/core/ancestor_cache.ts'
+import type { App } from './app.ts'
 import {
   allOverridesRendered,
   effectiveDisplayMode,

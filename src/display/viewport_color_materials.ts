@@ -1,7 +1,7 @@
 import { Color, Material, type Mesh, MeshStandardMaterial, type Object3D, SRGBColorSpace } from 'three'
-import type { App } from '../app.ts'
 import { resolveColorSource } from '../session_edit/core/color_sources.ts'
 import { colorRecordToRgb, hexColorToRgb, isSixDigitColor } from '../shell/core/colors.ts'
+import type { App } from './app.ts'
 import {
   type Channels,
   isDefaultMaterial,

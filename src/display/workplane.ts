@@ -1,7 +1,7 @@
-import type { App } from '../app.ts'
 import { setExpanded, setShown } from '../page/elements/element_state.ts'
 import { snapTypeLabel } from '../selection/core/snap_choice.ts'
 import type { PointerRecord } from '../selection/records.ts'
+import type { App } from './app.ts'
 import { rotationToAxes } from './core/plane_basis.ts'
 import {
   isSamePlace,

@@ -6,8 +6,8 @@ import {
   LineBasicMaterial,
   LineSegments,
 } from 'three'
-import type { App } from '../app.ts'
 import { setPressed } from '../page/elements/element_state.ts'
+import type { App } from './app.ts'
 import {
   axisColors,
   normalizeWorldGridDensity,

@@ -1,4 +1,4 @@
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import { createSiteIssues } from './issues/site_issues.ts'
 import { createUnsavedMarks } from './issues/unsaved_marks.ts'
 import { createMarkups } from './markup/index.ts'

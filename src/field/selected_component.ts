@@ -1,4 +1,4 @@
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 
 /** Follows the word for a component that was found and doesn't show. */
 export const hiddenHint = '当前已隐藏，请在图层中打开或恢复显示'

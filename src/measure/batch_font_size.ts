@@ -1,5 +1,5 @@
-import type { App } from '../app.ts'
 import { setShown } from '../page/elements/element_state.ts'
+import type { App } from './app.ts'
 import { applySizeChanges, commonSizeLevel, hasSize, type SizedMark, sizeOf } from './core/size_batch.ts'
 import { defaultSizeLevel, maximumSizeLevel, validateSizeLevel } from './core/size_scale.ts'
 import type { MeasurementMark } from './records.ts'

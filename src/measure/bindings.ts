@@ -1,6 +1,6 @@
 import { Matrix3, Matrix4, type Object3D, Vector3 } from 'three'
-import type { App } from '../app.ts'
 import type { MarkupRecord } from '../field/records.ts'
+import type { App } from './app.ts'
 import { bindingObjectKey, createObjectKeys } from './object_keys.ts'
 import type { MeasurementMark, ObjectBinding, Point3 } from './records.ts'
 

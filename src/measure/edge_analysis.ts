@@ -1,8 +1,8 @@
 import { Box3, type Mesh, type Object3D } from 'three'
-import type { App } from '../app.ts'
 import { setShown } from '../page/elements/element_state.ts'
 import { computePreciseWorldBox } from '../session_edit/core/precise_bounds.ts'
 import { normalizeDisplayQuality } from '../shell/core/settings_record.ts'
+import type { App } from './app.ts'
 import { analyzeEdges, describeEdgeAnalysis } from './core/edge_analysis.ts'
 import type { EdgeMode } from './core/edge_topology.ts'
 

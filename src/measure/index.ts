@@ -1,4 +1,4 @@
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import { createAreaBatch } from './area_batch.ts'
 import { createBatchFontSize } from './batch_font_size.ts'
 import { createBindings } from './bindings.ts'

@@ -1,4 +1,3 @@
-import type { App } from '../app.ts'
 import {
   type LabelSizePolicy,
   labelCapsuleMetrics,
@@ -10,6 +9,7 @@ import {
 import { isAnnotationLabel } from '../field/core/markup_record.ts'
 import { pixelsPerUnitAt } from '../field/core/view_projection.ts'
 import type { MarkupView } from '../field/records.ts'
+import type { App } from './app.ts'
 import { labelFontFamily, labelLineHeight } from './core/label_font.ts'
 import { placeBesideAnchor, placeBesideFigure, placeOnAnchor, wouldCover } from './core/label_placement.ts'
 import { clampSizeLevel, decorationScale, fontSizeForLevel, markupFontSizePx } from './core/size_scale.ts'

@@ -1,7 +1,7 @@
-import type { App } from '../app.ts'
 import { isAnnotationLabel, isMeasurement } from '../field/core/markup_record.ts'
 import type { MarkupRecord } from '../field/records.ts'
 import { setShown } from '../page/elements/element_state.ts'
+import type { App } from './app.ts'
 import { kindOfMark, type MeasurementKinds } from './kinds/index.ts'
 import type { MeasurementLabelSpec, MeasurementMark } from './records.ts'
 

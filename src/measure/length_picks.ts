@@ -1,6 +1,6 @@
 import type { Line, Object3D } from 'three'
-import type { App } from '../app.ts'
 import type { PointerRecord } from '../selection/records.ts'
+import type { App } from './app.ts'
 import { type MeasuredCurve, measureHitCurveLength } from './core/curve_length.ts'
 import { type MeasuredEdge, measureEdgeChainLength } from './core/edge_length.ts'
 import type { TapInView } from './core/nearest_edge.ts'

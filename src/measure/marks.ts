@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
-import type { App } from '../app.ts'
 import { defaultMarkupColor, newMarkupId } from '../field/core/markup_record.ts'
+import type { App } from './app.ts'
 import { type MarkBindings, withObject } from './bindings.ts'
 import { defaultSizeLevel } from './core/size_scale.ts'
 import { bindingObjectKey } from './object_keys.ts'

@@ -1,5 +1,5 @@
-import type { App } from '../app.ts'
 import type { PointerRecord } from '../selection/records.ts'
+import type { App } from './app.ts'
 import type { MeasurementKinds } from './kinds/index.ts'
 import type { MeasurementKind, MeasurementMarkOptions, MeasurementSession, Point3 } from './records.ts'
 

@@ -1,7 +1,7 @@
 import { type Object3D, Vector3 } from 'three'
-import type { App } from '../app.ts'
 import { renderOriginOf } from '../display/core/user_data_keys.ts'
 import { isRenderable } from '../model_loading/core/object_kinds.ts'
+import type { App } from './app.ts'
 import type { Point3 } from './records.ts'
 
 /** The object's id in the file, which is the same when the file is opened again; else its id in this scene. */

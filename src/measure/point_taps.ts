@@ -1,6 +1,6 @@
 import { Vector3 } from 'three'
-import type { App } from '../app.ts'
 import type { PointerRecord, SnapCandidate } from '../selection/records.ts'
+import type { App } from './app.ts'
 import { distanceBetween } from './core/polyline.ts'
 import type { MeasurementStep, Point3 } from './records.ts'
 

@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
-import type { App } from '../app.ts'
 import { outermostObjects } from '../session_edit/core/outermost_objects.ts'
+import type { App } from './app.ts'
 
 /** More marks at once would hide the model. */
 export const mostMarksAtOnce = 50

@@ -1,7 +1,7 @@
-import type { App } from '../app.ts'
 import { isTextMarkupType } from '../field/core/markup_record.ts'
 import { setShown } from '../page/elements/element_state.ts'
 import type { CurveDrawingMode } from '../shell/core/tool_mode_sets.ts'
+import type { App } from './app.ts'
 import { measurementKinds } from './core/tool_ids.ts'
 import type { MeasurementKinds } from './kinds/index.ts'
 import type { MeasurementKind, MeasuringTool, SegmentLengthTool } from './records.ts'

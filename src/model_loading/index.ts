@@ -1,4 +1,4 @@
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import { createIsolation } from './isolation.ts'
 import { createLayerEdit } from './layers/layer_edit.ts'
 import { createLayerObjects } from './layers/layer_objects.ts'

@@ -1,6 +1,6 @@
 import type { Camera, Object3D, PerspectiveCamera, Quaternion, Vector3 } from 'three'
-import type { App } from '../app.ts'
 import type { EdgeTaskSnapshot } from '../display/core/edge_tasks.ts'
+import type { App } from './app.ts'
 import { makeLoadCancelledError } from './core/load_errors.ts'
 import { untilCancelled } from './core/load_task.ts'
 import type { LoadingScreen } from './loading_screen.ts'

@@ -1,5 +1,5 @@
 import type { Box3 } from 'three'
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import type { IsolationMode } from './records.ts'
 
 /**

@@ -1,5 +1,5 @@
-import type { App } from '../app.ts'
 import { setShown } from '../page/elements/element_state.ts'
+import type { App } from './app.ts'
 
 interface LoadNoticeOptions {
   onDismiss?: () => void

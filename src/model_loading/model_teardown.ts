@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import { disposeModelTree } from './core/disposal.ts'
 import { buildModelPerformanceProfile } from './core/size_tiers.ts'
 

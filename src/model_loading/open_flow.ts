@@ -1,7 +1,7 @@
 import type { Object3D } from 'three'
-import type { App } from '../app.ts'
 import { setShown } from '../page/elements/element_state.ts'
 import type { DisplayQuality } from '../shell/core/settings_record.ts'
+import type { App } from './app.ts'
 import { disposeModelTree } from './core/disposal.ts'
 import {
   isLoadCancelledError,

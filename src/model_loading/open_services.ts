@@ -1,5 +1,5 @@
-import type { App } from '../app.ts'
 import { pageStorage } from '../shell/core/storage.ts'
+import type { App } from './app.ts'
 import { createModelLoadJournal } from './core/load_journal.ts'
 import { createFileSources } from './file_sources.ts'
 import { createInitialDisplay } from './initial_display.ts'

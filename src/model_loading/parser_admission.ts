@@ -1,5 +1,5 @@
-import type { App } from '../app.ts'
 import { setShown } from '../page/elements/element_state.ts'
+import type { App } from './app.ts'
 import { makeReleaseDeclinedError, ParserPolicyError } from './core/load_errors.ts'
 import { pause } from './core/load_task.ts'
 import { formatByteSize } from './core/open_messages.ts'

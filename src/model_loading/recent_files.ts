@@ -1,4 +1,4 @@
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import { createIncomingQueue } from './core/incoming_queue.ts'
 import { formatByteSize } from './core/open_messages.ts'
 import {

@@ -1,8 +1,8 @@
 import type { Object3D, Points } from 'three'
-import type { App } from '../app.ts'
 import { dataOf } from '../display/core/user_data_keys.ts'
 import { setShown } from '../page/elements/element_state.ts'
 import type { DecodeStatistics } from '../parse_worker/records.ts'
+import type { App } from './app.ts'
 import { disposeModelTree } from './core/disposal.ts'
 import {
   countLeftOut,

@@ -1,6 +1,6 @@
-import type { App } from '../app.ts'
 import { reduceViewportPointerState } from '../navigation/core/pointer_tracking.ts'
 import { setShown } from '../page/elements/element_state.ts'
+import type { App } from './app.ts'
 
 const noPointers = reduceViewportPointerState(null, { type: 'reset' })
 

@@ -1,6 +1,6 @@
-import type { App } from '../app.ts'
 import { setShown } from '../page/elements/element_state.ts'
 import { pageStorage, readStoredText, writeStoredText } from '../shell/core/storage.ts'
+import type { App } from './app.ts'
 import { formatByteSize } from './core/open_messages.ts'
 import { formatRecentOpenedTime, pickNewestRecentFile } from './core/recent_records.ts'
 import { callNativeJson } from './host_files.ts'

@@ -1,11 +1,11 @@
 import type { Quaternion } from 'three'
-import type { App } from '../app.ts'
 import { setShown } from '../page/elements/element_state.ts'
 import {
   clampAxisGizmoLength,
   clampAxisGizmoLineWidth,
   normalizeAxisGizmoPosition,
 } from '../shell/core/settings_record.ts'
+import type { App } from './app.ts'
 import {
   type AxisOnScreen,
   axisGizmoSignature,

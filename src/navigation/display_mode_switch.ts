@@ -1,5 +1,5 @@
-import type { App } from '../app.ts'
 import type { DisplayMode } from '../display/core/display_modes.ts'
+import type { App } from './app.ts'
 
 /** Changes the display mode of the settings from outside of their panel. */
 export function createDisplayModeSwitch({ ui, session, shell, display }: App) {

@@ -1,6 +1,6 @@
-import type { App } from '../app.ts'
 import type { MarkupRecord } from '../field/records.ts'
 import { eventTimestamp } from '../shell/core/pointer_samples.ts'
+import type { App } from './app.ts'
 import { decideDoubleTapFraming, type FramingDecision } from './core/pointer_tracking.ts'
 import { viewTitles } from './core/view_names.ts'
 import type { MarkExtents } from './mark_extents.ts'

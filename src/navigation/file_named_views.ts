@@ -1,5 +1,5 @@
 import { Vector3 } from 'three'
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import { halfExtentAlong } from './core/camera_math.ts'
 import { hasViewDirection, normalizeNamedView } from './core/named_view_record.ts'
 import { toPoint } from './core/view_math.ts'

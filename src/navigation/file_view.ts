@@ -1,5 +1,5 @@
 import { type Box3, PerspectiveCamera } from 'three'
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import { standardFov } from './core/camera_math.ts'
 import { viewCoverage } from './core/view_coverage.ts'
 import { fileLensAngleToFov, viewDirections, viewFromTwoPoints, worldUp } from './core/view_math.ts'

@@ -1,6 +1,6 @@
 import { Box3, Vector3 } from 'three'
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import { fitCameraToPoints } from './core/camera_fit.ts'
 import { moveToFit } from './core/fitted_camera.ts'
 import { measurementBounds, measurementFramingPoints } from './core/mark_extent.ts'

@@ -1,5 +1,5 @@
 import type { Box3, Vector3 } from 'three'
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import { fitCameraToBox } from './core/camera_fit.ts'
 import { boxDepthRange } from './core/camera_math.ts'
 import { clipRange, isClipRangeWorthApplying } from './core/clip_range.ts'

@@ -1,5 +1,5 @@
-import type { App } from '../app.ts'
 import { isShown, setShown } from '../page/elements/element_state.ts'
+import type { App } from './app.ts'
 import { freePictureParts, type PicturePart, wholePicture } from './core/picture_parts.ts'
 import type { ViewportKey } from './records.ts'
 

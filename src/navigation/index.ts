@@ -1,4 +1,4 @@
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import { createAxisGizmo } from './axis_gizmo.ts'
 import { createDisplayModeSwitch } from './display_mode_switch.ts'
 import { createDoubleTap } from './double_tap.ts'

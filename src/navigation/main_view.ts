@@ -1,5 +1,5 @@
-import type { App } from '../app.ts'
 import { isPickTool, pickToolNavigationMode } from '../measure/core/tool_ids.ts'
+import type { App } from './app.ts'
 import {
   aimCameraAlongDirection,
   distanceForHeight,

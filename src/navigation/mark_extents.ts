@@ -1,8 +1,8 @@
 import { Vector3 } from 'three'
-import type { App } from '../app.ts'
 import { isMeasurement } from '../field/core/markup_record.ts'
 import { decorationScale, fontSizeForLevel, markupFontSizePx } from '../measure/core/size_scale.ts'
 import type { MeasurementMark } from '../measure/records.ts'
+import type { App } from './app.ts'
 import type { LabelWorldSize, MarkExtent } from './core/mark_extent.ts'
 
 /** Stands for the height of a label that has no size in the model yet, and for the room around a single point. */

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three'
-import type { App } from '../app.ts'
 import { normalizeDisplayMode } from '../display/core/display_modes.ts'
+import type { App } from './app.ts'
 import { orthographicVisibleHeight, setOrthographicVisibleHeight } from './core/camera_math.ts'
 import { hasViewDirection, normalizeNamedView } from './core/named_view_record.ts'
 import { randomId } from './core/random_id.ts'

@@ -1,6 +1,6 @@
-import type { App } from '../app.ts'
 import { focusOpener, setExpanded, setShown } from '../page/elements/element_state.ts'
 import { button, element } from '../page/elements/make_element.ts'
+import type { App } from './app.ts'
 import { textWithin } from './core/stored_values.ts'
 import type { NamedViews } from './named_views.ts'
 import type { NamedViewRecord } from './records.ts'

@@ -1,6 +1,6 @@
 import { type Box3, OrthographicCamera, PerspectiveCamera, Vector3 } from 'three'
-import type { App } from '../app.ts'
 import { isPickTool, pickToolNavigationMode } from '../measure/core/tool_ids.ts'
+import type { App } from './app.ts'
 import { fitCameraToBox, fitCameraToPoints } from './core/camera_fit.ts'
 import {
   aimCameraAlongDirection,

@@ -1,5 +1,5 @@
-import type { App } from '../app.ts'
 import { setPressed } from '../page/elements/element_state.ts'
+import type { App } from './app.ts'
 import { VIEW_KEYS, type ViewKey } from './core/view_keys.ts'
 import type { QuadCameras } from './quad_cameras.ts'
 

@@ -1,6 +1,6 @@
-import type { App } from '../app.ts'
 import type { DisplayMode } from '../display/core/display_modes.ts'
 import { setExpanded, setPressed, setShown } from '../page/elements/element_state.ts'
+import type { App } from './app.ts'
 import { VIEW_KEYS, type ViewKey } from './core/view_keys.ts'
 import { viewTitles } from './core/view_names.ts'
 import type { SetGlobalDisplayMode } from './display_mode_switch.ts'

@@ -1,6 +1,6 @@
 import { Box3, Vector3 } from 'three'
-import type { App } from '../app.ts'
 import type { ObjectSearchRecord } from '../model_loading/records.ts'
+import type { App } from './app.ts'
 import type { ShownThing } from './core/sight.ts'
 
 /** Objects that make up the building, as against curves, points and texts. */

@@ -1,4 +1,4 @@
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import { isAnythingInSight } from './core/sight.ts'
 import { VIEW_KEYS } from './core/view_keys.ts'
 import type { ViewportKey } from './records.ts'

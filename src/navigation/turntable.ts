@@ -1,5 +1,5 @@
-import type { App } from '../app.ts'
 import { setExpanded, setPressed, setShown } from '../page/elements/element_state.ts'
+import type { App } from './app.ts'
 import { clampAutoOrbitSpeed, rotateAboutAxis, type TurnDirection } from './core/turntable_turn.ts'
 import { viewDirections, worldUp } from './core/view_math.ts'
 import { viewTitles } from './core/view_names.ts'

@@ -1,7 +1,7 @@
-import type { App } from '../app.ts'
 import { type DisplayMode, normalizeDisplayMode } from '../display/core/display_modes.ts'
 import { setPressed, setShown } from '../page/elements/element_state.ts'
 import { swallow } from '../shell/core/pointer_samples.ts'
+import type { App } from './app.ts'
 import type { ViewKey } from './core/view_keys.ts'
 import { displayModeTitles, viewTitles, viewTitlesEn } from './core/view_names.ts'
 import type { SetGlobalDisplayMode } from './display_mode_switch.ts'

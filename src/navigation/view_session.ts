@@ -1,9 +1,9 @@
-import type { App } from '../app.ts'
 import { normalizeDisplayMode } from '../display/core/display_modes.ts'
 import { normalizeSectionState } from '../display/core/section_geometry.ts'
 import { fitMarkupsToShape } from '../field/core/markup_shape.ts'
 import type { LayerTreeNode } from '../model_loading/records.ts'
 import type { DisplaySettings } from '../shell/core/settings_record.ts'
+import type { App } from './app.ts'
 import { copyAsJson } from './core/stored_values.ts'
 import { buildViewSession, type LayerState, type ViewSession } from './core/view_session_format.ts'
 

@@ -1,6 +1,6 @@
-import type { App } from '../app.ts'
 import { setExpanded } from '../page/elements/element_state.ts'
 import { pageStorage } from '../shell/core/storage.ts'
+import type { App } from './app.ts'
 import { randomId } from './core/random_id.ts'
 import { defaultSnapshotName, formatSnapshotTime } from './core/snapshot_texts.ts'
 import {

@@ -1,6 +1,6 @@
-import type { App } from '../app.ts'
 import { normalizeDisplayMode } from '../display/core/display_modes.ts'
 import { setExpanded, setPressed, setShown } from '../page/elements/element_state.ts'
+import type { App } from './app.ts'
 import { isViewKey } from './core/view_keys.ts'
 import { displayModeTitles, viewTitles, viewTitlesEn } from './core/view_names.ts'
 

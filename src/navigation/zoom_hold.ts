@@ -1,6 +1,6 @@
 import { PerspectiveCamera, Vector3 } from 'three'
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import type { ViewKey } from './core/view_keys.ts'
 import { type FingerPlace, fingerPlaces } from './orbit_internals.ts'
 

@@ -1,4 +1,4 @@
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import type { SelectionItem } from './records.ts'
 
 /** What goes along with a change of the selection, whoever makes it. */

@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
-import type { App } from '../app.ts'
 import { isEdgeOverlay } from '../display/core/user_data_keys.ts'
+import type { App } from './app.ts'
 import { collectSelectableItems, itemsNotIn } from './core/collectors.ts'
 import type { SelectionItem } from './records.ts'
 import { requireModel } from './require_model.ts'

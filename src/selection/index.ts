@@ -1,4 +1,4 @@
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import { createBoundsTrees } from './bounds_trees.ts'
 import { createChangeSteps } from './change_steps.ts'
 import { createGatherCommands } from './gather_commands.ts'

@@ -1,6 +1,6 @@
 import { Vector2, Vector3 } from 'three'
-import type { App } from '../app.ts'
 import { isViewKey, type ViewKey } from '../navigation/core/view_keys.ts'
+import type { App } from './app.ts'
 import type { InteractionContext, PointerRecord } from './records.ts'
 
 /** Which view a pointer is in, and where in it. Asked for every event, because views change size, camera and owner. */

@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import { type SelectionCategory, selectionCategoryOf } from './core/categories.ts'
 
 /** What an object of the model counts as, together with the thing that it is a part of. */

@@ -1,5 +1,5 @@
-import type { App } from '../app.ts'
 import { swallow } from '../shell/core/pointer_samples.ts'
+import type { App } from './app.ts'
 
 /** How long a finger rests on an option to leave only that one checked. */
 const exclusivePressMs = 560

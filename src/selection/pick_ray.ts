@@ -1,6 +1,6 @@
 import { type Intersection, type Object3D, Raycaster, Vector3 } from 'three'
-import type { App } from '../app.ts'
 import { pixelsPerWorldUnit } from '../navigation/core/camera_math.ts'
+import type { App } from './app.ts'
 import type { InteractionContexts } from './interaction_context.ts'
 import { createRayTargets } from './ray_targets.ts'
 import type { InteractionContext, PointerRecord } from './records.ts'

@@ -1,6 +1,6 @@
 import type { Intersection, Object3D } from 'three'
-import type { App } from '../app.ts'
 import { setExpanded, setShown } from '../page/elements/element_state.ts'
+import type { App } from './app.ts'
 import { choosePickedHit } from './core/pick_choice.ts'
 import type { InteractionContexts } from './interaction_context.ts'
 import type { PickRay } from './pick_ray.ts'

@@ -1,7 +1,7 @@
 import { type BufferGeometry, type Mesh, type Object3D, type Ray, Sphere } from 'three'
-import type { App } from '../app.ts'
 import { isEdgeOverlay } from '../display/core/user_data_keys.ts'
 import { isRenderable, kindFlags } from '../model_loading/core/object_kinds.ts'
+import type { App } from './app.ts'
 
 interface RayTargets {
   /** What the model looked like when this was collected. */

@@ -1,4 +1,4 @@
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 
 /** Begins a command of the select menu: closes the menu, and says so when there is no model. */
 export function requireModel({ session, shell }: App): boolean {

@@ -1,9 +1,9 @@
 import type { Material, Mesh, Object3D } from 'three'
-import type { App } from '../app.ts'
 import { dataOf, isEdgeOverlay, isReplaced } from '../display/core/user_data_keys.ts'
 import { focusOpener, setShown } from '../page/elements/element_state.ts'
 import { colorWithinTolerance } from '../session_edit/core/color_sources.ts'
 import { colorRecordToHex, isSixDigitColor } from '../shell/core/colors.ts'
+import type { App } from './app.ts'
 import type { SelectionItem } from './records.ts'
 import { requireModel } from './require_model.ts'
 

@@ -1,5 +1,5 @@
-import type { App } from '../app.ts'
 import type { ViewportKey } from '../navigation/records.ts'
+import type { App } from './app.ts'
 import type { ChangeSteps } from './change_steps.ts'
 import type { PointerRecord } from './records.ts'
 

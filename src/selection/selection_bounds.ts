@@ -1,7 +1,7 @@
 import { Box3, type Object3D, type Sprite, Vector3 } from 'three'
-import type { App } from '../app.ts'
 import { dataOf } from '../display/core/user_data_keys.ts'
 import { computePreciseWorldBox, computeSelectionWorldBounds } from '../session_edit/core/precise_bounds.ts'
+import type { App } from './app.ts'
 import { modelBox } from './core/drawable_box.ts'
 
 /** World boxes of what is selected. */

@@ -1,7 +1,7 @@
 import type { Object3D } from 'three'
-import type { App } from '../app.ts'
 import type { FieldComponentRecord } from '../field/records.ts'
 import { setPressed } from '../page/elements/element_state.ts'
+import type { App } from './app.ts'
 import type { SelectionItem } from './records.ts'
 
 /** Commands that change the selection as a whole or one object at a time. */

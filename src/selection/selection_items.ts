@@ -1,7 +1,7 @@
 import type { Object3D } from 'three'
-import type { App } from '../app.ts'
 import type { FieldComponentRecord } from '../field/records.ts'
 import type { GroupingResolution, ImportedGrouping } from '../session_edit/records.ts'
+import type { App } from './app.ts'
 import { createSelectionItem } from './core/selection_item.ts'
 import type { GroupingKind, SelectionItem } from './records.ts'
 

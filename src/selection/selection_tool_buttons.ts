@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
-import type { App } from '../app.ts'
 import { setPressed } from '../page/elements/element_state.ts'
+import type { App } from './app.ts'
 
 /** Which selection tools can be used right now, and what the lock tools would do. */
 export function createSelectionToolButtons({ ui, session, shell, loading }: App) {

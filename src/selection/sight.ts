@@ -1,10 +1,10 @@
 import { type BufferGeometry, type Intersection, Matrix3, type Mesh, type Object3D, Vector3 } from 'three'
-import type { App } from '../app.ts'
 import { normalizeDisplayMode } from '../display/core/display_modes.ts'
 import { hasTransparency, materialsOf } from '../display/core/material_slots.ts'
 import { dataOf } from '../display/core/user_data_keys.ts'
 import type { MaterialSlot } from '../display/records.ts'
 import { kindFlags } from '../model_loading/core/object_kinds.ts'
+import type { App } from './app.ts'
 import type { PickRay } from './pick_ray.ts'
 import type { InteractionContext, PointerRecord, SnapCandidate } from './records.ts'
 

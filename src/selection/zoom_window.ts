@@ -1,6 +1,6 @@
 import { type Object3D, type PerspectiveCamera, Plane, Vector3 } from 'three'
-import type { App } from '../app.ts'
 import { kindFlags } from '../model_loading/core/object_kinds.ts'
+import type { App } from './app.ts'
 import { isTooSmall, rectBetween } from './core/window_geometry.ts'
 import type { PickRay } from './pick_ray.ts'
 import type { RectangleGesture } from './records.ts'

@@ -1,5 +1,5 @@
-import type { App } from '../app.ts'
 import { setPressed } from '../page/elements/element_state.ts'
+import type { App } from './app.ts'
 import { canDelete, type DeletePlan } from './core/delete_plan.ts'
 
 /** What the buttons of the edit commands allow and show; refreshed after every change of the selection or the model. */

@@ -1,4 +1,4 @@
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import { joinFamilyWord } from './core/join_plan.ts'
 import { createEditMenuState } from './edit_menu_state.ts'
 import { createGeometryTools } from './geometry/geometry_tools.ts'

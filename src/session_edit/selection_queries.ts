@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
-import type { App } from '../app.ts'
 import type { SelectionItem } from '../selection/records.ts'
+import type { App } from './app.ts'
 import type { TransformTargets } from './records.ts'
 import type { SessionStructure } from './structure/session_structure.ts'
 

@@ -1,4 +1,4 @@
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 
 /**
  * Labels change size and place while the view moves. They are drawn as they stand in the scene, so nothing that is kept of

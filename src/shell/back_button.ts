@@ -1,5 +1,5 @@
-import type { App } from '../app.ts'
 import { isShown } from '../page/elements/element_state.ts'
+import type { App } from './app.ts'
 import { privacyChoiceReminder } from './menus.ts'
 
 /** Something that one press of the back button closes. */

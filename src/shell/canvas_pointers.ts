@@ -1,10 +1,10 @@
-import type { App } from '../app.ts'
 import {
   isSinglePointerTap,
   reduceViewportPointerState,
   type TrackedPointerEvent,
 } from '../navigation/core/pointer_tracking.ts'
 import type { RectangleGesture } from '../selection/records.ts'
+import type { App } from './app.ts'
 import { canvasTapTolerancePx, captureRecoveryMs, pointerDistance } from './core/pointer_samples.ts'
 import type { CanvasPress } from './state.ts'
 import type { TapRouting } from './tap_routing.ts'

@@ -1,4 +1,4 @@
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import type { UiElements } from './elements.ts'
 
 /** Buttons that move into a group of the output menu, in this order; what stands there already comes after them. */

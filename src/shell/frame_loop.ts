@@ -1,5 +1,5 @@
 import { Vector2 } from 'three'
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 
 /** What happens once per animation frame, and what follows the size of the viewport. No tool draws the view itself. */
 export function createFrameLoop({ ui, session, shell, loading, display, navigation, field, edit }: App) {

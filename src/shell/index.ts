@@ -1,5 +1,5 @@
-import type { App } from '../app.ts'
 import { createAnnotationRefresh } from './annotation_refresh.ts'
+import type { App } from './app.ts'
 import { createBackButton } from './back_button.ts'
 import { createColorPicker } from './color_picker.ts'
 import { createCommandButtons } from './command_buttons.ts'

@@ -1,4 +1,4 @@
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import { historyStepOf, isOrthogonalSnapToggleKey } from './core/keys.ts'
 
 /**

@@ -1,10 +1,10 @@
-import type { App } from '../app.ts'
 import { allowsNavigationWhilePicking, tapDragThresholdPx } from '../measure/core/tool_ids.ts'
 import {
   isNavigationPointer,
   isSinglePointerTap,
   reduceViewportPointerState,
 } from '../navigation/core/pointer_tracking.ts'
+import type { App } from './app.ts'
 import { toolRecordOf } from './core/tool_mode_sets.ts'
 import type { TapRouting } from './tap_routing.ts'
 

@@ -1,5 +1,5 @@
-import type { App } from '../app.ts'
 import { isShown, setExpanded, setShown } from '../page/elements/element_state.ts'
+import type { App } from './app.ts'
 
 const outputTabs = ['markup', 'measure', 'modify', 'model'] as const
 export type OutputMenuTab = (typeof outputTabs)[number]

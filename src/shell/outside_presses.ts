@@ -1,4 +1,4 @@
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import { eventTimestamp, swallow } from './core/pointer_samples.ts'
 import {
   guardAgainstClickOf,

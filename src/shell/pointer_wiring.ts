@@ -1,6 +1,6 @@
-import type { App } from '../app.ts'
 import { decideDoubleTapFraming } from '../navigation/core/pointer_tracking.ts'
 import type { ViewportKey } from '../navigation/records.ts'
+import type { App } from './app.ts'
 import { createCanvasPointers } from './canvas_pointers.ts'
 import { eventTimestamp, type PointerLike } from './core/pointer_samples.ts'
 import { keepClicksAfterFlicks } from './flicks.ts'

@@ -1,7 +1,7 @@
-import type { App } from '../app.ts'
 import { tapDragThresholdPx } from '../measure/core/tool_ids.ts'
 import { resolveQuadViewPointerOwner } from '../navigation/core/quad_plan.ts'
 import { VIEW_KEYS, type ViewKey } from '../navigation/core/view_keys.ts'
+import type { App } from './app.ts'
 import { moveRectangleTo } from './canvas_pointers.ts'
 import { captureRecoveryMs, pointerDistance, swallow, toPointerSample } from './core/pointer_samples.ts'
 import type { OutsidePresses } from './outside_presses.ts'

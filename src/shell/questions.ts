@@ -1,4 +1,4 @@
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 
 /** A question that the page asks before something is lost. */
 export interface Question {

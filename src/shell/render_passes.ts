@@ -1,5 +1,5 @@
-import type { App } from '../app.ts'
 import { isPlainMesh } from '../display/core/user_data_keys.ts'
+import type { App } from './app.ts'
 import { createRenderPassCache } from './core/ancestor_cache.ts'
 import type { ShellServices } from './services.ts'
 

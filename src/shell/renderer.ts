@@ -1,5 +1,5 @@
 import { Color, PCFShadowMap, SRGBColorSpace, WebGLRenderer } from 'three'
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 
 /** The browser gives a lost graphics context back within a few seconds, or never: it stops after several losses. */
 const restoreMs = 4000

@@ -1,4 +1,4 @@
-import type { App } from '../app.ts'
+import type { App } from './app.ts'
 import type { ShellServices } from './services.ts'
 import type { PendingCommand } from './state.ts'
 

@@ -1,6 +1,6 @@
-import type { App } from '../app.ts'
 import { previewsNextPoint } from '../measure/core/tool_ids.ts'
 import type { ViewKey } from '../navigation/core/view_keys.ts'
+import type { App } from './app.ts'
 import type { PointerLike, PointerSample } from './core/pointer_samples.ts'
 import { guardAgainstClickOf } from './core/side_panel_presses.ts'
 

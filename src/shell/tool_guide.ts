@@ -1,7 +1,7 @@
-import type { App } from '../app.ts'
 import { pickToolNavigationMode } from '../measure/core/tool_ids.ts'
 import { setShown } from '../page/elements/element_state.ts'
 import { element } from '../page/elements/make_element.ts'
+import type { App } from './app.ts'
 import type { ShellServices } from './services.ts'
 
 /** The bar that leads through the steps of a tool, and what its three buttons do. */

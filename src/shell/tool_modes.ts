@@ -1,7 +1,7 @@
-import type { App } from '../app.ts'
 import { isPickTool } from '../measure/core/tool_ids.ts'
 import { VIEW_KEYS } from '../navigation/core/view_keys.ts'
 import { setPressed, setShown } from '../page/elements/element_state.ts'
+import type { App } from './app.ts'
 import { type ToolMode, type ToolName, toolOfMode, toolRecordOf } from './core/tool_mode_sets.ts'
 import { noPointers } from './state.ts'
 

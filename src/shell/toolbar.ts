@@ -1,6 +1,6 @@
-import type { App } from '../app.ts'
 import { isViewKey, type ViewKey } from '../navigation/core/view_keys.ts'
 import { setPressed } from '../page/elements/element_state.ts'
+import type { App } from './app.ts'
 import type { DisplayQuality } from './core/settings_record.ts'
 import { type ToolMode, toolRecordOf } from './core/tool_mode_sets.ts'
 

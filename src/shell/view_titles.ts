@@ -1,5 +1,5 @@
-import type { App } from '../app.ts'
 import type { ViewKey } from '../navigation/core/view_keys.ts'
+import type { App } from './app.ts'
 import { pointerDistance } from './core/pointer_samples.ts'
 
 const singleLongPressMs = 550

@@ -1,7 +1,7 @@
 import { Color, type Mesh } from 'three'
-import type { App } from '../../app.ts'
 import { toHexColor } from '../../shell/core/colors.ts'
 import { defaultNakedEdgeColor } from '../../shell/core/settings_record.ts'
+import type { App } from '../app.ts'
 import { createEdgeLineMaterial } from '../core/edge_line_material.ts'
 import { type EdgeLines, largestLineCount, makeEdgeLineObject } from '../core/edge_line_table.ts'
 import type { MergeKind, MergeLook } from '../core/merged/merged_set.ts'

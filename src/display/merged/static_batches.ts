@@ -1,6 +1,6 @@
 import { Group, type Material, type Object3D } from 'three'
-import type { App } from '../../app.ts'
 import { annotationObjectTypes } from '../../shell/core/ancestor_cache.ts'
+import type { App } from '../app.ts'
 import { type Drawable, mergedObjects } from '../core/merged/merged_objects.ts'
 import { createMergedSet } from '../core/merged/merged_set.ts'
 import { dataOf } from '../core/user_data_keys.ts'

@@ -1,4 +1,4 @@
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 import type { createStaticBatches } from './static_batches.ts'
 
 type StaticBatches = ReturnType<typeof createStaticBatches>

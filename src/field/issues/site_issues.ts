@@ -1,10 +1,10 @@
-import type { App } from '../../app.ts'
 import type { OpenFileInfo } from '../../model_loading/records.ts'
 import { randomId } from '../../navigation/core/random_id.ts'
 import { formatSnapshotTime } from '../../navigation/core/snapshot_texts.ts'
 import { copyAsJson, textWithin } from '../../navigation/core/stored_values.ts'
 import { button, element } from '../../page/elements/make_element.ts'
 import { pageStorage } from '../../shell/core/storage.ts'
+import type { App } from '../app.ts'
 import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
 import {
   addSiteIssues,

@@ -1,6 +1,6 @@
-import type { App } from '../../app.ts'
 import { copyAsJson, fieldsOf, numberOr } from '../../navigation/core/stored_values.ts'
 import { pageStorage } from '../../shell/core/storage.ts'
+import type { App } from '../app.ts'
 import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
 import { soundMarkups } from '../core/markup_record.ts'
 import { fitMarkupsToShape } from '../core/markup_shape.ts'

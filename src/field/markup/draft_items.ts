@@ -1,7 +1,7 @@
-import type { App } from '../../app.ts'
 import type { ScreenPoint } from '../../measure/core/size_scale.ts'
 import type { Point3 } from '../../measure/records.ts'
 import type { SnapPreview } from '../../selection/records.ts'
+import type { App } from '../app.ts'
 import { projectPath } from '../core/view_projection.ts'
 import type { MarkupView } from '../records.ts'
 import { circleAt, createSvgElement, pointList, textBlock } from './svg.ts'

@@ -1,4 +1,4 @@
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 import { normalizeMarkupAnchor, workplaneMarkupPlane, worldMarkupPlane } from '../core/markup_plane.ts'
 import { createDraftItems } from './draft_items.ts'
 import { createMarkupCommands } from './markup_commands.ts'

@@ -1,5 +1,5 @@
-import type { App } from '../../app.ts'
 import { markupFontSizePx } from '../../measure/core/size_scale.ts'
+import type { App } from '../app.ts'
 import { convertMarkup, markupConversionOf } from '../core/markup_conversion.ts'
 import { defaultMarkupTextOffset, isMeasurement } from '../core/markup_record.ts'
 import type { MarkupRecord } from '../records.ts'

@@ -1,4 +1,4 @@
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 import { draggedFields, type MarkupDragRole } from '../core/markup_drag.ts'
 import { isStroke } from '../core/markup_record.ts'
 import { placeInRect } from '../core/view_projection.ts'

@@ -1,5 +1,5 @@
-import type { App } from '../../app.ts'
 import type { LabelSurface } from '../../measure/records.ts'
+import type { App } from '../app.ts'
 import { isMeasurement } from '../core/markup_record.ts'
 import type { MarkupRecord } from '../records.ts'
 import type { MarkupItems } from './markup_items.ts'

@@ -1,4 +1,3 @@
-import type { App } from '../../app.ts'
 import { labelLineHeight, markupFontWeight } from '../../measure/core/label_font.ts'
 import {
   arrowHeadTriangle,
@@ -7,6 +6,7 @@ import {
   type ScreenPoint,
 } from '../../measure/core/size_scale.ts'
 import type { LabelBox } from '../../measure/records.ts'
+import type { App } from '../app.ts'
 import { captionPlace } from '../core/label_geometry.ts'
 import type { MarkupDragRole } from '../core/markup_drag.ts'
 import { fallbackMarkupColor, isModelAnchored, isStroke } from '../core/markup_record.ts'

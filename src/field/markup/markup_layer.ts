@@ -1,5 +1,5 @@
-import type { App } from '../../app.ts'
 import type { LabelSurface } from '../../measure/records.ts'
+import type { App } from '../app.ts'
 import type { MarkupRecord } from '../records.ts'
 import type { DraftItems } from './draft_items.ts'
 import type { MarkupDrawing, MarkupTargets } from './markup_drawing.ts'

@@ -1,5 +1,5 @@
-import type { App } from '../../app.ts'
 import type { PointerRecord } from '../../selection/records.ts'
+import type { App } from '../app.ts'
 import { nearestLabel } from '../core/label_geometry.ts'
 import { isMeasurement } from '../core/markup_record.ts'
 import type { MarkupTargets } from './markup_drawing.ts'

@@ -1,5 +1,5 @@
-import type { App } from '../../app.ts'
 import type { ScreenPoint } from '../../measure/core/size_scale.ts'
+import type { App } from '../app.ts'
 import { resolvePlaneMarkupAnchor } from '../core/markup_plane.ts'
 import { isModelAnchored, offsetFromAnchor } from '../core/markup_record.ts'
 import { projectToView } from '../core/view_projection.ts'

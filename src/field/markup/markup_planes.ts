@@ -1,6 +1,6 @@
 import { Raycaster, Vector3 } from 'three'
-import type { App } from '../../app.ts'
 import type { PointerRecord } from '../../selection/records.ts'
+import type { App } from '../app.ts'
 import { intersectMarkupPlane, viewMarkupPlane } from '../core/markup_plane.ts'
 import type { MarkupPlane, MarkupPlanePick, PlaneFrame } from '../records.ts'
 

@@ -1,4 +1,4 @@
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 import type { MarkupRecord } from '../records.ts'
 
 /** Which markups are selected. Whoever changes it asks for a redraw of the markup layer. */

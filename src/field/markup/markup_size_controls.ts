@@ -1,4 +1,3 @@
-import type { App } from '../../app.ts'
 import {
   clampArrowSizeLevel,
   clampSizeLevel,
@@ -6,6 +5,7 @@ import {
   type TypedSizeLevel,
   validateSizeLevel,
 } from '../../measure/core/size_scale.ts'
+import type { App } from '../app.ts'
 
 /** The sizes in the text dialog: a slider for the usual ones, a number field for all, and the slider's own maximum. */
 export function createMarkupSizeControls({ ui, session, shell }: App) {

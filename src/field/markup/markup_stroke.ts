@@ -1,7 +1,7 @@
-import type { App } from '../../app.ts'
 import { defaultArrowSizeLevel, defaultSizeLevel, fontSizeForLevel } from '../../measure/core/size_scale.ts'
 import type { ViewKey } from '../../navigation/core/view_keys.ts'
 import type { PointerRecord } from '../../selection/records.ts'
+import type { App } from '../app.ts'
 import { defaultMarkupColor, newMarkupId } from '../core/markup_record.ts'
 import { placeInRect } from '../core/view_projection.ts'
 

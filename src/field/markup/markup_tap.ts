@@ -1,5 +1,5 @@
-import type { App } from '../../app.ts'
 import type { PointerRecord } from '../../selection/records.ts'
+import type { App } from '../app.ts'
 import { isTextMarkupType, type TextMarkupType, textMarkupNames } from '../core/markup_record.ts'
 import { placeInRect, projectToView, worldUnitsPerPixelAt } from '../core/view_projection.ts'
 import type { MarkupRecord } from '../records.ts'

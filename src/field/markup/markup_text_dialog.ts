@@ -1,4 +1,3 @@
-import type { App } from '../../app.ts'
 import {
   clampArrowSizeLevel,
   defaultSizeLevel,
@@ -8,6 +7,7 @@ import {
 } from '../../measure/core/size_scale.ts'
 import type { MeasurementMark } from '../../measure/records.ts'
 import { setShown } from '../../page/elements/element_state.ts'
+import type { App } from '../app.ts'
 import {
   defaultMarkupColor,
   defaultMarkupTextOffset,

@@ -1,6 +1,6 @@
-import type { App } from '../../app.ts'
 import type { LabelBox } from '../../measure/records.ts'
 import { setShown } from '../../page/elements/element_state.ts'
+import type { App } from '../app.ts'
 import { markupConversionOf } from '../core/markup_conversion.ts'
 import type { MarkupRecord, MarkupType } from '../records.ts'
 import type { MarkupTargets } from './markup_drawing.ts'

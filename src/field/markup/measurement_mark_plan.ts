@@ -1,4 +1,3 @@
-import type { App } from '../../app.ts'
 import { markupFontSizePx, type ScreenPoint } from '../../measure/core/size_scale.ts'
 import type {
   LabelBox,
@@ -8,6 +7,7 @@ import type {
   MeasurementMark,
   Point3,
 } from '../../measure/records.ts'
+import type { App } from '../app.ts'
 import { isAnchorNearViewport, layoutLeaderArrow } from '../core/label_geometry.ts'
 import { fallbackMarkupColor } from '../core/markup_record.ts'
 import { projectPath, projectToView, toPixels } from '../core/view_projection.ts'

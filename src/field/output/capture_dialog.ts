@@ -1,7 +1,7 @@
-import type { App } from '../../app.ts'
 import type { ViewKey } from '../../navigation/core/view_keys.ts'
 import { viewTitles } from '../../navigation/core/view_names.ts'
 import { setShown } from '../../page/elements/element_state.ts'
+import type { App } from '../app.ts'
 import {
   type CaptureSizeCheck,
   capturePreviewSize,

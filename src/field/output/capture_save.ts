@@ -1,6 +1,6 @@
-import type { App } from '../../app.ts'
 import type { ViewKey } from '../../navigation/core/view_keys.ts'
 import { viewTitles } from '../../navigation/core/view_names.ts'
+import type { App } from '../app.ts'
 import { downloadFileName } from '../core/output_texts.ts'
 import type { CaptureContext, CaptureSettings } from '../records.ts'
 import { savePicture, stillBusy } from './host_pictures.ts'

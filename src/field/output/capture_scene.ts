@@ -1,8 +1,8 @@
 import { type Line, type Material, type Object3D, Vector3 } from 'three'
-import type { App } from '../../app.ts'
 import { axisColors } from '../../display/core/world_grid_lines.ts'
 import type { Triple } from '../../display/records.ts'
 import type { ViewKey } from '../../navigation/core/view_keys.ts'
+import type { App } from '../app.ts'
 import type { CaptureSettings } from '../records.ts'
 
 const axisOpacity = 0.95

@@ -1,4 +1,3 @@
-import type { App } from '../../app.ts'
 import { labelFontFamily, labelLineHeight, markupFontWeight } from '../../measure/core/label_font.ts'
 import {
   arrowHeadTriangle,
@@ -7,6 +6,7 @@ import {
   type ScreenPoint,
 } from '../../measure/core/size_scale.ts'
 import type { LabelSurface } from '../../measure/records.ts'
+import type { App } from '../app.ts'
 import { captionPlace } from '../core/label_geometry.ts'
 import {
   fallbackMarkupColor,

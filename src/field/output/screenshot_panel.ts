@@ -1,5 +1,5 @@
-import type { App } from '../../app.ts'
 import { focusOpener, setExpanded, setShown } from '../../page/elements/element_state.ts'
+import type { App } from '../app.ts'
 import { stillBusy } from './host_pictures.ts'
 import { nextPaint } from './next_paint.ts'
 

@@ -1,5 +1,5 @@
-import type { App } from '../../app.ts'
 import { viewTitles } from '../../navigation/core/view_names.ts'
+import type { App } from '../app.ts'
 import { downloadFileName, pictureTitle } from '../core/output_texts.ts'
 import { selectedComponent } from '../selected_component.ts'
 import { downloadDataUrl, savePicture, shareFile, shareThroughHost } from './host_pictures.ts'

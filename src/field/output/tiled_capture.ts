@@ -7,11 +7,11 @@ import {
   type WebGLRenderer,
   WebGLRenderTarget,
 } from 'three'
-import type { App } from '../../app.ts'
 import { normalizeDisplayMode } from '../../display/core/display_modes.ts'
 import { updateOrthographicAspect } from '../../navigation/core/camera_math.ts'
 import type { ViewKey } from '../../navigation/core/view_keys.ts'
 import type { ViewCamera } from '../../navigation/records.ts'
+import type { App } from '../app.ts'
 import { flipPixelRows, unpremultiplyPixels } from '../core/capture_pixels.ts'
 import { type DeviceFacts, validateCaptureSize } from '../core/capture_size.ts'
 import type { CaptureContext, CaptureSettings } from '../records.ts'

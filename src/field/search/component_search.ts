@@ -1,7 +1,7 @@
 import type { Object3D } from 'three'
-import type { App } from '../../app.ts'
 import { isPlainMesh } from '../../display/core/user_data_keys.ts'
 import type { AnnotationLabelRecord, ObjectSearchRecord } from '../../model_loading/records.ts'
+import type { App } from '../app.ts'
 import { normalizeBoardNumberKey } from '../core/board_numbers.ts'
 import { queryComponents } from '../core/component_query.ts'
 import type { FieldComponentRecord } from '../records.ts'

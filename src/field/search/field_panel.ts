@@ -1,6 +1,6 @@
-import type { App } from '../../app.ts'
 import { isReplaced } from '../../display/core/user_data_keys.ts'
 import { button, element } from '../../page/elements/make_element.ts'
+import type { App } from '../app.ts'
 import { hiddenHint } from '../selected_component.ts'
 import type { FieldSearchResult } from './component_search.ts'
 import { createComponentSearch } from './component_search.ts'

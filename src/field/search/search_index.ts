@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
-import type { App } from '../../app.ts'
 import { dataOf, isReplaced } from '../../display/core/user_data_keys.ts'
+import type { App } from '../app.ts'
 import { runWhenIdle } from '../core/idle_work.ts'
 import type { FieldComponentRecord } from '../records.ts'
 import { indexComponents } from './component_index.ts'

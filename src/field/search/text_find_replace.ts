@@ -1,7 +1,7 @@
-import type { App } from '../../app.ts'
 import { isShown, setExpanded, setShown } from '../../page/elements/element_state.ts'
 import { button, element } from '../../page/elements/make_element.ts'
 import type { TextChange, TextRecord } from '../../session_edit/labels/text_replace_host.ts'
+import type { App } from '../app.ts'
 import {
   type FoundTexts,
   findNextTextMatch,

@@ -1,4 +1,4 @@
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 import { formatAngle } from '../core/formats.ts'
 import { measureThreePointAngle } from '../core/three_point_angle.ts'
 import type { MeasurementKindRecord, Point3 } from '../records.ts'

@@ -1,6 +1,6 @@
 import type { Line } from 'three'
-import type { App } from '../../app.ts'
 import type { PointerRecord } from '../../selection/records.ts'
+import type { App } from '../app.ts'
 import { type AreaComposition, compositionTexts, sumAreas } from '../core/area_targets.ts'
 import { formatArea } from '../core/formats.ts'
 import { polylineMidpoint } from '../core/polyline.ts'

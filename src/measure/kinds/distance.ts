@@ -1,4 +1,4 @@
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 import { formatLength } from '../core/formats.ts'
 import { distanceBetween, pointBetween } from '../core/polyline.ts'
 import type { MeasurementKindRecord, Point3 } from '../records.ts'

@@ -1,4 +1,4 @@
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 import { measureFaceAngle, sampleMeshFace } from '../core/face_angle.ts'
 import { formatAngle } from '../core/formats.ts'
 import type { AngleFigure } from '../core/three_point_angle.ts'

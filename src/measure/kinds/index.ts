@@ -1,4 +1,4 @@
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 import type { AreaBatch } from '../area_batch.ts'
 import type { MarkBindings } from '../bindings.ts'
 import type { LengthPicks } from '../length_picks.ts'

@@ -1,7 +1,7 @@
 import type { Line } from 'three'
-import type { App } from '../../app.ts'
 import { kindFlags } from '../../model_loading/core/object_kinds.ts'
 import type { PointerRecord } from '../../selection/records.ts'
+import type { App } from '../app.ts'
 import { curveSourceType, type MeasuredCurve, measureRenderCurveLength } from '../core/curve_length.ts'
 import { formatLength } from '../core/formats.ts'
 import { polylineMidpoint } from '../core/polyline.ts'

@@ -1,7 +1,7 @@
 import { type Object3D, type Points, Vector3 } from 'three'
-import type { App } from '../../app.ts'
 import { isAnnotationLabel } from '../../field/core/markup_record.ts'
 import { kindFlags } from '../../model_loading/core/object_kinds.ts'
+import type { App } from '../app.ts'
 import { formatPointCoordinates } from '../core/formats.ts'
 import type { MeasurementKindRecord, Point3 } from '../records.ts'
 import type { MeasurementParts } from './index.ts'

@@ -1,7 +1,7 @@
 import type { Line, Mesh, Object3D } from 'three'
-import type { App } from '../../app.ts'
 import { dataOf } from '../../display/core/user_data_keys.ts'
 import type { PointerRecord } from '../../selection/records.ts'
+import type { App } from '../app.ts'
 import { type CircleFit, fitCircle } from '../core/circle_fit.ts'
 import { measureRenderCurveLength } from '../core/curve_length.ts'
 import { formatLength } from '../core/formats.ts'

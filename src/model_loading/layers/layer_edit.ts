@@ -1,7 +1,7 @@
-import type { App } from '../../app.ts'
 import type { FieldComponentRecord } from '../../field/records.ts'
 import { setShown } from '../../page/elements/element_state.ts'
 import { drawColorFromHex } from '../../shell/core/colors.ts'
+import type { App } from '../app.ts'
 import { hasSiblingLayerNamed, newLayerParent, sessionLayerRecord } from '../core/layer_edits.ts'
 import {
   isLayerNameAllowed,

@@ -1,7 +1,7 @@
 import type { Object3D } from 'three'
-import type { App } from '../../app.ts'
 import { isReplaced } from '../../display/core/user_data_keys.ts'
 import type { SelectionItem } from '../../selection/records.ts'
+import type { App } from '../app.ts'
 import { collectLayerSubtreeItems, layerSubtreeIndices } from '../core/layer_tree.ts'
 import type { LayerSubtreeItems } from '../records.ts'
 

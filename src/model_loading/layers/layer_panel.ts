@@ -1,5 +1,5 @@
-import type { App } from '../../app.ts'
 import { setShown } from '../../page/elements/element_state.ts'
+import type { App } from '../app.ts'
 import { describeCurrentLayer, describeLayerRow } from '../core/layer_texts.ts'
 import { describeLayerLockState, resolveSessionCurrentLayer, visibleLayerRows } from '../core/layer_tree.ts'
 import { refreshAfterLockChange } from '../locks/lock_refresh.ts'

@@ -1,5 +1,5 @@
-import type { App } from '../../app.ts'
 import { setPressed, setShown } from '../../page/elements/element_state.ts'
+import type { App } from '../app.ts'
 import { layerAvailabilityText } from '../core/layer_texts.ts'
 import { numberedLayerName } from '../core/layer_tree.ts'
 import type { LayerTreeNode, RequestedLayer } from '../records.ts'

@@ -1,4 +1,4 @@
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 import { buildLayerTree, layerDisplayName, layerNodeAt, requestLayerUsability } from '../core/layer_tree.ts'
 import type { ObjectLookups } from '../model_index/object_lookups.ts'
 import type { LayerTreeNode, LayerTreeState, RequestedLayer } from '../records.ts'

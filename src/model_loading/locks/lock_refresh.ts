@@ -1,4 +1,4 @@
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 
 /** After any change of a lock: colours, the selection's buttons, and the gizmo, which locked objects don't get. */
 export function refreshAfterLockChange({ session, shell, selection, edit }: App) {

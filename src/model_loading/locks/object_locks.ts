@@ -1,4 +1,4 @@
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 import { refreshAfterLockChange } from './lock_refresh.ts'
 
 /** Locks of objects for this viewing. Layer locks change in the layer panel only. */

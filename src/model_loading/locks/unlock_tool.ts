@@ -1,6 +1,6 @@
-import type { App } from '../../app.ts'
 import type { PointerRecord } from '../../selection/records.ts'
 import { eventTimestamp } from '../../shell/core/pointer_samples.ts'
+import type { App } from '../app.ts'
 import { planUnlockByHit, resolveOverlaySource, type UnlockPlan } from '../core/unlock_plan.ts'
 import { refreshAfterLockChange } from './lock_refresh.ts'
 

@@ -7,10 +7,10 @@ import {
   type Sprite,
   Vector3,
 } from 'three'
-import type { App } from '../../app.ts'
 import { isEdgeOverlay } from '../../display/core/user_data_keys.ts'
 import { computePreciseWorldBox } from '../../session_edit/core/precise_bounds.ts'
 import { isBlockInstance } from '../../shell/core/ancestor_cache.ts'
+import type { App } from '../app.ts'
 import { isScreenSpaceLabel } from '../core/label_style.ts'
 import { isRenderable, kindFlags } from '../core/object_kinds.ts'
 import { createSearchRecord } from '../core/search_record.ts'

@@ -1,6 +1,6 @@
 import { Frustum, Matrix4, type Object3D, Vector3 } from 'three'
-import type { App } from '../../app.ts'
 import { pixelsPerWorldUnit } from '../../navigation/core/camera_math.ts'
+import type { App } from '../app.ts'
 import { kindFlags } from '../core/object_kinds.ts'
 import { acceptAnnotationLabel } from '../core/size_tiers.ts'
 import type { LogicalAnnotation } from '../records.ts'

@@ -1,5 +1,4 @@
 import type { Object3D } from 'three'
-import type { App } from '../../app.ts'
 import { dataOf, isEdgeOverlay } from '../../display/core/user_data_keys.ts'
 import {
   type AncestorState,
@@ -7,6 +6,7 @@ import {
   attributesOf,
   memoisedLayerAnswer,
 } from '../../shell/core/ancestor_cache.ts'
+import type { App } from '../app.ts'
 import { isLayerLocked, isLayerVisible, layerDisplayName } from '../core/layer_tree.ts'
 import { isDescendantOf, isRenderable, kindFlags } from '../core/object_kinds.ts'
 import type { LayerRecord } from '../records.ts'

@@ -1,5 +1,5 @@
 import { BufferAttribute, type BufferGeometry, type Points } from 'three'
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 import { kindFlags } from '../core/object_kinds.ts'
 import type { ModelPerformanceProfile } from '../records.ts'
 

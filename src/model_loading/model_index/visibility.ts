@@ -1,7 +1,7 @@
 import type { Object3D } from 'three'
-import type { App } from '../../app.ts'
 import { dataOf, isReplaced } from '../../display/core/user_data_keys.ts'
 import { type AncestorState, isBlockInstance } from '../../shell/core/ancestor_cache.ts'
+import type { App } from '../app.ts'
 import { isRenderable } from '../core/object_kinds.ts'
 import type { ObjectLookups } from './object_lookups.ts'
 

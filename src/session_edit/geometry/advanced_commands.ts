@@ -1,5 +1,5 @@
-import type { App } from '../../app.ts'
 import { setShown } from '../../page/elements/element_state.ts'
+import type { App } from '../app.ts'
 import type { SessionEditState } from '../state.ts'
 import type { createAlignment } from './alignment.ts'
 import type { GeometryCommands } from './geometry_commands.ts'

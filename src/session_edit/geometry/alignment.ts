@@ -1,5 +1,5 @@
 import { Box3, Matrix4, type Object3D, Vector3 } from 'three'
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 import { type AlignmentKey, alignmentMoves, extentAlong } from '../core/alignment.ts'
 import { computePreciseWorldBox } from '../core/precise_bounds.ts'
 import {

@@ -1,6 +1,6 @@
 import { ArrowHelper, Group, type Material, type Mesh } from 'three'
-import type { App } from '../../app.ts'
 import { setPressed } from '../../page/elements/element_state.ts'
+import type { App } from '../app.ts'
 import { directionSampleOf } from '../core/direction.ts'
 import type { SelectedGeometry } from './selected_geometry.ts'
 

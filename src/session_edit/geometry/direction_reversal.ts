@@ -1,6 +1,6 @@
 import type { BufferGeometry, Line, Mesh } from 'three'
-import type { App } from '../../app.ts'
 import { dataOf, type SceneObjectData } from '../../display/core/user_data_keys.ts'
+import type { App } from '../app.ts'
 import { reversedGeometryOf, reversedSegments } from '../core/direction.ts'
 import { drawnRange } from '../core/drawn_geometry.ts'
 import type { EditSteps } from '../history/edit_steps.ts'

@@ -1,5 +1,5 @@
 import { Box3, type BufferAttribute, type Mesh, type Object3D, Vector3 } from 'three'
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 import { boxCorners, boxEdges } from '../core/box_corners.ts'
 import { offsetPolyline } from '../core/drawn_curves.ts'
 import { drawnVertices } from '../core/drawn_geometry.ts'

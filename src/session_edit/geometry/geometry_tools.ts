@@ -1,4 +1,4 @@
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 import type { EditSteps } from '../history/edit_steps.ts'
 import type { SelectionQueries } from '../selection_queries.ts'
 import type { SessionStructure } from '../structure/session_structure.ts'

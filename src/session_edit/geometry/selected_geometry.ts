@@ -1,7 +1,7 @@
 import type { Line, Mesh, Object3D } from 'three'
-import type { App } from '../../app.ts'
 import { isOverlay, isPlainMesh } from '../../display/core/user_data_keys.ts'
 import { kindFlags } from '../../model_loading/core/object_kinds.ts'
+import type { App } from '../app.ts'
 import { readLineWorldPoints } from '../core/drawn_geometry.ts'
 import type { SelectionQueries } from '../selection_queries.ts'
 

@@ -13,11 +13,11 @@ import {
   PointsMaterial,
   Vector3,
 } from 'three'
-import type { App } from '../../app.ts'
 import { dataOf, isPlainMesh, type SceneObjectData } from '../../display/core/user_data_keys.ts'
 import { curveSourceType } from '../../measure/core/curve_length.ts'
 import { disposeModelTree } from '../../model_loading/core/disposal.ts'
 import { drawColorFromHex } from '../../shell/core/colors.ts'
+import type { App } from '../app.ts'
 import { withoutRepeats } from '../core/polyline_cuts.ts'
 import { dropSessionFlags } from '../core/session_flags.ts'
 import type { SurfaceShape } from '../core/surface_shapes.ts'

@@ -1,7 +1,7 @@
 import { type Matrix4, type Ray, Raycaster, Vector2 } from 'three'
-import type { App } from '../../app.ts'
 import type { ScreenPoint } from '../../measure/core/size_scale.ts'
 import { eventTimestamp, pointerDistance, swallow } from '../../shell/core/pointer_samples.ts'
+import type { App } from '../app.ts'
 import { type GizmoHandle, modeWords, pickHandle } from '../core/gizmo_layout.ts'
 import { draggedPivot, type HandleGrip } from '../core/gizmo_motion.ts'
 import {

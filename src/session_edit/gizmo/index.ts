@@ -1,4 +1,4 @@
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 import type { SelectionQueries } from '../selection_queries.ts'
 import { createGizmoDrag } from './gizmo_drag.ts'
 import { createPrecisionDialog } from './precision_dialog.ts'

@@ -1,5 +1,5 @@
 import { Object3D, Quaternion, Vector3 } from 'three'
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 import { GizmoFigure } from '../core/gizmo_figure.ts'
 import { computeRootsWorldBounds, negativeFaceDistances } from '../core/pivot_extents.ts'
 import { worldBoxResult } from '../core/precise_bounds.ts'

@@ -1,5 +1,5 @@
-import type { App } from '../../app.ts'
 import { isShown, setPressed, setShown } from '../../page/elements/element_state.ts'
+import type { App } from '../app.ts'
 import type { SelectionQueries } from '../selection_queries.ts'
 
 /** The panel below the model while the gizmo stands on something. */

@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 import type { StepOutcome } from '../records.ts'
 import type { SelectionQueries } from '../selection_queries.ts'
 

@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
-import type { App } from '../../app.ts'
 import { dataOf } from '../../display/core/user_data_keys.ts'
+import type { App } from '../app.ts'
 import type { AttributeRecord } from '../core/attribute_records.ts'
 import { createSessionCopy, type SessionCopy } from '../core/session_copy.ts'
 import { dropSessionFlags, passOnSessionFlags } from '../core/session_flags.ts'

@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
-import type { App } from '../../app.ts'
 import type { Question } from '../../shell/questions.ts'
+import type { App } from '../app.ts'
 import { canDelete, type DeletePlan, planSessionDelete } from '../core/delete_plan.ts'
 import type { StepOutcome } from '../records.ts'
 import type { SelectionQueries } from '../selection_queries.ts'

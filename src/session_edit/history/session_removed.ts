@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 
 /**
  * Deleting never takes an object out of the scene: it is marked here, and everybody who draws, picks, searches or

@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 import { captureTransformSnapshot, isMoved, restoreTransformSnapshot } from '../core/transform_snapshot.ts'
 import type { SelectionQueries } from '../selection_queries.ts'
 

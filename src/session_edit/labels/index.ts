@@ -1,4 +1,4 @@
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 import type { EditSteps } from '../history/edit_steps.ts'
 import { createLabelEdits } from './label_edits.ts'
 import { createLabelStylePanel } from './label_style_panel.ts'

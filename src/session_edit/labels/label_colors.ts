@@ -1,8 +1,8 @@
 import type { Object3D, Sprite } from 'three'
-import type { App } from '../../app.ts'
 import { isOwnedMaterial, markOwnedMaterial } from '../../display/core/material_slots.ts'
 import { dataOf } from '../../display/core/user_data_keys.ts'
 import type { ColorRecord } from '../../model_loading/records.ts'
+import type { App } from '../app.ts'
 import { isSameColor } from '../core/color_sources.ts'
 
 /** The colour of a text is painted into its picture, so a text that changes its colour is drawn anew. */

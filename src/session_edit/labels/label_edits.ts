@@ -1,5 +1,4 @@
 import type { Object3D, Sprite } from 'three'
-import type { App } from '../../app.ts'
 import { dataOf } from '../../display/core/user_data_keys.ts'
 import {
   findLabelSprite,
@@ -8,6 +7,7 @@ import {
   labelTargetOf,
 } from '../../model_loading/core/label_style.ts'
 import { drawColorFromHex } from '../../shell/core/colors.ts'
+import type { App } from '../app.ts'
 import type { EditSteps } from '../history/edit_steps.ts'
 import type { StepOutcome } from '../records.ts'
 

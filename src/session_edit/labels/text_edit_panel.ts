@@ -1,6 +1,6 @@
-import type { App } from '../../app.ts'
 import { commonValue, type LabelTarget, screenSizes } from '../../model_loading/core/label_style.ts'
 import { setShown } from '../../page/elements/element_state.ts'
+import type { App } from '../app.ts'
 import type { LabelEdits } from './label_edits.ts'
 
 /** The section of the field panel that changes text and size of the selected annotations. */

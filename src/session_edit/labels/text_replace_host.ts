@@ -1,8 +1,8 @@
 import type { Object3D } from 'three'
-import type { App } from '../../app.ts'
 import { dataOf } from '../../display/core/user_data_keys.ts'
 import { findLabelSprite } from '../../model_loading/core/label_style.ts'
 import type { SelectionItem } from '../../selection/records.ts'
+import type { App } from '../app.ts'
 import type { LabelEdits } from './label_edits.ts'
 
 /** A text or a text dot of the open model, as find and replace sees it. */

@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
-import type { App } from '../../app.ts'
 import type { SelectionItem } from '../../selection/records.ts'
+import type { App } from '../app.ts'
 import { type AttributeChange, putAttributes } from '../core/attribute_records.ts'
 import type { LabelColors } from '../labels/label_colors.ts'
 import type { StepOutcome } from '../records.ts'

@@ -1,7 +1,7 @@
 import type { Object3D } from 'three'
-import type { App } from '../../app.ts'
 import { dataOf } from '../../display/core/user_data_keys.ts'
 import { drawColorFromHex } from '../../shell/core/colors.ts'
+import type { App } from '../app.ts'
 import { type AttributeChange, reversed } from '../core/attribute_records.ts'
 import { performEdit } from '../core/edit_history.ts'
 import { type LayerPlan, type LayerRefusal, planLayerAssignment } from '../core/layer_plan.ts'

@@ -1,7 +1,7 @@
 import type { Object3D } from 'three'
-import type { App } from '../../app.ts'
 import { dataOf } from '../../display/core/user_data_keys.ts'
 import { colorRecordToHex, isSixDigitColor } from '../../shell/core/colors.ts'
+import type { App } from '../app.ts'
 import {
   formatUserStringLines,
   mostUserStrings,

@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
-import type { App } from '../../app.ts'
 import type { SelectionItem } from '../../selection/records.ts'
+import type { App } from '../app.ts'
 import type { Explosion, Explosions } from '../core/explosion_manager.ts'
 import type { GroupFailure } from '../core/group_registry.ts'
 import { type JoinFamily, type JoinPlan, joinFamilyWord, planJoin } from '../core/join_plan.ts'

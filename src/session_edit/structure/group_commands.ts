@@ -1,5 +1,5 @@
-import type { App } from '../../app.ts'
 import type { SelectionItem } from '../../selection/records.ts'
+import type { App } from '../app.ts'
 import type { GroupFailure } from '../core/group_registry.ts'
 import { joinFamilyWord } from '../core/join_plan.ts'
 import type { SelectionQueries } from '../selection_queries.ts'

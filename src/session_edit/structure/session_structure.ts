@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 import { brepFaces } from '../core/brep_explosion.ts'
 import { curveSegments } from '../core/curve_explosion.ts'
 import { createExplosions } from '../core/explosion_manager.ts'

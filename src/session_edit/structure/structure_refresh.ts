@@ -1,4 +1,4 @@
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 
 /** What goes along with every change of the set of objects: before it, the model's own look; after it, all that is kept. */
 export function createStructureRefresh({ session, shell, loading, display, navigation, field }: App) {

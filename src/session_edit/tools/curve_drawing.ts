@@ -1,7 +1,7 @@
 import { type Object3D, Vector3 } from 'three'
-import type { App } from '../../app.ts'
 import type { PointerRecord, ToolPoint } from '../../selection/records.ts'
 import type { CurveDrawingMode } from '../../shell/core/tool_mode_sets.ts'
+import type { App } from '../app.ts'
 import {
   arcPoints,
   circlePoints,

@@ -1,7 +1,7 @@
 import { Vector3 } from 'three'
-import type { App } from '../../app.ts'
 import { measureEdgeChainLength } from '../../measure/core/edge_length.ts'
 import type { PointerRecord } from '../../selection/records.ts'
+import type { App } from '../app.ts'
 import type { SessionGeometry } from '../geometry/session_geometry.ts'
 
 /** Copies edges of surfaces as curves of their own, one tap each. */

@@ -1,5 +1,5 @@
 import { Matrix4, type Object3D } from 'three'
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 import { applyPivotDelta, captureTransformSnapshot } from '../core/transform_snapshot.ts'
 import type { PlannedTransform } from '../records.ts'
 

@@ -1,7 +1,7 @@
 import { Matrix4, type Object3D, type Vector3 } from 'three'
-import type { App } from '../../app.ts'
 import { snapTypeLabel } from '../../selection/core/snap_choice.ts'
 import type { PointerRecord } from '../../selection/records.ts'
+import type { App } from '../app.ts'
 import { performEdit } from '../core/edit_history.ts'
 import { isSamePoint } from '../core/point_transforms.ts'
 import { applyPivotDelta, captureTransformSnapshot } from '../core/transform_snapshot.ts'

@@ -1,4 +1,4 @@
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 import type { SessionCopies } from '../history/session_copies.ts'
 import type { SelectionQueries } from '../selection_queries.ts'
 import { createPlannedTransforms } from './planned_transform.ts'

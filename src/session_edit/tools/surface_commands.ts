@@ -8,8 +8,8 @@ import {
   TextureLoader,
   type Vector3,
 } from 'three'
-import type { App } from '../../app.ts'
 import type { PointerRecord } from '../../selection/records.ts'
+import type { App } from '../app.ts'
 import { isClosedOutline } from '../core/surface_shapes.ts'
 import type { SelectedGeometry } from '../geometry/selected_geometry.ts'
 import type { SessionGeometry } from '../geometry/session_geometry.ts'

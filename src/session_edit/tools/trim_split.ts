@@ -1,6 +1,6 @@
 import type { Line, Vector3 } from 'three'
-import type { App } from '../../app.ts'
 import type { PointerRecord } from '../../selection/records.ts'
+import type { App } from '../app.ts'
 import { readLineWorldPoints } from '../core/drawn_geometry.ts'
 import { splitPolyline, trimPolyline } from '../core/polyline_cuts.ts'
 import type { SelectedGeometry } from '../geometry/selected_geometry.ts'

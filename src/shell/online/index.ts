@@ -1,4 +1,4 @@
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 import { createNetworkStatus } from './network_status.ts'
 import { createNoticeChecks } from './notice_checks.ts'
 import { createPrivacy } from './privacy.ts'

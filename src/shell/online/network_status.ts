@@ -1,4 +1,4 @@
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 import { type NetworkState, normalizeNetworkState, parseServiceRecord } from '../core/service_records.ts'
 import { callOnlineService } from './host_bridge.ts'
 

@@ -1,4 +1,4 @@
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 import { type NoticeResult, normalizeNoticeResult } from '../core/service_records.ts'
 import { pageStorage, readStoredText, writeStoredText } from '../core/storage.ts'
 import { callOnlineService } from './host_bridge.ts'

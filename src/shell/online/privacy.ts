@@ -1,5 +1,5 @@
-import type { App } from '../../app.ts'
 import { isShown, setShown } from '../../page/elements/element_state.ts'
+import type { App } from '../app.ts'
 import { privacyPolicyVersion } from '../core/service_records.ts'
 import { callOnlineService } from './host_bridge.ts'
 import type { NetworkStatus } from './network_status.ts'

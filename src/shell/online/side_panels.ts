@@ -1,5 +1,5 @@
-import type { App } from '../../app.ts'
 import { isShown, setShown } from '../../page/elements/element_state.ts'
+import type { App } from '../app.ts'
 
 /** The settings, tutorial, about and policy panels: at most one of them is open, and the shade lies behind it. */
 export function createSidePanels({ ui, shell, edit, field }: App) {

@@ -1,5 +1,5 @@
-import type { App } from '../../app.ts'
 import { isShown, setShown } from '../../page/elements/element_state.ts'
+import type { App } from '../app.ts'
 import { pageStorage, readStoredText, writeStoredText } from '../core/storage.ts'
 
 const storageKey = 'tavik-tutorial-v10'

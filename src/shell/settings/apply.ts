@@ -1,6 +1,6 @@
-import type { App } from '../../app.ts'
 import { emptyViewportBackgroundColor } from '../../display/core/file_appearance.ts'
 import { setPressed } from '../../page/elements/element_state.ts'
+import type { App } from '../app.ts'
 import { hexToRgb, isLightColor } from '../core/colors.ts'
 import { normalizeGlassPanelRgb } from '../core/glass_color.ts'
 import { renderPixelRatio } from '../core/resolution.ts'

@@ -1,7 +1,7 @@
-import type { App } from '../../app.ts'
 import { normalizeAnnotationOptimizationMode } from '../../display/core/annotation_policy.ts'
 import { normalizeDisplayMode } from '../../display/core/display_modes.ts'
 import { normalizeWorldGridDensity, normalizeWorldGridStyle } from '../../display/core/world_grid_lines.ts'
+import type { App } from '../app.ts'
 import { toHexColor } from '../core/colors.ts'
 import { normalizeGlassPanelRgb } from '../core/glass_color.ts'
 import {

@@ -1,4 +1,4 @@
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 import { createSettingsApplication } from './apply.ts'
 import { createSettingsChanges } from './changes.ts'
 import { createSettingsControls } from './controls.ts'

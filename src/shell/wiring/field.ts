@@ -1,5 +1,5 @@
-import type { App } from '../../app.ts'
 import { validateSizeLevel } from '../../measure/core/size_scale.ts'
+import type { App } from '../app.ts'
 import { wireDialogKeys } from '../dialogs.ts'
 import { onBackdropTap, onClick, onEscape, onKey } from './listeners.ts'
 

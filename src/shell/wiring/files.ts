@@ -1,5 +1,5 @@
-import type { App } from '../../app.ts'
 import type { IncomingModelFile } from '../../model_loading/records.ts'
+import type { App } from '../app.ts'
 import { onBackdropTap, onClick, onDataClick, onEscape } from './listeners.ts'
 
 /** Choosing a file, the recent files, and the questions that come up while a model is opened. */

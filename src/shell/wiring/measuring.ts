@@ -1,5 +1,5 @@
-import type { App } from '../../app.ts'
 import { focusOpener } from '../../page/elements/element_state.ts'
+import type { App } from '../app.ts'
 import { trapDialogFocus, wireDialogKeys } from '../dialogs.ts'
 import { onBackdropTap, onClick, onEscape } from './listeners.ts'
 

@@ -1,5 +1,5 @@
-import type { App } from '../../app.ts'
 import type { SectionOrientation } from '../../display/records.ts'
+import type { App } from '../app.ts'
 import { wireDialogKeys } from '../dialogs.ts'
 import { onClick, onDataClick } from './listeners.ts'
 

@@ -1,4 +1,4 @@
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 import { setDialogOpen, wireDialogKeys } from '../dialogs.ts'
 import { onClick, onDataClick } from './listeners.ts'
 

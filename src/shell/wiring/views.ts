@@ -1,6 +1,6 @@
-import type { App } from '../../app.ts'
 import { normalizeDisplayMode } from '../../display/core/display_modes.ts'
 import { focusOpener } from '../../page/elements/element_state.ts'
+import type { App } from '../app.ts'
 import { wireDialogKeys } from '../dialogs.ts'
 import { onClick, onDataClick, onEscape, onKey } from './listeners.ts'
 

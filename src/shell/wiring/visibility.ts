@@ -1,4 +1,4 @@
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 
 const controls = 'button, input, select, textarea, a, [role="button"]'
 /** The four views lie inside buttons, and the tool's own buttons decide for themselves. */

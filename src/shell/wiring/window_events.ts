@@ -1,4 +1,4 @@
-import type { App } from '../../app.ts'
+import type { App } from '../app.ts'
 
 /** Errors that nobody caught, and what ends when the page goes to the background. */
 export function wireWindowEvents({ session, shell, loading, navigation }: App) {
