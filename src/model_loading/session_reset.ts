@@ -82,7 +82,6 @@ export function createSessionReset(app: App) {
 
   function resetMeasuring() {
     session.measure.measurementDraft = null
-    session.edit.duplicateEdgeSession = null
     measure.closeAreaBatchDialog()
     measure.closeMeasurementStyleDialog()
   }

@@ -21,7 +21,7 @@ const navigableTools: ReadonlySet<string> = new Set(['select', 'zoom-selected', 
 
 /** The cameras of the single view, its presets, and which element feeds its controls. */
 export function createMainView(app: App) {
-  const { ui, session, shell, loading, display, navigation, measure, field, edit } = app
+  const { ui, session, shell, loading, display, navigation, measure, field } = app
   const state = session.navigation
   const { perspectiveCamera, orthographicCamera, orbitControls } = state
 
@@ -149,7 +149,7 @@ export function createMainView(app: App) {
   /** The prompts of these tools say what one finger does in the view. */
   function redrawToolPrompt() {
     if (session.measure.measurementDraft) measure.showMeasurementGuide()
-    if (session.edit.duplicateEdgeSession) edit.showDuplicateEdgePrompt()
+    session.shell.runningTool?.showGuide()
   }
 
   /** Damping or a stray rotation must never tilt a view along an axis; pans and zooms carry over. */

@@ -186,7 +186,7 @@ export function createSnapping(app: App, ray: PickRay) {
       (tool === 'markup' && session.field.markupAnchorMode === 'model') ||
       session.display.workplanePickMode === 'three-point' ||
       (tool === 'pointToPoint' && session.edit.pointTransformSession !== null) ||
-      (tool === 'curveDrawing' && session.edit.curveDrawingSession !== null)
+      session.shell.runningTool?.previewsSnap === true
     )
   }
 

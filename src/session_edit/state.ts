@@ -1,5 +1,4 @@
 import type { BufferGeometry, Line, Object3D, Texture, Vector3 } from 'three'
-import type { CurveDrawingMode } from '../shell/core/tool_mode_sets.ts'
 import { createEditHistory } from './core/edit_history.ts'
 import { createGroupRegistry, type GroupRegistry } from './core/group_registry.ts'
 import type {
@@ -57,15 +56,6 @@ export interface SessionEditState {
     /** A piece of each curve that was cut; undone ones too. */
     readonly done: Object3D[]
   } | null
-  curveDrawingSession: {
-    readonly kind: CurveDrawingMode
-    /** World points, in the order of the taps. */
-    readonly points: Vector3[]
-    /** What was drawn; undone objects too. */
-    readonly done: Object3D[]
-  } | null
-  /** The copied edges; undone ones too. */
-  duplicateEdgeSession: { readonly done: Object3D[] } | null
   surfaceCommandSession: {
     readonly key: string
     /** The curves that were selected when the tool was started. */
@@ -106,8 +96,6 @@ export function createSessionEditState(): SessionEditState {
     pointTransformSession: null,
     rotateSession: null,
     trimSplitSession: null,
-    curveDrawingSession: null,
-    duplicateEdgeSession: null,
     surfaceCommandSession: null,
     geometryParameterCommand: '',
     directionAnalysisOverlay: null,

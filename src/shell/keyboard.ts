@@ -15,8 +15,8 @@ export function createKeyboard({ session, shell, loading, edit }: App) {
     { isRunning: () => session.shell.pendingCommand !== null, leave: () => shell.cancelPendingCommand() },
     { isRunning: () => session.edit.pointTransformSession !== null, leave: () => edit.cancelPointToPoint() },
     {
-      isRunning: () => session.edit.duplicateEdgeSession !== null,
-      leave: () => edit.finishDuplicateEdge('cancel'),
+      isRunning: () => session.shell.runningTool !== null,
+      leave: () => session.shell.runningTool?.cancel(),
     },
     { isRunning: () => session.edit.rotateSession !== null, leave: () => edit.cancelRotateOrient() },
     { isRunning: () => session.edit.trimSplitSession !== null, leave: () => edit.finishTrimSplit('cancel') },

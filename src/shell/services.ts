@@ -2,6 +2,7 @@ import type { Camera } from 'three'
 import type { DisplayMode } from '../display/core/display_modes.ts'
 import type { ViewKey } from '../navigation/core/view_keys.ts'
 import type { PointerLike } from './core/pointer_samples.ts'
+import type { RunningTool } from './core/running_tool.ts'
 import type { UsageEventId, UsageOutcome } from './core/service_records.ts'
 import type { Appearance } from './core/settings_record.ts'
 import type { ToolMode } from './core/tool_mode_sets.ts'
@@ -120,7 +121,9 @@ export interface ShellServices {
 
   // Tools and commands that wait for a selection
 
-  /** Switches the tool, and drops what the old one held. Call it first, then set the new tool's session. */
+  /** Ends the tool that runs, starts this one and shows its guide. */
+  startTool(tool: RunningTool): void
+  /** Ends the tool that runs and switches to the mode. */
   setToolMode(mode: ToolMode): void
   /** Runs the command when the selection qualifies, else waits for it. False without a model. */
   startSelectionCommand(label: string, execute: () => void, options?: SelectionCommandOptions): boolean

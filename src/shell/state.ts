@@ -3,6 +3,7 @@ import type { ViewKey } from '../navigation/core/view_keys.ts'
 import type { PointerTrackingState } from '../navigation/records.ts'
 import type { RenderPassCache } from './core/ancestor_cache.ts'
 import { type PickerColor, pickerColorFromHex } from './core/colors.ts'
+import type { RunningTool } from './core/running_tool.ts'
 import { type NetworkState, type NoticeResult, normalizeNetworkState } from './core/service_records.ts'
 import {
   type Appearance,
@@ -111,8 +112,10 @@ export interface ShellState {
   renderer: WebGLRenderer
   readonly scene: Scene
 
-  /** Written by `setToolMode` alone. */
+  /** Written by `startTool` and `setToolMode` alone. */
   toolMode: ToolMode
+  /** Null while the user selects. */
+  runningTool: RunningTool | null
   pendingCommand: PendingCommand | null
   outputMenuTab: 'markup' | 'measure' | 'modify' | 'model'
   /** Closes the open confirmation dialog as cancelled; none while no such dialog is open. */
@@ -178,6 +181,7 @@ export function createShellState(): ShellState {
     scene: new Scene(),
 
     toolMode: 'select',
+    runningTool: null,
     pendingCommand: null,
     outputMenuTab: 'markup',
     confirmDialogCloser: null,

@@ -38,23 +38,25 @@ export function createTapRouting({ session, shell, loading, display, selection, 
 
   /** Asked only for a finger that has not left the tap tolerance. */
   function wishOfRunningTool(): MoveWish {
-    const {
-      pointTransformSession,
-      rotateSession,
-      surfaceCommandSession,
-      trimSplitSession,
-      curveDrawingSession,
-    } = session.edit
+    const { runningTool } = session.shell
+    if (runningTool) return runningTool.previewsSnap ? 'preview' : 'hold'
+    const { pointTransformSession, rotateSession, surfaceCommandSession, trimSplitSession } = session.edit
     const { measurementDraft, segmentLengthSession } = session.measure
-    if (pointTransformSession || rotateSession || surfaceCommandSession || curveDrawingSession)
-      return 'preview'
+    if (pointTransformSession || rotateSession || surfaceCommandSession) return 'preview'
     if (measurementDraft) return previewsNextPoint(measurementDraft.kind) ? 'preview' : 'hold'
-    const takesPlainTaps =
-      trimSplitSession ??
-      session.display.sectionPlaneDraft ??
-      segmentLengthSession ??
-      session.edit.duplicateEdgeSession
+    const takesPlainTaps = trimSplitSession ?? session.display.sectionPlaneDraft ?? segmentLengthSession
     return takesPlainTaps ? 'hold' : 'pass'
+  }
+
+  function offerToRunningTool(tap: PointerEvent | PointerSample): boolean {
+    const tool = session.shell.runningTool
+    if (!tool) return false
+    tool.takeTap(tap)
+    if (session.shell.runningTool === tool) {
+      tool.showGuide()
+      field.redrawMarkupLayer()
+    }
+    return true
   }
 
   /** The tools of session edits that take points, in the order in which they are offered a tap. */
@@ -69,12 +71,7 @@ export function createTapRouting({ session, shell, loading, display, selection, 
   }
 
   function offerToDrawingAndMeasuring(tap: PointerEvent | PointerSample): boolean {
-    return (
-      edit.handleCurveDrawingTap(tap) ||
-      measure.handleSegmentLengthTap(tap) ||
-      edit.handleDuplicateEdgeTap(tap) ||
-      measure.handleMeasurementTap(tap)
-    )
+    return measure.handleSegmentLengthTap(tap) || measure.handleMeasurementTap(tap)
   }
 
   const offerToSectionDrawing = (tap: PointerEvent | PointerSample) =>
@@ -104,6 +101,7 @@ export function createTapRouting({ session, shell, loading, display, selection, 
   function routeMarkupLayerTap(tap: PointerEvent): boolean {
     guardAgainstOwnClick(tap)
     if (field.endMarkupDrag(tap)) return true
+    if (offerToRunningTool(tap)) return true
     if (offerToEditTools(tap) || offerToSectionDrawing(tap) || offerToDrawingAndMeasuring(tap)) return true
     return isTapPlacedMarkupTool() && field.placeMarkupAtTap(tap)
   }
@@ -117,6 +115,7 @@ export function createTapRouting({ session, shell, loading, display, selection, 
       return
     }
     const taken =
+      offerToRunningTool(tap) ||
       offerToSectionDrawing(tap) ||
       offerToWorkplanePick(tap) ||
       offerToEditTools(tap) ||

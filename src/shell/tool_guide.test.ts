@@ -1,4 +1,3 @@
-import { Vector3 } from 'three'
 import { beforeEach, expect, test } from 'vitest'
 import { createFakeUi, type FakeElement } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
@@ -42,16 +41,6 @@ test('cancelling a markup, which has no session of its own, clears what was begu
     'shell.showToast',
   ])
   expect(app.session.field.markupStrokeDraft).toBeNull()
-})
-
-test('undo takes the last point of the running tool, and without one asks the measurement', () => {
-  const { app, press } = phone
-  const points = [new Vector3(), new Vector3()]
-  app.session.edit.curveDrawingSession = { kind: 'polyline', points, done: [] }
-  expect(press('undoDrawingStep')).toContain('edit.showCurveDrawingPrompt')
-  press('undoDrawingStep')
-  expect(points).toEqual([])
-  expect(press('undoDrawingStep')).toEqual(['measure.undoMeasurementStep'])
 })
 
 test('while a base point is shown, undo means that point', () => {

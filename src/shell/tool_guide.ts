@@ -41,15 +41,18 @@ export function createToolGuide(app: App) {
   /** Each tool that does not run ignores the call. */
   function finishRunningTool() {
     shell.finishPendingCommand({ force: true })
-    edit.finishDuplicateEdge('finish')
+    session.shell.runningTool?.finish?.()
     measure.endMeasurementSession('finish')
-    edit.finishCurveDrawing('finish')
     measure.finishSegmentLengthTool('finish')
     edit.finishTrimSplit('finish')
     edit.finishSurfaceCommand()
   }
 
   function cancelRunningTool() {
+    if (session.shell.runningTool) {
+      session.shell.runningTool.cancel()
+      return
+    }
     const cancelled =
       cancelUnlocking() ||
       shell.cancelPendingCommand() ||
@@ -59,8 +62,6 @@ export function createToolGuide(app: App) {
       edit.finishTrimSplit('cancel') ||
       edit.cancelSurfaceCommand() ||
       measure.endMeasurementSession('cancel') ||
-      edit.finishDuplicateEdge('cancel') ||
-      edit.finishCurveDrawing('cancel') ||
       measure.finishSegmentLengthTool('cancel')
     if (cancelled) return
     session.field.markupStrokeDraft = null
@@ -79,10 +80,17 @@ export function createToolGuide(app: App) {
 
   /** Takes back the last point of whichever tool has taken one. */
   function undoLastToolStep() {
-    const { curveDrawingSession, rotateSession, surfaceCommandSession } = session.edit
+    const { runningTool } = session.shell
+    if (runningTool) {
+      runningTool.undoStep?.()
+      selection.dropSnapPreview()
+      runningTool.showGuide()
+      field.redrawMarkupLayer()
+      return
+    }
+    const { rotateSession, surfaceCommandSession } = session.edit
     const { sectionPlaneDraft } = session.display
     if (ui.undoDrawingStep.dataset.drawingAction === 'point-transform-base') edit.clearPointToPointBase()
-    else if (dropLastPoint(curveDrawingSession)) edit.showCurveDrawingPrompt()
     else if (dropLastPoint(sectionPlaneDraft)) display.showSectionDrawingPrompt()
     else if (dropLastPoint(rotateSession)) edit.showRotateOrientPrompt()
     else if (dropLastPoint(surfaceCommandSession)) edit.showSurfaceCommandPrompt()

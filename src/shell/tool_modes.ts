@@ -2,6 +2,7 @@ import { isPickTool } from '../measure/core/tool_ids.ts'
 import { VIEW_KEYS } from '../navigation/core/view_keys.ts'
 import { setPressed, setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
+import type { RunningTool } from './core/running_tool.ts'
 import { type ToolMode, type ToolName, toolOfMode, toolRecordOf } from './core/tool_mode_sets.ts'
 import { noPointers } from './state.ts'
 
@@ -30,9 +31,7 @@ export function createToolModes({ ui, session, shell, display, navigation, selec
     pointToPoint() {
       session.edit.pointTransformSession = null
     },
-    duplicateEdge() {
-      session.edit.duplicateEdgeSession = null
-    },
+    duplicateEdge() {},
     sectionDrawing() {
       session.display.sectionPlaneDraft = null
     },
@@ -44,20 +43,30 @@ export function createToolModes({ ui, session, shell, display, navigation, selec
       // Its dialog would stay open without an owner.
       if (mode === 'rotate3d') setShown(ui.rotate3dDialog, false)
     },
-    curveDrawing() {
-      session.edit.curveDrawingSession = null
-    },
+    curveDrawing() {},
     surface() {
       edit.disposeSurfaceCommandPicture()
       session.edit.surfaceCommandSession = null
     },
   }
 
+  function startTool(tool: RunningTool) {
+    switchTo(tool.mode, tool)
+    tool.showGuide()
+  }
+
   function setToolMode(mode: ToolMode) {
+    switchTo(mode, null)
+  }
+
+  function switchTo(mode: ToolMode, runningTool: RunningTool | null) {
     const left = state.toolMode
+    const leftTool = state.runningTool
     // Waiting for a selection is done in "select".
     if (mode !== 'select') shell.cancelPendingCommand({ announce: false })
     state.toolMode = mode
+    state.runningTool = runningTool
+    leftTool?.drop?.()
     if (left !== mode) leaveMode(left)
     const tool = toolRecordOf(mode)
     // The pick of a workplane would take the taps that are meant for the tool or the waiting command.
@@ -117,7 +126,7 @@ export function createToolModes({ ui, session, shell, display, navigation, selec
     }
   }
 
-  return { setToolMode }
+  return { startTool, setToolMode }
 }
 
 function isSelecting(mode: ToolMode): boolean {

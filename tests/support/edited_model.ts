@@ -15,6 +15,7 @@ import { LabelMaker } from '../../src/model_loading/loader/label_sprites.ts'
 import { createSelection } from '../../src/selection/index.ts'
 import { createSessionEdit } from '../../src/session_edit/index.ts'
 import { createRenderPasses } from '../../src/shell/render_passes.ts'
+import { createToolModes } from '../../src/shell/tool_modes.ts'
 import { createFakeUi } from './fake_elements.ts'
 import { labelSurface } from './label_surface.ts'
 import { createRecordingApp } from './recording_app.ts'
@@ -52,7 +53,7 @@ export function openEditedModel(...objects: Object3D[]) {
   Object.assign(app.display, createDisplay(app), workForLaterFrames)
   Object.assign(app.selection, createSelection(app), { renderSelectionDetails() {}, dropSnapPreview() {} })
   Object.assign(app.edit, createSessionEdit(app))
-  Object.assign(app.shell, createRenderPasses(app))
+  Object.assign(app.shell, createRenderPasses(app), createToolModes(app))
 
   const model = new Group()
   model.userData.layers = structuredClone(layers)

@@ -1,3 +1,4 @@
+import { Vector3 } from 'three'
 import type { ScreenPoint } from '../../measure/core/size_scale.ts'
 import type { Point3 } from '../../measure/records.ts'
 import type { SnapPreview } from '../../selection/records.ts'
@@ -10,10 +11,12 @@ import { circleAt, createSvgElement, pointList, textBlock } from './svg.ts'
 export function createDraftItems({ session }: App) {
   /** The points of each running tool; the lists have nothing to do with each other. */
   function draftPoints(): Point3[][] {
-    const { pointTransformSession, curveDrawingSession, surfaceCommandSession, rotateSession } = session.edit
+    const { pointTransformSession, surfaceCommandSession, rotateSession } = session.edit
     const base = pointTransformSession?.base
-    const drawn = curveDrawingSession ?? surfaceCommandSession ?? rotateSession
+    const drawn = surfaceCommandSession ?? rotateSession
+    const taken = session.shell.runningTool?.points ?? []
     return [
+      taken.map((point) => (point instanceof Vector3 ? point.toArray() : point)),
       session.measure.measurementDraft?.points ?? [],
       session.display.workplanePickPoints,
       session.display.sectionPlaneDraft?.points ?? [],

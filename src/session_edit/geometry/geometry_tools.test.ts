@@ -57,11 +57,15 @@ test.each([
   const curve = joinedCurve(2)
   const surface = polysurface(1)
   const { app, tap, select, selectedRoots, shown, toasts } = openWithTaps(curve, curve, surface)
-  const { loading, edit } = app.session
+  const { loading } = app.session
   loading.currentLayerIndex = 1
   hideLayer(loading)
   app.shell.runVisibilityPass()
-  edit.curveDrawingSession = { kind: 'polyline', points: [new Vector3(), new Vector3(1, 0, 0)], done: [] }
+  app.edit.startCurveDrawing('line-segment')
+  for (const x of [0, 1]) {
+    app.selection.pickToolPoint = () => ({ point: new Vector3(x, 0, 0), snapped: false })
+    app.edit.handleCurveDrawingTap(tapAt)
+  }
   app.edit.finishCurveDrawing()
   expect(toasts().at(-1)).toContain('暂时看不到')
 

@@ -5,6 +5,7 @@ import type { SessionStructure } from '../structure/session_structure.ts'
 import { createCurveDrawing } from '../tools/curve_drawing.ts'
 import { createDuplicateEdge } from '../tools/duplicate_edge.ts'
 import { createSurfaceCommands } from '../tools/surface_commands.ts'
+import { createTapTools } from '../tools/tap_tools.ts'
 import { createTrimSplit } from '../tools/trim_split.ts'
 import { createAdvancedCommands } from './advanced_commands.ts'
 import { createAlignment } from './alignment.ts'
@@ -25,12 +26,13 @@ export function createGeometryTools(
   const geometry = createSessionGeometry(app, steps)
   const selected = createSelectedGeometry(app, queries)
   const commands = createGeometryCommands(app, selected, geometry)
+  const tapTools = createTapTools(app)
   const arrows = createDirectionArrows(app, selected)
   return {
     ...geometry.services,
     ...selected.services,
-    ...createCurveDrawing(app, geometry),
-    ...createDuplicateEdge(app, geometry),
+    ...createCurveDrawing(app, geometry, tapTools),
+    ...createDuplicateEdge(app, geometry, tapTools),
     ...createTrimSplit(app, queries, selected, geometry, steps),
     ...arrows.services,
     ...createDirectionReversal(app, selected, arrows, structure, steps),

@@ -237,14 +237,12 @@ export function createSessionGeometry(
 
   function disposeSessionGeometry() {
     disposeObjects(state.drawnCurveObjects)
-    state.curveDrawingSession = null
     edit.disposeSurfaceCommandPicture()
     state.surfaceCommandSession = null
   }
 
   function disposeDuplicatedEdges() {
     disposeObjects(state.duplicatedEdgeObjects)
-    state.duplicateEdgeSession = null
   }
 
   return {

@@ -56,9 +56,8 @@ export function createHistoryCommands(
 
   /** The tools that go on making objects say how many there are. */
   function showToolCounts() {
-    edit.showCurveDrawingPrompt()
+    session.shell.runningTool?.showGuide()
     edit.showTrimSplitPrompt()
-    if (session.edit.duplicateEdgeSession) edit.showDuplicateEdgePrompt()
   }
 
   function refreshHistoryButtons() {

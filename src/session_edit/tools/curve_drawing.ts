@@ -1,5 +1,6 @@
 import { type Object3D, Vector3 } from 'three'
 import type { PointerRecord, ToolPoint } from '../../selection/records.ts'
+import { ownTool, type RunningTool } from '../../shell/core/running_tool.ts'
 import type { CurveDrawingMode } from '../../shell/core/tool_mode_sets.ts'
 import type { App } from '../app.ts'
 import {
@@ -10,6 +11,7 @@ import {
   smoothCurvePoints,
 } from '../core/drawn_curves.ts'
 import type { SessionCurveType, SessionGeometry } from '../geometry/session_geometry.ts'
+import type { TapTools } from './tap_tools.ts'
 
 interface DrawingKind {
   readonly title: string
@@ -75,33 +77,46 @@ const drawingKinds: Readonly<Record<CurveDrawingMode, DrawingKind>> = {
   },
 }
 
+interface CurveDrawing extends RunningTool {
+  readonly mode: CurveDrawingMode
+  readonly points: Vector3[]
+  /** What was drawn; undone objects too. */
+  readonly done: Object3D[]
+}
+
 /** Draws points and curves tap by tap, on the model or on the workplane. */
 export function createCurveDrawing(
-  { session, shell, selection, field, edit }: App,
+  { session, shell, edit }: App,
   geometry: SessionGeometry,
+  { requireModel, pickPoint, takePoint }: TapTools,
 ) {
-  const state = session.edit
+  const runningDrawing = () =>
+    ownTool<CurveDrawing>(session.shell.runningTool, (mode) => mode in drawingKinds)
 
   function startCurveDrawing(kind: CurveDrawingMode) {
-    shell.closeFloatingMenus()
-    if (!session.loading.currentModel) {
-      shell.showToast('请先打开3DM模型')
-      return
-    }
+    if (!requireModel()) return
     edit.setTransformGizmoEnabled(false, { announce: false })
-    shell.setToolMode(kind)
-    state.curveDrawingSession = { kind, points: [], done: [] }
-    showCurveDrawingPrompt()
+    const drawing: CurveDrawing = {
+      mode: kind,
+      points: [],
+      done: [],
+      previewsSnap: true,
+      takeTap: handleCurveDrawingTap,
+      showGuide: showCurveDrawingPrompt,
+      undoStep: () => drawing.points.pop(),
+      finish: finishCurveDrawing,
+      cancel: () => finishCurveDrawing('cancel'),
+    }
+    shell.startTool(drawing)
     shell.showToast('新物件仅保留在本次查看')
   }
 
   function showCurveDrawingPrompt() {
-    const drawing = state.curveDrawingSession
+    const drawing = runningDrawing()
     if (!drawing) return
-    const { kind, points, done } = drawing
-    const { title, steps } = drawingKinds[kind]
-    const completedCount = geometry.keptOf(done).length
-    const count = points.length
+    const { title, steps } = drawingKinds[drawing.mode]
+    const completedCount = geometry.keptOf(drawing.done).length
+    const count = drawing.points.length
     const step = steps ? steps[count] : count > 0 ? `已确定 ${count} 个点，继续点击或完成` : '点击第1个点'
     const isFirstStep = completedCount === 0 && count === 0
     shell.showToolGuide(
@@ -117,31 +132,24 @@ export function createCurveDrawing(
   }
 
   function handleCurveDrawingTap(tap: PointerRecord): boolean {
-    const drawing = state.curveDrawingSession
+    const drawing = runningDrawing()
     if (!drawing) return false
-    const picked = selection.pickToolPoint(tap)
-    if (!picked) {
-      shell.showToast('当前位置无法落在模型或当前工作平面，请调整视角后重试')
-    } else if (drawing.kind === 'interp-on-surface' && !isOnSurface(picked)) {
+    const picked = pickPoint(tap, '当前位置无法落在模型或当前工作平面，请调整视角后重试')
+    if (picked && drawing.mode === 'interp-on-surface' && !isOnSurface(picked)) {
       shell.showToast('曲面上内插点必须点击曲面；请开启“面交点”物件锁点')
-    } else {
-      drawing.points.push(picked.point)
-      if (drawing.points.length === drawingKinds[drawing.kind].steps?.length) completeCurve()
-      selection.dropSnapPreview()
-      showCurveDrawingPrompt()
-      field.redrawMarkupLayer()
-      shell.vibrate(14)
+    } else if (picked) {
+      takePoint(drawing.points, picked)
+      if (drawing.points.length === drawingKinds[drawing.mode].steps?.length) completeCurve(drawing)
     }
     return true
   }
 
   /** Makes the object that the taken points stand for; those that make none are dropped. */
-  function completeCurve() {
-    const drawing = state.curveDrawingSession!
-    const object = makeObject(drawing.kind, drawing.points.splice(0))
-    const { name } = drawingKinds[drawing.kind]
+  function completeCurve({ mode, points, done }: CurveDrawing) {
+    const object = makeObject(mode, points.splice(0))
+    const { name } = drawingKinds[mode]
     if (!object || !geometry.addToModel(`添加${name}`, [object])) return
-    drawing.done.push(object)
+    done.push(object)
     const unseen = geometry.unseenNote([object])
     if (unseen) shell.showToast(`已创建${unseen}`)
   }
@@ -156,15 +164,14 @@ export function createCurveDrawing(
   }
 
   function finishCurveDrawing(outcome: 'finish' | 'cancel' = 'finish'): boolean {
-    const drawing = state.curveDrawingSession
+    const drawing = runningDrawing()
     if (!drawing) return false
-    const isOpenEnded = !drawingKinds[drawing.kind].steps
+    const isOpenEnded = !drawingKinds[drawing.mode].steps
     const isFinished = outcome === 'finish'
     const pending = drawing.points.length
-    if (isFinished && isOpenEnded && pending > 1) completeCurve()
+    if (isFinished && isOpenEnded && pending > 1) completeCurve(drawing)
     const isDropped = pending > 0 && (!isOpenEnded || pending === 1)
     shell.setToolMode('select')
-    field.redrawMarkupLayer()
     const done = isFinished ? '绘制完成' : '已退出'
     const dropped = isDropped ? '；未完成的点已丢弃' : ''
     const kept = geometry.keptOf(drawing.done)

@@ -1,28 +1,44 @@
-import { Vector3 } from 'three'
+import { type Object3D, Vector3 } from 'three'
 import { measureEdgeChainLength } from '../../measure/core/edge_length.ts'
 import type { PointerRecord } from '../../selection/records.ts'
+import { ownTool, type RunningTool } from '../../shell/core/running_tool.ts'
 import type { App } from '../app.ts'
 import type { SessionGeometry } from '../geometry/session_geometry.ts'
+import type { TapTools } from './tap_tools.ts'
+
+interface EdgeCopying extends RunningTool {
+  /** The copied edges; undone ones too. */
+  readonly done: Object3D[]
+}
 
 /** Copies edges of surfaces as curves of their own, one tap each. */
-export function createDuplicateEdge({ session, shell, selection, edit }: App, geometry: SessionGeometry) {
-  const state = session.edit
+export function createDuplicateEdge(
+  { session, shell, selection, edit }: App,
+  geometry: SessionGeometry,
+  { requireModel }: TapTools,
+) {
+  const runningCopying = () =>
+    ownTool<EdgeCopying>(session.shell.runningTool, (mode) => mode === 'duplicate-edge')
 
   function startDuplicateEdge() {
-    shell.closeFloatingMenus()
-    if (!session.loading.currentModel) {
-      shell.showToast('请先打开3DM模型')
-      return
-    }
+    if (!requireModel()) return
     edit.setTransformGizmoEnabled(false, { announce: false })
-    shell.setToolMode('duplicate-edge')
-    state.duplicateEdgeSession = { done: [] }
-    showDuplicateEdgePrompt()
+    const copying: EdgeCopying = {
+      mode: 'duplicate-edge',
+      done: [],
+      takeTap: handleDuplicateEdgeTap,
+      showGuide: showDuplicateEdgePrompt,
+      finish: finishDuplicateEdge,
+      cancel: () => finishDuplicateEdge('cancel'),
+    }
+    shell.startTool(copying)
     shell.showToast('复制结果只保留在本次查看中')
   }
 
   function showDuplicateEdgePrompt() {
-    const count = geometry.keptOf(state.duplicateEdgeSession?.done ?? []).length
+    const copying = runningCopying()
+    if (!copying) return
+    const count = geometry.keptOf(copying.done).length
     const title = '复制曲面边缘'
     shell.showToolGuide(
       count > 0 ? `${title} · 已复制 ${count} 条` : title,
@@ -32,8 +48,8 @@ export function createDuplicateEdge({ session, shell, selection, edit }: App, ge
   }
 
   function handleDuplicateEdgeTap(tap: PointerRecord): boolean {
-    const running = state.duplicateEdgeSession
-    if (!running) return false
+    const copying = runningCopying()
+    if (!copying) return false
     const hit = selection.meshHitAt(tap)
     const place = selection.pointerLayerPoint(tap)
     const edge = hit && measureEdgeChainLength(hit, { place, project: selection.projectToLayerPixels })
@@ -47,20 +63,19 @@ export function createDuplicateEdge({ session, shell, selection, edit }: App, ge
       shell.showToast('该边缘暂时无法复制，请换一条边重试')
       return true
     }
-    running.done.push(line)
-    showDuplicateEdgePrompt()
+    copying.done.push(line)
     shell.vibrate(18)
     const done = edge.warning ? '已按显示网格近似复制边缘' : '边缘已复制'
-    const count = geometry.keptOf(running.done).length
+    const count = geometry.keptOf(copying.done).length
     const unseen = geometry.unseenNote([line])
     shell.showToast(`${done}；共 ${count} 条，可继续点击${unseen}`, edge.warning || unseen ? 4800 : 3000)
     return true
   }
 
   function finishDuplicateEdge(outcome: 'finish' | 'cancel' = 'finish'): boolean {
-    const running = state.duplicateEdgeSession
-    if (!running) return false
-    const count = geometry.keptOf(running.done).length
+    const copying = runningCopying()
+    if (!copying) return false
+    const count = geometry.keptOf(copying.done).length
     shell.setToolMode('select')
     shell.showToast(
       outcome === 'cancel'
