@@ -17,11 +17,9 @@ import type { UiElements } from './shell/elements.ts'
 import { createShell } from './shell/index.ts'
 import type { ShellServices } from './shell/services.ts'
 
-/** What the modules of a folder are handed: the page's elements, the session state and the neighbours' services. */
-export interface AppOf<Own extends keyof Session> {
+/** The page's elements and the services of every folder. */
+interface Services {
   readonly ui: UiElements
-  /** The folder's own slice, and those of the others. */
-  readonly session: Pick<Session, Own> & Omit<Session, Own>
   readonly shell: ShellServices
   readonly loading: ModelLoadingServices
   readonly display: DisplayServices
@@ -33,7 +31,15 @@ export interface AppOf<Own extends keyof Session> {
 }
 
 /** The app as a whole, for those who put it together. Modules take `App` from the `app.ts` of their own folder. */
-export type App = AppOf<keyof Session>
+export interface App extends Services {
+  readonly session: Session
+}
+
+/** What the modules of a folder are handed. */
+export interface AppOf<Own extends keyof Session> extends Services {
+  /** The folder's own slice, and those of the others. */
+  readonly session: Pick<Session, Own> & Omit<Session, Own>
+}
 
 /**
  * The service objects exist, still empty, before any factory runs. A factory may therefore take them apart, but calls

@@ -15,6 +15,7 @@ import { createEdgeLines } from './edge_lines.ts'
 import { createEdgeMaterials } from './edge_materials.ts'
 import { createEdgeOverlays } from './edge_overlays.ts'
 import { createFileLights } from './file_lights.ts'
+import { createForgetModel } from './forget_model.ts'
 import { createHighlight } from './highlight.ts'
 import { createLayerRefresh } from './layer_refresh.ts'
 import { createLights } from './lights.ts'
@@ -54,6 +55,7 @@ export function createDisplay(app: App): DisplayServices {
   const workplane = createWorkplane(app)
   const worldGrid = createWorldGrid(app)
   return {
+    ...createForgetModel(app),
     ...createMainRender(app, lights, batches.drawWithBatches, boundsProxies),
     ...boundsProxies.services,
     ...modeMaterials,

@@ -36,6 +36,11 @@ export interface DisplayServices {
   /** Builds the viewer's own lights and adds them to the scene. */
   createViewerLights(): void
 
+  // When the model goes
+
+  /** Gives its objects back as the file has them, and forgets what was made for them. */
+  forgetModel(): void
+
   // Redraw
 
   /** Asks for a frame. Nobody but this folder draws; not to be called from inside a render pass. */

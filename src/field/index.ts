@@ -1,4 +1,5 @@
 import type { App } from './app.ts'
+import { createForgetModel } from './forget_model.ts'
 import { createSiteIssues } from './issues/site_issues.ts'
 import { createUnsavedMarks } from './issues/unsaved_marks.ts'
 import { createMarkups } from './markup/index.ts'
@@ -15,6 +16,7 @@ export function createField(app: App): FieldServices {
   const { makeSiteScreenshot, siteScreenshotTitle } = createSiteScreenshot(app)
   const tiledCapture = createTiledCapture(app)
   return {
+    ...createForgetModel(app),
     ...createMarkups(app),
     safeAreaInsetPx,
     ...createFieldPanel(app),

@@ -25,6 +25,11 @@ export interface FieldServices {
   /** Makes the dialog that finds and replaces texts. */
   createTextFindReplace(): void
 
+  // When the model goes
+
+  /** Closes the panels that show something of it, and drops markups, issues and the search index. */
+  forgetModel(): void
+
   // Drawing
 
   /** Draws all markups anew and asks for a redraw of the view. Not to be called while a frame is drawn. */

@@ -5,6 +5,7 @@ import { createBindings } from './bindings.ts'
 import { sampleMeshFace } from './core/face_angle.ts'
 import { millimetersPerUnitCode } from './core/units.ts'
 import { createEdgeAnalysis } from './edge_analysis.ts'
+import { createForgetModel } from './forget_model.ts'
 import { createMeasurementKinds } from './kinds/index.ts'
 import { createLabelLayout } from './label_layout.ts'
 import { createLabels } from './labels.ts'
@@ -36,6 +37,7 @@ export function createMeasure(app: App): MeasureServices {
   const { startMeasurement, ...measurementSession } = createMeasurementSession(app, kinds)
   const { startSegmentLengthTool, ...segmentLength } = createSegmentLength(app, lengthPicks)
   return {
+    ...createForgetModel(app),
     ...createTools(app, kinds, { startMeasurement, startSegmentLengthTool }),
     ...measurementSession,
     ...segmentLength,

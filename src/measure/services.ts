@@ -20,6 +20,11 @@ import type {
 
 /** What the neighbours may call. Which tools pick and how they navigate: `core/tool_ids.ts`. */
 export interface MeasureServices {
+  // When the model goes
+
+  /** Closes the dialogs of measuring and ends the edge analysis. */
+  forgetModel(): void
+
   // Tools and their dialogs
 
   /** Starts a tool of the output menu, after its style dialog unless the style is chosen. */

@@ -8,7 +8,6 @@ import { buildModelPerformanceProfile } from './core/size_tiers.ts'
 import { checkDeclaredLength, toPositiveSafeInteger } from './core/source_readers.ts'
 import { callNativeJson } from './host_files.ts'
 import type { LoadingScreen } from './loading_screen.ts'
-import { leaveModelViews } from './model_teardown.ts'
 import type { ModelFileDescriptor, ModelLoadTask, ParserChannelDecision } from './records.ts'
 
 /** After a release the phone needs a moment until it counts the memory as free. */
@@ -94,7 +93,6 @@ export function createParserAdmission(app: App, loadingScreen: LoadingScreen) {
       4,
       true,
     )
-    leaveModelViews(app)
     loading.unloadCurrentModel()
     const { renderer, scene } = session.shell
     renderer.renderLists.dispose()

@@ -2,6 +2,13 @@ import { Group, Mesh, MeshBasicMaterial, Texture } from 'three'
 import { expect, test, vi } from 'vitest'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import { createForgetModel as createDisplayForgetting } from '../display/forget_model.ts'
+import { createForgetModel as createFieldForgetting } from '../field/forget_model.ts'
+import { createForgetModel as createMeasureForgetting } from '../measure/forget_model.ts'
+import { createForgetModel as createNavigationForgetting } from '../navigation/forget_model.ts'
+import { createForgetModel as createSelectionForgetting } from '../selection/forget_model.ts'
+import { createForgetModel as createEditForgetting } from '../session_edit/forget_model.ts'
+import { createForgetModel as createShellForgetting } from '../shell/forget_model.ts'
 import { createModelTeardown } from './model_teardown.ts'
 import { createSceneSetup } from './scene_setup.ts'
 import { createSessionReset } from './session_reset.ts'
@@ -19,11 +26,16 @@ function openApp() {
     applyPointCloudBudget: () => ({ totalPoints: 0, renderedPoints: 0, ratio: 1 }),
     objectTypeOf: (object: Mesh) => object.userData.objectType,
   })
-  Object.assign(app.display, {
+  Object.assign(app.display, createDisplayForgetting(app), {
     navigationBoundsProxies: { reset() {} },
     navigationActivity: { clear() {} },
   })
-  Object.assign(app.shell, {
+  Object.assign(app.edit, createEditForgetting(app))
+  Object.assign(app.measure, createMeasureForgetting(app))
+  Object.assign(app.field, createFieldForgetting(app))
+  Object.assign(app.selection, createSelectionForgetting(app))
+  Object.assign(app.navigation, createNavigationForgetting(app))
+  Object.assign(app.shell, createShellForgetting(app), {
     runRecordBuildPass: () => {
       calls.push(['shell.runRecordBuildPass'])
       session.loading.renderableObjects = [...(session.loading.currentModel?.children ?? [])]

@@ -11,7 +11,6 @@ import {
   openedStatusLine,
 } from './core/open_messages.ts'
 import { buildModelPerformanceProfile } from './core/size_tiers.ts'
-import { leaveModelViews } from './model_teardown.ts'
 import type { ModelFileDescriptor } from './records.ts'
 
 /** Picking trees of a large model leave the phone's memory to the model itself. */
@@ -34,7 +33,6 @@ export function createSceneSetup(app: App) {
     secondsSinceStart: () => number,
   ): OpenedModelFacts {
     try {
-      leaveModelViews(app)
       loading.unloadCurrentModel()
     } catch (error) {
       disposeModelTree(model)
@@ -45,7 +43,7 @@ export function createSceneSetup(app: App) {
       const facts = indexModel(model, file)
       dressModel()
       frameModel()
-      loadSessionNotes()
+      field.loadSiteIssues()
       showModelPage(file, facts, secondsSinceStart())
       return facts
     } catch (error) {
@@ -59,7 +57,6 @@ export function createSceneSetup(app: App) {
     state.currentModel = model
     display.mergeViewDisplayModes(model, viewDisplayModes)
     state.openFileInfo = { name: file.name, size: file.size, lastModified: file.lastModified }
-    session.navigation.namedViews = []
     session.shell.scene.add(model)
   }
 
@@ -115,14 +112,6 @@ export function createSceneSetup(app: App) {
       navigation.frameViewPreset('iso', box?.isEmpty() === false ? box : session.navigation.modelBounds)
     }
     loading.scheduleAnnotationLodUpdate(true)
-  }
-
-  function loadSessionNotes() {
-    field.loadSiteIssues()
-    session.field.markupRecords = []
-    field.clearMarkupSelection()
-    session.field.markupDrag = null
-    field.redrawMarkupLayer()
   }
 
   function showModelPage(file: ModelFileDescriptor, facts: OpenedModelFacts, seconds: number) {

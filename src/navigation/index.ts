@@ -4,6 +4,7 @@ import { createDisplayModeSwitch } from './display_mode_switch.ts'
 import { createDoubleTap } from './double_tap.ts'
 import { createFileView } from './file_view.ts'
 import { createFocusFraming } from './focus_framing.ts'
+import { createForgetModel } from './forget_model.ts'
 import { createFraming } from './framing.ts'
 import { createFreeView } from './free_view.ts'
 import { createMainView } from './main_view.ts'
@@ -38,6 +39,7 @@ export function createNavigation(app: App): NavigationServices {
   const namedViews = createNamedViews(app, mainView, setGlobalDisplayMode)
   const snapshots = createViewSnapshots(app, createViewSession(app))
   return {
+    ...createForgetModel(app),
     ...mainView,
     ...createZoomHold(app),
     ...sceneBounds,

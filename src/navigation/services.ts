@@ -21,6 +21,11 @@ export interface NavigationServices {
   /** Zooming goes toward what two fingers hold, or the mouse points at. */
   installZoomHold(): void
 
+  // When the model goes
+
+  /** Once it is gone: closes the panels of views, and shows that there is no model. */
+  forgetModel(): void
+
   // The single view
 
   /** Width by height of the viewport element. */

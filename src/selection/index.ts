@@ -1,6 +1,7 @@
 import type { App } from './app.ts'
 import { createBoundsTrees } from './bounds_trees.ts'
 import { createChangeSteps } from './change_steps.ts'
+import { createForgetModel } from './forget_model.ts'
 import { createGatherCommands } from './gather_commands.ts'
 import { createInteractionContexts } from './interaction_context.ts'
 import { createObjectCategories } from './object_categories.ts'
@@ -30,6 +31,7 @@ export function createSelection(app: App): SelectionServices {
   const categories = createObjectCategories(app)
   const bounds = createSelectionBounds(app)
   return {
+    ...createForgetModel(app),
     ...contexts,
     ...ray,
     ...createPicking(app, contexts, ray),

@@ -14,6 +14,11 @@ import type {
 
 /** What the neighbours may call. The selection itself is read from `session.selection`. */
 export interface SelectionServices {
+  // When the model goes
+
+  /** Selects nothing any more, without passes or messages, and closes the dialogs of selecting. */
+  forgetModel(): void
+
   // The view under a pointer
 
   /** The view that a pointer is in; null in a quad view that is not the active one. */

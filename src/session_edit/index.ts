@@ -1,6 +1,7 @@
 import type { App } from './app.ts'
 import { joinFamilyWord } from './core/join_plan.ts'
 import { createEditMenuState } from './edit_menu_state.ts'
+import { createForgetModel } from './forget_model.ts'
 import { createGeometryTools } from './geometry/geometry_tools.ts'
 import { createGizmo } from './gizmo/index.ts'
 import { createEditSteps } from './history/edit_steps.ts'
@@ -43,6 +44,7 @@ export function createSessionEdit(app: App): SessionEditServices {
   )
   const deletion = createSessionDelete(app, queries, steps)
   return {
+    ...createForgetModel(app),
     ...createSessionRemoved(app),
     ...createHistoryCommands(app, queries, steps),
     ...deletion.services,

@@ -263,6 +263,10 @@ export interface SessionEditServices {
 
   // When the model goes
 
+  /** Closes what the user edits with, while all objects still stand; nothing can be undone from then on. */
+  endEditing(): void
+  /** Puts together what was taken apart, frees what was made in the session, and forgets the rest. */
+  forgetModel(): void
   /** Removes and disposes the curves copied from edges and ends their tool. */
   disposeDuplicatedEdges(): void
   /** Removes and disposes everything drawn in the session and ends the drawing tools. */

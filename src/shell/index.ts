@@ -7,6 +7,7 @@ import { createCommandGroups } from './command_groups.ts'
 import { setDialogOpen, trapDialogFocus, wireDialogKeys } from './dialogs.ts'
 import { decorateFeatureIcons, replaceFeatureIcon } from './feature_icons.ts'
 import { createFeedback } from './feedback.ts'
+import { createForgetModel } from './forget_model.ts'
 import { createFrameLoop } from './frame_loop.ts'
 import { createKeyboard } from './keyboard.ts'
 import { installKeyboardSafeDialogs } from './keyboard_safe_dialogs.ts'
@@ -45,6 +46,7 @@ export function createShell(app: App): ShellServices {
   const { installKeyboard } = createKeyboard(app)
 
   return {
+    ...createForgetModel(app),
     ...createFeedback(app),
     ...createRendererSetup(app),
     ...createFrameLoop(app),

@@ -57,6 +57,11 @@ export interface ShellServices {
   /** Makes the next frame be drawn afresh after the page was hidden or the graphics context was lost. */
   installIdleFrameInvalidations(): void
 
+  // When the model goes
+
+  /** Answers an open question with no, drops a waiting command and ends the running tool. */
+  forgetModel(): void
+
   // Frames
 
   /** Draws one frame; the time is the animation frame's, in milliseconds. */

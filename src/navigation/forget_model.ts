@@ -1,0 +1,20 @@
+import type { App } from './app.ts'
+
+/** What happens here when the model is gone. */
+export function createForgetModel({ session, navigation }: App) {
+  const state = session.navigation
+
+  function forgetModel() {
+    state.namedViews = []
+    navigation.closeNamedViewsPanel()
+    navigation.closeViewSessionHistoryPanel()
+    navigation.stopAutoOrbit({ closePanel: true })
+    navigation.resetQuadViews()
+    state.dynamicBoundsWasActive = false
+    state.primaryBounds.makeEmpty()
+    navigation.setAxisGizmoActive(false)
+    navigation.updateViewSessionButtons()
+  }
+
+  return { forgetModel }
+}
