@@ -140,7 +140,7 @@ test('each display mode', () => {
   expect(colorOf(unassigned)).toBe('#ffffff')
   expect((explicit.material as unknown as Material).opacity).toBe(0.2)
   expect(unlit.material).toBeInstanceOf(MeshBasicMaterial)
-  expect((unlit.material as unknown as Material).userData.tavikBackFaceColorEnabled).toBe(false)
+  expect((unlit.material as unknown as Material).customProgramCacheKey()).not.toContain('back-color')
 
   showIn('transparent')
   expect(unassigned.material).toMatchObject({ transparent: true, opacity: 0.34 })

@@ -13,7 +13,7 @@ import {
   type SurfaceMaterial,
 } from './core/material_slots.ts'
 import { installBackFaceColor } from './core/shader_patches.ts'
-import { dataOf, isEdgeOverlay, isPlainMesh } from './core/user_data_keys.ts'
+import { dataOf, isEdgeOverlay, isPlainMesh, materialDataOf } from './core/user_data_keys.ts'
 import type { MaterialSlot } from './records.ts'
 import type { ViewModes } from './view_modes.ts'
 import type { createViewportColorMaterials } from './viewport_color_materials.ts'
@@ -129,17 +129,12 @@ export function createDisplayModeMaterials(
   /** Both sides show; the back one in a colour of its own, so that turned faces are seen. */
   function makeFaceMaterial(source: SurfaceMaterial): Material {
     const { faceColorsEnabled, backFaceColor } = settings()
-    const unlitPicture = Boolean(source.map) && source.userData.tavikDisableLighting === true
+    const unlitPicture = Boolean(source.map) && materialDataOf(source).tavikDisableLighting === true
     const backColor = faceColorsEnabled !== false && !unlitPicture ? backFaceColor : ''
     return pool.take(source, `face ${backColor}`, () => {
-      const material = markOwnedMaterial(source.clone(), 'face')
+      const material = markOwnedMaterial(source.clone())
       material.setValues({ side: DoubleSide })
       if ('flatShading' in material) material.flatShading = false
-      Object.assign(material.userData, {
-        tavikFaceMaterial: true,
-        tavikPreservedSourceFrontColor: true,
-        tavikBackFaceColorEnabled: backColor !== '',
-      })
       if (backColor) installBackFaceColor(material, backColor)
       return material
     })
@@ -217,13 +212,11 @@ function makeWireframeSurfaceMaterial(source: Material): Material {
     depthWrite: false,
     depthTest: false,
   })
-  material.userData.tavikFeatureEdgesOnly = true
-  return markOwnedMaterial(material, 'wireframe-surface')
+  return markOwnedMaterial(material)
 }
 
 function makeTextureMaterial(source: SurfaceMaterial, mode: DisplayMode): Material {
-  const flags = { tavikHasColorTexture: true, tavikTextureProtected: true }
-  if (source.userData.tavikDisableLighting) {
+  if (materialDataOf(source).tavikDisableLighting) {
     const material = new MeshBasicMaterial({
       name: `${source.name || 'Rhino图片'}_明亮原色`,
       map: source.map ?? null,
@@ -236,33 +229,31 @@ function makeTextureMaterial(source: SurfaceMaterial, mode: DisplayMode): Materi
       depthWrite: source.depthWrite,
       toneMapped: source.toneMapped,
     })
-    Object.assign(material.userData, source.userData, flags)
-    return markOwnedMaterial(material, 'texture')
+    Object.assign(materialDataOf(material), materialDataOf(source), { tavikHasColorTexture: true })
+    return markOwnedMaterial(material)
   }
-  const material: SurfaceMaterial = markOwnedMaterial(source.clone(), 'texture')
+  const material: SurfaceMaterial = markOwnedMaterial(source.clone())
   material.color?.set('#ffffff')
   material.side = DoubleSide
-  Object.assign(material.userData, flags)
+  materialDataOf(material).tavikHasColorTexture = true
   if (mode === 'rendered' && material.emissive && source.map) {
     const glows = Boolean(source.emissiveMap) || source.emissive?.getHex() !== 0
     material.emissive.set('#ffffff')
     material.emissiveMap = source.map
     material.emissiveIntensity = Math.max(glows ? (source.emissiveIntensity ?? 0) : 0, 0.48)
-    material.userData.tavikRenderedTextureColorLift = true
   }
   return material
 }
 
 function makeSolidBlockColorMaterial(source: SurfaceMaterial): Material {
-  const material: SurfaceMaterial = markOwnedMaterial(source.clone(), 'solid-block-color')
+  const material: SurfaceMaterial = markOwnedMaterial(source.clone())
   material.emissive?.copy(material.color ?? new Color(0))
   material.emissiveIntensity = Math.max(source.emissiveIntensity ?? 0, 0.48)
-  material.userData.tavikRenderedSolidBlockColorLift = true
   return material
 }
 
 function makeTransparentModeMaterial(source: Material): Material {
-  const material = markOwnedMaterial(source.clone(), 'transparent')
+  const material = markOwnedMaterial(source.clone())
   material.transparent = true
   material.opacity = Math.min(source.opacity, 0.34)
   material.depthWrite = true

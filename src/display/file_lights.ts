@@ -13,7 +13,8 @@ import {
   TextureLoader,
   Vector3,
 } from 'three'
-import type { RenderSettingsRecord } from '../parse_worker/records.ts'
+import { tablesOf } from '../model_loading/core/model_tables.ts'
+import type { RenderSettingsRecord, SkylightRecord, SunRecord } from '../parse_worker/records.ts'
 import { colorRecordToHex } from '../shell/core/colors.ts'
 import type { App } from './app.ts'
 import {
@@ -21,13 +22,10 @@ import {
   groundAltitude,
   hasFileAmbient,
   readLightIntensity,
-  readRenderFlag,
-  readRenderSetting,
 } from './core/render_settings.ts'
 import { fitShadow } from './core/shadow_fit.ts'
 import { isOverlay, isPlainMesh } from './core/user_data_keys.ts'
 
-const onNames = ['enabled', 'isEnabled', 'on']
 const defaultAmbient = '#202020'
 /** Where the sun stands when the file does not say. */
 const defaultSunPlace = new Vector3(-4, -6, 10)
@@ -56,8 +54,8 @@ export function createFileLights({ session, display }: App) {
   /** Tells a picture that arrives late that its model is gone. */
   let loadNumber = 0
 
-  function renderSettings(): Partial<RenderSettingsRecord> {
-    return session.loading.currentModel?.userData['settings']?.renderSettings ?? {}
+  function renderSettings(): RenderSettingsRecord {
+    return tablesOf(session.loading.currentModel).settings?.renderSettings ?? {}
   }
 
   function loadFileLights() {
@@ -73,8 +71,8 @@ export function createFileLights({ session, display }: App) {
     state.fileAmbientLight = new AmbientLight(ambientColor)
     state.fileAmbientLight.name = 'Rhino文件环境光'
     session.shell.scene.add(state.fileAmbientLight)
-    if (readRenderFlag(skylight, onNames)) addSkylight(skylight, ambientColor)
-    if (readRenderFlag(sun, ['enableOn', ...onNames])) addSun(sun)
+    if (skylight?.enabled) addSkylight(skylight, ambientColor)
+    if (sun?.enableOn) addSun(sun)
     loadEnvironment()
   }
 
@@ -84,9 +82,8 @@ export function createFileLights({ session, display }: App) {
     state.fileLights.push(light)
   }
 
-  function addSkylight(skylight: unknown, groundColor: string) {
-    const strength = readRenderSetting(skylight, ['shadowIntensity', 'intensity', 'multiplier'], 1)
-    skyIntensity = readLightIntensity(strength, 0.15, 3)
+  function addSkylight({ shadowIntensity }: Partial<SkylightRecord>, groundColor: string) {
+    skyIntensity = readLightIntensity(shadowIntensity, 0.15, 3)
     state.fileHemisphereLight = new HemisphereLight('#ffffff', groundColor)
     state.fileHemisphereLight.name = 'Rhino文件天光'
     // The sky lies where the light stands.
@@ -94,16 +91,13 @@ export function createFileLights({ session, display }: App) {
     session.shell.scene.add(state.fileHemisphereLight)
   }
 
-  function addSun(sun: unknown) {
-    const record = readRenderSetting(sun, ['light'])
-    if (!readRenderFlag(record, onNames, true)) return
-    const color = colorRecordToHex(readRenderSetting(record, ['diffuse']), '#ffffff')!
-    const strength = readRenderSetting(sun, ['intensity'], readRenderSetting(record, ['intensity'], 1))
-    const light = new DirectionalLight(color, readLightIntensity(strength, 0.05, 5))
+  function addSun(sun: Partial<SunRecord>) {
+    if (sun.light?.isEnabled === false) return
+    const color = colorRecordToHex(sun.light?.diffuse, '#ffffff')!
+    const light = new DirectionalLight(color, readLightIntensity(sun.intensity, 0.05, 5))
     light.name = 'Rhino文件太阳光'
     light.castShadow = true
-    const direction = readRenderSetting(record, ['direction'], readRenderSetting(sun, ['vector']))
-    const { 0: x, 1: y, 2: z } = (direction ?? {}) as Record<number, number>
+    const { 0: x = 0, 1: y = 0, 2: z = 0 } = sun.light?.direction ?? {}
     const travel = new Vector3(x, y, z)
     const isKnown = [x, y, z].every(Number.isFinite) && travel.length() > 0
     light.position.copy(isKnown ? travel.multiplyScalar(-100) : defaultSunPlace)
@@ -112,7 +106,7 @@ export function createFileLights({ session, display }: App) {
   }
 
   function loadEnvironment() {
-    const image = session.loading.currentModel?.userData['renderEnvironment']?.image
+    const image = tablesOf(session.loading.currentModel).renderEnvironment?.image
     if (!image) return
     const number = loadNumber
     const onLoad = (texture: NonNullable<typeof state.fileEnvironmentMap>) => {
@@ -191,14 +185,14 @@ export function createFileLights({ session, display }: App) {
     }
     const reach = session.navigation.modelBounds.clone()
     placeGroundShadowPlane(reach)
-    const mapSize = shadowMapSize(Number(readRenderSetting(renderSettings(), ['shadowMapLevel'], 0)))
+    const mapSize = shadowMapSize(renderSettings().shadowMapLevel ?? 0)
     for (const { light } of lights) if (light.castShadow) fitShadow(light, reach, mapSize)
   }
 
   /** Shows only the shadows that fall on it. `reach` grows by the part of it on which some can fall. */
   function placeGroundShadowPlane(reach: Box3) {
     const { groundPlane } = renderSettings()
-    if (!readRenderFlag(groundPlane, onNames) || reach.isEmpty()) {
+    if (!groundPlane?.enabled || reach.isEmpty()) {
       if (state.groundShadowPlane) state.groundShadowPlane.visible = false
       return
     }

@@ -12,7 +12,7 @@ import {
   type SurfaceMaterial,
 } from './core/material_slots.ts'
 import { cloneMaterialKeepingPrograms, installTextPlate } from './core/shader_patches.ts'
-import { dataOf } from './core/user_data_keys.ts'
+import { dataOf, materialDataOf } from './core/user_data_keys.ts'
 import type { MaterialSlot } from './records.ts'
 
 /** How far a selected object's own colour moves toward the selection colour; mixed in linear light. */
@@ -51,7 +51,7 @@ export function createHighlight({ session, loading, display }: App) {
       let clone = siblings.get(key)
       if (!clone) {
         clone = cloneMaterialKeepingPrograms(source as Material)
-        clone.userData.tavikOwnedMaterial = true
+        materialDataOf(clone).tavikOwnedMaterial = true
         dress(clone)
         siblings.set(key, clone)
         state.ownedDisplayMaterials.push(clone)

@@ -125,7 +125,7 @@ export function createQuadMaterials(
     const key = `${mode} ${look?.key} ${cut.clippingPlanes !== null}`
     let clone = siblings.get(key)
     if (!clone) {
-      clone = markOwnedMaterial(cloneMaterialKeepingPrograms(surface), `quad-${mode}`)
+      clone = markOwnedMaterial(cloneMaterialKeepingPrograms(surface))
       if (mode === 'transparent') makeTransparent(clone)
       look?.dress(clone)
       siblings.set(key, clone)

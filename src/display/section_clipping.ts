@@ -56,7 +56,6 @@ export function createSectionClipping(
     let clone = clones.get(material)
     if (!clone) {
       clone = cloneMaterialKeepingPrograms(material)
-      clone.userData.tavikOwnedSectionMaterial = true
       clones.set(material, clone)
     }
     return clone

@@ -2,6 +2,7 @@ import { Color, Group, Loader, Matrix4, Mesh, MeshStandardMaterial, PlaneGeometr
 import type { App } from './app.ts'
 import { createEdgeLineMaterial } from './core/edge_line_material.ts'
 import { makeEdgeLineObject } from './core/edge_line_table.ts'
+import { dataOf } from './core/user_data_keys.ts'
 
 /** The start page is on the screen by then, in milliseconds. */
 const delay = 500
@@ -31,7 +32,7 @@ export function createShaderWarmUp({ session, display }: App) {
     const loaded = new MeshStandardMaterial({ name: Loader.DEFAULT_MATERIAL_NAME })
     const surface = new Mesh(new PlaneGeometry(), loaded)
     const grey = { r: 128, g: 128, b: 128, a: 255 }
-    Object.assign(surface.userData, { objectType: 'Brep', attributes: { drawColor: grey } })
+    Object.assign(dataOf(surface), { objectType: 'Brep', attributes: { drawColor: grey } })
     surface.frustumCulled = false
     display.applyDisplayModeMaterial(surface)
     return surface

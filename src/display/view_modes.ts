@@ -1,4 +1,5 @@
 import type { Camera, Mesh, Object3D } from 'three'
+import { tablesOf } from '../model_loading/core/model_tables.ts'
 import type { ViewDisplayModeTable } from '../model_loading/core/view_display_modes.ts'
 import { VIEW_KEYS } from '../navigation/core/view_keys.ts'
 import { isBlockInstance } from '../shell/core/ancestor_cache.ts'
@@ -11,12 +12,7 @@ import {
   viewportIdOf,
 } from './core/display_mode_overrides.ts'
 import { type DisplayMode, defaultQuadViewDisplayModes, normalizeDisplayMode } from './core/display_modes.ts'
-import {
-  type FileView,
-  mergeViewDisplayModes,
-  readFileBackground,
-  readFileDisplayModes,
-} from './core/file_appearance.ts'
+import { type FileView, mergeViewDisplayModes, readFileDisplayModes } from './core/file_appearance.ts'
 import { dataOf, isPlainMesh } from './core/user_data_keys.ts'
 
 /** What the file says about how its views, and single objects in them, are drawn. */
@@ -24,17 +20,13 @@ export function createViewModes({ session, shell, display }: App) {
   const state = session.display
   const ownMode = () => normalizeDisplayMode(session.shell.displaySettings.displayMode)
 
-  function fileViews(model = session.loading.currentModel): FileView[] {
-    return model?.userData['views'] ?? []
+  function fileViews(): readonly FileView[] {
+    return tablesOf(session.loading.currentModel).views ?? []
   }
 
   function takeFileAppearance() {
     const { displayMode, quadDisplayModes } = readFileDisplayModes(fileViews())
-    const backgroundColor = readFileBackground(
-      session.loading.currentModel?.userData['settings'],
-      fileViews(),
-    )
-    shell.wearAppearance({ ...(displayMode && { displayMode }), ...(backgroundColor && { backgroundColor }) })
+    shell.wearAppearance(displayMode ? { displayMode } : {})
     Object.assign(session.navigation.quadViewDisplayModes, defaultQuadViewDisplayModes, quadDisplayModes)
     // The new modes may need edges that the old ones did without.
     display.scheduleEdgeBatch()
@@ -89,7 +81,7 @@ export function createViewModes({ session, shell, display }: App) {
     if (ownMode() !== 'shaded' || !hasRenderedOverrides()) return
     const changed = session.loading.renderableObjects.filter(
       (object): object is Mesh =>
-        isPlainMesh(object) && modeOf(object) !== (dataOf(object)['tavikRhinoDisplayMode'] ?? 'shaded'),
+        isPlainMesh(object) && modeOf(object) !== (dataOf(object).tavikRhinoDisplayMode ?? 'shaded'),
     )
     if (changed.length === 0) return
     display.clearQuadModeCaches()
@@ -110,8 +102,9 @@ export function createViewModes({ session, shell, display }: App) {
       mergeViewDisplayModes(model: Object3D, table: unknown): boolean {
         const { valid, views = [], namedViews = [] } = (table ?? {}) as Partial<ViewDisplayModeTable>
         if (valid !== true) return false
-        const inViews = mergeViewDisplayModes(fileViews(model), views)
-        return mergeViewDisplayModes(model.userData['namedViews'] ?? [], namedViews) || inViews
+        const tables = tablesOf(model)
+        const inViews = mergeViewDisplayModes(tables.views ?? [], views)
+        return mergeViewDisplayModes(tables.namedViews ?? [], namedViews) || inViews
       },
       takeFileAppearance,
       refreshDisplayModeOverrides,

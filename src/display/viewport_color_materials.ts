@@ -24,7 +24,7 @@ import {
   markOwnedMaterial,
   type SurfaceMaterial,
 } from './core/material_slots.ts'
-import { dataOf, isPlainMesh } from './core/user_data_keys.ts'
+import { dataOf, isPlainMesh, materialDataOf } from './core/user_data_keys.ts'
 import type { MaterialSlot } from './records.ts'
 import type { ViewModes } from './view_modes.ts'
 
@@ -228,31 +228,25 @@ export function createViewportColorMaterials(
         alphaHash: false,
         vertexColors: false,
       })
-      Object.assign(material.userData, {
-        tavikOwnedMaterial: true,
-        tavikRhinoShadedFileColor: true,
-        tavikHasColorTexture: false,
-        tavikTextureProtected: false,
-      })
-      if (dark) material.userData.tavikViewportColorSource = 'dark-enhancement'
-      return material
+      materialDataOf(material).tavikHasColorTexture = false
+      return markOwnedMaterial(material)
     })
   }
 
   /** The loader takes the file's colours for the lights of rendered views. Among shaded objects they would look washed out. */
   function renderMaterialInShadedView(source: SurfaceMaterial, { hasVertexColor }: ColorFacts): Material {
-    const diffuse: Channels | undefined = source.userData.tavikLegacyDiffuseSrgb
+    const diffuse: Channels | undefined = materialDataOf(source).tavikLegacyDiffuseSrgb
     if (!diffuse) return source
     return pool.take(source, `in shaded view ${hasVertexColor}`, () => {
-      const material: SurfaceMaterial = markOwnedMaterial(source.clone(), 'local-rendered-color')
-      material.userData.tavikLocalRenderedSrgb = true
+      const material: SurfaceMaterial = markOwnedMaterial(source.clone())
+      materialDataOf(material).tavikLocalRenderedSrgb = true
       material.color!.copy(colorOf(diffuse))
       const isPlain =
         !hasVertexColor &&
         !hasColorTexture(source) &&
         !hasTransparency(source) &&
         !source.emissiveMap &&
-        !source.userData.tavikDisableLighting
+        !materialDataOf(source).tavikDisableLighting
       if (isPlain && material.emissive?.getHex() === 0) {
         material.emissive.copy(material.color!)
         material.emissiveIntensity = 0.25
@@ -263,12 +257,11 @@ export function createViewportColorMaterials(
 
   function whiteMaterial(source: SurfaceMaterial, glow: number): Material {
     return pool.take(source, `white ${glow}`, () => {
-      const material = matteClone(source, 'Rhino无材质_纯白显示', 'render-default-white', 1)
+      const material = matteClone(source, 'Rhino无材质_纯白显示', 1)
       material.color?.set(unassignedRenderedWhite)
       material.emissive?.set(unassignedRenderedWhite)
       if (material.emissive) material.emissiveIntensity = glow
       material.toneMapped = false
-      material.userData.tavikUnassignedRenderedWhite = true
       return material
     })
   }
@@ -277,7 +270,7 @@ export function createViewportColorMaterials(
     const color =
       mode === 'rendered' && isDefaultMaterial(source) ? unassignedRenderedWhite : settings().darkObjectColor
     return pool.take(source, `dark ${color}`, () => {
-      const material = matteClone(source, `Tavik智能增强_${color}`, 'dark-enhancement')
+      const material = matteClone(source, `Tavik智能增强_${color}`)
       material.color?.set(color)
       return material
     })
@@ -285,16 +278,15 @@ export function createViewportColorMaterials(
 
   function coloredMaterial(source: SurfaceMaterial, facts: ColorFacts, channels: Channels): Material {
     const { manual, source: colorSource } = facts
-    const recipe = `${colorSource} ${channels} ${manual.brighten} ${manual.mappedFromBlack}`
+    const recipe = `${colorSource} ${channels} ${manual.brighten}`
     return pool.take(source, recipe, () => {
       const name = `${colorSourceNames[colorSource]}_${channels.join('_')}`
-      const material = matteClone(source, name, colorSource)
+      const material = matteClone(source, name)
       material.color?.copy(colorOf(channels))
       if (manual.brighten && material.emissive) {
         material.emissive.copy(colorOf(channels))
         material.emissiveIntensity = 0.16
       }
-      material.userData.tavikManualBlackMapped = manual.mappedFromBlack
       return material
     })
   }
@@ -312,15 +304,9 @@ function opacityOf(alpha: number | undefined): number {
 }
 
 /** Metal, as which the loader makes objects without a material, would show every colour much darker than it is. */
-function matteClone(
-  source: SurfaceMaterial,
-  name: string,
-  colorSource: string,
-  roughness = matteRoughness,
-): SurfaceMaterial {
-  const material: SurfaceMaterial = source.clone()
+function matteClone(source: SurfaceMaterial, name: string, roughness = matteRoughness): SurfaceMaterial {
+  const material: SurfaceMaterial = markOwnedMaterial(source.clone())
   material.name = name
-  Object.assign(material.userData, { tavikOwnedMaterial: true, tavikViewportColorSource: colorSource })
   if (material.metalness !== undefined) material.metalness = 0
   if (material.roughness !== undefined) material.roughness = roughness
   return material

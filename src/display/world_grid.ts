@@ -8,6 +8,7 @@ import {
 } from 'three'
 import { setPressed } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
+import { dataOf } from './core/user_data_keys.ts'
 import {
   axisColors,
   normalizeWorldGridDensity,
@@ -91,7 +92,7 @@ export function createWorldGrid({ ui, session, shell, display, measure }: App) {
     const lines = worldGridLines(plane, normalizeWorldGridDensity(settings().worldGridDensity), unit)
     const group = new Group()
     group.name = `世界${plane.toUpperCase()}格线`
-    group.userData['worldGridPlane'] = plane
+    dataOf(group).worldGridPlane = plane
     for (const kind of ['minor', 'major'] as const) {
       group.add(createGridLine(lines[kind], style[kind].color, style[kind].opacity))
     }
@@ -116,7 +117,7 @@ export function createWorldGrid({ ui, session, shell, display, measure }: App) {
 
   function showWorldGridPlaneForView(view = session.navigation.singleViewPreset) {
     const shown = worldGridPlaneOf(view)
-    for (const plane of grid.children) plane.visible = plane.userData['worldGridPlane'] === shown
+    for (const plane of grid.children) plane.visible = dataOf(plane).worldGridPlane === shown
   }
 
   function syncWorldGridControls() {

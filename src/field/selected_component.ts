@@ -1,3 +1,4 @@
+import { dataOf } from '../display/core/user_data_keys.ts'
 import type { App } from './app.ts'
 
 /** Follows the word for a component that was found and doesn't show. */
@@ -16,7 +17,7 @@ export function selectedComponent({ session, loading }: App): SelectedComponent 
   if (!object) return null
   return {
     name: loading.objectDisplayName(object),
-    id: object.userData['attributes']?.id ?? '',
+    id: dataOf(object).attributes?.id ?? '',
     layer: selectedComponentRecord?.layerPaths.join(' / ') || loading.objectLayerPath(object),
   }
 }

@@ -1,3 +1,4 @@
+import { tablesOf } from '../model_loading/core/model_tables.ts'
 import type { App } from './app.ts'
 import { createAreaBatch } from './area_batch.ts'
 import { createBatchFontSize } from './batch_font_size.ts'
@@ -55,7 +56,7 @@ export function createMeasure(app: App): MeasureServices {
     bindingWorldPoint: bindings.bindingWorldPoint,
     isMarkupOnRemovedObject: bindings.isMarkupOnRemovedObject,
     millimetersPerModelUnit() {
-      const settings = app.session.loading.currentModel?.userData['settings']
+      const { settings } = tablesOf(app.session.loading.currentModel)
       return millimetersPerUnitCode(settings?.modelUnitSystem?.value)
     },
   }

@@ -1,12 +1,12 @@
 import { type Object3D, Vector3 } from 'three'
-import { renderOriginOf } from '../display/core/user_data_keys.ts'
+import { dataOf, renderOriginOf } from '../display/core/user_data_keys.ts'
 import { isRenderable } from '../model_loading/core/object_kinds.ts'
 import type { App } from './app.ts'
 import type { Point3 } from './records.ts'
 
 /** The object's id in the file, which is the same when the file is opened again; else its id in this scene. */
 export function bindingObjectKey(object: Object3D | null | undefined): string {
-  return String(object?.userData['attributes']?.id || object?.uuid || '')
+  return (object && (dataOf(object).attributes?.id || object.uuid)) ?? ''
 }
 
 /** Finds the objects of the model by their keys. Marks of a missing object ask for it in every frame. */

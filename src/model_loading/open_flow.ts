@@ -12,6 +12,7 @@ import {
 } from './core/load_errors.ts'
 import type { createModelLoadJournal } from './core/load_journal.ts'
 import { createModelLoadTask, pause, untilCancelled } from './core/load_task.ts'
+import { tablesOf } from './core/model_tables.ts'
 import {
   describeLoadingSuffix,
   describeLoadWarnings,
@@ -118,7 +119,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     const { displayCount, leftOut } = facts
     const displayHint =
       displayCount === 0
-        ? describeLoadWarnings(model.userData['warnings'], displayCount, leftOut.isDamaged)
+        ? describeLoadWarnings(tablesOf(model).warnings, displayCount, leftOut.isDamaged)
         : ''
 
     const prepared = await initialDisplay.awaitInitialDisplayPreparation(task)

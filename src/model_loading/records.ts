@@ -1,4 +1,5 @@
 import type { Box3, Object3D, Sprite, Vector3 } from 'three'
+import type { ColorRecord, LayerRecord } from '../parse_worker/records.ts'
 import type { ModelLoader } from './loader/model_loader.ts'
 
 // The open flow
@@ -215,34 +216,16 @@ export interface LogicalAnnotation {
 
 // Layers
 
-export interface ColorRecord {
-  r: number
-  g: number
-  b: number
-  a?: number
-}
-
 /** A layer of the file, or one that was added in the session. */
-export interface LayerRecord {
-  id?: string
-  name?: string
-  /** Names from the root down, joined by "::". */
-  fullPath?: string
-  parentLayerId?: string
-  visible?: boolean
-  locked?: boolean
-  expanded?: boolean
-  color?: ColorRecord
-  renderMaterialIndex?: number
-  tavikSessionOnly?: boolean
-  [field: string]: unknown
+export interface ModelLayer extends LayerRecord {
+  tavikSessionOnly?: true
 }
 
 export interface LayerTreeNode {
   /** Position in the layer list. */
   readonly index: number
   readonly id: string
-  readonly layer: LayerRecord
+  readonly layer: ModelLayer
   parentIndex: number | null
   readonly children: LayerTreeNode[]
   /** 0 for roots. */
@@ -251,7 +234,7 @@ export interface LayerTreeNode {
 
 export interface LayerTree {
   /** The list that the tree was built from, not a copy. */
-  readonly layers: LayerRecord[]
+  readonly layers: ModelLayer[]
   /** One node per layer, at the layer's index. */
   readonly nodes: LayerTreeNode[]
   readonly roots: LayerTreeNode[]

@@ -1,17 +1,17 @@
 import type { Camera, Object3D, Sprite } from 'three'
+import type { ColorRecord } from '../parse_worker/records.ts'
 import type { PointerRecord, SelectionItem } from '../selection/records.ts'
 import type { AncestorState } from '../shell/core/ancestor_cache.ts'
 import type {
-  ColorRecord,
   CurrentLayer,
   DimensionAnchorReport,
   IncomingModelFile,
   IsolationMode,
   LabelOptions,
-  LayerRecord,
   LayerSubtreeItems,
   LayerTreeNode,
   LayerTreeState,
+  ModelLayer,
   ModelLoadJournalEntry,
   ModelOpenSource,
   ModelPerformanceProfile,
@@ -116,7 +116,7 @@ export interface ObjectLookupServices {
 
 export interface IndexServices {
   /** Layer records of the open model, session layers included. */
-  modelLayers(): LayerRecord[]
+  modelLayers(): ModelLayer[]
   /** Rebuilds every list of the model index. Call it through `runRecordBuildPass`. */
   buildDisplayObjectIndex(): void
   /** Takes in one drawable object that was added to the model, when building every list anew would take too long. */

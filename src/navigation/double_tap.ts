@@ -1,3 +1,4 @@
+import { dataOf } from '../display/core/user_data_keys.ts'
 import type { MarkupRecord } from '../field/records.ts'
 import { eventTimestamp } from '../shell/core/pointer_samples.ts'
 import type { App } from './app.ts'
@@ -28,7 +29,10 @@ export function createDoubleTap(app: App, { selectedMeasurementMarkups }: MarkEx
     const { selectionItems, selectedComponentRecord, primarySelectedObject: object } = session.selection
     if (selectionItems.length > 0) return selectionItems.map(({ key }) => String(key)).join('|')
     return (
-      selectedComponentRecord?.key || object?.userData.attributes?.id || object?.uuid || 'current-selection'
+      selectedComponentRecord?.key ||
+      (object && dataOf(object).attributes?.id) ||
+      object?.uuid ||
+      'current-selection'
     )
   }
 

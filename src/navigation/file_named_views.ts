@@ -1,9 +1,10 @@
 import { Vector3 } from 'three'
+import { tablesOf } from '../model_loading/core/model_tables.ts'
+import type { ViewportRecord, ViewRecord } from '../parse_worker/records.ts'
 import type { App } from './app.ts'
 import { halfExtentAlong } from './core/camera_math.ts'
 import { hasViewDirection, normalizeNamedView } from './core/named_view_record.ts'
 import { toPoint } from './core/view_math.ts'
-import type { FileView, FileViewport } from './file_view.ts'
 import type { NamedViewRecord } from './records.ts'
 
 /** The cameras that the file keeps under a name. */
@@ -12,21 +13,20 @@ export function createFileNamedViews({ session }: App) {
 
   /** Ids count all views of the file, also those that are left out. */
   function readFileNamedViews(): NamedViewRecord[] {
-    const views: (FileView | null)[] = session.loading.currentModel?.userData.namedViews ?? []
-    return views
-      .map((view, index) => normalizeNamedView(recordOf(view ?? {}, index), index))
+    const { namedViews = [] } = tablesOf(session.loading.currentModel)
+    return namedViews
+      .map((view, index) => normalizeNamedView(recordOf(view, index), index))
       .filter(hasViewDirection)
   }
 
-  function recordOf(view: FileView, index: number): object {
-    const viewport = view.viewport ?? view
-    const { cameraAngle: angle = 0 } = viewport
-    const isParallel = viewport.isPerspectiveProjection === false
+  function recordOf({ name, viewport }: ViewRecord, index: number): object {
+    const { cameraAngle: angle } = viewport
+    const isParallel = !viewport.isPerspectiveProjection
     const target = toPoint(viewport.targetPoint) ?? new Vector3()
     const position = toPoint(viewport.cameraLocation) ?? new Vector3()
     return {
       id: `rhino-view-${index}`,
-      name: view.name || `Rhino命名视图 ${index + 1}`,
+      name: name || `Rhino命名视图 ${index + 1}`,
       source: 'rhino',
       projection: isParallel ? 'orthographic' : 'perspective',
       position: (isParallel ? outsideOfModel(position, target) : position).toArray(),
@@ -48,11 +48,9 @@ export function createFileNamedViews({ session }: App) {
 
   /**
    * The lens angle of a parallel view belongs to its near plane, wherever that was, and says nothing about what it shows. The
-   * picture on that plane does; without it the view shows the whole model.
+   * picture on that plane does.
    */
-  function parallelSize({ frustumSize }: FileViewport) {
-    const diagonal = modelBounds.min.distanceTo(modelBounds.max)
-    const [width, height] = frustumSize ?? [diagonal, diagonal]
+  function parallelSize({ frustumSize: [width, height] }: ViewportRecord) {
     return { orthographicVisibleHeight: height, aspect: width / height }
   }
 

@@ -1,8 +1,10 @@
 import { Box3, Group, Vector3 } from 'three'
 import { beforeEach, expect, test } from 'vitest'
+import { viewRecord } from '../../tests/support/decoded_records.ts'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { App } from '../app.ts'
+import type { PointTuple } from '../parse_worker/records.ts'
 import { createNavigation } from './index.ts'
 
 let app: App
@@ -24,9 +26,9 @@ beforeEach(() => {
   app.session.loading.objectRecords = [{ box: building, object: new Group() } as never]
 })
 
-function open(cameraLocation: number[], targetPoint: number[]): boolean {
+function open(cameraLocation: PointTuple, targetPoint: PointTuple): boolean {
   const model = new Group()
-  model.userData = { views: [{ name: 'Perspective', cameraLocation, targetPoint, cameraAngle: 0.3 }] }
+  model.userData = { views: [viewRecord('Perspective', { cameraLocation, targetPoint })] }
   app.session.loading.currentModel = model
   return app.navigation.applyFilePerspectiveView()
 }
@@ -37,7 +39,7 @@ test('a saved view that shows the model well is kept', () => {
   expect(position.distanceTo(new Vector3(5, -25, 5))).toBeLessThan(1e-9)
 })
 
-test.each([
+test.each<[string, PointTuple, PointTuple, PointTuple]>([
   ['looks past the model', [5, -25, 9], [200, -20, 5], [-195, -5, 4]],
   ['shows a corner of it', [12, -8, 16], [9, 1, 9], [3, -9, 7]],
   ['shows it as a speck', [5, -900, 305], middle.toArray(), [0, -905, 300]],

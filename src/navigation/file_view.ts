@@ -1,4 +1,6 @@
 import { type Box3, PerspectiveCamera } from 'three'
+import { tablesOf } from '../model_loading/core/model_tables.ts'
+import type { ViewportRecord, ViewRecord } from '../parse_worker/records.ts'
 import type { App } from './app.ts'
 import { standardFov } from './core/camera_math.ts'
 import { viewCoverage } from './core/view_coverage.ts'
@@ -28,9 +30,8 @@ export function createFileView(
     // The former model may have been left with a lens of its own.
     Object.assign(perspectiveCamera, { fov: standardFov, zoom: 1 })
     perspectiveCamera.updateProjectionMatrix()
-    const views: FileView[] = session.loading.currentModel?.userData.views ?? []
-    const view = views.find(isPerspectiveView)
-    const viewport = view?.viewport ?? view
+    const { views = [] } = tablesOf(session.loading.currentModel)
+    const viewport = views.find(isPerspectiveView)?.viewport
     const line = viewFromTwoPoints(viewport?.cameraLocation, viewport?.targetPoint)
     if (!viewport || !line) return false
 
@@ -57,10 +58,11 @@ export function createFileView(
     return true
   }
 
-  function fovOf({ cameraAngle }: FileViewport): number {
+  function fovOf({ cameraAngle }: ViewportRecord): number {
     const { fov, aspect, zoom } = perspectiveCamera
-    const isAngle = typeof cameraAngle === 'number' && cameraAngle > 0 && Number.isFinite(cameraAngle)
-    return isAngle ? fileLensAngleToFov(cameraAngle, aspect, zoom) : fov
+    return cameraAngle > 0 && Number.isFinite(cameraAngle)
+      ? fileLensAngleToFov(cameraAngle, aspect, zoom)
+      : fov
   }
 
   function openingBox(): Box3 {
@@ -84,25 +86,6 @@ export function createFileView(
   return { applyFilePerspectiveView }
 }
 
-/** A camera as the file keeps it. */
-export interface FileViewport {
-  cameraLocation?: number[]
-  targetPoint?: number[]
-  cameraUp?: number[]
-  /** Half the angle of the lens, in radians. */
-  cameraAngle?: number
-  isPerspectiveProjection?: boolean
-  /** Width and height of the picture on the near plane, in model units. */
-  frustumSize?: [width: number, height: number]
-}
-
-export interface FileView extends FileViewport {
-  name?: string
-  viewport?: FileViewport
-}
-
-function isPerspectiveView(view: FileView | null): boolean {
-  return (
-    view?.name?.toLowerCase() === 'perspective' && (view.viewport ?? view).isPerspectiveProjection !== false
-  )
+function isPerspectiveView({ name, viewport }: ViewRecord): boolean {
+  return name.toLowerCase() === 'perspective' && viewport.isPerspectiveProjection
 }

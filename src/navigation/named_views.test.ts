@@ -1,7 +1,9 @@
 import { Box3, Group, Vector3 } from 'three'
 import { beforeEach, expect, test } from 'vitest'
+import { viewRecord } from '../../tests/support/decoded_records.ts'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import type { PointTuple, ViewportRecord } from '../parse_worker/records.ts'
 import { orthographicVisibleHeight } from './core/camera_math.ts'
 import { normalizeNamedView } from './core/named_view_record.ts'
 import { createMainView } from './main_view.ts'
@@ -22,16 +24,13 @@ beforeEach(() => {
   views = createNamedViews(app, mainView, () => {})
 })
 
-function fileView(viewport: object) {
+function fileView(viewport: Partial<ViewportRecord>) {
   app.session.loading.currentModel = new Group()
-  app.session.loading.currentModel.userData['namedViews'] = [{ name: '平面', viewport }]
+  app.session.loading.currentModel.userData['namedViews'] = [viewRecord('平面', viewport)]
   return views.readFileNamedViews()[0]!
 }
 
-test.each([
-  ['as much as its frustum', [20, 30], 40],
-  ['the whole model when the file does not say', undefined, 100],
-])('a parallel view of the file shows %s', (_, frustumSize, height) => {
+test('a parallel view of the file shows as much as its frustum', () => {
   views.applyNamedView(
     fileView({
       cameraLocation: [5, 5, 100],
@@ -39,10 +38,10 @@ test.each([
       // The near plane was at the camera.
       cameraAngle: 1.5706,
       isPerspectiveProjection: false,
-      frustumSize,
+      frustumSize: [20, 30],
     }),
   )
-  expect(orthographicVisibleHeight(app.session.navigation.activeCamera)).toBe(height)
+  expect(orthographicVisibleHeight(app.session.navigation.activeCamera)).toBe(40)
 })
 
 /** A parallel view of a plan, as it comes back from storage. */
@@ -113,7 +112,7 @@ test('a parallel view of the file shows also what lies behind its camera', () =>
   expect(view.position[1]).toBeLessThan(0)
 })
 
-test.each<[string, location: number[], up: number[]]>([
+test.each<[string, location: PointTuple, up: PointTuple]>([
   ['from the side', [0, -10, 10], [0, 1, 1]],
   ['from above, with the east on top', [0, 0, 10], [1, 0, 0]],
 ])('a view %s stays as it was saved, and turning it never tips the model over', (_, location, up) => {

@@ -1,5 +1,6 @@
 import { Group } from 'three'
 import { expect, test } from 'vitest'
+import { layerRecord } from '../../tests/support/decoded_records.ts'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import { buildLayerTree } from '../model_loading/core/layer_tree.ts'
@@ -18,7 +19,7 @@ test('a snapshot brings back settings, layers, section plane, marks and camera',
   const { captureViewSession, applyViewSession } = createViewSession(app)
   loading.currentModel = new Group()
   loading.openFileInfo = { name: 'a.3dm', size: 1, lastModified: 2 }
-  loading.layerTree = buildLayerTree([{ name: '面板', id: 'p' }, { name: '龙骨' }])
+  loading.layerTree = buildLayerTree([layerRecord({ name: '面板', id: 'p' }), layerRecord({ name: '龙骨' })])
 
   shell.displaySettings.backgroundColor = '#112233'
   loading.layerVisibilityOverrides.set(0, false).set(1, true)

@@ -1,12 +1,9 @@
-import { extractProperties } from './attributes/plain_copy.ts'
 import { NIL_GUID } from './core/guid.ts'
-import { mapTable, using } from './reading/core_adapter.ts'
-import type { CoreView, CoreViewport, CoreWrapper, ReadingCore } from './reading/core_types.ts'
+import { enumRecord, mapTable, using } from './reading/core_adapter.ts'
+import type { CoreLayer, CoreView, CoreViewport, ReadingCore } from './reading/core_types.ts'
 import type { OpenedDocument } from './reading/document_reader.ts'
 import type {
   DecodedDocument,
-  DocumentSettingsRecord,
-  GroupRecord,
   InstanceDefinitionRecord,
   LayerRecord,
   LoadWarning,
@@ -17,9 +14,7 @@ import {
   extractRenderEnvironmentSafe,
   extractRenderSettingsSafe,
   getNativeRenderSettings,
-  safeRenderCall,
   safeRenderDelete,
-  safeRenderProperties,
 } from './render/render_settings.ts'
 import { extractMaterial } from './render/textures.ts'
 
@@ -28,14 +23,19 @@ export function readInstanceDefinitions(
   core: ReadingCore,
   { document }: OpenedDocument,
 ): InstanceDefinitionRecord[] {
-  return mapTable(core, document.instanceDefinitions(), (definition) => {
-    const attributes = { ...extractProperties(definition), objectIds: definition.getObjectIds() }
-    return {
-      geometry: null,
-      attributes,
-      objectType: 'InstanceDefinition',
-    } as unknown as InstanceDefinitionRecord
-  })
+  return mapTable(core, document.instanceDefinitions(), (definition) => ({
+    objectType: 'InstanceDefinition',
+    geometry: null,
+    attributes: {
+      id: definition.id,
+      name: definition.name,
+      description: definition.description,
+      objectIds: definition.getObjectIds(),
+      sourceArchive: definition.sourceArchive,
+      updateType: enumRecord(definition.updateType),
+      userStrings: definition.getUserStrings(),
+    },
+  }))
 }
 
 /** Everything of a document but its objects. */
@@ -45,38 +45,48 @@ export function readDocumentTables(
   warn: (warning: LoadWarning) => void,
 ): Omit<DecodedDocument, 'objects' | 'decodeStats'> {
   const textures = { core, document, warn, embeddedTextureImages: new Map() }
-  const settings = safeRenderCall(document, 'settings')
-  const renderSettings = getNativeRenderSettings(settings)
-  try {
-    return {
-      materials: mapTable(core, document.materials(), (material) => extractMaterial(material, textures)),
-      layers: mapTable(core, document.layers(), plainCopy<LayerRecord>),
-      views: mapTable(core, document.views(), viewRecord),
-      namedViews: mapTable(core, document.namedViews(), viewRecord),
-      groups: mapTable(core, document.groups(), plainCopy<GroupRecord>),
-      strings: mapTable(core, document.strings(), (entry) => entry),
-      settings: safeRenderProperties(settings) as DocumentSettingsRecord,
-      renderSettings: extractRenderSettingsSafe(renderSettings),
-      renderEnvironment: extractRenderEnvironmentSafe(document, renderSettings),
+  return using(document.settings(), (settings) => {
+    const renderSettings = getNativeRenderSettings(settings)
+    try {
+      return {
+        materials: mapTable(core, document.materials(), (material) => extractMaterial(material, textures)),
+        layers: mapTable(core, document.layers(), layerRecord),
+        views: mapTable(core, document.views(), viewRecord),
+        namedViews: mapTable(core, document.namedViews(), viewRecord),
+        groups: mapTable(core, document.groups(), ({ id, name, index }) => ({ id, name, index })),
+        strings: mapTable(core, document.strings(), (entry) => entry),
+        settings: { modelUnitSystem: enumRecord(settings.modelUnitSystem) },
+        renderSettings: extractRenderSettingsSafe(renderSettings),
+        renderEnvironment: extractRenderEnvironmentSafe(document, renderSettings),
+      }
+    } finally {
+      safeRenderDelete(renderSettings)
     }
-  } finally {
-    safeRenderDelete(renderSettings)
-    safeRenderDelete(settings)
+  })
+}
+
+function layerRecord(layer: CoreLayer): LayerRecord {
+  return {
+    id: layer.id,
+    parentLayerId: layer.parentLayerId,
+    name: layer.name,
+    fullPath: layer.fullPath,
+    color: layer.color,
+    visible: layer.visible,
+    locked: layer.locked,
+    expanded: layer.expanded,
+    renderMaterialIndex: layer.renderMaterialIndex,
   }
 }
 
-function plainCopy<Result>(wrapper: CoreWrapper): Result {
-  return extractProperties(wrapper) as Result
-}
-
 function viewRecord(view: CoreView): ViewRecord {
-  return { ...plainCopy<ViewRecord>(view), viewport: viewportRecord(view.getViewport()) }
+  return { name: view.name, viewport: viewportRecord(view.getViewport()) }
 }
 
 function viewportRecord(viewport: CoreViewport): ViewportRecord {
   const { left, right, bottom, top } = viewport.getFrustum()
   return {
-    id: String(viewport.id ?? ''),
+    id: viewport.id,
     isPerspectiveProjection: viewport.isPerspectiveProjection,
     isParallelProjection: viewport.isParallelProjection,
     cameraLocation: viewport.cameraLocation,

@@ -149,8 +149,8 @@ export interface CurveSegmentGroup {
 }
 
 /** Plain copy of a text dot. */
-export interface TextDotGeometry extends PlainRecord {
-  point: PlainRecord & KeyedList<number>
+export interface TextDotGeometry {
+  point: KeyedList<number>
   text: string
   secondaryText: string
   fontHeight: number
@@ -158,16 +158,17 @@ export interface TextDotGeometry extends PlainRecord {
 }
 
 /** Plain copy of a light. */
-export interface LightGeometry extends PlainRecord {
+export interface LightGeometry {
+  isEnabled: boolean
   /** "LightStyle_WorldPoint", "…WorldSpot", "…WorldRectangular", "…WorldDirectional" or "…WorldLinear". */
-  lightStyle: EnumValueRecord & PlainRecord
-  location: PlainRecord & KeyedList<number>
-  direction: PlainRecord & KeyedList<number>
-  width: PlainRecord & KeyedList<number>
-  length: PlainRecord & KeyedList<number>
+  lightStyle: EnumValueRecord
+  location: KeyedList<number>
+  direction: KeyedList<number>
+  width: KeyedList<number>
+  length: KeyedList<number>
   spotAngleRadians: number
   intensity: number
-  diffuse: ColorRecord & PlainRecord
+  diffuse: ColorRecord
 }
 
 /** Placement of a block. */
@@ -276,13 +277,36 @@ export interface DisplayModeOverride {
   displayModeId: string
 }
 
-/** Facts about an object's own geometry, each present only when its class has it. */
+export type CurveType = 'LineCurve' | 'PolylineCurve' | 'ArcCurve' | 'NurbsCurve' | 'PolyCurve'
+
+/** Facts about an object's own geometry, each present only when its class has it. Objects are found by them, too. */
 export interface CompactGeometryMetadata {
   objectType?: EnumValueRecord
-  /** Curves: "LineCurve", "PolylineCurve", "ArcCurve", "NurbsCurve" or "PolyCurve". */
-  curveType?: string
+  /** Curves only. */
+  curveType?: CurveType
+  degree?: number
+  isClosed?: boolean
+  isPeriodic?: boolean
+  isSolid?: boolean
+  isSurface?: boolean
+  isManifold?: boolean
+  faceCount?: number
+  radius?: number
+  angle?: number
+  angleRadians?: number
+  angleDegrees?: number
+  plane?: PlainRecord
+  point?: PlainRecord
+  points?: PlainRecord
+  plainText?: string
+  plainTextWithFields?: string
+  text?: string
+  secondaryText?: string
+  fontFace?: string
+  fontHeight?: number
+  dimensionStyleId?: string
+  annotationType?: EnumValueRecord
   userStrings?: UserStringPairs
-  [member: string]: PlainValue | EnumValueRecord | UserStringPairs
 }
 
 export interface CompactObjectAttributes {
@@ -341,7 +365,16 @@ export interface SourceObjectRecord<Type extends keyof ObjectGeometries> {
 export interface InstanceDefinitionRecord {
   objectType: 'InstanceDefinition'
   geometry: null
-  attributes: PlainRecordWith<{ id: string; name: string; description: string; objectIds: string[] }>
+  attributes: {
+    id: string
+    name: string
+    description: string
+    objectIds: string[]
+    /** Path of the file that the block is linked to; empty for a block of the document's own. */
+    sourceArchive: string
+    updateType: EnumValueRecord
+    userStrings: UserStringPairs
+  }
 }
 
 /** One converted object of the document, or one of its block definitions. */
@@ -351,27 +384,27 @@ export type DecodedObjectRecord =
 
 // ── Document tables ──────────────────────────────────────────────────────────────────────────────────────────────
 
-/** A plain copy of which some members are known by name and type. */
-export type PlainRecordWith<Known> = Known & { [member: string]: unknown }
-
-export type LayerRecord = PlainRecordWith<{
+export interface LayerRecord {
   id: string
   /** The all-zero GUID for a top layer. */
   parentLayerId: string
   name: string
   /** Names from the top layer down, joined by "::". */
   fullPath: string
-  index: number
   color: ColorRecord
-  plotColor: ColorRecord
   visible: boolean
   locked: boolean
+  /** The program that wrote the file showed the layers below it. */
   expanded: boolean
+  /** -1 for none. */
   renderMaterialIndex: number
-  linetypeIndex: number
-}>
+}
 
-export type GroupRecord = PlainRecordWith<{ id: string; name: string; index: number }>
+export interface GroupRecord {
+  id: string
+  name: string
+  index: number
+}
 
 /** Vectors are real lists here; a point that the file leaves unset holds numbers around −1.23e308. */
 export interface ViewportRecord {
@@ -391,7 +424,10 @@ export interface ViewportRecord {
   screenPort: number[]
 }
 
-export type ViewRecord = PlainRecordWith<{ name: string; viewport: ViewportRecord }>
+export interface ViewRecord {
+  name: string
+  viewport: ViewportRecord
+}
 
 export interface TextureImageRecord {
   /** The image itself as a data URL; it always says PNG, whatever the file holds. */
@@ -410,8 +446,7 @@ export interface TextureRecord {
   image: TextureImageRecord | null
 }
 
-export type PhysicalMaterialRecord = PlainRecordWith<{
-  supported: boolean
+export interface PhysicalMaterialRecord {
   baseColor: ColorRecord
   metallic: number
   roughness: number
@@ -423,9 +458,9 @@ export type PhysicalMaterialRecord = PlainRecordWith<{
   anisotropicRotation: number
   clearcoat: number
   clearcoatRoughness: number
-}>
+}
 
-export type MaterialRecord = PlainRecordWith<{
+export interface MaterialRecord {
   id: string
   name: string
   diffuseColor: ColorRecord
@@ -439,18 +474,60 @@ export type MaterialRecord = PlainRecordWith<{
   pbrSupported: boolean
   /** Present only when `pbrSupported`. */
   pbr?: PhysicalMaterialRecord
-}>
+}
 
-/** Members that the document lacks are missing. */
-export type RenderSettingsRecord = PlainRecordWith<{
+export interface GroundPlaneRecord {
+  enabled: boolean
+  altitude: number
+  /** It lies below the model, whatever `altitude` says. */
+  autoAltitude: boolean
+}
+
+export interface SkylightRecord {
+  enabled: boolean
+  shadowIntensity: number
+}
+
+export interface SunRecord {
+  enableOn: boolean
+  intensity: number
+  light: LightGeometry
+}
+
+/** Whatever the file lacks is missing, also within the nested records. */
+export interface RenderSettingsRecord {
   ambientLight?: ColorRecord
+  /** 0 to 3. */
+  shadowMapLevel?: number
+  groundPlane?: Partial<GroundPlaneRecord>
+  skylight?: Partial<SkylightRecord>
+  sun?: Partial<SunRecord>
+
   backgroundColorTop?: ColorRecord
   backgroundColorBottom?: ColorRecord
-  groundPlane?: PlainRecord
-  skylight?: PlainRecord
-  sun?: PlainRecord
-  renderEnvironments?: PlainRecord
-}>
+  useHiddenLights?: boolean
+  depthCue?: boolean
+  flatShade?: boolean
+  renderBackFaces?: boolean
+  renderPoints?: boolean
+  renderCurves?: boolean
+  renderIsoParams?: boolean
+  renderMeshEdges?: boolean
+  renderAnnotations?: boolean
+  useViewportSize?: boolean
+  scaleBackgroundToFit?: boolean
+  transparentBackground?: boolean
+  imageDpi?: number
+  namedView?: string
+  snapShot?: string
+  specificViewport?: string
+  safeFrame?: object
+  dithering?: object
+  linearWorkflow?: object
+  renderChannels?: object
+  renderEnvironments?: object
+  postEffects?: object
+}
 
 /** Image that reflecting materials mirror. */
 export interface RenderEnvironmentRecord {
@@ -461,10 +538,9 @@ export interface RenderEnvironmentRecord {
   name: string
 }
 
-export type DocumentSettingsRecord = PlainRecordWith<{
-  modelUnitSystem?: EnumValueRecord
-  modelAbsoluteTolerance?: number
-}>
+export interface DocumentSettingsRecord {
+  modelUnitSystem: EnumValueRecord
+}
 
 export interface DecodeStatistics {
   sourceObjectCount: number

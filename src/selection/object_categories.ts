@@ -1,4 +1,5 @@
 import type { Object3D } from 'three'
+import { dataOf } from '../display/core/user_data_keys.ts'
 import type { App } from './app.ts'
 import { type SelectionCategory, selectionCategoryOf } from './core/categories.ts'
 
@@ -13,13 +14,14 @@ export function createObjectCategories({ loading }: App) {
 
   function categoryOf(object: Object3D): SelectionCategory | null {
     const root = categoryRootOf(object)
-    const { annotation } = root.userData
+    const { annotation } = dataOf(root)
     const type = loading.objectTypeOf(root)
     return selectionCategoryOf({
       isInstance: loading.instanceRootOf(object) !== null,
       type,
       annotationKind: annotation?.kind ?? type,
-      hasDisplayLines: annotation?.displayLines?.length > 0,
+      hasDisplayLines:
+        annotation !== undefined && 'displayLines' in annotation && annotation.displayLines.length > 0,
       faceCount: loading.findBrepFaceCount(root),
     })
   }

@@ -1,5 +1,6 @@
 import { BufferGeometry, Group, Line, Mesh, type Object3D, Vector3 } from 'three'
 import { expect, test } from 'vitest'
+import { lockedMode } from '../../tests/support/decoded_records.ts'
 import { createSceneApp } from '../../tests/support/scene_app.ts'
 
 type Point = [number, number, number]
@@ -51,7 +52,7 @@ test('a block is one thing, visible with any of its parts and locked with any of
   hiddenPart.visible = false
   const { app, toasts } = createSceneApp(
     block('half hidden', hiddenPart, part()),
-    block('half locked', part({ attributes: { locked: true } }), part()),
+    block('half locked', part({ attributes: { mode: lockedMode } }), part()),
   )
   app.selection.selectByType('block')
   const { selectionItems, selectedMembers, selectionKind } = app.session.selection

@@ -1,5 +1,5 @@
 import { Box3, type Line, type Object3D, type Vector3 } from 'three'
-import { isEdgeOverlay } from '../display/core/user_data_keys.ts'
+import { dataOf, isEdgeOverlay } from '../display/core/user_data_keys.ts'
 import { kindFlags } from '../model_loading/core/object_kinds.ts'
 import { readLineWorldPoints } from '../session_edit/core/drawn_geometry.ts'
 import type { App } from './app.ts'
@@ -116,11 +116,11 @@ export function createSelectByType(app: App, categories: ObjectCategories, steps
 
 /** The file knows best, but says it of the whole curve: a segment that was taken out of it is judged by its ends. */
 function isClosedLine(line: Line, root: Object3D): boolean {
-  const { geometry: facts } = (line.userData['attributes'] ?? root.userData['attributes'] ?? {}) as {
+  const { geometry: facts } = (dataOf(line).attributes ?? dataOf(root).attributes ?? {}) as {
     geometry?: { isClosed?: unknown; closed?: unknown }
   }
   const stated = [facts?.isClosed, facts?.closed].find((value) => typeof value === 'boolean')
-  if (stated !== undefined && !line.userData['tavikCurveExplosionId']) return stated as boolean
+  if (stated !== undefined && !dataOf(line).tavikCurveExplosionId) return stated as boolean
   return meetsItself(readLineWorldPoints(line))
 }
 

@@ -1,5 +1,6 @@
 import { BoxGeometry, Group, Mesh, MeshStandardMaterial, type Object3D } from 'three'
 import { beforeEach, describe, expect, test } from 'vitest'
+import { lockedMode } from '../../tests/support/decoded_records.ts'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { App } from '../app.ts'
@@ -118,7 +119,7 @@ test('a selection change of an annotation, or in a cut model, covers the whole m
 test('locked and foreign objects leave the selection alone', () => {
   const kept = add(panel())
   app.selection.selectObject(kept)
-  app.selection.selectObject(add(panel({ locked: true })))
+  app.selection.selectObject(add(panel({ mode: lockedMode })))
   app.selection.selectObject(panel())
   expect(selected()).toEqual([kept])
   expect(calls).toContainEqual(['shell.showToast', '该对象或所在图层已锁定，请先解锁'])

@@ -1,5 +1,6 @@
 import type { Object3D } from 'three'
 import { Vector3 } from 'three'
+import { dataOf } from '../display/core/user_data_keys.ts'
 import { formatMeasurementNumber, formatSquareMeters } from '../measure/core/formats.ts'
 import { setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
@@ -157,7 +158,7 @@ export function createSelectionDetails(
       loading.isAnnotationObject(object) &&
       loading
         .collectDrawableObjects(object)
-        .every((part) => 'isSprite' in part && part.userData.tavikLabelMode !== 'world')
+        .every((part) => 'isSprite' in part && dataOf(part).tavikLabelMode !== 'world')
     )
   }
 

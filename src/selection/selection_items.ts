@@ -1,4 +1,5 @@
-import type { Object3D } from 'three'
+import type { Mesh, Object3D } from 'three'
+import { dataOf, geometryDataOf } from '../display/core/user_data_keys.ts'
 import type { FieldComponentRecord } from '../field/records.ts'
 import type { GroupingResolution, ImportedGrouping } from '../session_edit/records.ts'
 import type { App } from './app.ts'
@@ -31,7 +32,7 @@ export function createSelectionItems({ session, loading, edit }: App) {
     hit: Object3D,
     componentRecord: FieldComponentRecord | null,
   ): SelectionItem | null {
-    const root = nearest(hit, (node) => node.userData.tavikSessionCopyRoot === true)
+    const root = nearest(hit, (node) => dataOf(node).tavikSessionCopyRoot === true)
     if (!root) return null
     const members = loading.collectDrawableObjects(root)
     return item(hit, { root, members, componentRecord, groupingKind: 'session-copy' })
@@ -78,9 +79,9 @@ export function createSelectionItems({ session, loading, edit }: App) {
 
   /** A face or a segment that an explosion made selectable by itself. */
   function explodedPartItem(hit: Object3D): SelectionItem | null {
-    const geometryData =
-      (hit as { geometry?: { userData: Record<string, unknown> } }).geometry?.userData ?? {}
-    const { tavikBrepExplosionId, tavikCurveExplosionId } = hit.userData
+    const { geometry } = hit as Partial<Mesh>
+    const geometryData = geometry ? geometryDataOf(geometry) : {}
+    const { tavikBrepExplosionId, tavikCurveExplosionId } = dataOf(hit)
     if (tavikBrepExplosionId && geometryData.tavikSharedBrepFaceGeometry) {
       return item(hit, { root: hit, groupingKind: 'brep-session-face' })
     }

@@ -13,6 +13,7 @@ import {
   Vector3,
 } from 'three'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { lockedMode } from '../../tests/support/decoded_records.ts'
 import { createSceneApp } from '../../tests/support/scene_app.ts'
 import { createBoundsTrees } from './bounds_trees.ts'
 
@@ -200,7 +201,7 @@ test('the joint between two panels and the width of one, from wherever one looks
 
 test('locked and hidden objects are passed through', () => {
   const [front, hidden, back] = [box(100), box(120), box(140)]
-  front.userData['attributes'] = { locked: true }
+  front.userData['attributes'] = { mode: lockedMode }
   hidden.visible = false
   const { app, pointerAt } = createSceneApp(front, hidden, back)
   expect(app.selection.meshHitAt(pointerAt(0, 0))?.object).toBe(back)

@@ -1,4 +1,4 @@
-import { isPlainMesh } from '../display/core/user_data_keys.ts'
+import { dataOf, isPlainMesh } from '../display/core/user_data_keys.ts'
 import type { App } from './app.ts'
 import { createRenderPassCache } from './core/ancestor_cache.ts'
 import type { ShellServices } from './services.ts'
@@ -70,7 +70,7 @@ export function createRenderPasses({ session, shell, loading, display, navigatio
     state.displayModeSwitchRecord = null
     if (onlyModeChanged) {
       const affected = renderables.filter(
-        (object) => isPlainMesh(object) || !object.userData.tavikBaseMaterial,
+        (object) => isPlainMesh(object) || !dataOf(object).tavikBaseMaterial,
       )
       display.restrictMaterialPass(affected, () => display.rebuildDisplayMaterials(options))
     } else {

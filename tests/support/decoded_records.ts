@@ -7,6 +7,8 @@ import type {
   MaterialRecord,
   ObjectGeometries,
   SourceObjectRecord,
+  ViewportRecord,
+  ViewRecord,
 } from '../../src/parse_worker/records.ts'
 
 /** Small records as the parse worker sends them, for tests. */
@@ -33,6 +35,9 @@ export function attributesOf(
     ...more,
   }
 }
+
+/** The `mode` of an object that the file locks. */
+export const lockedMode = { name: 'ObjectMode_Locked', value: 2 }
 
 export function recordOf<Type extends keyof ObjectGeometries>(
   objectType: Type,
@@ -77,16 +82,51 @@ export function documentOf(
   return {
     objects,
     materials: [],
-    layers: [{ visible: true, renderMaterialIndex: -1 } as LayerRecord],
+    layers: [layerRecord()],
     views: [],
     namedViews: [],
     groups: [],
     strings: [],
-    settings: {},
+    settings: { modelUnitSystem: { name: 'UnitSystem_Millimeters', value: 2 } },
     renderSettings: {},
     renderEnvironment: null,
     decodeStats: {} as DecodedDocument['decodeStats'],
     ...tables,
+  }
+}
+
+export function layerRecord(more: Partial<LayerRecord> = {}): LayerRecord {
+  return {
+    id: '',
+    parentLayerId: '',
+    name: '',
+    fullPath: '',
+    color: { r: 0, g: 0, b: 0, a: 255 },
+    visible: true,
+    locked: false,
+    expanded: true,
+    renderMaterialIndex: -1,
+    ...more,
+  }
+}
+
+/** A perspective view of the origin. */
+export function viewRecord(name: string, viewport: Partial<ViewportRecord> = {}): ViewRecord {
+  return {
+    name,
+    viewport: {
+      id: '',
+      isPerspectiveProjection: true,
+      isParallelProjection: false,
+      cameraLocation: [0, -10, 0],
+      cameraDirection: [0, 1, 0],
+      cameraUp: [0, 0, 1],
+      targetPoint: [0, 0, 0],
+      cameraAngle: 0.3,
+      frustumSize: [10, 10],
+      screenPort: [0, 0, 100, 100],
+      ...viewport,
+    },
   }
 }
 

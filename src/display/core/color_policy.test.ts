@@ -18,15 +18,11 @@ test.each([
 
 describe('a colour that the user gave', () => {
   test.each([
-    ['#000000', { isMesh: true }, { color: '#ffffff', brighten: false, mappedFromBlack: true }],
-    ['#000000', { isMesh: false }, { color: '#000000', brighten: false, mappedFromBlack: false }],
-    [
-      '#000000',
-      { isMesh: true, isAnnotation: true },
-      { color: '#000000', brighten: false, mappedFromBlack: false },
-    ],
-    ['#F5FFFA', { isMesh: true }, { color: '#f5fffa', brighten: true, mappedFromBlack: false }],
-    ['#abc', { isMesh: true }, { color: '', brighten: false, mappedFromBlack: false }],
+    ['#000000', { isMesh: true }, { color: '#ffffff', brighten: false }],
+    ['#000000', { isMesh: false }, { color: '#000000', brighten: false }],
+    ['#000000', { isMesh: true, isAnnotation: true }, { color: '#000000', brighten: false }],
+    ['#F5FFFA', { isMesh: true }, { color: '#f5fffa', brighten: true }],
+    ['#abc', { isMesh: true }, { color: '', brighten: false }],
   ])('%s on %o', (color, object, expected) => {
     expect(mapDarkMeshColor({ color, ...object })).toEqual(expected)
   })

@@ -2,6 +2,7 @@ import { Loader, type Material } from 'three'
 import { hexColorToRgb, isSixDigitColor } from '../../shell/core/colors.ts'
 import type { DisplayMode } from './display_modes.ts'
 import { hasColorTexture, hasTransparency } from './material_slots.ts'
+import { materialDataOf } from './user_data_keys.ts'
 
 /** Red, green and blue, whole numbers 0 to 255. */
 export type Channels = readonly [number, number, number]
@@ -25,7 +26,6 @@ export interface ManualColor {
   readonly color: string
   /** Nearly white: lit up a little, or the shading makes it grey. */
   readonly brighten: boolean
-  readonly mappedFromBlack: boolean
 }
 
 /** How a colour that the user gave an object or its layer is shown. */
@@ -40,15 +40,15 @@ export function mapDarkMeshColor({
   isAnnotation?: boolean
   darkSurfaceColor?: string
 }): ManualColor {
-  if (!isSixDigitColor(color)) return { color: '', brighten: false, mappedFromBlack: false }
+  if (!isSixDigitColor(color)) return { color: '', brighten: false }
   const own = color.toLowerCase()
-  if (!isMesh || isAnnotation) return { color: own, brighten: false, mappedFromBlack: false }
+  if (!isMesh || isAnnotation) return { color: own, brighten: false }
   const channels = hexColorToRgb(own)!
   if (isNearBlackColor(channels)) {
     const surface = isSixDigitColor(darkSurfaceColor) ? darkSurfaceColor.toLowerCase() : '#ffffff'
-    return { color: surface, brighten: false, mappedFromBlack: true }
+    return { color: surface, brighten: false }
   }
-  return { color: own, brighten: Math.min(...channels) >= 245, mappedFromBlack: false }
+  return { color: own, brighten: Math.min(...channels) >= 245 }
 }
 
 /** The object wears a material of the file's own material table. */
@@ -63,7 +63,7 @@ export function isExplicitRenderMaterial({
   layerRenderMaterialIndex?: number
   material?: Material | null
 }): boolean {
-  if (material?.userData.id) return true
+  if (material && materialDataOf(material).id) return true
   const source = String((materialSource as { name?: unknown } | null | undefined)?.name ?? materialSource)
   if (source.includes('MaterialFromObject')) return materialIndex >= 0
   if (source.includes('MaterialFromLayer')) return layerRenderMaterialIndex >= 0
@@ -152,6 +152,6 @@ export function wantsSolidBlockColor(facts: {
     !hasColorTexture(facts.material) &&
     !hasTransparency(facts.material) &&
     'emissive' in facts.material &&
-    !facts.material.userData.tavikLocalRenderedSrgb
+    !materialDataOf(facts.material).tavikLocalRenderedSrgb
   )
 }

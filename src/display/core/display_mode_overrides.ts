@@ -32,7 +32,7 @@ export function effectiveDisplayMode(
 
 /** The object is drawn rendered wherever the file says something about it. */
 export function allOverridesRendered(lists: OverrideLists, views: readonly FileView[]): boolean {
-  const viewportIds = new Set<unknown>([NIL_GUID, ...views.map(({ viewport }) => viewport?.id)])
+  const viewportIds = new Set([NIL_GUID, ...views.map(({ viewport }) => viewport.id)])
   const applicable = lists
     .flat()
     .filter((override) => override.displayModeId !== NIL_GUID && viewportIds.has(override.viewportId))
@@ -42,9 +42,7 @@ export function allOverridesRendered(lists: OverrideLists, views: readonly FileV
 /** The id of the file's view that a view of the page stands for; empty when the file has none or several. */
 export function viewportIdOf(views: readonly FileView[], view: string): string {
   const ids = new Set(
-    views
-      .filter(({ name }) => viewKeyOfName(name) === view)
-      .map(({ viewport }) => String(viewport?.id ?? '')),
+    views.filter(({ name }) => viewKeyOfName(name) === view).map(({ viewport }) => viewport.id),
   )
   ids.delete('')
   ids.delete(NIL_GUID)

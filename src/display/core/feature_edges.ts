@@ -8,6 +8,7 @@ import {
   type MeshSides,
   type TriangleRange,
 } from './mesh_sides.ts'
+import { geometryDataOf } from './user_data_keys.ts'
 import { createVertexWeld } from './vertex_weld.ts'
 
 /**
@@ -30,7 +31,7 @@ export function buildFeatureEdges(
 ): Float32Array {
   const range = drawnTriangles(geometry)
   if (range.end - range.start < 3) return new Float32Array()
-  const trimSet = (geometry.userData as { tavikBrepTrimEdges?: BrepTrimEdgeSet }).tavikBrepTrimEdges
+  const trimSet = geometryDataOf(geometry).tavikBrepTrimEdges
   const trimGroups = usableTrimGroups(trimSet, range)
   const trimLines = trimGroups.flatMap(({ edgeStart, edgeCount }) =>
     Array.from(trimSet!.positions.subarray(edgeStart, edgeStart + edgeCount)),

@@ -1,20 +1,16 @@
 import { describe, expect, test } from 'vitest'
+import { viewRecord } from '../../../tests/support/decoded_records.ts'
 import {
   allOverridesRendered,
   effectiveDisplayMode,
   renderedModeId,
   viewportIdOf,
 } from './display_mode_overrides.ts'
-import {
-  type FileView,
-  mergeViewDisplayModes,
-  readFileBackground,
-  readFileDisplayModes,
-} from './file_appearance.ts'
+import { type FileView, mergeViewDisplayModes, readFileDisplayModes } from './file_appearance.ts'
 
 describe('display modes of the file', () => {
   const view = (name: string, displayMode: FileView['displayMode'], maximized = false): FileView => ({
-    name,
+    ...viewRecord(name),
     displayMode,
     maximized,
   })
@@ -38,22 +34,13 @@ describe('display modes of the file', () => {
   })
 
   test('are not given to the wrong views', () => {
-    const views: FileView[] = [{ name: 'Top' }, { name: 'Front' }]
+    const views: FileView[] = [viewRecord('Top'), viewRecord('Front')]
     const entry = { displayMode: 'rendered', maximized: true } as never
     expect(mergeViewDisplayModes(views, [entry])).toBe(false)
-    expect(views[0]).toEqual({ name: 'Top' })
+    expect(views[0]).toEqual(viewRecord('Top'))
     expect(mergeViewDisplayModes(views, [entry, entry])).toBe(true)
     expect(views[1]).toMatchObject({ displayMode: 'rendered', maximized: true })
   })
-})
-
-test.each([
-  [{ viewportBackground: '#ABC' }, '#aabbcc'],
-  [{ viewportBackgroundColor: { r: 1, g: 2, b: 3 } }, '#010203'],
-  [{ viewportBackgroundColor: { r: 256, g: 0, b: 0 } }, null],
-  [undefined, null],
-])('the background of %j is %s', (settings, expected) => {
-  expect(readFileBackground(settings, [])).toBe(expected)
 })
 
 describe('objects with a display mode of their own', () => {
@@ -77,9 +64,9 @@ describe('objects with a display mode of their own', () => {
 
   test('views are found by name, unless two have the same', () => {
     const views = [
-      { name: 'Top', viewport: { id: 'a' } },
-      { name: 'Front', viewport: { id: 'b' } },
-      { name: 'front view', viewport: { id: 'c' } },
+      viewRecord('Top', { id: 'a' }),
+      viewRecord('Front', { id: 'b' }),
+      viewRecord('front view', { id: 'c' }),
     ]
     expect(viewportIdOf(views, 'top')).toBe('a')
     expect(viewportIdOf(views, 'front')).toBe('')

@@ -1,6 +1,6 @@
 import type { ViewDisplayModeEntry } from '../../model_loading/core/view_display_modes.ts'
 import { VIEW_KEYS, type ViewKey } from '../../navigation/core/view_keys.ts'
-import { colorRecordToHex } from '../../shell/core/colors.ts'
+import type { ViewRecord } from '../../parse_worker/records.ts'
 import type { DisplayMode } from './display_modes.ts'
 
 /** Until the user chooses another one. */
@@ -52,21 +52,16 @@ const viewKeysByName: Readonly<Record<string, ViewKey>> = {
 }
 
 /** Which of the four views a file's view is, by its name. */
-export function viewKeyOfName(name: unknown): ViewKey | null {
-  const plain = String(name ?? '')
-    .toLowerCase()
-    .replace(/[\s._:/-]/g, '')
+export function viewKeyOfName(name: string): ViewKey | null {
+  const plain = name.toLowerCase().replace(/[\s._:/-]/g, '')
   return viewKeysByName[plain] ?? null
 }
 
-/** What the page knows of a view of the file. */
-export interface FileView {
-  name?: unknown
-  viewport?: { id?: unknown }
+/** A view of the file with what its bytes say beyond the reading core. */
+export interface FileView extends ViewRecord {
   displayMode?: DisplayMode | null
   /** It filled the window when the file was saved. */
   maximized?: boolean
-  [member: string]: unknown
 }
 
 /**
@@ -104,20 +99,4 @@ export function readFileDisplayModes(views: readonly FileView[]): FileDisplayMod
 function commonMode(views: readonly FileView[]): DisplayMode | null {
   const modes = new Set(views.map(({ displayMode }) => displayMode).filter(Boolean))
   return modes.size === 1 ? [...modes][0]! : null
-}
-
-const backgroundNames = ['viewportBackgroundColor', 'viewportBackground', 'displayBackgroundColor']
-
-/** The background that a file states for its document or for the view that filled the window; null when it states none. */
-export function readFileBackground(settings: unknown, views: readonly FileView[]): string | null {
-  const maximized = views.filter((view) => view.maximized === true)
-  const places = maximized.length === 1 ? [settings, maximized[0], maximized[0]!.viewport] : [settings]
-  for (const place of places) {
-    for (const name of backgroundNames) {
-      const value = (place as Record<string, unknown> | null | undefined)?.[name]
-      const color = colorRecordToHex(value, typeof value === 'string' ? value : '')
-      if (color) return color
-    }
-  }
-  return null
 }

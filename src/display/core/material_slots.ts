@@ -1,5 +1,6 @@
 import { type Color, type Material, Texture } from 'three'
 import type { MaterialSlot } from '../records.ts'
+import { materialDataOf } from './user_data_keys.ts'
 
 /** What the materials of this page may have beyond the library's common base. */
 export interface SurfaceMaterial extends Material {
@@ -32,22 +33,23 @@ export function materialsOf(slot: MaterialSlot | null | undefined): SurfaceMater
 
 /** The display made it and may dispose it; the file's materials belong to the model. */
 export function isOwnedMaterial(material: MaybeMaterial): boolean {
-  return material?.userData.tavikOwnedMaterial === true
+  return Boolean(material && materialDataOf(material).tavikOwnedMaterial)
 }
 
 export function ownedMaterialsOf(slot: MaterialSlot | null | undefined): Material[] {
   return materialsOf(slot).filter(isOwnedMaterial)
 }
 
-/** `role` says why it was made. */
-export function markOwnedMaterial<M extends Material>(material: M, role: string): M {
-  Object.assign(material.userData, { tavikOwnedMaterial: true, tavikMaterialRole: role })
+export function markOwnedMaterial<M extends Material>(material: M): M {
+  materialDataOf(material).tavikOwnedMaterial = true
   return material
 }
 
 export function hasColorTexture(material: MaybeMaterial): boolean {
+  if (!material) return false
   return (
-    (material as SurfaceMaterial)?.map instanceof Texture || Boolean(material?.userData.tavikHasColorTexture)
+    (material as SurfaceMaterial).map instanceof Texture ||
+    materialDataOf(material).tavikHasColorTexture === true
   )
 }
 

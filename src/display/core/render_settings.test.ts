@@ -1,32 +1,15 @@
 import { Box3, DirectionalLight, Vector3 } from 'three'
 import { expect, test } from 'vitest'
-import {
-  fileLightsUsable,
-  groundAltitude,
-  hasFileAmbient,
-  readLightIntensity,
-  readRenderFlag,
-} from './render_settings.ts'
+import { fileLightsUsable, groundAltitude, hasFileAmbient, readLightIntensity } from './render_settings.ts'
 import { fitShadow } from './shadow_fit.ts'
 
-test.each([
-  [{ enabled: true }, true],
-  [{ isEnabled: { value: 1 } }, true],
-  [{ enabled: null, on: 'Off' }, false],
-  [{ enabled: 'yes' }, true],
-  [null, false],
-])('the switch in %j is %s', (record, expected) => {
-  expect(readRenderFlag(record, ['enabled', 'isEnabled', 'on'])).toBe(expected)
-})
-
 test('intensities stay within reason', () => {
-  expect([10, 0.01, 'much', 2].map((value) => readLightIntensity(value, 0.05, 3))).toEqual([3, 0.05, 1, 2])
+  expect([10, 0.01, undefined, 2].map((value) => readLightIntensity(value, 0.05, 3))).toEqual([3, 0.05, 1, 2])
 })
 
 test.each([
   [{ altitude: 300 }, 300],
   [{ altitude: 0, autoAltitude: true }, -4500],
-  [{ height: 'low' }, -4500],
   [{}, -4500],
 ])('the ground %j of a model that begins at -4500 lies at %d', (groundPlane, expected) => {
   expect(groundAltitude(groundPlane, -4500)).toBe(expected)
@@ -37,12 +20,12 @@ test('a file without light of its own does not light the view', () => {
     enabled: true,
     rendered: true,
     visibleLightCount: 0,
-    ambientLight: { r: 2, g: 2, b: 2 },
+    ambientLight: { r: 2, g: 2, b: 2, a: 255 },
     skylightEnabled: false,
     environmentAvailable: false,
   }
   expect(fileLightsUsable(dark)).toBe(false)
-  expect(hasFileAmbient({ r: 3, g: 0, b: 0 })).toBe(true)
+  expect(hasFileAmbient({ r: 3, g: 0, b: 0, a: 255 })).toBe(true)
   const lit = { ...dark, visibleLightCount: 1 }
   expect(fileLightsUsable(lit)).toBe(true)
   expect(fileLightsUsable({ ...lit, enabled: false })).toBe(false)

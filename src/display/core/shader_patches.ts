@@ -53,7 +53,6 @@ export function cloneMaterialKeepingPrograms<M extends Material>(material: M): M
 
 /** Back faces show one flat colour, whatever the light. */
 export function installBackFaceColor(material: Material, color: ColorRepresentation) {
-  Object.assign(material.userData, { tavikBackFaceColor: color, tavikTwoSidedShaderVersion: 5 })
   const backColor = { value: new Color(color) }
   installPatch(material, 'tavik-two-sided-v5-final-back-color', (program) => {
     program.uniforms.tavikBackColor = backColor

@@ -1,21 +1,35 @@
-import type { BufferAttribute, Material, Mesh, Object3D } from 'three'
+import type { BufferAttribute, BufferGeometry, Color, Material, Mesh, Object3D } from 'three'
+import type { NakedEdgeData } from '../../model_loading/core/object_metadata.ts'
 import type { LabelRecipe } from '../../model_loading/records.ts'
 import type {
   AnnotationRecord,
   BrepFaceGroup,
-  BrepNakedEdgeRecord,
   CompactObjectAttributes,
   CurveSegmentGroup,
+  EnumValueRecord,
+  GeometryUserData,
+  PointTuple,
   UserStringPairs,
 } from '../../parse_worker/records.ts'
+import type { MaterialSlot } from '../records.ts'
+import type { DisplayMode } from './display_modes.ts'
+import type { WorldGridPlane } from './world_grid_lines.ts'
+
+/*
+ * The library lets every object, geometry and material carry any data. Here is all that this page puts there, with its
+ * types. Whoever reads or writes it does so through `dataOf`, `geometryDataOf` and `materialDataOf`.
+ */
 
 /** What a text dot shows, in the place of an annotation record. */
 export interface TextDotRecord {
   kind: 'TextDot'
   text: string
   secondaryText: string
-  point: [x: number, y: number, z: number]
+  point: PointTuple
 }
+
+/** `rawText`: the text before block fields were filled in. */
+export type ShownAnnotation = (AnnotationRecord | TextDotRecord) & { rawText?: string }
 
 /** How a label was drawn. */
 export interface LabelMetrics {
@@ -48,19 +62,14 @@ export interface InstanceDefinitionInfo {
   renderedObjectCount: number
   renderedMemberCount: number
   sourceArchive: string
-  updateType: unknown
+  updateType: EnumValueRecord | null
   userStrings: UserStringPairs
   missing?: true
   /** The block contains itself; this placement was left empty. */
   cycleSkipped?: true
 }
 
-type Triple = [x: number, y: number, z: number]
-
-/**
- * What modules keep in the `userData` of a scene object. A module that stores something new there names it here, so that
- * every reader sees its type.
- */
+/** On the objects of the scene. */
 export interface SceneObjectData {
   // Written while the model is built
 
@@ -70,10 +79,9 @@ export interface SceneObjectData {
   objectType?: string
   brepFaceCount?: number
   brepFaceGroups?: BrepFaceGroup[]
-  brepNakedEdgeData?: Omit<BrepNakedEdgeRecord, 'positions'> & { positions: Float32Array }
+  brepNakedEdgeData?: NakedEdgeData
   curveSegmentGroups?: CurveSegmentGroup[]
-  /** `rawText`: the text before block fields were filled in. */
-  annotation?: (AnnotationRecord | TextDotRecord) & { rawText?: string }
+  annotation?: ShownAnnotation
   annotationText?: string
   /** Positions of dimension lines at the dimension's scale and at scale 1. */
   tavikScaledAnnotationPosition?: BufferAttribute
@@ -84,10 +92,6 @@ export interface SceneObjectData {
   isRhinoInstance?: true
   /** Ids of the placements from the outermost one down, joined by "/". */
   instanceKey?: string
-  instanceReferenceId?: string
-  instanceDefinitionId?: string
-  instanceAttributes?: Readonly<CompactObjectAttributes>
-  instanceDefinitionAttributes?: Record<string, unknown>
   instanceDefinition?: InstanceDefinitionInfo
   userStrings?: UserStringPairs
 
@@ -95,9 +99,9 @@ export interface SceneObjectData {
 
   tavikLabelMode?: 'screen' | 'world'
   tavikLabelRecipe?: LabelRecipe
-  tavikBaseLabelScale?: Triple
+  tavikBaseLabelScale?: PointTuple
   /** The wanted scale before the scale of the parents is taken out. */
-  tavikScreenDesiredScale?: Triple
+  tavikScreenDesiredScale?: PointTuple
   tavikScreenSpaceLabel?: LabelMetrics
   tavikWorldSpaceLabel?: LabelMetrics
 
@@ -108,7 +112,7 @@ export interface SceneObjectData {
   /** On the stand-in: its label. */
   tavikLabelSource?: Object3D
   /** Where the file has the text of a dimension. */
-  tavikDimensionAuthoredAnchor?: Triple
+  tavikDimensionAuthoredAnchor?: PointTuple
   /** On the stand-in: how much larger it is drawn now than it is in the model, to be seen. */
   tavikLabelGrowth?: number
   /** The text is enlarged to be read. */
@@ -116,13 +120,26 @@ export interface SceneObjectData {
 
   // Written by the index and the display
 
+  /** Shown when it was first indexed. */
   tavikInitialVisible?: boolean
+  /** The file hid neither it nor anything around it when it was indexed. */
+  tavikSourceVisible?: boolean
   tavikBaseVisible?: boolean
   tavikBaseRenderOrder?: number
   /** The material that the object shows outside temporary passes. */
-  tavikBaseMaterial?: Material | Material[]
+  tavikBaseMaterial?: MaterialSlot
   /** The material that the object was loaded with. */
-  tavikOriginalMaterial?: Material | Material[]
+  tavikOriginalMaterial?: MaterialSlot
+  /** The one in its display colour, from which the material for the display mode is made. */
+  tavikRhinoMaterial?: MaterialSlot
+  /** What the object holds of the display's pool of materials: for its colour, its display mode and its back faces. */
+  tavikPreparedMaterials?: Material[]
+  tavikModeMaterial?: Material[]
+  tavikFaceMaterial?: Material[]
+  /** The display mode that the surface is dressed for. */
+  tavikRhinoDisplayMode?: DisplayMode
+  /** A display aid that hangs below the object it shows, and is no part of the model. */
+  tavikEdgeOverlay?: true
 
   // Written by session editing
 
@@ -139,8 +156,39 @@ export interface SceneObjectData {
   sourceBrepFaceIndex?: number
   /** "#" and six hexadecimal digits; wins over the layer's colour. */
   tavikObjectColorOverride?: string
+  /** The twelve edges of a box belong together. */
+  tavikMinimumBoundingBoxGroupId?: string
 
-  [key: string]: unknown
+  // Beside the model
+
+  /** On the grid lines of one plane. */
+  worldGridPlane?: WorldGridPlane
+  /** On a handle of the gizmo: its colour while it is not dragged. */
+  handleColor?: Color
+}
+
+/** On geometries: what the parse worker says of their points, and marks of session editing. */
+export interface GeometryData extends Partial<GeometryUserData> {
+  /** It draws a part of a buffer that belongs to an object that was taken apart. */
+  tavikSharedBrepFaceGeometry?: true
+  tavikSharedCurveSegmentGeometry?: true
+}
+
+/** On materials. */
+export interface MaterialData {
+  /** Id of the file's material. */
+  id?: string
+  /** The file shows it in its plain colours, whatever the light. */
+  tavikDisableLighting?: boolean
+  /** The colour as the file has it, 0 to 255, of a material that is not physically based. */
+  tavikLegacyDiffuseSrgb?: [r: number, g: number, b: number]
+  tavikHasColorTexture?: boolean
+  /** The display made it and may dispose of it; the file's materials belong to the model. */
+  tavikOwnedMaterial?: true
+  /** A rendered object among shaded ones: its colour is made for their light. */
+  tavikLocalRenderedSrgb?: true
+  /** A label of the same size in every projection. */
+  tavikScreenFacingAllProjections?: true
 }
 
 /** What the index and the display keep on an object for themselves: a copy of the object starts without it. */
@@ -154,15 +202,24 @@ export const displayStateKeys = [
   'tavikModeMaterial',
   'tavikFaceMaterial',
   'tavikPreparedMaterials',
-] as const
+] as const satisfies (keyof SceneObjectData)[]
 
 export function dataOf(object: Object3D): SceneObjectData {
   return object.userData
 }
 
+export function geometryDataOf(geometry: BufferGeometry): GeometryData {
+  return geometry.userData
+}
+
+export function materialDataOf(material: Material): MaterialData {
+  return material.userData
+}
+
 /** The point of the file that an object's positions count from, if that is not the model's origin. */
-export function renderOriginOf(object: Object3D): Triple | undefined {
-  return (object as Partial<Mesh>).geometry?.userData['tavikBrepRenderOrigin']
+export function renderOriginOf(object: Object3D): PointTuple | undefined {
+  const { geometry } = object as Partial<Mesh>
+  return geometry && geometryDataOf(geometry).tavikBrepRenderOrigin
 }
 
 /** A surface: wide lines are meshes to the library, but not to us. */

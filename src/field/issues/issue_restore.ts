@@ -1,4 +1,5 @@
 import type { Object3D } from 'three'
+import { dataOf } from '../../display/core/user_data_keys.ts'
 import { normalizeNamedView } from '../../navigation/core/named_view_record.ts'
 import { copyAsJson, fieldsOf, numberOr, textWithin } from '../../navigation/core/stored_values.ts'
 import { axisAlignedViews } from '../../navigation/core/view_keys.ts'
@@ -41,7 +42,7 @@ export function createIssueRestore({ ui, session, shell, loading, navigation, se
     ]
     for (const object of objects) {
       for (let owner: Object3D | null = object; owner && owner !== currentModel; owner = owner.parent) {
-        if (owner.userData['attributes']?.id !== id) continue
+        if (dataOf(owner).attributes?.id !== id) continue
         if (selection.isAttachedToModel(object)) return { object, owner }
       }
     }

@@ -1,4 +1,5 @@
 import type { Line, Mesh } from 'three'
+import { geometryDataOf } from '../../display/core/user_data_keys.ts'
 
 /**
  * How far points may lie from where they belong because coordinates are stored as 32-bit numbers, in model units of the world.
@@ -13,6 +14,6 @@ export function storedPrecision({ geometry, matrixWorld }: Line | Mesh): number 
 
 /** The same for what lies between the corners of a surface, which the file may have saved less exactly than it is stored here. */
 export function edgePrecision(object: Line | Mesh): number {
-  const saved: number = object.geometry.userData['tavikSavedRounding'] ?? 0
+  const saved: number = geometryDataOf(object.geometry).tavikSavedRounding ?? 0
   return Math.max(storedPrecision(object), saved * object.matrixWorld.getMaxScaleOnAxis())
 }

@@ -27,6 +27,6 @@ const MILLIMETERS_BY_UNIT_CODE: Record<number, number> = {
 }
 
 /** Null for no unit, custom units and unknown numbers. */
-export function millimetersPerUnitCode(code: number): number | null {
-  return MILLIMETERS_BY_UNIT_CODE[code] ?? null
+export function millimetersPerUnitCode(code: number | undefined): number | null {
+  return MILLIMETERS_BY_UNIT_CODE[code ?? 0] ?? null
 }

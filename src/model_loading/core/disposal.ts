@@ -1,4 +1,6 @@
 import type { BufferGeometry, Material, Mesh, Object3D, Texture } from 'three'
+import { dataOf, type SceneObjectData } from '../../display/core/user_data_keys.ts'
+import { tablesOf } from './model_tables.ts'
 
 /** Where an object may keep materials beside the one that it shows. */
 const materialSlots = [
@@ -7,7 +9,7 @@ const materialSlots = [
   'tavikFaceMaterial',
   'tavikModeMaterial',
   'tavikPreparedMaterials',
-]
+] as const satisfies (keyof SceneObjectData)[]
 
 type Disposable = BufferGeometry | Material | Texture
 
@@ -32,7 +34,7 @@ export function disposeModelTree(root: Object3D | null | undefined) {
     const { geometry, material } = object as Partial<Mesh>
     if (geometry) disposeOnce(geometry)
     disposeMaterials(material)
-    for (const key of materialSlots) disposeMaterials(object.userData[key])
+    for (const key of materialSlots) disposeMaterials(dataOf(object)[key])
   })
-  disposeMaterials(root.userData['materials'])
+  disposeMaterials(tablesOf(root).materials)
 }

@@ -54,8 +54,8 @@ test('an empty text still has a box; a wide one stays within what a texture may 
   ])
 })
 
-test('a dark text has a light outline, and the other way round; a missing alpha is opaque', () => {
-  expect(labelPaint({ r: 10, g: 10, b: 10 }, false)).toMatchObject({
+test('a dark text has a light outline, and the other way round', () => {
+  expect(labelPaint({ r: 10, g: 10, b: 10, a: 255 }, false)).toMatchObject({
     text: 'rgba(10,10,10,1)',
     outline: 'rgba(255,255,255,0.94)',
   })

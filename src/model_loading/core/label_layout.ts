@@ -1,6 +1,6 @@
 import type { LabelMetrics } from '../../display/core/user_data_keys.ts'
-import type { DimensionTextLayout } from '../../parse_worker/records.ts'
-import type { ColorRecord, LabelOptions } from '../records.ts'
+import type { ColorRecord, DimensionTextLayout } from '../../parse_worker/records.ts'
+import type { LabelOptions } from '../records.ts'
 
 /** Canvas pixels. */
 const MAXIMUM_LABEL_SIDE = 2048
@@ -127,7 +127,7 @@ export interface LabelPaint {
   outlineWidth: number
 }
 
-export function labelPaint({ r, g, b, a = 255 }: ColorRecord, withBackground: boolean): LabelPaint {
+export function labelPaint({ r, g, b, a }: ColorRecord, withBackground: boolean): LabelPaint {
   const alpha = clamp(a / 255, 0, 1)
   if (withBackground) {
     return {

@@ -1,4 +1,5 @@
-import type { ColorRecord, LayerRecord, LayerTree, LayerTreeNode } from '../records.ts'
+import type { ColorRecord } from '../../parse_worker/records.ts'
+import type { LayerTree, LayerTreeNode, ModelLayer } from '../records.ts'
 import { childLayerPath } from './layer_tree.ts'
 
 /** Where a new layer goes: below the chosen one or beside it. Null is the root level. */
@@ -30,11 +31,7 @@ export function hasSiblingLayerNamed(
 }
 
 /** A layer that exists in this viewing only. */
-export function sessionLayerRecord(
-  name: string,
-  parent: LayerRecord | null,
-  color: ColorRecord,
-): LayerRecord {
+export function sessionLayerRecord(name: string, parent: ModelLayer | null, color: ColorRecord): ModelLayer {
   const random = Math.random().toString(36).slice(2, 8).padEnd(6, '0')
   return {
     id: `__tavik_session_layer_${Date.now()}_${random}`,
@@ -46,10 +43,11 @@ export function sessionLayerRecord(
     locked: false,
     expanded: true,
     color,
+    renderMaterialIndex: -1,
     tavikSessionOnly: true,
   }
 }
 
-function comparableName(name: string | undefined): string {
-  return (name ?? '').trim().toLocaleLowerCase()
+function comparableName(name: string): string {
+  return name.trim().toLocaleLowerCase()
 }

@@ -1,6 +1,7 @@
 import { Object3D } from 'three'
 import { describe, expect, test } from 'vitest'
-import type { LayerRecord, LayerTreeState } from '../records.ts'
+import { layerRecord } from '../../../tests/support/decoded_records.ts'
+import type { LayerTreeState, ModelLayer } from '../records.ts'
 import {
   buildLayerTree,
   collectLayerSubtreeItems,
@@ -16,11 +17,11 @@ import {
 
 const nilId = '00000000-0000-0000-0000-000000000000'
 
-function parentsOf(layers: LayerRecord[]) {
-  return buildLayerTree(layers).nodes.map((node) => node.parentIndex)
+function parentsOf(layers: Partial<ModelLayer>[]) {
+  return buildLayerTree(layers.map(layerRecord)).nodes.map((node) => node.parentIndex)
 }
 
-function stateOf(layers: LayerRecord[], change: Partial<LayerTreeState> = {}): LayerTreeState {
+function stateOf(layers: ModelLayer[], change: Partial<LayerTreeState> = {}): LayerTreeState {
   return {
     tree: buildLayerTree(layers),
     visibility: new Map(),
@@ -32,7 +33,7 @@ function stateOf(layers: LayerRecord[], change: Partial<LayerTreeState> = {}): L
 }
 
 describe('finding a layer’s parent', () => {
-  test.each<[string, LayerRecord[], (number | null)[]]>([
+  test.each<[string, Partial<ModelLayer>[], (number | null)[]]>([
     ['by id in any letter case', [{ id: 'AB' }, { id: 'c', parentLayerId: ' ab ' }], [null, 0]],
     [
       'not itself, not an unknown id',
@@ -70,12 +71,13 @@ describe('finding a layer’s parent', () => {
 })
 
 // site ─ steel ─ bolts, and a second root
-const siteLayers = (): LayerRecord[] => [
-  { id: 's', name: 'site', fullPath: 'site' },
-  { id: 'x', name: 'steel', fullPath: 'site::steel', parentLayerId: 's' },
-  { id: 'b', name: 'bolts', fullPath: 'site::steel::bolts', parentLayerId: 'x' },
-  { id: 'g', name: 'glass', fullPath: 'glass' },
-]
+const siteLayers = (): ModelLayer[] =>
+  [
+    { id: 's', name: 'site', fullPath: 'site' },
+    { id: 'x', name: 'steel', fullPath: 'site::steel', parentLayerId: 's' },
+    { id: 'b', name: 'bolts', fullPath: 'site::steel::bolts', parentLayerId: 'x' },
+    { id: 'g', name: 'glass', fullPath: 'glass' },
+  ].map(layerRecord)
 
 test('a layer takes hiding and locks over from its ancestors, and the session wins over the file', () => {
   const layers = siteLayers()
@@ -95,7 +97,7 @@ test('a layer takes hiding and locks over from its ancestors, and the session wi
 })
 
 test('rows come in tree order and stop at a collapsed layer', () => {
-  const tree = buildLayerTree([...siteLayers(), { name: 'late', parentLayerId: 's' }])
+  const tree = buildLayerTree([...siteLayers(), layerRecord({ name: 'late', parentLayerId: 's' })])
   const order = (collapsed: string[]) => visibleLayerRows(tree, new Set(collapsed)).map((node) => node.index)
   expect(order([])).toEqual([0, 1, 2, 4, 3])
   expect(order(['x'])).toEqual([0, 1, 4, 3])
@@ -143,7 +145,7 @@ describe('the layer for new objects', () => {
     })
     const deleted = stateOf(siteLayers(), { deletedIndices: new Set([2]), locked: new Map([[0, true]]) })
     expect(resolveSessionCurrentLayer(current, deleted)).toMatchObject({ index: 3, source: 'fallback' })
-    const allHidden = stateOf([{ visible: false }])
+    const allHidden = stateOf([layerRecord({ visible: false })])
     expect(
       resolveSessionCurrentLayer({ currentLayerId: '', currentLayerIndex: -1 }, allHidden),
     ).toMatchObject({

@@ -3,13 +3,13 @@ import { NIL_GUID } from '../../parse_worker/core/guid.ts'
 import type {
   CurrentLayer,
   LayerOverrides,
-  LayerRecord,
   LayerSubtreeItem,
   LayerSubtreeItems,
   LayerTree,
   LayerTreeNode,
   LayerTreeState,
   LayerUsability,
+  ModelLayer,
   RequestedLayer,
 } from '../records.ts'
 
@@ -21,7 +21,7 @@ import type {
 
 const PATH_SEPARATOR = '::'
 
-export function buildLayerTree(layers: LayerRecord[]): LayerTree {
+export function buildLayerTree(layers: ModelLayer[]): LayerTree {
   const nodes = layers.map(
     (layer, index): LayerTreeNode => ({
       index,
@@ -82,7 +82,7 @@ export function layerNodeAt(tree: LayerTree | null, index: number): LayerTreeNod
 }
 
 /** Name of a layer for the user: full path, else name, else its number. */
-export function layerDisplayName(layer: LayerRecord | null | undefined, index: number): string {
+export function layerDisplayName(layer: ModelLayer | null | undefined, index: number): string {
   return layer?.fullPath || layer?.name || numberedLayerName(index)
 }
 
@@ -98,7 +98,7 @@ export function updateLayerFullPaths(tree: LayerTree, node: LayerTreeNode): void
   }
 }
 
-export function childLayerPath(parent: LayerRecord | null | undefined, name: string): string {
+export function childLayerPath(parent: ModelLayer | null | undefined, name: string): string {
   return parent?.fullPath ? `${parent.fullPath}${PATH_SEPARATOR}${name}` : name
 }
 
@@ -240,7 +240,7 @@ function missingLayer(reason: LayerUsability['reason']): LayerUsability {
 
 /** The index of the layer's parent, which may be the layer itself; undefined for a root. */
 function parentIndexOf(
-  layer: LayerRecord,
+  layer: ModelLayer,
   indexById: ReadonlyMap<string, number>,
   indexByPath: ReadonlyMap<string, number>,
 ): number | undefined {
@@ -293,8 +293,8 @@ function* walk(
 }
 
 function firstIndices(
-  layers: readonly LayerRecord[],
-  keyOf: (layer: LayerRecord) => string,
+  layers: readonly ModelLayer[],
+  keyOf: (layer: ModelLayer) => string,
 ): ReadonlyMap<string, number> {
   const indices = new Map<string, number>()
   for (const [index, layer] of layers.entries()) {

@@ -1,4 +1,5 @@
 import type { Color, Material } from 'three'
+import { materialDataOf } from '../../display/core/user_data_keys.ts'
 
 /** What the materials of the loader differ by; each kind has only some of it. */
 interface Look extends Material {
@@ -20,7 +21,7 @@ export class SharedMaterials {
 
   /** The material itself, or one handed out before that looks the same. Textures are not compared. */
   share<M extends Material>(material: M, { textured = false } = {}): M {
-    const { id } = material.userData
+    const { id } = materialDataOf(material)
     const keys = textured ? [] : [lookOf(material)]
     // A mesh without vertex colours is black under a material that has them switched on.
     if (id) keys.unshift(`${id}|${material.vertexColors}`)
@@ -44,6 +45,6 @@ function lookOf(material: Look): string {
     material.metalness,
     material.roughness,
     material.transmission,
-    material.userData.tavikDisableLighting,
+    materialDataOf(material).tavikDisableLighting,
   ].join('|')
 }

@@ -40,7 +40,7 @@ test('a locked block tapped on one member is unlocked as a whole', () => {
 
 test('the outline of a mesh unlocks the mesh', () => {
   const outline = new Mesh()
-  outline.userData = { tavikEdgeOverlay: true, tavikSourceMesh: a }
+  outline.userData = { tavikEdgeOverlay: true }
   a.add(outline)
   expect(plan(outline, null, { ownLock: a })).toMatchObject({ ok: true, objects: [a] })
 })

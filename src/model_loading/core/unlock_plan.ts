@@ -1,4 +1,5 @@
 import type { Object3D } from 'three'
+import { isEdgeOverlay } from '../../display/core/user_data_keys.ts'
 import { isDescendantOf } from './object_kinds.ts'
 
 export interface UnlockPlan {
@@ -68,8 +69,7 @@ export function planUnlockByHit(request: UnlockRequest): UnlockPlan {
 
 /** An edge overlay stands for the mesh that it outlines. */
 export function resolveOverlaySource(object: Object3D): Object3D | null {
-  if (!object.userData['tavikEdgeOverlay']) return object
-  return object.userData['tavikSourceMesh'] ?? object.parent
+  return isEdgeOverlay(object) ? object.parent : object
 }
 
 function outermostTarget(target: Object3D, targets: ReadonlySet<Object3D | null>, model: Object3D): Object3D {

@@ -1,5 +1,6 @@
 import { Mesh } from 'three'
 import { expect, test } from 'vitest'
+import { layerRecord } from '../../../tests/support/decoded_records.ts'
 import { createSceneApp } from '../../../tests/support/scene_app.ts'
 import { buildLayerTree } from '../core/layer_tree.ts'
 import { createLayerObjects } from './layer_objects.ts'
@@ -14,7 +15,7 @@ test('what was deleted or taken apart does not count among the objects of its la
   hidden!.visible = false
   const { app } = createSceneApp(wall!, deleted!, takenApart!, hidden!)
   app.edit.isSessionRemoved = (object) => object === deleted
-  app.session.loading.layerTree = buildLayerTree([{ name: 'walls' }])
+  app.session.loading.layerTree = buildLayerTree([layerRecord({ name: 'walls' })])
   const { stats, selectableItems } = createLayerObjects(app).collectLayerObjects(0)
   expect(stats).toMatchObject({ total: 2, skippedHidden: 1 })
   expect(selectableItems.map(({ root }) => root)).toEqual([wall])

@@ -76,14 +76,6 @@ export class BlockInstances {
     return this.references.filter(({ attributes }) => !this.memberIds.has(attributes.id))
   }
 
-  get counts() {
-    return {
-      instanceDefinitionCount: this.definitions.size,
-      instanceReferenceCount: this.references.length,
-      topLevelInstanceCount: this.topLevelReferences.length,
-    }
-  }
-
   /** Places all blocks of the model, and lets the caller pause after every object. */
   *placeBlocks(root: Group, layers: readonly LayerRecord[]): Generator<void> {
     for (const reference of this.topLevelReferences) root.add(yield* this.buildInstance(reference, layers))
@@ -109,11 +101,7 @@ export class BlockInstances {
       attributes,
       objectType: 'InstanceReference',
       isRhinoInstance: true,
-      instanceAttributes: attributes,
-      instanceDefinitionAttributes: definition?.attributes ?? {},
       userStrings,
-      instanceReferenceId: attributes.id,
-      instanceDefinitionId: geometry.parentIdefId,
       instanceKey,
       instanceDefinition: info,
     } satisfies SceneObjectData)
@@ -210,7 +198,7 @@ export class BlockInstances {
   }
 }
 
-const memberIdsOf = ({ attributes }: InstanceDefinitionRecord): string[] => attributes.objectIds ?? []
+const memberIdsOf = ({ attributes }: InstanceDefinitionRecord): string[] => attributes.objectIds
 
 function definitionInfo(
   id: string,
@@ -224,9 +212,9 @@ function definitionInfo(
     objectCount: definition ? memberIdsOf(definition).length : 0,
     renderedObjectCount: 0,
     renderedMemberCount: 0,
-    sourceArchive: String(attributes?.sourceArchive ?? ''),
+    sourceArchive: attributes?.sourceArchive ?? '',
     updateType: attributes?.updateType ?? null,
-    userStrings: (attributes?.userStrings as UserStringPairs | undefined) ?? [],
+    userStrings: attributes?.userStrings ?? [],
   }
 }
 

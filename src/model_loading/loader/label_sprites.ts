@@ -18,7 +18,8 @@ import {
   labelScaleThrough,
   setLabelCamera,
 } from '../../display/core/shader_patches.ts'
-import { dataOf, type LabelMetrics } from '../../display/core/user_data_keys.ts'
+import { dataOf, type LabelMetrics, materialDataOf } from '../../display/core/user_data_keys.ts'
+import type { ColorRecord } from '../../parse_worker/records.ts'
 import {
   defaultLabelColor,
   type LabelPaint,
@@ -31,7 +32,7 @@ import {
   labelPixelRatio,
   labelSize,
 } from '../core/label_layout.ts'
-import type { ColorRecord, LabelOptions } from '../records.ts'
+import type { LabelOptions } from '../records.ts'
 
 const LABEL_RENDER_ORDER = 1000
 
@@ -96,10 +97,9 @@ export class LabelMaker {
       textureWidth: label.texture.image.width,
       textureHeight: label.texture.image.height,
     }
-    const { r, g, b, a = 255 } = color
     const data = dataOf(sprite)
     data.tavikBaseLabelScale = scale()
-    data.tavikLabelRecipe = { rawText: String(options.rawText ?? text), drawColor: { r, g, b, a }, options }
+    data.tavikLabelRecipe = { rawText: String(options.rawText ?? text), drawColor: { ...color }, options }
     if (options.screenSpace === false) {
       data.tavikLabelMode = 'world'
       data.tavikWorldSpaceLabel = metrics
@@ -176,7 +176,7 @@ class LabelSprite extends Sprite {
   }
 
   override raycast(raycaster: Raycaster, hits: Intersection[]) {
-    if (!this.material.userData.tavikScreenFacingAllProjections) {
+    if (!materialDataOf(this.material).tavikScreenFacingAllProjections) {
       super.raycast(raycaster, hits)
       return
     }
@@ -202,7 +202,7 @@ function labelMaterial(map: CanvasTexture, options: LabelOptions): SpriteMateria
     polygonOffsetUnits: depthTest ? -4 : 0,
   })
   if (onScreen && options.screenFacingAllProjections) {
-    material.userData.tavikScreenFacingAllProjections = true
+    materialDataOf(material).tavikScreenFacingAllProjections = true
     installScreenSizeInAllProjections(material)
   }
   if (depthTest) installTextDepthBias(material, 'tavik-annotation-depth-bias-v1')

@@ -18,7 +18,7 @@ import {
   type Texture,
   TextureLoader,
 } from 'three'
-import { dataOf } from '../../display/core/user_data_keys.ts'
+import { dataOf, materialDataOf } from '../../display/core/user_data_keys.ts'
 import type {
   ColorRecord,
   CompactObjectAttributes,
@@ -177,8 +177,7 @@ export class DocumentMaterials {
       if (record.repeat) texture.repeat.fromArray(record.repeat)
       if (slot === 'map') {
         texture.colorSpace = SRGBColorSpace
-        texture.userData.tavikRhinoColorTexture = true
-        material.userData.tavikHasColorTexture = true
+        materialDataOf(material).tavikHasColorTexture = true
       }
       if (slot === 'alphaMap') material.transparent = true
       if (slot !== 'envMap') material[slot] = texture
@@ -248,8 +247,8 @@ function fileMaterial(record: MaterialRecord): MeshPhysicalMaterial {
     specularColor: rawColor(record.specularColor),
     transparent: transparency > 0,
   })
-  material.userData.id = record.id
-  material.userData.tavikDisableLighting = Boolean(record.disableLighting)
+  materialDataOf(material).id = record.id
+  materialDataOf(material).tavikDisableLighting = Boolean(record.disableLighting)
   if (record.pbrSupported && record.pbr) {
     const { pbr } = record
     material.setValues({
@@ -267,7 +266,7 @@ function fileMaterial(record: MaterialRecord): MeshPhysicalMaterial {
     })
     if (pbr.opacity === 0 && transparency === 1) material.setValues({ opacity: 0.2, transmission: 1 })
   } else {
-    material.userData.tavikLegacyDiffuseSrgb = [diffuseColor.r, diffuseColor.g, diffuseColor.b]
+    materialDataOf(material).tavikLegacyDiffuseSrgb = [diffuseColor.r, diffuseColor.g, diffuseColor.b]
   }
   return material
 }

@@ -4,6 +4,7 @@ import type { LoadWarning } from '../../parse_worker/records.ts'
 import { type DisplayQuality, normalizeDisplayQuality } from '../../shell/core/settings_record.ts'
 import { makeLoadCancelledError } from '../core/load_errors.ts'
 import { pause } from '../core/load_task.ts'
+import { tablesOf } from '../core/model_tables.ts'
 import { SharedMaterials } from '../core/shared_materials.ts'
 import { WorkerPool, type WorkerThread } from '../core/worker_pool.ts'
 import { type CoreLibrary, type DocumentReadMode, loadCoreLibrary } from './core_library.ts'
@@ -145,7 +146,7 @@ export class ModelLoader extends Loader<Group> {
     })
     await pause(isLarge ? MEMORY_RETURN_MS : 0)
     const root = await builder.buildRoot(document, this.materials, rest)
-    this.warnings = root.userData.warnings
+    this.warnings = tablesOf(root).warnings!
     if (this.warnings.length > 0) console.warn('3DM:', this.warnings)
     return root
   }

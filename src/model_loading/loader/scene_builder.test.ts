@@ -148,7 +148,15 @@ function block(id: string, objectIds: string[]): InstanceDefinitionRecord {
   return {
     objectType: 'InstanceDefinition',
     geometry: null,
-    attributes: { id, name: `块 ${id}`, description: '', objectIds },
+    attributes: {
+      id,
+      name: `块 ${id}`,
+      description: '',
+      objectIds,
+      sourceArchive: '',
+      updateType: { name: 'InstanceDefinitionUpdateType_Static', value: 0 },
+      userStrings: [],
+    },
   }
 }
 
@@ -174,11 +182,6 @@ test('nested blocks are placed with copies of their members, each placement unde
   expect(leftPanel!.getWorldPosition(new Vector3()).toArray()).toEqual([10, 5, 0])
   expect(leftPanel).not.toBe(rightPanel)
   expect(leftPanel!.geometry).toBe(rightPanel!.geometry)
-  expect(root.userData).toMatchObject({
-    instanceDefinitionCount: 2,
-    instanceReferenceCount: 3,
-    topLevelInstanceCount: 2,
-  })
 })
 
 test('placements that share an id in a damaged file are all placed', async () => {

@@ -2,6 +2,7 @@ import { Group, type Mesh, type Object3D } from 'three'
 import { findEdges } from '../../display/core/known_edges.ts'
 import { dataOf, isPlainMesh } from '../../display/core/user_data_keys.ts'
 import type { DecodedDocument, DecodedObjectRecord, LoadWarning } from '../../parse_worker/records.ts'
+import type { ModelTables } from '../core/model_tables.ts'
 import type { SharedMaterials } from '../core/shared_materials.ts'
 import { BlockInstances } from './block_instances.ts'
 import { fixScreenLabelScales, type LabelMaker } from './label_sprites.ts'
@@ -69,10 +70,17 @@ export class SceneBuilder {
     await Promise.all([materials.picturesArrived(), areaLightsReady()])
 
     fixScreenLabelScales(root)
-    Object.assign(root.userData, documentTables(document), blocks.counts, {
+    Object.assign(root.userData, {
+      layers,
+      groups: document.groups,
+      views: document.views,
+      namedViews: document.namedViews,
+      settings: { ...document.settings, renderSettings: document.renderSettings },
+      renderEnvironment: document.renderEnvironment,
+      decodeStats: document.decodeStats,
       materials: sharedMaterials.list,
       warnings: blocks.withoutUnreachableWarnings(warnings),
-    })
+    } satisfies ModelTables)
     return root
   }
 
@@ -114,18 +122,5 @@ async function inSlices<T>(items: Iterable<T>, rest: () => Promise<void>, work?:
     if (performance.now() < end) continue
     await rest()
     end = performance.now() + SLICE_MS
-  }
-}
-
-function documentTables(document: DecodedDocument) {
-  return {
-    objectType: 'File3dm',
-    layers: document.layers,
-    groups: document.groups,
-    views: document.views ?? [],
-    namedViews: document.namedViews ?? [],
-    settings: { ...document.settings, renderSettings: document.renderSettings },
-    renderEnvironment: document.renderEnvironment ?? null,
-    decodeStats: document.decodeStats ?? {},
   }
 }

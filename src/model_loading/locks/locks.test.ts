@@ -1,5 +1,6 @@
 import { Group, Mesh } from 'three'
 import { beforeEach, expect, test } from 'vitest'
+import { layerRecord, lockedMode } from '../../../tests/support/decoded_records.ts'
 import { createRecordingApp } from '../../../tests/support/recording_app.ts'
 import type { App } from '../../app.ts'
 import type { PointerRecord } from '../../selection/records.ts'
@@ -26,7 +27,7 @@ beforeEach(() => {
     resolveSelectionItem: () => null,
   })
   app.session.loading.currentModel = model
-  app.session.loading.layerTree = buildLayerTree([{ name: 'steel' }])
+  app.session.loading.layerTree = buildLayerTree([layerRecord({ name: 'steel' })])
 })
 
 function pointer(time: number, pointerId = 1) {
@@ -52,7 +53,7 @@ test('the lock button locks, unlocks, and tells of a layer that stays locked', (
 })
 
 test('lifting the user’s locks keeps the user’s unlocks', () => {
-  beam.userData['attributes'] = { locked: true }
+  beam.userData['attributes'] = { mode: lockedMode }
   const other = new Mesh()
   app.session.loading.objectLockOverrides.set(beam, false).set(other, true)
   app.loading.clearManualLocks()
@@ -60,7 +61,7 @@ test('lifting the user’s locks keeps the user’s unlocks', () => {
 })
 
 test('a short tap of the same finger lifts an object’s own lock and ends the tool', () => {
-  beam.userData['attributes'] = { locked: true }
+  beam.userData['attributes'] = { mode: lockedMode }
   expect(app.loading.startUnlockObjectTool()).toBe(true)
   const taps: [press: PointerEvent, release: PointerRecord, view?: string][] = [
     [pointer(0), pointer(520)],

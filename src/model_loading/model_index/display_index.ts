@@ -7,7 +7,7 @@ import {
   type Sprite,
   Vector3,
 } from 'three'
-import { isEdgeOverlay } from '../../display/core/user_data_keys.ts'
+import { dataOf, isEdgeOverlay } from '../../display/core/user_data_keys.ts'
 import { computePreciseWorldBox } from '../../session_edit/core/precise_bounds.ts'
 import { isBlockInstance } from '../../shell/core/ancestor_cache.ts'
 import type { App } from '../app.ts'
@@ -123,7 +123,7 @@ export function createDisplayIndex({ session, display }: App, lookups: ObjectLoo
   }
 
   function baseSearchText(object: Object3D): string {
-    const texts = collectAttributeTexts(object.userData['attributes'])
+    const texts = collectAttributeTexts(dataOf(object).attributes)
     return [ownName(object), lookups.objectLayerPath(object), ...texts].join(' ').toLocaleLowerCase()
   }
 
@@ -134,11 +134,12 @@ export function createDisplayIndex({ session, display }: App, lookups: ObjectLoo
   /** Faulty exports leave dimensions hanging far from the model; what was repaired is told after the load. */
   function recordAnnotationLineQuarantine(): DimensionAnchorReport {
     const dimensions = state.logicalAnnotations.filter(({ root }) =>
-      /^Dim|Dimension$/.test(String(root.userData['objectType'] ?? '')),
+      /^Dim|Dimension$/.test(String(dataOf(root).objectType ?? '')),
     )
-    const repaired = dimensions.filter(
-      ({ root }) => Number(root.userData['annotation']?.diagnostics?.repairedDetachedAnchor) > 0,
-    ).length
+    const repaired = dimensions.filter(({ root }) => {
+      const { annotation } = dataOf(root)
+      return annotation && 'diagnostics' in annotation && annotation.diagnostics.repairedDetachedAnchor > 0
+    }).length
     const solids = new Box3()
     for (const { type, box } of state.objectRecords) {
       if (solidTypes.has(type) && !box.isEmpty()) solids.union(box)
@@ -153,7 +154,6 @@ export function createDisplayIndex({ session, display }: App, lookups: ObjectLoo
       individuallyRepaired: repaired,
       quarantinedLineObjects: 0,
     }
-    if (state.currentModel) state.currentModel.userData['annotationLineQuarantine'] = report
     return report
   }
 
@@ -170,17 +170,17 @@ export function createDisplayIndex({ session, display }: App, lookups: ObjectLoo
 
 /** What the display passes put an object back to. */
 function stampBaseState(object: Object3D, fileVisible: boolean) {
-  const data = object.userData
+  const data = dataOf(object)
   // The first value stays: a later build may meet the object hidden, and would keep it hidden for good.
-  data['tavikInitialVisible'] ??= object.visible
-  data['tavikSourceVisible'] = fileVisible
-  data['tavikBaseRenderOrder'] = object.renderOrder
+  data.tavikInitialVisible ??= object.visible
+  data.tavikSourceVisible = fileVisible
+  data.tavikBaseRenderOrder = object.renderOrder
   const { material } = object as Mesh
-  if (material) data['tavikBaseMaterial'] = material
+  if (material) data.tavikBaseMaterial = material
 }
 
 function ownName(object: Object3D): string {
-  const name = object.userData['attributes']?.name
+  const name = dataOf(object).attributes?.name
   return String(name || object.name || '').trim()
 }
 
@@ -211,8 +211,8 @@ function annotationPlace(
     if (kindFlags(member).isSprite) continue
     bounds.expandByObject(member)
     // Dimension lines are drawn at one of two scales; the box holds both.
-    expandByPositions(bounds, member.userData['tavikScaledAnnotationPosition'], member.matrixWorld)
-    expandByPositions(bounds, member.userData['tavikUnscaledAnnotationPosition'], member.matrixWorld)
+    expandByPositions(bounds, dataOf(member).tavikScaledAnnotationPosition, member.matrixWorld)
+    expandByPositions(bounds, dataOf(member).tavikUnscaledAnnotationPosition, member.matrixWorld)
   }
   const labels = labelsOf(members)
   const anchor =

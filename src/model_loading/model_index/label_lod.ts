@@ -1,4 +1,5 @@
 import { Frustum, Matrix4, type Object3D, Vector3 } from 'three'
+import { dataOf } from '../../display/core/user_data_keys.ts'
 import { pixelsPerWorldUnit } from '../../navigation/core/camera_math.ts'
 import type { App } from '../app.ts'
 import { kindFlags } from '../core/object_kinds.ts'
@@ -45,7 +46,7 @@ export function createLabelLod({ ui, session, shell }: App, lookups: ObjectLooku
       for (const member of annotation.members) {
         // The lines of a dimension stay when its label is left out.
         const shown = annotation.lodVisible || Boolean(kindFlags(member).isLine)
-        member.visible = member.userData['tavikBaseVisible'] === true && annotation.viewportVisible && shown
+        member.visible = dataOf(member).tavikBaseVisible === true && annotation.viewportVisible && shown
       }
     }
     shell.runAnnotationLabelPass()
@@ -66,7 +67,7 @@ export function createLabelLod({ ui, session, shell }: App, lookups: ObjectLooku
     const candidates: { annotation: LogicalAnnotation; span: number; distance: number }[] = []
     for (const annotation of state.logicalAnnotations) {
       const { root, members, anchor, bounds } = annotation
-      annotation.baseVisible = members.some((member) => member.userData['tavikBaseVisible'] === true)
+      annotation.baseVisible = members.some((member) => dataOf(member).tavikBaseVisible === true)
       if (!annotation.baseVisible) continue
       // The four views have cameras of their own: what this one doesn't see may be in another.
       annotation.viewportVisible =
@@ -76,7 +77,7 @@ export function createLabelLod({ ui, session, shell }: App, lookups: ObjectLooku
       if (!annotation.viewportVisible) continue
       const span = projectedSpanPixels(annotation, direction, height)
       annotation.projectedSpanPixels = span
-      const type = root.userData['objectType']
+      const type = dataOf(root).objectType
       if (
         type === 'Text' ||
         type === 'TextDot' ||

@@ -1,15 +1,11 @@
 import type { Object3D } from 'three'
 import { dataOf, isEdgeOverlay } from '../../display/core/user_data_keys.ts'
-import {
-  type AncestorState,
-  ancestorStateOf,
-  attributesOf,
-  memoisedLayerAnswer,
-} from '../../shell/core/ancestor_cache.ts'
+import { type AncestorState, ancestorStateOf, memoisedLayerAnswer } from '../../shell/core/ancestor_cache.ts'
 import type { App } from '../app.ts'
 import { isLayerLocked, isLayerVisible, layerDisplayName } from '../core/layer_tree.ts'
+import { tablesOf } from '../core/model_tables.ts'
 import { isDescendantOf, isRenderable, kindFlags } from '../core/object_kinds.ts'
-import type { LayerRecord } from '../records.ts'
+import type { ModelLayer } from '../records.ts'
 
 const objectTypeLabels: Readonly<Record<string, string>> = {
   Brep: 'Brep（面数未识别）',
@@ -118,9 +114,8 @@ export function createObjectLookups({ session }: App) {
     return locked || layers.some(isLayerLockedNow)
   }
 
-  function modelLayers(): LayerRecord[] {
-    const layers = state.currentModel?.userData['layers']
-    return Array.isArray(layers) ? layers : []
+  function modelLayers(): ModelLayer[] {
+    return tablesOf(state.currentModel).layers ?? []
   }
 
   function objectLayerPath(object: Object3D): string {
@@ -130,7 +125,8 @@ export function createObjectLookups({ session }: App) {
 
   function objectTypeOf(object: Object3D | null | undefined): string {
     for (const node of lineage(object)) {
-      if (node.userData['objectType']) return node.userData['objectType']
+      const { objectType } = dataOf(node)
+      if (objectType) return objectType
     }
     return object?.type || 'Unknown'
   }
@@ -145,14 +141,8 @@ export function createObjectLookups({ session }: App) {
 
   function findBrepFaceCount(object: Object3D): number | null {
     for (const node of lineage(object)) {
-      const attributes = attributesOf(node)
-      const counts = [
-        node.userData['brepFaceCount'],
-        attributes?.['brepFaceCount'],
-        geometryFacts(attributes)?.['brepFaceCount'],
-      ]
-      const count = counts.find((value) => Number.isInteger(value) && Number(value) > 0)
-      if (count !== undefined) return Number(count)
+      const { brepFaceCount } = dataOf(node)
+      if (brepFaceCount) return brepFaceCount
     }
     return null
   }
@@ -188,13 +178,12 @@ export function createObjectLookups({ session }: App) {
 
   function findAnnotationText(object: Object3D | null | undefined): string {
     for (const node of lineage(object)) {
-      const { annotation, annotationText, text } = node.userData
-      const shown = annotation?.text || annotationText || text
-      if (shown) return String(shown).trim()
-      const facts = geometryFacts(attributesOf(node))
-      for (const written of [facts?.['plainText'], facts?.['text'], facts?.['displayText'], node.name]) {
-        if (typeof written === 'string' && written.trim()) return written.trim()
-      }
+      const { annotation, annotationText, attributes } = dataOf(node)
+      const { plainText, text } = attributes?.geometry ?? {}
+      const found = [annotation?.text || annotationText, plainText, text, node.name].find((words) =>
+        words?.trim(),
+      )
+      if (found) return found.trim()
     }
     return ''
   }
@@ -205,8 +194,8 @@ export function createObjectLookups({ session }: App) {
     if (object === primarySelectedObject && selectionDisplayName) return selectionDisplayName
     return (
       (isAnnotationObject(object) && findAnnotationText(object)) ||
-      object.userData['attributes']?.name ||
-      object.userData['instanceDefinition']?.name ||
+      dataOf(object).attributes?.name ||
+      dataOf(object).instanceDefinition?.name ||
       object.name ||
       objectTypeLabel(object)
     )
@@ -214,14 +203,13 @@ export function createObjectLookups({ session }: App) {
 
   function describeRenderKind(object: Object3D): string {
     const { isMesh, isLine, isPoints, isSprite } = kindFlags(object)
-    if (object.userData['isRhinoInstance'] || object.userData['instanceDefinition'])
-      return 'Rhino图块整体显示'
+    if (dataOf(object).isRhinoInstance || dataOf(object).instanceDefinition) return 'Rhino图块整体显示'
     if (!isSprite && !isLine && isAnnotationObject(object)) return '标注线与屏幕文字渲染'
     if (isMesh) return '手机端三角渲染（原始类型不变）'
     if (isLine) return '线条渲染'
     if (isPoints) return '点渲染'
     if (!isSprite) return object.type
-    return object.userData['tavikLabelMode'] === 'world' ? '模型空间文字渲染' : '屏幕文字渲染'
+    return dataOf(object).tavikLabelMode === 'world' ? '模型空间文字渲染' : '屏幕文字渲染'
   }
 
   /** Without overlays, but with what hangs below them. Shared between the members of a block during a select-all. */
@@ -233,7 +221,7 @@ export function createObjectLookups({ session }: App) {
     if (!drawables) {
       const found: Object3D[] = []
       object.traverse((node) => {
-        if (isRenderable(node) && !isLeftOut(node)) found.push(node)
+        if (isRenderable(node) && !isEdgeOverlay(node)) found.push(node)
       })
       drawables = found
       known?.set(object, drawables)
@@ -267,16 +255,6 @@ export function createObjectLookups({ session }: App) {
     isObjectLocked,
     isEffectivelyLocked,
   }
-}
-
-/** The reading core's facts about the geometry, where the attributes carry them. */
-function geometryFacts(attributes: ReturnType<typeof attributesOf>): Record<string, unknown> | null {
-  const facts = attributes?.['geometry']
-  return facts && typeof facts === 'object' ? (facts as Record<string, unknown>) : null
-}
-
-function isLeftOut({ userData }: Object3D): boolean {
-  return Boolean(userData['tavikEdgeOverlay'] || userData['tavikSuppressedPlainTextLayoutFrame'])
 }
 
 export type ObjectLookups = ReturnType<typeof createObjectLookups>

@@ -15,11 +15,9 @@ export function createPointBudget({ session }: App) {
     const totalPoints = clouds.reduce((sum, { geometry }) => sum + fullPointCount(geometry), 0)
     const budget = profile.pointBudget > 0 ? profile.pointBudget : totalPoints
     const ratio = totalPoints > budget ? budget / totalPoints : 1
-    for (const { geometry, userData } of clouds) {
+    for (const { geometry } of clouds) {
       const baseCount = fullPointCount(geometry)
       const drawCount = ratio < 1 ? Math.max(1, Math.floor(baseCount * ratio)) : baseCount
-      userData['tavikPointBaseCount'] = baseCount
-      userData['tavikPointDrawCount'] = drawCount
       if (drawCount < baseCount) geometry.setIndex(new BufferAttribute(spreadOrder(baseCount, ratio), 1))
       geometry.setDrawRange(0, drawCount)
     }

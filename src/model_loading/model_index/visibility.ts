@@ -30,8 +30,8 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
     })
     for (const object of state.renderableObjects) {
       const visible = isObjectVisible(object, filterTerms)
-      hasChanged ||= visible !== object.userData['tavikBaseVisible']
-      object.userData['tavikBaseVisible'] = visible
+      hasChanged ||= visible !== dataOf(object).tavikBaseVisible
+      dataOf(object).tavikBaseVisible = visible
       object.visible = visible
     }
     shell.runAnnotationLabelPass()
@@ -44,16 +44,16 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
 
   function isInstanceVisible(instance: Object3D): boolean {
     if (!state.showAllOverride && !lookups.isFileVisible(instance)) return false
-    const layerIndex = instance.userData['attributes']?.layerIndex
-    return !Number.isInteger(layerIndex) || lookups.isLayerVisible(layerIndex)
+    const layerIndex = dataOf(instance).attributes?.layerIndex
+    return layerIndex === undefined || lookups.isLayerVisible(layerIndex)
   }
 
   function isObjectVisible(object: Object3D, filterTerms: readonly string[]): boolean {
-    const data = object.userData
+    const { tavikSourceVisible } = dataOf(object)
     const facts = lookups.inheritedFactsOf(object)
     return (
       isShownByLayers(object, facts) &&
-      (state.showAllOverride || (data['tavikSourceVisible'] !== false && facts.visible)) &&
+      (state.showAllOverride || (tavikSourceVisible !== false && facts.visible)) &&
       isShownBySettings(object, facts) &&
       (filterTerms.length === 0 || facts.annotation || passesFilters(object, filterTerms)) &&
       (state.isolationMode !== 'hide' || state.isolatedObjects.has(object)) &&
@@ -68,7 +68,7 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
   function isShownByLayers(object: Object3D, { layers }: AncestorState): boolean {
     return layers.length > 0
       ? layers.every(lookups.isLayerVisible)
-      : object.userData['tavikInitialVisible'] !== false
+      : dataOf(object).tavikInitialVisible !== false
   }
 
   function isShownBySettings(object: Object3D, { annotation }: AncestorState): boolean {

@@ -5,6 +5,7 @@ import type {
   ColorRecord,
   CompactGeometryMetadata,
   CompactObjectAttributes,
+  CurveType,
   DisplayModeOverride,
 } from '../records.ts'
 import { compactObjectMetadataValue } from './plain_copy.ts'
@@ -60,35 +61,24 @@ function layerColor(attributes: CoreAttributes, layerIndex: number, colors: Draw
   return color
 }
 
-const compactGeometryMetadataFields = [
-  'type',
+const compactGeometryMetadataFields: readonly (keyof CompactGeometryMetadata)[] = [
   'degree',
-  'degreeValue',
   'isClosed',
   'isPeriodic',
   'isSolid',
   'isSurface',
   'isManifold',
-  'brepFaceCount',
   'faceCount',
   'radius',
-  'diameter',
   'angle',
   'angleRadians',
   'angleDegrees',
-  'startAngle',
-  'endAngle',
-  'arc',
-  'circle',
-  'center',
   'plane',
   'point',
   'points',
-  'textPoint',
   'plainText',
   'plainTextWithFields',
   'text',
-  'displayText',
   'secondaryText',
   'fontFace',
   'fontHeight',
@@ -96,10 +86,10 @@ const compactGeometryMetadataFields = [
   'annotationType',
 ]
 
-const metadataFieldsByClass = new WeakMap<object, readonly string[]>()
+const metadataFieldsByClass = new WeakMap<object, typeof compactGeometryMetadataFields>()
 
 /** Which of the fields a class of geometry has. */
-function metadataFields(geometry: CoreGeometry): readonly string[] {
+function metadataFields(geometry: CoreGeometry): typeof compactGeometryMetadataFields {
   const prototype = Object.getPrototypeOf(geometry)
   let fields = metadataFieldsByClass.get(prototype)
   if (!fields) {
@@ -117,10 +107,10 @@ function extractCompactGeometryMetadata(geometry: CoreGeometry): CompactGeometry
   const objectType = enumRecord(geometry.objectType)
   const metadata: CompactGeometryMetadata = { objectType }
   // The core has no member for the kind of a curve: its class tells it.
-  if (objectType.name === 'ObjectType_Curve') metadata.curveType = coreClassName(geometry)
+  if (objectType.name === 'ObjectType_Curve') metadata.curveType = coreClassName(geometry) as CurveType
   for (const name of metadataFields(geometry)) {
     const value = (geometry as unknown as Record<string, unknown>)[name]
-    if (value !== undefined) metadata[name] = compactObjectMetadataValue(value)
+    if (value !== undefined) metadata[name] = compactObjectMetadataValue(value) as never
   }
   if (geometry.userStringCount > 0) metadata.userStrings = geometry.getUserStrings()
   return metadata

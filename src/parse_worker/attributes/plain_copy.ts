@@ -3,15 +3,16 @@ import type { PlainRecord, PlainValue } from '../records.ts'
 
 /**
  * The plain copy of a wrapper: its readable members by name. Enumeration values become `EnumValueRecord`s, lists and
- * other structured values become records. Wrappers met on the way are deleted; the given one stays its owner's.
+ * other structured values become records. Wrappers met on the way are deleted; the given one stays its owner's. `Copy` says
+ * which of the members the page reads.
  */
-export function extractProperties(wrapper: object): PlainRecord {
+export function extractProperties<Copy extends object = PlainRecord>(wrapper: object): Copy {
   const copy: PlainRecord = {}
   for (const name of readableMembers(wrapper)) {
     const value = (wrapper as Record<string, unknown>)[name]
     if (typeof value !== 'function') copy[name] = compactObjectMetadataValue(value)
   }
-  return copy
+  return copy as Copy
 }
 
 export function compactObjectMetadataValue(value: unknown): PlainValue {

@@ -33,6 +33,7 @@ import type {
   ObjectGeometries,
   PointTuple,
   SourceObjectRecord,
+  TextDotGeometry,
 } from '../records.ts'
 import { hasUsableCoordinates } from './coordinates.ts'
 import { curveProfile, curveToPoints, type SegmentCollector } from './curve_sampling.ts'
@@ -86,7 +87,7 @@ const converters: Record<keyof ObjectGeometries, Converter> = {
   Brep: convertBrep,
   Extrusion: convertExtrusion,
   SubD: convertSubD,
-  TextDot: (dot: CoreGeometry) => ({ geometry: extractProperties(dot) as ObjectGeometries['TextDot'] }),
+  TextDot: (dot: CoreGeometry) => ({ geometry: extractProperties<TextDotGeometry>(dot) }),
   Light: convertLight,
   InstanceReference: convertInstanceReference,
   Annotation: (annotation: CoreAnnotation, reading) => ({
@@ -219,7 +220,7 @@ function convertSubD(subd: CoreSubD, { core }: ObjectReading): Conversion {
 }
 
 function convertLight(light: CoreGeometry, reading: ObjectReading, attributes: CoreAttributes): Conversion {
-  const geometry = extractProperties(light) as LightGeometry
+  const geometry = extractProperties<LightGeometry>(light)
   const style = geometry.lightStyle.name
   if (style === 'LightStyle_WorldLinear') {
     const message = `${LOADER_WARNING_PREFIX}No conversion exists for ${enumName(light.objectType)} ${style}`

@@ -1,4 +1,12 @@
-import type { ColorRecord, PointTuple, UserStringPairs } from '../records.ts'
+import type {
+  ColorRecord,
+  GroupRecord,
+  LayerRecord,
+  MaterialRecord,
+  PhysicalMaterialRecord,
+  PointTuple,
+  UserStringPairs,
+} from '../records.ts'
 
 /**
  * The reading core as it is used here; the declarations it ships with lag behind its members. Every wrapper stands for
@@ -349,8 +357,18 @@ export interface CoreView extends CoreWrapper {
 }
 
 export interface CoreInstanceDefinition extends CoreWrapper {
+  readonly id: string
+  readonly name: string
+  readonly description: string
+  readonly sourceArchive: string
+  readonly updateType: CoreEnumValue
   getObjectIds(): string[]
+  getUserStrings(): UserStringPairs
 }
+
+export interface CoreLayer extends CoreWrapper, LayerRecord {}
+
+export interface CoreGroup extends CoreWrapper, GroupRecord {}
 
 export interface CoreTexture extends CoreWrapper {
   readonly fileName: string
@@ -360,10 +378,14 @@ export interface CoreTexture extends CoreWrapper {
   readonly uvwTransform: CoreTransform
 }
 
-export interface CoreMaterial extends CoreWrapper {
+export interface CoreMaterial extends CoreWrapper, Omit<MaterialRecord, 'textures' | 'pbrSupported' | 'pbr'> {
   getTexture(type: CoreEnumValue): CoreTexture | null
-  /** Without `supported` its other members throw. */
-  physicallyBased(): (CoreWrapper & { readonly supported: boolean }) | null
+  physicallyBased(): CorePhysicalMaterial | null
+}
+
+export interface CorePhysicalMaterial extends CoreWrapper, PhysicalMaterialRecord {
+  /** Without it the other members throw. */
+  readonly supported: boolean
 }
 
 export interface CoreSettings extends CoreWrapper {
@@ -378,8 +400,8 @@ export interface CoreDocument extends CoreWrapper {
   instanceDefinitions(): CoreTable<CoreInstanceDefinition>
   dimstyles(): CoreDimensionStyleTable
   materials(): CoreTable<CoreMaterial>
-  layers(): CoreTable<CoreWrapper>
-  groups(): CoreTable<CoreWrapper>
+  layers(): CoreTable<CoreLayer>
+  groups(): CoreTable<CoreGroup>
   views(): CoreTable<CoreView>
   namedViews(): CoreTable<CoreView>
   strings(): CoreTable<[key: string, value: string]>

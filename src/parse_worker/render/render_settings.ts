@@ -29,7 +29,7 @@ const renderSettingsMembers = [
   'namedView',
   'snapShot',
   'specificViewport',
-]
+] as const
 
 const nestedRenderSettings = [
   'groundPlane',
@@ -41,7 +41,7 @@ const nestedRenderSettings = [
   'sun',
   'renderEnvironments',
   'postEffects',
-]
+] as const
 
 type Members = Record<string, unknown>
 
@@ -53,7 +53,7 @@ function safeRenderMember(target: unknown, member: string): unknown {
   }
 }
 
-export function safeRenderCall(target: unknown, operation: string, ...parameters: unknown[]): unknown {
+function safeRenderCall(target: unknown, operation: string, ...parameters: unknown[]): unknown {
   try {
     const call = (target as Members | null | undefined)?.[operation]
     return typeof call === 'function' ? call.apply(target, parameters) : null
@@ -66,7 +66,7 @@ export function safeRenderDelete(wrapper: unknown): void {
   if (!safeRenderCall(wrapper, 'isDeleted')) safeRenderCall(wrapper, 'delete')
 }
 
-export function safeRenderProperties(value: unknown): PlainRecord {
+function safeRenderProperties(value: unknown): PlainRecord {
   try {
     return value ? extractProperties(value) : {}
   } catch {
@@ -83,10 +83,11 @@ export function getNativeRenderSettings(settings: unknown): unknown {
 export function extractRenderSettingsSafe(renderSettings: unknown): RenderSettingsRecord {
   const record: RenderSettingsRecord = {}
   if (!renderSettings) return record
-  for (const member of renderSettingsMembers) record[member] = safeRenderMember(renderSettings, member)
+  for (const member of renderSettingsMembers)
+    record[member] = safeRenderMember(renderSettings, member) as never
   for (const member of nestedRenderSettings) {
     const nested = safeRenderMember(renderSettings, member)
-    record[member] = safeRenderProperties(nested)
+    record[member] = safeRenderProperties(nested) as never
     safeRenderDelete(nested)
   }
   return record

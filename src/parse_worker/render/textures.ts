@@ -1,7 +1,12 @@
-import { extractProperties } from '../attributes/plain_copy.ts'
 import { LOADER_WARNING_PREFIX } from '../messages.ts'
 import { shortEnumName, using } from '../reading/core_adapter.ts'
-import type { CoreDocument, CoreMaterial, CoreTexture, ReadingCore } from '../reading/core_types.ts'
+import type {
+  CoreDocument,
+  CoreMaterial,
+  CorePhysicalMaterial,
+  CoreTexture,
+  ReadingCore,
+} from '../reading/core_types.ts'
 import type {
   LoadWarning,
   MaterialRecord,
@@ -45,15 +50,42 @@ export interface TextureReading {
 
 /** A material with its physically based part, where it has one, and its textures. */
 export function extractMaterial(material: CoreMaterial, reading: TextureReading): MaterialRecord {
-  const record = extractProperties(material) as unknown as MaterialRecord
-  record.textures = extractTextures(material, textureTypes, reading)
+  const record: MaterialRecord = {
+    id: material.id,
+    name: material.name,
+    diffuseColor: material.diffuseColor,
+    emissionColor: material.emissionColor,
+    specularColor: material.specularColor,
+    indexOfRefraction: material.indexOfRefraction,
+    reflectivity: material.reflectivity,
+    transparency: material.transparency,
+    disableLighting: material.disableLighting,
+    textures: extractTextures(material, textureTypes, reading),
+    pbrSupported: false,
+  }
   using(material.physicallyBased(), (physical) => {
-    record.pbrSupported = physical?.supported === true
-    if (!physical || !record.pbrSupported) return
-    record.pbr = extractProperties(physical) as unknown as PhysicalMaterialRecord
+    if (!physical?.supported) return
+    record.pbrSupported = true
+    record.pbr = physicalRecord(physical)
     record.textures.push(...extractTextures(material, pbrTextureTypes, reading))
   })
   return record
+}
+
+function physicalRecord(physical: CorePhysicalMaterial): PhysicalMaterialRecord {
+  return {
+    baseColor: physical.baseColor,
+    metallic: physical.metallic,
+    roughness: physical.roughness,
+    opacity: physical.opacity,
+    specular: physical.specular,
+    subsurface: physical.subsurface,
+    sheen: physical.sheen,
+    anisotropic: physical.anisotropic,
+    anisotropicRotation: physical.anisotropicRotation,
+    clearcoat: physical.clearcoat,
+    clearcoatRoughness: physical.clearcoatRoughness,
+  }
 }
 
 function extractTextures(

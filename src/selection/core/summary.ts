@@ -1,4 +1,5 @@
 import type { Object3D } from 'three'
+import { dataOf } from '../../display/core/user_data_keys.ts'
 import { outermostObjects } from '../../session_edit/core/outermost_objects.ts'
 import { isBlockInstance } from '../../shell/core/ancestor_cache.ts'
 import type { SelectionItem } from '../records.ts'
@@ -68,7 +69,7 @@ export function detailedTypeOf(
 ): DetailedType | '' {
   if (isBlockInstance(object)) return 'BlockInstance'
   const type = normalizeTypeName(typeOf(object))
-  const kind = normalizeTypeName(object.userData.annotation?.kind)
+  const kind = normalizeTypeName(dataOf(object).annotation?.kind)
   const name = type === 'annotation' && kind ? kind : type || kind
   if (name === 'brep') {
     const faces = brepFaceCountOf(object)
@@ -84,13 +85,13 @@ export function detailedTypeOf(
  */
 function summaryObjectKey(object: Object3D, stopAt: Object3D | null): unknown {
   // Faces and segments that the user took apart all carry the id of the whole.
-  if (object.userData.tavikSessionOnly) return object.uuid
+  if (dataOf(object).tavikSessionOnly) return object.uuid
   const placements: string[] = []
   for (let node: Object3D | null = object; node && node !== stopAt; node = node.parent) {
-    if (node.userData.instanceKey) placements.unshift(String(node.userData.instanceKey))
+    if (dataOf(node).instanceKey) placements.unshift(String(dataOf(node).instanceKey))
   }
   const path = placements.length > 0 ? `instance:${placements.join('/')}` : ''
-  const id = object.userData.attributes?.id ?? object.userData.sourceId
+  const id = dataOf(object).attributes?.id
   if (id) return path ? `${path}:source:${id}` : `source:${id}`
   return path && isBlockInstance(object) ? path : object.uuid
 }

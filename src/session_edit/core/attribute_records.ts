@@ -14,9 +14,7 @@ export interface AttributeChange {
 }
 
 export function putAttributes(object: Object3D, record: AttributeRecord) {
-  const data = dataOf(object)
-  if (data.instanceAttributes && data.instanceAttributes === data.attributes) data.instanceAttributes = record
-  data.attributes = record
+  dataOf(object).attributes = record
 }
 
 export function reversed({ object, before, after }: AttributeChange): AttributeChange {

@@ -1,4 +1,4 @@
-import type { ColorRecord } from '../../model_loading/records.ts'
+import type { ColorRecord } from '../../parse_worker/records.ts'
 import { clampColorPart, hexColorToRgb, toColorChannel } from '../../shell/core/colors.ts'
 
 export type ColorSource = 'layer' | 'object' | 'material' | 'parent' | 'unknown'
@@ -23,7 +23,7 @@ export function resolveColorSource(
 }
 
 export function isSameColor(one: ColorRecord | undefined, other: ColorRecord | undefined): boolean {
-  const channels = (color: ColorRecord | undefined) => color && [color.r, color.g, color.b, color.a ?? 255]
+  const channels = (color: ColorRecord | undefined) => color && [color.r, color.g, color.b, color.a]
   return String(channels(one)) === String(channels(other))
 }
 

@@ -1,5 +1,10 @@
 import { Box3, BufferGeometry, Group, Matrix4, type Mesh, type Object3D, Sphere, Vector3 } from 'three'
-import { dataOf, displayStateKeys, type SceneObjectData } from '../../display/core/user_data_keys.ts'
+import {
+  dataOf,
+  displayStateKeys,
+  geometryDataOf,
+  type SceneObjectData,
+} from '../../display/core/user_data_keys.ts'
 import { cloneTree } from '../../model_loading/core/clone_tree.ts'
 import type { ExplosionManager } from '../records.ts'
 import { copyLocalTransform, matricesDiffer } from './transform_snapshot.ts'
@@ -24,7 +29,7 @@ export interface ExplodableKind<Range extends PartRange> {
   /** What tells a part from the object that it was taken from. */
   dataOf(range: Range): SceneObjectData
   /** The mark by which others know a geometry that draws a part only. */
-  readonly geometryMark: string
+  readonly geometryMark: 'tavikSharedBrepFaceGeometry' | 'tavikSharedCurveSegmentGeometry'
 }
 
 export interface Explosion {
@@ -162,7 +167,7 @@ function buildPart<Range extends PartRange>(kind: ExplodableKind<Range>, source:
   part.geometry = markedGeometry(kind, source.geometry, range)
   // What it was loaded with: what it wears belongs to the display mode of the moment.
   part.material = dataOf(source).tavikOriginalMaterial ?? source.material
-  for (const key of displayStateKeys) delete part.userData[key]
+  for (const key of displayStateKeys) delete dataOf(part)[key]
   Object.assign(dataOf(part), kind.dataOf(range))
   copyLocalTransform(unmoved, part)
   return part
@@ -174,7 +179,7 @@ function markedGeometry<Range extends PartRange>(
   range: Range,
 ): BufferGeometry {
   const geometry = partGeometry(source, range)
-  geometry.userData[kind.geometryMark] = true
+  geometryDataOf(geometry)[kind.geometryMark] = true
   return geometry
 }
 

@@ -13,6 +13,7 @@ import {
   TubeGeometry,
   Vector3,
 } from 'three'
+import { dataOf } from '../../display/core/user_data_keys.ts'
 import type { ScreenPoint } from '../../measure/core/size_scale.ts'
 import { pixelsPerWorldUnit } from '../../navigation/core/camera_math.ts'
 import {
@@ -224,7 +225,7 @@ function part(geometry: BufferGeometry, color: keyof typeof colors): Mesh {
     toneMapped: false,
   })
   const mesh = new Mesh(geometry, material)
-  mesh.userData.color = material.color.clone()
+  dataOf(mesh).handleColor = material.color.clone()
   return mesh
 }
 
@@ -237,6 +238,6 @@ function pointAlong<T extends Object3D>(direction: Vector3, ...objects: T[]): T[
 function paint(group: Group, isActive: boolean) {
   for (const child of group.children as Mesh<BufferGeometry, MeshBasicMaterial>[]) {
     if (isActive) child.material.color.set(activeColor)
-    else child.material.color.copy(child.userData.color)
+    else child.material.color.copy(dataOf(child).handleColor!)
   }
 }

@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
 import { dataOf, isEdgeOverlay } from '../../display/core/user_data_keys.ts'
-import type { ColorRecord } from '../../model_loading/records.ts'
+import type { ColorRecord } from '../../parse_worker/records.ts'
 import { isBlockInstance } from '../../shell/core/ancestor_cache.ts'
 import type { AttributeChange, AttributeRecord } from './attribute_records.ts'
 import { isSameColor, resolveColorSource } from './color_sources.ts'

@@ -1,4 +1,4 @@
-import { Matrix4, type Mesh, type Object3D } from 'three'
+import { Matrix4, type Mesh, type Object3D, type Sprite } from 'three'
 import { dataOf, displayStateKeys } from '../../display/core/user_data_keys.ts'
 import { cloneTree } from '../../model_loading/core/clone_tree.ts'
 import { type AttributeRecord, putAttributes } from './attribute_records.ts'
@@ -29,10 +29,10 @@ export function createSessionCopy(
   for (const [original, copied] of copies) {
     takeLoadedMaterial(original as Mesh, copied as Mesh)
     takeOwnRecords(copied, attributesOf(original), prefix, original.uuid)
-    for (const [key, value] of Object.entries(copied.userData)) {
-      const counterpart = copies.get(value)
-      if (counterpart) copied.userData[key] = counterpart
-    }
+    const data = dataOf(copied)
+    const { tavikPlanarLabelProxy: proxy, tavikLabelSource: label } = data
+    if (proxy && proxy !== true) data.tavikPlanarLabelProxy = copies.get(proxy) as Mesh
+    if (label) data.tavikLabelSource = copies.get(label) as Sprite
   }
   copy.name = `${source.name || '物件'}（副本）`
   dataOf(copy).tavikSessionCopyRoot = true
@@ -43,7 +43,7 @@ export function createSessionCopy(
 function takeLoadedMaterial(original: Mesh, copy: Mesh) {
   const { tavikOriginalMaterial, tavikBaseMaterial } = dataOf(original)
   if (copy.material) copy.material = tavikOriginalMaterial ?? tavikBaseMaterial ?? original.material
-  for (const key of displayStateKeys) delete copy.userData[key]
+  for (const key of displayStateKeys) delete dataOf(copy)[key]
 }
 
 function takeOwnRecords(copy: Object3D, attributes: AttributeRecord, prefix: string, originalId: string) {
@@ -59,7 +59,6 @@ function takeOwnRecords(copy: Object3D, attributes: AttributeRecord, prefix: str
   }
   if (data.instanceKey) {
     data.instanceKey = `${prefix}/${data.instanceKey}`
-    data.instanceReferenceId = id
   }
   // These are written into when a text is edited.
   if (data.annotation) data.annotation = structuredClone(data.annotation)

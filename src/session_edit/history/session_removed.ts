@@ -1,4 +1,5 @@
 import type { Object3D } from 'three'
+import { dataOf } from '../../display/core/user_data_keys.ts'
 import type { App } from '../app.ts'
 
 /**
@@ -14,8 +15,7 @@ export function createSessionRemoved({ session }: App) {
     const modelRoot = session.loading.currentModel
     for (let node: Object3D | null = object; node && node !== modelRoot; node = node.parent) {
       if (deletedObjects.has(node)) return true
-      const layerIndex = node.userData['attributes']?.layerIndex
-      if (deletedLayerIndices.has(layerIndex)) return true
+      if (deletedLayerIndices.has(dataOf(node).attributes?.layerIndex ?? -1)) return true
     }
     return false
   }

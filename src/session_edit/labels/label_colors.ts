@@ -1,7 +1,7 @@
 import type { Object3D, Sprite } from 'three'
 import { isOwnedMaterial, markOwnedMaterial } from '../../display/core/material_slots.ts'
 import { dataOf } from '../../display/core/user_data_keys.ts'
-import type { ColorRecord } from '../../model_loading/records.ts'
+import type { ColorRecord } from '../../parse_worker/records.ts'
 import type { App } from '../app.ts'
 import { isSameColor } from '../core/color_sources.ts'
 
@@ -20,7 +20,7 @@ export function createLabelColors({ loading, display }: App) {
     const text = (data.tavikScreenSpaceLabel ?? data.tavikWorldSpaceLabel)?.text ?? rawText
     const drawn = loading.createLabelSprite(text, color, options)
     const former = label.material
-    label.material = markOwnedMaterial(drawn.material, 'label-color')
+    label.material = markOwnedMaterial(drawn.material)
     data.tavikBaseMaterial = label.material
     data.tavikLabelRecipe = dataOf(drawn).tavikLabelRecipe
     display.refreshPlanarLabelProxy(label)

@@ -1,5 +1,5 @@
 import type { Object3D, Sprite } from 'three'
-import { dataOf } from '../../display/core/user_data_keys.ts'
+import { dataOf, type ShownAnnotation } from '../../display/core/user_data_keys.ts'
 import {
   findLabelSprite,
   keepsScreenSize,
@@ -122,7 +122,7 @@ export function createLabelEdits(
     const { options, drawColor } = data.tavikLabelRecipe!
     const screenSpace = keepsScreenSize(sprite)
     const sized = screenSpace ? { pixelHeight: size, fontHeight: size } : { worldHeight: size }
-    const drawn = loading.createLabelSprite(text, drawColorFromHex(color, { a: 255, ...drawColor }), {
+    const drawn = loading.createLabelSprite(text, drawColorFromHex(color, drawColor), {
       ...options,
       ...sized,
       rawText: text,
@@ -194,16 +194,10 @@ function takeLook(sprite: Sprite, drawn: Sprite) {
 }
 
 /** A new record: placements of a block may share the old one. */
-function withText<Annotation extends object>(
-  annotation: Annotation,
-  text: string,
-  growth: number,
-): Annotation {
-  const changed: Record<string, unknown> = { ...annotation, text, rawText: text }
-  for (const key of ['plainText', 'plainTextWithFields', 'displayText'])
-    if (key in changed) changed[key] = text
-  const style = changed['style'] as { textHeight?: number } | undefined
+function withText(annotation: ShownAnnotation, text: string, growth: number): ShownAnnotation {
+  const changed = { ...annotation, text, rawText: text }
+  if (!('style' in changed)) return changed
   // The style's height is without the scale of its dimension, the label's is with it.
-  if (style?.textHeight) changed['style'] = { ...style, textHeight: style.textHeight * growth }
-  return changed as Annotation
+  const style = changed.style && { ...changed.style, textHeight: changed.style.textHeight * growth }
+  return { ...changed, plainTextWithFields: text, style }
 }

@@ -1,6 +1,6 @@
 import type { Object3D, Sprite } from 'three'
 import { dataOf } from '../../display/core/user_data_keys.ts'
-import type { ColorRecord } from '../../model_loading/records.ts'
+import type { ColorRecord } from '../../parse_worker/records.ts'
 import { drawColorFromHex } from '../../shell/core/colors.ts'
 import type { App } from '../app.ts'
 import type { AttributeRecord } from '../core/attribute_records.ts'

@@ -1,5 +1,6 @@
 import type { Object3D } from 'three'
 import { expect, test } from 'vitest'
+import { lockedMode } from '../../../tests/support/decoded_records.ts'
 import { blockOf, joinedCurve, openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
 import type { App } from '../../app.ts'
 
@@ -99,7 +100,7 @@ test('a block selected by its type comes apart into all its members', () => {
 })
 
 test('an unlocked object in an isolated view stays unlocked and shown when it comes apart', () => {
-  const surface = polysurface(2, { attributes: { id: 'locked', layerIndex: 0, locked: true } })
+  const surface = polysurface(2, { attributes: { id: 'locked', layerIndex: 0, mode: lockedMode } })
   const { app, select, selectedRoots, shown } = openEditedModel(surface, polysurface(1))
   app.session.loading.objectLockOverrides.set(surface, false)
   select(surface)
@@ -133,7 +134,7 @@ test.each([
   ],
   [
     'a locked one',
-    () => [joinedCurve(2), joinedCurve(2, { attributes: { locked: true } })],
+    () => [joinedCurve(2), joinedCurve(2, { attributes: { mode: lockedMode } })],
     '当前选择包含锁定物件或锁定图层，请先解锁',
   ],
 ])('%s cannot be joined', (_, objects, message) => {

@@ -8,6 +8,7 @@ import {
   TextureLoader,
   type Vector3,
 } from 'three'
+import { materialDataOf } from '../../display/core/user_data_keys.ts'
 import type { PointerRecord } from '../../selection/records.ts'
 import type { App } from '../app.ts'
 import { isClosedOutline } from '../core/surface_shapes.ts'
@@ -195,6 +196,6 @@ function fittingPicture(photo: Texture<HTMLImageElement>): Texture {
 /** Shows the picture in its own colours, whatever light falls on it. */
 function pictureMaterial(map: Texture): MeshBasicMaterial {
   const material = new MeshBasicMaterial({ map, side: DoubleSide, toneMapped: false })
-  Object.assign(material.userData, { tavikHasColorTexture: true, tavikDisableLighting: true })
+  Object.assign(materialDataOf(material), { tavikHasColorTexture: true, tavikDisableLighting: true })
   return material
 }

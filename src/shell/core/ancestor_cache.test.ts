@@ -1,5 +1,6 @@
 import { Object3D } from 'three'
 import { expect, test } from 'vitest'
+import { lockedMode } from '../../../tests/support/decoded_records.ts'
 import {
   type AncestorState,
   ancestorStateOf,
@@ -26,8 +27,7 @@ test.each<[string, Record<string, unknown>[], Partial<AncestorState>]>([
     { layer: 2, layers: [2, 5] },
   ],
   ['hidden above', [attributes({ mode: { name: 'ObjectMode_Hidden', value: 1 } }), {}], { visible: false }],
-  ['hidden by a number', [attributes({ mode: 1 })], { visible: false, locked: false }],
-  ['locked above', [attributes({ mode: 'Locked' }), {}], { visible: true, locked: true }],
+  ['locked above', [attributes({ mode: lockedMode }), {}], { visible: true, locked: true }],
   ['part of a dimension', [{ objectType: 'DimLinear' }, {}], { annotation: true }],
 ])('%s', (_name, metadata, expected) => {
   const [model, ...nodes] = chain({ attributes: { layerIndex: 9 } }, ...metadata)
@@ -64,10 +64,10 @@ test('the block instance is the outermost one', () => {
 test('a lock lifted by the user also frees what lies below, until something there is locked again', () => {
   const [model, locked, freed, part, lockedAgain] = chain(
     {},
-    attributes({ locked: true }),
+    attributes({ mode: lockedMode }),
     {},
     {},
-    attributes({ locked: true }),
+    attributes({ mode: lockedMode }),
   )
   const overrides = new Map([[freed!, false]])
   const cache = createRenderPassCache(model!)

@@ -1,4 +1,5 @@
 import type { Object3D } from 'three'
+import { dataOf } from '../../display/core/user_data_keys.ts'
 
 /**
  * What an object takes over from its ancestors below the model root. Every whole-model pass asks these questions for
@@ -104,21 +105,23 @@ export function memoisedLayerAnswer(
 }
 
 function inherit(node: Object3D, parent: AncestorState, lockOverrides: LockOverrides): AncestorState {
-  const data = node.userData
-  const attributes = attributesOf(node)
-  const carriesAnnotation = Boolean(data.annotation)
-  const isAnnotation = carriesAnnotation || annotationObjectTypes.has(data.objectType)
-  const layer = Number.isInteger(data.attributes?.layerIndex) ? (data.attributes.layerIndex as number) : null
+  const { attributes, annotation, objectType } = dataOf(node)
+  const isAnnotation = annotation !== undefined || annotationObjectTypes.has(objectType)
+  const layer = attributes?.layerIndex ?? null
   return {
     annotation: parent.annotation || isAnnotation,
-    owner: carriesAnnotation ? node : (parent.owner ?? (isAnnotation ? node : null)),
+    owner: annotation ? node : (parent.owner ?? (isAnnotation ? node : null)),
     instance: parent.instance ?? (isBlockInstance(node) ? node : null),
     layer: layer ?? parent.layer,
     layers: layer === null ? parent.layers : [layer, ...parent.layers.filter((index) => index !== layer)],
-    visible: parent.visible && !isHiddenByAttributes(attributes),
-    locked: lockOverrides.get(node) ?? (parent.locked || isLockedByAttributes(attributes)),
+    visible: parent.visible && attributes?.visible !== false && attributes?.mode?.value !== HIDDEN_MODE,
+    locked: lockOverrides.get(node) ?? (parent.locked || attributes?.mode?.value === LOCKED_MODE),
   }
 }
+
+/** Values of an object's `mode`. */
+const HIDDEN_MODE = 1
+const LOCKED_MODE = 2
 
 /** Object types of the file that are drawn as texts, dots, leaders or dimensions. */
 export const annotationObjectTypes: ReadonlySet<unknown> = new Set([
@@ -133,36 +136,5 @@ export const annotationObjectTypes: ReadonlySet<unknown> = new Set([
 ])
 
 export function isBlockInstance(node: Object3D): boolean {
-  const data = node.userData
-  return Boolean(data.isRhinoInstance || data.instanceDefinition || data.objectType === 'InstanceReference')
-}
-
-/** The attributes a node took from the file; records without metadata carry them directly. */
-export function attributesOf(node: Object3D): ObjectAttributes | null {
-  const attributes = node.userData.attributes ?? (node as { attributes?: unknown }).attributes
-  return attributes && typeof attributes === 'object' ? attributes : null
-}
-
-interface ObjectAttributes {
-  readonly visible?: unknown
-  readonly locked?: unknown
-  readonly mode?: unknown
-  readonly [field: string]: unknown
-}
-
-function isHiddenByAttributes(attributes: ObjectAttributes | null): boolean {
-  return attributes !== null && (attributes.visible === false || hasMode(attributes.mode, 'hidden', 1))
-}
-
-function isLockedByAttributes(attributes: ObjectAttributes | null): boolean {
-  return attributes !== null && (attributes.locked === true || hasMode(attributes.mode, 'locked', 2))
-}
-
-/** Files state the mode as a text, as a number, or as an enumeration value with both. */
-function hasMode(mode: unknown, name: string, value: number): boolean {
-  if (typeof mode === 'string') return mode.toLowerCase().includes(name)
-  if (mode === null || typeof mode !== 'object') return mode === value
-  const record = mode as { name?: unknown; valueName?: unknown; value?: unknown }
-  const text = record.name || record.valueName
-  return record.value === value || (typeof text === 'string' && text.toLowerCase().includes(name))
+  return dataOf(node).isRhinoInstance === true
 }
