@@ -88,11 +88,10 @@ export function createBoundsProxies({ session, loading, navigation, edit }: App)
   )
 
   function isDynamicBoundsActive(): boolean {
-    const { gizmoPointer, pointTransformSession } = session.edit
     return (
       session.shell.displaySettings.dynamicBoundsEnabled &&
-      gizmoPointer === null &&
-      pointTransformSession === null &&
+      session.edit.gizmoPointer === null &&
+      !session.shell.runningTool?.movesSelection &&
       (session.navigation.autoOrbitRunning || navigationActivity.isActive())
     )
   }

@@ -43,12 +43,6 @@ export interface SectionDrawPlane {
   sourceLabel: string
 }
 
-export interface SectionPlaneDraft {
-  orientation: SectionOrientation
-  plane: SectionDrawPlane
-  points: Triple[]
-}
-
 export interface SectionCapOutcome {
   state: 'idle' | 'computing' | 'empty' | 'ready'
   polygonCount: number

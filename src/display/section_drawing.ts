@@ -1,19 +1,28 @@
 import { Vector3 } from 'three'
 import { isShown, setExpanded } from '../page/elements/element_state.ts'
 import type { PointerRecord } from '../selection/records.ts'
+import { ownTool, type RunningTool } from '../shell/core/running_tool.ts'
 import type { App } from './app.ts'
 import { rotationToAxes } from './core/plane_basis.ts'
 import { normalizeSectionState, rectangleFromCorners, sectionDrawPlane } from './core/section_geometry.ts'
-import type { SectionOrientation, SectionPlaneDraft, Triple } from './records.ts'
+import type { SectionDrawPlane, SectionOrientation, Triple } from './records.ts'
 
 const shortestSideMm = 5
 const title = '绘制剖切面'
 /** The view that looks straight at the plane that is drawn on. */
 const viewOfOrientation = { horizontal: 'top', 'vertical-x': 'front', 'vertical-y': 'right' } as const
 
+interface SectionDrawing extends RunningTool {
+  readonly plane: SectionDrawPlane
+  /** The first corner, once it was tapped. */
+  readonly points: Triple[]
+}
+
 /** Makes a new section plane: the choice of its direction, then two corners of its frame. */
 export function createSectionDrawing({ ui, session, shell, display, navigation, measure, field, edit }: App) {
   const state = session.display
+  const runningDrawing = () =>
+    ownTool<SectionDrawing>(session.shell.runningTool, (mode) => mode === 'section-plane-draw')
 
   function openSectionPlaneCreateDialog() {
     if (!session.loading.currentModel) {
@@ -39,42 +48,47 @@ export function createSectionDrawing({ ui, session, shell, display, navigation, 
     if (session.navigation.quadViewActive) navigation.setQuadViewEnabled(false)
     if (orientation !== 'workplane') navigation.frameViewPreset(viewOfOrientation[orientation])
     edit.disableTransformGizmo({ announce: false })
-    shell.setToolMode('section-plane-draw')
     const middle = session.navigation.workingBounds.getCenter(new Vector3()).toArray()
-    const plane = sectionDrawPlane(orientation, middle, state.workplane)
-    state.sectionPlaneDraft = { orientation, plane, points: [] }
-    showSectionDrawingPrompt()
+    const drawing: SectionDrawing = {
+      mode: 'section-plane-draw',
+      menu: 'view',
+      plane: sectionDrawPlane(orientation, middle, state.workplane),
+      points: [],
+      takeTap: handleSectionDrawTap,
+      showGuide: () => showPrompt(drawing),
+      undoStep: () => drawing.points.pop(),
+      cancel: cancelSectionPlaneDrawing,
+    }
+    shell.startTool(drawing)
     shell.showToast('请在模型中指定剖切面矩形的两个对角点')
   }
 
-  function showSectionDrawingPrompt() {
-    const hasCorner = Boolean(state.sectionPlaneDraft?.points.length)
+  function showPrompt({ points }: SectionDrawing) {
+    const hasCorner = points.length > 0
     const text = hasCorner ? '请点击矩形的对角点' : `点击矩形第1个角点；${shell.navigationHintText()}`
     const step = hasCorner ? 2 : 1
     shell.showToolGuide(title, text, { step, total: 2, canUndo: hasCorner, cancelLabel: '取消' })
-    field.redrawMarkupLayer()
   }
 
   function handleSectionDrawTap(tap: PointerRecord): boolean {
-    const draft = state.sectionPlaneDraft
-    if (!draft || session.shell.toolMode !== 'section-plane-draw') return false
-    const picked = field.pickMarkupPlanePoint(tap, draft.plane)
+    const drawing = runningDrawing()
+    if (!drawing) return false
+    const picked = field.pickMarkupPlanePoint(tap, drawing.plane)
     if (!picked.ok) {
       shell.showToast('当前视线与绘制平面平行，请调整视图后重试')
       return true
     }
-    const [corner] = draft.points
+    const [corner] = drawing.points
     if (corner) {
-      finishRectangle(draft, corner, picked.point)
+      finishRectangle(drawing, corner, picked.point)
     } else {
-      draft.points.push(picked.point)
-      showSectionDrawingPrompt()
+      drawing.points.push(picked.point)
       shell.vibrate(14)
     }
     return true
   }
 
-  function finishRectangle({ plane }: SectionPlaneDraft, corner: Triple, opposite: Triple) {
+  function finishRectangle({ plane }: SectionDrawing, corner: Triple, opposite: Triple) {
     const shortestSide = shortestSideMm / (measure.millimetersPerModelUnit() ?? 1)
     const rectangle = rectangleFromCorners(plane, corner, opposite, shortestSide)
     if (!rectangle) {
@@ -97,15 +111,13 @@ export function createSectionDrawing({ ui, session, shell, display, navigation, 
     shell.showToast('剖切面已建立；操作轴已自动加载，箭头指向保留显示的一侧')
   }
 
-  /** Leaving the tool drops what was drawn. */
   function leaveDrawing() {
     shell.setToolMode('select')
     display.syncSectionPanel()
-    field.redrawMarkupLayer()
   }
 
   function cancelSectionPlaneDrawing({ announce = true }: { announce?: boolean } = {}): boolean {
-    if (!state.sectionPlaneDraft) return false
+    if (!runningDrawing()) return false
     leaveDrawing()
     if (announce) shell.showToast('已取消绘制剖切面')
     return true
@@ -116,7 +128,6 @@ export function createSectionDrawing({ ui, session, shell, display, navigation, 
     closeSectionPlaneCreateDialog,
     startSectionPlaneDrawing,
     handleSectionDrawTap,
-    showSectionDrawingPrompt,
     cancelSectionPlaneDrawing,
   }
 }

@@ -164,8 +164,6 @@ export interface DisplayServices {
   startSectionPlaneDrawing(orientation: SectionOrientation): void
   /** Takes a corner of the rectangle being drawn; true when the tap was used. */
   handleSectionDrawTap(tap: PointerRecord): boolean
-  /** Refills the step guide for the next corner. */
-  showSectionDrawingPrompt(): void
   /** False when none is being drawn. */
   cancelSectionPlaneDrawing(options?: { announce?: boolean }): boolean
   openSectionPanel(options?: { autoEnableGizmo?: boolean }): void

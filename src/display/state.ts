@@ -19,7 +19,6 @@ import type {
   MaterialSlot,
   PresentedFrame,
   SectionCapOutcome,
-  SectionPlaneDraft,
   SectionPlaneState,
   Triple,
   WorkplaneRecord,
@@ -85,8 +84,6 @@ export interface DisplayState {
   sectionPlanePlaced: boolean
   /** The section plane is the selection; the transform gizmo moves it. */
   sectionPlaneSelected: boolean
-  /** The section plane being drawn. */
-  sectionPlaneDraft: SectionPlaneDraft | null
   /** What the section panel's scopes "selected" and "layer" stand for, taken when the panel opened. */
   sectionScope: { selectedKeys: string[]; layerIndex: number | null }
   /** One array for the whole session, edited in place: clipped materials share it. */
@@ -155,7 +152,6 @@ export function createDisplayState(): DisplayState {
     sectionPlaneState: initialSectionPlaneState(),
     sectionPlanePlaced: false,
     sectionPlaneSelected: false,
-    sectionPlaneDraft: null,
     sectionScope: { selectedKeys: [], layerIndex: null },
     sectionClippingPlanes: [],
     sectionMaterialStates: new Map(),

@@ -94,6 +94,8 @@ export interface FieldServices {
 
   // Arrows and screen leaders, drawn with one stroke
 
+  /** Starts the tool that draws an arrow. */
+  startArrowTool(): void
   /** Starts a stroke at a press, in the single view or in a quad view. */
   startMarkupStroke(pointer: PointerRecord, quadView?: ViewKey): boolean
   /** Moves the stroke's end; false for another pointer or view. */

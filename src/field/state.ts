@@ -3,9 +3,7 @@ import type { StoredSiteIssue } from './core/site_issue_store.ts'
 import type {
   CaptureSession,
   FieldComponentRecord,
-  MarkupAnchorMode,
   MarkupDrag,
-  MarkupPlane,
   MarkupRecord,
   MarkupStroke,
   MarkupType,
@@ -23,10 +21,8 @@ export interface FieldState {
   /** The arrow or screen leader being drawn. */
   markupStrokeDraft: MarkupStroke | null
 
-  /** The markup being placed. */
+  /** The markup whose place is being chosen in the dialogs. */
   pendingMarkupKind: '' | 'text' | 'dot' | 'leader'
-  markupAnchorMode: '' | MarkupAnchorMode
-  markupPlane: MarkupPlane | null
   markupAnchorReturnFocus: HTMLElement | null
 
   /** The text dialog: where a new markup goes, or which one is edited. */
@@ -61,8 +57,6 @@ export function createFieldState(): FieldState {
     markupDrag: null,
     markupStrokeDraft: null,
     pendingMarkupKind: '',
-    markupAnchorMode: '',
-    markupPlane: null,
     markupAnchorReturnFocus: null,
     markupDialogPoint: null,
     markupDialogEditId: '',

@@ -39,8 +39,7 @@ export function createBatchFontSize({
       shell.showToast('请先选择本次生成的测量标注；导入文字不在此处修改')
       return false
     }
-    const isBusy = edit.hasGizmoGesture() || session.edit.pointTransformSession
-    if (isBusy || session.shell.toolMode !== 'select') {
+    if (edit.hasGizmoGesture() || session.shell.toolMode !== 'select') {
       shell.showToast('请先完成或取消当前操作，再批量改字号')
       return false
     }

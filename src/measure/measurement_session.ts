@@ -1,32 +1,54 @@
 import type { PointerRecord } from '../selection/records.ts'
+import { ownTool, type RunningTool } from '../shell/core/running_tool.ts'
 import type { App } from './app.ts'
 import type { MeasurementKinds } from './kinds/index.ts'
-import type { MeasurementKind, MeasurementMarkOptions, MeasurementSession, Point3 } from './records.ts'
+import type {
+  MeasurementGroup,
+  MeasurementKind,
+  MeasurementKindRecord,
+  MeasurementMarkOptions,
+  Point3,
+} from './records.ts'
+
+/** Every result starts a new group. */
+interface Measurement extends RunningTool, MeasurementGroup {
+  readonly mode: MeasurementKind
+  readonly points: Point3[]
+  /** Marks made since the tool was started. */
+  completedCount: number
+}
 
 /** The running measurement from its start over any number of results to its end. */
 export function createMeasurementSession(
-  { session, shell, selection, measure, field }: App,
+  { session, shell, selection, measure }: App,
   kinds: MeasurementKinds,
 ) {
-  const state = session.measure
+  const kindOf = (mode: MeasurementKind): MeasurementKindRecord => kinds[mode]
+  const runningMeasurement = () => ownTool<Measurement>(session.shell.runningTool, (mode) => mode in kinds)
 
-  function startMeasurement(kind: MeasurementKind) {
-    shell.setToolMode(kind)
-    state.measurementDraft = emptyGroup(kind, 0)
-    kinds[kind].measureSelection?.()
-    showProgress()
+  function startMeasurement(mode: MeasurementKind) {
+    const { previewsSnap, takeTap, measureSelection } = kindOf(mode)
+    const measurement: Measurement = {
+      mode,
+      completedCount: 0,
+      ...emptyGroup(),
+      previewsSnap: previewsSnap === true,
+      takeTap: (tap) => takeTap(tap, measurement),
+      showGuide: showMeasurementGuide,
+      undoStep: undoMeasurementStep,
+      finish: endMeasurementSession,
+      cancel: () => endMeasurementSession('cancel'),
+      drop: dropMeasurement,
+    }
+    shell.startTool(measurement)
+    measureSelection?.()
+    shell.showToolProgress()
   }
 
   function handleMeasurementTap(tap: PointerRecord): boolean {
-    if (!state.measurementDraft) return false
-    kinds[state.measurementDraft.kind].takeTap(tap)
-    showProgress()
-    return true
-  }
-
-  function showProgress() {
-    showMeasurementGuide()
-    field.redrawMarkupLayer()
+    const measurement = runningMeasurement()
+    measurement?.takeTap(tap)
+    return measurement !== null
   }
 
   function addMeasurementResult(
@@ -34,17 +56,20 @@ export function createMeasurementSession(
     value: number | null,
     options: MeasurementMarkOptions,
   ): number {
-    const { kind, completedCount, pointObjects } = state.measurementDraft!
-    measure.createMeasurementMark(kind, points, value, { pointObjects, ...options })
-    state.measurementDraft = emptyGroup(kind, completedCount + 1)
+    const measurement = runningMeasurement()!
+    const { mode, pointObjects } = measurement
+    measure.createMeasurementMark(mode, points, value, { pointObjects, ...options })
+    Object.assign(measurement, emptyGroup())
+    measurement.completedCount += 1
     selection.dropSnapPreview()
-    return completedCount + 1
+    return measurement.completedCount
   }
 
   function showMeasurementGuide() {
-    if (!state.measurementDraft) return
-    const { kind, points, completedCount } = state.measurementDraft
-    const { title, steps, doneWord = '已完成' } = kinds[kind]
+    const measurement = runningMeasurement()
+    if (!measurement) return
+    const { mode, points, completedCount } = measurement
+    const { title, steps, doneWord = '已完成' } = kindOf(mode)
     const { tip } = steps[points.length]!
     const isFirstStep = completedCount === 0 && points.length === 0
     shell.showToolGuide(
@@ -62,22 +87,17 @@ export function createMeasurementSession(
   }
 
   function undoMeasurementStep() {
-    const draft = state.measurementDraft
-    if (!draft) return
-    draft.points.pop()
-    draft.pointObjects.pop()
-    draft.faces.pop()
-    selection.dropSnapPreview()
-    showProgress()
+    const measurement = runningMeasurement()
+    measurement?.points.pop()
+    measurement?.pointObjects.pop()
+    measurement?.faces.pop()
   }
 
   function endMeasurementSession(outcome: 'finish' | 'cancel' = 'finish'): boolean {
-    const draft = state.measurementDraft
-    if (!draft) return false
-    measure.closeAreaBatchDialog()
+    const measurement = runningMeasurement()
+    if (!measurement) return false
     shell.setToolMode('select')
-    field.redrawMarkupLayer()
-    const { completedCount: count, points } = draft
+    const { completedCount: count, points } = measurement
     const isUnfinished = points.length > 0
     shell.showToast(
       outcome === 'cancel'
@@ -85,6 +105,11 @@ export function createMeasurementSession(
         : `测量完成，共保留 ${count} 个结果${isUnfinished ? '；未完成的一组未生成' : ''}`,
     )
     return true
+  }
+
+  function dropMeasurement() {
+    session.measure.measurementLabelStyle = ''
+    measure.closeAreaBatchDialog()
   }
 
   return {
@@ -97,6 +122,4 @@ export function createMeasurementSession(
   }
 }
 
-function emptyGroup(kind: MeasurementKind, completedCount: number): MeasurementSession {
-  return { kind, completedCount, points: [], pointObjects: [], faces: [] }
-}
+const emptyGroup = (): MeasurementGroup => ({ points: [], pointObjects: [], faces: [] })

@@ -11,6 +11,7 @@ import {
 import { expect, test, vi } from 'vitest'
 import { createSceneApp } from '../../tests/support/scene_app.ts'
 import { createBoundsTrees } from '../selection/bounds_trees.ts'
+import { createToolModes } from '../shell/tool_modes.ts'
 import { createMeasure } from './index.ts'
 import type { MeasurementMark, MeasuringTool } from './records.ts'
 
@@ -24,11 +25,7 @@ function startTool(tool: MeasuringTool, objects: Object3D[], selected: Object3D[
   const { app, pointerAt, toasts } = createSceneApp(...objects)
   const { session, measure, shell, selection } = app
   Object.assign(measure, createMeasure(app))
-  shell.setToolMode = (mode) => {
-    session.shell.toolMode = mode
-    if (mode === 'select') session.measure.measurementDraft = null
-  }
-  shell.navigationHintText = () => ''
+  Object.assign(shell, createToolModes(app), { navigationHintText: () => '' })
   app.edit.transformableRoots = () => selected
   session.loading.currentModel!.userData = { settings: { modelUnitSystem: { value: 8 } } }
   selection.currentSelectionItems = () => selected.map((root) => ({ roots: [root] }) as never)
@@ -73,7 +70,7 @@ test('the gap between two panels is measured at their corners and follows them',
   expect(lastToast()).toBe('起点已锁定（顶点）')
   tap(-14, 96)
   expect(lastToast()).toBe('终点与起点重合，请重新点击终点')
-  expect(app.session.measure.measurementDraft!.points).toHaveLength(1)
+  expect(app.session.shell.runningTool!.points).toHaveLength(1)
   tap(14, 96)
   expect(lastToast()).toBe('终点已锁定（顶点）；距离 508 mm')
   expect(labels()).toEqual(['距离 508 mm'])
@@ -84,7 +81,7 @@ test('the gap between two panels is measured at their corners and follows them',
 
 test('a step is taken back; what is unfinished at the end makes no mark', () => {
   const { app, tap, labels, lastToast } = startTool('distance', [panelFrom(-100, 100)])
-  const taken = () => app.session.measure.measurementDraft?.points.length
+  const taken = () => app.session.shell.runningTool?.points?.length
   tap(0, 0)
   app.measure.undoMeasurementStep()
   expect(taken()).toBe(0)
@@ -177,5 +174,6 @@ test.each([
   const { app, tap, labels, lastToast } = startTool(tool, [polyline(0, ...Array(60).fill(1))])
   tap(-80, 0)
   expect([labels().length, labels()[0], lastToast()]).toEqual([count, label, toast])
-  expect(app.session.measure.segmentLengthSession!.completedCount).toBe(count)
+  app.measure.finishSegmentLengthTool()
+  expect(lastToast()).toBe(`标注完成；已保留 ${count} 个长度标注`)
 })

@@ -2,7 +2,7 @@ import { Vector3 } from 'three'
 import type { PointerRecord, SnapCandidate } from '../selection/records.ts'
 import type { App } from './app.ts'
 import { distanceBetween } from './core/polyline.ts'
-import type { MeasurementStep, Point3 } from './records.ts'
+import type { MeasurementGroup, MeasurementStep, Point3 } from './records.ts'
 
 /** A measurement whose points are snapped to the model one after the other. */
 export interface PointMeasurement {
@@ -17,8 +17,11 @@ export interface PointMeasurement {
 
 /** Collects the points of a measurement and leads the user through its steps. */
 export function createPointTaps({ session, shell, selection }: App) {
-  function takePoint(tap: PointerRecord, measurement: PointMeasurement) {
-    const { points, pointObjects } = session.measure.measurementDraft!
+  function takePoint(
+    tap: PointerRecord,
+    { points, pointObjects }: MeasurementGroup,
+    measurement: PointMeasurement,
+  ) {
     const snap = selection.evaluateSnap(tap, 'commit')
     if (!snap.ok) {
       shell.showToast(measurement.nothingHere)
@@ -32,16 +35,15 @@ export function createPointTaps({ session, shell, selection }: App) {
     points.push(snap.point)
     pointObjects.push(snap.candidate.object)
     const { steps } = measurement
-    const accepted = confirmStep(tap, steps, snap.candidate.label)
+    const accepted = confirmStep(tap, steps[points.length - 1]!, snap.candidate.label)
     const isComplete = points.length === steps.length
     shell.showToast(isComplete ? measurement.complete(points, snap.candidate, accepted) : accepted)
   }
 
   /** Tells the user what the newest point has become: with words, and under the finger. The guide asks for the next one. */
-  function confirmStep(tap: PointerRecord, steps: readonly MeasurementStep[], snapLabel: string): string {
-    const { points } = session.measure.measurementDraft!
+  function confirmStep(tap: PointerRecord, { role }: MeasurementStep, snapLabel: string): string {
     if (tap.pointerType !== 'mouse') shell.vibrate(18)
-    return `${steps[points.length - 1]!.role}已锁定（${snapLabel}）`
+    return `${role}已锁定（${snapLabel}）`
   }
 
   /** In a small detail two points may be close; only the same point taken twice is refused. */

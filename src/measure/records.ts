@@ -1,11 +1,12 @@
 import type { Object3D } from 'three'
 import type { MarkupRecord, MarkupView } from '../field/records.ts'
 import type { PointerRecord } from '../selection/records.ts'
-import type { measurementKinds } from './core/tool_ids.ts'
+import type { MeasurementKinds } from './kinds/index.ts'
 
 export type Point3 = readonly [number, number, number]
 
-export type MeasurementKind = (typeof measurementKinds)[number]
+/** Each kind is the mode of its tool. */
+export type MeasurementKind = keyof MeasurementKinds
 
 /** A point or a normal of a mark in the local space of the object it was taken on, so that it follows the object. */
 export interface ObjectBinding {
@@ -65,12 +66,9 @@ export interface MeasurementMarkOptions {
   displayStyle?: string
 }
 
-/** The measurement being taken. Every result starts a new one of the same kind. */
-export interface MeasurementSession {
-  readonly kind: MeasurementKind
-  /** Marks made since the tool was started. */
-  readonly completedCount: number
-  /** World points of the current group, in tap order. */
+/** What was tapped so far for the next result of a measurement. */
+export interface MeasurementGroup {
+  /** World points, in tap order. */
   readonly points: Point3[]
   /** The object that each point was taken on. */
   readonly pointObjects: (Object3D | null)[]
@@ -113,8 +111,10 @@ export interface MeasurementKindRecord {
   readonly steps: readonly MeasurementStep[]
   /** Measures the selection when the tool starts, and says what it did. */
   measureSelection?(): void
-  /** Adds a tap to the running measurement, or says why it can't be used. */
-  takeTap(tap: PointerRecord): void
+  /** While the finger is still in its place, the point is shown that a tap would snap to. */
+  readonly previewsSnap?: true
+  /** Adds a tap to the group, or says why it can't be used. */
+  takeTap(tap: PointerRecord, group: MeasurementGroup): void
   /** Where the label belongs, from the points as they are now. */
   labelAnchor(points: readonly Point3[], mark: MeasurementMark): Point3 | null
   labelLines(points: readonly Point3[], mark: MeasurementMark): string[]

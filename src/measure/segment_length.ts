@@ -1,6 +1,7 @@
 import type { Line } from 'three'
 import { kindFlags } from '../model_loading/core/object_kinds.ts'
 import type { PointerRecord } from '../selection/records.ts'
+import { ownTool, type RunningTool } from '../shell/core/running_tool.ts'
 import type { App } from './app.ts'
 import {
   authoredSegments,
@@ -38,6 +39,11 @@ export const segmentLengthTexts: Readonly<Record<SegmentLengthTool, SegmentLengt
 /** Curves whose segments count as exact. An arc is sampled finely enough. */
 const exactTypes = ['LineCurve', 'PolylineCurve', 'ArcCurve']
 
+interface SegmentMeasurement extends RunningTool {
+  readonly mode: SegmentLengthTool
+  completedCount: number
+}
+
 /** One length that a curve is marked with. */
 interface CurvePart {
   readonly prefix: string
@@ -48,17 +54,28 @@ interface CurvePart {
 
 /** Marks the lengths of the segments that a joined curve was drawn with, or their sum. */
 export function createSegmentLength(
-  { session, shell, loading, measure, field, edit }: App,
+  { session, shell, loading, measure, edit }: App,
   { curveAt }: LengthPicks,
 ) {
-  const state = session.measure
+  const runningTool = () =>
+    ownTool<SegmentMeasurement>(session.shell.runningTool, (mode) => mode in segmentLengthTexts)
 
   function startSegmentLengthTool(mode: SegmentLengthTool) {
-    shell.setToolMode(mode)
-    state.segmentLengthSession = { mode, completedCount: 0 }
-    const { title } = segmentLengthTexts[mode]
-    showGuide(title, `点击组合后的多段线、圆弧或自由曲线；${shell.navigationHintText()}`)
-    markCurves(selectedCurves())
+    const tool: SegmentMeasurement = {
+      mode,
+      completedCount: 0,
+      takeTap: handleSegmentLengthTap,
+      showGuide: () => showGuide(tool),
+      finish: finishSegmentLengthTool,
+      cancel: () => finishSegmentLengthTool('cancel'),
+      drop: forgetLabelStyle,
+    }
+    shell.startTool(tool)
+    if (markCurves(tool, selectedCurves())) shell.showToolProgress()
+  }
+
+  function forgetLabelStyle() {
+    session.measure.measurementLabelStyle = ''
   }
 
   /** Also those in a selected block. */
@@ -73,32 +90,26 @@ export function createSegmentLength(
   }
 
   function handleSegmentLengthTap(tap: PointerRecord): boolean {
-    if (!state.segmentLengthSession) return false
+    const tool = runningTool()
+    if (!tool) return false
     const curve = curveAt(tap)
-    const isMarked = curve !== null && markCurves([curve])
-    if (!isMarked) shell.showToast(segmentLengthTexts[state.segmentLengthSession.mode].nothingHere)
+    const isMarked = curve !== null && markCurves(tool, [curve])
+    if (!isMarked) shell.showToast(segmentLengthTexts[tool.mode].nothingHere)
     return true
   }
 
   /** False when none of the curves could be measured. */
-  function markCurves(curves: readonly Line[]): boolean {
-    const running = state.segmentLengthSession!
-    const partsOf = running.mode === 'segment-length' ? segmentsOf : totalOf
+  function markCurves(tool: SegmentMeasurement, curves: readonly Line[]): boolean {
+    const partsOf = tool.mode === 'segment-length' ? segmentsOf : totalOf
     const partsByCurve = curves.map((curve) => ({ curve, parts: partsOf(curve) }))
     const count = partsByCurve.reduce((sum, { parts }) => sum + Math.min(parts.length, mostMarksAtOnce), 0)
     if (count === 0) return false
     for (const { curve, parts } of partsByCurve)
       for (const part of parts.slice(0, mostMarksAtOnce)) addMark(curve, part)
 
-    running.completedCount += count
-    field.redrawMarkupLayer()
-    showGuide(
-      `${segmentLengthTexts[running.mode].shortTitle} · 已标 ${running.completedCount} 项`,
-      '继续点击组合曲线',
-    )
+    tool.completedCount += count
     const isCut = partsByCurve.some(({ parts }) => parts.length > mostMarksAtOnce)
-    const message =
-      running.mode === 'joined-total-length' ? '已生成组合总长' : `已生成 ${count} 个逐段长度标注`
+    const message = tool.mode === 'joined-total-length' ? '已生成组合总长' : `已生成 ${count} 个逐段长度标注`
     shell.showToast(isCut ? `${message}；每条曲线最多 ${mostMarksAtOnce} 段` : message)
     return true
   }
@@ -116,18 +127,21 @@ export function createSegmentLength(
     })
   }
 
-  function showGuide(title: string, text: string) {
-    const stepLabel = String(state.segmentLengthSession!.completedCount)
-    shell.showToolGuide(title, text, { stepLabel, canFinish: true, cancelLabel: '取消' })
+  function showGuide({ mode, completedCount: count }: SegmentMeasurement) {
+    const { title, shortTitle } = segmentLengthTexts[mode]
+    shell.showToolGuide(
+      count > 0 ? `${shortTitle} · 已标 ${count} 项` : title,
+      count > 0 ? '继续点击组合曲线' : `点击组合后的多段线、圆弧或自由曲线；${shell.navigationHintText()}`,
+      { stepLabel: String(count), canFinish: true, cancelLabel: '取消' },
+    )
   }
 
   function finishSegmentLengthTool(outcome: 'finish' | 'cancel' = 'finish'): boolean {
-    if (!state.segmentLengthSession) return false
-    const { completedCount } = state.segmentLengthSession
+    const tool = runningTool()
+    if (!tool) return false
     shell.setToolMode('select')
-    field.redrawMarkupLayer()
     const word = outcome === 'cancel' ? '已退出' : '标注完成'
-    shell.showToast(`${word}；已保留 ${completedCount} 个长度标注`)
+    shell.showToast(`${word}；已保留 ${tool.completedCount} 个长度标注`)
     return true
   }
 

@@ -18,7 +18,7 @@ import type {
   Point3,
 } from './records.ts'
 
-/** What the neighbours may call. Which tools pick and how they navigate: `core/tool_ids.ts`. */
+/** What the neighbours may call. */
 export interface MeasureServices {
   // When the model goes
 

@@ -2,17 +2,14 @@ import type { Object3D } from 'three'
 import type { EdgeLines } from '../display/core/edge_line_table.ts'
 import type { AreaTarget } from './core/area_targets.ts'
 import type { SizedMark } from './core/size_batch.ts'
-import type { MeasurementSession, MeasuringTool } from './records.ts'
+import type { MeasuringTool } from './records.ts'
 
 /** This subsystem's slice of the session state. The marks themselves stand in `session.field.markupRecords`. */
 export interface MeasureState {
-  /** The measurement being taken; null when no measurement tool runs. */
-  measurementDraft: MeasurementSession | null
   /** Chosen before a tool starts, and empty once it is left. */
   measurementLabelStyle: '' | 'annotation' | 'text'
   /** The tool that waits in the style dialog. */
   areaStyleRequest: '' | MeasuringTool
-  segmentLengthSession: { mode: 'segment-length' | 'joined-total-length'; completedCount: number } | null
   /** The open dialog for the areas of a selection. */
   areaBatchSession: { readonly targets: readonly AreaTarget[]; readonly skippedCount: number } | null
   /** The open batch font-size dialog. */
@@ -30,10 +27,8 @@ export interface MeasureState {
 
 export function createMeasureState(): MeasureState {
   return {
-    measurementDraft: null,
     measurementLabelStyle: '',
     areaStyleRequest: '',
-    segmentLengthSession: null,
     areaBatchSession: null,
     batchMeasurementSizeSession: null,
     edgeAnalysisActive: false,

@@ -1,8 +1,6 @@
 import { isTextMarkupType } from '../field/core/markup_record.ts'
 import { setShown } from '../page/elements/element_state.ts'
-import type { CurveDrawingMode } from '../shell/core/tool_mode_sets.ts'
 import type { App } from './app.ts'
-import { measurementKinds } from './core/tool_ids.ts'
 import type { MeasurementKinds } from './kinds/index.ts'
 import type { MeasurementKind, MeasuringTool, SegmentLengthTool } from './records.ts'
 import { segmentLengthTexts } from './segment_length.ts'
@@ -19,6 +17,7 @@ export function createTools(
   { startMeasurement, startSegmentLengthTool }: ToolStarters,
 ) {
   const state = session.measure
+  const isMeasurementKind = (tool: string): tool is MeasurementKind => tool in kinds
 
   function startOutputTool(tool: string) {
     shell.closeFloatingMenus()
@@ -29,7 +28,7 @@ export function createTools(
     field.resetMarkupPlacement()
     if (!session.loading.currentModel) shell.showToast('请先打开3DM模型')
     else if (isSegmentLengthTool(tool) || isMeasurementKind(tool)) openStyleDialog(tool)
-    else edit.startCurveDrawing(tool as CurveDrawingMode)
+    else edit.startDrawingTool(tool)
   }
 
   /** Coordinates have a dialog of their own: their labels look different from all others. */
@@ -74,8 +73,5 @@ export function createTools(
 
   return { startOutputTool, chooseMeasurementStyle, cancelMeasurementStyle, closeMeasurementStyleDialog }
 }
-
-const isMeasurementKind = (tool: string): tool is MeasurementKind =>
-  (measurementKinds as readonly string[]).includes(tool)
 
 const isSegmentLengthTool = (tool: string): tool is SegmentLengthTool => tool in segmentLengthTexts

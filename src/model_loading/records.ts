@@ -311,12 +311,6 @@ export interface LayerSubtreeItems<Item extends object> {
 
 export type IsolationMode = 'normal' | 'ghost' | 'hide'
 
-/** The running unlock tool. */
-export interface UnlockToolSession {
-  readonly owner: Object3D
-  press: { readonly pointerId: number; readonly view: string; readonly time: number } | null
-}
-
 // Label sprites
 
 export interface LabelOptions {

@@ -11,7 +11,6 @@ export function createSessionReset(app: App) {
   function resetModelSessionState() {
     edit.endEditing()
     releasePointers()
-    dropTools()
     measure.forgetModel()
     selection.forgetModel()
     showEverything()
@@ -36,12 +35,6 @@ export function createSessionReset(app: App) {
     session.shell.menuDismissPointers.clear()
     session.navigation.doubleTapState = null
     session.selection.longPressFired = false
-  }
-
-  function dropTools() {
-    session.edit.pointTransformSession = null
-    session.measure.measurementDraft = null
-    session.field.markupStrokeDraft = null
   }
 
   function showEverything() {

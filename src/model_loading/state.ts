@@ -11,7 +11,6 @@ import type {
   ModelPerformanceProfile,
   ObjectSearchRecord,
   OpenFileInfo,
-  UnlockToolSession,
 } from './records.ts'
 
 /**
@@ -73,7 +72,6 @@ export interface ModelLoadingState {
 
   /** Object → locked (true) or unlocked (false) by the user. */
   objectLockOverrides: Map<Object3D, boolean>
-  unlockToolSession: UnlockToolSession | null
   isolationMode: IsolationMode
   /** What "hide" keeps visible. */
   isolatedObjects: Set<Object3D>
@@ -116,7 +114,6 @@ export function createModelLoadingState(): ModelLoadingState {
     layerEditAction: '',
     layerDialogReturnFocus: null,
     objectLockOverrides: new Map(),
-    unlockToolSession: null,
     isolationMode: 'normal',
     isolatedObjects: new Set(),
     hiddenObjects: new Set(),

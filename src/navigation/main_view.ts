@@ -1,4 +1,4 @@
-import { isPickTool, pickToolNavigationMode } from '../measure/core/tool_ids.ts'
+import { isPickTool, pickToolNavigationMode } from '../shell/core/running_tool.ts'
 import type { App } from './app.ts'
 import {
   aimCameraAlongDirection,
@@ -16,12 +16,9 @@ import { setOneFingerAction } from './finger_actions.ts'
 import { resetOrbitPointerState, setOrbitControlsUpAxis, stopOrbitMotion } from './orbit_internals.ts'
 import type { ViewCamera } from './records.ts'
 
-/** Tools besides the point-taking ones in which the single view navigates. */
-const navigableTools: ReadonlySet<string> = new Set(['select', 'zoom-selected', 'unlock-object'])
-
 /** The cameras of the single view, its presets, and which element feeds its controls. */
 export function createMainView(app: App) {
-  const { ui, session, shell, loading, display, navigation, measure, field } = app
+  const { ui, session, shell, loading, display, navigation, field } = app
   const state = session.navigation
   const { perspectiveCamera, orthographicCamera, orbitControls } = state
 
@@ -138,7 +135,7 @@ export function createMainView(app: App) {
   }
 
   function applyMapping(view: ViewKey) {
-    const mapping = viewControlMapping(view, { drawing: isPickTool(session.shell.toolMode) })
+    const mapping = viewControlMapping(view, { drawing: isPickTool(session.shell.runningTool) })
     orbitControls.enableDamping = mapping.enableDamping
     orbitControls.enableRotate = mapping.enableRotate
     orbitControls.enablePan = true
@@ -146,10 +143,9 @@ export function createMainView(app: App) {
     setOneFingerAction(orbitControls, mapping.oneFingerAction)
   }
 
-  /** The prompts of these tools say what one finger does in the view. */
+  /** The prompt says what one finger does in the view. */
   function redrawToolPrompt() {
-    if (session.measure.measurementDraft) measure.showMeasurementGuide()
-    session.shell.runningTool?.showGuide()
+    session.shell.runningTool?.showGuide?.()
   }
 
   /** Damping or a stray rotation must never tilt a view along an axis; pans and zooms carry over. */
@@ -169,18 +165,18 @@ export function createMainView(app: App) {
   }
 
   function canEnableMainOrbitControls(): boolean {
-    const tool = session.shell.toolMode
     return (
       session.edit.gizmoPointer === null &&
       !state.quadViewActive &&
       ui.markupTextDialog.classList.contains('hidden') &&
-      (isPickTool(tool) || navigableTools.has(tool))
+      session.shell.toolMode !== 'zoom-window' &&
+      !session.shell.runningTool?.holdsView
     )
   }
 
   /** While a tool takes points the markup layer covers the canvas, so the controls must listen there. */
   function routeOrbitInputForTool({ recoverOrbitInput = false }: { recoverOrbitInput?: boolean } = {}) {
-    const tool = session.shell.toolMode
+    const tool = session.shell.runningTool
     const picking = isPickTool(tool)
     const rebinding = rebindOrbitControls(picking ? ui.markupLayer : ui.canvas, recoverOrbitInput)
     orbitControls.enabled = !rebinding && canEnableMainOrbitControls()

@@ -1,5 +1,5 @@
 import { type Box3, OrthographicCamera, PerspectiveCamera, Vector3 } from 'three'
-import { isPickTool, pickToolNavigationMode } from '../measure/core/tool_ids.ts'
+import { isPickTool, pickToolNavigationMode } from '../shell/core/running_tool.ts'
 import type { App } from './app.ts'
 import { fitCameraToBox, fitCameraToPoints } from './core/camera_fit.ts'
 import {
@@ -107,9 +107,9 @@ export function createQuadCameras(
   }
 
   function oneFingerAction(view: ViewKey): OneFingerAction {
-    const tool = session.shell.toolMode
-    if (isPickTool(tool)) return pickToolNavigationMode(tool, view)
-    if (tool === 'zoom-window') return 'none'
+    const { toolMode, runningTool } = session.shell
+    if (isPickTool(runningTool)) return pickToolNavigationMode(runningTool, view)
+    if (toolMode === 'zoom-window') return 'none'
     return axisAlignedViews.has(view) ? 'pan' : 'rotate'
   }
 

@@ -257,7 +257,7 @@ describe('the live preview', () => {
     app.selection.dropSnapPreview()
     app.selection.onSnapPointerMove(pointerAt(0, 0))
     expect(frames).toHaveLength(1)
-    app.session.shell.toolMode = 'distance'
+    app.session.display.workplanePickMode = ''
     frames[0]!()
     expect(app.session.selection.currentSnap).toBeNull()
   })

@@ -1,7 +1,5 @@
 import { type Intersection, type Object3D, Vector3 } from 'three'
-import { previewsNextPoint } from '../measure/core/tool_ids.ts'
 import { kindFlags } from '../model_loading/core/object_kinds.ts'
-import { toolOfMode } from '../shell/core/tool_mode_sets.ts'
 import type { App } from './app.ts'
 import { collectSnapCandidates } from './core/snap_candidates.ts'
 import { resolveSnap, resolveSnapWithFallback, snapTolerancePx } from './core/snap_choice.ts'
@@ -167,28 +165,18 @@ export function createSnapping(app: App, ray: PickRay) {
     const quadView = selection.quadViewOfEvent(pointer)
     state.pendingSnapPointer = { clientX, clientY, pointerId, pointerType, quadView }
     if (state.snapFrameRequest) return
-    const requestedBy = session.shell.toolMode
     state.snapFrameRequest = requestAnimationFrame(() => {
       const waiting = state.pendingSnapPointer
       state.snapFrameRequest = 0
       state.pendingSnapPointer = null
-      if (!waiting || session.shell.toolMode !== requestedBy || !takesSnappedPoints()) return
+      if (!waiting || !takesSnappedPoints()) return
       evaluateSnap(waiting, 'preview')
       field.redrawMarkupLayer()
     })
   }
 
-  function takesSnappedPoints(): boolean {
-    const { measurementDraft } = session.measure
-    const tool = toolOfMode(session.shell.toolMode)
-    return (
-      (measurementDraft !== null && previewsNextPoint(measurementDraft.kind)) ||
-      (tool === 'markup' && session.field.markupAnchorMode === 'model') ||
-      session.display.workplanePickMode === 'three-point' ||
-      (tool === 'pointToPoint' && session.edit.pointTransformSession !== null) ||
-      session.shell.runningTool?.previewsSnap === true
-    )
-  }
+  const takesSnappedPoints = () =>
+    session.shell.runningTool?.previewsSnap || session.display.workplanePickMode === 'three-point'
 
   function dropSnapPreview() {
     state.currentSnap = null

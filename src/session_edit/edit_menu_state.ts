@@ -31,7 +31,6 @@ export function createEditMenuState(
       button.disabled = withoutModel
     }
     setPressed(ui.toggleTransformGizmo, session.edit.transformGizmoEnabled)
-    setPressed(ui.duplicateSurfaceEdgeTool, session.shell.toolMode === 'duplicate-edge')
     ui.deleteSelectedObjectsLabel.textContent = deleteLabel()
     ui.restoreDeletedObjects.disabled = session.edit.deletedRoots.size === 0
     refreshEdgeAnalysisButtons()

@@ -3,6 +3,8 @@ import { joinFamilyWord } from './core/join_plan.ts'
 import { createEditMenuState } from './edit_menu_state.ts'
 import { createForgetModel } from './forget_model.ts'
 import { createGeometryTools } from './geometry/geometry_tools.ts'
+import { createSelectedGeometry } from './geometry/selected_geometry.ts'
+import { createSessionGeometry } from './geometry/session_geometry.ts'
 import { createGizmo } from './gizmo/index.ts'
 import { createEditSteps } from './history/edit_steps.ts'
 import { createHistoryCommands } from './history/history_commands.ts'
@@ -22,7 +24,7 @@ import { createExplodeJoin } from './structure/explode_join.ts'
 import { createGroupCommands } from './structure/group_commands.ts'
 import { createSessionStructure } from './structure/session_structure.ts'
 import { createStructureRefresh } from './structure/structure_refresh.ts'
-import { createPointTools } from './tools/point_tools.ts'
+import { createTools } from './tools/index.ts'
 
 export function createSessionEdit(app: App): SessionEditServices {
   const structure = createSessionStructure(app)
@@ -42,6 +44,8 @@ export function createSessionEdit(app: App): SessionEditServices {
     labelColors,
     steps,
   )
+  const selected = createSelectedGeometry(app, queries)
+  const geometry = createSessionGeometry(app, steps)
   const deletion = createSessionDelete(app, queries, steps)
   return {
     ...createForgetModel(app),
@@ -54,9 +58,9 @@ export function createSessionEdit(app: App): SessionEditServices {
     ...layerAssignment.services,
     ...createPropertiesDialog(app, queries, propertiesEdit),
     ...createLabelTools(app, steps),
-    ...createGeometryTools(app, queries, structure, steps),
+    ...createGeometryTools(app, structure, steps, selected, geometry),
     ...createGizmo(app, queries),
-    ...createPointTools(app, queries, copies),
+    ...createTools(app, { queries, steps, copies, selected, geometry }),
     ...createTransformRefresh(app, queries),
     rebuildAfterStructureEdit: refresh.rebuildAfterStructureEdit,
     transformTargets: queries.transformTargets,

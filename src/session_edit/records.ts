@@ -1,5 +1,4 @@
 import type { Matrix4, Object3D, Quaternion, Vector3 } from 'three'
-import type { SelectionItem } from '../selection/records.ts'
 
 /**
  * Whether a step changed something that is there. "gone": nothing of what the edit changed is left, and nothing of it will
@@ -129,22 +128,3 @@ export interface SurfaceExplosionManager extends ExplosionManager {
 export type TransformTargets =
   | { readonly ok: true; readonly roots: readonly Object3D[]; readonly sectionPlane: boolean }
   | { readonly ok: false; readonly reason: string; readonly roots: readonly Object3D[] }
-
-/** The objects that a tool is going to move when it has its points, as they were when it started. */
-export interface PlannedTransform {
-  readonly before: TransformSnapshot
-  readonly selectionItems: readonly SelectionItem[]
-}
-
-export interface PointTransformSession extends PlannedTransform {
-  readonly mode: 'move' | 'copy'
-  base: Vector3 | null
-  /** What the base was found on, as the user reads it. */
-  baseSource: string
-}
-
-export interface RotateSession extends PlannedTransform {
-  readonly kind: 'rotate3d' | 'orient3pt'
-  /** World points in the order of the taps: the ends of the axis, or three reference points and their three targets. */
-  readonly points: Vector3[]
-}

@@ -1,9 +1,9 @@
 import type { Camera, Object3D, Texture } from 'three'
 import type { MeasurementMark } from '../measure/records.ts'
 import type { PointerRecord, SelectionItem } from '../selection/records.ts'
-import type { CurveDrawingMode } from '../shell/core/tool_mode_sets.ts'
 import type { TextChange, TextHostAnswer, TextRecord } from './labels/text_replace_host.ts'
 import type { HistoryEntry, TransformSnapshot, TransformTargets } from './records.ts'
+import type { CurveDrawingMode } from './tools/curve_drawing.ts'
 
 interface Announced {
   announce?: boolean
@@ -164,7 +164,10 @@ export interface SessionEditServices {
   /** Hides the dialog. */
   closeTransformPrecisionDialog(options?: { restoreFocus?: boolean }): void
 
-  // Tools that take points
+  // Tools that take points. While one runs, `session.shell.runningTool` says what it is asked.
+
+  /** Starts the tool that a button names in `data-drawing-tool`. */
+  startDrawingTool(name: string): void
 
   /** Starts moving or copying the selection from one point to another. */
   startPointToPointTransform(mode: 'move' | 'copy'): void
@@ -173,7 +176,7 @@ export interface SessionEditServices {
   /** Forgets the base point; false without one. */
   clearPointToPointBase(): boolean
   /** Gives the tool up; false when it does not run. */
-  cancelPointToPoint(options?: Announced): boolean
+  cancelPointToPoint(): boolean
 
   /** Starts turning about a picked axis, or placing by three points. */
   startRotateOrient(kind: 'rotate3d' | 'orient3pt'): void
@@ -182,7 +185,7 @@ export interface SessionEditServices {
   /** Refills the step guide. */
   showRotateOrientPrompt(): void
   /** Gives the tool up; false when it does not run. */
-  cancelRotateOrient(options?: Announced): boolean
+  cancelRotateOrient(): boolean
   /** Turns by the typed angle as one undo entry. */
   applyRotate3dAngle(event: Event): void
   /** Hides the angle dialog; cancelled also ends the tool. */
@@ -194,7 +197,7 @@ export interface SessionEditServices {
   showTrimSplitPrompt(): void
   /** Offers a tap; true when it was taken. */
   handleTrimSplitTap(tap: PointerRecord): boolean
-  /** Forgets the first of the two positions of a trim and refills the step guide; false without one. */
+  /** Forgets the first of the two positions of a trim; false without one. */
   clearTrimPosition(): boolean
   /** Ends the tool; false when it does not run. */
   finishTrimSplit(outcome?: 'finish' | 'cancel'): boolean
@@ -226,7 +229,7 @@ export interface SessionEditServices {
   /** Builds the surface from the points taken; false when the tool does not run. */
   finishSurfaceCommand(): boolean
   /** Gives the surface up; false when the tool does not run. */
-  cancelSurfaceCommand(options?: Announced): boolean
+  cancelSurfaceCommand(): boolean
   /** Releases the picture of the surface being built. */
   disposeSurfaceCommandPicture(): void
   /** Reads the picture of a picture surface. */

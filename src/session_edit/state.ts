@@ -1,20 +1,12 @@
-import type { BufferGeometry, Line, Object3D, Texture, Vector3 } from 'three'
+import type { BufferGeometry, Object3D } from 'three'
 import { createEditHistory } from './core/edit_history.ts'
 import { createGroupRegistry, type GroupRegistry } from './core/group_registry.ts'
 import type {
   EditHistory,
   ExplosionManager,
-  PointTransformSession,
-  RotateSession,
   SurfaceExplosionManager,
   TransformSnapshotEntry,
 } from './records.ts'
-
-/** A curve of the model with its world points, as it was when a tool took it. */
-export interface SourceCurve {
-  readonly curve: Line
-  readonly points: readonly Vector3[]
-}
 
 /** This subsystem's slice of the session state. */
 export interface SessionEditState {
@@ -46,23 +38,6 @@ export interface SessionEditState {
   /** Where an object was before its first transform of the session. */
   sessionTransformOrigins: WeakMap<Object3D, TransformSnapshotEntry>
 
-  /** The running tool's session; null when it does not run. */
-  pointTransformSession: PointTransformSession | null
-  rotateSession: RotateSession | null
-  trimSplitSession: {
-    readonly kind: 'trim' | 'split'
-    /** The first of the two places of a trim. */
-    first: { readonly curve: Object3D; readonly point: Vector3 } | null
-    /** A piece of each curve that was cut; undone ones too. */
-    readonly done: Object3D[]
-  } | null
-  surfaceCommandSession: {
-    readonly key: string
-    /** The curves that were selected when the tool was started. */
-    readonly sources: readonly SourceCurve[]
-    readonly points: Vector3[]
-    readonly picture: Texture | null
-  } | null
   /** The command of the open parameter dialog. */
   geometryParameterCommand: '' | 'offset-curve' | 'offset-surface' | 'rebuild'
 
@@ -93,10 +68,6 @@ export function createSessionEditState(): SessionEditState {
     gizmoPointer: null,
     gizmoIgnoredPointers: new Set(),
     sessionTransformOrigins: new WeakMap(),
-    pointTransformSession: null,
-    rotateSession: null,
-    trimSplitSession: null,
-    surfaceCommandSession: null,
     geometryParameterCommand: '',
     directionAnalysisOverlay: null,
     drawnCurveObjects: new Set(),

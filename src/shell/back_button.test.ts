@@ -88,18 +88,3 @@ test('the privacy choice stays until the user has chosen', () => {
   expect([press(), press()]).toEqual([true, true])
   expect(calls.map(([name]) => name)).toEqual(['shell.showToast', 'shell.showToast'])
 })
-
-test('a tool is left with its drafts dropped', () => {
-  const { session, calls, press } = createPhone()
-  session.shell.toolMode = 'text'
-  session.field.markupStrokeDraft = {} as never
-  session.measure.measurementDraft = {} as never
-  press()
-  expect(session.field.markupStrokeDraft).toBeNull()
-  expect(session.measure.measurementDraft).toBeNull()
-  expect(calls).toEqual([
-    ['field.resetMarkupPlacement'],
-    ['shell.setToolMode', 'select'],
-    ['field.redrawMarkupLayer'],
-  ])
-})

@@ -27,7 +27,6 @@ export function createBackButton(app: App) {
     isOpen: () => isShown(element),
     close,
   })
-  const isSelecting = () => session.shell.toolMode === 'select'
 
   const rectangle: BackStep = {
     isOpen: () =>
@@ -90,7 +89,7 @@ export function createBackButton(app: App) {
 
   /** A running tool hides the rest: only in "select" does a press reach what follows it. */
   const toolAndPanels: readonly BackStep[] = [
-    { isOpen: () => !isSelecting(), close: leaveTool },
+    { isOpen: () => session.shell.toolMode !== 'select', close: () => shell.setToolMode('select') },
     {
       isOpen: () => session.edit.transformGizmoEnabled || isShown(ui.transformPanel),
       close: () => edit.disableTransformGizmo(),
@@ -124,16 +123,6 @@ export function createBackButton(app: App) {
     selection.endRectangleGesture()
     shell.resetQuadPointerGestures({ resetControls: true })
     navigation.resetOrbitPointerState(session.navigation.orbitControls)
-  }
-
-  /** The mode switch drops the tool's own session. */
-  function leaveTool() {
-    const { toolMode } = session.shell
-    session.field.markupStrokeDraft = null
-    session.measure.measurementDraft = null
-    if (toolMode === 'text' || toolMode === 'dot' || toolMode === 'leader') field.resetMarkupPlacement()
-    shell.setToolMode('select')
-    field.redrawMarkupLayer()
   }
 
   function handleBack(): boolean {

@@ -1,11 +1,11 @@
-import { allowsNavigationWhilePicking, tapDragThresholdPx } from '../measure/core/tool_ids.ts'
+import { tapDragThresholdPx } from '../measure/core/tool_ids.ts'
 import {
   isNavigationPointer,
   isSinglePointerTap,
   reduceViewportPointerState,
 } from '../navigation/core/pointer_tracking.ts'
 import type { App } from './app.ts'
-import { toolRecordOf } from './core/tool_mode_sets.ts'
+import { allowsNavigationWhilePicking, takesMarkupLayer } from './core/running_tool.ts'
 import type { TapRouting } from './tap_routing.ts'
 
 /**
@@ -18,7 +18,7 @@ export function createMarkupLayerPointers({ ui, session, shell, selection, field
   const layer = ui.markupLayer
 
   function track(event: PointerEvent, type = event.type) {
-    const dragThresholdPx = allowsNavigationWhilePicking(state.toolMode)
+    const dragThresholdPx = allowsNavigationWhilePicking(state.runningTool)
       ? tapDragThresholdPx(event.pointerType)
       : Number.POSITIVE_INFINITY
     const { pointerId, clientX, clientY } = event
@@ -29,7 +29,7 @@ export function createMarkupLayerPointers({ ui, session, shell, selection, field
     )
   }
 
-  const isToolRunning = () => toolRecordOf(state.toolMode).takesMarkupLayer
+  const isToolRunning = () => takesMarkupLayer(state.runningTool)
 
   function dropSnapAndRedraw() {
     selection.dropSnapPreview()
@@ -49,11 +49,10 @@ export function createMarkupLayerPointers({ ui, session, shell, selection, field
       }
     }
     if (field.beginMarkupDrag(event) || !event.isPrimary) return
-    if (state.toolMode === 'leader' && session.field.markupAnchorMode === 'model') {
-      selection.onSnapPointerMove(event)
-      return
-    }
-    if (!taps.isScreenStrokeTool()) return
+    const tool = state.runningTool
+    // Its finger lies where the tip will be.
+    if (tool?.drag === 'nothing' && tool.previewsSnap) selection.onSnapPointerMove(event)
+    if (tool?.drag !== 'stroke') return
     event.preventDefault()
     if (field.startMarkupStroke(event)) layer.setPointerCapture(event.pointerId)
   }
@@ -69,11 +68,8 @@ export function createMarkupLayerPointers({ ui, session, shell, selection, field
         return
       }
       if (wish === 'preview') selection.onSnapPointerMove(event)
-      event.stopPropagation()
-      return
-    }
-    if (taps.isTapPlacedMarkupTool() && session.field.markupAnchorMode === 'model') {
-      selection.onSnapPointerMove(event)
+      // Where one finger can't move the view, the controls need its place for the second one.
+      if (allowsNavigationWhilePicking(state.runningTool)) event.stopPropagation()
       return
     }
     if (field.extendMarkupStroke(event)) event.preventDefault()
@@ -91,7 +87,7 @@ export function createMarkupLayerPointers({ ui, session, shell, selection, field
         return
       }
     }
-    if (!taps.routeMarkupLayerTap(event)) field.finishMarkupStroke(event)
+    taps.routeMarkupLayerTap(event)
     if (layer.hasPointerCapture(event.pointerId)) layer.releasePointerCapture(event.pointerId)
   }
 

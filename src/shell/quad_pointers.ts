@@ -115,7 +115,7 @@ export function createQuadPointers(
       gesture.command = 'zoom-window'
       selection.startZoomWindow(sample)
       swallow(event)
-    } else if (taps.isScreenStrokeTool()) {
+    } else if (state.runningTool?.drag === 'stroke') {
       gesture.command = 'screen-markup'
       field.startMarkupStroke(sample, view)
     } else if (state.toolMode === 'select' && event.isPrimary) {

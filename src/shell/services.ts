@@ -2,10 +2,9 @@ import type { Camera } from 'three'
 import type { DisplayMode } from '../display/core/display_modes.ts'
 import type { ViewKey } from '../navigation/core/view_keys.ts'
 import type { PointerLike } from './core/pointer_samples.ts'
-import type { RunningTool } from './core/running_tool.ts'
+import type { RunningTool, SelectingMode } from './core/running_tool.ts'
 import type { UsageEventId, UsageOutcome } from './core/service_records.ts'
 import type { Appearance } from './core/settings_record.ts'
-import type { ToolMode } from './core/tool_mode_sets.ts'
 import type { Question } from './questions.ts'
 
 export interface ToolGuideOptions {
@@ -15,9 +14,7 @@ export interface ToolGuideOptions {
   stepLabel?: string
   canUndo?: boolean
   canFinish?: boolean
-  /** What the undo button does; "undo" removes the last point. */
-  action?: 'undo' | 'point-transform-base'
-  actionLabel?: string
+  undoLabel?: string
   cancelLabel?: string
 }
 
@@ -85,6 +82,8 @@ export interface ShellServices {
   hideToolGuide(): void
   /** How one finger moves the view in the current tool, to be added to a prompt. */
   navigationHintText(): string
+  /** Shows the guide and the taken points of the running tool anew. */
+  showToolProgress(): void
 
   // Menus and panels
 
@@ -129,7 +128,7 @@ export interface ShellServices {
   /** Ends the tool that runs, starts this one and shows its guide. */
   startTool(tool: RunningTool): void
   /** Ends the tool that runs and switches to the mode. */
-  setToolMode(mode: ToolMode): void
+  setToolMode(mode: SelectingMode): void
   /** Runs the command when the selection qualifies, else waits for it. False without a model. */
   startSelectionCommand(label: string, execute: () => void, options?: SelectionCommandOptions): boolean
   /** Says what the waiting command still needs; nothing without one. */

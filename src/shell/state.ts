@@ -12,7 +12,6 @@ import {
   defaultDisplaySettings,
 } from './core/settings_record.ts'
 import type { GhostClickGuard } from './core/side_panel_presses.ts'
-import type { ToolMode } from './core/tool_mode_sets.ts'
 
 /** A command that waits until enough objects are selected. */
 export interface PendingCommand {
@@ -113,8 +112,8 @@ export interface ShellState {
   readonly scene: Scene
 
   /** Written by `startTool` and `setToolMode` alone. */
-  toolMode: ToolMode
-  /** Null while the user selects. */
+  toolMode: string
+  /** Null in the modes in which the user selects. */
   runningTool: RunningTool | null
   pendingCommand: PendingCommand | null
   outputMenuTab: 'markup' | 'measure' | 'modify' | 'model'

@@ -1,4 +1,3 @@
-import { previewsNextPoint } from '../measure/core/tool_ids.ts'
 import type { ViewKey } from '../navigation/core/view_keys.ts'
 import type { App } from './app.ts'
 import type { PointerLike, PointerSample } from './core/pointer_samples.ts'
@@ -7,11 +6,8 @@ import { guardAgainstClickOf } from './core/side_panel_presses.ts'
 /** What a tool wants of a move that is still within the tap tolerance. */
 type MoveWish = 'preview' | 'hold' | 'pass'
 
-/**
- * A clean tap is offered to the running tool first and to the selection last. Every tool answers whether it took the tap;
- * one that can't use it says so itself and still takes it, so that a tap meant for a tool never selects.
- */
-export function createTapRouting({ session, shell, loading, display, selection, measure, field, edit }: App) {
+/** A clean tap goes to the pick of a workplane, to the tool that runs, or to the selection. */
+export function createTapRouting({ session, shell, display, selection, field }: App) {
   function dropDoubleTap() {
     session.navigation.doubleTapState = null
   }
@@ -21,66 +17,27 @@ export function createTapRouting({ session, shell, loading, display, selection, 
     session.shell.ghostClickGuard = guardAgainstClickOf(tap)
   }
 
-  const isSelecting = () => session.shell.toolMode === 'select' || session.shell.toolMode === 'zoom-selected'
-
-  /** Text, dot, or a leader whose tip is bound to the model: placed by a tap, not drawn by a stroke. */
-  function isTapPlacedMarkupTool(): boolean {
-    const { toolMode } = session.shell
-    const isModelLeader = toolMode === 'leader' && session.field.markupAnchorMode === 'model'
-    return toolMode === 'text' || toolMode === 'dot' || isModelLeader
-  }
-
-  /** Arrows and screen leaders are drawn with one stroke. */
-  function isScreenStrokeTool(): boolean {
-    const { toolMode } = session.shell
-    return toolMode === 'arrow' || (toolMode === 'leader' && session.field.markupAnchorMode === 'screen')
-  }
-
   /** Asked only for a finger that has not left the tap tolerance. */
   function wishOfRunningTool(): MoveWish {
     const { runningTool } = session.shell
-    if (runningTool) return runningTool.previewsSnap ? 'preview' : 'hold'
-    const { pointTransformSession, rotateSession, surfaceCommandSession, trimSplitSession } = session.edit
-    const { measurementDraft, segmentLengthSession } = session.measure
-    if (pointTransformSession || rotateSession || surfaceCommandSession) return 'preview'
-    if (measurementDraft) return previewsNextPoint(measurementDraft.kind) ? 'preview' : 'hold'
-    const takesPlainTaps = trimSplitSession ?? session.display.sectionPlaneDraft ?? segmentLengthSession
-    return takesPlainTaps ? 'hold' : 'pass'
+    if (!runningTool || runningTool.drag === 'stroke') return 'pass'
+    return runningTool.previewsSnap ? 'preview' : 'hold'
   }
 
-  function offerToRunningTool(tap: PointerEvent | PointerSample): boolean {
+  /** True when a tool runs: it takes every tap, also one that it can't use. */
+  function offerToTool(tap: PointerEvent | PointerSample): boolean {
     const tool = session.shell.runningTool
     if (!tool) return false
+    dropDoubleTap()
     tool.takeTap(tap)
-    if (session.shell.runningTool === tool) {
-      tool.showGuide()
-      field.redrawMarkupLayer()
-    }
+    if (session.shell.runningTool === tool) shell.showToolProgress()
     return true
   }
-
-  /** The tools of session edits that take points, in the order in which they are offered a tap. */
-  function offerToEditTools(tap: PointerEvent | PointerSample): boolean {
-    const tools = session.edit
-    return (
-      (tools.pointTransformSession !== null && edit.handlePointToPointTap(tap)) ||
-      (tools.rotateSession !== null && edit.handleRotateOrientTap(tap)) ||
-      (tools.trimSplitSession !== null && edit.handleTrimSplitTap(tap)) ||
-      (tools.surfaceCommandSession !== null && edit.addSurfaceCommandPick(tap))
-    )
-  }
-
-  function offerToDrawingAndMeasuring(tap: PointerEvent | PointerSample): boolean {
-    return measure.handleSegmentLengthTap(tap) || measure.handleMeasurementTap(tap)
-  }
-
-  const offerToSectionDrawing = (tap: PointerEvent | PointerSample) =>
-    session.display.sectionPlaneDraft !== null && display.handleSectionDrawTap(tap)
 
   const offerToWorkplanePick = (tap: PointerEvent | PointerSample) =>
     session.display.workplanePickMode !== '' && display.handleWorkplanePickTap(tap)
 
-  /** A tap on the single view's canvas, which takes pointers outside of the drawing modes. */
+  /** A tap on the single view's canvas, where the fingers are while no tool takes them. */
   function routeCanvasTap(tap: PointerEvent, sidePanelWasOpen: boolean) {
     guardAgainstOwnClick(tap)
     if (offerToWorkplanePick(tap)) {
@@ -88,44 +45,28 @@ export function createTapRouting({ session, shell, loading, display, selection, 
     } else if (sidePanelWasOpen) {
       dropDoubleTap()
       shell.closeLayersAndFieldPanels()
-    } else if (session.shell.toolMode === 'unlock-object') {
-      loading.handleUnlockTap(tap, 'single')
-    } else if (isSelecting()) {
-      selection.handleSelectTap(tap, 'single')
-    } else {
-      dropDoubleTap()
+    } else if (!offerToTool(tap)) {
+      selectAt(tap, 'single')
     }
   }
 
-  /** A release on the markup layer; false leaves it to the screen stroke being drawn. */
-  function routeMarkupLayerTap(tap: PointerEvent): boolean {
+  /** A release on the markup layer. */
+  function routeMarkupLayerTap(tap: PointerEvent) {
     guardAgainstOwnClick(tap)
-    if (field.endMarkupDrag(tap)) return true
-    if (offerToRunningTool(tap)) return true
-    if (offerToEditTools(tap) || offerToSectionDrawing(tap) || offerToDrawingAndMeasuring(tap)) return true
-    return isTapPlacedMarkupTool() && field.placeMarkupAtTap(tap)
+    if (!field.endMarkupDrag(tap)) offerToTool(tap)
   }
 
   /** A tap in one of the four views; only the active one takes taps. */
   function routeQuadTap(tap: PointerSample, view: ViewKey) {
     if (view !== session.navigation.activeQuadView) return
     guardAgainstOwnClick(tap)
-    if (session.shell.toolMode === 'unlock-object') {
-      loading.handleUnlockTap(tap, view)
-      return
-    }
-    const taken =
-      offerToRunningTool(tap) ||
-      offerToSectionDrawing(tap) ||
-      offerToWorkplanePick(tap) ||
-      offerToEditTools(tap) ||
-      offerToDrawingAndMeasuring(tap)
-    if (!taken && isSelecting()) {
-      selection.handleSelectTap(tap, view)
-      return
-    }
-    dropDoubleTap()
-    if (!taken && isTapPlacedMarkupTool()) field.placeMarkupAtTap(tap)
+    if (offerToWorkplanePick(tap)) dropDoubleTap()
+    else if (!offerToTool(tap)) selectAt(tap, view)
+  }
+
+  function selectAt(tap: PointerEvent | PointerSample, view: ViewKey | 'single') {
+    if (session.shell.toolMode === 'zoom-window') dropDoubleTap()
+    else selection.handleSelectTap(tap, view)
   }
 
   /** The long press has changed the selection when its finger is lifted; a command may have waited for that. */
@@ -144,8 +85,6 @@ export function createTapRouting({ session, shell, loading, display, selection, 
     routeMarkupLayerTap,
     routeQuadTap,
     releaseLongPress,
-    isTapPlacedMarkupTool,
-    isScreenStrokeTool,
     wishOfRunningTool,
     guardAgainstOwnClick,
     cancelDeferredSelectionClear,

@@ -2,9 +2,6 @@ import { isViewKey, type ViewKey } from '../navigation/core/view_keys.ts'
 import { setPressed } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
 import type { DisplayQuality } from './core/settings_record.ts'
-import { type ToolMode, toolRecordOf } from './core/tool_mode_sets.ts'
-
-const selectModes: readonly ToolMode[] = ['select', 'zoom-selected', 'unlock-object']
 
 const qualityToasts: Record<DisplayQuality, string> = {
   performance: '已切换流畅模式',
@@ -53,21 +50,29 @@ export function createToolbar(app: App) {
   }
 
   function refreshToolPressedStates() {
-    const { toolMode, pendingCommand } = session.shell
+    const { toolMode } = session.shell
     const { quadViewActive, singleViewPreset } = session.navigation
     for (const button of ui.toolbar.querySelectorAll<HTMLElement>('[data-view]'))
       setPressed(button, !quadViewActive && button.dataset.view === singleViewPreset)
-    for (const button of ui.toolbar.querySelectorAll<HTMLElement>('[data-drawing-tool]'))
-      setPressed(button, button.dataset.drawingTool === toolMode)
+    // With `data-tool` a button is only marked: its command asks for a selection first.
+    for (const button of ui.toolbar.querySelectorAll<HTMLElement>('[data-drawing-tool], [data-tool]'))
+      setPressed(button, (button.dataset.drawingTool ?? button.dataset.tool) === toolMode)
     for (const button of ui.toolbar.querySelectorAll<HTMLElement>('[data-surface-tool]'))
       setPressed(button, `surface-${button.dataset.surfaceTool}` === toolMode)
     ui.toolbar
       .querySelector('[data-action="zoom-window"]')
       ?.setAttribute('aria-pressed', String(toolMode === 'zoom-window'))
+    const menu = menuOfWhatRuns()
+    ui.outputButton.classList.toggle('active', menu === 'output')
+    setPressed(ui.selectButton, menu === 'select')
+  }
+
+  function menuOfWhatRuns(): 'select' | 'output' | 'view' {
+    const { toolMode, runningTool, pendingCommand } = session.shell
     // A command that waits for its selection is what runs, not the selecting.
-    const isOutput = pendingCommand ? !pendingCommand.inSelectMenu : toolRecordOf(toolMode).isOutput
-    ui.outputButton.classList.toggle('active', isOutput)
-    setPressed(ui.selectButton, !isOutput && selectModes.includes(toolMode))
+    if (pendingCommand) return pendingCommand.inSelectMenu ? 'select' : 'output'
+    if (runningTool) return runningTool.menu ?? 'output'
+    return toolMode === 'zoom-window' ? 'view' : 'select'
   }
 
   function changeQuality() {

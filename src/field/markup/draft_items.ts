@@ -9,40 +9,26 @@ import { circleAt, createSvgElement, pointList, textBlock } from './svg.ts'
 
 /** What a running tool shows over a view: the points it has taken, and the one that a tap would take next. */
 export function createDraftItems({ session }: App) {
-  /** The points of each running tool; the lists have nothing to do with each other. */
-  function draftPoints(): Point3[][] {
-    const { pointTransformSession, surfaceCommandSession, rotateSession } = session.edit
-    const base = pointTransformSession?.base
-    const drawn = surfaceCommandSession ?? rotateSession
-    const taken = session.shell.runningTool?.points ?? []
-    return [
-      taken.map((point) => (point instanceof Vector3 ? point.toArray() : point)),
-      session.measure.measurementDraft?.points ?? [],
-      session.display.workplanePickPoints,
-      session.display.sectionPlaneDraft?.points ?? [],
-      base ? [base.toArray()] : [],
-      drawn?.points.map((point) => point.toArray()) ?? [],
-    ]
+  function draftPoints(): Point3[] {
+    const taken = session.shell.runningTool?.points ?? session.display.workplanePickPoints
+    return taken.map((point) => (point instanceof Vector3 ? point.toArray() : point))
   }
 
-  function hasDraftPoints(): boolean {
-    return draftPoints().some((points) => points.length > 0)
-  }
+  const hasDraftPoints = () => draftPoints().length > 0
 
-  /** Numbered in the order in which they were taken. A list with a point behind the camera is left out. */
+  /** Numbered in the order in which they were taken; none while one of them lies behind the camera. */
   function drawDraftPoints(view: MarkupView): SVGElement[] {
-    return draftPoints().flatMap((points) => {
-      const pixels = projectPath(points, view)
-      if (!pixels?.length) return []
-      const marks = pixels.flatMap(({ x, y }, index) => [
-        circleAt({ x, y }, 7, { class: 'measurement-draft-point' }),
-        snapLabel(String(index + 1), { x: x + 10, y: y - 10 }, '#ffb57d'),
-      ])
-      return [
-        createSvgElement('polyline', { class: 'markup-selection-line', points: pointList(pixels) }),
-        ...marks,
-      ]
+    const pixels = projectPath(draftPoints(), view)
+    if (!pixels?.length) return []
+    const marks = pixels.flatMap(({ x, y }, index) => [
+      circleAt({ x, y }, 7, { class: 'measurement-draft-point' }),
+      snapLabel(String(index + 1), { x: x + 10, y: y - 10 }, '#ffb57d'),
+    ])
+    const line = createSvgElement('polyline', {
+      class: 'markup-selection-line',
+      points: pointList(pixels),
     })
+    return [line, ...marks]
   }
 
   function drawSnapPreview(): SVGElement[] {

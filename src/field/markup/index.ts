@@ -33,6 +33,7 @@ export function createMarkups(app: App) {
     ...createMarkupToolbar(app, targets),
     ...planarMarkups,
   }
+  const strokes = createMarkupStroke(app)
   const quadOverlay = createQuadMarkupOverlay(app, places, targets, parts)
   const { redrawMarkup, ...layer } = createMarkupLayer(app, places, targets, { ...parts, ...quadOverlay })
   return {
@@ -44,9 +45,9 @@ export function createMarkups(app: App) {
     ...createMarkupPicks(app, targets, planarMarkups),
     ...createMarkupDrag(app, places, redrawMarkup),
     ...createMarkupCommands(app, places),
-    ...createMarkupPlacement(app),
+    ...createMarkupPlacement(app, strokes),
     ...createMarkupTap(app, places),
-    ...createMarkupStroke(app),
+    ...strokes.services,
     ...createMarkupPlanes(app),
     ...createMarkupTextDialog(app, places, items),
     ...createMarkupSizeControls(app),

@@ -1,7 +1,9 @@
 import { setShown } from '../../page/elements/element_state.ts'
+import type { RunningTool } from '../../shell/core/running_tool.ts'
 import type { App } from '../app.ts'
 import { type TextMarkupType, textMarkupNames } from '../core/markup_record.ts'
 import type { MarkupAnchorMode, MarkupPlane } from '../records.ts'
+import type { MarkupStrokes } from './markup_stroke.ts'
 
 const anchorNames: Readonly<Record<MarkupAnchorMode, string>> = {
   screen: '屏幕位置',
@@ -9,19 +11,27 @@ const anchorNames: Readonly<Record<MarkupAnchorMode, string>> = {
   plane: '平面位置',
 }
 
+/** The tool that waits for the place of a new text, dot or leader. */
+export interface MarkupPlacing extends RunningTool {
+  readonly mode: TextMarkupType
+  readonly anchorMode: MarkupAnchorMode
+  /** Only for a markup in a plane. */
+  readonly plane: MarkupPlane | null
+}
+
 /** The way to a new text, dot or leader: where it is anchored, in which plane, then the tool that waits for a tap. */
-export function createMarkupPlacement({ ui, session, shell, selection, field }: App) {
+export function createMarkupPlacement(
+  { ui, session, shell, selection, field }: App,
+  { strokeTool }: MarkupStrokes,
+) {
   const state = session.field
 
   function openMarkupAnchorDialog(
     type: TextMarkupType,
     { returnFocus = document.activeElement as HTMLElement | null } = {},
   ) {
-    state.markupStrokeDraft = null
     shell.setToolMode('select')
-    field.redrawMarkupLayer()
     state.pendingMarkupKind = type
-    state.markupAnchorMode = ''
     state.markupAnchorReturnFocus = returnFocus
 
     const hasModel = session.loading.currentModel !== null
@@ -62,12 +72,24 @@ export function createMarkupPlacement({ ui, session, shell, selection, field }: 
     hideDialogs()
     state.pendingMarkupKind = ''
     state.markupAnchorReturnFocus = null
-    // Leaving another markup tool clears the anchor, so it is set after the switch.
-    shell.setToolMode(type)
-    state.markupAnchorMode = anchorMode
-    state.markupPlane = plane
     const guide = guideText(type, anchorMode, plane)
-    shell.showToolGuide(`${textMarkupNames[type]} · ${anchorNames[anchorMode]}`, guide)
+    const shared = {
+      mode: type,
+      anchorMode,
+      plane,
+      showGuide: () => shell.showToolGuide(`${textMarkupNames[type]} · ${anchorNames[anchorMode]}`, guide),
+      cancel: strokeTool.cancel,
+    }
+    const placing: MarkupPlacing =
+      type === 'leader' && anchorMode === 'screen'
+        ? { ...shared, ...strokeTool }
+        : {
+            ...shared,
+            drag: 'nothing',
+            previewsSnap: anchorMode === 'model',
+            takeTap: field.placeMarkupAtTap,
+          }
+    shell.startTool(placing)
     shell.showToast(guide)
   }
 
@@ -75,7 +97,6 @@ export function createMarkupPlacement({ ui, session, shell, selection, field }: 
     const returnFocus = state.markupAnchorReturnFocus
     resetMarkupPlacement()
     shell.setToolMode('select')
-    field.redrawMarkupLayer()
     returnFocus?.focus()
     shell.showToast('已取消标记位置选择')
   }
@@ -83,8 +104,6 @@ export function createMarkupPlacement({ ui, session, shell, selection, field }: 
   function resetMarkupPlacement() {
     hideDialogs()
     state.pendingMarkupKind = ''
-    state.markupAnchorMode = ''
-    state.markupPlane = null
     state.markupAnchorReturnFocus = null
     selection.dropSnapPreview()
   }

@@ -1,6 +1,7 @@
 import { defaultArrowSizeLevel, defaultSizeLevel, fontSizeForLevel } from '../../measure/core/size_scale.ts'
 import type { ViewKey } from '../../navigation/core/view_keys.ts'
 import type { PointerRecord } from '../../selection/records.ts'
+import type { RunningTool } from '../../shell/core/running_tool.ts'
 import type { App } from '../app.ts'
 import { defaultMarkupColor, newMarkupId } from '../core/markup_record.ts'
 import { placeInRect } from '../core/view_projection.ts'
@@ -11,6 +12,22 @@ const shortestStroke = 0.015
 /** Arrows and screen leaders, drawn with one finger in the single view or in one of the four. */
 export function createMarkupStroke({ session, shell, selection, field }: App) {
   const state = session.field
+
+  /** What makes a tool draw with one finger; the pointers of the views call the rest. */
+  const strokeTool = {
+    drag: 'stroke',
+    takeTap: (pointer: PointerRecord) => finishMarkupStroke(pointer),
+    cancel() {
+      shell.setToolMode('select')
+      shell.showToast('已退出当前标记或测量')
+    },
+    drop: cancelMarkupStroke,
+  } satisfies Partial<RunningTool>
+
+  function startArrowTool() {
+    shell.startTool({ mode: 'arrow', ...strokeTool })
+    shell.showToast('在模型画面上拖动，绘制问题箭头')
+  }
 
   const placeOf = (pointer: PointerRecord) => {
     const context = selection.interactionContextOf(pointer)
@@ -58,7 +75,6 @@ export function createMarkupStroke({ session, shell, selection, field }: App) {
       field.selectMarkup(markup.id)
     }
     shell.setToolMode('select')
-    field.redrawMarkupLayer()
     if (!isLongEnough) shell.showToast('标记线太短，已取消')
     else if (markup.type === 'leader') field.openMarkupTextDialog({ markup })
     else if (quadView) shell.showToast('箭头已添加到当前视窗；拖动箭头可移动或调整方向')
@@ -72,5 +88,16 @@ export function createMarkupStroke({ session, shell, selection, field }: App) {
     field.redrawMarkupLayer()
   }
 
-  return { startMarkupStroke, extendMarkupStroke, finishMarkupStroke, cancelMarkupStroke }
+  return {
+    strokeTool,
+    services: {
+      startArrowTool,
+      startMarkupStroke,
+      extendMarkupStroke,
+      finishMarkupStroke,
+      cancelMarkupStroke,
+    },
+  }
 }
+
+export type MarkupStrokes = ReturnType<typeof createMarkupStroke>

@@ -10,9 +10,8 @@ test('a text in a plane has its size from the view in which it was placed, not f
   const layer = { clientWidth: sceneView.width, clientHeight: sceneView.height }
   Object.assign(app.ui, { markupLayer: layer })
   Object.assign(app.field, createMarkupPlanes(app))
-  app.session.shell.toolMode = 'text'
-  app.session.field.markupAnchorMode = 'plane'
-  app.session.field.markupPlane = worldMarkupPlane('world-xz')
+  const placing = { mode: 'text', anchorMode: 'plane', plane: worldMarkupPlane('world-xz') }
+  app.session.shell.runningTool = { ...placing, takeTap() {}, cancel() {} }
 
   expect(createMarkupTap(app, createMarkupPlaces(app)).placeMarkupAtTap(pointerAt(30, 70))).toBe(true)
   const [, options] = calls.find(([name]) => name === 'field.openMarkupTextDialog')!

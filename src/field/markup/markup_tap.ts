@@ -1,23 +1,22 @@
 import type { PointerRecord } from '../../selection/records.ts'
+import { ownTool } from '../../shell/core/running_tool.ts'
 import type { App } from '../app.ts'
-import { isTextMarkupType, type TextMarkupType, textMarkupNames } from '../core/markup_record.ts'
+import { isTextMarkupType, textMarkupNames } from '../core/markup_record.ts'
 import { placeInRect, projectToView, worldUnitsPerPixelAt } from '../core/view_projection.ts'
 import type { MarkupRecord } from '../records.ts'
+import type { MarkupPlacing } from './markup_placement.ts'
 import type { MarkupPlaces } from './markup_places.ts'
 
 /** Gives a new text, dot or leader its place and asks for its text. Each one needs its tool to be started again. */
 export function createMarkupTap({ session, shell, selection, measure, field }: App, places: MarkupPlaces) {
-  const state = session.field
-
   function placeMarkupAtTap(tap: PointerRecord): boolean {
-    const { toolMode } = session.shell
-    if (!isTextMarkupType(toolMode)) return false
+    const placing = ownTool<MarkupPlacing>(session.shell.runningTool, isTextMarkupType)
+    if (!placing) return false
     const placeIn = { screen: screenPlace, model: modelPlace, plane: planePlace }
-    const point = placeIn[state.markupAnchorMode || 'screen'](tap, toolMode)
+    const point = placeIn[placing.anchorMode](tap, placing)
     if (!point) return true
     shell.setToolMode('select')
-    field.redrawMarkupLayer()
-    field.openMarkupTextDialog({ point, type: toolMode })
+    field.openMarkupTextDialog({ point, type: placing.mode })
     return true
   }
 
@@ -29,7 +28,7 @@ export function createMarkupTap({ session, shell, selection, measure, field }: A
   }
 
   /** Null when there is nothing to snap to; the tool then waits for another tap. */
-  function modelPlace(tap: PointerRecord, type: TextMarkupType): Partial<MarkupRecord> | null {
+  function modelPlace(tap: PointerRecord, { mode: type }: MarkupPlacing): Partial<MarkupRecord> | null {
     const snap = selection.evaluateSnap(tap, 'commit')
     if (!snap.ok) {
       shell.showToast(`${textMarkupNames[type]}需要模型定位点，请点击可见且未锁定的点、线、顶点或面`)
@@ -42,8 +41,7 @@ export function createMarkupTap({ session, shell, selection, measure, field }: A
     return { anchorMode: 'model', worldPoint: point, worldBinding, ...(tip && { x1: tip.x, y1: tip.y }) }
   }
 
-  function planePlace(tap: PointerRecord): Partial<MarkupRecord> | null {
-    const { markupPlane: plane } = state
+  function planePlace(tap: PointerRecord, { plane }: MarkupPlacing): Partial<MarkupRecord> | null {
     const picked = field.pickMarkupPlanePoint(tap, plane)
     if (!picked.ok) {
       const isParallel = picked.reason === 'parallel'

@@ -26,8 +26,9 @@ export function createAngle({ measure }: App, { pointTaps }: MeasurementParts): 
     style: { title: '三点角标记样式', sample: '92.5°', place: '内角圆弧' },
     steps,
 
-    takeTap(tap) {
-      pointTaps.takePoint(tap, {
+    previewsSnap: true,
+    takeTap(tap, group) {
+      pointTaps.takePoint(tap, group, {
         steps,
         nothingHere: '请点在可见且未锁定的模型对象上',
         refusal,

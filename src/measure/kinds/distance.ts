@@ -21,8 +21,9 @@ export function createDistance({ measure }: App, { pointTaps }: MeasurementParts
     style: { title: '距离标记样式', sample: '670.4 mm', place: '线段中点' },
     steps,
 
-    takeTap(tap) {
-      pointTaps.takePoint(tap, {
+    previewsSnap: true,
+    takeTap(tap, group) {
+      pointTaps.takePoint(tap, group, {
         steps,
         nothingHere: '请点在可见且未锁定的模型对象上',
         refusal: ([start, end]) =>

@@ -12,7 +12,7 @@ const steps = [
 
 /** The angle between two tapped faces, which follows their objects. */
 export function createFaceAngle(
-  { session, shell, selection, measure }: App,
+  { shell, selection, measure }: App,
   { pointTaps, bindings }: MeasurementParts,
 ): MeasurementKindRecord {
   function addMark(faces: readonly TappedFace[]): number {
@@ -48,8 +48,8 @@ export function createFaceAngle(
     style: { title: '面夹角标记样式', sample: '90°', place: '两条贴面射线的角弧' },
     steps,
 
-    takeTap(tap) {
-      const { points, pointObjects, faces } = session.measure.measurementDraft!
+    takeTap(tap, group) {
+      const { points, pointObjects, faces } = group
       const hit = selection.meshHitAt(tap)
       const sample = hit && sampleMeshFace(hit)
       if (!sample?.ok) {
@@ -65,7 +65,7 @@ export function createFaceAngle(
       faces.push({ object, faceIndex, point, normal })
       points.push(point)
       pointObjects.push(object)
-      const accepted = pointTaps.confirmStep(tap, steps, '面交点')
+      const accepted = pointTaps.confirmStep(tap, steps[points.length - 1]!, '面交点')
       if (faces.length < 2) {
         shell.showToast(accepted)
         return

@@ -4,7 +4,7 @@ import type { MarkBindings } from '../bindings.ts'
 import type { LengthPicks } from '../length_picks.ts'
 import type { ObjectAreas } from '../object_areas.ts'
 import type { PointTaps } from '../point_taps.ts'
-import type { MeasurementKind, MeasurementKindRecord, MeasurementMark } from '../records.ts'
+import type { MeasurementKindRecord, MeasurementMark } from '../records.ts'
 import type { SelectionMarking } from '../selection_marking.ts'
 import { createAngle } from './angle.ts'
 import { createArea } from './area.ts'
@@ -14,7 +14,7 @@ import { createLength } from './length.ts'
 import { createPointCoordinate } from './point_coordinate.ts'
 import { createRadius } from './radius.ts'
 
-export type MeasurementKinds = Readonly<Record<MeasurementKind, MeasurementKindRecord>>
+export type MeasurementKinds = ReturnType<typeof createMeasurementKinds>
 
 /** What the kinds of measurement share. */
 export interface MeasurementParts {
@@ -26,8 +26,8 @@ export interface MeasurementParts {
   readonly bindings: MarkBindings
 }
 
-/** To add a kind, add its record. */
-export function createMeasurementKinds(app: App, parts: MeasurementParts): MeasurementKinds {
+/** To add a kind, add its record; its name is the mode of its tool. */
+export function createMeasurementKinds(app: App, parts: MeasurementParts) {
   return {
     'point-coordinate': createPointCoordinate(app, parts),
     distance: createDistance(app, parts),
@@ -44,6 +44,6 @@ export function kindOfMark(
   kinds: MeasurementKinds,
   { kind, points }: MeasurementMark,
 ): MeasurementKindRecord | null {
-  const record = kinds[kind]
+  const record: MeasurementKindRecord | undefined = kinds[kind]
   return record && points.length >= record.steps.length ? record : null
 }

@@ -51,8 +51,9 @@ export function createPointCoordinate(
         done: (marked, skipped) => `已逐个标注 ${marked.length} 个 Point 对象${skipped}；可继续点击模型`,
       }),
 
-    takeTap(tap) {
-      pointTaps.takePoint(tap, {
+    previewsSnap: true,
+    takeTap(tap, group) {
+      pointTaps.takePoint(tap, group, {
         steps,
         nothingHere: '请轻点可见且未锁定的模型点、边或面',
         complete([point], { type }, accepted) {

@@ -1,9 +1,11 @@
 import { Group, Mesh } from 'three'
 import { beforeEach, expect, test } from 'vitest'
 import { layerRecord, lockedMode } from '../../../tests/support/decoded_records.ts'
+import { createFakeUi } from '../../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../../tests/support/recording_app.ts'
 import type { App } from '../../app.ts'
 import type { PointerRecord } from '../../selection/records.ts'
+import { createToolModes } from '../../shell/tool_modes.ts'
 import { buildLayerTree } from '../core/layer_tree.ts'
 import { createModelLoading } from '../index.ts'
 
@@ -12,14 +14,13 @@ let toasts: string[]
 let beam: Mesh
 
 beforeEach(() => {
-  app = createRecordingApp().app
+  app = { ...createRecordingApp().app, ui: createFakeUi() }
   toasts = []
   beam = new Mesh()
   const model = new Group().add(beam)
   Object.assign(app.loading, createModelLoading(app))
-  Object.assign(app.shell, {
+  Object.assign(app.shell, createToolModes(app), {
     showToast: (text: string) => toasts.push(text),
-    setToolMode: (mode: 'select') => Object.assign(app.session.shell, { toolMode: mode }),
   })
   Object.assign(app.selection, {
     modelHitsAt: () => [{ object: beam }],

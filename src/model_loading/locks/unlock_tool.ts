@@ -1,5 +1,6 @@
 import type { PointerRecord } from '../../selection/records.ts'
 import { eventTimestamp } from '../../shell/core/pointer_samples.ts'
+import { ownTool, type RunningTool } from '../../shell/core/running_tool.ts'
 import type { App } from '../app.ts'
 import { planUnlockByHit, resolveOverlaySource, type UnlockPlan } from '../core/unlock_plan.ts'
 import { refreshAfterLockChange } from './lock_refresh.ts'
@@ -7,20 +8,25 @@ import { refreshAfterLockChange } from './lock_refresh.ts'
 /** A press that lasts longer is no tap. */
 const TAP_LIMIT_MS = 520
 
+interface Unlocking extends RunningTool {
+  press: { readonly pointerId: number; readonly view: string; readonly time: number } | null
+}
+
 /** Lifts the own lock of one tapped object, which no other tool can pick. Layer locks stay. */
 export function createUnlockTool(app: App) {
   const { session, shell, loading, display, navigation, selection } = app
   const state = session.loading
+  const runningUnlocking = () =>
+    ownTool<Unlocking>(session.shell.runningTool, (mode) => mode === 'unlock-object')
 
   function startUnlockObjectTool(): boolean {
-    const model = state.currentModel
-    if (!model) {
+    if (!state.currentModel) {
       shell.showToast('请先打开3DM模型')
       return false
     }
     // With a selection the same button locks and unlocks that.
     if (session.selection.selectedMembers.size > 0) return false
-    if (session.shell.toolMode === 'unlock-object') return exitUnlockPickMode()
+    if (runningUnlocking()) return exitUnlockPickMode()
 
     shell.closeFloatingMenus()
     shell.closeLayersAndFieldPanels()
@@ -29,23 +35,30 @@ export function createUnlockTool(app: App) {
     shell.cancelDeferredSelectionClear()
     selection.clearLongPressTimer()
     session.shell.canvasPointerDown = null
-    shell.setToolMode('unlock-object')
-    state.unlockToolSession = { owner: model, press: null }
+    const unlocking: Unlocking = {
+      mode: 'unlock-object',
+      menu: 'select',
+      press: null,
+      onCanvas: true,
+      takeTap: (tap) => handleUnlockTap(tap, tap.quadView || 'single'),
+      showGuide: showPrompt,
+      cancel: exitUnlockPickMode,
+    }
+    shell.startTool(unlocking)
+    return true
+  }
+
+  function showPrompt() {
     shell.showToolGuide('轻点物件解锁', '拖动可看模型，图层锁不变', {
       stepLabel: '解锁',
       cancelLabel: '取消',
     })
-    selection.updateSelectionToolButtons()
-    return true
   }
 
   function exitUnlockPickMode({ announce = true } = {}): boolean {
-    const active = session.shell.toolMode === 'unlock-object'
-    if (!active && !state.unlockToolSession) return false
-    state.unlockToolSession = null
+    if (!runningUnlocking()) return false
     selection.clearLongPressTimer()
-    if (active) shell.setToolMode('select')
-    else selection.updateSelectionToolButtons()
+    shell.setToolMode('select')
     if (announce) shell.showToast('已退出点选解锁，物件锁定未因取消而改变')
     return true
   }
@@ -54,35 +67,31 @@ export function createUnlockTool(app: App) {
     event: PointerEvent,
     { multiple = false, view = 'single' }: { multiple?: boolean; view?: string } = {},
   ) {
-    const tool = state.unlockToolSession
-    if (!tool || session.shell.toolMode !== 'unlock-object') return
+    const unlocking = runningUnlocking()
+    if (!unlocking) return
     const usable = !multiple && event.isPrimary
-    tool.press = usable ? { pointerId: event.pointerId, view, time: eventTimestamp(event) } : null
+    unlocking.press = usable ? { pointerId: event.pointerId, view, time: eventTimestamp(event) } : null
   }
 
   function handleUnlockTap(event: PointerRecord, view = 'single'): boolean {
-    if (session.shell.toolMode !== 'unlock-object') return false
-    const tool = state.unlockToolSession
-    if (!tool || tool.owner !== state.currentModel) {
-      exitUnlockPickMode({ announce: false })
-      return true
-    }
-    const { press } = tool
-    tool.press = null
+    const unlocking = runningUnlocking()
+    if (!unlocking) return false
+    const { press } = unlocking
+    unlocking.press = null
     const duration = press ? eventTimestamp(event) - press.time : -1
     const ownTap = press?.pointerId === event.pointerId && press.view === view
-    if (ownTap && duration >= 0 && duration < TAP_LIMIT_MS) unlockAt(event, tool.owner)
+    if (ownTap && duration >= 0 && duration < TAP_LIMIT_MS) unlockAt(event)
     return true
   }
 
-  function unlockAt(event: PointerRecord, model: NonNullable<typeof state.currentModel>) {
+  function unlockAt(event: PointerRecord) {
     const hitObject = pickUnlockTarget(event)
     if (!hitObject) {
       shell.showToast('请轻点需要解锁的可见物件，或点击取消')
       return
     }
     const plan = planUnlockByHit({
-      model,
+      model: state.currentModel!,
       hitObject,
       selectionItem: selection.resolveSelectionItem(hitObject),
       isSourceLocked: loading.isObjectLocked,

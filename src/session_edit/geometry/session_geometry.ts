@@ -237,8 +237,6 @@ export function createSessionGeometry(
 
   function disposeSessionGeometry() {
     disposeObjects(state.drawnCurveObjects)
-    edit.disposeSurfaceCommandPicture()
-    state.surfaceCommandSession = null
   }
 
   function disposeDuplicatedEdges() {

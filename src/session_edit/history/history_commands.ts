@@ -35,14 +35,14 @@ export function createHistoryCommands(
   }
 
   function runHistoryStep(direction: 'undo' | 'redo'): boolean {
-    // These hold the places from before the step; finishing them afterwards would bring those back.
-    edit.cancelPointToPoint({ announce: false })
-    edit.cancelRotateOrient({ announce: false })
+    // It holds the places from before the step; finishing it afterwards would bring those back.
+    if (session.shell.runningTool?.movesSelection) shell.setToolMode('select')
     edit.cancelGizmoGesture()
     const undoing = direction === 'undo'
     const { ok, reason, label } = history[direction]()
     refreshHistoryButtons()
-    showToolCounts()
+    // The tools that go on making objects say how many there are.
+    session.shell.runningTool?.showGuide?.()
     if (ok) {
       shell.vibrate(16)
       shell.showToast(`${undoing ? '已撤销' : '已重做'}：${label}（仅本次查看）`)
@@ -52,12 +52,6 @@ export function createHistoryCommands(
       shell.showToast(`未能${undoing ? '撤销' : '重做'}“${label}”，已跳过这一步`)
     }
     return ok
-  }
-
-  /** The tools that go on making objects say how many there are. */
-  function showToolCounts() {
-    session.shell.runningTool?.showGuide()
-    edit.showTrimSplitPrompt()
   }
 
   function refreshHistoryButtons() {

@@ -50,7 +50,7 @@ export function createLayerAssignment(
   const selectedRoots = () => selection.currentSelectionItems().flatMap(({ roots }) => roots)
 
   function assignSelectionToLayer(copy: boolean) {
-    if (edit.hasGizmoGesture() || session.edit.pointTransformSession) {
+    if (edit.hasGizmoGesture() || session.shell.runningTool?.movesSelection) {
       shell.showToast('请先完成或取消当前移动/旋转命令')
       return
     }

@@ -1,7 +1,6 @@
 import { type Object3D, Vector3 } from 'three'
 import type { PointerRecord, ToolPoint } from '../../selection/records.ts'
 import { ownTool, type RunningTool } from '../../shell/core/running_tool.ts'
-import type { CurveDrawingMode } from '../../shell/core/tool_mode_sets.ts'
 import type { App } from '../app.ts'
 import {
   arcPoints,
@@ -10,8 +9,8 @@ import {
   rectanglePoints,
   smoothCurvePoints,
 } from '../core/drawn_curves.ts'
-import type { SessionCurveType, SessionGeometry } from '../geometry/session_geometry.ts'
-import type { TapTools } from './tap_tools.ts'
+import type { SessionCurveType } from '../geometry/session_geometry.ts'
+import type { ToolParts } from './index.ts'
 
 interface DrawingKind {
   readonly title: string
@@ -29,7 +28,7 @@ type Tapped = readonly [Vector3, Vector3, Vector3]
 
 const twoPoints = (first: string) => [first, '第1点已确定，请点击第2点']
 
-const drawingKinds: Readonly<Record<CurveDrawingMode, DrawingKind>> = {
+const drawingKinds = {
   'add-point': { title: '添加点', name: '点', steps: ['连续轻点添加独立点'] },
   'line-segment': {
     title: '画线段',
@@ -75,7 +74,13 @@ const drawingKinds: Readonly<Record<CurveDrawingMode, DrawingKind>> = {
     points: (tapped) => smoothCurvePoints(tapped, 'chordal'),
     round: true,
   },
-}
+} satisfies Record<string, DrawingKind>
+
+export type CurveDrawingMode = keyof typeof drawingKinds
+
+const kindOf = (mode: CurveDrawingMode): DrawingKind => drawingKinds[mode]
+
+export const isDrawnCurve = (mode: string): mode is CurveDrawingMode => mode in drawingKinds
 
 interface CurveDrawing extends RunningTool {
   readonly mode: CurveDrawingMode
@@ -85,16 +90,11 @@ interface CurveDrawing extends RunningTool {
 }
 
 /** Draws points and curves tap by tap, on the model or on the workplane. */
-export function createCurveDrawing(
-  { session, shell, edit }: App,
-  geometry: SessionGeometry,
-  { requireModel, pickPoint, takePoint }: TapTools,
-) {
-  const runningDrawing = () =>
-    ownTool<CurveDrawing>(session.shell.runningTool, (mode) => mode in drawingKinds)
+export function createCurveDrawing({ session, shell, edit }: App, { geometry, tapTools }: ToolParts) {
+  const runningDrawing = () => ownTool<CurveDrawing>(session.shell.runningTool, isDrawnCurve)
 
   function startCurveDrawing(kind: CurveDrawingMode) {
-    if (!requireModel()) return
+    if (!tapTools.requireModel()) return
     edit.setTransformGizmoEnabled(false, { announce: false })
     const drawing: CurveDrawing = {
       mode: kind,
@@ -114,7 +114,7 @@ export function createCurveDrawing(
   function showCurveDrawingPrompt() {
     const drawing = runningDrawing()
     if (!drawing) return
-    const { title, steps } = drawingKinds[drawing.mode]
+    const { title, steps } = kindOf(drawing.mode)
     const completedCount = geometry.keptOf(drawing.done).length
     const count = drawing.points.length
     const step = steps ? steps[count] : count > 0 ? `已确定 ${count} 个点，继续点击或完成` : '点击第1个点'
@@ -134,12 +134,12 @@ export function createCurveDrawing(
   function handleCurveDrawingTap(tap: PointerRecord): boolean {
     const drawing = runningDrawing()
     if (!drawing) return false
-    const picked = pickPoint(tap, '当前位置无法落在模型或当前工作平面，请调整视角后重试')
+    const picked = tapTools.pickPoint(tap, '当前位置无法落在模型或当前工作平面，请调整视角后重试')
     if (picked && drawing.mode === 'interp-on-surface' && !isOnSurface(picked)) {
       shell.showToast('曲面上内插点必须点击曲面；请开启“面交点”物件锁点')
     } else if (picked) {
-      takePoint(drawing.points, picked)
-      if (drawing.points.length === drawingKinds[drawing.mode].steps?.length) completeCurve(drawing)
+      tapTools.takePoint(drawing.points, picked)
+      if (drawing.points.length === kindOf(drawing.mode).steps?.length) completeCurve(drawing)
     }
     return true
   }
@@ -147,7 +147,7 @@ export function createCurveDrawing(
   /** Makes the object that the taken points stand for; those that make none are dropped. */
   function completeCurve({ mode, points, done }: CurveDrawing) {
     const object = makeObject(mode, points.splice(0))
-    const { name } = drawingKinds[mode]
+    const { name } = kindOf(mode)
     if (!object || !geometry.addToModel(`添加${name}`, [object])) return
     done.push(object)
     const unseen = geometry.unseenNote([object])
@@ -156,7 +156,7 @@ export function createCurveDrawing(
 
   function makeObject(kind: CurveDrawingMode, tapped: readonly Vector3[]): Object3D | null {
     if (kind === 'add-point') return geometry.makePoint(tapped[0]!)
-    const { name, points, round } = drawingKinds[kind]
+    const { name, points, round } = kindOf(kind)
     const { xAxis, yAxis } = session.display.workplane
     const axes = { x: new Vector3(...xAxis), y: new Vector3(...yAxis) }
     const type: SessionCurveType = round ? 'NurbsCurve' : 'PolylineCurve'
@@ -166,7 +166,7 @@ export function createCurveDrawing(
   function finishCurveDrawing(outcome: 'finish' | 'cancel' = 'finish'): boolean {
     const drawing = runningDrawing()
     if (!drawing) return false
-    const isOpenEnded = !drawingKinds[drawing.mode].steps
+    const isOpenEnded = !kindOf(drawing.mode).steps
     const isFinished = outcome === 'finish'
     const pending = drawing.points.length
     if (isFinished && isOpenEnded && pending > 1) completeCurve(drawing)

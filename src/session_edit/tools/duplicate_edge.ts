@@ -3,8 +3,7 @@ import { measureEdgeChainLength } from '../../measure/core/edge_length.ts'
 import type { PointerRecord } from '../../selection/records.ts'
 import { ownTool, type RunningTool } from '../../shell/core/running_tool.ts'
 import type { App } from '../app.ts'
-import type { SessionGeometry } from '../geometry/session_geometry.ts'
-import type { TapTools } from './tap_tools.ts'
+import type { ToolParts } from './index.ts'
 
 interface EdgeCopying extends RunningTool {
   /** The copied edges; undone ones too. */
@@ -14,14 +13,13 @@ interface EdgeCopying extends RunningTool {
 /** Copies edges of surfaces as curves of their own, one tap each. */
 export function createDuplicateEdge(
   { session, shell, selection, edit }: App,
-  geometry: SessionGeometry,
-  { requireModel }: TapTools,
+  { geometry, tapTools }: ToolParts,
 ) {
   const runningCopying = () =>
     ownTool<EdgeCopying>(session.shell.runningTool, (mode) => mode === 'duplicate-edge')
 
   function startDuplicateEdge() {
-    if (!requireModel()) return
+    if (!tapTools.requireModel()) return
     edit.setTransformGizmoEnabled(false, { announce: false })
     const copying: EdgeCopying = {
       mode: 'duplicate-edge',

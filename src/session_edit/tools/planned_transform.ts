@@ -1,34 +1,44 @@
-import { Matrix4, type Object3D } from 'three'
+import { Matrix4 } from 'three'
+import type { SelectionItem } from '../../selection/records.ts'
 import type { App } from '../app.ts'
 import { applyPivotDelta, captureTransformSnapshot } from '../core/transform_snapshot.ts'
-import type { PlannedTransform } from '../records.ts'
+import type { TransformSnapshot } from '../records.ts'
+import type { SelectionQueries } from '../selection_queries.ts'
+
+/** The objects that a tool is going to move when it has its points, as they were when it started. */
+export interface PlannedTransform {
+  readonly before: TransformSnapshot
+  readonly selectionItems: readonly SelectionItem[]
+}
 
 /** What the tools share that move the selection once they have their points. */
-export function createPlannedTransforms({ shell, selection, field, edit }: App) {
-  /** None when one of the objects cannot be moved. */
-  function planTransform(roots: readonly Object3D[]): PlannedTransform | null {
+export function createPlannedTransforms(
+  { session, shell, selection, edit }: App,
+  { transformableRoots }: SelectionQueries,
+) {
+  /** What the tool is going to move. Null when it can't, which the user is told; `unsafe`: for objects that can't be moved. */
+  function planSelection(word: string, unsafe: string): PlannedTransform | null {
+    shell.closeFloatingMenus()
+    const roots = session.loading.currentModel ? transformableRoots() : []
     const before = captureTransformSnapshot(roots)
-    return before.ok ? { before, selectionItems: selection.currentSelectionItems() } : null
+    if (before.ok) return { before, selectionItems: selection.currentSelectionItems() }
+    shell.showToast(roots.length === 0 ? `请先选择需要${word}的未锁定物件` : unsafe)
+    return null
   }
 
-  /** Moves all of the objects, as one undo entry, or none. */
+  /** Ends the tool. Moves all of the objects, as one undo entry, or none; then false. */
   function carryOut({ before, selectionItems }: PlannedTransform, matrix: Matrix4, label: string): boolean {
-    if (!applyPivotDelta(before, new Matrix4(), matrix).ok) return false
-    edit.refreshAfterTransform(before.roots)
-    edit.reselectObjects(before.roots, 'mixed', { preserveView: true, selectionItems })
-    edit.recordTransformEdit(label, before, 'mixed', { selectionItems })
-    leaveTool()
-    return true
-  }
-
-  /** Leaving the mode drops the tool's session. */
-  function leaveTool() {
-    selection.dropSnapPreview()
+    const isMoved = applyPivotDelta(before, new Matrix4(), matrix).ok
+    if (isMoved) {
+      edit.refreshAfterTransform(before.roots)
+      edit.reselectObjects(before.roots, 'mixed', { preserveView: true, selectionItems })
+      edit.recordTransformEdit(label, before, 'mixed', { selectionItems })
+    }
     shell.setToolMode('select')
-    field.redrawMarkupLayer()
+    return isMoved
   }
 
-  return { planTransform, carryOut, leaveTool }
+  return { planSelection, carryOut }
 }
 
 export type PlannedTransforms = ReturnType<typeof createPlannedTransforms>

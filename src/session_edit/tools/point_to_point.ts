@@ -1,76 +1,84 @@
 import { Matrix4, type Object3D, type Vector3 } from 'three'
 import { snapTypeLabel } from '../../selection/core/snap_choice.ts'
 import type { PointerRecord } from '../../selection/records.ts'
+import { ownTool, type RunningTool } from '../../shell/core/running_tool.ts'
 import type { App } from '../app.ts'
 import { performEdit } from '../core/edit_history.ts'
 import { isSamePoint } from '../core/point_transforms.ts'
 import { applyPivotDelta, captureTransformSnapshot } from '../core/transform_snapshot.ts'
-import type { SessionCopies } from '../history/session_copies.ts'
-import type { PointTransformSession } from '../records.ts'
-import type { SelectionQueries } from '../selection_queries.ts'
-import type { PlannedTransforms } from './planned_transform.ts'
+import type { ToolParts } from './index.ts'
+import type { PlannedTransform } from './planned_transform.ts'
 
-const words = { move: '移动', copy: '复制' }
+const words = { 'move-point': '移动', 'copy-point': '复制' }
+
+interface PointToPoint extends RunningTool {
+  readonly mode: keyof typeof words
+  readonly plan: PlannedTransform
+  /** The base point, once it was tapped. */
+  readonly points: Vector3[]
+  /** What the base was found on, as the user reads it. */
+  baseSource: string
+}
 
 /** Moves the selection, or copies of it, by the way from one tapped point to another. */
 export function createPointToPoint(
   { session, shell, selection, field, edit }: App,
-  { transformableRoots }: SelectionQueries,
-  { copySteps }: SessionCopies,
-  { planTransform, carryOut, leaveTool }: PlannedTransforms,
+  { copies, plannedTransforms }: ToolParts,
 ) {
-  const state = session.edit
-  const isRunning = () => session.shell.toolMode === 'move-point' || session.shell.toolMode === 'copy-point'
+  const { planSelection, carryOut } = plannedTransforms
+  const runningPointToPoint = () => ownTool<PointToPoint>(session.shell.runningTool, (mode) => mode in words)
 
-  function startPointToPointTransform(mode: 'move' | 'copy') {
+  function startPointToPointTransform(kind: 'move' | 'copy') {
+    const mode = `${kind}-point` as const
     const word = words[mode]
-    shell.closeFloatingMenus()
-    const roots = session.loading.currentModel ? transformableRoots() : []
-    const plan = roots.length > 0 ? planTransform(roots) : null
-    if (!plan) {
-      const isNothing = roots.length === 0
-      shell.showToast(
-        isNothing ? `请先选择需要${word}的未锁定物件` : `当前选择无法安全${word}，请重新选择后再试`,
-      )
-      return
+    const plan = planSelection(word, `当前选择无法安全${word}，请重新选择后再试`)
+    if (!plan) return
+    const tool: PointToPoint = {
+      mode,
+      movesSelection: true,
+      plan,
+      points: [],
+      baseSource: '',
+      previewsSnap: true,
+      takeTap: handlePointToPointTap,
+      showGuide: () => showPrompt(tool),
+      undoStep: clearPointToPointBase,
+      cancel: cancelPointToPoint,
     }
-    shell.setToolMode(`${mode}-point`)
-    state.pointTransformSession = { ...plan, mode, base: null, baseSource: '' }
-    refreshPrompt(state.pointTransformSession)
+    shell.startTool(tool)
   }
 
-  function refreshPrompt({ mode, base }: PointTransformSession) {
-    const text = base
+  function showPrompt({ mode, points }: PointToPoint) {
+    const hasBase = points.length > 0
+    const text = hasBase
       ? '请点击目标点'
       : `请点击基点，可捕捉点、端点、顶点、边、面或工作平面；${shell.navigationHintText()}`
     shell.showToolGuide(`点到点${words[mode]}`, text, {
-      step: base ? 2 : 1,
+      step: hasBase ? 2 : 1,
       total: 2,
-      canUndo: base !== null,
-      action: 'point-transform-base',
-      actionLabel: '重选基点',
+      canUndo: hasBase,
+      undoLabel: '重选基点',
       cancelLabel: '取消',
     })
-    field.redrawMarkupLayer()
   }
 
   function handlePointToPointTap(tap: PointerRecord): boolean {
-    const running = state.pointTransformSession
+    const running = runningPointToPoint()
     if (!running) return false
     const picked = pickPoint(tap)
     if (!picked) return true
     const { point, source } = picked
-    if (!running.base) {
-      running.base = point
+    const [base] = running.points
+    if (!base) {
+      running.points.push(point)
       running.baseSource = source
       selection.dropSnapPreview()
-      refreshPrompt(running)
       shell.showToast(`基点已锁定（${source}）`)
-    } else if (isSamePoint(running.base, point)) {
+    } else if (isSamePoint(base, point)) {
       shell.showToast('目标点与基点重合，请重新指定目标点')
     } else {
-      const way = new Matrix4().makeTranslation(point.clone().sub(running.base))
-      if (running.mode === 'move') moveBy(running, way, source)
+      const way = new Matrix4().makeTranslation(point.clone().sub(base))
+      if (running.mode === 'move-point') moveBy(running, way, source)
       else copyBy(running, way)
     }
     return true
@@ -96,44 +104,37 @@ export function createPointToPoint(
     return { point: picked.point, source }
   }
 
-  function moveBy(running: PointTransformSession, way: Matrix4, source: string) {
-    if (carryOut(running, way, `点到点移动 ${running.before.roots.length} 个物件`)) {
-      shell.showToast(`已完成点到点移动（${running.baseSource} → ${source}）；原3DM文件未改写`, 4800)
-    } else {
-      leaveTool()
-      shell.showToast('物件层级已变化，本次移动已安全取消')
-    }
+  function moveBy({ plan, baseSource }: PointToPoint, way: Matrix4, source: string) {
+    if (carryOut(plan, way, `点到点移动 ${plan.before.roots.length} 个物件`))
+      shell.showToast(`已完成点到点移动（${baseSource} → ${source}）；原3DM文件未改写`, 4800)
+    else shell.showToast('物件层级已变化，本次移动已安全取消')
   }
 
-  function copyBy({ before }: PointTransformSession, way: Matrix4) {
+  function copyBy({ plan: { before } }: PointToPoint, way: Matrix4) {
     const count = before.roots.length
-    const place = (copies: readonly Object3D[]) => {
-      const { ok, reason } = applyPivotDelta(captureTransformSnapshot(copies), new Matrix4(), way)
+    const place = (placed: readonly Object3D[]) => {
+      const { ok, reason } = applyPivotDelta(captureTransformSnapshot(placed), new Matrix4(), way)
       if (!ok) throw new Error(`The copies cannot be moved: ${reason}`)
     }
     const refusal = performEdit(
-      { label: `点到点复制 ${count} 个物件`, ...copySteps(before.roots, { place }) },
+      { label: `点到点复制 ${count} 个物件`, ...copies.copySteps(before.roots, { place }) },
       edit.recordSessionEdit,
     )
-    leaveTool()
+    shell.setToolMode('select')
     if (refusal) shell.showToast('当前物件包含手机端无法安全复制的结构，本次操作未执行')
     else shell.showToast(`已复制 ${count} 个物件到目标点；副本仅保存在本次查看，原3DM文件未改写`, 5200)
   }
 
   function clearPointToPointBase(): boolean {
-    const running = state.pointTransformSession
-    if (!running?.base) return false
-    running.base = null
-    selection.dropSnapPreview()
-    refreshPrompt(running)
+    if (!runningPointToPoint()?.points.pop()) return false
     shell.showToast('基点已清除')
     return true
   }
 
-  function cancelPointToPoint({ announce = true } = {}): boolean {
-    if (!isRunning()) return false
-    leaveTool()
-    if (announce) shell.showToast('已取消点到点移动/复制，物件没有改变')
+  function cancelPointToPoint(): boolean {
+    if (!runningPointToPoint()) return false
+    shell.setToolMode('select')
+    shell.showToast('已取消点到点移动/复制，物件没有改变')
     return true
   }
 

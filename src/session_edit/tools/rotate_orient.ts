@@ -1,100 +1,99 @@
-import type { Matrix4 } from 'three'
+import type { Vector3 } from 'three'
 import { formatLength } from '../../measure/core/formats.ts'
 import { setShown } from '../../page/elements/element_state.ts'
 import type { PointerRecord } from '../../selection/records.ts'
+import { ownTool, type RunningTool } from '../../shell/core/running_tool.ts'
 import type { App } from '../app.ts'
 import { moveByThreePoints, turnAboutLine } from '../core/point_transforms.ts'
-import type { RotateSession } from '../records.ts'
-import type { SelectionQueries } from '../selection_queries.ts'
-import type { PlannedTransforms } from './planned_transform.ts'
+import type { ToolParts } from './index.ts'
+import type { PlannedTransform } from './planned_transform.ts'
 
-const titles = { rotate3d: '旋转3D', orient3pt: '三点定位' }
+const texts = {
+  rotate3d: { title: '旋转3D', word: '旋转', pointCount: 2 },
+  orient3pt: { title: '三点定位', word: '定位', pointCount: 6 },
+}
+
+interface RotateOrient extends RunningTool {
+  readonly mode: keyof typeof texts
+  readonly plan: PlannedTransform
+  /** The ends of the axis, or three reference points and their three targets. */
+  readonly points: Vector3[]
+}
 
 /** Turns the selection about a line through two tapped points, or brings three of its points onto three others. */
 export function createRotateOrient(
-  { ui, session, shell, selection, measure, field, edit }: App,
-  { transformableRoots }: SelectionQueries,
-  { planTransform, carryOut, leaveTool }: PlannedTransforms,
+  { ui, session, shell, measure, edit }: App,
+  { plannedTransforms, tapTools }: ToolParts,
 ) {
-  const state = session.edit
-  const isRunning = () => session.shell.toolMode === 'rotate3d' || session.shell.toolMode === 'orient3pt'
+  const { planSelection, carryOut } = plannedTransforms
+  const runningTransform = () => ownTool<RotateOrient>(session.shell.runningTool, (mode) => mode in texts)
 
-  function startRotateOrient(kind: RotateSession['kind']) {
-    shell.closeFloatingMenus()
-    const roots = session.loading.currentModel ? transformableRoots() : []
-    if (roots.length === 0) {
-      shell.showToast(`请先选择需要${kind === 'rotate3d' ? '旋转' : '定位'}的未锁定物件`)
-      return
-    }
-    const plan = planTransform(roots)
-    if (!plan) {
-      shell.showToast('当前选择无法安全变换')
-      return
-    }
+  function startRotateOrient(mode: RotateOrient['mode']) {
+    const plan = planSelection(texts[mode].word, '当前选择无法安全变换')
+    if (!plan) return
     edit.disableTransformGizmo()
-    shell.setToolMode(kind)
-    state.rotateSession = { ...plan, kind, points: [] }
-    showRotateOrientPrompt()
+    const tool: RotateOrient = {
+      mode,
+      movesSelection: true,
+      plan,
+      points: [],
+      previewsSnap: true,
+      takeTap: handleRotateOrientTap,
+      showGuide: showRotateOrientPrompt,
+      undoStep: () => tool.points.pop(),
+      cancel: cancelRotateOrient,
+      drop: () => setShown(ui.rotate3dDialog, false),
+    }
+    shell.startTool(tool)
   }
 
   function showRotateOrientPrompt() {
-    if (!state.rotateSession) return
-    const { kind, points } = state.rotateSession
-    const taken = points.length
-    const isTurn = kind === 'rotate3d'
+    const running = runningTransform()
+    if (!running) return
+    const { title, pointCount } = texts[running.mode]
+    const taken = running.points.length
+    // The dialog asks for the angle.
+    if (taken === pointCount) {
+      shell.hideToolGuide()
+      return
+    }
+    const isTurn = running.mode === 'rotate3d'
     const turnText = taken === 0 ? '请指定旋转轴起点' : '请指定轴终点'
     const point = taken < 3 ? `参考点 ${taken + 1}/3` : `目标点 ${taken - 2}/3`
     const text = isTurn ? turnText : `请指定${point}`
     const hint = isTurn ? '可捕捉模型或当前工作平面' : '三个参考点将对应三个目标点'
-    shell.showToolGuide(titles[kind], taken === 0 ? `${text}；${hint}` : text, {
+    shell.showToolGuide(title, taken === 0 ? `${text}；${hint}` : text, {
       step: taken + 1,
-      total: isTurn ? 2 : 6,
+      total: pointCount,
       canUndo: taken > 0,
       cancelLabel: '取消',
     })
   }
 
   function handleRotateOrientTap(tap: PointerRecord): boolean {
-    const running = state.rotateSession
+    const running = runningTransform()
     if (!running) return false
-    const { kind, points } = running
-    const picked = selection.pickToolPoint(tap)
-    if (!picked) {
-      shell.showToast('当前位置无法确定三维点，请调整视角后重试')
-      return true
-    }
-    points.push(picked.point)
-    selection.dropSnapPreview()
-    shell.vibrate(14)
-    if (kind === 'rotate3d' && points.length === 2) openAngleDialog(running)
-    else if (points.length === 6) orient(running)
-    else showRotateOrientPrompt()
-    field.redrawMarkupLayer()
+    const picked = tapTools.pickPoint(tap)
+    if (!picked) return true
+    tapTools.takePoint(running.points, picked)
+    if (running.points.length < texts[running.mode].pointCount) return true
+    if (running.mode === 'rotate3d') openAngleDialog(running)
+    else orient(running)
     return true
   }
 
-  function orient(running: RotateSession) {
-    const { points, before } = running
+  function orient({ plan, points }: RotateOrient) {
     const matrix = moveByThreePoints(points.slice(0, 3), points.slice(3))
-    if (matrix) {
-      const isDone = apply(running, matrix, `三点定位 ${before.roots.length} 个物件`)
-      if (isDone) shell.showToast('三点定位完成；保持原尺寸，仅本次查看')
+    if (!matrix) {
+      points.length = 3
+      shell.showToast('三个点不能共线；请重新指定三个目标点')
       return
     }
-    points.length = 3
-    showRotateOrientPrompt()
-    shell.showToast('三个点不能共线；请重新指定三个目标点')
+    const isDone = carryOut(plan, matrix, `三点定位 ${plan.before.roots.length} 个物件`)
+    shell.showToast(isDone ? '三点定位完成；保持原尺寸，仅本次查看' : modelChanged)
   }
 
-  function apply(running: RotateSession, matrix: Matrix4, label: string): boolean {
-    if (carryOut(running, matrix, label)) return true
-    leaveTool()
-    shell.showToast('物件层级已变化，本次变换已取消')
-    return false
-  }
-
-  function openAngleDialog({ points }: RotateSession) {
-    shell.hideToolGuide()
+  function openAngleDialog({ points }: RotateOrient) {
     const length = points[0]!.distanceTo(points[1]!)
     ui.rotate3dAxisSummary.textContent = `旋转轴长度 ${formatLength(length, measure.millimetersPerModelUnit())}`
     setShown(ui.rotate3dDialog, true)
@@ -104,18 +103,18 @@ export function createRotateOrient(
 
   function applyRotate3dAngle(event: Event) {
     event.preventDefault()
-    const running = state.rotateSession
-    if (running?.kind !== 'rotate3d') return
+    const running = runningTransform()
+    if (running?.mode !== 'rotate3d') return
+    const { plan, points } = running
     const angle = Number(ui.rotate3dAngle.value)
-    const [start, end] = running.points
+    const [start, end] = points
     const matrix = start && end ? turnAboutLine(start, end, angle) : null
     if (!matrix) {
       shell.showToast('请输入有效角度，并确认旋转轴两点不重合')
       return
     }
-    // Leaving the tool hides the dialog.
-    const isDone = apply(running, matrix, `旋转3D ${running.before.roots.length} 个物件`)
-    if (isDone) shell.showToast(`已绕三维轴旋转 ${angle}°（仅本次查看）`)
+    const isDone = carryOut(plan, matrix, `旋转3D ${plan.before.roots.length} 个物件`)
+    shell.showToast(isDone ? `已绕三维轴旋转 ${angle}°（仅本次查看）` : modelChanged)
   }
 
   function hideRotate3dDialog({ cancelled = false } = {}) {
@@ -123,10 +122,10 @@ export function createRotateOrient(
     if (cancelled) cancelRotateOrient()
   }
 
-  function cancelRotateOrient({ announce = true } = {}): boolean {
-    if (!isRunning()) return false
-    leaveTool()
-    if (announce) shell.showToast('已取消三维变换，物件没有改变')
+  function cancelRotateOrient(): boolean {
+    if (!runningTransform()) return false
+    shell.setToolMode('select')
+    shell.showToast('已取消三维变换，物件没有改变')
     return true
   }
 
@@ -139,3 +138,5 @@ export function createRotateOrient(
     cancelRotateOrient,
   }
 }
+
+const modelChanged = '物件层级已变化，本次变换已取消'

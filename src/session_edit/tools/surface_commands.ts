@@ -1,6 +1,7 @@
 import {
   CanvasTexture,
   DoubleSide,
+  type Line,
   MeshBasicMaterial,
   type Object3D,
   SRGBColorSpace,
@@ -10,30 +11,42 @@ import {
 } from 'three'
 import { materialDataOf } from '../../display/core/user_data_keys.ts'
 import type { PointerRecord } from '../../selection/records.ts'
+import { ownTool, type RunningTool } from '../../shell/core/running_tool.ts'
 import type { App } from '../app.ts'
 import { isClosedOutline } from '../core/surface_shapes.ts'
-import type { SelectedGeometry } from '../geometry/selected_geometry.ts'
-import type { SessionGeometry } from '../geometry/session_geometry.ts'
-import type { SourceCurve } from '../state.ts'
+import type { ToolParts } from './index.ts'
 import { type SurfaceKind, surfaceKinds } from './surface_kinds.ts'
 
 /** The corners of a picture, in the order of the rectangle's corners. */
 const pictureCorners = [0, 0, 1, 0, 1, 1, 0, 1]
 
+/** A curve of the model with its world points, as it was when a tool took it. */
+interface SourceCurve {
+  readonly curve: Line
+  readonly points: readonly Vector3[]
+}
+
+interface SurfaceSketch extends RunningTool {
+  readonly kind: SurfaceKind
+  /** The curves that were selected when the tool was started. */
+  readonly sources: readonly SourceCurve[]
+  readonly points: Vector3[]
+  /** Null for a surface without one, and once the surface has it. */
+  picture: Texture | null
+}
+
 /** Sketches surfaces from selected curves and tapped points. */
 export function createSurfaceCommands(
-  { ui, session, shell, selection, field, edit }: App,
-  { selectedCurves }: SelectedGeometry,
-  geometry: SessionGeometry,
+  { ui, session, shell, edit }: App,
+  { selected, geometry, tapTools }: ToolParts,
 ) {
-  const state = session.edit
+  const runningSketch = () =>
+    ownTool<SurfaceSketch>(session.shell.runningTool, (mode) => mode.startsWith('surface-'))
 
   function startSurfaceCommand(key: string, { picture = null }: { picture?: Texture | null } = {}) {
-    shell.closeFloatingMenus()
+    if (!tapTools.requireModel()) return
     const kind = surfaceKinds[key]
-    if (!session.loading.currentModel) {
-      shell.showToast('请先打开3DM模型')
-    } else if (!kind) {
+    if (!kind) {
       shell.showToast('未知建立曲面命令')
     } else if (kind.picture && !picture) {
       ui.surfacePictureInput.value = ''
@@ -44,17 +57,13 @@ export function createSurfaceCommands(
   }
 
   function startWithCurves(key: string, kind: SurfaceKind, picture: Texture | null) {
-    const sources = kind.curves > 0 ? selectedCurves() : []
+    const sources = kind.curves > 0 ? selected.selectedCurves() : []
     if (sources.length < kind.curves) {
       shell.showToast(`${kind.label}请先选取至少 ${kind.curves} 条曲线`)
     } else if (kind.closed && !isClosedOutline(sources[0]!.points)) {
       shell.showToast(`${kind.label}需要先选择闭合平面曲线`)
     } else if (kind.steps) {
-      // Started anew the mode stays, and nobody else lets the former picture go.
-      disposeSurfaceCommandPicture()
-      shell.setToolMode(`surface-${key}`)
-      state.surfaceCommandSession = { key, sources, points: [], picture }
-      showSurfaceCommandPrompt()
+      startSketch(key, { kind, sources, picture })
     } else {
       const surface = buildSurface(kind, sources, [], null)
       if (surface)
@@ -64,6 +73,23 @@ export function createSurfaceCommands(
         )
       else shell.showToast(`${kind.label}无法从当前选择建立稳定曲面；请检查曲线数量、闭合和方向`)
     }
+  }
+
+  function startSketch(key: string, given: Pick<SurfaceSketch, 'kind' | 'sources' | 'picture'>) {
+    const sketch: SurfaceSketch = {
+      ...given,
+      mode: `surface-${key}`,
+      points: [],
+      holdsView: true,
+      previewsSnap: true,
+      takeTap: addSurfaceCommandPick,
+      showGuide: showSurfaceCommandPrompt,
+      undoStep: () => sketch.points.pop(),
+      finish: finishSurfaceCommand,
+      cancel: cancelSurfaceCommand,
+      drop: disposeSurfaceCommandPicture,
+    }
+    shell.startTool(sketch)
   }
 
   function buildSurface(
@@ -82,10 +108,10 @@ export function createSurfaceCommands(
   }
 
   function showSurfaceCommandPrompt() {
-    const running = state.surfaceCommandSession
-    if (!running) return
-    const { label, steps = [], fewestPoints } = surfaceKinds[running.key]!
-    const count = running.points.length
+    const sketch = runningSketch()
+    if (!sketch) return
+    const { label, steps = [], fewestPoints } = sketch.kind
+    const count = sketch.points.length
     const step = steps[count] ?? steps.at(-1) ?? ''
     shell.showToolGuide(label, count === 0 ? `${step}；优先捕捉模型，否则落在当前工作平面` : step, {
       stepLabel: String(count),
@@ -96,56 +122,45 @@ export function createSurfaceCommands(
   }
 
   function addSurfaceCommandPick(tap: PointerRecord): boolean {
-    const running = state.surfaceCommandSession
-    if (!running) return false
-    const picked = selection.pickToolPoint(tap)
-    if (!picked) {
-      shell.showToast('当前位置无法确定三维点，请调整视角后重试')
-      return true
-    }
-    running.points.push(picked.point)
-    selection.dropSnapPreview()
-    shell.vibrate(14)
-    const { label, steps } = surfaceKinds[running.key]!
-    const isComplete = running.points.length >= steps!.length
-    if (isComplete && finishSurfaceCommand()) return true
-    if (isComplete) {
+    const sketch = runningSketch()
+    if (!sketch) return false
+    const picked = tapTools.pickPoint(tap)
+    if (!picked) return true
+    tapTools.takePoint(sketch.points, picked)
+    const { label, steps } = sketch.kind
+    const isComplete = sketch.points.length >= steps!.length
+    if (isComplete && !finishSurfaceCommand()) {
       // As on a wall, with the workplane on the ground: both corners of the rectangle are equally far from it.
-      running.points.pop()
+      sketch.points.pop()
       shell.showToast(`所点位置无法形成${label}，请重新指定；立面上请先用“视图→物件平面”设定工作平面`, 5200)
     }
-    showSurfaceCommandPrompt()
-    field.redrawMarkupLayer()
     return true
   }
 
   function finishSurfaceCommand(): boolean {
-    const running = state.surfaceCommandSession
-    if (!running) return false
-    const { key, sources, points, picture } = running
-    const kind = surfaceKinds[key]!
+    const sketch = runningSketch()
+    if (!sketch) return false
+    const { kind, sources, points, picture } = sketch
     const isEnough = points.length >= (kind.fewestPoints ?? kind.steps!.length)
     const surface = isEnough ? buildSurface(kind, sources, points, picture) : null
     if (!surface) return false
     // The picture belongs to the surface now: leaving the tool must not find it here.
-    state.surfaceCommandSession = null
+    sketch.picture = null
     shell.setToolMode('select')
-    field.redrawMarkupLayer()
     const unseen = geometry.unseenNote([surface])
     shell.showToast(`${kind.label}已建立；为手机端会话曲面，可撤销，原3DM不变${unseen}`, 4800)
     return true
   }
 
-  function cancelSurfaceCommand({ announce = true }: { announce?: boolean } = {}): boolean {
-    if (!state.surfaceCommandSession) return false
+  function cancelSurfaceCommand(): boolean {
+    if (!runningSketch()) return false
     shell.setToolMode('select')
-    field.redrawMarkupLayer()
-    if (announce) shell.showToast('已取消建立曲面，未完成部分没有保留')
+    shell.showToast('已取消建立曲面，未完成部分没有保留')
     return true
   }
 
   function disposeSurfaceCommandPicture() {
-    state.surfaceCommandSession?.picture?.dispose()
+    runningSketch()?.picture?.dispose()
   }
 
   async function loadPictureSurfaceImage(file: File) {

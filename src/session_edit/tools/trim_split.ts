@@ -1,59 +1,64 @@
-import type { Line, Vector3 } from 'three'
+import type { Line, Object3D, Vector3 } from 'three'
 import type { PointerRecord } from '../../selection/records.ts'
+import { ownTool, type RunningTool } from '../../shell/core/running_tool.ts'
 import type { App } from '../app.ts'
 import { readLineWorldPoints } from '../core/drawn_geometry.ts'
 import { splitPolyline, trimPolyline } from '../core/polyline_cuts.ts'
-import type { SelectedGeometry } from '../geometry/selected_geometry.ts'
-import { curveTypeOf, type SessionGeometry } from '../geometry/session_geometry.ts'
-import type { EditSteps } from '../history/edit_steps.ts'
-import type { SelectionQueries } from '../selection_queries.ts'
+import { curveTypeOf } from '../geometry/session_geometry.ts'
+import type { ToolParts } from './index.ts'
 
 const toolTexts = {
-  trim: {
+  'trim-curve': {
     name: '修剪',
-    mode: 'trim-curve',
     prompt: '在同一条曲线上依次点击两个修剪位置，删除两点之间的部分',
     next: '继续在另一条曲线上指定两个修剪位置',
     done: '两点之间的曲线段已修剪，可撤销',
   },
-  split: {
+  'split-curve': {
     name: '分割',
-    mode: 'split-curve',
     prompt: '点击曲线上的分割位置；可连续处理多条曲线',
     next: '继续点击曲线上的分割位置；完成 / 取消退出',
     done: '曲线已分成两个独立会话曲线，可撤销',
   },
-} as const
+}
+
+interface CurveCutting extends RunningTool {
+  readonly mode: keyof typeof toolTexts
+  /** The first of the two places of a trim. */
+  first: { readonly curve: Object3D; readonly point: Vector3 } | null
+  /** A piece of each curve that was cut; undone ones too. */
+  readonly done: Object3D[]
+}
 
 /** Cuts curves where they are tapped. The curve itself stays as it is: it is hidden, and its pieces stand in its place. */
 export function createTrimSplit(
-  { session, shell, loading, selection, field, edit }: App,
-  { isFreedFromBlock }: SelectionQueries,
-  { isCurve }: SelectedGeometry,
-  geometry: SessionGeometry,
-  { changePresence }: EditSteps,
+  { session, shell, loading, selection, edit }: App,
+  { queries, selected, geometry, steps, tapTools }: ToolParts,
 ) {
-  const state = session.edit
+  const runningCutting = () => ownTool<CurveCutting>(session.shell.runningTool, (mode) => mode in toolTexts)
 
   function startTrimSplit(kind: 'trim' | 'split') {
-    shell.closeFloatingMenus()
-    if (!session.loading.currentModel) {
-      shell.showToast('请先打开3DM模型')
-      return
+    if (!tapTools.requireModel()) return
+    const cutting: CurveCutting = {
+      mode: `${kind}-curve`,
+      first: null,
+      done: [],
+      takeTap: handleTrimSplitTap,
+      showGuide: showTrimSplitPrompt,
+      undoStep: clearTrimPosition,
+      finish: finishTrimSplit,
+      cancel: () => finishTrimSplit('cancel'),
     }
-    const { name, mode } = toolTexts[kind]
-    shell.setToolMode(mode)
-    state.trimSplitSession = { kind, first: null, done: [] }
-    showTrimSplitPrompt()
-    shell.showToast(`${name}只改变本次查看；NURBS按当前显示采样线处理`)
+    shell.startTool(cutting)
+    shell.showToast(`${toolTexts[cutting.mode].name}只改变本次查看；NURBS按当前显示采样线处理`)
   }
 
   function showTrimSplitPrompt() {
-    if (!state.trimSplitSession) return
-    const { kind, first, done } = state.trimSplitSession
-    const { name, prompt, next } = toolTexts[kind]
-    const count = geometry.keptOf(done).length
-    if (first) {
+    const cutting = runningCutting()
+    if (!cutting) return
+    const { name, prompt, next } = toolTexts[cutting.mode]
+    const count = geometry.keptOf(cutting.done).length
+    if (cutting.first) {
       shell.showToolGuide(`${name}曲线 · 第1个位置已确定`, '请在同一条曲线上点击第2个修剪位置', {
         step: 2,
         total: 2,
@@ -71,31 +76,29 @@ export function createTrimSplit(
   }
 
   function handleTrimSplitTap(tap: PointerRecord): boolean {
-    const running = state.trimSplitSession
-    if (!running) return false
+    const cutting = runningCutting()
+    if (!cutting) return false
     const hit = selection.curveHitAt(tap)
     const curve = hit?.object
-    if (!curve || !isCurve(curve)) shell.showToast('请点击要处理的曲线')
-    else if (loading.instanceRootOf(curve) && !isFreedFromBlock(curve))
+    if (!curve || !selected.isCurve(curve)) shell.showToast('请点击要处理的曲线')
+    else if (loading.instanceRootOf(curve) && !queries.isFreedFromBlock(curve))
       shell.showToast('图块内曲线请先炸开图块后再处理')
-    else if (running.kind === 'split') splitAt(curve, hit.point)
-    else trimAt(curve, hit.point)
+    else if (cutting.mode === 'split-curve') splitAt(cutting, curve, hit.point)
+    else trimAt(cutting, curve, hit.point)
     return true
   }
 
-  function splitAt(curve: Line, point: Vector3) {
+  function splitAt(cutting: CurveCutting, curve: Line, point: Vector3) {
     const split = splitPolyline(readLineWorldPoints(curve), point)
-    if (split.ok) replaceCurve(curve, split.pieces)
+    if (split.ok) replaceCurve(cutting, curve, split.pieces)
     else shell.showToast(split.reason === 'endpoint' ? '分割点不能落在曲线端点' : '该曲线无法在此处分割')
   }
 
-  function trimAt(curve: Line, point: Vector3) {
-    const running = state.trimSplitSession!
-    const { first } = running
+  function trimAt(cutting: CurveCutting, curve: Line, point: Vector3) {
+    const { first } = cutting
     // An undo between the taps may have taken the curve away.
     if (!first || !selection.isAttachedToModel(first.curve)) {
-      running.first = { curve, point: point.clone() }
-      showTrimSplitPrompt()
+      cutting.first = { curve, point: point.clone() }
       shell.vibrate(14)
       return
     }
@@ -104,26 +107,25 @@ export function createTrimSplit(
       return
     }
     const kept = trimPolyline(readLineWorldPoints(curve), first.point, point)
-    if (kept.length > 0) replaceCurve(curve, kept)
+    if (kept.length > 0) replaceCurve(cutting, curve, kept)
     else shell.showToast('两个修剪位置过近或会删除整条曲线，请重新选择')
   }
 
-  function replaceCurve(curve: Line, pieces: readonly (readonly Vector3[])[]) {
-    const running = state.trimSplitSession!
-    const { name, done } = toolTexts[running.kind]
+  function replaceCurve(cutting: CurveCutting, curve: Line, pieces: readonly (readonly Vector3[])[]) {
+    const { name, done } = toolTexts[cutting.mode]
     const options = { type: curveTypeOf(curve), source: curve }
     const made = pieces.flatMap((points) => geometry.makeCurve(name, points, options) ?? [])
     if (made.length === 0) return
 
     // The curve may be a segment that goes when its parts are joined: its pieces come and go all the same.
     const showPieces = () =>
-      changePresence([curve, ...made], () => {
+      steps.changePresence([curve, ...made], () => {
         edit.markSessionRemoved([curve])
         geometry.attach(made)
         edit.reselectObjects(made.slice(0, 1), 'curve', { preserveView: true })
       })
     const showCurve = () =>
-      changePresence([curve, ...made], () => {
+      steps.changePresence([curve, ...made], () => {
         edit.unmarkSessionRemoved([curve])
         geometry.detach(made)
         edit.reselectObjects([curve], 'curve', { preserveView: true })
@@ -133,28 +135,25 @@ export function createTrimSplit(
       showCurve()
       return
     }
-    running.done.push(made[0]!)
-    running.first = null
-    showTrimSplitPrompt()
+    cutting.done.push(made[0]!)
+    cutting.first = null
     shell.vibrate(18)
     shell.showToast(`${done}${geometry.unseenNote(made)}`)
   }
 
   function clearTrimPosition(): boolean {
-    const running = state.trimSplitSession
-    if (!running?.first) return false
-    running.first = null
-    showTrimSplitPrompt()
+    const cutting = runningCutting()
+    if (!cutting?.first) return false
+    cutting.first = null
     return true
   }
 
   function finishTrimSplit(outcome: 'finish' | 'cancel' = 'finish'): boolean {
-    const running = state.trimSplitSession
-    if (!running) return false
+    const cutting = runningCutting()
+    if (!cutting) return false
     shell.setToolMode('select')
-    field.redrawMarkupLayer()
     const ended = outcome === 'cancel' ? '已退出' : '处理完成'
-    shell.showToast(`${ended}；保留 ${geometry.keptOf(running.done).length} 项曲线编辑（仅本次查看）`)
+    shell.showToast(`${ended}；保留 ${geometry.keptOf(cutting.done).length} 项曲线编辑（仅本次查看）`)
     return true
   }
 

@@ -18,7 +18,6 @@ function wireHistoryAndCommands({ ui, shell, edit }: App) {
     shell.closeFloatingMenus()
     edit.restoreSessionDeletedObjects()
   })
-  ui.duplicateSurfaceEdgeTool.addEventListener('click', () => edit.startDuplicateEdge())
   ui.advancedModelingCommands.addEventListener('click', (event) => edit.handleAdvancedCommandClick(event))
   ui.surfacePictureInput.addEventListener('change', () => {
     const picture = ui.surfacePictureInput.files?.[0]

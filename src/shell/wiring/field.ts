@@ -28,8 +28,7 @@ function wireFieldPanel({ ui, shell, field }: App) {
 
   ui.addArrow.addEventListener('click', () => {
     shell.closeLayersAndFieldPanels()
-    shell.setToolMode('arrow')
-    shell.showToast('在模型画面上拖动，绘制问题箭头')
+    field.startArrowTool()
   })
   ui.addText.addEventListener('click', () => {
     shell.closeLayersAndFieldPanels()
