@@ -51,7 +51,7 @@ function showFirstScreen(app: App) {
   shell.renderPrivacyStatus()
   shell.renderOnlineCheckTimes()
   shell.readNetworkState()
-  shell.applyDisplaySettings({ rebuildMaterials: false })
+  shell.applyDisplaySettings()
   shell.resizeViewport()
   askForConsentOrWelcome(app)
 }

@@ -44,8 +44,7 @@ export function createEdgeLines({ session, loading, display }: App) {
   }
 
   function setModelEdgesEnabled(enabled: boolean) {
-    settings().modelEdgesEnabled = enabled
-    if (modelEdgesRequired()) scheduleEdgeBatch()
+    if (enabled || modelEdgesRequired()) scheduleEdgeBatch()
     else cancelModelEdgeBuild()
     display.refreshEdgeOverlays()
   }

@@ -1,10 +1,6 @@
 import { Color, type Mesh } from 'three'
 import { colorRecordToHex, toHexColor } from '../shell/core/colors.ts'
-import {
-  defaultDisplaySettings,
-  effectiveEdgeColor,
-  effectiveEdgeWidth,
-} from '../shell/core/settings_record.ts'
+import { clampEdgeWidth, defaultDisplaySettings, effectiveEdgeColor } from '../shell/core/settings_record.ts'
 import type { App } from './app.ts'
 import {
   createEdgeLineMaterial,
@@ -41,7 +37,11 @@ export function createEdgeMaterials({ session, loading }: App) {
   }
 
   function plainStyle(color: string): EdgeLineStyle {
-    return { color: new Color(color), opacity: plainOpacity, width: effectiveEdgeWidth(settings()) }
+    return {
+      color: new Color(color),
+      opacity: plainOpacity,
+      width: clampEdgeWidth(settings().modelEdgeWidth),
+    }
   }
 
   function edgeColorOf(mesh: Mesh): string {
@@ -61,13 +61,14 @@ export function createEdgeMaterials({ session, loading }: App) {
     return {
       color: color.lerp(selectedShade, selectedShadeShare),
       opacity: 1,
-      width: Math.max(2, effectiveEdgeWidth(settings()) + 0.75),
+      width: Math.max(2, clampEdgeWidth(settings().modelEdgeWidth) + 0.75),
     }
   }
 
   /** Brings a changed width or selection colour to the lines; another edge colour is another material. */
   function restyleEdgeMaterials() {
-    for (const { uniforms } of plainMaterials.values()) uniforms.width.value = effectiveEdgeWidth(settings())
+    for (const { uniforms } of plainMaterials.values())
+      uniforms.width.value = clampEdgeWidth(settings().modelEdgeWidth)
     const { color, width } = selectedStyle()
     for (const { uniforms } of selectedMaterials.values()) {
       uniforms.color.value = color

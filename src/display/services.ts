@@ -135,7 +135,7 @@ export interface DisplayServices {
   readonly edgeTaskTracker: EdgeTaskTracker
   /** Binds edge work to a model root; on every index build. */
   bindModelEdgeTaskOwner(root: Object3D | null): EdgeTaskSnapshot
-  /** Switches the edges and starts or cancels their building; does not save the setting. */
+  /** Starts or stops the building of edges; the setting itself is changed through `shell.changeSettings`. */
   setModelEdgesEnabled(enabled: boolean): void
   /** The display mode or a quad view needs edges. */
   modelEdgesRequired(): boolean

@@ -69,7 +69,7 @@ export function createWorldGrid({ ui, session, shell, display, measure }: App) {
     const wanted = `${measure.millimetersPerModelUnit()} ${worldGridStyle} ${worldGridDensity}`
     if (wanted !== madeFor) makeLines()
     madeFor = wanted
-    showWhereWanted()
+    grid.visible = session.loading.currentModel !== null && settings().worldGridEnabled
     showWorldGridPlaneForView()
     syncWorldGridControls()
     display.requestRedraw({ markup: true })
@@ -102,16 +102,8 @@ export function createWorldGrid({ ui, session, shell, display, measure }: App) {
     return group
   }
 
-  function showWhereWanted() {
-    grid.visible = session.loading.currentModel !== null && settings().worldGridEnabled !== false
-  }
-
   const setWorldGridEnabled: DisplayServices['setWorldGridEnabled'] = (enabled, { announce = true } = {}) => {
-    settings().worldGridEnabled = enabled
-    showWhereWanted()
-    display.requestRedraw({ markup: true })
-    syncWorldGridControls()
-    shell.saveDisplaySettings()
+    shell.changeSettings({ worldGridEnabled: enabled })
     if (announce) shell.showToast(enabled ? '已显示当前构造平面的世界原点格线' : '已隐藏世界原点格线')
   }
 
@@ -121,14 +113,10 @@ export function createWorldGrid({ ui, session, shell, display, measure }: App) {
   }
 
   function syncWorldGridControls() {
-    const { worldGridEnabled, worldGridDensity, worldGridStyle } = settings()
-    const density = normalizeWorldGridDensity(worldGridDensity)
-    const isOn = worldGridEnabled !== false
-    ui.worldGridEnabled.checked = isOn
-    ui.worldGridDensity.value = density
-    ui.worldGridStyle.value = normalizeWorldGridStyle(worldGridStyle)
-    ui.worldGridSpacingValue.textContent = worldGridText(density)
-    setPressed(ui.worldGridToggleButton, isOn)
+    const { worldGridEnabled, worldGridDensity } = settings()
+    ui.worldGridEnabled.checked = worldGridEnabled
+    ui.worldGridSpacingValue.textContent = worldGridText(normalizeWorldGridDensity(worldGridDensity))
+    setPressed(ui.worldGridToggleButton, worldGridEnabled)
   }
 
   return {

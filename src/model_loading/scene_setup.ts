@@ -120,7 +120,7 @@ export function createSceneSetup(app: App) {
     setShown(ui.emptyState, false)
     setShown(ui.toolbar, true)
     navigation.updateViewSessionButtons()
-    shell.applyDisplaySettings({ rebuildMaterials: false })
+    shell.applyDisplaySettings()
     navigation.setAxisGizmoActive(true)
   }
 

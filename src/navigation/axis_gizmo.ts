@@ -56,11 +56,6 @@ export function createAxisGizmo({ ui, session, navigation }: App) {
   function applyAxisGizmoSettings() {
     const length = clampAxisGizmoLength(settings().axisGizmoLength)
     const position = normalizeAxisGizmoPosition(settings().axisGizmoPosition)
-    Object.assign(settings(), {
-      axisGizmoLength: length,
-      axisGizmoLineWidth: clampAxisGizmoLineWidth(settings().axisGizmoLineWidth),
-      axisGizmoPosition: position,
-    })
     Object.assign(ui.axisGizmo.style, { width: `${length}px`, height: `${length}px` })
     ui.axisGizmo.dataset['position'] = position
     ui.viewport.dataset['axisPosition'] = position

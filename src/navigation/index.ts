@@ -1,6 +1,5 @@
 import type { App } from './app.ts'
 import { createAxisGizmo } from './axis_gizmo.ts'
-import { createDisplayModeSwitch } from './display_mode_switch.ts'
 import { createDoubleTap } from './double_tap.ts'
 import { createFileView } from './file_view.ts'
 import { createFocusFraming } from './focus_framing.ts'
@@ -35,8 +34,7 @@ export function createNavigation(app: App): NavigationServices {
   const quadCameras = createQuadCameras(app, mainView, freeView)
   const marks = createMarkExtents(app)
   const turntable = createTurntable(app, mainView, quadCameras)
-  const setGlobalDisplayMode = createDisplayModeSwitch(app)
-  const namedViews = createNamedViews(app, mainView, setGlobalDisplayMode)
+  const namedViews = createNamedViews(app, mainView)
   const snapshots = createViewSnapshots(app, createViewSession(app))
   return {
     ...createForgetModel(app),
@@ -62,8 +60,8 @@ export function createNavigation(app: App): NavigationServices {
     ...quadCameras,
     ...createQuadLinking(app, quadCameras),
     ...createQuadFrame(app),
-    ...createQuadView(app, quadCameras, turntable, setGlobalDisplayMode),
+    ...createQuadView(app, quadCameras, turntable),
     ...createViewTitleChips(app),
-    ...createViewPicker(app, setGlobalDisplayMode),
+    ...createViewPicker(app),
   }
 }

@@ -21,7 +21,7 @@ beforeEach(() => {
   app.session.navigation.orbitControls.domElement = app.ui.canvas
   app.session.navigation.modelBounds.copy(new Box3(new Vector3(0, 0, 0), new Vector3(30, 40, 0)))
   mainView = createMainView(app)
-  views = createNamedViews(app, mainView, () => {})
+  views = createNamedViews(app, mainView)
 })
 
 function fileView(viewport: Partial<ViewportRecord>) {

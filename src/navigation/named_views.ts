@@ -5,18 +5,13 @@ import { orthographicVisibleHeight, setOrthographicVisibleHeight } from './core/
 import { hasViewDirection, normalizeNamedView } from './core/named_view_record.ts'
 import { randomId } from './core/random_id.ts'
 import { planOf, standUpright, worldUp } from './core/view_math.ts'
-import type { SetGlobalDisplayMode } from './display_mode_switch.ts'
 import { createFileNamedViews } from './file_named_views.ts'
 import type { createMainView } from './main_view.ts'
 import { setOrbitControlsUpAxis } from './orbit_internals.ts'
 import type { NamedViewRecord } from './records.ts'
 
 /** Cameras with a name: those of the file, and those that the user saves for this viewing. */
-export function createNamedViews(
-  app: App,
-  mainView: ReturnType<typeof createMainView>,
-  setGlobalDisplayMode: SetGlobalDisplayMode,
-) {
+export function createNamedViews(app: App, mainView: ReturnType<typeof createMainView>) {
   const { session, shell, display, navigation } = app
   const state = session.navigation
   const { perspectiveCamera, orthographicCamera, orbitControls } = state
@@ -51,7 +46,8 @@ export function createNamedViews(
     placeCamera(view, plan?.up)
     state.workingBounds.copy(state.primaryBounds.isEmpty() ? state.modelBounds : state.primaryBounds)
     shell.runClipRangePass()
-    if (applyMode && view.displayMode) setGlobalDisplayMode(normalizeDisplayMode(view.displayMode))
+    if (applyMode && view.displayMode)
+      shell.changeSettings({ displayMode: normalizeDisplayMode(view.displayMode) }, { forThisModel: true })
     navigation.updateSingleViewTitle()
     display.requestRedraw({ markup: true, fullFrame: true })
     if (announce) shell.showToast(`已切换到命名视图：${view.name}`)

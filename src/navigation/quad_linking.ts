@@ -33,10 +33,7 @@ export function createQuadLinking(
   }
 
   function setQuadViewsLinked(on: boolean, { announce = true }: { announce?: boolean } = {}) {
-    settings().quadViewsLinked = on
-    updateQuadViewLinkToggle()
-    if (on && state.quadViewActive) syncLinkedQuadViews(state.activeQuadView)
-    shell.saveDisplaySettings()
+    shell.changeSettings({ quadViewsLinked: on })
     if (announce) shell.showToast(on ? '联动视窗已开启' : '联动视窗已关闭，各视窗可独立查看')
   }
 

@@ -3,7 +3,6 @@ import { setExpanded, setPressed, setShown } from '../page/elements/element_stat
 import type { App } from './app.ts'
 import { VIEW_KEYS, type ViewKey } from './core/view_keys.ts'
 import { viewTitles } from './core/view_names.ts'
-import type { SetGlobalDisplayMode } from './display_mode_switch.ts'
 import { stopOrbitMotion } from './orbit_internals.ts'
 import type { QuadCameras } from './quad_cameras.ts'
 import type { Turntable } from './turntable.ts'
@@ -14,12 +13,7 @@ const doubleClickMs = 320
 const latestSecondClickMs = doubleClickMs + 560
 
 /** Four views in place of one. One of them is active: it takes the gestures, the tools and the transform gizmo. */
-export function createQuadView(
-  app: App,
-  quadCameras: QuadCameras,
-  turntable: Turntable,
-  setGlobalDisplayMode: SetGlobalDisplayMode,
-) {
+export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Turntable) {
   const { ui, session, shell, loading, display, navigation, measure, field, edit } = app
   const state = session.navigation
   const settings = () => session.shell.displaySettings
@@ -178,7 +172,7 @@ export function createQuadView(
     activateQuadView(view, { announce: false })
     const mode = state.quadViewDisplayModes[view]
     setQuadViewEnabled(false, { carryActiveView: true })
-    setGlobalDisplayMode(mode)
+    shell.changeSettings({ displayMode: mode }, { forThisModel: true })
     shell.showToast(`${viewTitles[view]}已放大`)
   }
 

@@ -4,13 +4,23 @@ import { swallow } from '../shell/core/pointer_samples.ts'
 import type { App } from './app.ts'
 import type { ViewKey } from './core/view_keys.ts'
 import { displayModeTitles, viewTitles, viewTitlesEn } from './core/view_names.ts'
-import type { SetGlobalDisplayMode } from './display_mode_switch.ts'
 
 type Context = 'single' | 'quad'
 
+interface QuickSwitch {
+  isOn(): boolean
+  set(on: boolean): void
+}
+
+type SwitchedSetting =
+  | 'axisGizmoEnabled'
+  | 'modelEdgesEnabled'
+  | 'annotationsEnabled'
+  | 'faceColorsEnabled'
+  | 'curveObjectsEnabled'
+
 /** The quick settings of one view: how it shows the model, where it looks, and switches that hold for all views. */
-export function createViewPicker(app: App, setGlobalDisplayMode: SetGlobalDisplayMode) {
-  const { ui, session, shell, display, navigation, selection, field, edit } = app
+export function createViewPicker({ ui, session, shell, display, navigation, selection, field, edit }: App) {
   const state = session.navigation
   const settings = () => session.shell.displaySettings
   let openingPress = new AbortController()
@@ -108,17 +118,8 @@ export function createViewPicker(app: App, setGlobalDisplayMode: SetGlobalDispla
   }
 
   function syncQuickOptions() {
-    const isOn: Readonly<Record<string, boolean>> = {
-      grid: settings().worldGridEnabled !== false,
-      axis: settings().axisGizmoEnabled !== false,
-      edges: settings().modelEdgesEnabled === true,
-      annotations: settings().annotationsEnabled !== false,
-      backfaces: settings().faceColorsEnabled !== false,
-      curves: settings().curveObjectsEnabled !== false,
-      gumball: session.edit.transformGizmoEnabled,
-    }
     for (const option of ui.quadViewQuickOptions.querySelectorAll<HTMLElement>('[data-quad-toggle]'))
-      setPressed(option, isOn[option.dataset['quadToggle']!] ?? false)
+      setPressed(option, quickSwitches[option.dataset['quadToggle']!]?.isOn() === true)
     const section = ui.quadViewQuickOptions.querySelector<HTMLElement>('[data-quad-action="section"]')!
     const hasPlane = session.display.sectionPlanePlaced
     section.classList.toggle('unavailable', !hasPlane)
@@ -129,12 +130,8 @@ export function createViewPicker(app: App, setGlobalDisplayMode: SetGlobalDispla
   function setPickerDisplayMode(mode: DisplayMode) {
     const open = subject()
     if (!open) return
-    if (open.context === 'quad') {
-      navigation.setQuadDisplayMode(mode, [open.view])
-    } else {
-      shell.chooseAppearance({ displayMode: mode })
-      setGlobalDisplayMode(mode)
-    }
+    if (open.context === 'quad') navigation.setQuadDisplayMode(mode, [open.view])
+    else shell.changeSettings({ displayMode: mode })
     closeQuadViewModePicker()
     shell.showToast(`${viewTitles[open.view]}已设为${displayModeTitles[mode]}`)
   }
@@ -155,12 +152,8 @@ export function createViewPicker(app: App, setGlobalDisplayMode: SetGlobalDispla
 
   function toggleNavigationBoxes() {
     const on = !settings().dynamicBoundsEnabled
-    settings().dynamicBoundsEnabled = on
-    display.navigationBoundsProxies.invalidate()
-    display.navigationActivity.clear()
-    shell.saveDisplaySettings()
+    shell.changeSettings({ dynamicBoundsEnabled: on })
     syncQuadViewModePicker()
-    display.requestRedraw({ fullFrame: true })
     shell.showToast(
       on ? '边框方块已开启：转动、平移和缩放时简化，停止后恢复模型；编辑时保持真实显示' : '边框方块已关闭',
     )
@@ -180,58 +173,37 @@ export function createViewPicker(app: App, setGlobalDisplayMode: SetGlobalDispla
 
   // Switches that hold for all views
 
+  const quickSwitches: Readonly<Record<string, QuickSwitch>> = {
+    grid: {
+      isOn: () => settings().worldGridEnabled,
+      set: (on) => display.setWorldGridEnabled(on),
+    },
+    axis: switchOf('axisGizmoEnabled', '已显示全部视窗坐标轴图标', '已隐藏全部视窗坐标轴图标'),
+    edges: switchOf('modelEdgesEnabled', '已开启模型边缘线', '已关闭模型边缘线'),
+    annotations: switchOf('annotationsEnabled', '已显示文字与注解', '已隐藏文字与注解'),
+    backfaces: switchOf('faceColorsEnabled', '已开启独立背面颜色', '已关闭独立背面颜色；背面与正面一致'),
+    curves: switchOf('curveObjectsEnabled', '已显示曲线物件', '已隐藏曲线物件'),
+    gumball: {
+      isOn: () => session.edit.transformGizmoEnabled,
+      set: (on) => edit.setTransformGizmoEnabled(on, { announce: true }),
+    },
+  }
+
+  function switchOf(field: SwitchedSetting, onText: string, offText: string): QuickSwitch {
+    return {
+      isOn: () => settings()[field],
+      set(on) {
+        shell.changeSettings({ [field]: on })
+        shell.showToast(on ? onText : offText)
+      },
+    }
+  }
+
   function toggleQuadViewQuickOption(toggle: string) {
     if (!subject()) return
-    quickToggles[toggle]?.()
+    const quickSwitch = quickSwitches[toggle]
+    quickSwitch?.set(!quickSwitch.isOn())
     syncQuadViewModePicker()
-  }
-
-  const quickToggles: Readonly<Record<string, () => void>> = {
-    grid: () => display.setWorldGridEnabled(settings().worldGridEnabled === false),
-    gumball: () => edit.setTransformGizmoEnabled(!session.edit.transformGizmoEnabled, { announce: true }),
-    axis() {
-      const on = settings().axisGizmoEnabled === false
-      settings().axisGizmoEnabled = on
-      navigation.updateAxisGizmoVisibility()
-      navigation.redrawAxisGizmo(true)
-      display.requestRedraw({ markup: true })
-      shell.saveDisplaySettings()
-      shell.showToast(on ? '已显示全部视窗坐标轴图标' : '已隐藏全部视窗坐标轴图标')
-    },
-    edges() {
-      const on = settings().modelEdgesEnabled !== true
-      display.setModelEdgesEnabled(on)
-      settings().modelEdgesEnabled = on
-      shell.saveDisplaySettings()
-      display.requestRedraw({ fullFrame: true })
-      shell.showToast(on ? '已开启模型边缘线' : '已关闭模型边缘线')
-    },
-    annotations() {
-      const on = settings().annotationsEnabled === false
-      settings().annotationsEnabled = on
-      applyVisibility()
-      field.redrawMarkupLayer()
-      shell.showToast(on ? '已显示文字与注解' : '已隐藏文字与注解')
-    },
-    curves() {
-      const on = settings().curveObjectsEnabled === false
-      settings().curveObjectsEnabled = on
-      applyVisibility()
-      shell.showToast(on ? '已显示曲线物件' : '已隐藏曲线物件')
-    },
-    backfaces() {
-      const on = settings().faceColorsEnabled === false
-      settings().faceColorsEnabled = on
-      ui.faceColorsEnabled.checked = on
-      shell.applyDisplaySettings()
-      shell.showToast(on ? '已开启独立背面颜色' : '已关闭独立背面颜色；背面与正面一致')
-    },
-  }
-
-  function applyVisibility() {
-    shell.runVisibilityPass()
-    shell.saveDisplaySettings()
-    display.requestRedraw({ markup: true, fullFrame: true })
   }
 
   function runQuadViewQuickAction(action: string) {

@@ -11,6 +11,10 @@ test('a snapshot brings back settings, layers, section plane, marks and camera',
   const { app: recording, calls } = createRecordingApp()
   const app = { ...recording, ui: createFakeUi() }
   Object.assign(app.navigation, createNavigation(app))
+  app.shell.changeSettings = (changes) => {
+    calls.push(['shell.changeSettings'])
+    Object.assign(app.session.shell.displaySettings, changes)
+  }
   Object.assign(app.field, { normalizeMarkupAnchor: (markup: object) => markup })
   Object.assign(app.ui.canvas, { ownerDocument: new EventTarget() })
   Object.assign(app.ui.viewport, { clientWidth: 400, clientHeight: 800 })
@@ -57,5 +61,5 @@ test('a snapshot brings back settings, layers, section plane, marks and camera',
   expect(field.markupRecords).toEqual([{ id: 'm', type: 'text', color: '#ff0000' }])
   expect(navigation.perspectiveCamera.position.distanceTo({ x: 30, y: -40, z: 50 })).toBeLessThan(1e-9)
   const order = calls.map(([name]) => name)
-  expect(order.indexOf('shell.applyDisplaySettings')).toBeLessThan(order.indexOf('loading.renderLayerPanel'))
+  expect(order.indexOf('shell.changeSettings')).toBeLessThan(order.indexOf('loading.renderLayerPanel'))
 })

@@ -73,7 +73,6 @@ export function createViewSession({ session, shell, loading, display, navigation
     selection.clearSelection()
     display.resetSectionPlane()
     session.navigation.namedViews = [...stored.namedViews]
-    restoreSettings(stored.display)
     restoreLayers(stored.layers)
     const markups = stored.markups.map(field.normalizeMarkupAnchor)
     session.field.markupRecords = fitMarkupsToShape(
@@ -83,19 +82,20 @@ export function createViewSession({ session, shell, loading, display, navigation
     )
     field.clearMarkupSelection()
     session.field.markupDrag = null
-    shell.syncSettingsControls()
-    shell.applyDisplaySettings()
+    // The new materials that come with the display mode also bring the layers' colours.
+    shell.changeSettings(settingsIn(stored), { forThisModel: true })
     loading.renderLayerPanel({ preserveScroll: false })
     if (stored.section.created) restoreSectionPlane(stored)
     field.redrawMarkupLayer()
     navigation.applyNamedView(stored.camera, { announce: false, applyMode: false })
-    display.setModelEdgesEnabled(settings().modelEdgesEnabled === true)
   }
 
-  function restoreSettings(stored: Readonly<Record<string, unknown>>) {
+  function settingsIn({ display: stored }: ViewSession): Partial<DisplaySettings> {
     const known = restoredSettings.filter((key) => typeof stored[key] === typeof settings()[key])
-    Object.assign(settings(), Object.fromEntries(known.map((key) => [key, stored[key]])))
-    settings().displayMode = normalizeDisplayMode(stored['displayMode'])
+    return {
+      ...Object.fromEntries(known.map((key) => [key, stored[key]])),
+      displayMode: normalizeDisplayMode(stored['displayMode']),
+    }
   }
 
   function restoreLayers(layers: readonly LayerState[]) {

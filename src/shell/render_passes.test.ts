@@ -30,11 +30,10 @@ test('nested passes share one cache, and none stays open after an error', () => 
 describe('a change of the display mode alone', () => {
   function applyMode(change: (passes: ReturnType<typeof createPasses>) => void): unknown[] | 'all' {
     const passes = createPasses()
-    const { app, session, applyDisplaySettings, runDisplayModePass } = passes
+    const { app, session, runDisplayModePass } = passes
     const dressedPoints = new Points()
     dressedPoints.userData.tavikBaseMaterial = {}
     session.loading.renderableObjects = [new Mesh(), dressedPoints, new Points()]
-    app.shell.applyDisplaySettingsToScene = () => runDisplayModePass()
     let restrictedTo: unknown[] | 'all' = 'all'
     app.display.restrictMaterialPass = (objects, pass) => {
       restrictedTo = [...objects]
@@ -43,7 +42,7 @@ describe('a change of the display mode alone', () => {
     runDisplayModePass()
     session.shell.displaySettings.displayMode = 'wireframe'
     change(passes)
-    applyDisplaySettings()
+    runDisplayModePass()
     return restrictedTo
   }
 
@@ -56,6 +55,7 @@ describe('a change of the display mode alone', () => {
       'another setting changed too',
       ({ session }) => (session.shell.displaySettings.faceColorsEnabled = false),
     ],
+    ['a layer has another colour', ({ session }) => session.loading.layerSessionColors.set(1, '#ffffff')],
     ['the model was indexed again', ({ session }) => (session.loading.renderableObjects = [])],
     ['something is isolated', ({ session }) => (session.loading.isolationMode = 'hide')],
     [

@@ -22,16 +22,10 @@ export function createRenderPasses({ session, shell, loading, display, navigatio
     }
   }
 
-  const applyDisplaySettings: ShellServices['applyDisplaySettings'] = (options) => {
+  function applyDisplaySettings() {
     display.invalidateStaticBatches()
     display.bumpRenderRevision()
-    const outer = state.insideApplyDisplaySettings
-    state.insideApplyDisplaySettings = true
-    try {
-      shell.applyDisplaySettingsToScene(options)
-    } finally {
-      state.insideApplyDisplaySettings = outer
-    }
+    shell.applyDisplaySettingsToScene()
   }
 
   function runRecordBuildPass() {
@@ -50,15 +44,14 @@ export function createRenderPasses({ session, shell, loading, display, navigatio
 
   /**
    * When nothing but the display mode changed since the last rebuild, lines, points and texts that have their material
-   * already keep it.
+   * already keep it. Layers may have got another colour since.
    */
   function switchDisplayMode(options: { refreshHighlights?: boolean } | undefined) {
     const { currentModel: model, renderableObjects: renderables } = session.loading
     const { displayMode: mode, ...others } = state.displaySettings
-    const signature = JSON.stringify(others)
+    const signature = JSON.stringify([others, ...session.loading.layerSessionColors])
     const last = state.displayModeSwitchRecord
     const onlyModeChanged =
-      state.insideApplyDisplaySettings &&
       last !== null &&
       last.model === model &&
       last.renderables === renderables &&

@@ -4,7 +4,7 @@ import type { ViewKey } from '../navigation/core/view_keys.ts'
 import type { PointerLike } from './core/pointer_samples.ts'
 import type { RunningTool, SelectingMode } from './core/running_tool.ts'
 import type { UsageEventId, UsageOutcome } from './core/service_records.ts'
-import type { Appearance } from './core/settings_record.ts'
+import type { Appearance, DisplaySettings } from './core/settings_record.ts'
 import type { Question } from './questions.ts'
 
 export interface ToolGuideOptions {
@@ -139,10 +139,10 @@ export interface ShellServices {
 
   // Whole-model passes; nobody calls the wrapped operations directly
 
-  /** Applies the settings to page and scene and saves them. */
-  applyDisplaySettings(options?: { rebuildMaterials?: boolean }): void
+  /** Brings all settings into a page or a model that was only just opened, and saves them. */
+  applyDisplaySettings(): void
   /** What `applyDisplaySettings` wraps. */
-  applyDisplaySettingsToScene(options?: { rebuildMaterials?: boolean }): void
+  applyDisplaySettingsToScene(): void
   /** Rebuilds the records of all objects. */
   runRecordBuildPass(): void
   runLayerTreePass(): void
@@ -166,11 +166,15 @@ export interface ShellServices {
 
   // Settings
 
+  /**
+   * Changes settings, does what has to follow, and saves them. With `forThisModel` the display mode and the background hold
+   * only until another model is opened.
+   */
+  changeSettings(changes: Partial<DisplaySettings>, options?: { forThisModel?: boolean }): void
   saveDisplaySettings(): void
-  /** The user wants this for the open model and for later ones. */
-  chooseAppearance(choice: Partial<Appearance>): void
   /** The open model looks as given, and for the rest as the user chose last. */
   wearAppearance(given?: Partial<Appearance>): void
+  /** Shows the settings in their controls. */
   syncSettingsControls(): void
   /** Quarter-turn snap of the rotation handles. */
   setOrthogonalRotationSnap(on: boolean, options?: { announce?: boolean }): void

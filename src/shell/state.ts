@@ -153,7 +153,6 @@ export interface ShellState {
   /** None when the web view offers no media queries. */
   reducedMotionQuery: MediaQueryList | null
 
-  insideApplyDisplaySettings: boolean
   displayModeSwitchRecord: DisplayModeSwitchRecord | null
   renderPassCache: RenderPassCache | null
   selectAllCache: SelectAllCache | null
@@ -208,7 +207,6 @@ export function createShellState(): ShellState {
     reducedMotionQuery:
       typeof matchMedia === 'function' ? matchMedia('(prefers-reduced-motion: reduce)') : null,
 
-    insideApplyDisplaySettings: false,
     displayModeSwitchRecord: null,
     renderPassCache: null,
     selectAllCache: null,

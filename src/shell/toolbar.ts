@@ -1,14 +1,6 @@
 import { isViewKey, type ViewKey } from '../navigation/core/view_keys.ts'
 import { setPressed } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
-import type { DisplayQuality } from './core/settings_record.ts'
-
-const qualityToasts: Record<DisplayQuality, string> = {
-  performance: '已切换流畅模式',
-  balanced: '已切换标准模式',
-  high: '高精细已启用；重新打开后曲线采样生效，Brep/网格仍受3DM保存网格限制',
-  ultra: '超高精细已启用；重新打开后曲线最高采样，Brep/网格仍受3DM保存网格限制',
-}
 
 /** What the buttons of the toolbar and its menus start, and which of them look pressed. */
 export function createToolbar(app: App) {
@@ -75,13 +67,6 @@ export function createToolbar(app: App) {
     return toolMode === 'zoom-window' ? 'view' : 'select'
   }
 
-  function changeQuality() {
-    const quality = ui.qualitySelect.value as DisplayQuality
-    session.shell.displaySettings.quality = quality
-    shell.applyDisplaySettings({ rebuildMaterials: false })
-    shell.showToast(qualityToasts[quality] ?? qualityToasts.balanced)
-  }
-
   /** Texts of the file are styled in the field panel, marks of the session in a dialog of their own. */
   function changeFontSizes() {
     if (edit.collectBatchAnnotationTargets().items.length === 0) {
@@ -97,7 +82,6 @@ export function createToolbar(app: App) {
 
   function wireToolbar() {
     ui.toolbar.addEventListener('click', handleToolbarClick)
-    ui.qualitySelect.addEventListener('change', changeQuality)
     ui.batchMeasurementSizeTool.addEventListener('click', changeFontSizes)
     ui.batchSelectedMeasurementSize.addEventListener('click', changeFontSizes)
   }

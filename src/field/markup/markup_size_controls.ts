@@ -41,8 +41,7 @@ export function createMarkupSizeControls({ ui, session, shell }: App) {
       ui.markupTextSliderMaximum.focus()
       return
     }
-    settings().outputMarkupSliderMaximum = typed.value
-    shell.saveDisplaySettings()
+    shell.changeSettings({ outputMarkupSliderMaximum: typed.value })
     const size = validateSizeLevel(ui.markupTextSizeNumber.value)
     setMarkupTextSize(size.ok ? size.value : Number(ui.markupTextSizeValue.textContent))
     const correction = typed.reason ? '（已自动校正为整数范围）' : ''

@@ -1,22 +1,13 @@
-import {
-  type AnnotationOptimizationMode,
-  normalizeAnnotationOptimizationMode,
-} from '../../display/core/annotation_policy.ts'
-import { type DisplayMode, normalizeDisplayMode } from '../../display/core/display_modes.ts'
-import { defaultBackgroundColor, migrateBackgroundPreference } from '../../display/core/file_appearance.ts'
-import {
-  normalizeWorldGridDensity,
-  normalizeWorldGridStyle,
-  type WorldGridDensity,
-  type WorldGridStyle,
-} from '../../display/core/world_grid_lines.ts'
-import { sliderMaximumLevel } from '../../measure/core/size_scale.ts'
-import { isSixDigitColor, toHexColor } from './colors.ts'
+import type { AnnotationOptimizationMode } from '../../display/core/annotation_policy.ts'
+import type { DisplayMode } from '../../display/core/display_modes.ts'
+import { defaultBackgroundColor } from '../../display/core/file_appearance.ts'
+import type { WorldGridDensity, WorldGridStyle } from '../../display/core/world_grid_lines.ts'
+import { isSixDigitColor } from './colors.ts'
 
 /**
- * How the model is drawn, for the whole app and not for one file. Some fields are checked when the record is read; the
- * others may hold anything a former version stored, and are read through the accessors at the end of this file.
- * Colours are "#rrggbb".
+ * How the model is drawn, for the whole app and not for one file. Switches and some other fields are checked when the
+ * record is read; the rest may hold anything a former version stored, and is read through the accessors at the end of this
+ * file. Colours are "#rrggbb".
  */
 export interface DisplaySettings {
   /** Of the single view, and of the quad views that have no mode of their own. */
@@ -43,7 +34,7 @@ export interface DisplaySettings {
   annotationDisplayOptimizationMode: AnnotationOptimizationMode
   annotationModelSpaceScalingEnabled: boolean
   /** Texts lie in the plane that the file gives them, or always face the viewer. */
-  annotationFacingMode: 'plane' | 'camera'
+  annotationFacingMode: AnnotationFacing
   modelEdgesEnabled: boolean
   /** Meshes show their edges and creases; off: only their outline. */
   meshFrameEnabled: boolean
@@ -96,15 +87,16 @@ export function appearanceOf({ displayMode, backgroundColor }: Appearance): Appe
 const displayQualities = ['performance', 'balanced', 'high', 'ultra'] as const
 export type DisplayQuality = (typeof displayQualities)[number]
 
+export type AnnotationFacing = 'plane' | 'camera'
+
 const axisGizmoPositions = ['top-left', 'top-right', 'bottom-left', 'bottom-right'] as const
 export type AxisGizmoPosition = (typeof axisGizmoPositions)[number]
 
-export const displaySettingsStorageKey = 'tavik-display-settings-v5'
 export const defaultNakedEdgeColor = '#ff2aa1'
 
-const annotationVisibilityVersion = 1
-const textDotScaleVersion = 2
-const fileRenderSettingsVersion = 2
+export const annotationVisibilityVersion = 1
+export const textDotScaleVersion = 2
+export const fileRenderSettingsVersion = 2
 
 export const defaultDisplaySettings: Readonly<DisplaySettings> = Object.freeze({
   displayMode: 'shaded',
@@ -154,78 +146,116 @@ export const defaultDisplaySettings: Readonly<DisplaySettings> = Object.freeze({
 })
 
 /**
- * Reads the stored record. Fields that this version doesn't know are kept and stored again, for the version that wrote
- * them. What can't be read gives the defaults.
+ * The work that a change of settings may ask for, in the order in which it runs. However many fields change at once, each
+ * runs once.
  */
-export function readDisplaySettings(text: string | null): DisplaySettings {
-  try {
-    return completeRecord(migrateBackgroundPreference(JSON.parse(text || '{}')))
-  } catch {
-    return { ...defaultDisplaySettings }
-  }
+export const followUpOrder = [
+  /** Colour and opacity of menus, panels and dialogs. */
+  'panels',
+  'background',
+  /** The size of the drawing buffer. */
+  'resolution',
+  /** Every object gets a new material: seconds on a large model. */
+  'materials',
+  'lights',
+  /** Size and place of the model's texts. */
+  'labels',
+  /** Which of the texts show from this far. */
+  'labelDetail',
+  /** Which edges show; those not known yet are looked for. */
+  'edges',
+  /** Colour and width of the edges. */
+  'edgeStyle',
+  /** The look of what is selected, locked or ghosted. */
+  'highlights',
+  /** Which objects show. */
+  'visibility',
+  'worldGrid',
+  'axisGizmo',
+  'transformGizmos',
+  'rotationSnap',
+  'linkedViews',
+  'navigationBoxes',
+  'viewTitle',
+] as const
+export type FollowUp = (typeof followUpOrder)[number]
+
+/** Labels lose their size with their old materials. */
+const newMaterials: readonly FollowUp[] = ['materials', 'labels']
+const newLabelLayout: readonly FollowUp[] = ['labels', 'labelDetail', 'highlights']
+
+/** What decides whether a change can be seen at all. */
+interface Scene extends Pick<DisplaySettings, 'faceColorsEnabled'> {
+  readonly hasSelection: boolean
 }
 
-function completeRecord(stored: Record<string, unknown>): DisplaySettings {
-  const merged = { ...defaultDisplaySettings, ...stored } as DisplaySettings
-  return {
-    ...merged,
-    ...migrateAnnotations(stored, merged),
-    ...migrateRenderSettings(stored, merged),
-    displayMode: normalizeDisplayMode(merged.displayMode),
-    annotationDisplayOptimizationMode: normalizeAnnotationOptimizationMode(
-      merged.annotationDisplayOptimizationMode,
-    ),
-    annotationModelSpaceScalingEnabled: merged.annotationModelSpaceScalingEnabled !== false,
-    worldGridEnabled: merged.worldGridEnabled !== false,
-    axisGizmoEnabled: merged.axisGizmoEnabled !== false,
-    curveObjectsEnabled: merged.curveObjectsEnabled !== false,
-    quadViewsLinked: merged.quadViewsLinked === true,
-    dynamicBoundsEnabled: merged.dynamicBoundsEnabled === true,
-    meshFrameEnabled: merged.meshFrameEnabled === true,
-    worldGridDensity: normalizeWorldGridDensity(merged.worldGridDensity),
-    worldGridStyle: normalizeWorldGridStyle(merged.worldGridStyle),
-    orthogonalRotationSnapEnabled: booleanOrDefault(merged.orthogonalRotationSnapEnabled, true),
-    // Records from before the switch keep an edge colour that somebody had chosen.
-    modelEdgeFollowLayerColor: booleanOrDefault(
-      stored.modelEdgeFollowLayerColor,
-      !isSixDigitColor(stored.modelEdgeColor),
-    ),
-    nakedEdgeColor: toHexColor(merged.nakedEdgeColor, defaultNakedEdgeColor),
-    outputMarkupSliderMaximum: sliderMaximumLevel(merged.outputMarkupSliderMaximum),
-  }
+/** What each field changes. The record is saved, and the controls show it, after every change. */
+const followUps: Readonly<
+  Record<keyof DisplaySettings, readonly FollowUp[] | ((scene: Scene) => readonly FollowUp[])>
+> = {
+  displayMode: [...newMaterials, 'lights', 'edges', 'viewTitle'],
+  // What is selected stands out from its ground.
+  backgroundColor: ({ hasSelection }) => (hasSelection ? ['background', 'highlights'] : ['background']),
+  // The file brings a background and a display mode.
+  followFileAppearance: ['background', ...newMaterials, 'lights', 'edges', 'viewTitle'],
+  backgroundPreferenceVersion: [],
+  faceColorsEnabled: newMaterials,
+  backFaceColor: ({ faceColorsEnabled }) => (faceColorsEnabled ? newMaterials : []),
+  darkObjectEnhancement: newMaterials,
+  darkObjectColor: newMaterials,
+  selectedObjectColor: ['highlights'],
+  lockedObjectColor: ['highlights'],
+  quality: ['resolution'],
+  annotationsEnabled: ['visibility'],
+  annotationVisibilityVersion: [],
+  textDotScale: ['labels', 'highlights'],
+  textDotScaleVersion: [],
+  annotationDisplayOptimizationMode: newLabelLayout,
+  annotationModelSpaceScalingEnabled: newLabelLayout,
+  annotationFacingMode: newLabelLayout,
+  modelEdgesEnabled: ['edges'],
+  meshFrameEnabled: ['edges', 'highlights'],
+  modelEdgeFollowLayerColor: ['edgeStyle'],
+  modelEdgeColor: ['edgeStyle'],
+  modelEdgeWidth: ['edgeStyle'],
+  nakedEdgeColor: ['edgeStyle'],
+  axisGizmoLength: ['axisGizmo'],
+  axisGizmoLineWidth: ['axisGizmo'],
+  axisGizmoPosition: ['axisGizmo'],
+  axisGizmoEnabled: ['axisGizmo'],
+  transformGizmoSize: ['transformGizmos'],
+  orthogonalRotationSnapEnabled: ['rotationSnap'],
+  curveObjectsEnabled: ['visibility'],
+  dynamicBoundsEnabled: ['navigationBoxes'],
+  outputMarkupSliderMaximum: [],
+  worldGridEnabled: ['worldGrid'],
+  worldGridDensity: ['worldGrid'],
+  worldGridStyle: ['worldGrid'],
+  quadViewsLinked: ['linkedViews'],
+  glassPanelColor: ['panels'],
+  glassPanelOpacity: ['panels'],
+  renderFileLights: ['lights'],
+  fileRenderSettingsVersion: [],
+  renderShadows: ['lights'],
+  renderEnvironment: ['lights'],
+  environmentBrightness: ['lights'],
 }
 
-function migrateAnnotations(stored: Record<string, unknown>, merged: DisplaySettings) {
-  const current = versionOf(stored.annotationVisibilityVersion) >= annotationVisibilityVersion
-  return {
-    ...(current ? {} : { annotationsEnabled: true, annotationVisibilityVersion }),
-    ...(versionOf(stored.textDotScaleVersion) >= textDotScaleVersion
-      ? { textDotScale: clampTextDotScale(merged.textDotScale) }
-      : { textDotScale: doubledTextDotScale(stored.textDotScale), textDotScaleVersion }),
-  }
-}
-
-/** Text dots were half as large before version 2 of their scale. */
-function doubledTextDotScale(former: unknown): number {
-  return clampTextDotScale(2 * numberOr(former, 0.65))
-}
-
-function migrateRenderSettings(stored: Record<string, unknown>, merged: DisplaySettings) {
-  return versionOf(stored.fileRenderSettingsVersion) >= fileRenderSettingsVersion
-    ? { renderFileLights: merged.renderFileLights !== false }
-    : { renderFileLights: true, fileRenderSettingsVersion }
-}
-
-function versionOf(value: unknown): number {
-  return numberOr(value, 0)
-}
-
-function booleanOrDefault(value: unknown, fallback: boolean): boolean {
-  return typeof value === 'boolean' ? value : fallback
+/** What follows when these fields have changed, in its order. */
+export function followUpsOf(fields: readonly (keyof DisplaySettings)[], scene: Scene): readonly FollowUp[] {
+  const due = new Set(
+    fields.flatMap((field) => {
+      const followUp = followUps[field]
+      return typeof followUp === 'function' ? followUp(scene) : followUp
+    }),
+  )
+  // They come with new materials anyway.
+  if (due.has('materials')) due.delete('highlights')
+  return followUpOrder.filter((followUp) => due.has(followUp))
 }
 
 /** A finite number or the text of one; missing and empty values are no zeros. */
-function numberOr(value: unknown, fallback: number): number {
+export function numberOr(value: unknown, fallback: number): number {
   if (typeof value !== 'number' && (typeof value !== 'string' || value.trim() === '')) return fallback
   const number = Number(value)
   return Number.isFinite(number) ? number : fallback
@@ -266,6 +296,10 @@ export function normalizeDisplayQuality(value: unknown): DisplayQuality {
   return displayQualities.find((quality) => quality === value) ?? defaultDisplaySettings.quality
 }
 
+export function normalizeAnnotationFacing(value: unknown): AnnotationFacing {
+  return value === 'camera' ? 'camera' : 'plane'
+}
+
 export function clampTransformGizmoSize(value: unknown): number {
   return clampNumber(value, 0.01, 1.35, defaultDisplaySettings.transformGizmoSize)
 }
@@ -281,7 +315,6 @@ export function effectiveEdgeColor(settings: Pick<DisplaySettings, 'modelEdgeCol
     : defaultDisplaySettings.modelEdgeColor
 }
 
-/** Screen pixels. */
-export function effectiveEdgeWidth(settings: Pick<DisplaySettings, 'modelEdgeWidth'>): number {
-  return clampNumber(settings.modelEdgeWidth, 0.5, 6, defaultDisplaySettings.modelEdgeWidth)
+export function clampEdgeWidth(value: unknown): number {
+  return clampNumber(value, 0.5, 6, defaultDisplaySettings.modelEdgeWidth)
 }

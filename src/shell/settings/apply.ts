@@ -4,28 +4,78 @@ import type { App } from '../app.ts'
 import { hexToRgb, isLightColor } from '../core/colors.ts'
 import { normalizeGlassPanelRgb } from '../core/glass_color.ts'
 import { renderPixelRatio } from '../core/resolution.ts'
-import { clampGlassPanelOpacity, clampTransformGizmoSize } from '../core/settings_record.ts'
+import {
+  appearanceOf,
+  clampGlassPanelOpacity,
+  clampTransformGizmoSize,
+  type DisplaySettings,
+  type FollowUp,
+  followUpOrder,
+  followUpsOf,
+} from '../core/settings_record.ts'
+import type { ShellServices } from '../services.ts'
 
-/** Brings the settings into the page and the scene. */
-export function createSettingsApplication({ ui, session, shell, display, navigation, edit }: App) {
+/** A new model got its materials, edges and visibility when it was opened, and the boxes are made when they are needed. */
+const madeWithModel: readonly FollowUp[] = [
+  'materials',
+  'highlights',
+  'edges',
+  'visibility',
+  'labelDetail',
+  'navigationBoxes',
+]
+
+/** Changes settings and brings them into the page and the scene. What follows which change stands in `settings_record.ts`. */
+export function createSettingsApplication(app: App) {
+  const { ui, session, shell, loading, display, navigation, edit } = app
   const state = session.shell
 
+  const followUps: Readonly<Record<FollowUp, () => void>> = {
+    panels: applyGlassPanelStyle,
+    background: applyBackground,
+    resolution() {
+      applyPixelRatio()
+      shell.resizeViewport()
+      display.requestRedraw({ markup: true, fullFrame: true })
+    },
+    materials: () => shell.runDisplayModePass(),
+    lights: () => display.applyDisplayModeLights(),
+    labels: () => shell.runAnnotationLabelPass(),
+    labelDetail: () => loading.scheduleAnnotationLodUpdate(true),
+    edges: () => display.setModelEdgesEnabled(state.displaySettings.modelEdgesEnabled),
+    edgeStyle: () => display.refreshEdgeMaterials(),
+    highlights: () => shell.runMaterialPass(),
+    visibility: () => shell.runVisibilityPass(),
+    worldGrid: () => display.rebuildWorldGrid(),
+    axisGizmo: () => navigation.applyAxisGizmoSettings(),
+    transformGizmos: applyTransformGizmoSize,
+    rotationSnap: applyOrthogonalRotationSnap,
+    linkedViews() {
+      const { quadViewActive, activeQuadView } = session.navigation
+      if (quadViewActive) navigation.syncLinkedQuadViews(activeQuadView)
+    },
+    navigationBoxes() {
+      display.navigationBoundsProxies.invalidate()
+      display.navigationActivity.clear()
+      display.requestRedraw({ fullFrame: true })
+    },
+    viewTitle: () => navigation.updateSingleViewTitle(),
+  }
+
+  const changeSettings: ShellServices['changeSettings'] = (changes, { forThisModel = false } = {}) => {
+    Object.assign(state.displaySettings, changes)
+    if (!forThisModel) state.chosenAppearance = appearanceOf({ ...state.chosenAppearance, ...changes })
+    const fields = Object.keys(changes) as (keyof DisplaySettings)[]
+    const hasSelection = session.selection.primarySelectedObject !== null
+    for (const followUp of followUpsOf(fields, { ...state.displaySettings, hasSelection }))
+      followUps[followUp]()
+    shell.syncSettingsControls()
+    shell.saveDisplaySettings()
+  }
+
   /** Called through `shell.applyDisplaySettings`. */
-  function applyDisplaySettingsToScene({ rebuildMaterials = true } = {}) {
-    display.requestRedraw({ markup: true, fullFrame: true })
-    applyGlassPanelStyle()
-    applyBackground()
-    applyPixelRatio()
-    shell.resizeViewport()
-    if (rebuildMaterials) shell.runDisplayModePass()
-    display.applyDisplayModeLights()
-    shell.runAnnotationLabelPass()
-    session.display.worldGridGroup.visible =
-      session.loading.currentModel !== null && state.displaySettings.worldGridEnabled !== false
-    display.syncWorldGridControls()
-    display.refreshEdgeMaterials()
-    navigation.updateAxisGizmoVisibility()
-    navigation.updateSingleViewTitle()
+  function applyDisplaySettingsToScene() {
+    for (const followUp of followUpOrder) if (!madeWithModel.includes(followUp)) followUps[followUp]()
     shell.saveDisplaySettings()
   }
 
@@ -36,6 +86,7 @@ export function createSettingsApplication({ ui, session, shell, display, navigat
     ui.viewport.style.backgroundColor = color
     ui.viewport.classList.toggle('model-open', modelOpen)
     ui.viewport.classList.toggle('light-bg', isLightColor(color))
+    display.requestRedraw({ markup: true, fullFrame: true })
   }
 
   function applyPixelRatio() {
@@ -54,11 +105,9 @@ export function createSettingsApplication({ ui, session, shell, display, navigat
 
   /** Base colour and opacity of toolbar, menus, panels and dialogs; the style sheet mixes the rest. */
   function applyGlassPanelStyle() {
-    const settings = state.displaySettings
-    settings.glassPanelColor = normalizeGlassPanelRgb(settings.glassPanelColor)
-    settings.glassPanelOpacity = clampGlassPanelOpacity(settings.glassPanelOpacity)
-    const { r, g, b } = hexToRgb(settings.glassPanelColor)
-    const opacity = settings.glassPanelOpacity / 100
+    const { glassPanelColor, glassPanelOpacity } = state.displaySettings
+    const { r, g, b } = hexToRgb(normalizeGlassPanelRgb(glassPanelColor))
+    const opacity = clampGlassPanelOpacity(glassPanelOpacity) / 100
     const page = document.documentElement.style
     page.setProperty('--glass-panel-rgb', `${r}, ${g}, ${b}`)
     page.setProperty('--glass-compact-opacity', opacity.toFixed(2))
@@ -68,40 +117,25 @@ export function createSettingsApplication({ ui, session, shell, display, navigat
   }
 
   function applyTransformGizmoSize() {
-    const size = clampTransformGizmoSize(state.displaySettings.transformGizmoSize)
-    const percent = Math.round(size * 100)
-    state.displaySettings.transformGizmoSize = size
-    edit.setGizmoSize(size)
-    ui.transformGizmoSize.value = String(percent)
-    ui.transformGizmoSizeValue.textContent = `${percent}%`
+    edit.setGizmoSize(clampTransformGizmoSize(state.displaySettings.transformGizmoSize))
     display.requestRedraw()
   }
 
   function applyOrthogonalRotationSnap() {
-    const on = state.displaySettings.orthogonalRotationSnapEnabled === true
+    // A drag that began without the snap would end at an angle that neither the old nor the new setting allows.
+    if (edit.hasGizmoGesture()) edit.cancelGizmoGesture({ restoreSelection: true, resync: true })
+    const on = state.displaySettings.orthogonalRotationSnapEnabled
     edit.setGizmoRotationSnap(on)
     setPressed(ui.orthogonalRotationToggle, on)
     ui.orthogonalRotationToggle.title = on ? 'F8 正交旋转已开启（90°）' : 'F8 正交旋转已关闭'
+    edit.refreshTransformPanel()
   }
 
   function setOrthogonalRotationSnap(on: boolean, { announce = true } = {}) {
-    // A drag that began without the snap would end at an angle that neither the old nor the new setting allows.
-    if (edit.hasGizmoGesture()) edit.cancelGizmoGesture({ restoreSelection: true, resync: true })
-    state.displaySettings.orthogonalRotationSnapEnabled = on
-    applyOrthogonalRotationSnap()
-    edit.refreshTransformPanel()
-    shell.saveDisplaySettings()
+    changeSettings({ orthogonalRotationSnapEnabled: on })
     if (!announce) return
     shell.showToast(on ? 'F8 正交旋转已开启：拖动旋转按 90° 捕捉' : 'F8 正交旋转已关闭：拖动旋转恢复自由角度')
   }
 
-  return {
-    applyDisplaySettingsToScene,
-    applyGlassPanelStyle,
-    applyTransformGizmoSize,
-    applyOrthogonalRotationSnap,
-    setOrthogonalRotationSnap,
-  }
+  return { changeSettings, applyDisplaySettingsToScene, setOrthogonalRotationSnap }
 }
-
-export type SettingsApplication = ReturnType<typeof createSettingsApplication>

@@ -1,11 +1,7 @@
 import type { App } from '../app.ts'
-import {
-  type Appearance,
-  appearanceOf,
-  displaySettingsStorageKey,
-  readDisplaySettings,
-} from '../core/settings_record.ts'
+import { type Appearance, appearanceOf } from '../core/settings_record.ts'
 import { pageStorage, readStoredText, writeStoredText } from '../core/storage.ts'
+import { displaySettingsStorageKey, readDisplaySettings } from '../core/stored_settings.ts'
 
 export function createSettingsStore({ session: { shell } }: App) {
   function loadDisplaySettings() {
@@ -19,14 +15,9 @@ export function createSettingsStore({ session: { shell } }: App) {
     writeStoredText(pageStorage(), displaySettingsStorageKey, JSON.stringify(own))
   }
 
-  function chooseAppearance(choice: Partial<Appearance>) {
-    shell.chosenAppearance = appearanceOf({ ...shell.chosenAppearance, ...choice })
-    Object.assign(shell.displaySettings, choice)
-  }
-
   function wearAppearance(given: Partial<Appearance> = {}) {
     Object.assign(shell.displaySettings, shell.chosenAppearance, given)
   }
 
-  return { loadDisplaySettings, saveDisplaySettings, chooseAppearance, wearAppearance }
+  return { loadDisplaySettings, saveDisplaySettings, wearAppearance }
 }

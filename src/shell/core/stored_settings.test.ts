@@ -1,10 +1,6 @@
 import { expect, test } from 'vitest'
-import {
-  defaultDisplaySettings,
-  effectiveEdgeWidth,
-  normalizeDisplayQuality,
-  readDisplaySettings,
-} from './settings_record.ts'
+import { clampEdgeWidth, defaultDisplaySettings, normalizeDisplayQuality } from './settings_record.ts'
+import { readDisplaySettings } from './stored_settings.ts'
 
 /** A record of this version, so that no migration touches the fields under test. */
 const current = {
@@ -86,6 +82,6 @@ test('a field that is only checked by its readers is stored again as it was', ()
   const stored = { ...current, modelEdgeWidth: 40, quality: 'extreme' }
   const settings = readDisplaySettings(JSON.stringify(stored))
   expect(settings).toMatchObject(stored)
-  expect(effectiveEdgeWidth(settings)).toBe(6)
+  expect(clampEdgeWidth(settings.modelEdgeWidth)).toBe(6)
   expect(normalizeDisplayQuality(settings.quality)).toBe('balanced')
 })
