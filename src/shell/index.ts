@@ -21,6 +21,7 @@ import { installScrollHints } from './scroll_hints.ts'
 import { createSelectionCommands } from './selection_commands.ts'
 import type { ShellServices } from './services.ts'
 import { createSettings } from './settings/index.ts'
+import { createSidePanels } from './side_panels.ts'
 import { createToolGuide } from './tool_guide.ts'
 import { createToolModes } from './tool_modes.ts'
 import { createToolbar } from './toolbar.ts'
@@ -36,8 +37,9 @@ import { wireVisibilityControls } from './wiring/visibility.ts'
 import { wireWindowEvents } from './wiring/window_events.ts'
 
 export function createShell(app: App): ShellServices {
-  const settings = createSettings(app)
-  const online = createOnline(app)
+  const sidePanels = createSidePanels(app)
+  const settings = createSettings(app, sidePanels)
+  const online = createOnline(app, sidePanels)
   const colorPicker = createColorPicker(app)
   const menus = createMenus(app)
   const toolbar = createToolbar(app)
@@ -54,6 +56,7 @@ export function createShell(app: App): ShellServices {
     ...createAnnotationRefresh(app),
     ...settings,
     ...createQuestions(app),
+    ...sidePanels,
     ...online,
     ...colorPicker,
     installKeyboardSafeDialogs,

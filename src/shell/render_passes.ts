@@ -7,7 +7,7 @@ import type { ShellServices } from './services.ts'
  * The one way into every pass over the whole model. An entry point moves the counters that tell the display which of its
  * kept frames and batches still hold, and opens a cache in which the ancestors of an object are looked up only once.
  */
-export function createRenderPasses({ session, shell, loading, display, navigation }: App) {
+export function createRenderPasses({ session, loading, display, navigation }: App) {
   const state = session.shell
 
   /** A pass inside another one shares its cache; none outlives the outermost pass. */
@@ -20,12 +20,6 @@ export function createRenderPasses({ session, shell, loading, display, navigatio
     } finally {
       state.renderPassCache = outer
     }
-  }
-
-  function applyDisplaySettings() {
-    display.invalidateStaticBatches()
-    display.bumpRenderRevision()
-    shell.applyDisplaySettingsToScene()
   }
 
   function runRecordBuildPass() {
@@ -133,7 +127,6 @@ export function createRenderPasses({ session, shell, loading, display, navigatio
   }
 
   return {
-    applyDisplaySettings,
     runRecordBuildPass,
     runLayerTreePass,
     runDisplayModePass,

@@ -102,8 +102,6 @@ export interface ShellServices {
   closeTutorial(markSeen?: boolean): void
   closePolicyDocument(): void
   closeColorPicker(): void
-  /** Shows the shade behind the panel that is open, or hides it when none needs it. */
-  refreshScrim(): void
   /** Marks the buttons of the current tool and view as pressed. */
   refreshToolPressedStates(): void
 
@@ -139,10 +137,6 @@ export interface ShellServices {
 
   // Whole-model passes; nobody calls the wrapped operations directly
 
-  /** Brings all settings into a page or a model that was only just opened, and saves them. */
-  applyDisplaySettings(): void
-  /** What `applyDisplaySettings` wraps. */
-  applyDisplaySettingsToScene(): void
   /** Rebuilds the records of all objects. */
   runRecordBuildPass(): void
   runLayerTreePass(): void
@@ -171,6 +165,8 @@ export interface ShellServices {
    * only until another model is opened.
    */
   changeSettings(changes: Partial<DisplaySettings>, options?: { forThisModel?: boolean }): void
+  /** Brings all settings into a page or a model that was only just opened, and saves them. */
+  applyDisplaySettings(): void
   saveDisplaySettings(): void
   /** The open model looks as given, and for the rest as the user chose last. */
   wearAppearance(given?: Partial<Appearance>): void

@@ -1,21 +1,20 @@
 import type { App } from '../app.ts'
+import type { SidePanels } from '../side_panels.ts'
 import { createNetworkStatus } from './network_status.ts'
 import { createNoticeChecks } from './notice_checks.ts'
 import { createPrivacy } from './privacy.ts'
 import { createPrivacyConsent } from './privacy_consent.ts'
-import { createSidePanels } from './side_panels.ts'
 import { createTutorial } from './tutorial.ts'
 import { recordUsageEvent } from './usage_events.ts'
 
 /** Everything that the page asks of the host app's online services, and the panels that show it. */
-export function createOnline(app: App) {
+export function createOnline(app: App, sidePanels: SidePanels) {
   const { ui } = app
   const network = createNetworkStatus(app)
   const notices = createNoticeChecks(app, network)
   const consent = createPrivacyConsent(app)
-  const privacy = createPrivacy(app, { consent, network, notices })
-  const tutorial = createTutorial(app)
-  const sidePanels = createSidePanels(app)
+  const privacy = createPrivacy(app, sidePanels, { consent, network, notices })
+  const tutorial = createTutorial(app, sidePanels)
 
   function loadOnlineState() {
     notices.loadOnlineCheckTimes()
@@ -90,6 +89,5 @@ export function createOnline(app: App) {
     isTutorialSeen: tutorial.isTutorialSeen,
     openTutorial: tutorial.openTutorial,
     closeTutorial: tutorial.closeTutorial,
-    ...sidePanels,
   }
 }

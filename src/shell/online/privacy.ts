@@ -1,6 +1,7 @@
 import { isShown, setShown } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
 import { privacyPolicyVersion } from '../core/service_records.ts'
+import type { SidePanels } from '../side_panels.ts'
 import { callOnlineService } from './host_bridge.ts'
 import type { NetworkStatus } from './network_status.ts'
 import type { NoticeChecks } from './notice_checks.ts'
@@ -13,7 +14,11 @@ interface Neighbours {
 }
 
 /** The panel in which the user accepts the policy or leaves the app, and the two documents to read before. */
-export function createPrivacy({ ui, shell }: App, { consent, network, notices }: Neighbours) {
+export function createPrivacy(
+  { ui, shell }: App,
+  { refreshScrim }: SidePanels,
+  { consent, network, notices }: Neighbours,
+) {
   function openPrivacyChoice() {
     shell.closeFloatingMenus()
     shell.closeLayersAndFieldPanels()
@@ -21,7 +26,7 @@ export function createPrivacy({ ui, shell }: App, { consent, network, notices }:
     renderPrivacyStatus()
     setShown(ui.privacyChoicePanel, true)
     ui.privacyChoicePanel.scrollTop = 0
-    shell.refreshScrim()
+    refreshScrim()
   }
 
   function applyPrivacyChoice(choice: PrivacyChoice) {
@@ -36,7 +41,7 @@ export function createPrivacy({ ui, shell }: App, { consent, network, notices }:
     const allowsStatistics = ui.anonymousUsageConsent.checked
     callOnlineService('setAnonymousUsageConsent', allowsStatistics, privacyPolicyVersion)
     setShown(ui.privacyChoicePanel, false)
-    shell.refreshScrim()
+    refreshScrim()
     shell.showToast(
       allowsStatistics ? '已同意必要联网，并允许匿名免费安装统计' : '已同意必要联网；匿名使用统计保持关闭',
       4600,
@@ -78,12 +83,12 @@ export function createPrivacy({ ui, shell }: App, { consent, network, notices }:
     ui.confirmPolicyDocument.textContent = isShown(ui.privacyChoicePanel) ? '返回选择' : '返回关于页面'
     setShown(ui.policyDocumentPanel, true)
     ui.policyDocumentPanel.scrollTop = 0
-    shell.refreshScrim()
+    refreshScrim()
   }
 
   function closePolicyDocument() {
     setShown(ui.policyDocumentPanel, false)
-    shell.refreshScrim()
+    refreshScrim()
   }
 
   return {

@@ -1,12 +1,13 @@
 import { isShown, setShown } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
 import { pageStorage, readStoredText, writeStoredText } from '../core/storage.ts'
+import type { SidePanels } from '../side_panels.ts'
 
 const storageKey = 'tavik-tutorial-v10'
 const ALL_CHAPTERS_TEXT = '共 12 个功能章节，点击标题展开操作要点'
 
 /** The handbook: chapters that unfold, a search over them and a row of buttons that jump to one. */
-export function createTutorial({ ui, shell, edit }: App) {
+export function createTutorial({ ui, shell, edit }: App, { refreshScrim }: Pick<SidePanels, 'refreshScrim'>) {
   const chapters = () => [
     ...ui.tutorialPanel.querySelectorAll<HTMLDetailsElement>('[data-tutorial-keywords]'),
   ]
@@ -23,14 +24,14 @@ export function createTutorial({ ui, shell, edit }: App) {
     resetTutorialSearch()
     setShown(ui.tutorialPanel, true)
     ui.tutorialPanel.scrollTop = 0
-    shell.refreshScrim()
+    refreshScrim()
   }
 
   /** Whoever closes the tutorial on purpose has seen it; until then it opens again at every start. */
   function closeTutorial(markSeen = false) {
     if (markSeen && isShown(ui.tutorialPanel)) writeStoredText(pageStorage(), storageKey, 'seen')
     setShown(ui.tutorialPanel, false)
-    shell.refreshScrim()
+    refreshScrim()
   }
 
   function filterTutorialTopics() {

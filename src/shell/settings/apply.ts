@@ -73,8 +73,7 @@ export function createSettingsApplication(app: App) {
     shell.saveDisplaySettings()
   }
 
-  /** Called through `shell.applyDisplaySettings`. */
-  function applyDisplaySettingsToScene() {
+  function applyDisplaySettings() {
     for (const followUp of followUpOrder) if (!madeWithModel.includes(followUp)) followUps[followUp]()
     shell.saveDisplaySettings()
   }
@@ -137,5 +136,5 @@ export function createSettingsApplication(app: App) {
     shell.showToast(on ? 'F8 正交旋转已开启：拖动旋转按 90° 捕捉' : 'F8 正交旋转已关闭：拖动旋转恢复自由角度')
   }
 
-  return { changeSettings, applyDisplaySettingsToScene, setOrthogonalRotationSnap }
+  return { changeSettings, applyDisplaySettings, setOrthogonalRotationSnap }
 }

@@ -18,6 +18,7 @@ import {
   normalizeAxisGizmoPosition,
   normalizeDisplayQuality,
 } from '../core/settings_record.ts'
+import type { SidePanels } from '../side_panels.ts'
 
 const modeNames = {
   wireframe: '线框（曲面边缘与接缝）',
@@ -44,7 +45,7 @@ interface Reaction<Value> {
 }
 
 /** The controls of the settings: each shows a field of the record and changes it. What follows a change stands there too. */
-export function createSettingsControls(app: App) {
+export function createSettingsControls(app: App, { refreshScrim }: SidePanels) {
   const { ui, session, shell, loading, display, navigation, edit } = app
   const settings = () => session.shell.displaySettings
   const shown: (() => void)[] = []
@@ -262,7 +263,7 @@ export function createSettingsControls(app: App) {
     shell.closeSidePanels()
     syncSettingsControls()
     ui.settingsPanel.classList.add('open')
-    shell.refreshScrim()
+    refreshScrim()
   }
 
   function resetDisplaySettings() {

@@ -1,5 +1,5 @@
-import { isShown, setShown } from '../../page/elements/element_state.ts'
-import type { App } from '../app.ts'
+import { isShown, setShown } from '../page/elements/element_state.ts'
+import type { App } from './app.ts'
 
 /** The settings, tutorial, about and policy panels: at most one of them is open, and the shade lies behind it. */
 export function createSidePanels({ ui, shell, edit, field }: App) {
@@ -39,3 +39,5 @@ export function createSidePanels({ ui, shell, edit, field }: App) {
 
   return { refreshScrim, closeSidePanels, openAboutPanel, isSidePanelOpen }
 }
+
+export type SidePanels = ReturnType<typeof createSidePanels>
