@@ -1,16 +1,13 @@
-import { reduceViewportPointerState } from '../navigation/core/pointer_tracking.ts'
 import type { App } from './app.ts'
-
-const noPointers = reduceViewportPointerState(null, { type: 'reset' })
 
 /** Ends all that the user does with the open model, and closes the panels that show it. Called by the teardown alone. */
 export function createSessionReset(app: App) {
-  const { ui, session, shell, loading, selection, measure, field, edit } = app
+  const { session, shell, loading, selection, measure, field, edit } = app
   const state = session.loading
 
   function resetModelSessionState() {
     edit.endEditing()
-    releasePointers()
+    shell.endGestures()
     measure.forgetModel()
     selection.forgetModel()
     showEverything()
@@ -18,23 +15,6 @@ export function createSessionReset(app: App) {
     shell.forgetModel()
     // Tells what is selected and marked: nothing any more.
     selection.renderSelectionDetails()
-  }
-
-  function releasePointers() {
-    const { markupDrag } = session.field
-    const { markupPointerTracker } = session.shell
-    const heldPointers = [markupDrag?.pointerId, ...markupPointerTracker.activePointerIds]
-    for (const pointerId of heldPointers) {
-      if (pointerId !== undefined && ui.markupLayer.hasPointerCapture(pointerId)) {
-        ui.markupLayer.releasePointerCapture(pointerId)
-      }
-    }
-    session.shell.canvasPointerDown = null
-    session.shell.markupPointerTracker = noPointers
-    session.shell.canvasPointerTracker = noPointers
-    session.shell.menuDismissPointers.clear()
-    session.navigation.doubleTapState = null
-    session.selection.longPressFired = false
   }
 
   function showEverything() {

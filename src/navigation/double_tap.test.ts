@@ -16,6 +16,9 @@ beforeEach(() => {
   calls = recording.calls
   app = { ...recording.app, ui: createFakeUi() }
   Object.assign(app.navigation, createNavigation(app))
+  app.shell.keepFirstTap = (first) => {
+    app.session.shell.doubleTapState = first
+  }
   Object.assign(app.field, { selectedMarkups: () => [] })
   Object.assign(app.navigation, { frameForDoubleTap: (target: string) => target })
   app.session.loading.currentModel = new Group()
@@ -33,7 +36,7 @@ test('the second tap brings back and frames what was selected before the first',
   expect(app.navigation.handleDoubleTapFraming(tap(1200))).toBe(true)
   expect(calls).toContainEqual(['selection.selectItems', [first], 'mixed', { preserveView: true }])
   expect(said()).toEqual(['当前视窗已对焦当前选择'])
-  expect(app.session.navigation.doubleTapState).toBeNull()
+  expect(app.session.shell.doubleTapState).toBeNull()
 })
 
 test('with nothing selected before, everything is framed and nothing stays selected', () => {

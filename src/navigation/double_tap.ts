@@ -37,7 +37,7 @@ export function createDoubleTap(app: App, { selectedMeasurementMarkups }: MarkEx
   }
 
   function handleDoubleTapFraming(tap: Tap, view: ViewportKey = 'single'): boolean {
-    const before = state.doubleTapState?.selectionSnapshot ?? null
+    const before = session.shell.doubleTapState?.selectionSnapshot ?? null
     const { shouldFrame, target } = registerTap(tap, view)
     if (!shouldFrame || target === '') return false
     shell.cancelDeferredSelectionClear()
@@ -70,7 +70,7 @@ export function createDoubleTap(app: App, { selectedMeasurementMarkups }: MarkEx
       session.selection.primarySelectedObject !== null ||
       selectedMeasurementMarkups().length > 0 ||
       isSectionPlaneSelected()
-    const decision = decideDoubleTapFraming(state.doubleTapState, {
+    const decision = decideDoubleTapFraming(session.shell.doubleTapState, {
       time: eventTimestamp(tap),
       x: tap.clientX,
       y: tap.clientY,
@@ -81,7 +81,7 @@ export function createDoubleTap(app: App, { selectedMeasurementMarkups }: MarkEx
       selectionKey: framingSelectionKey(),
       modelAvailable: session.loading.currentModel !== null,
     })
-    state.doubleTapState = decision.state && { ...decision.state, selectionSnapshot: takeSnapshot() }
+    shell.keepFirstTap(decision.state && { ...decision.state, selectionSnapshot: takeSnapshot() })
     return decision
   }
 

@@ -1,5 +1,6 @@
 import type { DisplayMode } from '../display/core/display_modes.ts'
 import { setExpanded, setPressed, setShown } from '../page/elements/element_state.ts'
+import { doubleTapMs } from '../shell/core/pointer_samples.ts'
 import type { App } from './app.ts'
 import { VIEW_KEYS, type ViewKey } from './core/view_keys.ts'
 import { viewTitles } from './core/view_names.ts'
@@ -8,9 +9,8 @@ import type { QuadCameras } from './quad_cameras.ts'
 import type { Turntable } from './turntable.ts'
 
 /** A title forgets its first click after this time, in milliseconds. */
-const doubleClickMs = 320
 /** A press that began in time keeps the first click alive, and may last as long as a press that is no long press. */
-const latestSecondClickMs = doubleClickMs + 560
+const latestSecondClickMs = doubleTapMs + 560
 
 /** Four views in place of one. One of them is active: it takes the gestures, the tools and the transform gizmo. */
 export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Turntable) {
@@ -39,10 +39,7 @@ export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Tu
 
   function endRunningGestures(entering: boolean) {
     if (session.shell.toolMode === 'unlock-object') loading.exitUnlockPickMode({ announce: false })
-    display.navigationActivity.clear()
-    shell.cancelSingleTitleLongPress()
-    shell.cancelQuadTitleLongPress()
-    session.shell.lastSingleTitleTap = null
+    shell.endGestures()
     cancelQuadTitleClick()
     if (!entering || state.modePickerContext === 'single')
       navigation.closeQuadViewModePicker({ restoreFocus: false })
@@ -89,7 +86,6 @@ export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Tu
     const view = state.activeQuadView
     if (state.autoOrbitRunning) navigation.stopAutoOrbit({ closePanel: true })
     bindGizmosToActiveView()
-    shell.resetQuadPointerGestures({ resetControls: true })
     for (const controls of Object.values(state.quadViewControls)) {
       controls.enabled = false
       stopOrbitMotion(controls)
@@ -116,7 +112,7 @@ export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Tu
       display.requestRedraw({ fullFrame: true })
       // The labels that a tap selects are those of the active view.
       field.redrawMarkupLayer()
-      state.doubleTapState = null
+      shell.endDoubleTap()
       turntable.restartTurntableClock()
       measure.showMeasurementGuide()
     }
@@ -148,7 +144,7 @@ export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Tu
   // Clicks on the titles
 
   function handleQuadTitleClick(view: ViewKey) {
-    const first = session.shell.lastQuadTitleClick
+    const first = state.lastQuadTitleClick
     const isSecond = first?.view === view && performance.now() - first.at <= latestSecondClickMs
     cancelQuadTitleClick()
     if (isSecond) {
@@ -156,13 +152,13 @@ export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Tu
       return
     }
     activateQuadView(view)
-    const timer = window.setTimeout(cancelQuadTitleClick, doubleClickMs)
-    session.shell.lastQuadTitleClick = { view, at: performance.now(), timer }
+    const timer = window.setTimeout(cancelQuadTitleClick, doubleTapMs)
+    state.lastQuadTitleClick = { view, at: performance.now(), timer }
   }
 
   function cancelQuadTitleClick() {
-    window.clearTimeout(session.shell.lastQuadTitleClick?.timer)
-    session.shell.lastQuadTitleClick = null
+    window.clearTimeout(state.lastQuadTitleClick?.timer)
+    state.lastQuadTitleClick = null
   }
 
   function maximizeQuadView(view: ViewKey) {

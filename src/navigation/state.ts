@@ -3,7 +3,7 @@ import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import { type DisplayMode, defaultQuadViewDisplayModes } from '../display/core/display_modes.ts'
 import { standardFov } from './core/camera_math.ts'
 import type { ViewKey } from './core/view_keys.ts'
-import type { FirstTap, NamedViewRecord, QuadViewState, ViewCamera } from './records.ts'
+import type { NamedViewRecord, QuadViewState, ViewCamera } from './records.ts'
 
 /** This subsystem's slice of the session state. */
 export interface NavigationState {
@@ -31,9 +31,6 @@ export interface NavigationState {
   readonly visibleMainBounds: Box3
   /** The visible boxes are out of date; read them through `currentVisibleBounds`. */
   visibleBoundsStale: boolean
-
-  /** Null, or the first tap of a possible double tap. Every other gesture drops it. */
-  doubleTapState: FirstTap | null
 
   /** The axis gizmo of the single view may show. */
   axisGizmoActive: boolean
@@ -64,6 +61,8 @@ export interface NavigationState {
   /** Counts which linked view follows next while the active one moves. */
   linkedViewRound: number
   quadOverlayLayoutKey: string
+  /** The first of two clicks on the title of a view, which enlarge it. */
+  lastQuadTitleClick: { readonly view: ViewKey; readonly at: number; readonly timer: number } | null
   /** The view whose quick settings are open; empty when closed. */
   modePickerView: ViewKey | ''
   modePickerContext: 'quad' | 'single' | ''
@@ -92,8 +91,6 @@ export function createNavigationState(): NavigationState {
     visibleBounds: new Box3(),
     visibleMainBounds: new Box3(),
     visibleBoundsStale: true,
-
-    doubleTapState: null,
 
     axisGizmoActive: false,
     lastAxisGizmoSignature: '',
@@ -126,6 +123,7 @@ export function createNavigationState(): NavigationState {
     dynamicBoundsWasActive: false,
     linkedViewRound: 0,
     quadOverlayLayoutKey: '',
+    lastQuadTitleClick: null,
     modePickerView: '',
     modePickerContext: '',
   }

@@ -12,10 +12,7 @@ export function createViewTitleChips({ ui, session, shell }: App) {
     const view = state.singleViewPreset
     const mode = displayModeTitles[normalizeDisplayMode(session.shell.displaySettings.displayMode)]
     const shown = session.loading.currentModel !== null && !state.quadViewActive
-    if (!shown) {
-      shell.cancelSingleTitleLongPress()
-      session.shell.lastSingleTitleTap = null
-    }
+    if (!shown) shell.cancelSingleTitleLongPress()
     setShown(ui.singleViewTitle, shown)
     ui.singleViewTitle.disabled = !shown
     ui.singleViewTitleZh.textContent = viewTitles[view]

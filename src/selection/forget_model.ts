@@ -9,8 +9,6 @@ export function createForgetModel({ ui, session, shell, selection }: App) {
     selection.closeSelectByColorDialog()
     for (const dialog of [ui.objectSnapDialog, ui.selectionFilterDialog]) shell.setDialogOpen(dialog, false)
     selection.resetSelection()
-    selection.endRectangleGesture({ restoreInteraction: false })
-    selection.clearLongPressTimer()
     selection.setContinuousAdd(false, { announce: false, closeMenu: false })
     selection.dropSnapPreview()
     setShown(ui.objectInfo, false)

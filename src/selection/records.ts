@@ -135,6 +135,8 @@ export type ToolPoint =
 
 /** A rectangle being dragged in a view. Positions are pixels relative to that view. */
 export interface RectangleGesture {
+  /** Selects what it catches, or fills the view with it. */
+  readonly purpose: 'select' | 'zoom'
   readonly interactionContext: InteractionContext
   readonly quadView: ViewKey | ''
   readonly captureElement: HTMLElement

@@ -1,10 +1,8 @@
 import { setShown } from '../page/elements/element_state.ts'
+import { longPressMs } from '../shell/core/pointer_samples.ts'
 import type { App } from './app.ts'
 import { windowModeOf } from './core/window_geometry.ts'
 import type { PointerRecord, RectangleGesture } from './records.ts'
-
-/** How long a finger or pen rests on the view before it selects. A mouse has no long press. */
-const longPressMs = 520
 
 /**
  * A long press on an object toggles it in the selection; on empty space it begins a window. The zoom tool begins its
@@ -18,10 +16,18 @@ export function createRectangleGestures({ ui, session, shell, navigation, select
     state.longPressTimer = 0
   }
 
+  function endLongPress(): boolean {
+    clearLongPressTimer()
+    const fired = state.longPressFired
+    state.longPressFired = false
+    return fired
+  }
+
   function startSelectionLongPress(pointer: PointerRecord) {
     clearLongPressTimer()
     // Whoever picks a workplane holds the finger down to see where the point will snap to.
     const isSelecting = session.shell.toolMode === 'select' && !session.display.workplanePickMode
+    // A mouse has no long press.
     if (!session.loading.currentModel || !isSelecting || pointer.pointerType === 'mouse') return
     state.longPressFired = false
     const { clientX, clientY, pointerId, pointerType } = pointer
@@ -31,32 +37,32 @@ export function createRectangleGestures({ ui, session, shell, navigation, select
 
   function fireLongPress(press: PointerRecord) {
     state.longPressTimer = 0
-    // Released, cancelled, or turned into navigation.
-    if (!session.shell.canvasPointerDown) return
     const object = selection.pickObjectAt(press)
     state.longPressFired = true
     if (object) selection.toggleInSelection(object)
     else startWindowSelection(press)
   }
 
-  function startWindowSelection(pointer: PointerRecord): boolean {
-    state.windowSelectionRect = beginGesture(pointer)
-    if (!state.windowSelectionRect) return false
+  function startWindowSelection(pointer: PointerRecord) {
+    state.rectangleGesture = beginGesture(pointer, 'select')
+    if (!state.rectangleGesture) return
     showBand()
     shell.vibrate(18)
-    return true
   }
 
   function startZoomWindow(pointer: PointerRecord): boolean {
-    state.zoomWindowGesture = beginGesture(pointer)
-    if (!state.zoomWindowGesture) return false
+    state.rectangleGesture = beginGesture(pointer, 'zoom')
+    if (!state.rectangleGesture) return false
     ui.zoomWindowRect.dataset['label'] = '框放区域'
     showBand()
     return true
   }
 
   /** The view under the pointer stands still until the gesture ends. */
-  function beginGesture(pointer: PointerRecord): RectangleGesture | null {
+  function beginGesture(
+    pointer: PointerRecord,
+    purpose: RectangleGesture['purpose'],
+  ): RectangleGesture | null {
     const context = selection.interactionContextOf(pointer)
     if (!context) return null
     const { rect, view, quad, controls } = context
@@ -71,6 +77,7 @@ export function createRectangleGestures({ ui, session, shell, navigation, select
       // The finger was lifted in this moment; its release ends the gesture all the same.
     }
     return {
+      purpose,
       interactionContext: context,
       quadView: quad ? view : '',
       captureElement,
@@ -88,32 +95,36 @@ export function createRectangleGestures({ ui, session, shell, navigation, select
 
   function showBand() {
     setShown(ui.zoomWindowRect, true)
-    updateRectangleGestureBox()
+    drawBand()
   }
 
-  function updateRectangleGestureBox() {
-    const gesture = state.windowSelectionRect ?? state.zoomWindowGesture
-    if (!gesture) return
-    const { offsetX, offsetY, startX, startY, currentX, currentY } = gesture
+  function updateRectangleGestureBox({ clientX, clientY }: PointerRecord) {
+    if (!state.rectangleGesture) return
+    const { left, top } = state.rectangleGesture.interactionContext.rect
+    state.rectangleGesture.currentX = clientX - left
+    state.rectangleGesture.currentY = clientY - top
+    drawBand()
+  }
+
+  function drawBand() {
+    if (!state.rectangleGesture) return
+    const { purpose, offsetX, offsetY, startX, startY, currentX, currentY } = state.rectangleGesture
     const { style, dataset } = ui.zoomWindowRect
     style.left = `${offsetX + Math.min(startX, currentX)}px`
     style.top = `${offsetY + Math.min(startY, currentY)}px`
     style.width = `${Math.abs(currentX - startX)}px`
     style.height = `${Math.abs(currentY - startY)}px`
-    if (gesture !== state.windowSelectionRect) return
+    if (purpose !== 'select') return
     const mode = windowModeOf(startX, currentX)
     dataset['windowMode'] = mode
     dataset['label'] = mode === 'contain' ? '左→右：完整包含' : '右→左：碰到即选'
   }
 
   function endRectangleGesture({ restoreInteraction = true }: { restoreInteraction?: boolean } = {}) {
-    const gestures = [state.windowSelectionRect, state.zoomWindowGesture]
-    state.windowSelectionRect = null
-    state.zoomWindowGesture = null
-    for (const gesture of gestures) {
-      if (gesture?.captureElement.hasPointerCapture(gesture.pointerId))
-        gesture.captureElement.releasePointerCapture(gesture.pointerId)
-    }
+    const gesture = state.rectangleGesture
+    state.rectangleGesture = null
+    if (gesture?.captureElement.hasPointerCapture(gesture.pointerId))
+      gesture.captureElement.releasePointerCapture(gesture.pointerId)
     hideBand()
     // Also without a rectangle: a cancelled press leaves the zoom tools.
     if (restoreInteraction) shell.setToolMode('select')
@@ -132,6 +143,7 @@ export function createRectangleGestures({ ui, session, shell, navigation, select
 
   return {
     clearLongPressTimer,
+    endLongPress,
     startSelectionLongPress,
     startZoomWindow,
     updateRectangleGestureBox,

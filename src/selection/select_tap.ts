@@ -3,9 +3,6 @@ import type { App } from './app.ts'
 import type { ChangeSteps } from './change_steps.ts'
 import type { PointerRecord } from './records.ts'
 
-/** Longer than a double tap may take: its second tap must still find the selection. */
-const emptyTapClearDelayMs = 340
-
 /** What a tap does while no other tool wants it, in the single view and in the active quad view. */
 export function createSelectTap(
   { session, shell, navigation, selection, field }: App,
@@ -19,13 +16,13 @@ export function createSelectTap(
     if (navigation.handleDoubleTapFraming(tap, view)) return
 
     // Selecting a mark or the section plane clears this; a second tap on it must still frame.
-    const { doubleTapState } = session.navigation
+    const { doubleTapState } = session.shell
     const taken =
       field.selectMeasurementLabelAtTap(tap) ||
       field.selectPlanarMarkupAt(tap) ||
       selection.pickSectionPlane(tap)
     if (taken) {
-      session.navigation.doubleTapState = doubleTapState
+      shell.keepFirstTap(doubleTapState)
       return
     }
 
@@ -38,16 +35,8 @@ export function createSelectTap(
       selection.selectObject(object, '', null, { additiveOnly })
     } else if (!state.pickRejectionNotified && !state.continuousAddSelection) {
       if (view === 'single') dropMarkupSelection()
-      if (state.primarySelectedObject || session.display.sectionPlaneSelected) clearSelectionLater()
+      if (state.primarySelectedObject || session.display.sectionPlaneSelected) shell.clearSelectionLater()
     }
-  }
-
-  function clearSelectionLater() {
-    shell.cancelDeferredSelectionClear()
-    session.shell.clearSelectionTimer = window.setTimeout(() => {
-      session.shell.clearSelectionTimer = 0
-      selection.clearSelection()
-    }, emptyTapClearDelayMs)
   }
 
   return { handleSelectTap }

@@ -164,7 +164,7 @@ export function createSelectionChanges(
     if (rememberPrevious) steps.rememberPreviousSelection()
     edit.clearDirectionArrows()
     shell.cancelDeferredSelectionClear()
-    session.navigation.doubleTapState = null
+    shell.endDoubleTap()
     emptyFields()
     const planeWasSelected = session.display.sectionPlaneSelected && !preserveSectionPlane
     if (planeWasSelected) session.display.sectionPlaneSelected = false

@@ -118,10 +118,13 @@ export interface SelectionServices {
   // Rectangles and the long press
 
   startSelectionLongPress(pointer: PointerRecord): void
+  /** The press moves or is joined by another finger: it won't become a long one any more. */
   clearLongPressTimer(): void
+  /** The press is over; true when it was a long one, which has changed the selection already. */
+  endLongPress(): boolean
   startZoomWindow(pointer: PointerRecord): boolean
-  /** Redraws the rubber band. */
-  updateRectangleGestureBox(): void
+  /** The rubber band follows the finger that draws it. */
+  updateRectangleGestureBox(pointer: PointerRecord): void
   finishWindowSelection(): void
   finishZoomWindow(): void
   endRectangleGesture(options?: { restoreInteraction?: boolean }): void

@@ -45,8 +45,8 @@ export interface SelectionState {
   pendingSnapPointer: PointerRecord | null
   snapFrameRequest: number
 
-  windowSelectionRect: RectangleGesture | null
-  zoomWindowGesture: RectangleGesture | null
+  /** The rectangle that a finger draws right now. */
+  rectangleGesture: RectangleGesture | null
   /** 0 when no long press is pending. */
   longPressTimer: number
   /** The long press of the current press has fired: its release is no tap. */
@@ -81,8 +81,7 @@ export function createSelectionState(): SelectionState {
     pendingSnapPointer: null,
     snapFrameRequest: 0,
 
-    windowSelectionRect: null,
-    zoomWindowGesture: null,
+    rectangleGesture: null,
     longPressTimer: 0,
     longPressFired: false,
   }

@@ -47,7 +47,8 @@ test.each([
 ])('a window around %s', (_case, from, to, isCaught) => {
   const { app, pointerAt } = scene
   const context = app.selection.interactionContextOf(pointerAt(0, 0))!
-  app.session.selection.windowSelectionRect = {
+  app.session.selection.rectangleGesture = {
+    purpose: 'select',
     interactionContext: context,
     startX: 200 + from,
     currentX: 200 + to,

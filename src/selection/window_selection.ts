@@ -21,8 +21,8 @@ export function createWindowSelection({ session, shell, loading, selection }: Ap
   const state = session.selection
 
   function finishWindowSelection() {
-    const gesture = state.windowSelectionRect
-    if (!gesture) return
+    const gesture = state.rectangleGesture
+    if (gesture?.purpose !== 'select') return
     const { startX, startY, currentX, currentY, interactionContext } = gesture
     selection.endRectangleGesture()
     const window = rectBetween(startX, startY, currentX, currentY)

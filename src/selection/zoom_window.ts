@@ -21,8 +21,8 @@ export function createZoomWindow(
   { aimRay, modelHits }: PickRay,
 ) {
   function finishZoomWindow() {
-    const gesture = session.selection.zoomWindowGesture
-    if (!gesture) return
+    const gesture = session.selection.rectangleGesture
+    if (gesture?.purpose !== 'zoom') return
     const rect = rectBetween(gesture.startX, gesture.startY, gesture.currentX, gesture.currentY)
     if (isTooSmall(rect)) {
       selection.endRectangleGesture()

@@ -125,6 +125,8 @@ export interface SessionEditServices {
   isGizmoHandleActive(): boolean
   /** Ends a drag in progress and puts the objects back; `resync`: then the gizmo is placed anew. Both by default. */
   cancelGizmoGesture(options?: { pointerId?: number; restoreSelection?: boolean; resync?: boolean }): void
+  /** Cancels the gizmo's gesture and expects no release of its fingers any more. */
+  resetGizmoPointers(): void
   /** The size of the gizmo's handles, as a share of the full one. */
   setGizmoSize(size: number): void
   /** Rotations in quarter turns only. */

@@ -29,9 +29,9 @@ export function createBackButton(app: App) {
   })
 
   const rectangle: BackStep = {
-    isOpen: () =>
-      session.selection.windowSelectionRect !== null || session.selection.zoomWindowGesture !== null,
-    close: dropRectangle,
+    isOpen: () => session.selection.rectangleGesture !== null,
+    // The finger that drew it is still down: it must neither turn the view from now on nor tap when it is lifted.
+    close: () => shell.endGestures(),
   }
 
   const dialogs: readonly BackStep[] = [
@@ -115,15 +115,6 @@ export function createBackButton(app: App) {
   ]
 
   const steps = [rectangle, ...dialogs, ...viewPanels, ...toolDialogs, ...toolAndPanels]
-
-  /** The finger that drew it is still down: it must neither turn the view from now on nor tap when it is lifted. */
-  function dropRectangle() {
-    session.shell.canvasPointerDown = null
-    session.selection.longPressFired = false
-    selection.endRectangleGesture()
-    shell.resetQuadPointerGestures({ resetControls: true })
-    navigation.resetOrbitPointerState(session.navigation.orbitControls)
-  }
 
   function handleBack(): boolean {
     const step = steps.find(({ isOpen }) => isOpen())

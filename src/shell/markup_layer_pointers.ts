@@ -1,11 +1,13 @@
-import { tapDragThresholdPx } from '../measure/core/tool_ids.ts'
 import {
   isNavigationPointer,
   isSinglePointerTap,
+  noPointers,
   reduceViewportPointerState,
 } from '../navigation/core/pointer_tracking.ts'
 import type { App } from './app.ts'
+import { tapDragThresholdPx } from './core/pointer_samples.ts'
 import { allowsNavigationWhilePicking, takesMarkupLayer } from './core/running_tool.ts'
+import type { GestureRecogniser } from './gesture.ts'
 import type { TapRouting } from './tap_routing.ts'
 
 /**
@@ -13,7 +15,10 @@ import type { TapRouting } from './tap_routing.ts'
  * tools the orbit controls listen on the same layer, so moves within the tap tolerance are withheld from them: a trembling
  * finger must not turn the view it is about to tap.
  */
-export function createMarkupLayerPointers({ ui, session, shell, selection, field }: App, taps: TapRouting) {
+export function createMarkupLayerPointers(
+  { ui, session, shell, selection, field }: App,
+  taps: TapRouting,
+): GestureRecogniser {
   const state = session.shell
   const layer = ui.markupLayer
 
@@ -38,8 +43,7 @@ export function createMarkupLayerPointers({ ui, session, shell, selection, field
 
   function handleMarkupLayerPointerDown(event: PointerEvent) {
     const isPicking = isToolRunning()
-    if (isPicking || (event.target as Element).closest('[data-markup-id]'))
-      session.navigation.doubleTapState = null
+    if (isPicking || (event.target as Element).closest('[data-markup-id]')) shell.endDoubleTap()
     if (isPicking) {
       track(event)
       if (state.markupPointerTracker.hadMultiplePointers) {
@@ -113,7 +117,7 @@ export function createMarkupLayerPointers({ ui, session, shell, selection, field
     if (state.markupPointerTracker.activePointerIds.length === 0) dropSnapAndRedraw()
   }
 
-  function installMarkupLayerPointers() {
+  function install() {
     layer.addEventListener('pointerdown', handleMarkupLayerPointerDown)
     layer.addEventListener('pointermove', handleMarkupLayerPointerMove)
     layer.addEventListener('pointerup', handleMarkupLayerPointerUp)
@@ -121,5 +125,17 @@ export function createMarkupLayerPointers({ ui, session, shell, selection, field
     layer.addEventListener('lostpointercapture', handleMarkupLayerLostCapture)
   }
 
-  return { installMarkupLayerPointers }
+  function reset() {
+    const { markupDrag, markupStrokeDraft } = session.field
+    for (const pointerId of [markupDrag?.pointerId, ...state.markupPointerTracker.activePointerIds]) {
+      if (pointerId !== undefined && layer.hasPointerCapture(pointerId))
+        layer.releasePointerCapture(pointerId)
+    }
+    state.markupPointerTracker = noPointers
+    if (!markupStrokeDraft) return
+    field.cancelMarkupStroke()
+    dropSnapAndRedraw()
+  }
+
+  return { install, reset }
 }

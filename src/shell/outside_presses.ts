@@ -1,34 +1,13 @@
 import type { App } from './app.ts'
 import { eventTimestamp, swallow } from './core/pointer_samples.ts'
-import {
-  guardAgainstClickOf,
-  isGuardedClick,
-  type SidePanelKind,
-  shouldDismissSidePanel,
-} from './core/side_panel_presses.ts'
-import { noPointers } from './state.ts'
+import { isGuardedClick, type SidePanelKind, shouldDismissSidePanel } from './core/side_panel_presses.ts'
 
 /**
  * A press on the model while a menu or a side panel is open only closes that. The rest of the pointer, and the click that
  * the browser sends after it, is swallowed, so that closing a menu never also selects or moves anything.
  */
-export function createOutsidePresses({
-  ui,
-  session,
-  shell,
-  display,
-  navigation,
-  selection,
-  field,
-  edit,
-}: App) {
+export function createOutsidePresses({ ui, session, shell, display, selection, edit }: App) {
   const state = session.shell
-
-  function forgetPress() {
-    selection.clearLongPressTimer()
-    state.canvasPointerDown = null
-    session.navigation.doubleTapState = null
-  }
 
   /** Swallows the other fingers of a pinch whose first finger closed something: alone they would turn the view. */
   function joinsDismissal(event: PointerEvent, pointers: Set<number>): boolean {
@@ -44,7 +23,8 @@ export function createOutsidePresses({
     if (joinsDismissal(event, state.menuDismissPointers)) return true
     if (!shell.anyFloatingMenuOpen()) return false
     state.menuDismissPointers.add(event.pointerId)
-    forgetPress()
+    shell.endPress()
+    shell.endDoubleTap()
     shell.closeFloatingMenus()
     swallow(event)
     return true
@@ -53,7 +33,7 @@ export function createOutsidePresses({
   /** Two taps on the view with a press on a control between them are no double tap. */
   function endDoubleTapOnControls({ target }: PointerEvent) {
     const isOnView = (target as Element).closest('#canvas, #markupLayer, [data-quad-input]') !== null
-    if (!isOnView) session.navigation.doubleTapState = null
+    if (!isOnView) shell.endDoubleTap()
   }
 
   function swallowMenuPointer(event: PointerEvent) {
@@ -92,12 +72,11 @@ export function createOutsidePresses({
     })
     if (!dismisses) return
 
-    forgetPress()
-    session.selection.longPressFired = false
-    if (session.selection.windowSelectionRect ?? session.selection.zoomWindowGesture)
-      selection.endRectangleGesture()
+    shell.endPress()
+    shell.endDoubleTap()
+    if (session.selection.rectangleGesture) selection.endRectangleGesture()
     state.sidePanelDismissPointers.add(event.pointerId)
-    state.ghostClickGuard = guardAgainstClickOf(event)
+    shell.guardAgainstOwnClick(event)
     if (panel.kind === 'settings') shell.closeSidePanels()
     else shell.closeLayersAndFieldPanels()
     swallow(event)
@@ -125,33 +104,11 @@ export function createOutsidePresses({
     if (isGhost) swallow(event)
   }
 
-  /** The window lost its focus: whatever was being done with fingers has ended without a release. */
-  function resetGesturesOnBlur() {
-    display.navigationActivity.clear()
-    display.requestRedraw({ fullFrame: true })
-    edit.cancelGizmoGesture()
+  /** Whatever was being done with fingers has ended without a release. */
+  function handleLostFocus() {
+    shell.endGestures()
     edit.closeTransformPrecisionDialog({ restoreFocus: false })
-    session.edit.gizmoIgnoredPointers.clear()
-    state.menuDismissPointers.clear()
-    state.sidePanelDismissPointers.clear()
-    state.ghostClickGuard = null
-    shell.resetQuadPointerGestures({ resetControls: true })
-    navigation.resetOrbitPointerState(session.navigation.orbitControls)
-    state.canvasPointerTracker = noPointers
-    state.markupPointerTracker = noPointers
-    shell.cancelSingleTitleLongPress()
-    shell.cancelQuadTitleLongPress()
-    state.lastSingleTitleTap = null
-    selection.clearLongPressTimer()
-    state.canvasPointerDown = null
-    session.selection.longPressFired = false
-    if (session.selection.windowSelectionRect ?? session.selection.zoomWindowGesture)
-      selection.endRectangleGesture()
-    if (session.field.markupStrokeDraft) {
-      field.cancelMarkupStroke()
-      selection.dropSnapPreview()
-      field.redrawMarkupLayer()
-    }
+    display.requestRedraw({ fullFrame: true })
   }
 
   /** Must come before every other pointer listener of the window. */
@@ -165,17 +122,22 @@ export function createOutsidePresses({
     window.addEventListener('click', swallowGhostClick, true)
   }
 
-  function installMenuDismissal() {
+  function install() {
     ui.canvas.addEventListener('pointerdown', dismissMenusOnCanvasPress, true)
     ui.markupLayer.addEventListener('pointerdown', dismissMenusOnCanvasPress, true)
     ui.singleViewTitle.addEventListener('pointerdown', dismissMenusOnCanvasPress, true)
     for (const type of ['pointermove', 'pointerup', 'pointercancel'] as const) {
       window.addEventListener(type, swallowMenuPointer, true)
     }
-    window.addEventListener('blur', resetGesturesOnBlur)
+    window.addEventListener('blur', handleLostFocus)
   }
 
-  return { installPressGuards, installMenuDismissal, dismissMenusOnCanvasPress }
+  function reset() {
+    state.menuDismissPointers.clear()
+    state.sidePanelDismissPointers.clear()
+  }
+
+  return { installPressGuards, install, reset, dismissMenusOnCanvasPress }
 }
 
 export type OutsidePresses = ReturnType<typeof createOutsidePresses>

@@ -4,24 +4,31 @@ import type { App } from './app.ts'
 import { createCanvasPointers } from './canvas_pointers.ts'
 import { eventTimestamp, type PointerLike } from './core/pointer_samples.ts'
 import { keepClicksAfterFlicks } from './flicks.ts'
+import { createGesture, type GestureRecogniser } from './gesture.ts'
 import { createMarkupLayerPointers } from './markup_layer_pointers.ts'
 import { createOutsidePresses } from './outside_presses.ts'
 import { createQuadPointers } from './quad_pointers.ts'
 import { createTapRouting } from './tap_routing.ts'
 import { createViewTitles } from './view_titles.ts'
 
-/**
- * Installs every pointer listener of page and window, in the one order that works: an earlier listener may hide an event
- * from the later ones. The guards of side panels come first, then the transform gizmo's, then these.
- */
+/** Puts together everything that hears the pointers of page and window. */
 export function createPointerWiring(app: App) {
   const { ui, session, navigation } = app
   const taps = createTapRouting(app)
   const outside = createOutsidePresses(app)
   const quad = createQuadPointers(app, taps, outside)
-  const canvas = createCanvasPointers(app, taps)
-  const markupLayer = createMarkupLayerPointers(app, taps)
   const titles = createViewTitles(app)
+  /**
+   * Installed in this order, the only one that works: an earlier listener may hide an event from the later ones. The guards
+   * of side panels come before them, then the transform gizmo's.
+   */
+  const recognisers: readonly GestureRecogniser[] = [
+    quad,
+    outside,
+    titles,
+    createCanvasPointers(app, taps),
+    createMarkupLayerPointers(app, taps),
+  ]
 
   function installPointerListeners() {
     const quadInputs = ui.quadViewOverlay.querySelectorAll('[data-quad-input]')
@@ -29,16 +36,12 @@ export function createPointerWiring(app: App) {
     // A view that still turns after a flick stands still under the next finger, which takes what it sees there.
     for (const view of [ui.canvas, ui.markupLayer])
       view.addEventListener('pointerdown', () => navigation.stopMainOrbitMotion(), true)
-    quad.installQuadPointers()
-    outside.installMenuDismissal()
-    titles.installViewTitles()
-    canvas.installCanvasPointers()
-    markupLayer.installMarkupLayerPointers()
+    for (const recogniser of recognisers) recogniser.install()
   }
 
   function registerViewTap(event: PointerLike, view: ViewportKey = 'single'): boolean {
-    const { doubleTapState, quadViewActive, activeQuadView } = session.navigation
-    return decideDoubleTapFraming(doubleTapState, {
+    const { quadViewActive, activeQuadView } = session.navigation
+    return decideDoubleTapFraming(session.shell.doubleTapState, {
       time: eventTimestamp(event),
       x: event.clientX,
       y: event.clientY,
@@ -50,11 +53,10 @@ export function createPointerWiring(app: App) {
   }
 
   return {
+    ...createGesture(app, recognisers),
     installPressGuards: outside.installPressGuards,
     installPointerListeners,
     registerViewTap,
-    guardAgainstOwnClick: taps.guardAgainstOwnClick,
-    cancelDeferredSelectionClear: taps.cancelDeferredSelectionClear,
     resetQuadPointerGestures: quad.resetQuadPointerGestures,
     cancelSingleTitleLongPress: titles.cancelSingleTitleLongPress,
     cancelQuadTitleLongPress: titles.cancelQuadTitleLongPress,

@@ -1,9 +1,8 @@
-import { tapDragThresholdPx } from '../measure/core/tool_ids.ts'
 import { resolveQuadViewPointerOwner } from '../navigation/core/quad_plan.ts'
 import { VIEW_KEYS, type ViewKey } from '../navigation/core/view_keys.ts'
 import type { App } from './app.ts'
-import { moveRectangleTo } from './canvas_pointers.ts'
-import { captureRecoveryMs, pointerDistance, swallow, toPointerSample } from './core/pointer_samples.ts'
+import { pointerDistance, swallow, tapDragThresholdPx, toPointerSample } from './core/pointer_samples.ts'
+import { createLostPointers } from './lost_pointers.ts'
 import type { OutsidePresses } from './outside_presses.ts'
 import type { QuadPointerGesture } from './state.ts'
 import type { TapRouting } from './tap_routing.ts'
@@ -13,12 +12,13 @@ import type { TapRouting } from './tap_routing.ts'
  * element was pressed first, wherever the finger goes.
  */
 export function createQuadPointers(
-  { ui, session, loading, display, navigation, selection, field, edit }: App,
+  { ui, session, shell, loading, display, navigation, selection, field, edit }: App,
   taps: TapRouting,
   outside: OutsidePresses,
 ) {
   const state = session.shell
   const gestures = state.quadPointerGestures
+  const lost = createLostPointers(dropPointer)
 
   const gesturesOf = (view: ViewKey) => [...gestures.values()].filter((gesture) => gesture.view === view)
 
@@ -31,18 +31,23 @@ export function createQuadPointers(
     }
   }
 
-  function releaseQuadPointer(pointerId: number): QuadPointerGesture | null {
+  function releasePointer(pointerId: number): QuadPointerGesture | null {
     const gesture = gestures.get(pointerId)
     if (!gesture) return null
-    window.clearTimeout(gesture.captureRecoveryTimer)
+    lost.forget(pointerId)
     gestures.delete(pointerId)
     markQuadGestureOwner(gesture.view)
     return gesture
   }
 
-  function forgetPress() {
-    selection.clearLongPressTimer()
-    state.canvasPointerDown = null
+  /** The finger is gone without a tap, and what it was drawing goes with it. */
+  function dropPointer(pointerId: number) {
+    const gesture = releasePointer(pointerId)
+    if (!gesture) return
+    resetControlsOf(gesture.view)
+    if (gesture.command === 'screen-markup') field.cancelMarkupStroke()
+    if (rectangleOf(pointerId)) selection.endRectangleGesture()
+    shell.endPress()
   }
 
   function resetControlsOf(view: ViewKey) {
@@ -51,10 +56,10 @@ export function createQuadPointers(
     })
   }
 
-  const rectangleOf = (pointerId: number) =>
-    [session.selection.windowSelectionRect, session.selection.zoomWindowGesture].find(
-      (rectangle) => rectangle?.pointerId === pointerId,
-    )
+  function rectangleOf(pointerId: number) {
+    const { rectangleGesture } = session.selection
+    return rectangleGesture?.pointerId === pointerId ? rectangleGesture : null
+  }
 
   function handleQuadPointerDown(event: PointerEvent, view: ViewKey) {
     if (outside.dismissMenusOnCanvasPress(event)) return
@@ -70,25 +75,17 @@ export function createQuadPointers(
     }
     navigation.cancelQuadTitleClick()
     if (decision.activate) navigation.activateQuadView(view, { announce: false })
-    taps.cancelDeferredSelectionClear()
+    shell.cancelDeferredSelectionClear()
 
     const others = gesturesOf(view)
     const hadMultiple = others.length > 0
     if (state.toolMode === 'unlock-object') loading.recordUnlockPress(event, { multiple: hadMultiple, view })
     for (const other of others) other.hadMultiple = true
-    const gesture: QuadPointerGesture = {
-      view,
-      startX: event.clientX,
-      startY: event.clientY,
-      moved: false,
-      hadMultiple,
-      command: '',
-      captureLost: false,
-      captureRecoveryTimer: 0,
-    }
-    gestures.set(event.pointerId, gesture)
+    const { clientX: startX, clientY: startY, pointerId } = event
+    const gesture: QuadPointerGesture = { view, startX, startY, moved: false, hadMultiple, command: '' }
+    gestures.set(pointerId, gesture)
     markQuadGestureOwner(view)
-    capturePointer(event.pointerId, view)
+    capturePointer(pointerId, view)
     startGesture(event, gesture)
   }
 
@@ -107,10 +104,10 @@ export function createQuadPointers(
     const sample = toPointerSample(event, view)
     if (session.edit.transformGizmoEnabled && edit.isGizmoHandleActive()) {
       gesture.command = 'transform'
-      forgetPress()
+      shell.endPress()
     } else if (gesture.hadMultiple) {
       field.cancelMarkupStroke()
-      forgetPress()
+      selection.clearLongPressTimer()
     } else if (state.toolMode === 'zoom-window') {
       gesture.command = 'zoom-window'
       selection.startZoomWindow(sample)
@@ -119,8 +116,6 @@ export function createQuadPointers(
       gesture.command = 'screen-markup'
       field.startMarkupStroke(sample, view)
     } else if (state.toolMode === 'select' && event.isPrimary) {
-      const { clientX: x, clientY: y, pointerId } = event
-      state.canvasPointerDown = { x, y, pointerId, sidePanelOpen: false, quadView: view }
       selection.startSelectionLongPress(sample)
     }
   }
@@ -128,18 +123,16 @@ export function createQuadPointers(
   function handleQuadPointerMove(event: PointerEvent) {
     const gesture = gestures.get(event.pointerId)
     if (!gesture || !session.navigation.quadViewActive) return
-    if (gesture.captureLost) recoverQuadPointerCapture(event.pointerId, gesture)
+    if (lost.has(event.pointerId)) retakeCapture(event.pointerId, gesture.view)
 
     if (display.quadSceneInteractionActive()) {
       gesture.command = 'transform'
       gesture.moved = true
-      forgetPress()
+      shell.endPress()
       return
     }
-    const rectangle = rectangleOf(event.pointerId)
-    if (rectangle) {
-      moveRectangleTo(rectangle, event)
-      selection.updateRectangleGestureBox()
+    if (rectangleOf(event.pointerId)) {
+      selection.updateRectangleGestureBox(event)
       swallow(event)
       return
     }
@@ -149,14 +142,16 @@ export function createQuadPointers(
       swallow(event)
       return
     }
-    const start = { x: gesture.startX, y: gesture.startY }
-    if (pointerDistance(start, event) > tapDragThresholdPx(event.pointerType || 'touch')) {
+    if (isBeyondTap(event, gesture)) {
       gesture.moved = true
-      session.navigation.doubleTapState = null
-      if (!session.selection.longPressFired) selection.clearLongPressTimer()
-      state.canvasPointerDown = null
+      shell.endDoubleTap()
+      selection.clearLongPressTimer()
     }
     guideToolMove(event, gesture)
+  }
+
+  function isBeyondTap(event: PointerEvent, { startX: x, startY: y }: QuadPointerGesture): boolean {
+    return pointerDistance({ x, y }, event) > tapDragThresholdPx(event.pointerType || 'touch')
   }
 
   /** Within the tap tolerance a tool previews its next point, and the view below does not move. */
@@ -174,26 +169,12 @@ export function createQuadPointers(
   }
 
   function handleQuadPointerUp(event: PointerEvent) {
-    const gesture = releaseQuadPointer(event.pointerId)
+    const gesture = releasePointer(event.pointerId)
     if (!gesture) return
-    if (gesture.command === 'transform' || display.quadSceneInteractionActive()) {
-      forgetPress()
-      return
-    }
-    const { longPressFired, windowSelectionRect } = session.selection
-    const rectangle = rectangleOf(event.pointerId)
-    if (rectangle) {
-      moveRectangleTo(rectangle, event)
-      forgetPress()
-      session.selection.longPressFired = false
-      if (rectangle === windowSelectionRect) {
-        // The orbit controls have seen the press, so they must see the release too.
-        event.preventDefault()
-        selection.finishWindowSelection()
-      } else {
-        swallow(event)
-        selection.finishZoomWindow()
-      }
+    const wasLongPress = shell.endPress()
+    if (gesture.command === 'transform' || display.quadSceneInteractionActive()) return
+    if (rectangleOf(event.pointerId)) {
+      finishRectangle(event)
       return
     }
     const sample = toPointerSample(event, gesture.view)
@@ -203,60 +184,54 @@ export function createQuadPointers(
       event.preventDefault()
       return
     }
-    forgetPress()
-    session.selection.longPressFired = false
-    const isTap = !gesture.moved && !gesture.hadMultiple && !event.button
-    if (longPressFired) taps.releaseLongPress(sample)
+    // A drag may be quicker than the move events.
+    const isTap = !gesture.moved && !isBeyondTap(event, gesture) && !gesture.hadMultiple && !event.button
+    if (wasLongPress) taps.releaseLongPress(sample)
     else if (isTap) taps.routeQuadTap(sample, gesture.view)
   }
 
+  function finishRectangle(event: PointerEvent) {
+    selection.updateRectangleGestureBox(event)
+    if (session.selection.rectangleGesture?.purpose === 'select') {
+      // The orbit controls have seen the press, so they must see the release too.
+      event.preventDefault()
+      selection.finishWindowSelection()
+    } else {
+      swallow(event)
+      selection.finishZoomWindow()
+    }
+  }
+
   function handleQuadPointerCancel(event: PointerEvent) {
-    const gesture = releaseQuadPointer(event.pointerId)
-    if (!gesture) return
+    if (!gestures.has(event.pointerId)) return
     if (state.toolMode === 'unlock-object') loading.exitUnlockPickMode({ announce: false })
-    resetControlsOf(gesture.view)
-    if (gesture.command === 'screen-markup') field.cancelMarkupStroke()
-    if (rectangleOf(event.pointerId)) selection.endRectangleGesture()
-    forgetPress()
-    session.selection.longPressFired = false
+    dropPointer(event.pointerId)
     selection.dropSnapPreview()
     field.redrawMarkupLayer()
   }
 
-  // The web view may take the capture away; the next move takes it back, and a silent pointer is dropped.
-
-  function scheduleQuadCaptureRecovery({ pointerId }: PointerEvent, view: ViewKey) {
-    const gesture = gestures.get(pointerId)
-    if (gesture?.view !== view || gesture.captureRecoveryTimer) return
-    gesture.captureLost = true
-    gesture.captureRecoveryTimer = window.setTimeout(() => {
-      if (gestures.get(pointerId) !== gesture || !gesture.captureLost) return
-      releaseQuadPointer(pointerId)
-      resetControlsOf(view)
-      forgetPress()
-    }, captureRecoveryMs)
+  /** The next move takes the capture back. */
+  function handleLostCapture({ pointerId }: PointerEvent, view: ViewKey) {
+    if (gestures.get(pointerId)?.view !== view) return
+    selection.clearLongPressTimer()
+    lost.waitFor(pointerId)
   }
 
-  function recoverQuadPointerCapture(pointerId: number, gesture: QuadPointerGesture) {
-    window.clearTimeout(gesture.captureRecoveryTimer)
-    gesture.captureRecoveryTimer = 0
-    gesture.captureLost = !capturePointer(pointerId, gesture.view)
+  function retakeCapture(pointerId: number, view: ViewKey) {
+    if (capturePointer(pointerId, view)) lost.forget(pointerId)
+    else lost.waitFor(pointerId)
   }
 
   function resetQuadPointerGestures({ resetControls = false } = {}) {
-    for (const pointerId of [...gestures.keys()]) {
-      releaseQuadPointer(pointerId)
-      // Nobody would hear the release that ends it.
-      if (rectangleOf(pointerId)) selection.endRectangleGesture()
-    }
+    for (const pointerId of [...gestures.keys()]) dropPointer(pointerId)
     if (resetControls) VIEW_KEYS.forEach(resetControlsOf)
   }
 
-  function installQuadPointers() {
+  function install() {
     for (const input of ui.quadViewOverlay.querySelectorAll<HTMLElement>('[data-quad-input]')) {
       const view = input.dataset['quadInput'] as ViewKey
       input.addEventListener('pointerdown', (event) => handleQuadPointerDown(event, view), true)
-      input.addEventListener('lostpointercapture', (event) => scheduleQuadCaptureRecovery(event, view))
+      input.addEventListener('lostpointercapture', (event) => handleLostCapture(event, view))
       input.addEventListener('contextmenu', (event) => event.preventDefault())
     }
     window.addEventListener('pointermove', handleQuadPointerMove, true)
@@ -264,5 +239,9 @@ export function createQuadPointers(
     window.addEventListener('pointercancel', handleQuadPointerCancel, true)
   }
 
-  return { installQuadPointers, resetQuadPointerGestures }
+  return {
+    install,
+    reset: () => resetQuadPointerGestures({ resetControls: true }),
+    resetQuadPointerGestures,
+  }
 }

@@ -1,6 +1,7 @@
 import type { Camera } from 'three'
 import type { DisplayMode } from '../display/core/display_modes.ts'
 import type { ViewKey } from '../navigation/core/view_keys.ts'
+import type { FirstTap } from '../navigation/records.ts'
 import type { PointerLike } from './core/pointer_samples.ts'
 import type { RunningTool, SelectingMode } from './core/running_tool.ts'
 import type { UsageEventId, UsageOutcome } from './core/service_records.ts'
@@ -175,15 +176,28 @@ export interface ShellServices {
   /** Quarter-turn snap of the rotation handles. */
   setOrthogonalRotationSnap(on: boolean, options?: { announce?: boolean }): void
 
+  // The gesture in progress
+
+  /** The finger on the view does nothing more when it is lifted. True when its long press has done something already. */
+  endPress(): boolean
+  /** The next tap is a first one. */
+  endDoubleTap(): void
+  /** Lets go of every finger and of whatever it was doing: nobody waits for its release. */
+  endGestures(): void
+  /** A tap that a second one may follow; none when the second one was it. */
+  keepFirstTap(tap: FirstTap | null): void
+  /** Clears the selection after a tap on nothing, unless a second tap wants it back. */
+  clearSelectionLater(): void
+  cancelDeferredSelectionClear(): void
+  /** For a tap on the model that opens a dialog: the click that the browser sends after it presses nothing there. */
+  guardAgainstOwnClick(tap: PointerLike): void
+
   // Pointers
 
   /** Forgets every quad-view pointer; with `resetControls` the orbit controls forget theirs too. */
   resetQuadPointerGestures(options?: { resetControls?: boolean }): void
-  cancelDeferredSelectionClear(): void
   /** Whether this tap would be the second of a double tap that frames the view. Changes nothing. */
   registerViewTap(event: PointerLike, view?: ViewKey | 'single'): boolean
-  /** For a tap on the model that opens a dialog: the click that the browser sends after it presses nothing there. */
-  guardAgainstOwnClick(tap: PointerLike): void
   cancelSingleTitleLongPress(): void
   cancelQuadTitleLongPress(): void
 

@@ -1,6 +1,7 @@
 import { type Object3D, Scene, type WebGLRenderer } from 'three'
+import { noPointers } from '../navigation/core/pointer_tracking.ts'
 import type { ViewKey } from '../navigation/core/view_keys.ts'
-import type { PointerTrackingState } from '../navigation/records.ts'
+import type { FirstTap, PointerTrackingState } from '../navigation/records.ts'
 import type { RenderPassCache } from './core/ancestor_cache.ts'
 import { type PickerColor, pickerColorFromHex } from './core/colors.ts'
 import type { RunningTool } from './core/running_tool.ts'
@@ -27,27 +28,11 @@ export interface PendingCommand {
   readonly inSelectMenu: boolean
 }
 
-/** No pointer is down on a surface. */
-export const noPointers: PointerTrackingState = Object.freeze({
-  activePointerIds: [],
-  hadMultiplePointers: false,
-  pointerStarts: {},
-  navigationPointerIds: [],
-})
-
-/** The press of the gesture in progress, in client pixels. */
-export interface CanvasPress {
-  readonly x: number
-  readonly y: number
+/** The press on the single view's canvas. */
+interface CanvasPress {
   readonly pointerId: number
   /** The layers or the field panel was open at the press. */
   readonly sidePanelOpen: boolean
-  readonly quadView?: ViewKey
-}
-
-export interface CaptureRecoveryRecord {
-  down: CanvasPress | null
-  timer: number
 }
 
 export interface QuadPointerGesture {
@@ -58,8 +43,6 @@ export interface QuadPointerGesture {
   hadMultiple: boolean
   /** Empty for navigation or a tap. */
   command: '' | 'transform' | 'zoom-window' | 'screen-markup'
-  captureLost: boolean
-  captureRecoveryTimer: number
 }
 
 interface TitleLongPress {
@@ -120,11 +103,13 @@ export interface ShellState {
   /** Closes the open confirmation dialog as cancelled; none while no such dialog is open. */
   confirmDialogCloser: (() => void) | null
 
+  // The gesture in progress. Others end it through the services, all of it or a part.
+
   canvasPointerDown: CanvasPress | null
+  /** Null, or the first tap of a possible double tap. Every other gesture drops it. */
+  doubleTapState: FirstTap | null
   canvasPointerTracker: PointerTrackingState
   markupPointerTracker: PointerTrackingState
-  /** Pointers whose capture the web view took away, by id. */
-  readonly captureRecoveryRecords: Map<number, CaptureRecoveryRecord>
   readonly quadPointerGestures: Map<number, QuadPointerGesture>
   /** Pointers whose press only closed a menu or a side panel; the rest of them is swallowed. */
   readonly menuDismissPointers: Set<number>
@@ -146,7 +131,6 @@ export interface ShellState {
   quadTitleLongPress: (TitleLongPress & { readonly view: ViewKey }) | null
   quadTitleLongPressFired: boolean
   quadTitleClickGuardUntil: number
-  lastQuadTitleClick: { readonly view: ViewKey; readonly at: number; readonly timer: number } | null
 
   statusLineTimer: number
   toastHideTimer: number
@@ -185,9 +169,9 @@ export function createShellState(): ShellState {
     confirmDialogCloser: null,
 
     canvasPointerDown: null,
+    doubleTapState: null,
     canvasPointerTracker: noPointers,
     markupPointerTracker: noPointers,
-    captureRecoveryRecords: new Map(),
     quadPointerGestures: new Map(),
     menuDismissPointers: new Set(),
     sidePanelDismissPointers: new Set(),
@@ -200,7 +184,6 @@ export function createShellState(): ShellState {
     quadTitleLongPress: null,
     quadTitleLongPressFired: false,
     quadTitleClickGuardUntil: 0,
-    lastQuadTitleClick: null,
 
     statusLineTimer: 0,
     toastHideTimer: 0,

@@ -1,22 +1,12 @@
 import type { ViewKey } from '../navigation/core/view_keys.ts'
 import type { App } from './app.ts'
 import type { PointerLike, PointerSample } from './core/pointer_samples.ts'
-import { guardAgainstClickOf } from './core/side_panel_presses.ts'
 
 /** What a tool wants of a move that is still within the tap tolerance. */
 type MoveWish = 'preview' | 'hold' | 'pass'
 
 /** A clean tap goes to the pick of a workplane, to the tool that runs, or to the selection. */
 export function createTapRouting({ session, shell, display, selection, field }: App) {
-  function dropDoubleTap() {
-    session.navigation.doubleTapState = null
-  }
-
-  /** A tool, or a command that waited for a selection, may open a dialog right under the finger. */
-  function guardAgainstOwnClick(tap: PointerLike) {
-    session.shell.ghostClickGuard = guardAgainstClickOf(tap)
-  }
-
   /** Asked only for a finger that has not left the tap tolerance. */
   function wishOfRunningTool(): MoveWish {
     const { runningTool } = session.shell
@@ -28,7 +18,7 @@ export function createTapRouting({ session, shell, display, selection, field }: 
   function offerToTool(tap: PointerEvent | PointerSample): boolean {
     const tool = session.shell.runningTool
     if (!tool) return false
-    dropDoubleTap()
+    shell.endDoubleTap()
     tool.takeTap(tap)
     if (session.shell.runningTool === tool) shell.showToolProgress()
     return true
@@ -39,11 +29,11 @@ export function createTapRouting({ session, shell, display, selection, field }: 
 
   /** A tap on the single view's canvas, where the fingers are while no tool takes them. */
   function routeCanvasTap(tap: PointerEvent, sidePanelWasOpen: boolean) {
-    guardAgainstOwnClick(tap)
+    shell.guardAgainstOwnClick(tap)
     if (offerToWorkplanePick(tap)) {
-      dropDoubleTap()
+      shell.endDoubleTap()
     } else if (sidePanelWasOpen) {
-      dropDoubleTap()
+      shell.endDoubleTap()
       shell.closeLayersAndFieldPanels()
     } else if (!offerToTool(tap)) {
       selectAt(tap, 'single')
@@ -52,32 +42,27 @@ export function createTapRouting({ session, shell, display, selection, field }: 
 
   /** A release on the markup layer. */
   function routeMarkupLayerTap(tap: PointerEvent) {
-    guardAgainstOwnClick(tap)
+    shell.guardAgainstOwnClick(tap)
     if (!field.endMarkupDrag(tap)) offerToTool(tap)
   }
 
   /** A tap in one of the four views; only the active one takes taps. */
   function routeQuadTap(tap: PointerSample, view: ViewKey) {
     if (view !== session.navigation.activeQuadView) return
-    guardAgainstOwnClick(tap)
-    if (offerToWorkplanePick(tap)) dropDoubleTap()
+    shell.guardAgainstOwnClick(tap)
+    if (offerToWorkplanePick(tap)) shell.endDoubleTap()
     else if (!offerToTool(tap)) selectAt(tap, view)
   }
 
   function selectAt(tap: PointerEvent | PointerSample, view: ViewKey | 'single') {
-    if (session.shell.toolMode === 'zoom-window') dropDoubleTap()
+    if (session.shell.toolMode === 'zoom-window') shell.endDoubleTap()
     else selection.handleSelectTap(tap, view)
   }
 
   /** The long press has changed the selection when its finger is lifted; a command may have waited for that. */
   function releaseLongPress(tap: PointerLike) {
-    guardAgainstOwnClick(tap)
+    shell.guardAgainstOwnClick(tap)
     shell.finishPendingCommand()
-  }
-
-  function cancelDeferredSelectionClear() {
-    window.clearTimeout(session.shell.clearSelectionTimer)
-    session.shell.clearSelectionTimer = 0
   }
 
   return {
@@ -86,8 +71,6 @@ export function createTapRouting({ session, shell, display, selection, field }: 
     routeQuadTap,
     releaseLongPress,
     wishOfRunningTool,
-    guardAgainstOwnClick,
-    cancelDeferredSelectionClear,
   }
 }
 

@@ -64,13 +64,11 @@ describe('a switch', () => {
   })
 
   test('to "select" in "select" keeps the first half of a double tap', () => {
-    const { session, start, setToolMode } = createTools()
-    const firstTap = {} as never
-    session.navigation.doubleTapState = firstTap
+    const { names, start, setToolMode } = createTools()
     setToolMode('select')
-    expect(session.navigation.doubleTapState).toBe(firstTap)
+    expect(names()).not.toContain('shell.endDoubleTap')
     start('distance')
-    expect(session.navigation.doubleTapState).toBeNull()
+    expect(names()).toContain('shell.endDoubleTap')
   })
 })
 

@@ -1,8 +1,7 @@
+import { noPointers } from '../navigation/core/pointer_tracking.ts'
 import { VIEW_KEYS } from '../navigation/core/view_keys.ts'
-import { setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
 import { isPickTool, type RunningTool, type SelectingMode, takesMarkupLayer } from './core/running_tool.ts'
-import { noPointers } from './state.ts'
 
 /** The switch from one tool to another: the only writer of `toolMode` and `runningTool`. */
 export function createToolModes({ ui, session, shell, display, navigation, selection, field, edit }: App) {
@@ -25,7 +24,8 @@ export function createToolModes({ ui, session, shell, display, navigation, selec
     state.toolMode = mode
     state.runningTool = tool
     if (leftTool || leftMode !== mode) {
-      session.navigation.doubleTapState = null
+      shell.endDoubleTap()
+      if (session.selection.rectangleGesture) selection.endRectangleGesture({ restoreInteraction: false })
       // The points that it had taken are still drawn.
       field.scheduleMarkupRedraw()
     }
@@ -43,10 +43,6 @@ export function createToolModes({ ui, session, shell, display, navigation, selec
     shell.hideToolGuide()
     shell.showCommandPrompt()
     bindGizmo(mode)
-    if (mode !== 'zoom-window') {
-      session.selection.zoomWindowGesture = null
-      setShown(ui.zoomWindowRect, false)
-    }
   }
 
   function showMode() {

@@ -1,12 +1,11 @@
 import type { ViewKey } from '../navigation/core/view_keys.ts'
 import type { App } from './app.ts'
-import { pointerDistance } from './core/pointer_samples.ts'
+import { doubleTapMs, pointerDistance } from './core/pointer_samples.ts'
 
 const singleLongPressMs = 550
 const quadLongPressMs = 560
 /** A press that moves farther is neither a tap nor a long press. */
 const pressTolerancePx = 10
-const doubleTapMs = 320
 const doubleTapDistancePx = 24
 /** After a gesture fired, the clicks that follow it say nothing. */
 const clickGuardMs = 850
@@ -24,6 +23,11 @@ export function createViewTitles({ ui, session, shell, navigation }: App) {
   }
 
   function cancelSingleTitleLongPress() {
+    endSingleTitleHold()
+    state.lastSingleTitleTap = null
+  }
+
+  function endSingleTitleHold() {
     const press = state.singleTitleLongPress
     state.singleTitleLongPress = null
     if (!press) return
@@ -46,8 +50,8 @@ export function createViewTitles({ ui, session, shell, navigation }: App) {
     if (!isUsable || !event.isPrimary || event.button) return
     event.preventDefault()
     event.stopPropagation()
-    session.navigation.doubleTapState = null
-    cancelSingleTitleLongPress()
+    shell.endDoubleTap()
+    endSingleTitleHold()
     const target = ui.singleViewTitle
     target.setPointerCapture(event.pointerId)
     const press = {
@@ -64,7 +68,6 @@ export function createViewTitles({ ui, session, shell, navigation }: App) {
   }
 
   function openSingleViewSettings() {
-    state.lastSingleTitleTap = null
     state.singleTitleClickGuardUntil = performance.now() + clickGuardMs
     cancelSingleTitleLongPress()
     navigation.openQuadViewModePicker(session.navigation.singleViewPreset, { context: 'single' })
@@ -76,9 +79,7 @@ export function createViewTitles({ ui, session, shell, navigation }: App) {
     if (press?.pointerId !== event.pointerId) return
     event.preventDefault()
     event.stopPropagation()
-    if (pointerDistance(press, event) <= pressTolerancePx) return
-    state.lastSingleTitleTap = null
-    cancelSingleTitleLongPress()
+    if (pointerDistance(press, event) > pressTolerancePx) cancelSingleTitleLongPress()
   }
 
   function endSingleTitlePress(event: PointerEvent) {
@@ -86,7 +87,7 @@ export function createViewTitles({ ui, session, shell, navigation }: App) {
     if (press?.pointerId !== event.pointerId) return
     if (event.cancelable) event.preventDefault()
     event.stopPropagation()
-    cancelSingleTitleLongPress()
+    endSingleTitleHold()
     const isTap =
       event.type === 'pointerup' &&
       performance.now() - press.at < singleLongPressMs &&
@@ -119,7 +120,7 @@ export function createViewTitles({ ui, session, shell, navigation }: App) {
       }, doubleTapMs)
       return
     }
-    session.navigation.doubleTapState = null
+    shell.endDoubleTap()
     state.singleTitleClickGuardUntil = now + clickGuardMs
     state.quadTitleClickGuardUntil = now + clickGuardMs
     navigation.setQuadViewEnabled(true)
@@ -128,7 +129,7 @@ export function createViewTitles({ ui, session, shell, navigation }: App) {
   function ignoreSingleTitleClick(event: MouseEvent) {
     event.preventDefault()
     event.stopPropagation()
-    if (event.type === 'click') session.navigation.doubleTapState = null
+    if (event.type === 'click') shell.endDoubleTap()
   }
 
   // The titles of the four views
@@ -143,12 +144,12 @@ export function createViewTitles({ ui, session, shell, navigation }: App) {
     const found = quadTitleAt(event)
     if (!found || !event.isPrimary) return
     const { title, view } = found
-    session.navigation.doubleTapState = null
+    shell.endDoubleTap()
     event.preventDefault()
     cancelQuadTitleLongPress()
     state.quadTitleLongPressFired = false
     // The first click must outlive this press, or the second click would count as a first one.
-    const first = state.lastQuadTitleClick
+    const first = session.navigation.lastQuadTitleClick
     if (first?.view === view && performance.now() - first.at <= doubleTapMs) window.clearTimeout(first.timer)
     title.setPointerCapture(event.pointerId)
     const press = {
@@ -209,7 +210,7 @@ export function createViewTitles({ ui, session, shell, navigation }: App) {
     if (!isQuadTitleBlocked()) navigation.maximizeQuadView(found.view)
   }
 
-  function installViewTitles() {
+  function install() {
     const title = ui.singleViewTitle
     title.addEventListener('pointerdown', startSingleTitlePress)
     title.addEventListener('pointermove', moveSingleTitlePress)
@@ -230,5 +231,10 @@ export function createViewTitles({ ui, session, shell, navigation }: App) {
     }
   }
 
-  return { installViewTitles, cancelSingleTitleLongPress, cancelQuadTitleLongPress }
+  function reset() {
+    cancelSingleTitleLongPress()
+    cancelQuadTitleLongPress()
+  }
+
+  return { install, reset, cancelSingleTitleLongPress, cancelQuadTitleLongPress }
 }

@@ -8,6 +8,7 @@ export function fakeElement(classNames = '') {
     textContent: '',
     disabled: false,
     dataset: {} as Record<string, string>,
+    style: {} as Record<string, string>,
     attributes: {} as Record<string, string>,
     classList: {
       contains: (name: string) => classes.has(name),
@@ -22,12 +23,19 @@ export function fakeElement(classNames = '') {
     setAttribute(name: string, value: string) {
       this.attributes[name] = value
     },
+    removeAttribute(name: string) {
+      delete this.attributes[name]
+    },
     addEventListener(type: string, listener: (event: unknown) => void) {
       listeners.set(type, [...(listeners.get(type) ?? []), listener])
     },
-    send(type: string, event: unknown = {}) {
-      for (const listener of listeners.get(type) ?? []) listener(event)
+    /** Ends at the listener that swallows the event, as in the browser. */
+    send(type: string, event: { readonly isSwallowed?: boolean } = {}) {
+      for (const listener of listeners.get(type) ?? []) if (!event.isSwallowed) listener(event)
     },
+    setPointerCapture() {},
+    hasPointerCapture: () => false,
+    releasePointerCapture() {},
     getBoundingClientRect: () => ({ left: 0, top: 0, right: 0, bottom: 0, width: 0, height: 0 }),
     querySelector: () => null,
     querySelectorAll: () => [],

@@ -20,7 +20,7 @@ export function createMarkupPicks(
     const mark = isSelecting() && measurementLabelAt(tap)
     if (!mark) return false
     shell.cancelDeferredSelectionClear()
-    session.navigation.doubleTapState = null
+    shell.endDoubleTap()
     shell.vibrate(12)
     if (edit.selectMinimumBoundingBoxOfMark(mark)) {
       shell.showToast('已选中最小包围盒整组；线框与长宽高保持关联')

@@ -1,12 +1,9 @@
 import type { PointerRecord } from '../../selection/records.ts'
-import { eventTimestamp } from '../../shell/core/pointer_samples.ts'
+import { eventTimestamp, longPressMs } from '../../shell/core/pointer_samples.ts'
 import { ownTool, type RunningTool } from '../../shell/core/running_tool.ts'
 import type { App } from '../app.ts'
 import { planUnlockByHit, resolveOverlaySource, type UnlockPlan } from '../core/unlock_plan.ts'
 import { refreshAfterLockChange } from './lock_refresh.ts'
-
-/** A press that lasts longer is no tap. */
-const TAP_LIMIT_MS = 520
 
 interface Unlocking extends RunningTool {
   press: { readonly pointerId: number; readonly view: string; readonly time: number } | null
@@ -33,8 +30,7 @@ export function createUnlockTool(app: App) {
     if (session.display.workplanePickMode) display.closeWorkplanePanel()
     navigation.stopAutoOrbit({ closePanel: true })
     shell.cancelDeferredSelectionClear()
-    selection.clearLongPressTimer()
-    session.shell.canvasPointerDown = null
+    shell.endPress()
     const unlocking: Unlocking = {
       mode: 'unlock-object',
       menu: 'select',
@@ -57,7 +53,6 @@ export function createUnlockTool(app: App) {
 
   function exitUnlockPickMode({ announce = true } = {}): boolean {
     if (!runningUnlocking()) return false
-    selection.clearLongPressTimer()
     shell.setToolMode('select')
     if (announce) shell.showToast('已退出点选解锁，物件锁定未因取消而改变')
     return true
@@ -80,7 +75,7 @@ export function createUnlockTool(app: App) {
     unlocking.press = null
     const duration = press ? eventTimestamp(event) - press.time : -1
     const ownTap = press?.pointerId === event.pointerId && press.view === view
-    if (ownTap && duration >= 0 && duration < TAP_LIMIT_MS) unlockAt(event)
+    if (ownTap && duration >= 0 && duration < longPressMs) unlockAt(event)
     return true
   }
 

@@ -1,3 +1,4 @@
+import { doubleTapMs } from '../../shell/core/pointer_samples.ts'
 import type { FirstTap, FramingTarget, PointerTrackingState, ViewportKey } from '../records.ts'
 
 /**
@@ -12,7 +13,8 @@ export interface TrackedPointerEvent {
   readonly clientY?: number
 }
 
-const noPointers: PointerTrackingState = Object.freeze({
+/** No pointer is down on a surface. */
+export const noPointers: PointerTrackingState = Object.freeze({
   activePointerIds: [],
   hadMultiplePointers: false,
   pointerStarts: {},
@@ -75,7 +77,6 @@ export function isSinglePointerTap(state: PointerTrackingState, pointerId: numbe
   )
 }
 
-const doubleTapDelayMs = 320
 const doubleTapDistancePx = 28
 
 export interface FramingTap {
@@ -133,5 +134,5 @@ export function decideDoubleTapFraming(first: FirstTap | null, tap: FramingTap):
 function isSecondTap(first: FirstTap, tap: FramingTap): boolean {
   const delay = tap.time - first.time
   const distance = Math.hypot(tap.x - first.x, tap.y - first.y)
-  return delay >= 0 && delay <= doubleTapDelayMs && distance <= doubleTapDistancePx
+  return delay >= 0 && delay <= doubleTapMs && distance <= doubleTapDistancePx
 }

@@ -164,7 +164,7 @@ export function createGizmoDrag(
       gizmoUnit: figure.scale.x,
       scaleBoxDistance: figure.scaleBoxDistance(given.handle.axis),
     }
-    session.navigation.doubleTapState = null
+    shell.endDoubleTap()
     figure.showsActiveOnly = true
     state.gizmoPointer = { pointerId: given.pointerId }
     resumeNavigation()
@@ -212,7 +212,7 @@ export function createGizmoDrag(
     if (eventTimestamp(event) - startedAt > longestTapMs(pointerType)) return
     const view = selection.quadViewOfEvent(event) || 'single'
     if (shell.registerViewTap(event, view) && navigation.handleDoubleTapFraming(event, view)) return
-    session.navigation.doubleTapState = null
+    shell.endDoubleTap()
     shell.guardAgainstOwnClick(event)
     openPrecisionDialog(handle)
   }
@@ -238,6 +238,11 @@ export function createGizmoDrag(
     if (resync) edit.attachTransformGizmo()
   }
 
+  function resetGizmoPointers() {
+    cancelGizmoGesture()
+    state.gizmoIgnoredPointers.clear()
+  }
+
   /** These must see the events before the views and the orbit controls do. */
   function installGizmoListeners() {
     window.addEventListener('pointerdown', handlePointerDown, true)
@@ -249,6 +254,7 @@ export function createGizmoDrag(
   return {
     installGizmoListeners,
     cancelGizmoGesture,
+    resetGizmoPointers,
     hasGizmoGesture: () => press !== null,
     isGizmoHandleActive: () => press !== null || figure.active !== null,
     setGizmoRotationSnap(on: boolean) {

@@ -42,13 +42,23 @@ export function swallow(event: Event) {
   event.stopImmediatePropagation()
 }
 
-/** How far in pixels a press on the canvas may move and still be a tap. A pen counts as a finger here. */
-export function canvasTapTolerancePx(pointerType: string): number {
-  return pointerType === 'mouse' ? 6 : 12
+/** A press that moves farther than this, in pixels, is a drag. */
+const tapDragTolerancePx: Readonly<Record<string, number>> = { touch: 12, pen: 8, mouse: 6 }
+
+/** Where a tool takes points, and in the four views. */
+export function tapDragThresholdPx(pointerType = 'touch'): number {
+  return tapDragTolerancePx[pointerType.toLowerCase()] ?? tapDragTolerancePx['touch']!
 }
 
-/** How long a pointer that lost its capture may stay silent before it is dropped. */
-export const captureRecoveryMs = 900
+/** In the single view while no tool takes points. A pen counts as a finger here: its tap only selects. */
+export function canvasTapTolerancePx(pointerType: string): number {
+  return tapDragThresholdPx(pointerType === 'mouse' ? 'mouse' : 'touch')
+}
+
+/** The second of two taps begins at most this long after the first. */
+export const doubleTapMs = 320
+/** A press that is held this long is a long one and no tap any more. */
+export const longPressMs = 520
 
 /** Straight distance between two client positions. */
 export function pointerDistance(

@@ -1,7 +1,7 @@
 import type { App } from '../app.ts'
 
 /** Errors that nobody caught, and what ends when the page goes to the background. */
-export function wireWindowEvents({ session, shell, loading, navigation }: App) {
+export function wireWindowEvents({ shell, loading, navigation }: App) {
   window.addEventListener('error', (event) => console.error(event.error ?? event.message))
   window.addEventListener('unhandledrejection', ({ reason }) => {
     console.error(reason)
@@ -12,6 +12,5 @@ export function wireWindowEvents({ session, shell, loading, navigation }: App) {
     if (!document.hidden) return
     navigation.stopAutoOrbit()
     shell.cancelSingleTitleLongPress()
-    session.shell.lastSingleTitleTap = null
   })
 }

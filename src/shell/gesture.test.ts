@@ -1,0 +1,62 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { createTouchApp, type Step } from '../../tests/support/touch_app.ts'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+/** What one finger or two do, written as a line: "down 1, wait 520, move 1 to 40, up 1". */
+const steps = (line: string): Step[] =>
+  line.split(', ').map((step) => {
+    const [what, subject = 0, , place = 0] = step.split(' ')
+    return [what, Number(subject), Number(place)] as unknown as Step
+  })
+
+describe.each(['single', 'iso'] as const)('in the view "%s"', (view) => {
+  test.each([
+    ['a tap', 'down 1, up 1', 'tap'],
+    ['a trembling tap', 'down 1, move 1 to 12, move 1 to -12, up 1', 'tap'],
+    ['a drag', 'down 1, move 1 to 13, up 1 at 40', ''],
+    ['a drag that comes back', 'down 1, move 1 to 13, move 1 to 0, up 1', ''],
+    ['a flick, heard only at its end', 'down 1, up 1 at 40', ''],
+    ['two fingers', 'down 1, down 2, up 2, up 1', ''],
+    ['two fingers, the first lifted first', 'down 1, down 2, up 1, up 2', ''],
+    ['a long press', 'down 1, wait 520, up 1', 'long press'],
+    ['a long press that moves afterwards', 'down 1, wait 520, move 1 to 40, up 1 at 40', 'long press'],
+    ['a finger that moves before it rests', 'down 1, move 1 to 13, wait 600, up 1', ''],
+    ['a second finger during the wait', 'down 1, wait 300, down 2, wait 600, up 2, up 1', ''],
+    ['a finger that the system takes away', 'down 1, cancel 1', ''],
+    ['a finger that is never heard again', 'down 1, loseCapture 1, vanish 1, wait 1000', ''],
+    ['a finger that is lifted elsewhere', 'down 1, loseCapture 1, move 1 to 40, up 1 at 40', ''],
+    ['a lost focus', 'down 1, blur, wait 600, up 1', ''],
+  ])('%s', (_gesture, line, arrives) => {
+    const { app, arrived, play } = createTouchApp(view)
+    play(steps(line))
+    expect(arrived.join()).toBe(arrives)
+    const { shell, selection } = app.session
+    expect(shell.canvasPointerDown).toBeNull()
+    expect(shell.canvasPointerTracker.activePointerIds).toEqual([])
+    expect([...shell.quadPointerGestures.keys()]).toEqual([])
+    expect([selection.longPressTimer, selection.longPressFired]).toEqual([0, false])
+    play(steps('down 3, up 3'))
+    expect(arrived.at(-1)).toBe('tap')
+  })
+
+  test.each([
+    ['finished', 'up 1 at 80', 'window'],
+    ['taken away', 'cancel 1', ''],
+    ['never heard again', 'loseCapture 1, vanish 1, wait 1000', ''],
+    ['lost with the focus', 'blur, up 1 at 80', ''],
+  ])('a window selection that is %s', (_end, line, arrives) => {
+    const { app, arrived, play } = createTouchApp(view, { isObjectUnderFinger: false })
+    play(steps('down 1, wait 520, move 1 to 80'))
+    expect(app.session.selection.rectangleGesture?.currentX).toBe(280)
+    play(steps(line))
+    expect(arrived.join()).toBe(arrives)
+    expect(app.session.selection.rectangleGesture).toBeNull()
+    play(steps('down 3, up 3'))
+    expect(arrived.at(-1)).toBe('tap')
+  })
+})
