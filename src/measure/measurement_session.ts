@@ -81,7 +81,6 @@ export function createMeasurementSession(
         stepLabel: steps.length === 1 ? String(completedCount) : '',
         canUndo: points.length > 0,
         canFinish: true,
-        cancelLabel: '取消',
       },
     )
   }

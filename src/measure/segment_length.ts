@@ -132,7 +132,7 @@ export function createSegmentLength(
     shell.showToolGuide(
       count > 0 ? `${shortTitle} · 已标 ${count} 项` : title,
       count > 0 ? '继续点击组合曲线' : `点击组合后的多段线、圆弧或自由曲线；${shell.navigationHintText()}`,
-      { stepLabel: String(count), canFinish: true, cancelLabel: '取消' },
+      { stepLabel: String(count), canFinish: true },
     )
   }
 

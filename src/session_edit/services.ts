@@ -272,8 +272,8 @@ export interface SessionEditServices {
   endEditing(): void
   /** Puts together what was taken apart, frees what was made in the session, and forgets the rest. */
   forgetModel(): void
-  /** Removes and disposes the curves copied from edges and ends their tool. */
+  /** Removes and disposes the curves copied from edges. */
   disposeDuplicatedEdges(): void
-  /** Removes and disposes everything drawn in the session and ends the drawing tools. */
+  /** Removes and disposes everything drawn in the session. */
   disposeSessionGeometry(): void
 }

@@ -22,7 +22,8 @@ export function createKeyboard({ session, shell, edit }: App) {
   }
 
   function handleKeyDown(event: KeyboardEvent) {
-    if (event.defaultPrevented) return
+    // In the middle of a word a key belongs to the input method.
+    if (event.defaultPrevented || event.isComposing) return
     const act = actionOf(event)
     if (!act) return
     event.preventDefault()

@@ -8,7 +8,7 @@ import type { ShellServices } from './services.ts'
 export function createToolGuide({ ui, session, shell, selection, field }: App) {
   const showToolGuide: ShellServices['showToolGuide'] = (title, text, options = {}) => {
     const { step = 1, total = 1, stepLabel = '', canUndo = false, canFinish = false } = options
-    const { undoLabel = '上一步', cancelLabel = '退出' } = options
+    const { undoLabel = '上一步', cancelLabel = '取消' } = options
     ui.drawingGuideTitle.replaceChildren(...titleParts(title))
     ui.drawingGuideText.textContent = text
     ui.drawingGuideStep.textContent = stepLabel || `${step}/${total}`

@@ -72,12 +72,13 @@ export function createMarkupPlacement(
     hideDialogs()
     state.pendingMarkupKind = ''
     state.markupAnchorReturnFocus = null
+    const title = `${textMarkupNames[type]} · ${anchorNames[anchorMode]}`
     const guide = guideText(type, anchorMode, plane)
     const shared = {
       mode: type,
       anchorMode,
       plane,
-      showGuide: () => shell.showToolGuide(`${textMarkupNames[type]} · ${anchorNames[anchorMode]}`, guide),
+      showGuide: () => shell.showToolGuide(title, guide, { cancelLabel: '退出' }),
       cancel: strokeTool.cancel,
     }
     const placing: MarkupPlacing =

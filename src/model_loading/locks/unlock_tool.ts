@@ -37,18 +37,11 @@ export function createUnlockTool(app: App) {
       press: null,
       onCanvas: true,
       takeTap: (tap) => handleUnlockTap(tap, tap.quadView || 'single'),
-      showGuide: showPrompt,
+      showGuide: () => shell.showToolGuide('轻点物件解锁', '拖动可看模型，图层锁不变', { stepLabel: '解锁' }),
       cancel: exitUnlockPickMode,
     }
     shell.startTool(unlocking)
     return true
-  }
-
-  function showPrompt() {
-    shell.showToolGuide('轻点物件解锁', '拖动可看模型，图层锁不变', {
-      stepLabel: '解锁',
-      cancelLabel: '取消',
-    })
   }
 
   function exitUnlockPickMode({ announce = true } = {}): boolean {

@@ -126,7 +126,6 @@ export function createCurveDrawing({ session, shell, edit }: App, { geometry, ta
         stepLabel: String(steps ? completedCount : count),
         canUndo: count > 0,
         canFinish: true,
-        cancelLabel: '取消',
       },
     )
   }

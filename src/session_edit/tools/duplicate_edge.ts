@@ -41,7 +41,7 @@ export function createDuplicateEdge(
     shell.showToolGuide(
       count > 0 ? `${title} · 已复制 ${count} 条` : title,
       count > 0 ? '继续点击边缘' : `放大后点击曲面、实体或网格边缘；${shell.navigationHintText()}`,
-      { stepLabel: String(count), canFinish: true, cancelLabel: '取消' },
+      { stepLabel: String(count), canFinish: true },
     )
   }
 

@@ -58,7 +58,6 @@ export function createPointToPoint(
       total: 2,
       canUndo: hasBase,
       undoLabel: '重选基点',
-      cancelLabel: '取消',
     })
   }
 

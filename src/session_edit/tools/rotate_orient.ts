@@ -66,7 +66,6 @@ export function createRotateOrient(
       step: taken + 1,
       total: pointCount,
       canUndo: taken > 0,
-      cancelLabel: '取消',
     })
   }
 

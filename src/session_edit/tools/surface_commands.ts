@@ -117,7 +117,6 @@ export function createSurfaceCommands(
       stepLabel: String(count),
       canUndo: count > 0,
       canFinish: fewestPoints !== undefined && count >= fewestPoints,
-      cancelLabel: '取消',
     })
   }
 

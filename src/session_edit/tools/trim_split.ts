@@ -64,14 +64,13 @@ export function createTrimSplit(
         total: 2,
         canUndo: true,
         canFinish: true,
-        cancelLabel: '取消',
       })
       return
     }
     shell.showToolGuide(
       count > 0 ? `${name}曲线 · 已完成 ${count} 条` : `${name}曲线`,
       count > 0 ? next : prompt,
-      { stepLabel: String(count), canFinish: true, cancelLabel: '取消' },
+      { stepLabel: String(count), canFinish: true },
     )
   }
 

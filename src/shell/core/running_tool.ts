@@ -13,7 +13,7 @@ export type SelectingMode = 'select' | 'zoom-selected' | 'zoom-window'
 export interface RunningTool {
   /** Its name. The button that carries it looks pressed. */
   readonly mode: string
-  /** The menu with its button; the output menu when not given. The menu's own button is marked, that of the view menu never. */
+  /** Where its button stands, if not in the output menu: the menu of a running tool is marked, too. */
   readonly menu?: 'select' | 'view'
   /** It changes the places of selected objects at its end; nothing else may move them until then. */
   readonly movesSelection?: true
