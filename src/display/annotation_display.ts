@@ -63,7 +63,7 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
       if (isTextDot) showTextDot(label, selected, dotCount)
       else if (proxy) showLabel(label, proxy, annotation, selected)
     }
-    display.requestRedraw({ sameModel: true })
+    display.overlayChanged()
   }
 
   function listLabels(
@@ -97,7 +97,7 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
         changed = true
       }
     }
-    if (changed) display.bumpRenderRevision()
+    if (changed) display.modelChanged()
   }
 
   function showTextDot(label: Sprite, selected: boolean, dotCount: number) {

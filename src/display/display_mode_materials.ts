@@ -141,7 +141,7 @@ export function createDisplayModeMaterials(
   }
 
   function restoreBaseMaterials() {
-    display.bumpRenderRevision()
+    display.modelChanged()
     display.restoreSectionMaterials()
     for (const object of session.loading.renderableObjects) {
       const { tavikBaseMaterial, tavikBaseRenderOrder, tavikBaseLabelScale, tavikPlanarLabelProxy } =

@@ -64,7 +64,7 @@ export function createEdgeLines({ session, loading, display }: App) {
     const step = () => {
       state.edgeBuildFrame = 0
       if (!display.edgeTaskTracker.isCurrent(task, model)) return
-      state.edgeStepSnapshot = task
+      state.edgeStepRuns = true
       try {
         const held = loading.isInitialDisplayHeld(session.navigation.activeCamera)
         const end = performance.now() + (held ? heldStepMs : stepMs)
@@ -72,7 +72,7 @@ export function createEdgeLines({ session, loading, display }: App) {
         state.edgeBatchProgress = next / Math.max(1, targets.length)
         display.refreshEdgeOverlays({ scheduleSectionRebuild: false })
       } finally {
-        state.edgeStepSnapshot = null
+        state.edgeStepRuns = false
       }
       if (next < targets.length) {
         state.edgeBuildFrame = requestAnimationFrame(step)
@@ -89,7 +89,6 @@ export function createEdgeLines({ session, loading, display }: App) {
     try {
       findEdges(mesh, { outline: usesOutline(mesh) })
     } catch (error) {
-      display.bumpRenderRevision()
       console.error('[Tavik edge batch] mesh generation failed', error)
     }
   }
@@ -113,7 +112,7 @@ export function createEdgeLines({ session, loading, display }: App) {
 
   /** Ends all edge work; with another model, or none, it starts anew. */
   function disposeModelEdges({ preserveOwner = false }: { preserveOwner?: boolean } = {}) {
-    display.bumpRenderRevision()
+    display.modelChanged()
     if (preserveOwner) cancelModelEdgeBuild()
     else bindModelEdgeTaskOwner(null)
   }

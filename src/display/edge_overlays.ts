@@ -89,11 +89,10 @@ export function createEdgeOverlays(
     forgetLayerColors()
     restyleEdgeMaterials()
     findSelectedEdges()
-    display.bumpRenderRevision(true)
+    display.modelChanged()
     if (scheduleSectionRebuild && session.display.sectionPlaneState.enabled) {
       display.scheduleSectionRefresh({ rebuildMaterials: true })
     }
-    display.requestRedraw()
   }
 
   function refreshEdgeMaterials() {

@@ -59,7 +59,7 @@ export function createFileLights({ session, display }: App) {
   }
 
   function loadFileLights() {
-    display.bumpRenderRevision()
+    display.modelChanged()
     clearFileLights()
     const model = session.loading.currentModel
     if (!model) return

@@ -84,7 +84,7 @@ export function createHighlight({ session, loading, display }: App) {
     clones = new Map()
     display.refreshEdgeOverlays({ scheduleSectionRebuild: false })
     if (state.sectionPlaneState.enabled) display.applySectionClipping()
-    display.requestRedraw()
+    display.modelChanged()
   }
 
   function highlightColors(): HighlightColors {

@@ -3,13 +3,6 @@ import type { App } from './app.ts'
 import { createBoundsProxies } from './bounds_proxies.ts'
 import { createEdgeTaskTracker } from './core/edge_tasks.ts'
 import { createMaterialPool } from './core/material_pool.ts'
-import {
-  bumpRenderRevision,
-  invalidateIdleFrame,
-  markIdleFrameStale,
-  moveObjects,
-  requestRedraw,
-} from './core/redraw.ts'
 import { createDisplayModeMaterials } from './display_mode_materials.ts'
 import { createEdgeLines } from './edge_lines.ts'
 import { createEdgeMaterials } from './edge_materials.ts'
@@ -27,6 +20,7 @@ import { createPictureLines } from './picture_lines.ts'
 import { createPlanarLabels } from './planar_labels.ts'
 import { createQuadMaterials } from './quad_materials.ts'
 import { createQuadRender } from './quad_render.ts'
+import { createRedraw } from './redraw.ts'
 import { createSection } from './section.ts'
 import { createSelectionPasses } from './selection_passes.ts'
 import type { DisplayServices } from './services.ts'
@@ -37,7 +31,7 @@ import { createWorkplane } from './workplane.ts'
 import { createWorldGrid } from './world_grid.ts'
 
 export function createDisplay(app: App): DisplayServices {
-  const state = app.session.display
+  const redraw = createRedraw(app)
   const edgeTaskTracker = createEdgeTaskTracker()
   const materialPool = createMaterialPool()
   const viewModes = createViewModes(app)
@@ -56,11 +50,12 @@ export function createDisplay(app: App): DisplayServices {
   const worldGrid = createWorldGrid(app)
   return {
     ...createForgetModel(app),
+    ...redraw.services,
     ...createMainRender(app, lights, batches.drawWithBatches, boundsProxies),
     ...boundsProxies.services,
     ...modeMaterials,
     ...viewModes.services,
-    ...createQuadRender(app, quadMaterials, batches, viewModes),
+    ...createQuadRender(app, quadMaterials, batches, viewModes, redraw),
     ...highlight,
     ...createSelectionPasses(app),
     ...lights,
@@ -69,7 +64,7 @@ export function createDisplay(app: App): DisplayServices {
     ...edgeOverlays.services,
     ...batches,
     ...createLayerRefresh(app),
-    ...createPictureLines(app),
+    ...createPictureLines(app, redraw),
     ...createPlanarLabels(app),
     ...createAnnotationDisplay(app),
     ...section.services,
@@ -83,15 +78,6 @@ export function createDisplay(app: App): DisplayServices {
       // Merged objects keep their data on the graphics card only.
       app.ui.canvas.addEventListener('webglcontextrestored', batches.disposeStaticBatches)
     },
-    requestRedraw: (options) => requestRedraw(state, options),
-    bumpRenderRevision: (fromEdgeStep) =>
-      bumpRenderRevision(state, edgeTaskTracker, app.session.loading.currentModel, fromEdgeStep),
-    moveObjects(roots) {
-      app.session.shell.renderer.shadowMap.needsUpdate = true
-      moveObjects(state, roots)
-    },
-    invalidateIdleFrame: () => invalidateIdleFrame(state),
-    markIdleFrameStale: () => markIdleFrameStale(state),
     edgeTaskTracker,
   }
 }

@@ -42,7 +42,7 @@ export function createLights({ session, display }: App, applyFileLights: FileLig
   }
 
   function applyDisplayModeLights(displayMode: DisplayMode = session.shell.displaySettings.displayMode) {
-    display.bumpRenderRevision()
+    display.modelChanged()
     const { environmentBrightness, renderShadows } = session.shell.displaySettings
     const mode = normalizeDisplayMode(displayMode)
     const rendered = session.loading.currentModel !== null && mode === 'rendered'
@@ -59,8 +59,6 @@ export function createLights({ session, display }: App, applyFileLights: FileLig
     shadedSet.visible = !rendered
     fallbackSet.visible = rendered && !litByFile
     session.shell.renderer.shadowMap.enabled = shadows
-    // Of the four views, one may be rendered: the lights then change for its drawing only.
-    if (state.displayModePassDepth === 0) display.requestRedraw()
   }
 
   function aimCameraLights(camera: Camera) {

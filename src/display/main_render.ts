@@ -15,21 +15,27 @@ export function createMainRender(
   { drawBoxes }: BoundsProxies,
 ) {
   const state = session.display
-  let shadowRevision = -1
+  let shadowedModel = ''
   let lastModel: Object3D | null = null
   let lastView: ShownView | null = null
   let movedAt = -Infinity
+  /** The one on the canvas. `hasAllDetail`: also what is left out while the view moves. */
+  let picture: { readonly view: ShownView; readonly hasAllDetail: boolean } | null = null
 
   function renderMainFrame(camera: Camera, dynamicBounds = false) {
     if (loading.isInitialDisplayHeld(camera, dynamicBounds)) return
     aimCameraLights(camera)
     const { renderer, scene } = session.shell
     // Shadows do not depend on the camera: they are drawn again only when the model changed.
+    const model = `${state.renderRevision} ${state.dragStep}`
     renderer.shadowMap.autoUpdate = false
-    renderer.shadowMap.needsUpdate ||= state.renderRevision !== shadowRevision
-    shadowRevision = state.renderRevision
+    renderer.shadowMap.needsUpdate ||= model !== shadowedModel
+    shadowedModel = model
     const draw = () => renderer.render(scene, camera)
-    if (!dynamicBounds || !drawBoxes(draw)) drawWithBatches(draw)
+    const shadowsAreDue = renderer.shadowMap.needsUpdate
+    // Boxes throw no shadows: those of the model still have to be drawn after them.
+    if (dynamicBounds && drawBoxes(draw)) renderer.shadowMap.needsUpdate = shadowsAreDue
+    else drawWithBatches(draw)
   }
 
   /**
@@ -47,11 +53,11 @@ export function createMainRender(
     lastView = view
     state.viewMoving = performance.now() - movedAt < settleMs
 
-    const shown = state.lastPresentedFrame
-    const holds = shown?.revision === state.renderRevision && isSameView(view, shown.view)
-    if (holds && (shown.hasAllDetail || state.viewMoving)) return
+    const kept = state.pictureIsStale ? null : picture
+    if (kept && isSameView(view, kept.view) && (kept.hasAllDetail || state.viewMoving)) return
     renderMainFrame(camera, display.isDynamicBoundsActive())
-    state.lastPresentedFrame = { revision: state.renderRevision, view, hasAllDetail: !state.viewMoving }
+    picture = { view, hasAllDetail: !state.viewMoving }
+    state.pictureIsStale = false
     state.viewMoving = false
   }
 

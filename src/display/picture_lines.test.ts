@@ -16,6 +16,7 @@ import {
 import { expect, test } from 'vitest'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import { createPictureLines } from './picture_lines.ts'
+import { createRedraw } from './redraw.ts'
 
 const corners = new BufferGeometry().setAttribute(
   'position',
@@ -48,7 +49,7 @@ function openDrawing() {
     })
     return { strips, thinLines, dotSize: dots.size, isLabelCulled: label.frustumCulled }
   }
-  return { ...createPictureLines(app), state }
+  return { ...createPictureLines(app, createRedraw(app)), state }
 }
 
 test('in a large picture strips stand in for the thin lines, and points grow; afterwards all is as before', () => {

@@ -4,6 +4,7 @@ import { createEdgeLineMaterial, type EdgeLineMaterial } from './core/edge_line_
 import { largestLineCount, makeEdgeLineObject } from './core/edge_line_table.ts'
 import { drawnVertices } from './core/merged/merge_geometry.ts'
 import { createMergedSet, type MergeKind, type MergeLook } from './core/merged/merged_set.ts'
+import type { Redraw } from './redraw.ts'
 
 /** In CSS pixels of the view, like the edges of the model. */
 const lineWidth = 0.75
@@ -14,7 +15,7 @@ type ThinLine = Line & { material: LineBasicMaterial }
  * To the graphics card curves, dimension lines and the grid are one pixel wide, however large the picture: in one of 4,000
  * pixels nobody would see them. While a picture is drawn, strips of the right width stand in for them, merged as the edges are.
  */
-export function createPictureLines({ session }: App) {
+export function createPictureLines({ session }: App, { drawWithoutTrace }: Redraw) {
   /** Runs the draws of a picture that has so many pixels for a CSS pixel of the view. */
   function drawForPicture(pixelScale: number, draw: () => void) {
     const { scene, renderer } = session.shell
@@ -34,16 +35,14 @@ export function createPictureLines({ session }: App) {
     const restorePoints = scalePoints(points, pixelScale / renderer.getPixelRatio())
     const thinMaterials = new Set(wide.map(({ material }) => material))
     // What is merged of the model stays good from one piece of the picture to the next.
-    session.display.displayModePassDepth += 1
     try {
       for (const line of wide) strips.add(line)
       strips.endRound()
       scene.add(strips.group)
       for (const material of thinMaterials) material.visible = false
       for (const label of labels) label.frustumCulled = false
-      draw()
+      drawWithoutTrace(draw)
     } finally {
-      session.display.displayModePassDepth -= 1
       for (const material of thinMaterials) material.visible = true
       for (const label of labels) label.frustumCulled = true
       strips.group.removeFromParent()

@@ -20,7 +20,7 @@ export function createPlanarLabels({ session, loading, display, measure }: App) 
   const geometries = new Map<string, PlaneGeometry>()
 
   function buildPlanarLabelProxies() {
-    display.bumpRenderRevision()
+    display.modelChanged()
     const labels: Sprite[] = []
     session.loading.currentModel?.traverse((node) => {
       if (dataOf(node).tavikLabelRecipe) labels.push(node as Sprite)
@@ -53,7 +53,7 @@ export function createPlanarLabels({ session, loading, display, measure }: App) 
   }
 
   function refreshPlanarLabelProxy(label: Sprite) {
-    display.bumpRenderRevision()
+    display.modelChanged()
     const proxy = dataOf(label).tavikPlanarLabelProxy as Mesh | undefined
     if (!proxy || !label.material.map) return
     const { width, height } = labelPlaneSize(label)

@@ -6,6 +6,7 @@ import type { App } from './app.ts'
 import { type DisplayMode, normalizeDisplayMode } from './core/display_modes.ts'
 import type { createViewBatches } from './merged/view_batches.ts'
 import type { QuadMaterials } from './quad_materials.ts'
+import type { Redraw } from './redraw.ts'
 import type { ViewModes } from './view_modes.ts'
 
 /** Draws the four views into their parts of the one canvas, each with its own camera and display mode. */
@@ -14,6 +15,7 @@ export function createQuadRender(
   { drawInMode, clearQuadMaterials }: QuadMaterials,
   { disposeOtherModes }: ReturnType<typeof createViewBatches>,
   { currentViewportId, overridingViewportOf }: ViewModes,
+  { drawWithoutTrace }: Redraw,
 ) {
   const state = session.display
   const views = session.navigation
@@ -51,7 +53,7 @@ export function createQuadRender(
     const cells = layoutQuadViews(clientWidth, clientHeight).filter(({ view }) => plan.views.includes(view))
     const dynamicBounds = interactionActive && !sceneInteractionActive && display.isDynamicBoundsActive()
     state.viewMoving = interactionActive && !sceneInteractionActive
-    const drawn = drawCells(cells, plan.clearWholeCanvas, dynamicBounds)
+    const drawn = drawWithoutTrace(() => drawCells(cells, plan.clearWholeCanvas, dynamicBounds))
 
     navigation.drawQuadViewAxisGizmos()
     const isComplete = drawn.length === VIEW_KEYS.length
@@ -68,8 +70,6 @@ export function createQuadRender(
     const { width, height } = renderer.getSize(new Vector2())
     const handles = session.edit.gizmoHandles.map((handle) => ({ handle, visible: handle.visible }))
     const drawn: { camera: Camera; cell: QuadViewCell }[] = []
-    // The views leave the scene as they found it: what is kept of it for drawing stays good from frame to frame.
-    state.displayModePassDepth += 1
     try {
       renderer.setScissorTest(false)
       renderer.setViewport(0, 0, width, height)
@@ -83,7 +83,6 @@ export function createQuadRender(
       }
     } finally {
       state.viewMoving = false
-      state.displayModePassDepth -= 1
       restoreVisibility(handles)
       renderer.setScissorTest(false)
       renderer.setViewport(0, 0, width, height)
@@ -155,14 +154,11 @@ export function createQuadRender(
       draw()
       return
     }
-    const { renderRevision, nonEdgeRenderRevision } = state
     try {
       display.applyDisplayModeLights(mode)
       draw()
     } finally {
       display.applyDisplayModeLights(ownMode)
-      // The lights are back as they were, so for everybody else nothing has changed.
-      Object.assign(state, { renderRevision, nonEdgeRenderRevision })
     }
   }
 

@@ -1,5 +1,4 @@
 import type { Material } from 'three'
-import type { ShownView } from './core/shown_view.ts'
 
 export type Triple = readonly [number, number, number]
 
@@ -67,12 +66,4 @@ export interface WorkplaneRecord {
 export interface WorkplaneFailure {
   readonly ok: false
   readonly reason: string
-}
-
-/** The last frame on the canvas; while everything in it still holds, nothing has to be drawn. */
-export interface PresentedFrame {
-  readonly revision: number
-  readonly view: ShownView
-  /** Also what is left out while the view moves. */
-  readonly hasAllDetail: boolean
 }

@@ -48,7 +48,7 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
     setOutcome(group.children.length > 0 ? readyOutcome(caps) : emptyOutcome(caps, targets.length))
     group.visible = true
     lastBuildMs = performance.now() - startedAt
-    display.requestRedraw({ fullFrame: true, sameModel: true })
+    display.overlayChanged()
   }
 
   /** Texts have no inside, and what is hidden shows no cut. */

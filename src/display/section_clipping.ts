@@ -71,7 +71,7 @@ export function createSectionClipping(
   }
 
   function restoreSectionMaterials() {
-    display.bumpRenderRevision()
+    display.modelChanged()
     clearSectionCaps()
     for (const [object, { previous, replacement }] of state.sectionOriginalMaterials) {
       // Whoever has given the object another material since then knows better.
@@ -113,7 +113,7 @@ export function createSectionClipping(
 
   function scheduleSectionRefresh({ rebuildMaterials = false }: { rebuildMaterials?: boolean } = {}) {
     refreshesMaterials ||= rebuildMaterials
-    display.requestRedraw({ markup: true, sameModel: true })
+    display.overlayChanged()
     if (refreshFrame) return
     refreshFrame = requestAnimationFrame(() => {
       refreshFrame = 0
@@ -127,7 +127,7 @@ export function createSectionClipping(
       }
       refreshesMaterials = false
       updateSectionPlaneMarker()
-      display.requestRedraw({ markup: true, sameModel: true })
+      display.overlayChanged()
     })
   }
 

@@ -98,7 +98,7 @@ export function createSectionPanel(
     showSectionPlane(placed && section.viewportEnabled && isInUse)
     updateSectionPlaneMarker()
     updateSectionStatusText()
-    display.requestRedraw()
+    display.overlayChanged()
   }
 
   function applySectionPanelInputs({ rebuildMaterials = true }: { rebuildMaterials?: boolean } = {}) {
@@ -184,7 +184,6 @@ export function createSectionPanel(
     edit.detachTransformGizmo()
     resetSectionPlane()
     edit.refreshEditMenuState()
-    display.requestRedraw({ markup: true, fullFrame: true })
     shell.vibrate(20)
     if (announce) shell.showToast('已删除剖切面（模型物件不受影响）')
     return true

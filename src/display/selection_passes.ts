@@ -43,7 +43,6 @@ export function createSelectionPasses({ session, loading, display, selection }: 
       return
     }
     loading.scheduleAnnotationLodUpdate(true)
-    display.requestRedraw({ markup: true })
   }
 
   function recomputeVisibility() {

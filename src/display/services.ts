@@ -6,19 +6,6 @@ import type { EdgeTaskSnapshot, EdgeTaskTracker } from './core/edge_tasks.ts'
 import type { NavigationActivityTracker } from './core/navigation_activity.ts'
 import type { SectionOrientation, Triple } from './records.ts'
 
-export interface RedrawOptions {
-  /** The quad views to draw; default all. */
-  views?: ViewKey | readonly ViewKey[]
-  /** The markup overlay of the quad views must be projected again. */
-  markup?: boolean
-  /** Clear the whole quad canvas. */
-  fullFrame?: boolean
-  /** Only the camera of a quad view moved: what is known about the scene stays usable. */
-  cameraOnly?: boolean
-  /** Nothing changed but labels and what stands around the model, which need not be looked through. */
-  sameModel?: boolean
-}
-
 /** Boxes that stand in for the model while the view moves. */
 export interface NavigationBoundsProxies {
   /** The boxes must be built again before their next use. */
@@ -41,18 +28,25 @@ export interface DisplayServices {
   /** Gives its objects back as the file has them, and forgets what was made for them. */
   forgetModel(): void
 
-  // Redraw
+  // Redraw. Say what happened, and the next frame shows it; `redraw.ts` tells what that promises.
 
-  /** Asks for a frame. Nobody but this folder draws; not to be called from inside a render pass. */
-  requestRedraw(options?: RedrawOptions): void
-  /** Says that the model looks different now; gives the new revision. */
-  bumpRenderRevision(fromEdgeStep?: boolean): number
-  /** Asks for a frame in which these objects stand elsewhere. A change of the model's revision must follow when they stay there. */
-  moveObjects(roots: readonly Object3D[]): void
-  /** The frame on the canvas no longer counts. */
+  /** Objects of the model came, went or changed in form, place, material or visibility; or the lights did. */
+  modelChanged(): void
+  /** Something that is drawn around the model changed: labels, grids, the gizmo, the frame of the section. */
+  overlayChanged(): void
+  /** One of the four views looks from elsewhere. The camera of the single view is watched. */
+  cameraMoved(): void
+  /** A finger drags these objects. When it lets go of them, the model has changed. */
+  objectsDragged(roots: readonly Object3D[]): void
+  /** None of these, but the canvas must be filled anew: it was resized or drawn over, or the four views were rearranged. */
+  requestRedraw(): void
+  /** Another name of `modelChanged`; gives the new revision. */
+  bumpRenderRevision(): number
+  /** Another name of `requestRedraw`. */
   invalidateIdleFrame(): void
-  /** The frame on the canvas must be drawn again, but what is known about the scene stays usable. */
-  markIdleFrameStale(): void
+
+  // Drawing
+
   /** Draws the single view unless the picture on the canvas still holds. */
   renderMainView(): void
   /** Draws the scene with a camera now; `dynamicBounds`: with boxes in place of the model. */
@@ -80,7 +74,7 @@ export interface DisplayServices {
 
   /** Forgets them and their model. */
   disposeStaticBatches(): void
-  /** They are compared with the model again before the next frame. */
+  /** Another name of `modelChanged`: they are compared with the model again before the next frame. */
   invalidateStaticBatches(): void
 
   // Materials. Whole-model passes run through the shell's pass entry points.

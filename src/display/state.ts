@@ -12,12 +12,10 @@ import {
 import { LineSegments2 } from 'three/addons/lines/LineSegments2.js'
 import { VIEW_KEYS, type ViewKey } from '../navigation/core/view_keys.ts'
 import type { DisplayMode } from './core/display_modes.ts'
-import type { EdgeTaskSnapshot } from './core/edge_tasks.ts'
 import { initialSectionPlaneState } from './core/section_geometry.ts'
 import { worldXYWorkplane } from './core/workplane_geometry.ts'
 import type {
   MaterialSlot,
-  PresentedFrame,
   SectionCapOutcome,
   SectionPlaneState,
   Triple,
@@ -26,32 +24,34 @@ import type {
 
 /** This subsystem's slice of the session state. */
 export interface DisplayState {
-  /** Moves on every change to what the model looks like; write through `bumpRenderRevision`. */
+  // What the next frame has to do: set in `redraw.ts`, and ticked off by those who draw
+
+  /** Rises whenever the model looks different. */
   renderRevision: number
-  /** The same without the steps of the running edge batch. */
+  /** The same, except when only more of its edge lines were found. */
   nonEdgeRenderRevision: number
-  /** Moves whenever the frame on the canvas may no longer be kept; write through `invalidateIdleFrame`. */
-  sceneRevision: number
-  /** The objects that a finger moves, and a number that each of its steps raises; write through `moveObjects`. */
-  movingObjects: readonly Object3D[]
-  moveStep: number
-  /** The edge batch step that runs right now. */
-  edgeStepSnapshot: EdgeTaskSnapshot | null
-  /** Nesting depth of render passes in a view's own display mode; the shell's pass entry points count it. */
-  displayModePassDepth: number
-  /** While a view in another display mode than that of the settings is drawn: its mode. */
-  drawnDisplayMode: DisplayMode | null
-  /** The file's view that it stands for, where objects have display modes of their own. */
-  drawnViewportId: string
-  lastPresentedFrame: PresentedFrame | null
-  /** The view is on the move: what is too fine to be seen then is left out. */
-  viewMoving: boolean
+  /** The objects that a finger drags, and a number that rises with each of its steps. */
+  draggedObjects: readonly Object3D[]
+  dragStep: number
+  /** The single view must be drawn again, even if its camera has not moved. */
+  pictureIsStale: boolean
   /** The quad views to draw on the next frame. */
   readonly dirtyQuadViews: Set<ViewKey>
   /** The markup overlay of the quad views must be projected again. */
   quadMarkupDirty: boolean
   /** The whole canvas was cleared and all four views were drawn once. */
   quadFrameInitialized: boolean
+  /** Above 0 while draws run that leave the scene as they found it. */
+  displayModePassDepth: number
+  /** The edge batch is adding lines right now. */
+  edgeStepRuns: boolean
+
+  /** While a view in another display mode than that of the settings is drawn: its mode. */
+  drawnDisplayMode: DisplayMode | null
+  /** The file's view that it stands for, where objects have display modes of their own. */
+  drawnViewportId: string
+  /** The view is on the move: what is too fine to be seen then is left out. */
+  viewMoving: boolean
 
   /** State clones made by the highlight pass; disposed by `restoreBaseMaterials`. */
   ownedDisplayMaterials: Material[]
@@ -119,18 +119,18 @@ export function createDisplayState(): DisplayState {
   return {
     renderRevision: 0,
     nonEdgeRenderRevision: 0,
-    sceneRevision: 0,
-    movingObjects: [],
-    moveStep: 0,
-    edgeStepSnapshot: null,
-    displayModePassDepth: 0,
-    drawnDisplayMode: null,
-    drawnViewportId: '',
-    lastPresentedFrame: null,
-    viewMoving: false,
+    draggedObjects: [],
+    dragStep: 0,
+    pictureIsStale: true,
     dirtyQuadViews: new Set(VIEW_KEYS),
     quadMarkupDirty: true,
     quadFrameInitialized: false,
+    displayModePassDepth: 0,
+    edgeStepRuns: false,
+
+    drawnDisplayMode: null,
+    drawnViewportId: '',
+    viewMoving: false,
 
     ownedDisplayMaterials: [],
     displayModeOverrideCache: null,

@@ -54,7 +54,7 @@ export function createWorkplane({ ui, session, shell, display, navigation, selec
     grid.scale.setScalar(gridSize())
     grid.visible = true
     showTexts({ mode: label, status: `当前：${label}`, hint: '工作平面已设定，仅在本次打开中保留。' })
-    display.requestRedraw({ markup: true })
+    display.overlayChanged()
     return true
   }
 

@@ -72,7 +72,7 @@ export function createWorldGrid({ ui, session, shell, display, measure }: App) {
     grid.visible = session.loading.currentModel !== null && settings().worldGridEnabled
     showWorldGridPlaneForView()
     syncWorldGridControls()
-    display.requestRedraw({ markup: true })
+    display.overlayChanged()
   }
 
   function makeLines() {

@@ -62,12 +62,7 @@ export function createEdgeAnalysis({ ui, session, shell, loading, display, selec
         positions.length > 0 ? [[mesh, { positions, normals: null }]] : [],
       ),
     )
-    redraw()
-  }
-
-  function redraw() {
-    display.bumpRenderRevision()
-    display.requestRedraw({ fullFrame: true })
+    display.modelChanged()
   }
 
   function stopEdgeAnalysis({ announce = false } = {}): boolean {
@@ -77,7 +72,7 @@ export function createEdgeAnalysis({ ui, session, shell, loading, display, selec
     state.edgeAnalysisLines = new Map()
     setShown(ui.nakedEdgeAnalysisPanel, false)
     if (!wasActive) return false
-    redraw()
+    display.modelChanged()
     edit.refreshEditMenuState()
     if (announce) shell.showToast('已关闭边缘分析')
     return true

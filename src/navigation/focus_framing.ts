@@ -75,7 +75,7 @@ export function createFocusFraming(
     if (box.isEmpty()) return false
     navigation.stopAutoOrbit()
     const fitted = quadCameras.runWithQuadViewControls(view, () => quadCameras.fitQuadViewToBounds(view, box))
-    if (fitted) display.requestRedraw({ views: view, markup: true, cameraOnly: true })
+    if (fitted) display.cameraMoved()
     return fitted
   }
 
@@ -108,7 +108,7 @@ export function createFocusFraming(
       quadCameras.updateQuadViewClipRange(view, bounds)
       return true
     })
-    display.requestRedraw({ views: view, markup: true, cameraOnly: true })
+    display.cameraMoved()
     return true
   }
 

@@ -12,7 +12,7 @@ import type { NamedViewRecord } from './records.ts'
 
 /** Cameras with a name: those of the file, and those that the user saves for this viewing. */
 export function createNamedViews(app: App, mainView: ReturnType<typeof createMainView>) {
-  const { session, shell, display, navigation } = app
+  const { session, shell, navigation } = app
   const state = session.navigation
   const { perspectiveCamera, orthographicCamera, orbitControls } = state
 
@@ -49,7 +49,6 @@ export function createNamedViews(app: App, mainView: ReturnType<typeof createMai
     if (applyMode && view.displayMode)
       shell.changeSettings({ displayMode: normalizeDisplayMode(view.displayMode) }, { forThisModel: true })
     navigation.updateSingleViewTitle()
-    display.requestRedraw({ markup: true, fullFrame: true })
     if (announce) shell.showToast(`已切换到命名视图：${view.name}`)
     return true
   }

@@ -73,7 +73,7 @@ export function createQuadCameras(
     if (state.quadViewSyncGuard || !state.quadViewActive || view !== state.activeQuadView) return
     keepOnAxis(view)
     if (session.shell.displaySettings.quadViewsLinked) navigation.syncLinkedQuadViews(view)
-    else display.requestRedraw({ views: view, markup: true, cameraOnly: true })
+    else display.cameraMoved()
   }
 
   /** Panning and zooming must never tilt a view along an axis. The turntable may. */
@@ -216,7 +216,7 @@ export function createQuadCameras(
         controls[view].enabled = false
       }
     })
-    display.requestRedraw({ markup: true, fullFrame: true })
+    display.cameraMoved()
   }
 
   /** The single view goes on where this one was, with all that was to be seen in it. */

@@ -29,7 +29,7 @@ export function createQuadFrame({ ui, session, display, navigation, field }: App
     state.quadOverlayLayoutKey = key
     for (const [side, pixels] of Object.entries(insets))
       ui.quadViewOverlay.style.setProperty(`--quad-overlay-${side}`, `${pixels}px`)
-    display.requestRedraw({ markup: true, fullFrame: true })
+    display.requestRedraw()
     return true
   }
 
@@ -39,8 +39,7 @@ export function createQuadFrame({ ui, session, display, navigation, field }: App
 
     // Boxes came or went in place of the model: every view looks different now.
     const dynamicBounds = display.isDynamicBoundsActive()
-    if (dynamicBounds !== state.dynamicBoundsWasActive)
-      display.requestRedraw({ markup: true, fullFrame: true })
+    if (dynamicBounds !== state.dynamicBoundsWasActive) display.requestRedraw()
     state.dynamicBoundsWasActive = dynamicBounds
 
     const interactionActive = display.quadInteractionActive() || state.autoOrbitRunning || dynamicBounds

@@ -29,7 +29,7 @@ export function createQuadLinking(
         quadCameras.updateQuadViewClipRange(view, box)
       }
     })
-    display.requestRedraw({ markup: true, cameraOnly: true })
+    display.cameraMoved()
   }
 
   function setQuadViewsLinked(on: boolean, { announce = true }: { announce?: boolean } = {}) {

@@ -52,7 +52,7 @@ export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Tu
   }
 
   function showOverlay(on: boolean) {
-    display.requestRedraw({ markup: true, fullFrame: true })
+    display.requestRedraw()
     shell.closeFloatingMenus()
     setShown(ui.quadViewOverlay, on)
     ui.quadViewOverlay.setAttribute('aria-hidden', String(!on))
@@ -72,7 +72,6 @@ export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Tu
       quadCameras.resizeQuadViewCamera(view, width, height)
     }
     activateQuadView(state.activeQuadView, { announce: false })
-    display.requestRedraw({ markup: true, fullFrame: true })
     if (Object.values(state.quadViewDisplayModes).includes('wireframe'))
       display.scheduleEdgeBatch({ force: true })
     navigation.setAxisGizmoActive(false)
@@ -109,7 +108,7 @@ export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Tu
     state.activeQuadView = view
     bindGizmosToActiveView()
     if (changed) {
-      display.requestRedraw({ fullFrame: true })
+      display.requestRedraw()
       // The labels that a tap selects are those of the active view.
       field.redrawMarkupLayer()
       shell.endDoubleTap()
@@ -137,7 +136,7 @@ export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Tu
   function setQuadDisplayMode(mode: DisplayMode, views: readonly ViewKey[] = VIEW_KEYS) {
     for (const view of views) state.quadViewDisplayModes[view] = mode
     if (mode === 'wireframe') display.scheduleEdgeBatch({ force: true })
-    for (const view of views) display.requestRedraw({ views: view })
+    display.requestRedraw()
     navigation.updateQuadViewTiles()
   }
 

@@ -18,7 +18,6 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
 
   function updateSceneBounds() {
     const model = session.loading.currentModel
-    display.bumpRenderRevision()
     state.modelBounds.makeEmpty()
     state.primaryBounds.makeEmpty()
     for (const record of session.loading.objectRecords) {

@@ -28,7 +28,7 @@ export function createTurntable(
     const view = state.activeQuadView
     if (on && state.quadViewActive) {
       stopOrbitMotion(state.quadViewControls[view])
-      display.requestRedraw({ views: view, markup: true, cameraOnly: true })
+      display.cameraMoved()
     } else if (on) {
       mainView.applyViewPreset('iso')
       state.orbitControls.update()
@@ -74,7 +74,7 @@ export function createTurntable(
     camera.updateMatrixWorld()
     if (quadView) {
       updateQuadViewClipRange(quadView)
-      display.requestRedraw({ views: quadView, markup: true, cameraOnly: true })
+      display.cameraMoved()
     }
   }
 

@@ -75,7 +75,7 @@ export function createSelectionBounds({ session, shell, loading, display, naviga
     }
     navigation.fitQuadViewToBounds(activeQuadView, box)
     if (session.shell.displaySettings.quadViewsLinked) navigation.syncLinkedQuadViews(activeQuadView)
-    display.requestRedraw({ views: activeQuadView, markup: true })
+    display.cameraMoved()
   }
 
   return {

@@ -38,7 +38,7 @@ export function createZoomWindow(
     moveCamera(gesture, aim, factor)
     if (gesture.quadView) {
       if (session.shell.displaySettings.quadViewsLinked) navigation.syncLinkedQuadViews(gesture.quadView)
-      display.requestRedraw({ views: gesture.quadView, markup: true })
+      display.cameraMoved()
     } else {
       shrinkWorkingBounds(aim, factor)
       shell.runClipRangePass()

@@ -24,7 +24,7 @@ export function createFrameLoop({ ui, session, shell, loading, display, navigati
   }
 
   function resizeViewport() {
-    display.invalidateIdleFrame()
+    display.requestRedraw()
     const width = Math.max(1, ui.viewport.clientWidth)
     const height = Math.max(1, ui.viewport.clientHeight)
     const { renderer } = session.shell
@@ -40,10 +40,9 @@ export function createFrameLoop({ ui, session, shell, loading, display, navigati
 
   /** A frame kept from before is not to be trusted after the page was hidden or its graphics context was lost. */
   function installIdleFrameInvalidations() {
-    const invalidate = () => display.invalidateIdleFrame()
-    document.addEventListener('visibilitychange', invalidate)
-    ui.canvas.addEventListener('webglcontextlost', invalidate)
-    ui.canvas.addEventListener('webglcontextrestored', invalidate)
+    document.addEventListener('visibilitychange', display.requestRedraw)
+    ui.canvas.addEventListener('webglcontextlost', display.requestRedraw)
+    ui.canvas.addEventListener('webglcontextrestored', display.requestRedraw)
   }
 
   return { runFrame, resizeViewport, installIdleFrameInvalidations }

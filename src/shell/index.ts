@@ -1,4 +1,3 @@
-import { createAnnotationRefresh } from './annotation_refresh.ts'
 import type { App } from './app.ts'
 import { createBackButton } from './back_button.ts'
 import { createColorPicker } from './color_picker.ts'
@@ -53,7 +52,6 @@ export function createShell(app: App): ShellServices {
     ...createRendererSetup(app),
     ...createFrameLoop(app),
     ...createRenderPasses(app),
-    ...createAnnotationRefresh(app),
     ...settings,
     ...createQuestions(app),
     ...sidePanels,

@@ -108,7 +108,7 @@ export function createOutsidePresses({ ui, session, shell, display, selection, e
   function handleLostFocus() {
     shell.endGestures()
     edit.closeTransformPrecisionDialog({ restoreFocus: false })
-    display.requestRedraw({ fullFrame: true })
+    display.requestRedraw()
   }
 
   /** Must come before every other pointer listener of the window. */

@@ -4,8 +4,8 @@ import { createRenderPassCache } from './core/ancestor_cache.ts'
 import type { ShellServices } from './services.ts'
 
 /**
- * The one way into every pass over the whole model. An entry point moves the counters that tell the display which of its
- * kept frames and batches still hold, and opens a cache in which the ancestors of an object are looked up only once.
+ * The one way into every pass over the whole model. An entry point opens a cache in which the ancestors of an object are
+ * looked up only once.
  */
 export function createRenderPasses({ session, loading, display, navigation }: App) {
   const state = session.shell
@@ -32,7 +32,6 @@ export function createRenderPasses({ session, loading, display, navigation }: Ap
   }
 
   const runDisplayModePass: ShellServices['runDisplayModePass'] = (options) => {
-    display.bumpRenderRevision()
     withPassCache(() => switchDisplayMode(options))
   }
 
@@ -80,13 +79,10 @@ export function createRenderPasses({ session, loading, display, navigation }: Ap
   }
 
   function runMaterialPass() {
-    display.invalidateStaticBatches()
-    display.bumpRenderRevision()
     withPassCache(() => display.fastHighlightPass())
   }
 
   function runVisibilityPass() {
-    display.bumpRenderRevision()
     withPassCache(() => display.fastVisibilityPass())
   }
 
@@ -95,23 +91,16 @@ export function createRenderPasses({ session, loading, display, navigation }: Ap
   }
 
   const runQuadDisplayModePass: ShellServices['runQuadDisplayModePass'] = (mode, camera, options) => {
-    session.display.displayModePassDepth++
-    try {
-      display.renderInDisplayMode(mode, camera, options)
-    } finally {
-      session.display.displayModePassDepth--
-      if (session.display.displayModePassDepth === 0) display.bumpRenderRevision()
-    }
+    display.renderInDisplayMode(mode, camera, options)
   }
 
   function captureViewSessionThumbnailSafely(): string {
-    display.invalidateIdleFrame()
     try {
       if (!session.navigation.quadViewActive)
         display.renderMainFrame(session.navigation.activeCamera, display.isDynamicBoundsActive())
       return navigation.captureViewSessionThumbnail()
     } finally {
-      display.invalidateIdleFrame()
+      display.requestRedraw()
     }
   }
 
@@ -134,6 +123,8 @@ export function createRenderPasses({ session, loading, display, navigation }: Ap
     runVisibilityPass,
     runClipRangePass,
     runQuadDisplayModePass,
+    runAnnotationLabelPass: () => display.updateAnnotationDisplay(),
+    runAnnotationScalePass: () => loading.updateAnnotationLabelLod(),
     captureViewSessionThumbnailSafely,
     withSelectAllCache,
   }

@@ -1,8 +1,8 @@
 import { Box3, BoxGeometry, Group, Mesh, MeshStandardMaterial, type Object3D, Scene } from 'three'
 import { expect, test } from 'vitest'
 import { createRecordingApp } from '../../../tests/support/recording_app.ts'
-import { moveObjects } from '../core/redraw.ts'
 import type { EdgeOverlays } from '../edge_overlays.ts'
+import { createRedraw } from '../redraw.ts'
 import { createStaticBatches } from './static_batches.ts'
 
 const noEdges = { hasEdges: () => false, mergedEdges: {}, analysedEdges: {} } as unknown as EdgeOverlays
@@ -79,11 +79,11 @@ test('a change shows in the next frame', () => {
   expect(vertexCount()).toBe(3 * 24)
 
   first.visible = false
-  app.session.display.renderRevision++
+  createRedraw(app).services.modelChanged()
   expect(vertexCount()).toBe(2 * 24)
 
   inBlock.parent!.visible = false
-  app.session.display.sceneRevision++
+  createRedraw(app).services.modelChanged()
   expect(vertexCount()).toBe(24)
 
   app.session.loading.currentModel = null
@@ -102,7 +102,7 @@ test('a panel that a finger drags is followed without a look at the others', () 
   const dragTo = (x: number) => {
     first.position.x = x
     first.updateMatrixWorld()
-    moveObjects(app.session.display, [first])
+    createRedraw(app).services.objectsDragged([first])
     return standing() as Mesh[]
   }
   const [rest, moving] = dragTo(5)

@@ -17,7 +17,7 @@ const mostSingleSeeThrough = 300
  * the graphics card for every frame. The scene stays what everybody works on. Just before a frame is drawn, merged copies
  * take the place of the objects that look alike, and afterwards the scene is as it was. Edge lines exist merged only.
  *
- * Whoever changes what the model looks like moves one of the display's revisions. The model is only then looked through.
+ * The model is looked through only when its revision has risen.
  */
 export function createStaticBatches(
   { session }: App,
@@ -35,19 +35,18 @@ export function createStaticBatches(
   let trimmed: { parent: Object3D; children: Object3D[]; rest: Object3D[] }[] = []
   let seeThrough = singles
   let preparedModel: Object3D | null = null
-  let preparedRevisions = ''
+  let preparedRevision = -1
   let followedStep = 0
 
   function drawWithBatches(draw: () => void) {
     const model = session.loading.currentModel
     if (model !== preparedModel) disposeStaticBatches()
     if (!model) return draw()
-    const revisions = `${state.renderRevision} ${state.sceneRevision}`
-    if (revisions !== preparedRevisions) prepare(model)
-    else if (followedStep !== state.moveStep) followMovingObjects()
+    if (state.renderRevision !== preparedRevision) prepare(model)
+    else if (followedStep !== state.dragStep) followDraggedObjects()
     preparedModel = model
-    preparedRevisions = revisions
-    followedStep = state.moveStep
+    preparedRevision = state.renderRevision
+    followedStep = state.dragStep
 
     session.shell.scene.add(merged)
     for (const { parent, rest } of trimmed) parent.children = rest
@@ -68,9 +67,9 @@ export function createStaticBatches(
   }
 
   /** A finger drags a few of many objects: looking through all of them would make it wait. */
-  function followMovingObjects() {
+  function followDraggedObjects() {
     const moved: Object3D[] = []
-    for (const root of state.movingObjects) root.traverse((object) => moved.push(object))
+    for (const root of state.draggedObjects) root.traverse((object) => moved.push(object))
     for (const set of sets) set.follow(moved)
   }
 
@@ -107,17 +106,14 @@ export function createStaticBatches(
   function disposeStaticBatches() {
     for (const set of sets) set.dispose()
     trimmed = []
-    state.movingObjects = []
+
     preparedModel = null
-    preparedRevisions = ''
+    preparedRevision = -1
   }
 
   return {
     drawWithBatches,
     disposeStaticBatches,
-    invalidateStaticBatches() {
-      preparedRevisions = ''
-    },
   }
 }
 

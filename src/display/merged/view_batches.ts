@@ -36,8 +36,5 @@ export function createViewBatches({ session }: App, create: () => StaticBatches)
       ofSettings.disposeStaticBatches()
       disposeOtherModes()
     },
-    invalidateStaticBatches() {
-      for (const batches of [ofSettings, ...ofOtherModes.values()]) batches.invalidateStaticBatches()
-    },
   }
 }

@@ -21,7 +21,7 @@ export function createMarkupLayer(
     cancelAnimationFrame(waitingFrame)
     waitingFrame = 0
     // All others lie over the model, which need not be drawn again for them.
-    if (parts.syncPlanarMarkups()) display.requestRedraw({ sameModel: true })
+    if (parts.syncPlanarMarkups()) display.overlayChanged()
     const { quadViewActive } = session.navigation
     ui.markupItems.replaceChildren(...(quadViewActive ? [] : drawEverything()))
     if (quadViewActive) parts.redrawQuadViewMarkups()

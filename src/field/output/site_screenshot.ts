@@ -47,13 +47,12 @@ export function createSiteScreenshot(app: App) {
   function drawViewWithoutHandles() {
     const shownHandles = session.edit.gizmoHandles.filter((handle) => handle.visible)
     for (const handle of shownHandles) handle.visible = false
-    display.invalidateIdleFrame()
     const pixelScale = ui.canvas.height / Math.max(1, ui.canvas.clientHeight)
     try {
       display.drawForPicture(pixelScale, () => display.renderMainFrame(session.navigation.activeCamera))
     } finally {
       for (const handle of shownHandles) handle.visible = true
-      display.invalidateIdleFrame()
+      display.requestRedraw()
     }
   }
 

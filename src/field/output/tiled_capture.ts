@@ -102,7 +102,7 @@ export function createTiledCapture(app: App) {
       undressScene()
       // Gives its memory back at once.
       picture.width = picture.height = 1
-      display.invalidateIdleFrame()
+      display.requestRedraw()
     }
   }
 

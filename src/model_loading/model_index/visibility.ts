@@ -34,11 +34,11 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
       dataOf(object).tavikBaseVisible = visible
       object.visible = visible
     }
+    display.modelChanged()
     shell.runAnnotationLabelPass()
     display.refreshEdgeOverlays()
     loading.scheduleAnnotationLodUpdate(true)
     navigation.invalidateVisibleBounds()
-    display.requestRedraw({ markup: true })
     if (hasChanged) navigation.keepModelInSight()
   }
 

@@ -35,7 +35,7 @@ export function createDirectionArrows(
     session.shell.scene.add(overlay)
     state.directionAnalysisOverlay = overlay
     setPressed(ui.directionAnalysisTool, true)
-    display.requestRedraw()
+    display.overlayChanged()
     return samples.length
   }
 
@@ -46,7 +46,7 @@ export function createDirectionArrows(
     overlay.removeFromParent()
     state.directionAnalysisOverlay = null
     setPressed(ui.directionAnalysisTool, false)
-    display.requestRedraw()
+    display.overlayChanged()
   }
 
   function toggleDirectionAnalysis() {

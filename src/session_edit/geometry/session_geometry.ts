@@ -232,7 +232,6 @@ export function createSessionGeometry(
     shell.runVisibilityPass()
     field.scheduleSearchIndexBuild()
     edit.refreshEditMenuState()
-    display.requestRedraw({ markup: true, fullFrame: true })
   }
 
   function disposeSessionGeometry() {

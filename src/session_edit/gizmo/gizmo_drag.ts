@@ -128,7 +128,7 @@ export function createGizmoDrag(
   function highlight(handle: GizmoHandle | null) {
     if (figure.active?.mode === handle?.mode && figure.active?.axis === handle?.axis) return
     figure.active = handle
-    display.requestRedraw({ sameModel: true })
+    display.overlayChanged()
   }
 
   function capturePointer(pointerId: number) {
@@ -181,7 +181,7 @@ export function createGizmoDrag(
     }
     placePivot(moved)
     if (sectionPlane) display.scheduleSectionRefresh()
-    display.moveObjects(before.roots)
+    display.objectsDragged(before.roots)
     field.scheduleMarkupRedraw()
   }
 

@@ -84,7 +84,7 @@ export function createTransformGizmo(
     figure.visible = true
     facesAreKnown = false
     edit.refreshTransformPanel()
-    display.requestRedraw({ markup: true, sameModel: true })
+    display.overlayChanged()
     return true
   }
 
@@ -112,7 +112,7 @@ export function createTransformGizmo(
     figure.active = null
     if (!figure.visible) return
     figure.visible = false
-    display.requestRedraw({ markup: true, sameModel: true })
+    display.overlayChanged()
   }
 
   /** Measuring visits every point of the selection: once for each place of the gizmo, and not before it is drawn. */

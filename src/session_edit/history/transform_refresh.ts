@@ -13,7 +13,7 @@ export function createTransformRefresh(
       display.scheduleSectionRefresh()
       return
     }
-    display.bumpRenderRevision()
+    display.modelChanged()
     loading.refreshIndexedPlaces(roots)
     refreshScene()
   }
@@ -27,7 +27,6 @@ export function createTransformRefresh(
     shell.runClipRangePass()
     loading.scheduleAnnotationLodUpdate(true)
     selection.renderSelectionDetails()
-    display.requestRedraw({ markup: true })
     field.scheduleMarkupRedraw()
   }
 

@@ -9,7 +9,7 @@ import type { StructureRefresh } from '../structure/structure_refresh.ts'
 
 /** What edits of names, layers and colours share: writing the records, and showing what came of it. */
 export function createAttributeEdits(
-  { loading, display, edit }: App,
+  { loading, edit }: App,
   { partsOf, shownInsteadOf }: SelectionQueries,
   structure: StructureRefresh,
   { followColor }: LabelColors,
@@ -35,7 +35,6 @@ export function createAttributeEdits(
       structure.rebuildAfterStructureEdit()
       loading.renderLayerPanel()
       if (outcome === true) selectChanged()
-      display.requestRedraw({ markup: true, fullFrame: true })
       return outcome
     } catch (error) {
       takeBack()

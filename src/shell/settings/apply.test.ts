@@ -40,7 +40,7 @@ function followUpsOf(
   expect(app.session.shell.displaySettings).toMatchObject(changes)
   const names = calls.map(([name]) => name.replace(/^\w+\./, ''))
   expect(names.slice(-2)).toEqual(['syncSettingsControls', 'saveDisplaySettings'])
-  return names.slice(0, -2).filter((name) => name !== 'requestRedraw')
+  return names.slice(0, -2).filter((name) => name !== 'requestRedraw' && name !== 'overlayChanged')
 }
 
 const rebuild = ['runDisplayModePass', 'runAnnotationLabelPass']

@@ -36,7 +36,6 @@ export function createSettingsApplication(app: App) {
     resolution() {
       applyPixelRatio()
       shell.resizeViewport()
-      display.requestRedraw({ markup: true, fullFrame: true })
     },
     materials: () => shell.runDisplayModePass(),
     lights: () => display.applyDisplayModeLights(),
@@ -57,7 +56,7 @@ export function createSettingsApplication(app: App) {
     navigationBoxes() {
       display.navigationBoundsProxies.invalidate()
       display.navigationActivity.clear()
-      display.requestRedraw({ fullFrame: true })
+      display.requestRedraw()
     },
     viewTitle: () => navigation.updateSingleViewTitle(),
   }
@@ -85,7 +84,7 @@ export function createSettingsApplication(app: App) {
     ui.viewport.style.backgroundColor = color
     ui.viewport.classList.toggle('model-open', modelOpen)
     ui.viewport.classList.toggle('light-bg', isLightColor(color))
-    display.requestRedraw({ markup: true, fullFrame: true })
+    display.requestRedraw()
   }
 
   function applyPixelRatio() {
@@ -117,7 +116,7 @@ export function createSettingsApplication(app: App) {
 
   function applyTransformGizmoSize() {
     edit.setGizmoSize(clampTransformGizmoSize(state.displaySettings.transformGizmoSize))
-    display.requestRedraw()
+    display.overlayChanged()
   }
 
   function applyOrthogonalRotationSnap() {

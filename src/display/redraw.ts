@@ -1,0 +1,71 @@
+import type { Object3D } from 'three'
+import { VIEW_KEYS } from '../navigation/core/view_keys.ts'
+import type { App } from './app.ts'
+
+/**
+ * Whoever changes something that can be seen says here what it was, and the main loop draws. What this promises:
+ *
+ * - A picture that no longer holds is drawn again in the next frame. A view at rest draws nothing.
+ * - The objects of the model are looked through only when the model itself changed: not for the camera, not for what is drawn
+ *   around the model, and not for objects that a finger drags.
+ * - What changes while a view is drawn is put back after it, and does not count.
+ * - The revisions only rise. What was made from the model holds for as long as its revision is the same.
+ */
+export function createRedraw({ session }: App) {
+  const state = session.display
+
+  function overlayChanged() {
+    if (state.displayModePassDepth > 0) return
+    state.pictureIsStale = true
+    state.quadMarkupDirty = true
+    for (const view of VIEW_KEYS) state.dirtyQuadViews.add(view)
+  }
+
+  function modelChanged() {
+    if (state.displayModePassDepth > 0) return
+    state.renderRevision += 1
+    if (!state.edgeStepRuns) state.nonEdgeRenderRevision += 1
+    state.draggedObjects = []
+    overlayChanged()
+  }
+
+  function objectsDragged(roots: readonly Object3D[]) {
+    state.draggedObjects = roots
+    state.dragStep += 1
+    overlayChanged()
+  }
+
+  function requestRedraw() {
+    state.quadFrameInitialized = false
+    overlayChanged()
+  }
+
+  /** For draws that leave the scene as they found it. */
+  function drawWithoutTrace<T>(draw: () => T): T {
+    state.displayModePassDepth += 1
+    try {
+      return draw()
+    } finally {
+      state.displayModePassDepth -= 1
+    }
+  }
+
+  return {
+    drawWithoutTrace,
+    services: {
+      modelChanged,
+      overlayChanged,
+      cameraMoved: overlayChanged,
+      objectsDragged,
+      requestRedraw,
+      invalidateIdleFrame: requestRedraw,
+      invalidateStaticBatches: modelChanged,
+      bumpRenderRevision() {
+        modelChanged()
+        return state.renderRevision
+      },
+    },
+  }
+}
+
+export type Redraw = ReturnType<typeof createRedraw>
