@@ -36,7 +36,8 @@ export function createDisplayModeMaterials(
     if (!session.loading.currentModel) return
     display.clearQuadModeCaches()
     restoreBaseMaterials()
-    for (const object of session.loading.renderableObjects) applyDisplayModeMaterial(object)
+    const objects = state.objectsOfPass ?? session.loading.renderableObjects
+    for (const object of objects) applyDisplayModeMaterial(object)
     if (refreshHighlights) shell.runMaterialPass()
   }
 
@@ -143,7 +144,7 @@ export function createDisplayModeMaterials(
   function restoreBaseMaterials() {
     display.modelChanged()
     display.restoreSectionMaterials()
-    for (const object of session.loading.renderableObjects) {
+    for (const object of state.objectsOfPass ?? session.loading.renderableObjects) {
       const { tavikBaseMaterial, tavikBaseRenderOrder, tavikBaseLabelScale, tavikPlanarLabelProxy } =
         dataOf(object)
       if (tavikBaseMaterial) (object as Mesh).material = tavikBaseMaterial

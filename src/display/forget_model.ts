@@ -2,8 +2,6 @@ import type { App } from './app.ts'
 
 /** What happens here when the model goes. */
 export function createForgetModel({ session, display }: App) {
-  const state = session.display
-
   function forgetModel() {
     display.resetSectionPlane()
     display.resetWorkplane()
@@ -14,8 +12,8 @@ export function createForgetModel({ session, display }: App) {
     display.restoreBaseMaterials()
     display.disposeModelEdges()
     display.clearFileLights()
-    state.worldGridGroup.visible = false
-    state.modelMeshListCache = null
+    session.display.worldGridGroup.visible = false
+    display.forgetObjectList()
   }
 
   return { forgetModel }

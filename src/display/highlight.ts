@@ -71,7 +71,7 @@ export function createHighlight({ session, loading, display }: App) {
       loading.isAnnotationObject(primarySelectedObject) &&
       loading.instanceRootOf(primarySelectedObject) === null
 
-    for (const object of session.loading.renderableObjects) {
+    for (const object of state.objectsOfPass ?? session.loading.renderableObjects) {
       if (!dataOf(object).tavikBaseMaterial) continue
       if (loading.isAnnotationObject(object)) {
         const locked = loading.isEffectivelyLocked(object)

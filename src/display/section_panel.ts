@@ -1,3 +1,4 @@
+import type { SectionSnapshot } from '../navigation/core/view_session_format.ts'
 import { isShown, setExpanded, setPressed, setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
 import { initialSectionPlaneState, normalizeSectionState } from './core/section_geometry.ts'
@@ -175,6 +176,25 @@ export function createSectionPanel(
     closeSectionPanel()
   }
 
+  function restoreSectionPlane({ state: section, position, quaternion, scale }: SectionSnapshot) {
+    const { sectionPlaneHandle: handle } = state
+    state.sectionPlaneState = normalizeSectionState(section)
+    state.sectionPlanePlaced = true
+    handle.position.fromArray(position)
+    handle.quaternion.fromArray(quaternion).normalize()
+    handle.scale.fromArray(scale)
+    handle.updateMatrixWorld()
+    updateSectionPlaneMarker()
+    display.applySectionClipping()
+    syncSectionPanel()
+  }
+
+  function setSectionPlaneSelected(selected: boolean) {
+    if (state.sectionPlaneSelected === selected) return
+    state.sectionPlaneSelected = selected
+    syncSectionPanel()
+  }
+
   function deleteSectionPlane({ announce = true }: { announce?: boolean } = {}): boolean {
     if (!state.sectionPlanePlaced) {
       if (announce) shell.showToast('当前没有可删除的剖切面')
@@ -198,6 +218,8 @@ export function createSectionPanel(
     toggleSectionPlane,
     recenterSectionPlane,
     previewSectionDepth,
+    restoreSectionPlane,
+    setSectionPlaneSelected,
     resetSectionPlane,
     deleteSectionPlane,
   }

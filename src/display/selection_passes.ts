@@ -9,32 +9,36 @@ import { materialsOf } from './core/material_slots.ts'
  */
 export function createSelectionPasses({ session, loading, display, selection }: App) {
   const state = session.display
+  /** The selection changes whose first highlight pass has run, and whether it covered only what changed. */
+  const highlighted = new WeakMap<object, 'whole' | 'changed'>()
+  /** Those whose first visibility pass has run. */
+  const shown = new WeakSet<object>()
 
   function fastHighlightPass() {
     const transition = session.selection.selectionTransition
-    if (!transition || transition.materialDone) {
+    if (!transition || highlighted.has(transition)) {
       display.applyHighlightMaterials()
       return
     }
-    transition.materialDone = true
+    highlighted.set(transition, 'whole')
     if (!selection.canRefreshChangedMembersOnly(transition)) {
       display.applyHighlightMaterials()
       return
     }
     const changed = new Set([...transition.previous, ...session.selection.selectedMembers])
     restrictMaterialPass(changed, () => display.applyHighlightMaterials())
-    transition.fastMaterial = true
+    highlighted.set(transition, 'changed')
   }
 
   function fastVisibilityPass() {
     const transition = session.selection.selectionTransition
-    if (!transition || transition.visibilityDone) {
+    if (!transition || shown.has(transition)) {
       recomputeVisibility()
       return
     }
-    transition.visibilityDone = true
+    shown.add(transition)
     const unchanged =
-      transition.fastMaterial &&
+      highlighted.get(transition) === 'changed' &&
       selection.canRefreshChangedMembersOnly(transition) &&
       transition.camera === session.navigation.activeCamera &&
       cameraPose(session.navigation.activeCamera).every((part, index) => part === transition.pose[index])
@@ -55,13 +59,13 @@ export function createSelectionPasses({ session, loading, display, selection }: 
     const affected = [...objects]
     const worn = new Set<Material>(affected.flatMap((object) => materialsOf((object as Mesh).material)))
     const kept = state.ownedDisplayMaterials.filter((material) => !worn.has(material))
-    const allRenderables = session.loading.renderableObjects
+    const outer = state.objectsOfPass
     state.ownedDisplayMaterials = state.ownedDisplayMaterials.filter((material) => worn.has(material))
-    session.loading.renderableObjects = affected
+    state.objectsOfPass = affected
     try {
       pass()
     } finally {
-      session.loading.renderableObjects = allRenderables
+      state.objectsOfPass = outer
       state.ownedDisplayMaterials = [...kept, ...state.ownedDisplayMaterials]
     }
   }

@@ -1,5 +1,6 @@
 import type { Camera, LineSegments, Object3D, Sprite, Vector3 } from 'three'
 import type { ViewKey } from '../navigation/core/view_keys.ts'
+import type { SectionSnapshot } from '../navigation/core/view_session_format.ts'
 import type { PointerRecord } from '../selection/records.ts'
 import type { DisplayMode } from './core/display_modes.ts'
 import type { EdgeTaskSnapshot, EdgeTaskTracker } from './core/edge_tasks.ts'
@@ -79,6 +80,8 @@ export interface DisplayServices {
 
   // Materials. Whole-model passes run through the shell's pass entry points.
 
+  /** Objects of the model came or went: what is known of all of them together is found out anew. */
+  forgetObjectList(): void
   /** Gives an object its material for the display mode and shows it. */
   applyDisplayModeMaterial(object: Object3D): void
   /** The same for every renderable; wrapped by `shell.runDisplayModePass`. */
@@ -166,6 +169,10 @@ export interface DisplayServices {
   syncSectionPanel(): void
   /** Reads the panel into the state and cuts again. */
   applySectionPanelInputs(options?: { rebuildMaterials?: boolean }): void
+  /** Makes the placed plane what is selected, or no longer; the selected objects are not touched. */
+  setSectionPlaneSelected(selected: boolean): void
+  /** Places the plane as a stored view had it. */
+  restoreSectionPlane(stored: SectionSnapshot): void
   /** Drops the plane without a word. */
   resetSectionPlane(): void
   /** Switches the placed plane's cut off or on and says so; its place is kept. */

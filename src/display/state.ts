@@ -53,6 +53,8 @@ export interface DisplayState {
   /** The view is on the move: what is too fine to be seen then is left out. */
   viewMoving: boolean
 
+  /** What the running material pass is limited to; null: the whole model. */
+  objectsOfPass: readonly Object3D[] | null
   /** State clones made by the highlight pass; disposed by `restoreBaseMaterials`. */
   ownedDisplayMaterials: Material[]
   /** Whether the open model has an object drawn rendered in a shaded view; null: not known yet. */
@@ -132,6 +134,7 @@ export function createDisplayState(): DisplayState {
     drawnViewportId: '',
     viewMoving: false,
 
+    objectsOfPass: null,
     ownedDisplayMaterials: [],
     displayModeOverrideCache: null,
     modelMeshListCache: null,

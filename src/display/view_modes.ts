@@ -99,6 +99,10 @@ export function createViewModes({ session, shell, display }: App) {
     currentViewportId,
     overridingViewportOf,
     services: {
+      forgetObjectList() {
+        state.displayModeOverrideCache = null
+        state.modelMeshListCache = null
+      },
       mergeViewDisplayModes(model: Object3D, table: unknown): boolean {
         const { valid, views = [], namedViews = [] } = (table ?? {}) as Partial<ViewDisplayModeTable>
         if (valid !== true) return false

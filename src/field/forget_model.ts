@@ -10,7 +10,9 @@ export function createForgetModel({ session, field }: App) {
     field.resetFieldPanel()
     field.resetTextFindReplace()
     forgetSearchIndex()
-    forgetMarkups()
+    field.removeMarkups(state.markupRecords)
+    // Also ends the placement of a new one, and draws the layer anew.
+    field.closeMarkupTextDialog()
     state.siteIssues = []
     field.renderSiteIssueList()
   }
@@ -20,14 +22,6 @@ export function createForgetModel({ session, field }: App) {
     state.fieldSearchIndex = null
     state.fieldRecordByObject = new WeakMap()
     state.searchIndexNoticeShown = false
-  }
-
-  function forgetMarkups() {
-    state.markupRecords = []
-    state.markupDrag = null
-    field.clearMarkupSelection()
-    // Also ends the placement of a new one, and draws the layer anew.
-    field.closeMarkupTextDialog()
   }
 
   return { forgetModel }

@@ -122,7 +122,7 @@ export interface FieldComponentRecord {
   readonly key: string
   /** Place in the index. */
   readonly index: number
-  readonly objects: Object3D[]
+  readonly objects: readonly Object3D[]
   /** Of each object: its own, or those of the nearest node above it. */
   readonly attributes: readonly (Readonly<CompactObjectAttributes> | undefined)[]
   /** Not empty for a group of the file. */
@@ -130,9 +130,9 @@ export interface FieldComponentRecord {
   readonly names: readonly string[]
   readonly types: readonly string[]
   readonly layerIndices: readonly number[]
-  /** Distinct layer paths; rewritten when a layer is renamed. */
-  layerPaths: readonly string[]
-  layerPath: string
+  /** Distinct layer paths. */
+  readonly layerPaths: readonly string[]
+  readonly layerPath: string
   /** The first one becomes the name of the selection. */
   boardNumbers: readonly string[]
   labels: readonly BoardLabelMatch[]

@@ -41,6 +41,15 @@ export interface FieldServices {
   /** Rebuilds the markup overlay of the quad views after they were drawn. */
   redrawQuadViewMarkups(views: readonly { readonly camera: Camera; readonly cell: QuadViewCell }[]): void
 
+  // Which markups there are; the caller asks for a redraw
+
+  /** Puts markups into the list that are not there yet. */
+  addMarkups(markups: readonly MarkupRecord[]): void
+  /** Takes markups out of the list, and out of the selection. */
+  removeMarkups(markups: readonly MarkupRecord[]): void
+  /** Stored markups take the place of all others; `savedAspect`: width by height of the view that they were stored with. */
+  restoreMarkups(stored: readonly MarkupRecord[], savedAspect: number): void
+
   // Selection of markups
 
   /** The markup of this id. */

@@ -16,7 +16,7 @@ type ObjectOrOneEach = MeasurementMarkOptions['pointObjects']
 
 /** Makes the marks of finished measurements. They stand in the markup list among everything else that the user draws. */
 export function createMarks(
-  { ui, session, measure }: App,
+  { ui, session, measure, field }: App,
   { bindPointsToObject, bindPointToObject }: MarkBindings,
 ) {
   function createMeasurementMark(
@@ -50,7 +50,7 @@ export function createMarks(
       labelWorldHeightFontSize: 0,
     }
     Object.assign(mark, measure.measurementSizeFields(mark, defaultSizeLevel))
-    session.field.markupRecords.push(mark)
+    field.addMarkups([mark])
     return mark
   }
 

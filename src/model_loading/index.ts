@@ -13,6 +13,7 @@ import { createLabelLod } from './model_index/label_lod.ts'
 import { createObjectLookups } from './model_index/object_lookups.ts'
 import { createPointBudget } from './model_index/point_budget.ts'
 import { createVisibility } from './model_index/visibility.ts'
+import { createObjectFlags } from './object_flags.ts'
 import { createOpenServices } from './open_services.ts'
 import type { ModelLoadingServices } from './services.ts'
 
@@ -33,6 +34,7 @@ export function createModelLoading(app: App): ModelLoadingServices {
     ...createLayerEdit(app),
     ...createObjectLocks(app),
     ...createUnlockTool(app),
+    ...createObjectFlags(app),
     ...createIsolation(app),
   }
 }

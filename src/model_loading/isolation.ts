@@ -29,6 +29,11 @@ export function createIsolation({ session, shell, loading, selection, field, edi
     shell.showToast({ normal: '已恢复全部对象', ghost: '其他构件已半透明', hide: '已隐藏其他对象' }[mode])
   }
 
+  /** Ghosting lasts as long as the selection that it sets apart. */
+  function endGhosting() {
+    if (state.isolationMode === 'ghost') state.isolationMode = 'normal'
+  }
+
   function cancelIsolation() {
     if (!isHideIsolationActive()) {
       shell.showToast('当前没有正在隔离的物件')
@@ -98,6 +103,7 @@ export function createIsolation({ session, shell, loading, selection, field, edi
 
   return {
     setIsolationMode,
+    endGhosting,
     cancelIsolation,
     isHideIsolationActive,
     hideCurrentComponent,

@@ -1,4 +1,5 @@
 import type { Camera, Object3D, Sprite } from 'three'
+import type { LayerState } from '../navigation/core/view_session_format.ts'
 import type { ColorRecord } from '../parse_worker/records.ts'
 import type { PointerRecord, SelectionItem } from '../selection/records.ts'
 import type { AncestorState } from '../shell/core/ancestor_cache.ts'
@@ -29,6 +30,7 @@ export interface ModelLoadingServices
     IndexServices,
     LayerServices,
     LockServices,
+    ObjectFlagServices,
     IsolationServices {}
 
 export interface OpenFlowServices {
@@ -123,6 +125,10 @@ export interface IndexServices {
   addToDisplayIndex(object: Object3D): void
   /** Takes it out again, after it left the model. */
   removeFromDisplayIndex(object: Object3D): void
+  /** An annotation shows another text now. */
+  reindexLabel(sprite: Sprite, text: string): void
+  /** What the panel-number index knows of an object's component: search and filters find the object by that, too. */
+  noteComponentText(object: Object3D, text: string): void
   /** Where objects, their texts and dimensions stand after they were moved. */
   refreshIndexedPlaces(roots: readonly Object3D[]): void
   /** Judges the anchors of the dimensions and stores the report on the model root. */
@@ -160,6 +166,10 @@ export interface LayerServices {
   rebuildLayerTreeFromModel(): void
   /** Rebuilds the tree after layers were added and keeps the session's state. */
   rebuildLayerTree(): void
+  /** What a stored view keeps of the layers. */
+  layerStates(): LayerState[]
+  /** Takes it over; the caller redraws the panel and runs the passes. */
+  restoreLayerStates(stored: readonly LayerState[]): void
   /** Empties the layer state when the model goes. */
   resetLayerState(): void
   /** The session's current layer for new objects, written to the panel's status line. */
@@ -224,9 +234,23 @@ export interface LockServices {
   handleUnlockTap(event: PointerRecord, view?: string): boolean
 }
 
+/** For edits that make, copy and replace objects; the caller runs the passes. */
+export interface ObjectFlagServices {
+  /** Hides the object for this viewing, or takes that back. */
+  setHidden(object: Object3D, hidden: boolean): void
+  /** Locks or unlocks the object whatever the file says; undefined: as the file says. */
+  setLockOverride(object: Object3D, locked: boolean | undefined): void
+  /** What stands in the place of an object, or was copied from it, is hidden, isolated and locked like it. */
+  passOnObjectFlags(source: Object3D, heir: Object3D): void
+  /** Forgets all of it, for an object that leaves the scene. */
+  dropObjectFlags(object: Object3D): void
+}
+
 export interface IsolationServices {
   /** Shows everything, ghosts or hides what is not selected. */
   setIsolationMode(mode: IsolationMode): void
+  /** Ends "ghost" when the selection goes; the caller runs the passes. */
+  endGhosting(): void
   /** Ends "hide", or says that nothing is isolated. */
   cancelIsolation(): void
   /** Whether "hide" keeps anything apart. */

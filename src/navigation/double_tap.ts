@@ -113,8 +113,7 @@ export function createDoubleTap(app: App, { selectedMeasurementMarkups }: MarkEx
     const planeIsBack = sectionPlane === true && session.display.sectionPlanePlaced
     if (planeIsBack) {
       selection.clearSelection({ preserveSectionPlane: true })
-      session.display.sectionPlaneSelected = true
-      display.syncSectionPanel()
+      display.setSectionPlaneSelected(true)
     } else if (items) {
       selection.selectItems(items, kind, { preserveView: true })
     } else {

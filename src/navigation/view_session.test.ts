@@ -1,11 +1,16 @@
 import { Group } from 'three'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { layerRecord } from '../../tests/support/decoded_records.ts'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import { createSection } from '../display/section.ts'
 import { buildLayerTree } from '../model_loading/core/layer_tree.ts'
+import { createLayerState } from '../model_loading/layers/layer_state.ts'
+import { createObjectLookups } from '../model_loading/model_index/object_lookups.ts'
 import { createNavigation } from './index.ts'
 import { createViewSession } from './view_session.ts'
+
+vi.stubGlobal('cancelAnimationFrame', () => {})
 
 test('a snapshot brings back settings, layers, section plane, marks and camera', () => {
   const { app: recording, calls } = createRecordingApp()
@@ -15,6 +20,8 @@ test('a snapshot brings back settings, layers, section plane, marks and camera',
     calls.push(['shell.changeSettings'])
     Object.assign(app.session.shell.displaySettings, changes)
   }
+  Object.assign(app.loading, createLayerState(app, createObjectLookups(app)))
+  Object.assign(app.display, createSection(app).services, { navigationBoundsProxies: { invalidate() {} } })
   Object.assign(app.field, { normalizeMarkupAnchor: (markup: object) => markup })
   Object.assign(app.ui.canvas, { ownerDocument: new EventTarget() })
   Object.assign(app.ui.viewport, { clientWidth: 400, clientHeight: 800 })
@@ -31,7 +38,7 @@ test('a snapshot brings back settings, layers, section plane, marks and camera',
   display.sectionPlanePlaced = true
   display.sectionPlaneState.label = '三层'
   display.sectionPlaneHandle.position.set(1, 2, 3)
-  field.markupRecords = [{ id: 'm', type: 'text', color: '#ff0000' }]
+  field.markupRecords = [{ id: 'm', type: 'text', color: '#ff0000', rotation: 0 }]
   navigation.perspectiveCamera.position.set(30, -40, 50)
   const saved = JSON.parse(JSON.stringify(captureViewSession()))
 
@@ -58,7 +65,7 @@ test('a snapshot brings back settings, layers, section plane, marks and camera',
   expect([...loading.layerSessionColors]).toEqual([[1, '#abcdef']])
   expect(display.sectionPlaneState.label).toBe('三层')
   expect(display.sectionPlaneHandle.position.toArray()).toEqual([1, 2, 3])
-  expect(field.markupRecords).toEqual([{ id: 'm', type: 'text', color: '#ff0000' }])
+  expect(field.markupRecords).toEqual([{ id: 'm', type: 'text', color: '#ff0000', rotation: 0 }])
   expect(navigation.perspectiveCamera.position.distanceTo({ x: 30, y: -40, z: 50 })).toBeLessThan(1e-9)
   const order = calls.map(([name]) => name)
   expect(order.indexOf('shell.changeSettings')).toBeLessThan(order.indexOf('loading.renderLayerPanel'))

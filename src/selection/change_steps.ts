@@ -2,7 +2,7 @@ import type { App } from './app.ts'
 import type { SelectionItem } from './records.ts'
 
 /** What goes along with a change of the selection, whoever makes it. */
-export function createChangeSteps({ session, shell, display, selection, field, edit }: App) {
+export function createChangeSteps({ session, shell, selection, field, edit }: App) {
   const state = session.selection
 
   /** Selecting the same things again leaves the memory alone. */
@@ -22,12 +22,6 @@ export function createChangeSteps({ session, shell, display, selection, field, e
     field.redrawMarkupLayer()
   }
 
-  function endSectionPlaneSelection() {
-    if (!session.display.sectionPlaneSelected) return
-    session.display.sectionPlaneSelected = false
-    display.syncSectionPanel()
-  }
-
   function refreshAfterChange() {
     shell.runMaterialPass()
     shell.runVisibilityPass()
@@ -39,7 +33,6 @@ export function createChangeSteps({ session, shell, display, selection, field, e
   return {
     rememberPreviousSelection,
     dropMarkupSelection,
-    endSectionPlaneSelection,
     refreshAfterChange,
   }
 }

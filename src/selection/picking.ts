@@ -82,11 +82,10 @@ export function createPicking(
 
   function selectSectionPlane(gizmoIsOn: boolean) {
     selection.clearSelection({ preserveSectionPlane: true })
-    session.display.sectionPlaneSelected = true
     shell.closeFloatingMenus()
     setShown(ui.sectionClippingPanel, false)
     setExpanded(ui.sectionPreviewButton, false)
-    display.syncSectionPanel()
+    display.setSectionPlaneSelected(true)
     edit.refreshEditMenuState()
     if (gizmoIsOn) edit.attachTransformGizmo()
     else edit.setTransformGizmoEnabled(true, { announce: false })

@@ -42,20 +42,20 @@ export type GroupingKind =
 
 /** One thing the user means by a tap: an object, a block instance, a group. Items with the same key are the same. */
 export interface SelectionItem {
-  key: unknown
-  root: Object3D
+  readonly key: unknown
+  readonly root: Object3D
   /** At least one; several for groups. */
-  roots: Object3D[]
+  readonly roots: readonly Object3D[]
   /** The drawable objects that are highlighted; never empty. */
-  members: Object3D[]
-  componentRecord: FieldComponentRecord | null
-  annotation: boolean
-  groupingKind: GroupingKind
-  sessionGroup: SessionGroup | null
-  surfaceLogicalGroup: SurfaceLogicalGroup | null
+  readonly members: readonly Object3D[]
+  readonly componentRecord: FieldComponentRecord | null
+  readonly annotation: boolean
+  readonly groupingKind: GroupingKind
+  readonly sessionGroup: SessionGroup | null
+  readonly surfaceLogicalGroup: SurfaceLogicalGroup | null
   /** The block instance or component record that groups the item. */
-  importedOwner: object | null
-  hitObject: Object3D
+  readonly importedOwner: object | null
+  readonly hitObject: Object3D
 }
 
 /** One running change of the selection; the display passes that it causes read it. */
@@ -67,10 +67,6 @@ export interface SelectionTransition {
   readonly camera: Camera
   /** Position, rotation and zoom of that camera. */
   readonly pose: readonly number[]
-  materialDone: boolean
-  /** The highlight covered only the objects whose selection changed. */
-  fastMaterial: boolean
-  visibilityDone: boolean
 }
 
 export interface SelectionFilterVerdict {

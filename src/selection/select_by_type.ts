@@ -27,7 +27,7 @@ const foundLabels: Readonly<Record<string, string>> = {
 
 /** Selects every object of one category, whatever the filter says. */
 export function createSelectByType(app: App, categories: ObjectCategories, steps: ChangeSteps) {
-  const { session, shell, loading, selection, measure, field } = app
+  const { session, shell, loading, display, selection, measure, field } = app
   const state = session.selection
 
   function selectByType(category: string) {
@@ -53,7 +53,7 @@ export function createSelectByType(app: App, categories: ObjectCategories, steps
   }
 
   function selectObjects(category: string) {
-    steps.endSectionPlaneSelection()
+    display.setSectionPlaneSelected(false)
     const { roots, skippedLocked } = collectCategoryRoots(
       session.loading.renderableObjects.filter((object) => !isEdgeOverlay(object)),
       category,

@@ -5,6 +5,7 @@ import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { App } from '../app.ts'
 import { createDisplay } from '../display/index.ts'
+import { createIsolation } from '../model_loading/isolation.ts'
 import { createObjectLookups } from '../model_loading/model_index/object_lookups.ts'
 import { createSessionRemoved } from '../session_edit/history/session_removed.ts'
 import { createSelection } from './index.ts'
@@ -18,7 +19,7 @@ beforeEach(() => {
   const recording = createRecordingApp()
   calls = recording.calls
   app = { ...recording.app, ui: createFakeUi() }
-  Object.assign(app.loading, createObjectLookups(app))
+  Object.assign(app.loading, createObjectLookups(app), createIsolation(app))
   Object.assign(app.edit, createSessionRemoved(app))
   Object.assign(app.display, createDisplay(app))
   Object.assign(app.selection, createSelection(app), { renderSelectionDetails() {} })

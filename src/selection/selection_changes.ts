@@ -24,9 +24,6 @@ export function createSelectionChanges(
       previous: new Set(state.selectedMembers),
       camera,
       pose: cameraPose(camera),
-      materialDone: false,
-      fastMaterial: false,
-      visibilityDone: false,
     }
     try {
       return change()
@@ -89,7 +86,7 @@ export function createSelectionChanges(
   function replaceWith(item: SelectionItem, displayName: string) {
     steps.dropMarkupSelection()
     steps.rememberPreviousSelection([item])
-    steps.endSectionPlaneSelection()
+    display.setSectionPlaneSelected(false)
     writeSelection([item], '', displayName)
     shell.runClipRangePass()
     steps.refreshAfterChange()
@@ -115,7 +112,7 @@ export function createSelectionChanges(
     // The clear that an empty tap left pending would wipe this selection.
     shell.cancelDeferredSelectionClear()
     steps.dropMarkupSelection()
-    steps.endSectionPlaneSelection()
+    display.setSectionPlaneSelected(false)
     writeSelection(items, kind, '')
     if (preserveView) {
       const box = selection.selectionItemsBounds() ?? selection.primarySelectionBounds()
@@ -154,6 +151,24 @@ export function createSelectionChanges(
     return isBlock && componentRecord?.names.includes(number) && isCountedName(number) ? '' : number
   }
 
+  /** A single annotation is named by its text; a component is described by its layers. */
+  function refreshSelectedNames() {
+    const primary = state.primarySelectedObject
+    if (state.selectionItems.length === 1 && primary && loading.isAnnotationObject(primary))
+      state.selectionDisplayName = loading.findAnnotationText(primary)
+    state.selectionItems = state.selectionItems.map((item) => ({
+      ...item,
+      componentRecord: withLayerNames(item.componentRecord),
+    }))
+    state.selectedComponentRecord = withLayerNames(state.selectedComponentRecord)
+  }
+
+  function withLayerNames(component: FieldComponentRecord | null): FieldComponentRecord | null {
+    if (!component) return null
+    const layerPaths = [...new Set(component.layerIndices.map(loading.layerDisplayName))]
+    return { ...component, layerPaths, layerPath: layerPaths[0] ?? '' }
+  }
+
   function clearSelection({
     preserveSectionPlane = false,
     rememberPrevious = true,
@@ -166,10 +181,8 @@ export function createSelectionChanges(
     shell.cancelDeferredSelectionClear()
     shell.endDoubleTap()
     emptyFields()
-    const planeWasSelected = session.display.sectionPlaneSelected && !preserveSectionPlane
-    if (planeWasSelected) session.display.sectionPlaneSelected = false
-    // Ghosting lasts as long as the selection it sets apart.
-    if (session.loading.isolationMode === 'ghost') session.loading.isolationMode = 'normal'
+    if (!preserveSectionPlane) display.setSectionPlaneSelected(false)
+    loading.endGhosting()
     shell.runMaterialPass()
     shell.runVisibilityPass()
     const { workingBounds, modelBounds } = session.navigation
@@ -178,7 +191,6 @@ export function createSelectionChanges(
     setShown(ui.objectInfo, false)
     ui.objectInfo.classList.remove('is-multi')
     selection.renderSelectionDetails()
-    if (planeWasSelected) display.syncSectionPanel()
     edit.attachTransformGizmo()
     shell.showCommandPrompt()
   }
@@ -210,6 +222,7 @@ export function createSelectionChanges(
       runSelectionTransition(() => selectItems(...given)),
     clearSelection: (...given: Parameters<typeof clearSelection>) =>
       runSelectionTransition(() => clearSelection(...given)),
+    refreshSelectedNames,
     resetSelection,
     currentSelectionItems: () => [...state.selectionItems],
   }

@@ -83,6 +83,8 @@ export interface SelectionServices {
   isAttachedToModel(object: Object3D | null | undefined): boolean
   /** Stored items that still stand for exactly these objects; empty when they don't. */
   restorableSelectionItems(items: readonly SelectionItem[], objects: readonly Object3D[]): SelectionItem[]
+  /** After a text or a layer was given another name: what is selected is described with it. */
+  refreshSelectedNames(): void
   /** Empties every field for a model change, without passes or messages. */
   resetSelection(): void
 

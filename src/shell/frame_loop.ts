@@ -32,7 +32,6 @@ export function createFrameLoop({ ui, session, shell, loading, display, navigati
     if (!renderer.getSize(drawnSize).equals({ x: width, y: height })) renderer.setSize(width, height, false)
     if (session.navigation.quadViewActive) navigation.layoutQuadViewOverlay({ force: true })
     navigation.resizeMainCameras(width / height)
-    session.navigation.lastAxisGizmoSignature = ''
     navigation.redrawAxisGizmo(true)
     field.redrawMarkupLayer()
     loading.scheduleAnnotationLodUpdate()

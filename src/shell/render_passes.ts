@@ -23,7 +23,7 @@ export function createRenderPasses({ session, loading, display, navigation }: Ap
   }
 
   function runRecordBuildPass() {
-    session.display.displayModeOverrideCache = null
+    display.forgetObjectList()
     withPassCache(() => loading.buildDisplayObjectIndex())
   }
 
@@ -40,7 +40,8 @@ export function createRenderPasses({ session, loading, display, navigation }: Ap
    * already keep it. Layers may have got another colour since.
    */
   function switchDisplayMode(options: { refreshHighlights?: boolean } | undefined) {
-    const { currentModel: model, renderableObjects: renderables } = session.loading
+    const { currentModel: model } = session.loading
+    const renderables = session.display.objectsOfPass ?? session.loading.renderableObjects
     const { displayMode: mode, ...others } = state.displaySettings
     const signature = JSON.stringify([others, ...session.loading.layerSessionColors])
     const last = state.displayModeSwitchRecord

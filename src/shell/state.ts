@@ -2,7 +2,7 @@ import { type Object3D, Scene, type WebGLRenderer } from 'three'
 import { noPointers } from '../navigation/core/pointer_tracking.ts'
 import type { ViewKey } from '../navigation/core/view_keys.ts'
 import type { FirstTap, PointerTrackingState } from '../navigation/records.ts'
-import type { RenderPassCache } from './core/ancestor_cache.ts'
+import type { RenderPassCache, SharedAnswers } from './core/ancestor_cache.ts'
 import { type PickerColor, pickerColorFromHex } from './core/colors.ts'
 import type { RunningTool } from './core/running_tool.ts'
 import { type NetworkState, type NoticeResult, normalizeNetworkState } from './core/service_records.ts'
@@ -65,9 +65,9 @@ export interface DisplayModeSwitchRecord {
 /** Answers shared by all objects of one select-all. */
 export interface SelectAllCache {
   readonly model: Object3D
-  readonly values: WeakMap<Object3D, readonly Object3D[]>
+  readonly values: SharedAnswers<Object3D, readonly Object3D[]>
   /** Selection items by block instance. */
-  readonly items: WeakMap<Object3D, unknown>
+  readonly items: SharedAnswers<Object3D, unknown>
 }
 
 /** This subsystem's slice of the session state. */

@@ -1,9 +1,11 @@
 import type { App } from '../../src/app.ts'
+import { createMarkupList } from '../../src/field/markup/markup_list.ts'
 import { createSession } from '../../src/session.ts'
 
 /**
  * An app without a page, for tests of single modules: the session state is real, every service writes its name and
- * arguments into `calls` and answers nothing. Give a service an answer by assigning it: `app.edit.x = () => …`.
+ * arguments into `calls` and answers nothing, except that the markup list is kept. Give a service an answer by assigning it:
+ * `app.edit.x = () => …`.
  */
 export function createRecordingApp(): { app: App; calls: [name: string, ...args: unknown[]][] } {
   const calls: [string, ...unknown[]][] = []
@@ -29,5 +31,6 @@ export function createRecordingApp(): { app: App; calls: [name: string, ...args:
     field: services('field'),
     edit: services('edit'),
   }
+  Object.assign(app.field, createMarkupList(app))
   return { app, calls }
 }

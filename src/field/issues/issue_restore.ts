@@ -5,9 +5,7 @@ import { copyAsJson, fieldsOf, numberOr, textWithin } from '../../navigation/cor
 import { axisAlignedViews } from '../../navigation/core/view_keys.ts'
 import { computePreciseWorldBox } from '../../session_edit/core/precise_bounds.ts'
 import type { App } from '../app.ts'
-import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
 import { isPoint3, soundMarkups } from '../core/markup_record.ts'
-import { fitMarkupsToShape } from '../core/markup_shape.ts'
 import type { StoredSiteIssue } from '../core/site_issue_store.ts'
 import { hiddenHint } from '../selected_component.ts'
 
@@ -61,10 +59,7 @@ export function createIssueRestore({ ui, session, shell, loading, navigation, se
 
   function restoreMarkups({ markups, note, camera }: StoredSiteIssue) {
     const savedAspect = numberOr(fieldsOf(camera)['aspect'], 0)
-    const stored = soundMarkups(copyAsJson(markups, [])).map(normalizeMarkupAnchor)
-    session.field.markupRecords = fitMarkupsToShape(stored, savedAspect, navigation.viewportAspect())
-    field.clearMarkupSelection()
-    session.field.markupDrag = null
+    field.restoreMarkups(soundMarkups(copyAsJson(markups, [])), savedAspect)
     ui.issueNote.value = textWithin(note, 500)
     field.redrawMarkupLayer()
   }

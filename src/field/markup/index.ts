@@ -6,6 +6,7 @@ import { createMarkupDrag } from './markup_drag.ts'
 import { createMarkupDrawing, type MarkupTargets } from './markup_drawing.ts'
 import { createMarkupItems } from './markup_items.ts'
 import { createMarkupLayer } from './markup_layer.ts'
+import { createMarkupList } from './markup_list.ts'
 import { createMarkupPicks } from './markup_picks.ts'
 import { createMarkupPlacement } from './markup_placement.ts'
 import { createMarkupPlaces } from './markup_places.ts'
@@ -41,6 +42,7 @@ export function createMarkups(app: App) {
     hasDraftPoints: draftItems.hasDraftPoints,
     ...layer,
     ...quadOverlay,
+    ...createMarkupList(app),
     ...createMarkupSelection(app),
     ...createMarkupPicks(app, targets, planarMarkups),
     ...createMarkupDrag(app, places, redrawMarkup),

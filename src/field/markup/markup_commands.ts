@@ -2,7 +2,6 @@ import { markupFontSizePx } from '../../measure/core/size_scale.ts'
 import type { App } from '../app.ts'
 import { convertMarkup, markupConversionOf } from '../core/markup_conversion.ts'
 import { defaultMarkupTextOffset, isMeasurement } from '../core/markup_record.ts'
-import type { MarkupRecord } from '../records.ts'
 import type { MarkupPlaces } from './markup_places.ts'
 
 /** What the buttons beside the selected markups do, and the one that clears them all. None of it can be undone. */
@@ -35,23 +34,18 @@ export function createMarkupCommands({ session, shell, field }: App, places: Mar
   }
 
   function deleteSelectedMarkups() {
-    const selected = new Set(field.selectedMarkups())
-    if (selected.size === 0) return
-    const kind = [...selected].every(isMeasurement) ? '测量标注' : '截图标记'
-    keepMarkups((markup) => !selected.has(markup))
-    shell.showToast(selected.size > 1 ? `已删除 ${selected.size} 个${kind}` : `已删除选中的${kind}`)
+    const selected = field.selectedMarkups()
+    if (selected.length === 0) return
+    const kind = selected.every(isMeasurement) ? '测量标注' : '截图标记'
+    field.removeMarkups(selected)
+    field.redrawMarkupLayer()
+    shell.showToast(selected.length > 1 ? `已删除 ${selected.length} 个${kind}` : `已删除选中的${kind}`)
   }
 
   function clearAllMarkups() {
-    keepMarkups(() => false)
-    shell.showToast('截图标记已清空')
-  }
-
-  function keepMarkups(isKept: (markup: MarkupRecord) => boolean) {
-    state.markupRecords = state.markupRecords.filter(isKept)
-    state.markupDrag = null
-    field.clearMarkupSelection()
+    field.removeMarkups(state.markupRecords)
     field.redrawMarkupLayer()
+    shell.showToast('截图标记已清空')
   }
 
   return { editSelectedMarkup, convertSelectedMarkup, deleteSelectedMarkups, clearAllMarkups }

@@ -2,6 +2,8 @@ import { Box3, BoxGeometry, Mesh, type Object3D, Vector3 } from 'three'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createSceneApp } from '../../../tests/support/scene_app.ts'
 import { createSearchRecord } from '../../model_loading/core/search_record.ts'
+import { createDisplayIndex } from '../../model_loading/model_index/display_index.ts'
+import { createObjectLookups } from '../../model_loading/model_index/object_lookups.ts'
 import { createComponentSearch } from './component_search.ts'
 import { createSearchIndex } from './search_index.ts'
 
@@ -19,7 +21,8 @@ function panel(name: string, x = 0): Mesh {
 function searching(objects: Object3D[], { isLarge = false } = {}) {
   const { app } = createSceneApp(...objects)
   const { loading, field } = app.session
-  Object.assign(app.loading, { layerDisplayName: () => '面板' })
+  const { noteComponentText } = createDisplayIndex(app, createObjectLookups(app))
+  Object.assign(app.loading, { layerDisplayName: () => '面板', noteComponentText })
   Object.assign(loading.modelPerformancePolicy, { deferSearchIndex: isLarge })
   loading.objectRecords = loading.renderableObjects.map((object) => {
     const name: string = object.userData['attributes'].name
@@ -27,6 +30,7 @@ function searching(objects: Object3D[], { isLarge = false } = {}) {
     const facts = { object, name, layerName: '面板', type: 'Mesh', box, center: box.getCenter(new Vector3()) }
     return createSearchRecord(facts, () => `${name.toLowerCase()} 面板`)
   })
+  loading.objectRecordByObject = new WeakMap(loading.objectRecords.map((record) => [record.object, record]))
   const index = createSearchIndex(app)
   const { searchFieldComponents } = createComponentSearch(app)
   const found = (text: string) => searchFieldComponents(text).map(({ name }) => name)

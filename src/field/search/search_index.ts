@@ -52,7 +52,10 @@ export function createSearchIndex({ session, loading, edit }: App) {
       // The filters find a panel by everything that is known of its component.
       for (const record of session.loading.objectRecords) {
         yield
-        record.componentText = recordByObject.get(record.object)?.searchText.toLowerCase() ?? ''
+        loading.noteComponentText(
+          record.object,
+          recordByObject.get(record.object)?.searchText.toLowerCase() ?? '',
+        )
       }
       state.fieldSearchIndex = { records }
       state.fieldRecordByObject = recordByObject

@@ -1,4 +1,3 @@
-import type { FieldComponentRecord } from '../../field/records.ts'
 import { setShown } from '../../page/elements/element_state.ts'
 import { drawColorFromHex } from '../../shell/core/colors.ts'
 import type { App } from '../app.ts'
@@ -139,18 +138,8 @@ export function createLayerEdit({ ui, session, shell, loading, selection, field,
       record.layerName = loading.objectLayerPath(record.object)
       record.baseCorpus = loading.baseSearchText(record.object)
     }
-    const { selectionItems, selectedComponentRecord } = session.selection
-    const components = new Set([
-      ...(session.field.fieldSearchIndex?.records ?? []),
-      ...selectionItems.map((item) => item.componentRecord as FieldComponentRecord | null),
-      selectedComponentRecord as FieldComponentRecord | null,
-    ])
-    for (const component of components) {
-      if (!component?.layerIndices.some((index) => renamed.has(index))) continue
-      component.layerPaths = [...new Set(component.layerIndices.map(loading.layerDisplayName))]
-      component.layerPath = component.layerPaths[0] ?? ''
-    }
     field.scheduleSearchIndexBuild()
+    selection.refreshSelectedNames()
   }
 
   function createLayer(node: LayerTreeNode, tree: LayerTree) {

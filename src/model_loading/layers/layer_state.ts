@@ -1,3 +1,4 @@
+import type { LayerState } from '../../navigation/core/view_session_format.ts'
 import type { App } from '../app.ts'
 import { buildLayerTree, layerDisplayName, layerNodeAt, requestLayerUsability } from '../core/layer_tree.ts'
 import type { ObjectLookups } from '../model_index/object_lookups.ts'
@@ -42,6 +43,33 @@ export function createLayerState({ session, shell, loading, edit }: App, { model
     if (!locked.has(index)) locked.set(index, layer.locked === true)
   }
 
+  /** For a view that is stored. */
+  function layerStates(): LayerState[] {
+    const { layerTree, layerVisibilityOverrides, layerLockOverrides, collapsedLayerIds } = state
+    return (layerTree?.nodes ?? []).map(({ index, id, layer }) => ({
+      index,
+      id: layer.id || id,
+      name: layer.fullPath || layer.name || '',
+      visible: layerVisibilityOverrides.get(index) !== false,
+      locked: layerLockOverrides.get(index) === true,
+      collapsed: collapsedLayerIds.has(id),
+      color: state.layerSessionColors.get(index) ?? '',
+    }))
+  }
+
+  function restoreLayerStates(stored: readonly LayerState[]) {
+    state.layerSessionColors.clear()
+    state.collapsedLayerIds.clear()
+    for (const layer of stored) {
+      const node = state.layerTree?.nodes.find((candidate) => isSameLayer(candidate, layer))
+      if (!node) continue
+      state.layerVisibilityOverrides.set(node.index, layer.visible)
+      state.layerLockOverrides.set(node.index, layer.locked)
+      if (layer.collapsed) state.collapsedLayerIds.add(node.id)
+      if (layer.color) state.layerSessionColors.set(node.index, layer.color)
+    }
+  }
+
   function resetLayerState() {
     clearLayerState()
     state.layerSessionColors.clear()
@@ -62,9 +90,17 @@ export function createLayerState({ session, shell, loading, edit }: App, { model
     layerTreeState,
     rebuildLayerTreeFromModel,
     rebuildLayerTree,
+    layerStates,
+    restoreLayerStates,
     resetLayerState,
     requestLayer: (index: number): RequestedLayer => requestLayerUsability(index, layerTreeState()),
     layerNodeAt: (index: number) => layerNodeAt(state.layerTree, index),
     layerDisplayName: (index: number) => layerDisplayName(modelLayers()[index], index),
   }
+}
+
+/** Layers without an id of their own are known by place and path. */
+function isSameLayer({ index, id, layer }: LayerTreeNode, stored: LayerState): boolean {
+  if (stored.id !== '' && stored.id === (layer.id || id)) return true
+  return stored.index === index && stored.name === (layer.fullPath || layer.name || '')
 }

@@ -16,13 +16,18 @@ import { isRenderable, kindFlags } from '../core/object_kinds.ts'
 import { createSearchRecord } from '../core/search_record.ts'
 import { collectAttributeTexts } from '../core/search_text.ts'
 import { detectDetachedDimensionBatch } from '../core/size_tiers.ts'
-import type { DimensionAnchorReport, LogicalAnnotation, ObjectSearchRecord } from '../records.ts'
+import type {
+  AnnotationLabelRecord,
+  DimensionAnchorReport,
+  LogicalAnnotation,
+  ObjectSearchRecord,
+} from '../records.ts'
 import type { ObjectLookups } from './object_lookups.ts'
 
 const solidTypes: ReadonlySet<string> = new Set(['Brep', 'Mesh', 'Extrusion', 'SubD'])
 
 /** One walk over the model builds everything that search, picking, labels and the display passes ask for. */
-export function createDisplayIndex({ session, display }: App, lookups: ObjectLookups) {
+export function createDisplayIndex({ session, loading, display }: App, lookups: ObjectLookups) {
   const state = session.loading
 
   function buildDisplayObjectIndex() {
@@ -71,6 +76,8 @@ export function createDisplayIndex({ session, display }: App, lookups: ObjectLoo
   function addToDisplayIndex(object: Object3D) {
     object.updateWorldMatrix(true, true)
     state.renderableObjects.push(object)
+    // What the user makes is seen, also while others are hidden.
+    if (state.isolationMode === 'hide') state.isolatedObjects.add(object)
     stampBaseState(object, true)
     addSearchRecord(object)
   }
@@ -79,6 +86,7 @@ export function createDisplayIndex({ session, display }: App, lookups: ObjectLoo
     state.renderableObjects = state.renderableObjects.filter((other) => other !== object)
     state.objectRecords = state.objectRecords.filter((record) => record.object !== object)
     state.objectRecordByObject.delete(object)
+    loading.dropObjectFlags(object)
   }
 
   function refreshIndexedPlaces(roots: readonly Object3D[]) {
@@ -104,9 +112,19 @@ export function createDisplayIndex({ session, display }: App, lookups: ObjectLoo
 
   function indexLabel(sprite: Sprite) {
     const text = lookups.findAnnotationText(sprite)
-    if (!text) return
-    const position = new Vector3().setFromMatrixPosition(sprite.matrixWorld)
-    state.annotationLabelRecords.push({ object: sprite, text, lower: text.toLocaleLowerCase(), position })
+    if (text) state.annotationLabelRecords.push(labelRecord(sprite, text))
+  }
+
+  function reindexLabel(sprite: Sprite, text: string) {
+    sprite.updateWorldMatrix(true, false)
+    const records = state.annotationLabelRecords
+    const at = records.findIndex(({ object }) => object === sprite)
+    records[at < 0 ? records.length : at] = labelRecord(sprite, text)
+  }
+
+  function noteComponentText(object: Object3D, text: string) {
+    const record = state.objectRecordByObject.get(object)
+    if (record) record.componentText = text
   }
 
   function searchRecord(object: Object3D): ObjectSearchRecord {
@@ -161,6 +179,8 @@ export function createDisplayIndex({ session, display }: App, lookups: ObjectLoo
     buildDisplayObjectIndex,
     addToDisplayIndex,
     removeFromDisplayIndex,
+    reindexLabel,
+    noteComponentText,
     refreshIndexedPlaces,
     recordAnnotationLineQuarantine,
     objectRecordOf,
@@ -177,6 +197,11 @@ function stampBaseState(object: Object3D, fileVisible: boolean) {
   data.tavikBaseRenderOrder = object.renderOrder
   const { material } = object as Mesh
   if (material) data.tavikBaseMaterial = material
+}
+
+function labelRecord(object: Sprite, text: string): AnnotationLabelRecord {
+  const position = new Vector3().setFromMatrixPosition(object.matrixWorld)
+  return { object, text, lower: text.toLocaleLowerCase(), position }
 }
 
 function ownName(object: Object3D): string {

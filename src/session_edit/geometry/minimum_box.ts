@@ -86,17 +86,14 @@ export function createMinimumBoxCommand(
   }
 
   function takeAway(lines: readonly Object3D[], marks: readonly MeasurementMark[]) {
-    const isOurs = (mark: object) => (marks as readonly object[]).includes(mark)
-    if (field.selectedMarkups().some(isOurs)) field.clearMarkupSelection()
-    session.field.markupRecords = session.field.markupRecords.filter((mark) => !isOurs(mark))
+    field.removeMarkups(marks)
     geometry.detach(lines)
     field.redrawMarkupLayer()
   }
 
   function putBack(lines: readonly Object3D[], marks: readonly MeasurementMark[]) {
     geometry.attach(lines)
-    const { markupRecords } = session.field
-    markupRecords.push(...marks.filter((mark) => !markupRecords.includes(mark)))
+    field.addMarkups(marks)
     selectGroupOf(lines[0]!)
     field.redrawMarkupLayer()
   }

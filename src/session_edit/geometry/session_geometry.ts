@@ -19,7 +19,6 @@ import { disposeModelTree } from '../../model_loading/core/disposal.ts'
 import { drawColorFromHex } from '../../shell/core/colors.ts'
 import type { App } from '../app.ts'
 import { withoutRepeats } from '../core/polyline_cuts.ts'
-import { dropSessionFlags } from '../core/session_flags.ts'
 import type { SurfaceShape } from '../core/surface_shapes.ts'
 import { createWideLine } from '../core/wide_line.ts'
 import type { EditSteps } from '../history/edit_steps.ts'
@@ -204,10 +203,8 @@ export function createSessionGeometry(
   }
 
   function attach(objects: readonly Object3D[]) {
-    const { currentModel, isolationMode, isolatedObjects } = session.loading
     for (const object of objects) {
-      currentModel!.add(object)
-      if (isolationMode === 'hide') isolatedObjects.add(object)
+      session.loading.currentModel!.add(object)
       loading.addToDisplayIndex(object)
       display.applyDisplayModeMaterial(object)
     }
@@ -219,7 +216,6 @@ export function createSessionGeometry(
     if (objects.some((object) => session.selection.selectedMembers.has(object))) selection.clearSelection()
     for (const object of objects) {
       display.disposeSessionObjectMaterials(object)
-      dropSessionFlags(session.loading, object)
       object.removeFromParent()
       loading.removeFromDisplayIndex(object)
     }
@@ -227,7 +223,7 @@ export function createSessionGeometry(
   }
 
   function refreshAfterChange() {
-    session.display.modelMeshListCache = null
+    display.forgetObjectList()
     navigation.updateSceneBounds()
     shell.runVisibilityPass()
     field.scheduleSearchIndexBuild()

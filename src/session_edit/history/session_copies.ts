@@ -3,7 +3,6 @@ import { dataOf } from '../../display/core/user_data_keys.ts'
 import type { App } from '../app.ts'
 import type { AttributeRecord } from '../core/attribute_records.ts'
 import { createSessionCopy, type SessionCopy } from '../core/session_copy.ts'
-import { dropSessionFlags, passOnSessionFlags } from '../core/session_flags.ts'
 import type { LabelColors } from '../labels/label_colors.ts'
 import type { AttributeEdits } from '../properties/attribute_edits.ts'
 import type { HistoryEntry } from '../records.ts'
@@ -18,7 +17,7 @@ interface CopyOptions {
 
 /** Copies of model objects for this session: they come and go with undo and redo, always the same ones. */
 export function createSessionCopies(
-  { session, display, selection }: App,
+  { loading, display, selection }: App,
   { changeAndRefresh, selectUnlocked }: AttributeEdits,
   { followColor }: LabelColors,
   { isInModel, changePresence }: EditSteps,
@@ -39,7 +38,7 @@ export function createSessionCopies(
   function attachCopies(copies: readonly SessionCopy[]) {
     for (const { parent, copy, copies: pairs } of copies) {
       if (!isInModel(parent)) continue
-      for (const [original, copied] of pairs) passOnSessionFlags(session.loading, original, copied)
+      for (const [original, copied] of pairs) loading.passOnObjectFlags(original, copied)
       parent.add(copy)
     }
   }
@@ -49,7 +48,7 @@ export function createSessionCopies(
       copy.removeFromParent()
       copy.traverse((copied) => {
         display.disposeSessionObjectMaterials(copied)
-        dropSessionFlags(session.loading, copied)
+        loading.dropObjectFlags(copied)
       })
     }
   }

@@ -22,7 +22,7 @@ export interface LabelState {
 
 /** Changes texts, sizes and colours of labels, for this session only. All labels of an edit change, or none does. */
 export function createLabelEdits(
-  { session, shell, loading, display, selection, field, edit }: App,
+  { shell, loading, display, selection, field, edit }: App,
   { changeEach }: EditSteps,
 ) {
   /** The annotations among these objects whose labels can be changed, and how many are locked. */
@@ -98,7 +98,7 @@ export function createLabelEdits(
     display.restoreBaseMaterials()
     const changed = rebuildLabels(to)
     if (!changed) rebuildLabels(from)
-    showChangedText()
+    selection.refreshSelectedNames()
     shell.runMaterialPass()
     shell.runAnnotationLabelPass()
     selection.renderSelectionDetails()
@@ -130,7 +130,7 @@ export function createLabelEdits(
     takeLook(sprite, drawn)
     writeAnnotationText(sprite, text, screenSpace ? 1 : size / (options.worldHeight || size))
     display.refreshPlanarLabelProxy(sprite)
-    indexText(sprite, text)
+    loading.reindexLabel(sprite, text)
     return true
   }
 
@@ -142,20 +142,6 @@ export function createLabelEdits(
       data.annotationText = text
       if (data.annotation) data.annotation = withText(data.annotation, text, growth)
     }
-  }
-
-  function indexText(object: Sprite, text: string) {
-    const { annotationLabelRecords: records } = session.loading
-    const at = records.findIndex((record) => record.object === object)
-    const position = object.getWorldPosition(object.position.clone())
-    records[at < 0 ? records.length : at] = { object, text, lower: text.toLocaleLowerCase(), position }
-  }
-
-  /** The card of a single selected annotation is headed by its text. */
-  function showChangedText() {
-    const { selectionItems, primarySelectedObject: primary } = session.selection
-    if (selectionItems.length !== 1 || !primary || !loading.isAnnotationObject(primary)) return
-    session.selection.selectionDisplayName = loading.findAnnotationText(primary)
   }
 
   return { labelTargetsOf, stateOf, editLabels, changeLabels }

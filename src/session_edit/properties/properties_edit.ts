@@ -160,13 +160,11 @@ export function createPropertiesEdit(
     }
     for (const part of shown) {
       if (after.hidden !== before.hidden && hiddenObjects.has(part) === before.hidden) {
-        if (after.hidden) hiddenObjects.add(part)
-        else hiddenObjects.delete(part)
+        loading.setHidden(part, after.hidden)
         isChanged = true
       }
       if (after.lock !== before.lock && locks.get(part) === before.lock) {
-        if (after.lock === undefined) locks.delete(part)
-        else locks.set(part, after.lock)
+        loading.setLockOverride(part, after.lock)
         isChanged = true
       }
     }

@@ -4,7 +4,6 @@ import type { App } from '../app.ts'
 import type { Explosion, Explosions } from '../core/explosion_manager.ts'
 import type { GroupFailure } from '../core/group_registry.ts'
 import { type JoinFamily, type JoinPlan, joinFamilyWord, planJoin } from '../core/join_plan.ts'
-import { passOnSessionFlags } from '../core/session_flags.ts'
 import type { SelectionQueries } from '../selection_queries.ts'
 import type { GroupCommands } from './group_commands.ts'
 import type { SessionStructure } from './session_structure.ts'
@@ -92,7 +91,7 @@ export function createExplodeJoin(
     dissolveGroupsOf([...surfaces, ...curves])
     const takeApart = (explosions: Explosions) => (source: Object3D) => {
       const parts = explosions.explode(source)
-      for (const part of parts) passOnSessionFlags(session.loading, source, part)
+      for (const part of parts) loading.passOnObjectFlags(source, part)
       return parts
     }
     const parts = [
@@ -156,7 +155,7 @@ export function createExplodeJoin(
     selection.clearSelection()
     refresh.beginStructureEdit()
     dissolveGroupsOf(parts)
-    passOnSessionFlags(session.loading, parts[0]!, source)
+    loading.passOnObjectFlags(parts[0]!, source)
     explosions.restore(explosion)
     refresh.rebuildAfterStructureEdit()
     edit.reselectObjects([source])

@@ -3,14 +3,13 @@ import type { App } from '../app.ts'
 import { brepFaces } from '../core/brep_explosion.ts'
 import { curveSegments } from '../core/curve_explosion.ts'
 import { createExplosions } from '../core/explosion_manager.ts'
-import { dropSessionFlags } from '../core/session_flags.ts'
 import { createSurfaceGroups } from '../core/surface_groups.ts'
 
 /** What the user grouped, joined and took apart in the open model. The session state shows the neighbours their side of it. */
-export function createSessionStructure({ session, display }: App) {
+export function createSessionStructure({ session, loading, display }: App) {
   const releasePart = (part: Object3D) => {
     display.disposeSessionObjectMaterials(part)
-    dropSessionFlags(session.loading, part)
+    loading.dropObjectFlags(part)
   }
   const surfaceGroups = createSurfaceGroups()
   const faceExplosions = createExplosions(brepFaces, releasePart)

@@ -9,7 +9,6 @@ export function createStructureRefresh({ session, shell, loading, display, navig
   }
 
   function rebuildAfterStructureEdit() {
-    session.display.modelMeshListCache = null
     shell.runRecordBuildPass()
     shell.runDisplayModePass()
     navigation.updateSceneBounds()

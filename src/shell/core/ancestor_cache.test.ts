@@ -81,7 +81,7 @@ test('a cache of another model is not used, and outside of the model the walk go
   const [stranger, hidden, part] = chain({}, attributes({ visible: false }), {})
   const cache = createRenderPassCache(new Object3D())
   expect(ancestorStateOf(part!, stranger!, new Map(), cache).visible).toBe(false)
-  expect(cache.nodes.has(hidden!)).toBe(false)
+  expect(cache.nodes.get(hidden!)).toBeUndefined()
   expect(ancestorStateOf(part!, new Object3D(), new Map(), cache).visible).toBe(false)
 })
 

@@ -44,11 +44,17 @@ interface LayerMemo {
   readonly values: Map<number, boolean>
 }
 
+/** Whoever finds an answer leaves it here for the others. */
+export interface SharedAnswers<Question, Answer> {
+  get(question: Question): Answer | undefined
+  set(question: Question, answer: Answer): unknown
+}
+
 /** Lives as long as the outermost pass, and is valid only for the model that it was made for. */
 export interface RenderPassCache {
   readonly model: Object3D
-  readonly nodes: WeakMap<Object3D, AncestorState>
-  readonly layerMemos: Map<LayerMemoKind, LayerMemo>
+  readonly nodes: SharedAnswers<Object3D, AncestorState>
+  readonly layerMemos: SharedAnswers<LayerMemoKind, LayerMemo>
 }
 
 export function createRenderPassCache(model: Object3D): RenderPassCache {

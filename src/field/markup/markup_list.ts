@@ -1,0 +1,29 @@
+import type { App } from '../app.ts'
+import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
+import { fitMarkupsToShape } from '../core/markup_shape.ts'
+import type { MarkupRecord } from '../records.ts'
+
+/** Which markups there are, measurements among them. Whoever changes it asks for a redraw of the markup layer. */
+export function createMarkupList({ session, navigation, field }: App) {
+  const state = session.field
+
+  function addMarkups(markups: readonly MarkupRecord[]) {
+    state.markupRecords.push(...markups.filter((markup) => !state.markupRecords.includes(markup)))
+  }
+
+  function removeMarkups(markups: readonly MarkupRecord[]) {
+    const removed = new Set(markups)
+    state.markupRecords = state.markupRecords.filter((markup) => !removed.has(markup))
+    state.markupDrag = null
+    if (markups.some(({ id }) => state.selectedMarkupIds.has(id))) field.clearMarkupSelection()
+  }
+
+  function restoreMarkups(stored: readonly MarkupRecord[], savedAspect: number) {
+    const markups = stored.map(normalizeMarkupAnchor)
+    state.markupRecords = fitMarkupsToShape(markups, savedAspect, navigation.viewportAspect())
+    state.markupDrag = null
+    field.clearMarkupSelection()
+  }
+
+  return { addMarkups, removeMarkups, restoreMarkups }
+}
