@@ -1,12 +1,9 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { facadeFile, knownSizesFile } from '../support/fixtures.ts'
-import { type Phone, type Point, startPhone, type Viewer } from '../support/page_driver.ts'
+import type { Point, Viewer } from '../support/page_driver.ts'
+import { sharedPhone } from '../support/shared_phone.ts'
 
-let phone: Phone
-beforeAll(async () => {
-  phone = await startPhone()
-})
-afterAll(() => phone.close())
+const phone = sharedPhone()
 
 /** Where the things of known size stand in the view that a model opens with. */
 const circle = { x: 194, y: 476 }
@@ -20,12 +17,6 @@ const boxCorners = [
   { x: 222, y: 585 },
   { x: 222, y: 620 },
 ]
-
-async function openModel(file: { path: string }): Promise<Viewer> {
-  const viewer = await phone.openViewer()
-  await viewer.openModel(file.path)
-  return viewer
-}
 
 async function startTool({ page }: Viewer, tool: string) {
   await page.tap('#outputButton')
@@ -51,7 +42,7 @@ test.each([
 ] as const)(
   'radii and areas of a model in %s, %d mm from the origin, are right and say what is approximate',
   async (unit, away) => {
-    const viewer = await openModel(await knownSizesFile(unit, away))
+    const viewer = await phone.openModel(knownSizesFile(unit, away))
     await startTool(viewer, 'radius')
     await tapAll(viewer, [
       [circle, '已按显示曲线拟合圆心与半径；已完成 1 个'],
@@ -73,7 +64,7 @@ test.each([
 )
 
 test('angles between points and between faces; a step can be taken back', async () => {
-  const viewer = await openModel(await knownSizesFile('Millimeters'))
+  const viewer = await phone.openModel(knownSizesFile('Millimeters'))
   const { page } = viewer
   await startTool(viewer, 'angle')
   const [left, front, below] = boxCorners as [Point, Point, Point]
@@ -99,7 +90,7 @@ test('angles between points and between faces; a step can be taken back', async 
 })
 
 test('the areas of a selection as one sum; the font size of the mark is previewed, kept and undone', async () => {
-  const viewer = await openModel(await facadeFile({ panels: 12, layers: 3 }))
+  const viewer = await phone.openModel(facadeFile({ panels: 12, layers: 3 }))
   const { page } = viewer
   await page.tap('#selectButton')
   await page.tap('#selectAllObjectsTool')
@@ -131,7 +122,7 @@ test('the areas of a selection as one sum; the font size of the mark is previewe
 })
 
 test('the edge analysis draws the open edges of the selected panel until it is closed', async () => {
-  const viewer = await openModel(await facadeFile({ panels: 12, layers: 3 }))
+  const viewer = await phone.openModel(facadeFile({ panels: 12, layers: 3 }))
   const { page } = viewer
   await viewer.tap({ x: 155, y: 440 })
   await page.tap('#outputButton')

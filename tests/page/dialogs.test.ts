@@ -1,17 +1,13 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { facadeFile } from '../support/fixtures.ts'
-import { type Phone, startPhone, type Viewer } from '../support/page_driver.ts'
+import type { Viewer } from '../support/page_driver.ts'
+import { sharedPhone } from '../support/shared_phone.ts'
 
-let phone: Phone
+const phone = sharedPhone()
 let viewer: Viewer
-beforeAll(async () => {
-  phone = await startPhone()
-})
-afterAll(() => phone.close())
 
 beforeEach(async () => {
-  viewer = await phone.openViewer()
-  await viewer.openModel((await facadeFile({ panels: 12, layers: 3 })).path)
+  viewer = await phone.openModel(facadeFile({ panels: 12, layers: 3 }))
   return () => viewer.close()
 })
 

@@ -1,12 +1,9 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { type Phone, startPhone, type Viewer } from '../support/page_driver.ts'
+import { beforeEach, expect, test } from 'vitest'
+import type { Viewer } from '../support/page_driver.ts'
+import { sharedPhone } from '../support/shared_phone.ts'
 
-let phone: Phone
+const phone = sharedPhone()
 let viewer: Viewer
-beforeAll(async () => {
-  phone = await startPhone()
-})
-afterAll(() => phone.close())
 
 beforeEach(async () => {
   viewer = await phone.openViewer()

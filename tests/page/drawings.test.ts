@@ -1,14 +1,10 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { practiceModels } from '../support/fixtures.ts'
-import { type Phone, startPhone } from '../support/page_driver.ts'
+import { sharedPhone } from '../support/shared_phone.ts'
 
-let phone: Phone
-beforeAll(async () => {
-  phone = await startPhone()
-})
-afterAll(() => phone.close())
+const phone = sharedPhone()
 
 const maze = join(practiceModels, 'maze_drawing.3dm')
 

@@ -1,6 +1,7 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { modelFile } from '../support/fixtures.ts'
-import { type Phone, startPhone, type Viewer } from '../support/page_driver.ts'
+import type { Viewer } from '../support/page_driver.ts'
+import { sharedPhone } from '../support/shared_phone.ts'
 
 /** Three solid boxes in a row, in millimetres, on two layers. */
 const boxes = () =>
@@ -20,16 +21,11 @@ const boxes = () =>
 
 const middle = { x: 206, y: 460 }
 
-let phone: Phone
+const phone = sharedPhone()
 let viewer: Viewer
-beforeAll(async () => {
-  phone = await startPhone()
-})
-afterAll(() => phone.close())
 
 beforeEach(async () => {
-  viewer = await phone.openViewer()
-  await viewer.openModel((await boxes()).path)
+  viewer = await phone.openModel(boxes())
   await viewer.tap(middle)
   await expect.poll(card).toContain('箱 2')
   return () => viewer.close()

@@ -1,24 +1,15 @@
-import { readFileSync } from 'node:fs'
 import { basename } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { facadeFile, modelFile } from '../support/fixtures.ts'
 import { hostCalls, sendHostEvent, setHostAnswer } from '../support/host_stand_in.ts'
-import { type Phone, startPhone, type Viewer } from '../support/page_driver.ts'
+import type { Viewer } from '../support/page_driver.ts'
+import { sharedPhone } from '../support/shared_phone.ts'
 
-let phone: Phone
+const phone = sharedPhone()
+
 /** Twelve panels, four on each floor. */
-let facade: string
-beforeAll(async () => {
-  phone = await startPhone()
-  facade = (await facadeFile({ panels: 12, layers: 3 })).path
-})
-afterAll(() => phone.close())
-
-async function openFacade() {
-  const viewer = await phone.openViewer()
-  await viewer.openModel(facade)
-  return viewer
-}
+const facade = () => facadeFile({ panels: 12, layers: 3 })
+const openFacade = () => phone.openModel(facade())
 
 async function searchFor({ page }: Viewer, text: string) {
   await page.tap('#fieldButton')
@@ -101,8 +92,9 @@ test('filters leave one floor', async () => {
 
 /** The same file as another app hands it over: nobody says when it was changed. */
 async function receiveFacade({ page, toastText }: Viewer) {
-  phone.site.hostFiles.set('facade', { body: readFileSync(facade) })
-  await sendHostEvent(page, 'tavik-open-3dm', { url: './host/facade', name: basename(facade) })
+  const { path, bytes } = await facade()
+  phone.site.hostFiles.set('facade', { body: bytes })
+  await sendHostEvent(page, 'tavik-open-3dm', { url: './host/facade', name: basename(path) })
   await toastText('已打开：')
   await page.locator('#loading.hidden').waitFor({ state: 'attached' })
 }
@@ -137,7 +129,7 @@ test('an issue comes back with its panel, arrow and view when the file comes out
   expect(await page.inputValue('#issueNote')).toBe('折边 <b>方向</b>')
   await issue.getByText('删除').tap()
   await page.reload()
-  await viewer.openModel(facade)
+  await viewer.openModel((await facade()).path)
   expect(await issue.count()).toBe(0)
   expect(viewer.problems).toEqual([])
   await viewer.close()
@@ -306,9 +298,8 @@ function markedPanel() {
 }
 
 test('a capture is the same picture whether it is drawn in one piece or in many', async () => {
-  const viewer = await phone.openViewer()
+  const viewer = await phone.openModel(markedPanel())
   const { page } = viewer
-  await viewer.openModel((await markedPanel()).path)
   await setHostAnswer(page, 'savePng', { answer: true })
   const capture = async () => {
     await openScreenshotPanel(viewer)
@@ -338,9 +329,8 @@ test('a capture is the same picture whether it is drawn in one piece or in many'
 })
 
 test('texts are renumbered together and taken back in one step; the panel beside a text is found by it', async () => {
-  const viewer = await phone.openViewer()
+  const viewer = await phone.openModel(labelledPanels())
   const { page } = viewer
-  await viewer.openModel((await labelledPanels()).path)
   await page.tap('#fieldButton')
   await page.tap('#textFindReplaceButton')
   await page.fill('#textFindInput', '4f')

@@ -1,12 +1,8 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { hostCalls, QUIET_HOST, sendHostEvent, setHostAnswer } from '../support/host_stand_in.ts'
-import { type Phone, startPhone } from '../support/page_driver.ts'
+import { sharedPhone } from '../support/shared_phone.ts'
 
-let phone: Phone
-beforeAll(async () => {
-  phone = await startPhone()
-})
-afterAll(() => phone.close())
+const phone = sharedPhone()
 
 const HOST = { ...QUIET_HOST, getNetworkStateJson: { answer: '{"ok":true,"connected":true}' } }
 const POLICY = '2026-09-15-v5'

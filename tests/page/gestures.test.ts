@@ -1,15 +1,13 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { facadeFile, modelFile } from '../support/fixtures.ts'
-import { type Phone, type Point, startPhone, type Viewer } from '../support/page_driver.ts'
+import type { Point, Viewer } from '../support/page_driver.ts'
+import { sharedPhone } from '../support/shared_phone.ts'
 
-let phone: Phone
+const phone = sharedPhone()
 let viewer: Viewer
 beforeAll(async () => {
-  phone = await startPhone()
-  viewer = await phone.openViewer()
-  await viewer.openModel((await facadeFile({ panels: 12, layers: 3 })).path)
+  viewer = await phone.openModel(facadeFile({ panels: 12, layers: 3 }))
 })
-afterAll(() => phone.close())
 
 /** The same numbers at every run, so that a failure can be played again. */
 function createRandom(seed: number) {

@@ -1,20 +1,15 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { facadeFile } from '../support/fixtures.ts'
-import { type Phone, startPhone } from '../support/page_driver.ts'
+import { sharedPhone } from '../support/shared_phone.ts'
 
-let phone: Phone
-beforeAll(async () => {
-  phone = await startPhone()
-})
-afterAll(() => phone.close())
+const phone = sharedPhone()
 
 const middle = { x: 206, y: 460 }
 const beside = { x: 20, y: 300 }
 
 test('a tapped panel is shown alone, locked, and unlocked again', async () => {
-  const viewer = await phone.openViewer()
+  const viewer = await phone.openModel(facadeFile({ panels: 12, layers: 3 }))
   const { page } = viewer
-  await viewer.openModel((await facadeFile({ panels: 12, layers: 3 })).path)
   const everything = await viewer.drawnShare()
   const useSelectMenu = async (button: string) => {
     if (!(await page.isVisible('#selectMenu'))) await page.tap('#selectButton')

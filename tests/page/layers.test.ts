@@ -1,6 +1,7 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { modelFile } from '../support/fixtures.ts'
-import { type Phone, startPhone, type Viewer } from '../support/page_driver.ts'
+import type { Viewer } from '../support/page_driver.ts'
+import { sharedPhone } from '../support/shared_phone.ts'
 
 /** Layers 楼 ─ 墙 and 楼 ─ 窗, and 场地. A wall and a window of 10 × 10 units side by side, no object on 楼 and 场地. */
 function house() {
@@ -35,19 +36,13 @@ function house() {
   })
 }
 
-let phone: Phone
+const phone = sharedPhone()
 let viewer: Viewer
 let page: Viewer['page']
 
-beforeAll(async () => {
-  phone = await startPhone()
-})
-afterAll(() => phone.close())
-
 beforeEach(async () => {
-  viewer = await phone.openViewer()
+  viewer = await phone.openModel(house())
   page = viewer.page
-  await viewer.openModel((await house()).path)
   await page.tap('#layersButton')
   await page.locator('#layersPanel.open').waitFor()
   return () => viewer.close()

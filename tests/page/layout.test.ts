@@ -1,13 +1,7 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Phone, startPhone } from '../support/page_driver.ts'
+import { expect, test } from 'vitest'
+import { sharedPhone } from '../support/shared_phone.ts'
 
-let phone: Phone
-
-beforeAll(async () => {
-  phone = await startPhone()
-})
-
-afterAll(() => phone?.close())
+const phone = sharedPhone()
 
 test.each([
   { width: 412, height: 915 },

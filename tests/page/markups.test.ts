@@ -1,24 +1,15 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { facadeFile } from '../support/fixtures.ts'
-import { type Phone, startPhone, type Viewer } from '../support/page_driver.ts'
+import type { Viewer } from '../support/page_driver.ts'
+import { sharedPhone } from '../support/shared_phone.ts'
 
-let phone: Phone
-let model: string
-beforeAll(async () => {
-  phone = await startPhone()
-  model = (await facadeFile({ panels: 12, layers: 3 })).path
-})
-afterAll(() => phone.close())
+const phone = sharedPhone()
 
 /** On the model, away from the axis that the view turns about, and beside the model. */
 const onPanel = { x: 155, y: 440 }
 const beside = { x: 60, y: 700 }
 
-async function openFacade() {
-  const viewer = await phone.openViewer()
-  await viewer.openModel(model)
-  return viewer
-}
+const openFacade = () => phone.openModel(facadeFile({ panels: 12, layers: 3 }))
 
 async function startTool(
   { page }: Viewer,

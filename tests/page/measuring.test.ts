@@ -1,16 +1,12 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { facadeFile, knownSizesFile } from '../support/fixtures.ts'
-import { type Phone, startPhone, type Viewer } from '../support/page_driver.ts'
+import type { Viewer } from '../support/page_driver.ts'
+import { sharedPhone } from '../support/shared_phone.ts'
 
-let phone: Phone
-beforeAll(async () => {
-  phone = await startPhone()
-})
-afterAll(() => phone.close())
+const phone = sharedPhone()
 
 async function openFrom(view: 'top' | 'front', model: Promise<{ path: string }>): Promise<Viewer> {
-  const viewer = await phone.openViewer()
-  await viewer.openModel((await model).path)
+  const viewer = await phone.openModel(model)
   await viewer.page.tap('#viewButton')
   await viewer.page.tap(`[data-view="${view}"]`)
   return viewer

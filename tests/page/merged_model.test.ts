@@ -1,13 +1,10 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { facadeFile } from '../support/fixtures.ts'
-import { type Phone, type Point, startPhone, type Viewer } from '../support/page_driver.ts'
+import type { Point, Viewer } from '../support/page_driver.ts'
+import { sharedPhone } from '../support/shared_phone.ts'
 
-let phone: Phone
-beforeAll(async () => {
-  phone = await startPhone()
-})
-afterAll(() => phone.close())
+const phone = sharedPhone()
 
 const panel = { x: 185, y: 480 }
 const nothing = { x: 20, y: 250 }
@@ -43,9 +40,8 @@ test('panels of one colour have edges between them, until they are switched off'
 })
 
 test('selecting, un-selecting and hiding a panel among many shows at once', async () => {
-  const viewer = await phone.openViewer()
+  const viewer = await phone.openModel(facadeFile({ panels: 12, layers: 3 }))
   const { page } = viewer
-  await viewer.openModel((await facadeFile({ panels: 12, layers: 3 })).path)
   const color = () => colorsFrom(viewer, panel)
   const plain = await color()
 

@@ -1,16 +1,13 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { facadeFile, practiceModels } from '../support/fixtures.ts'
-import { hostCalls, QUIET_HOST, sendHostEvent } from '../support/host_stand_in.ts'
-import { type Phone, startPhone } from '../support/page_driver.ts'
+import { hostCalls, sendHostEvent } from '../support/host_stand_in.ts'
+import { SETTLED_HOST } from '../support/page_driver.ts'
 import { countGraphicsObjects, heldResources } from '../support/page_resources.ts'
+import { sharedPhone } from '../support/shared_phone.ts'
 
-let phone: Phone
-beforeAll(async () => {
-  phone = await startPhone()
-})
-afterAll(() => phone.close())
+const phone = sharedPhone()
 
 test('ten opens in a row leave behind what two do', async () => {
   const { path } = await facadeFile({ panels: 400, layers: 10 })
@@ -56,7 +53,7 @@ test('a file out of a chat waits while the open model has work to lose, and come
   phone.site.hostFiles.set('next', { body: bytes })
   const viewer = await phone.openViewer({
     host: {
-      ...QUIET_HOST,
+      ...SETTLED_HOST,
       discardIncomingRecentFile: { answer: true },
       commitIncomingRecentFile: { answer: { ok: true } },
     },

@@ -1,22 +1,18 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { facadeFile } from '../support/fixtures.ts'
-import { type Phone, type Point, startPhone, type Viewer } from '../support/page_driver.ts'
+import type { Point, Viewer } from '../support/page_driver.ts'
+import { sharedPhone } from '../support/shared_phone.ts'
 
 /** On the 26th panel of the façade, and on two of its corners' neighbours. */
 const panel = { x: 206, y: 460 }
 const panelCorner = { x: 206, y: 427 }
 const facadeCorner = { x: 116, y: 331 }
 
-let phone: Phone
+const phone = sharedPhone()
 let viewer: Viewer
-beforeAll(async () => {
-  phone = await startPhone()
-})
-afterAll(() => phone.close())
 
 beforeEach(async () => {
-  viewer = await phone.openViewer()
-  await viewer.openModel((await facadeFile({ panels: 40, layers: 4 })).path)
+  viewer = await phone.openModel(facadeFile({ panels: 40, layers: 4 }))
   await viewer.tap(panel)
   await expect.poll(() => viewer.page.textContent('#objectInfo')).toContain('GB-26')
   await switchGizmo(true)

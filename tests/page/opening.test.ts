@@ -1,22 +1,18 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { facadeFile } from '../support/fixtures.ts'
-import { hostCalls, QUIET_HOST, sendHostEvent, setHostAnswer } from '../support/host_stand_in.ts'
-import { type Phone, startPhone } from '../support/page_driver.ts'
+import { hostCalls, sendHostEvent, setHostAnswer } from '../support/host_stand_in.ts'
+import { SETTLED_HOST } from '../support/page_driver.ts'
+import { sharedPhone } from '../support/shared_phone.ts'
 
-let phone: Phone
+const phone = sharedPhone()
 let bytes: Buffer
 beforeAll(async () => {
-  phone = await startPhone()
   bytes = Buffer.from((await facadeFile({ panels: 12, layers: 3 })).bytes)
 })
-afterAll(() => phone.close())
 
 const accepted = { answer: JSON.stringify({ ok: true }) }
 const host = {
-  ...QUIET_HOST,
-  getPrivacyConsentStateJson: {
-    answer: JSON.stringify({ ok: true, accepted: true, policyVersion: '2026-09-15-v5' }),
-  },
+  ...SETTLED_HOST,
   commitIncomingRecentFile: accepted,
   discardIncomingRecentFile: accepted,
 }

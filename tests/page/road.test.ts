@@ -3,13 +3,10 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { facadeFile, practiceModels } from '../support/fixtures.ts'
 import { hostCalls } from '../support/host_stand_in.ts'
-import { type Phone, startPhone, type Viewer } from '../support/page_driver.ts'
+import type { Viewer } from '../support/page_driver.ts'
+import { sharedPhone } from '../support/shared_phone.ts'
 
-let phone: Phone
-beforeAll(async () => {
-  phone = await startPhone()
-})
-afterAll(() => phone.close())
+const phone = sharedPhone()
 
 const middle = { x: 206, y: 460 }
 

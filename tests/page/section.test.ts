@@ -1,12 +1,9 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { modelFile } from '../support/fixtures.ts'
-import { type Phone, type Point, startPhone, type Viewer } from '../support/page_driver.ts'
+import type { Point, Viewer } from '../support/page_driver.ts'
+import { sharedPhone } from '../support/shared_phone.ts'
 
-let phone: Phone
-beforeAll(async () => {
-  phone = await startPhone()
-})
-afterAll(() => phone.close())
+const phone = sharedPhone()
 
 /** Two cubes of 1 m with a gap of 200 mm, one to the left and one to the right of the origin. */
 function cubesFile() {
@@ -38,8 +35,7 @@ function cubesFile() {
 }
 
 async function openCubes(): Promise<Viewer> {
-  const viewer = await phone.openViewer()
-  await viewer.openModel((await cubesFile()).path)
+  const viewer = await phone.openModel(cubesFile())
   await showFront(viewer)
   return viewer
 }

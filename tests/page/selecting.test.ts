@@ -1,21 +1,17 @@
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test } from 'vitest'
 import { facadeFile } from '../support/fixtures.ts'
-import { type Phone, type Point, startPhone, type Viewer } from '../support/page_driver.ts'
+import type { Point, Viewer } from '../support/page_driver.ts'
+import { sharedPhone } from '../support/shared_phone.ts'
 
-let phone: Phone
+const phone = sharedPhone()
 let viewer: Viewer
-beforeAll(async () => {
-  phone = await startPhone()
-})
-afterAll(() => phone.close())
 
 /** Seen from the front, four panels of 87 by 214 pixels stand on each of three floors; this is the middle of one. */
 const panel = (column: number, floor: number): Point => ({ x: 76 + 87 * column, y: 672 - 214 * floor })
 const besideModel = { x: 206, y: 100 }
 
 beforeEach(async () => {
-  viewer = await phone.openViewer()
-  await viewer.openModel((await facadeFile({ panels: 12, layers: 3 })).path)
+  viewer = await phone.openModel(facadeFile({ panels: 12, layers: 3 }))
   await viewer.page.tap('#viewButton')
   await viewer.page.tap('#viewMenu [data-view="front"]')
   return async () => {

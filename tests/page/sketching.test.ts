@@ -1,6 +1,7 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { modelFile } from '../support/fixtures.ts'
-import { type Phone, type Point, startPhone, type Viewer } from '../support/page_driver.ts'
+import type { Point, Viewer } from '../support/page_driver.ts'
+import { sharedPhone } from '../support/shared_phone.ts'
 
 /** A box in millimetres on a blue layer; below it the view shows the empty ground. */
 const box = () =>
@@ -10,16 +11,11 @@ const box = () =>
     document.objects().addBrep(new core.BoundingBox([0, 0, 0], [1000, 1000, 1000]).toBrep(), null)
   })
 
-let phone: Phone
+const phone = sharedPhone()
 let viewer: Viewer
-beforeAll(async () => {
-  phone = await startPhone()
-})
-afterAll(() => phone.close())
 
 beforeEach(async () => {
-  viewer = await phone.openViewer()
-  await viewer.openModel((await box()).path)
+  viewer = await phone.openModel(box())
   return () => viewer.close()
 })
 

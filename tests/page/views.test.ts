@@ -1,19 +1,14 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { facadeFile } from '../support/fixtures.ts'
-import { type Phone, type Point, startPhone, type Viewer } from '../support/page_driver.ts'
+import type { Point, Viewer } from '../support/page_driver.ts'
+import { sharedPhone } from '../support/shared_phone.ts'
 
-let phone: Phone
+const phone = sharedPhone()
 let viewer: Viewer
-let model: string
-beforeAll(async () => {
-  phone = await startPhone()
-  model = (await facadeFile({ panels: 12, layers: 3 })).path
-})
-afterAll(() => phone.close())
+const facade = () => facadeFile({ panels: 12, layers: 3 })
 
 beforeEach(async () => {
-  viewer = await phone.openViewer()
-  await viewer.openModel(model)
+  viewer = await phone.openModel(facade())
 })
 afterEach(async () => {
   expect(viewer.problems).toEqual([])
@@ -224,7 +219,7 @@ test('a snapshot survives a restart and brings its view back', async () => {
   expect(await viewer.toastText('已保存')).toContain('1/5')
 
   await viewer.page.reload()
-  await viewer.openModel(model)
+  await viewer.openModel((await facade()).path)
   await choose('#restoreViewSessionButton')
   await viewer.page.locator('.view-session-thumbnail img').waitFor()
   await viewer.page.tap('.view-session-actions button')

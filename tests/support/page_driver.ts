@@ -50,7 +50,8 @@ const SETTLED_STORAGE = {
   'tavik-display-settings-v5': JSON.stringify({ worldGridEnabled: false }),
 }
 
-const SETTLED_HOST: HostAnswers = {
+/** The host app of a user who has accepted the privacy policy. */
+export const SETTLED_HOST: HostAnswers = {
   ...QUIET_HOST,
   getPrivacyConsentStateJson: {
     answer: JSON.stringify({ ok: true, accepted: true, policyVersion: '2026-09-15-v5' }),

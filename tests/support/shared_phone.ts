@@ -1,0 +1,29 @@
+import { afterAll, beforeAll } from 'vitest'
+import { type Phone, startPhone, type ViewerOptions } from './page_driver.ts'
+
+/** The browser and the served page for all tests of a file. Every viewer is like a phone of its own. */
+export function sharedPhone() {
+  let phone: Phone
+  beforeAll(async () => {
+    phone = await startPhone()
+  })
+  afterAll(() => phone?.close())
+
+  const openViewer = (options?: ViewerOptions) => phone.openViewer(options)
+
+  /** A viewer in which a model stands. */
+  async function openModel(file: { path: string } | Promise<{ path: string }>, options?: ViewerOptions) {
+    const { path } = await file
+    const viewer = await openViewer(options)
+    await viewer.openModel(path)
+    return viewer
+  }
+
+  return {
+    openViewer,
+    openModel,
+    get site() {
+      return phone.site
+    },
+  }
+}
