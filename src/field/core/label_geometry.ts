@@ -158,9 +158,8 @@ export function captionPlace(
   tip: ScreenPoint,
   size: { readonly width: number; readonly fontSize: number },
   viewWidth: number,
-  pixelScale = 1,
 ): ScreenPoint {
-  const gap = 8 * pixelScale
+  const gap = 8
   const isInView = end.x > -gap && end.x < viewWidth + gap
   const farthest = isInView ? Math.max(0, viewWidth - gap - size.width) : end.x + gap
   const x = Math.min(end.x + gap, farthest)

@@ -10,6 +10,7 @@ import { createMarkupList } from './markup_list.ts'
 import { createMarkupPicks } from './markup_picks.ts'
 import { createMarkupPlacement } from './markup_placement.ts'
 import { createMarkupPlaces } from './markup_places.ts'
+import { createMarkupPlans } from './markup_plan.ts'
 import { createMarkupPlanes } from './markup_planes.ts'
 import { createMarkupSelection } from './markup_selection.ts'
 import { createMarkupSizeControls } from './markup_size_controls.ts'
@@ -24,11 +25,12 @@ import { createQuadMarkupOverlay } from './quad_markup_overlay.ts'
 export function createMarkups(app: App) {
   const targets: MarkupTargets = new Map()
   const places = createMarkupPlaces(app)
-  const items = createMarkupItems(app, places)
+  const plans = createMarkupPlans(app, places)
+  const items = createMarkupItems(app, places, plans)
   const planarMarkups = createPlanarMarkups(app, places)
   const draftItems = createDraftItems(app)
   const parts = {
-    ...items,
+    ...plans,
     ...createMarkupDrawing(app, items),
     ...draftItems,
     ...createMarkupToolbar(app, targets),
@@ -51,7 +53,7 @@ export function createMarkups(app: App) {
     ...createMarkupTap(app, places),
     ...strokes.services,
     ...createMarkupPlanes(app),
-    ...createMarkupTextDialog(app, places, items),
+    ...createMarkupTextDialog(app, places, plans),
     ...createMarkupSizeControls(app),
     worldMarkupPlane,
     workplaneMarkupPlane,

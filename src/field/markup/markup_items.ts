@@ -1,18 +1,12 @@
-import { labelLineHeight, markupFontWeight } from '../../measure/core/label_font.ts'
-import {
-  arrowHeadTriangle,
-  decorationScale,
-  markupFontSizePx,
-  type ScreenPoint,
-} from '../../measure/core/size_scale.ts'
-import type { LabelBox } from '../../measure/records.ts'
+import type { ScreenPoint } from '../../measure/core/size_scale.ts'
 import type { App } from '../app.ts'
-import { captionPlace } from '../core/label_geometry.ts'
+import { markupColors } from '../core/markup_colors.ts'
 import type { MarkupDragRole } from '../core/markup_drag.ts'
-import { fallbackMarkupColor, isModelAnchored, isStroke } from '../core/markup_record.ts'
+import { isStroke } from '../core/markup_record.ts'
 import { toPixels } from '../core/view_projection.ts'
 import type { MarkupRecord, MarkupView } from '../records.ts'
 import type { MarkupPlaces } from './markup_places.ts'
+import type { LabelPlan, MarkupPlans, StrokePlan, TextPlan } from './markup_plan.ts'
 import { circleAt, createSvgElement, lineBetween, pointList, textBlock } from './svg.ts'
 
 /** Distance of the rotate handle from the text's origin, and where its line begins. */
@@ -20,7 +14,11 @@ const rotateHandleDistance = 50
 const rotateLineStart = 12
 
 /** Draws arrows, leaders, texts and dots, with what a finger can take hold of. */
-export function createMarkupItems({ session, measure }: App, places: MarkupPlaces) {
+export function createMarkupItems(
+  { session }: App,
+  places: MarkupPlaces,
+  { planStroke, planLabel }: MarkupPlans,
+) {
   const isOnlySelected = ({ id }: MarkupRecord) => {
     const { selectedMarkupIds } = session.field
     return selectedMarkupIds.size === 1 && selectedMarkupIds.has(id)
@@ -29,42 +27,29 @@ export function createMarkupItems({ session, measure }: App, places: MarkupPlace
   /** Null for what the camera can't show. */
   function drawMarkupItem(markup: MarkupRecord, view: MarkupView): SVGElement[] | null {
     if (isStroke(markup)) {
-      const ends = places.strokeEnds(markup, view)
-      return ends && drawStroke(markup, toPixels(ends[0], view), toPixels(ends[1], view), view)
+      const plan = planStroke(markup, view)
+      return plan && drawStroke(markup, plan)
     }
-    const place = places.textPlace(markup, view)
-    if (!place) return null
-    const origin = toPixels(place, view)
     // The text is part of the scene; what is drawn here only marks its place for the buttons of the selection.
-    if (markup.anchorMode === 'plane') return [circleAt(origin, 24, { fill: 'none' })]
-    const nodes = markup.type === 'dot' ? drawDot(markup) : drawText(markup)
-    const transform = `translate(${origin.x} ${origin.y}) rotate(${markup.rotation ?? 0})`
-    const turned = createSvgElement('g', { transform }, ...nodes)
-    return markup.type === 'dot' ? [turned] : [...drawModelAnchor(markup, origin, view), turned]
+    if (markup.anchorMode === 'plane') {
+      const place = places.textPlace(markup, view)
+      return place && [circleAt(toPixels(place, view), 24, { fill: 'none' })]
+    }
+    const plan = planLabel(markup, view)
+    if (!plan) return null
+    const nodes = plan.capsule ? drawDot(markup, plan, plan.capsule) : drawText(markup, plan)
+    const transform = `translate(${plan.origin.x} ${plan.origin.y}) rotate(${plan.rotation})`
+    return [...drawAnchor(plan), createSvgElement('g', { transform }, ...nodes)]
   }
 
-  /** The ends in the order of the record: an arrow points to the second one, a leader to the first. */
-  function drawStroke(
-    markup: MarkupRecord,
-    start: ScreenPoint,
-    end: ScreenPoint,
-    view: MarkupView,
-  ): SVGElement[] {
-    const isLeader = markup.type === 'leader'
-    const [tail, tip] = isLeader ? [end, start] : [start, end]
-    const color = markup.color || fallbackMarkupColor
-    const head = arrowHeadTriangle(tail, tip, markup)
-    // Up to the head only, or the line's round end would blunt the tip.
-    const neck = { x: (head[1].x + head[2].x) / 2, y: (head[1].y + head[2].y) / 2 }
+  function drawStroke(markup: MarkupRecord, { color, ends, shaft, head, caption }: StrokePlan): SVGElement[] {
+    const [start, end] = ends
     const nodes: SVGElement[] = [
-      lineBetween(tail, neck, { class: 'markup-line', stroke: color }),
+      lineBetween(...shaft, { class: 'markup-line', stroke: color }),
       createSvgElement('polygon', { class: 'markup-arrow-head', points: pointList(head), fill: color }),
+      ...(caption ? [textOf(caption, color)] : []),
+      hitTarget(lineBetween(start, end, { class: 'markup-hit' }), markup, 'move'),
     ]
-    if (isLeader && markup.text) {
-      const size = { width: textBox(markup).right, fontSize: markupFontSizePx(markup) }
-      nodes.push(textOf(markup, captionPlace(end, tip, size, view.width)))
-    }
-    nodes.push(hitTarget(lineBetween(start, end, { class: 'markup-hit' }), markup, 'move'))
     if (!isOnlySelected(markup)) return nodes
     return [
       ...nodes,
@@ -74,78 +59,57 @@ export function createMarkupItems({ session, measure }: App, places: MarkupPlace
     ]
   }
 
-  function drawText(markup: MarkupRecord): SVGElement[] {
-    const text = textOf(markup, { x: 0, y: 0 })
+  function drawText(markup: MarkupRecord, plan: LabelPlan): SVGElement[] {
+    const text = textOf(plan.text, plan.color)
     const hit = text.cloneNode(true) as SVGTextElement
     hit.classList.add('markup-text-hit')
     const nodes = [text, hitTarget(hit, markup, 'move')]
     return isOnlySelected(markup) ? [...nodes, ...drawRotateHandle(markup)] : nodes
   }
 
-  function drawDot(markup: MarkupRecord): SVGElement[] {
-    const scale = decorationScale(markup)
-    const { left, top, right, bottom } = textBox(markup)
-    const box = {
-      x: left,
-      y: top,
-      width: right - left,
-      height: bottom - top,
-      rx: 0.7 * markupFontSizePx(markup),
-    }
-    const capsule = createSvgElement('rect', {
-      ...box,
-      class: 'markup-dot-bg',
-      'stroke-width': 1.5 * scale,
-      style: `--shadow: 0 ${2 * scale}px ${5 * scale}px`,
-    })
-    const text = textOf(markup, { x: 0, y: -extraHeight(markup) / 2 })
-    text.setAttribute('text-anchor', 'middle')
-    text.setAttribute('dominant-baseline', 'central')
-    const hit = createSvgElement('rect', { ...box, class: 'markup-text-hit' })
-    return [capsule, text, hitTarget(hit, markup, 'move')]
-  }
-
-  /** In CSS pixels from the origin: the centre of a dot's capsule, the start of a text's first baseline. */
-  function textBox(markup: MarkupRecord): LabelBox {
-    const fontSize = markupFontSizePx(markup)
-    const { width } = measure.measureLabelText(linesOf(markup), fontSize, markupFontWeight)
-    if (markup.type !== 'dot')
-      return { left: 0, top: -fontSize, right: width, bottom: 0.25 * fontSize + extraHeight(markup) }
-    const [halfWidth, halfHeight] = [width / 2 + 0.55 * fontSize, 0.74 * fontSize + extraHeight(markup) / 2]
-    return { left: -halfWidth, top: -halfHeight, right: halfWidth, bottom: halfHeight }
-  }
-
-  /** Shows which point of the model a text belongs to. */
-  function drawModelAnchor(markup: MarkupRecord, origin: ScreenPoint, view: MarkupView): SVGElement[] {
-    const place = isModelAnchored(markup) && places.anchorPlace(markup, view)
-    if (!place) return []
-    const anchor = toPixels(place, view)
-    const color = markup.color || fallbackMarkupColor
-    const scale = decorationScale(markup)
-    return [
-      lineBetween(anchor, origin, { stroke: color, 'stroke-width': 1.5 * scale }),
-      circleAt(anchor, 3.25 * scale, { class: 'markup-anchor', fill: color, 'stroke-width': 1.25 * scale }),
-    ]
-  }
-
-  return { drawMarkupItem, textBox }
+  return { drawMarkupItem }
 }
 
 export type MarkupItems = ReturnType<typeof createMarkupItems>
 
-const linesOf = ({ text = '' }: MarkupRecord) => text.split('\n')
+function drawDot(
+  markup: MarkupRecord,
+  { color, text }: LabelPlan,
+  { left, top, right, bottom, radius, borderWidth }: NonNullable<LabelPlan['capsule']>,
+): SVGElement[] {
+  const box = { x: left, y: top, width: right - left, height: bottom - top, rx: radius }
+  const capsule = createSvgElement('rect', {
+    ...box,
+    class: 'markup-dot-bg',
+    fill: markupColors.ground,
+    stroke: markupColors.dotBorder,
+    'stroke-width': borderWidth,
+    style: `--shadow: 0 ${2 * text.decorationScale}px ${5 * text.decorationScale}px`,
+  })
+  const hit = createSvgElement('rect', { ...box, class: 'markup-text-hit' })
+  return [capsule, textOf(text, color), hitTarget(hit, markup, 'move')]
+}
 
-/** Of the lines after the first. */
-const extraHeight = (markup: MarkupRecord) =>
-  (linesOf(markup).length - 1) * labelLineHeight * markupFontSizePx(markup)
+function drawAnchor({ color, origin, anchor }: LabelPlan): SVGElement[] {
+  if (!anchor) return []
+  const { place, lineWidth, radius, rimWidth } = anchor
+  return [
+    lineBetween(place, origin, { stroke: color, 'stroke-width': lineWidth }),
+    circleAt(place, radius, { fill: color, stroke: markupColors.ground, 'stroke-width': rimWidth }),
+  ]
+}
 
-function textOf(markup: MarkupRecord, place: ScreenPoint): SVGTextElement {
-  const fontSize = markupFontSizePx(markup)
-  return textBlock(linesOf(markup), place, fontSize * labelLineHeight, {
+function textOf(
+  { lines, place, isCentered, fontSize, lineHeight, decorationScale }: TextPlan,
+  color: string,
+) {
+  return textBlock(lines, place, lineHeight, {
     class: 'markup-text',
-    fill: markup.color || fallbackMarkupColor,
+    fill: color,
+    stroke: markupColors.letterOutline,
     'font-size': fontSize,
-    'stroke-width': 3 * decorationScale(markup),
+    'stroke-width': 3 * decorationScale,
+    ...(isCentered && { 'text-anchor': 'middle', 'dominant-baseline': 'central' }),
   })
 }
 

@@ -16,8 +16,8 @@ import {
   newMarkupId,
 } from '../core/markup_record.ts'
 import type { MarkupRecord, MarkupType } from '../records.ts'
-import type { MarkupItems } from './markup_items.ts'
 import type { MarkupPlaces } from './markup_places.ts'
+import type { MarkupPlans } from './markup_plan.ts'
 
 const longestText = 80
 
@@ -36,7 +36,7 @@ const titles: Readonly<Record<MarkupType, string>> = {
 export function createMarkupTextDialog(
   { ui, session, shell, navigation, measure, field }: App,
   places: MarkupPlaces,
-  { textBox }: MarkupItems,
+  { textBox }: MarkupPlans,
 ) {
   const state = session.field
 

@@ -1,7 +1,6 @@
+import { markupColors } from '../core/markup_colors.ts'
 import type { MarkLeader, MeasurementMarkPlan } from './measurement_mark_plan.ts'
 import { circleAt, createSvgElement, pointList, textBlock } from './svg.ts'
-
-const capsuleTextColor = '#f5f7fb'
 
 /** Draws a planned measurement mark for the markup layer. A tap is compared with the last element: the label, and a mark smaller than it. */
 export function drawMeasurementMark(plan: MeasurementMarkPlan): SVGElement[] {
@@ -33,8 +32,8 @@ function drawLeader({ points, arrow }: MarkLeader, { color, label }: Measurement
   const end = arrow
     ? createSvgElement('polygon', { class: 'markup-radius-arrow', points: pointList(arrow), fill: color })
     : circleAt(points[0], anchorRadiusPx, {
-        class: 'markup-anchor',
         fill: color,
+        stroke: markupColors.ground,
         'stroke-width': leaderStrokeWidthPx,
       })
   return [line, end]
@@ -44,10 +43,9 @@ function drawCapsule({ capsule, label }: MeasurementMarkPlan): SVGElement {
   const { left, top, right, bottom, metrics } = label
   const { capsuleBorderWidthPx, shadowOffsetYPx, shadowBlurPx } = metrics
   return createSvgElement('rect', {
-    class:
-      capsule === 'bordered'
-        ? 'markup-coordinate-capsule markup-face-angle-capsule'
-        : 'markup-coordinate-capsule',
+    class: 'markup-coordinate-capsule',
+    fill: markupColors.ground,
+    stroke: capsule === 'bordered' ? markupColors.angleBorder : 'none',
     x: left,
     y: top,
     width: right - left,
@@ -62,7 +60,8 @@ function drawLabelText({ color, capsule, label }: MeasurementMarkPlan): SVGEleme
   const { lines, textX, baseline, lineHeight, fontSize, fontWeight, metrics } = label
   return textBlock(lines, { x: textX, y: baseline }, lineHeight, {
     class: 'markup-text',
-    fill: capsule ? capsuleTextColor : color,
+    fill: capsule ? markupColors.capsuleText : color,
+    stroke: markupColors.letterOutline,
     'font-size': fontSize,
     'stroke-width': metrics.textStrokeWidthPx,
     style: `font-weight: ${fontWeight}`,

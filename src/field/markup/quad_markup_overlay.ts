@@ -7,8 +7,8 @@ import { isMeasurement, isModelAnchored, isStroke } from '../core/markup_record.
 import type { MarkupRecord } from '../records.ts'
 import type { DraftItems } from './draft_items.ts'
 import type { MarkupDrawing, MarkupTargets } from './markup_drawing.ts'
-import type { MarkupItems } from './markup_items.ts'
 import type { MarkupPlaces } from './markup_places.ts'
+import type { MarkupPlans } from './markup_plan.ts'
 import type { MarkupToolbar } from './markup_toolbar.ts'
 import { createSvgElement } from './svg.ts'
 
@@ -31,7 +31,7 @@ export function createQuadMarkupOverlay(
   { ui, session }: App,
   places: MarkupPlaces,
   targets: MarkupTargets,
-  parts: MarkupItems & MarkupDrawing & DraftItems & MarkupToolbar,
+  parts: MarkupPlans & MarkupDrawing & DraftItems & MarkupToolbar,
 ) {
   /** As their last frame showed them. */
   let shownViews: readonly ShownView[] = []

@@ -1,40 +1,24 @@
-import { labelFontFamily, labelLineHeight, markupFontWeight } from '../../measure/core/label_font.ts'
-import {
-  arrowHeadTriangle,
-  decorationScale,
-  markupFontSizePx,
-  type ScreenPoint,
-} from '../../measure/core/size_scale.ts'
+import { labelFontFamily, markupFontWeight } from '../../measure/core/label_font.ts'
+import type { ScreenPoint } from '../../measure/core/size_scale.ts'
 import type { LabelSurface } from '../../measure/records.ts'
 import type { App } from '../app.ts'
-import { captionPlace } from '../core/label_geometry.ts'
-import {
-  fallbackMarkupColor,
-  isMeasurement,
-  isModelAnchored,
-  isPlaneAnchored,
-  isStroke,
-} from '../core/markup_record.ts'
-import { toPixels } from '../core/view_projection.ts'
-import { createMarkupItems } from '../markup/markup_items.ts'
+import { markupColors } from '../core/markup_colors.ts'
+import { isMeasurement, isPlaneAnchored, isStroke } from '../core/markup_record.ts'
 import { createMarkupPlaces } from '../markup/markup_places.ts'
+import { createMarkupPlans, type LabelPlan, type StrokePlan, type TextPlan } from '../markup/markup_plan.ts'
 import { createMeasurementMarkPlans, type MeasurementMarkPlan } from '../markup/measurement_mark_plan.ts'
-import type { MarkupRecord } from '../records.ts'
 
 type Pen = CanvasRenderingContext2D
-
-const textOutline = 'rgb(0 0 0 / 0.92)'
-const darkOutline = 'rgb(18 22 29 / 0.94)'
-const capsuleText = '#f5f7fb'
 
 /** Paints the markups into a picture of the view, where the page shows them. */
 export function createMarkupPainter(app: App) {
   const { session, measure } = app
-  const places = createMarkupPlaces(app)
-  const { textBox } = createMarkupItems(app, places)
+  const { planStroke, planLabel } = createMarkupPlans(app, createMarkupPlaces(app))
   const { planMeasurementMark } = createMeasurementMarkPlans(app)
 
   function paintMarkups(pen: Pen, surface: LabelSurface) {
+    const { camera, pixelScale } = surface
+    const view = { camera, width: surface.width / pixelScale, height: surface.height / pixelScale }
     for (const markup of session.field.markupRecords) {
       // What lies in a plane is part of the scene, and in the picture already.
       if (measure.isMarkupOnRemovedObject(markup) || isPlaneAnchored(markup)) continue
@@ -44,91 +28,83 @@ export function createMarkupPainter(app: App) {
       if (isMeasurement(markup)) {
         const plan = planMeasurementMark(markup, surface)
         if (plan) paintMeasurementMark(pen, plan)
-      } else if (isStroke(markup)) paintStroke(pen, markup, surface)
-      else paintText(pen, markup, surface)
+      } else {
+        pen.scale(pixelScale, pixelScale)
+        const stroke = isStroke(markup) ? planStroke(markup, view) : null
+        const label = isStroke(markup) ? null : planLabel(markup, view)
+        if (stroke) paintStroke(pen, stroke, surface)
+        if (label) paintLabel(pen, label, surface)
+      }
       pen.restore()
     }
-  }
-
-  function paintStroke(pen: Pen, markup: MarkupRecord, surface: LabelSurface) {
-    const ends = places.strokeEnds(markup, surface)
-    if (!ends) return
-    const { pixelScale, width } = surface
-    const [start, end] = [toPixels(ends[0], surface), toPixels(ends[1], surface)]
-    const [tail, tip] = markup.type === 'leader' ? [end, start] : [start, end]
-    const [, left, right] = arrowHeadTriangle(tail, tip, markup, pixelScale)
-    pen.strokeStyle = pen.fillStyle = markup.color || fallbackMarkupColor
-    pen.lineWidth = Math.max(4, width / 240)
-    pen.shadowColor = 'rgb(0 0 0 / 0.75)'
-    pen.shadowBlur = 5
-    // Up to the head only, or the line's round end would blunt the tip.
-    strokePath(pen, [tail, { x: (left!.x + right!.x) / 2, y: (left!.y + right!.y) / 2 }])
-    fillPath(pen, [tip, left!, right!])
-    if (markup.type !== 'leader' || !markup.text) return
-    const fontSize = markupFontSizePx(markup) * pixelScale
-    pen.font = `${markupFontWeight} ${fontSize}px ${labelFontFamily}`
-    paintLines(pen, markup.text.split('\n'), {
-      ...captionPlace(end, tip, { width: textBox(markup).right * pixelScale, fontSize }, width, pixelScale),
-      lineHeight: labelLineHeight * fontSize,
-      outlineWidth: outlineWidth(markup, 3, fontSize / 8, pixelScale),
-    })
-  }
-
-  function paintText(pen: Pen, markup: MarkupRecord, surface: LabelSurface) {
-    const place = places.textPlace(markup, surface)
-    if (!place) return
-    const { pixelScale } = surface
-    const origin = toPixels(place, surface)
-    const isDot = markup.type === 'dot'
-    const color = markup.color || fallbackMarkupColor
-    const scale = decorationScale(markup) * pixelScale
-    if (!isDot) paintModelAnchor(pen, markup, origin, surface)
-    pen.translate(origin.x, origin.y)
-    pen.rotate(((markup.rotation ?? 0) * Math.PI) / 180)
-    const fontSize = markupFontSizePx(markup) * pixelScale
-    const lines = (markup.text ?? '').split('\n')
-    if (isDot) {
-      const { left, top, right, bottom } = textBox(markup)
-      const box = [left, top, right - left, bottom - top].map((length) => length * pixelScale)
-      pen.beginPath()
-      pen.roundRect(box[0]!, box[1]!, box[2]!, box[3]!, 0.7 * fontSize)
-      pen.fillStyle = 'rgb(24 28 35 / 0.9)'
-      pen.fill()
-      pen.strokeStyle = 'rgb(255 255 255 / 0.5)'
-      pen.lineWidth = 1.5 * scale
-      pen.stroke()
-      pen.textAlign = 'center'
-      pen.textBaseline = 'middle'
-    }
-    pen.fillStyle = color
-    pen.font = `${markupFontWeight} ${fontSize}px ${labelFontFamily}`
-    paintLines(pen, lines, {
-      x: 0,
-      y: isDot ? (-(lines.length - 1) * labelLineHeight * fontSize) / 2 : 0,
-      lineHeight: labelLineHeight * fontSize,
-      outlineWidth: outlineWidth(markup, 4, fontSize / 7, pixelScale),
-    })
-  }
-
-  /** Shows which point of the model a text belongs to. */
-  function paintModelAnchor(pen: Pen, markup: MarkupRecord, origin: ScreenPoint, surface: LabelSurface) {
-    const place = isModelAnchored(markup) && places.anchorPlace(markup, surface)
-    if (!place) return
-    const anchor = toPixels(place, surface)
-    const scale = decorationScale(markup) * surface.pixelScale
-    pen.strokeStyle = pen.fillStyle = markup.color || fallbackMarkupColor
-    pen.lineWidth = 1.5 * scale
-    strokePath(pen, [anchor, origin])
-    paintDisc(pen, anchor, 3.25 * scale, 1.25 * scale)
   }
 
   return { paintMarkups }
 }
 
-/** At least as wide as the size of the text asks for. */
-function outlineWidth(markup: MarkupRecord, least: number, ofFontSize: number, pixelScale: number): number {
-  const scale = decorationScale(markup)
-  return Math.max(least * scale * (scale < 1 ? pixelScale : 1), ofFontSize)
+function paintStroke(
+  pen: Pen,
+  { color, shaft, head, caption }: StrokePlan,
+  { width, pixelScale }: LabelSurface,
+) {
+  pen.strokeStyle = pen.fillStyle = color
+  pen.lineWidth = Math.max(4, width / 240) / pixelScale
+  pen.shadowColor = 'rgb(0 0 0 / 0.75)'
+  pen.shadowBlur = 5
+  strokePath(pen, shaft)
+  fillPath(pen, head)
+  if (caption) paintText(pen, caption, outlineWidth(caption, 3, 1 / 8, pixelScale))
+}
+
+function paintLabel(
+  pen: Pen,
+  { color, origin, rotation, text, capsule, anchor }: LabelPlan,
+  { pixelScale }: LabelSurface,
+) {
+  pen.strokeStyle = pen.fillStyle = color
+  if (anchor) {
+    pen.lineWidth = anchor.lineWidth
+    strokePath(pen, [anchor.place, origin])
+    paintDisc(pen, anchor.place, anchor.radius, anchor.rimWidth)
+  }
+  pen.translate(origin.x, origin.y)
+  pen.rotate((rotation * Math.PI) / 180)
+  if (capsule) {
+    const { left, top, right, bottom, radius, borderWidth } = capsule
+    pen.beginPath()
+    pen.roundRect(left, top, right - left, bottom - top, radius)
+    pen.fillStyle = markupColors.ground
+    pen.fill()
+    pen.strokeStyle = markupColors.dotBorder
+    pen.lineWidth = borderWidth
+    pen.stroke()
+  }
+  pen.fillStyle = color
+  paintText(pen, text, outlineWidth(text, 4, 1 / 7, pixelScale))
+}
+
+/** A picture has finer outlines than the page, but at least as wide as the size of the text asks for. */
+function outlineWidth(
+  { fontSize, decorationScale }: TextPlan,
+  least: number,
+  share: number,
+  pixelScale: number,
+) {
+  const leastWidth = decorationScale < 1 ? least * decorationScale : least / pixelScale
+  return Math.max(leastWidth, share * fontSize)
+}
+
+function paintText(
+  pen: Pen,
+  { lines, place, isCentered, fontSize, lineHeight }: TextPlan,
+  outlineWidth: number,
+) {
+  if (isCentered) {
+    pen.textAlign = 'center'
+    pen.textBaseline = 'middle'
+  }
+  pen.font = `${markupFontWeight} ${fontSize}px ${labelFontFamily}`
+  paintLines(pen, lines, { ...place, lineHeight, outlineWidth })
 }
 
 function paintMeasurementMark(pen: Pen, plan: MeasurementMarkPlan) {
@@ -156,16 +132,16 @@ function paintMeasurementMark(pen: Pen, plan: MeasurementMarkPlan) {
     pen.shadowBlur = metrics.shadowBlurPx
     pen.beginPath()
     pen.roundRect(left, top, right - left, bottom - top, Math.min(right - left, bottom - top) / 2)
-    pen.fillStyle = darkOutline
+    pen.fillStyle = markupColors.ground
     pen.fill()
     pen.restore()
     if (capsule === 'bordered') {
-      pen.strokeStyle = 'rgb(255 122 26 / 0.5)'
+      pen.strokeStyle = markupColors.angleBorder
       pen.lineWidth = metrics.capsuleBorderWidthPx
       pen.stroke()
     }
   }
-  pen.fillStyle = capsule ? capsuleText : color
+  pen.fillStyle = capsule ? markupColors.capsuleText : color
   pen.font = `${label.fontWeight} ${label.fontSize}px ${labelFontFamily}`
   paintLines(pen, label.lines, {
     x: label.textX,
@@ -185,7 +161,7 @@ function paintLines(
     outlineWidth,
   }: ScreenPoint & { readonly lineHeight: number; readonly outlineWidth: number },
 ) {
-  pen.strokeStyle = textOutline
+  pen.strokeStyle = markupColors.letterOutline
   pen.lineWidth = outlineWidth
   for (const [index, line] of lines.entries()) pen.strokeText(line, x, y + index * lineHeight)
   for (const [index, line] of lines.entries()) pen.fillText(line, x, y + index * lineHeight)
@@ -196,7 +172,7 @@ function paintDisc(pen: Pen, { x, y }: ScreenPoint, radius: number, rimWidth: nu
   pen.beginPath()
   pen.arc(x, y, radius, 0, 2 * Math.PI)
   pen.fill()
-  pen.strokeStyle = darkOutline
+  pen.strokeStyle = markupColors.ground
   pen.lineWidth = rimWidth
   pen.stroke()
 }

@@ -141,9 +141,8 @@ export function arrowHeadTriangle(
   tail: ScreenPoint,
   tip: ScreenPoint,
   { arrowSizeLevel }: SizedMarkup = {},
-  pixelScale = 1,
 ): ScreenPoint[] {
-  const headLength = arrowHeadLengths[clampArrowSizeLevel(arrowSizeLevel) - 1] * pixelScale
+  const headLength = arrowHeadLengths[clampArrowSizeLevel(arrowSizeLevel) - 1]
   return triangleAtTip(tail, tip, headLength, arrowHeadHalfWidth * headLength)
 }
 

@@ -1,0 +1,142 @@
+import { labelLineHeight, markupFontWeight } from '../../measure/core/label_font.ts'
+import {
+  arrowHeadTriangle,
+  decorationScale,
+  markupFontSizePx,
+  type ScreenPoint,
+} from '../../measure/core/size_scale.ts'
+import type { LabelBox } from '../../measure/records.ts'
+import type { App } from '../app.ts'
+import { captionPlace } from '../core/label_geometry.ts'
+import { fallbackMarkupColor, isModelAnchored } from '../core/markup_record.ts'
+import { toPixels } from '../core/view_projection.ts'
+import type { MarkupRecord, MarkupView } from '../records.ts'
+import type { MarkupPlaces } from './markup_places.ts'
+
+/** Everything that is drawn of an arrow or leader, in CSS pixels of the view: for the markup layer, and for a picture of it. */
+export interface StrokePlan {
+  readonly color: string
+  /** In the order of the record: an arrow points to the second one, a leader to the first. */
+  readonly ends: readonly [start: ScreenPoint, end: ScreenPoint]
+  /** Up to the head only, or the line's round end would blunt the tip. */
+  readonly shaft: readonly [tail: ScreenPoint, neck: ScreenPoint]
+  readonly head: readonly ScreenPoint[]
+  /** What a leader says. */
+  readonly caption: TextPlan | null
+}
+
+/** The same of a text or dot. */
+export interface LabelPlan {
+  readonly color: string
+  readonly origin: ScreenPoint
+  /** In degrees, clockwise. */
+  readonly rotation: number
+  /** Counted from the origin. */
+  readonly text: TextPlan
+  /** Behind the text of a dot; counted from the origin. */
+  readonly capsule: (LabelBox & { readonly radius: number; readonly borderWidth: number }) | null
+  /** Shows which point of the model a text belongs to: a disc there, and a line to the text. */
+  readonly anchor: {
+    readonly place: ScreenPoint
+    readonly lineWidth: number
+    readonly radius: number
+    readonly rimWidth: number
+  } | null
+}
+
+export interface TextPlan {
+  readonly lines: readonly string[]
+  /** The first line begins here on its baseline, or has its middle here. */
+  readonly place: ScreenPoint
+  readonly isCentered: boolean
+  readonly fontSize: number
+  readonly lineHeight: number
+  /** How much smaller than usual strokes are; 1 for texts of some size. */
+  readonly decorationScale: number
+}
+
+export function createMarkupPlans({ measure }: App, places: MarkupPlaces) {
+  /** Null for what the camera can't show. */
+  function planStroke(markup: MarkupRecord, view: MarkupView): StrokePlan | null {
+    const ends = places.strokeEnds(markup, view)
+    if (!ends) return null
+    const [start, end] = [toPixels(ends[0], view), toPixels(ends[1], view)]
+    const isLeader = markup.type === 'leader'
+    const [tail, tip] = isLeader ? [end, start] : [start, end]
+    const head = arrowHeadTriangle(tail, tip, markup)
+    const [, left, right] = head
+    return {
+      color: markup.color || fallbackMarkupColor,
+      ends: [start, end],
+      shaft: [tail, { x: (left!.x + right!.x) / 2, y: (left!.y + right!.y) / 2 }],
+      head,
+      caption: isLeader && markup.text ? planCaption(markup, end, tip, view) : null,
+    }
+  }
+
+  function planCaption(
+    markup: MarkupRecord,
+    end: ScreenPoint,
+    tip: ScreenPoint,
+    { width }: MarkupView,
+  ): TextPlan {
+    const size = { width: textBox(markup).right, fontSize: markupFontSizePx(markup) }
+    return planText(markup, captionPlace(end, tip, size, width))
+  }
+
+  /** Null for what the camera can't show. */
+  function planLabel(markup: MarkupRecord, view: MarkupView): LabelPlan | null {
+    const place = places.textPlace(markup, view)
+    if (!place) return null
+    const isDot = markup.type === 'dot'
+    const anchor = !isDot && isModelAnchored(markup) ? places.anchorPlace(markup, view) : null
+    const scale = decorationScale(markup)
+    return {
+      color: markup.color || fallbackMarkupColor,
+      origin: toPixels(place, view),
+      rotation: markup.rotation ?? 0,
+      text: planText(markup, { x: 0, y: isDot ? -extraHeight(markup) / 2 : 0 }),
+      capsule: isDot
+        ? { ...textBox(markup), radius: 0.7 * markupFontSizePx(markup), borderWidth: 1.5 * scale }
+        : null,
+      anchor: anchor && {
+        place: toPixels(anchor, view),
+        lineWidth: 1.5 * scale,
+        radius: 3.25 * scale,
+        rimWidth: 1.25 * scale,
+      },
+    }
+  }
+
+  /** In CSS pixels from the origin: the centre of a dot's capsule, the start of a text's first baseline. */
+  function textBox(markup: MarkupRecord): LabelBox {
+    const fontSize = markupFontSizePx(markup)
+    const { width } = measure.measureLabelText(linesOf(markup), fontSize, markupFontWeight)
+    if (markup.type !== 'dot')
+      return { left: 0, top: -fontSize, right: width, bottom: 0.25 * fontSize + extraHeight(markup) }
+    const [halfWidth, halfHeight] = [width / 2 + 0.55 * fontSize, 0.74 * fontSize + extraHeight(markup) / 2]
+    return { left: -halfWidth, top: -halfHeight, right: halfWidth, bottom: halfHeight }
+  }
+
+  return { planStroke, planLabel, textBox }
+}
+
+export type MarkupPlans = ReturnType<typeof createMarkupPlans>
+
+const linesOf = ({ text = '' }: MarkupRecord) => text.split('\n')
+
+/** Of the lines after the first. */
+const extraHeight = (markup: MarkupRecord) =>
+  (linesOf(markup).length - 1) * labelLineHeight * markupFontSizePx(markup)
+
+function planText(markup: MarkupRecord, place: ScreenPoint): TextPlan {
+  const fontSize = markupFontSizePx(markup)
+  return {
+    lines: linesOf(markup),
+    place,
+    isCentered: markup.type === 'dot',
+    fontSize,
+    lineHeight: labelLineHeight * fontSize,
+    decorationScale: decorationScale(markup),
+  }
+}
