@@ -1,14 +1,14 @@
 import type { App } from './app.ts'
 
 /** What happens here when the model goes. */
-export function createForgetModel({ session, field }: App) {
+export function createForgetModel({ session, field }: App, resetTextFindReplace: () => void) {
   const state = session.field
 
   function forgetModel() {
     if (state.captureSession) field.closeCaptureDialog({ restoreFocus: false })
     field.hideScreenshotPanel()
     field.resetFieldPanel()
-    field.resetTextFindReplace()
+    resetTextFindReplace()
     forgetSearchIndex()
     field.removeMarkups(state.markupRecords)
     // Also ends the placement of a new one, and draws the layer anew.

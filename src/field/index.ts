@@ -15,12 +15,13 @@ import type { FieldServices } from './services.ts'
 export function createField(app: App): FieldServices {
   const { makeSiteScreenshot, siteScreenshotTitle } = createSiteScreenshot(app)
   const tiledCapture = createTiledCapture(app)
+  const { resetTextFindReplace, ...textFindReplace } = createTextFindReplaceDialog(app)
   return {
-    ...createForgetModel(app),
+    ...createForgetModel(app, resetTextFindReplace),
     ...createMarkups(app),
     safeAreaInsetPx,
     ...createFieldPanel(app),
-    ...createTextFindReplaceDialog(app),
+    ...textFindReplace,
     ...createSiteIssues(app),
     ...createUnsavedMarks(app),
     ...createScreenshotPanel(app, makeSiteScreenshot),

@@ -176,8 +176,6 @@ export interface FieldServices {
 
   /** Hides the dialog. */
   closeTextFindReplace(): void
-  /** Hides and empties the dialog. */
-  resetTextFindReplace(): void
   /** True while the dialog is shown. */
   isTextFindReplaceOpen(): boolean
   /** A replacement can still be taken back. */

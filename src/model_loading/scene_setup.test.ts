@@ -32,8 +32,14 @@ function openApp() {
   })
   Object.assign(app.edit, createEditForgetting(app))
   Object.assign(app.measure, createMeasureForgetting(app))
-  Object.assign(app.field, createFieldForgetting(app))
-  Object.assign(app.selection, createSelectionForgetting(app))
+  Object.assign(
+    app.field,
+    createFieldForgetting(app, () => {}),
+  )
+  Object.assign(
+    app.selection,
+    createSelectionForgetting(app, () => void calls.push(['selection.resetSelection'])),
+  )
   Object.assign(app.navigation, createNavigationForgetting(app))
   Object.assign(app.shell, createShellForgetting(app), {
     runRecordBuildPass: () => {

@@ -30,14 +30,15 @@ export function createSelection(app: App): SelectionServices {
   const steps = createChangeSteps(app)
   const categories = createObjectCategories(app)
   const bounds = createSelectionBounds(app)
+  const { resetSelection, ...changes } = createSelectionChanges(app, steps)
   return {
-    ...createForgetModel(app),
+    ...createForgetModel(app, resetSelection),
     ...contexts,
     ...ray,
     ...createPicking(app, contexts, ray),
     ...createSelectTap(app, steps),
     ...createSelectionItems(app),
-    ...createSelectionChanges(app, steps),
+    ...changes,
     ...createSelectionCommands(app),
     ...createGatherCommands(app),
     ...createSelectByType(app, categories, steps),

@@ -206,6 +206,7 @@ export function createSelectionChanges(
     state.windowSelectedExtras.clear()
   }
 
+  /** For a model change, without passes or messages. */
   function resetSelection() {
     emptyFields()
     state.previousSelection = null

@@ -85,8 +85,6 @@ export interface SelectionServices {
   restorableSelectionItems(items: readonly SelectionItem[], objects: readonly Object3D[]): SelectionItem[]
   /** After a text or a layer was given another name: what is selected is described with it. */
   refreshSelectedNames(): void
-  /** Empties every field for a model change, without passes or messages. */
-  resetSelection(): void
 
   // Selection commands
 
