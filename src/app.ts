@@ -10,7 +10,7 @@ import { createNavigation } from './navigation/index.ts'
 import type { NavigationServices } from './navigation/services.ts'
 import { createSelection } from './selection/index.ts'
 import type { SelectionServices } from './selection/services.ts'
-import { createSession, type Session } from './session.ts'
+import { createSession, type Session, type SessionOf } from './session.ts'
 import { createSessionEdit } from './session_edit/index.ts'
 import type { SessionEditServices } from './session_edit/services.ts'
 import type { UiElements } from './shell/elements.ts'
@@ -37,8 +37,7 @@ export interface App extends Services {
 
 /** What the modules of a folder are handed. */
 export interface AppOf<Own extends keyof Session> extends Services {
-  /** The folder's own slice, and those of the others. */
-  readonly session: Pick<Session, Own> & Omit<Session, Own>
+  readonly session: SessionOf<Own>
 }
 
 /**

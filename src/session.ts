@@ -3,6 +3,7 @@ import { createFieldState, type FieldState } from './field/state.ts'
 import { createMeasureState, type MeasureState } from './measure/state.ts'
 import { createModelLoadingState, type ModelLoadingState } from './model_loading/state.ts'
 import { createNavigationState, type NavigationState } from './navigation/state.ts'
+import type { CompactObjectAttributes } from './parse_worker/records.ts'
 import { createSelectionState, type SelectionState } from './selection/state.ts'
 import { createSessionEditState, type SessionEditState } from './session_edit/state.ts'
 import { createShellState, type ShellState } from './shell/state.ts'
@@ -18,6 +19,50 @@ export interface Session {
   readonly field: FieldState
   readonly edit: SessionEditState
 }
+
+/** The session state as one folder may use it: its own slice is there to be written, the others to be read. */
+export type SessionOf<Own extends keyof Session> = {
+  readonly [Slice in keyof Session]: Slice extends Own
+    ? Session[Slice]
+    : ReadOnlyState<Omit<Session[Slice], WrittenByAll>> &
+        Pick<Session[Slice], WrittenByAll & keyof Session[Slice]>
+}
+
+/** These are not left to their folder yet. */
+type WrittenByAll =
+  | 'displaySettings'
+  | 'layerSessionColors'
+  | 'menuDismissPointers'
+  | 'gizmoIgnoredPointers'
+  | 'linkedViewRound'
+  | 'displayModePassDepth'
+  | 'canvasPointerDown'
+  | 'canvasPointerTracker'
+  | 'markupPointerTracker'
+  | 'doubleTapState'
+  | 'longPressFired'
+  | 'clearSelectionTimer'
+  | 'lastSingleTitleTap'
+  | 'lastQuadTitleClick'
+  | 'zoomWindowGesture'
+
+/**
+ * Read-only all the way down: fields, lists, sets, maps and plain records. What has a life of its own stays as it is: an object
+ * of the scene with what the file says of it, an element of the page.
+ */
+type ReadOnlyState<T> = unknown extends T
+  ? T
+  : T extends Living | ((...given: never[]) => unknown)
+    ? T
+    : T extends ReadonlyMap<infer Key, infer Value>
+      ? ReadonlyMap<Key, ReadOnlyState<Value>>
+      : T extends ReadonlySet<infer Item>
+        ? ReadonlySet<ReadOnlyState<Item>>
+        : T extends WeakMap<infer Key, infer Value>
+          ? Pick<WeakMap<Key, ReadOnlyState<Value>>, 'get' | 'has'>
+          : { readonly [Field in keyof T]: ReadOnlyState<T[Field]> }
+
+type Living = EventTarget | { clone(): unknown } | { dispose(): void } | CompactObjectAttributes
 
 export function createSession(): Session {
   return {
