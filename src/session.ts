@@ -30,8 +30,6 @@ export type SessionOf<Own extends keyof Session> = {
 
 /** These are not left to their folder yet. */
 type WrittenByAll =
-  | 'displaySettings'
-  | 'layerSessionColors'
   | 'menuDismissPointers'
   | 'gizmoIgnoredPointers'
   | 'linkedViewRound'

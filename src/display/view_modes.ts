@@ -11,12 +11,12 @@ import {
   renderedModeId,
   viewportIdOf,
 } from './core/display_mode_overrides.ts'
-import { type DisplayMode, defaultQuadViewDisplayModes, normalizeDisplayMode } from './core/display_modes.ts'
+import { type DisplayMode, normalizeDisplayMode } from './core/display_modes.ts'
 import { type FileView, mergeViewDisplayModes, readFileDisplayModes } from './core/file_appearance.ts'
 import { dataOf, isPlainMesh } from './core/user_data_keys.ts'
 
 /** What the file says about how its views, and single objects in them, are drawn. */
-export function createViewModes({ session, shell, display }: App) {
+export function createViewModes({ session, shell, display, navigation }: App) {
   const state = session.display
   const ownMode = () => normalizeDisplayMode(session.shell.displaySettings.displayMode)
 
@@ -27,7 +27,7 @@ export function createViewModes({ session, shell, display }: App) {
   function takeFileAppearance() {
     const { displayMode, quadDisplayModes } = readFileDisplayModes(fileViews())
     shell.wearAppearance(displayMode ? { displayMode } : {})
-    Object.assign(session.navigation.quadViewDisplayModes, defaultQuadViewDisplayModes, quadDisplayModes)
+    navigation.takeQuadDisplayModes(quadDisplayModes)
     // The new modes may need edges that the old ones did without.
     display.scheduleEdgeBatch()
   }

@@ -170,6 +170,8 @@ export interface LayerServices {
   layerStates(): LayerState[]
   /** Takes it over; the caller redraws the panel and runs the passes. */
   restoreLayerStates(stored: readonly LayerState[]): void
+  /** Layers get back the colours of the file; the caller redraws the model and the panel. */
+  forgetLayerColors(): void
   /** Empties the layer state when the model goes. */
   resetLayerState(): void
   /** The session's current layer for new objects, written to the panel's status line. */

@@ -1,4 +1,4 @@
-import type { DisplayMode } from '../display/core/display_modes.ts'
+import { type DisplayMode, defaultQuadViewDisplayModes } from '../display/core/display_modes.ts'
 import { setExpanded, setPressed, setShown } from '../page/elements/element_state.ts'
 import { doubleTapMs } from '../shell/core/pointer_samples.ts'
 import type { App } from './app.ts'
@@ -140,6 +140,10 @@ export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Tu
     navigation.updateQuadViewTiles()
   }
 
+  function takeQuadDisplayModes(modes: Partial<Record<ViewKey, DisplayMode>>) {
+    Object.assign(state.quadViewDisplayModes, defaultQuadViewDisplayModes, modes)
+  }
+
   // Clicks on the titles
 
   function handleQuadTitleClick(view: ViewKey) {
@@ -176,6 +180,7 @@ export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Tu
     activateQuadView,
     bindGizmosToActiveView,
     setQuadDisplayMode,
+    takeQuadDisplayModes,
     handleQuadTitleClick,
     cancelQuadTitleClick,
     maximizeQuadView,

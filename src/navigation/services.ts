@@ -141,6 +141,8 @@ export interface NavigationServices {
   activateQuadView(view: ViewKey, options?: { announce?: boolean }): void
   /** Of all four views, or of some of them. */
   setQuadDisplayMode(mode: DisplayMode, views?: readonly ViewKey[]): void
+  /** The four views start as the open file says, and for the rest as usual. The caller sees to the edges. */
+  takeQuadDisplayModes(modes: Partial<Record<ViewKey, DisplayMode>>): void
   /** Gives the transform gizmos the active view's camera and input element. */
   bindGizmosToActiveView(): boolean
   /**

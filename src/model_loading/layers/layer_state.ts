@@ -70,9 +70,11 @@ export function createLayerState({ session, shell, loading, edit }: App, { model
     }
   }
 
+  const forgetLayerColors = () => state.layerSessionColors.clear()
+
   function resetLayerState() {
     clearLayerState()
-    state.layerSessionColors.clear()
+    forgetLayerColors()
     loading.refreshCurrentLayerStatus()
   }
 
@@ -92,6 +94,7 @@ export function createLayerState({ session, shell, loading, edit }: App, { model
     rebuildLayerTree,
     layerStates,
     restoreLayerStates,
+    forgetLayerColors,
     resetLayerState,
     requestLayer: (index: number): RequestedLayer => requestLayerUsability(index, layerTreeState()),
     layerNodeAt: (index: number) => layerNodeAt(state.layerTree, index),

@@ -267,7 +267,7 @@ export function createSettingsControls(app: App, { refreshScrim }: SidePanels) {
   }
 
   function resetDisplaySettings() {
-    session.loading.layerSessionColors.clear()
+    loading.forgetLayerColors()
     // Fields that another version stored go as well.
     session.shell.displaySettings = { ...defaultDisplaySettings }
     shell.changeSettings(defaultDisplaySettings)
