@@ -2,6 +2,7 @@ import { Box3, Mesh, Vector3 } from 'three'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { App } from '../app.ts'
+import { createSceneBounds } from '../navigation/scene_bounds.ts'
 import { createModelLoading } from './index.ts'
 
 let app: App
@@ -13,6 +14,7 @@ beforeEach(() => {
   toasts = []
   Object.assign(app.shell, { showToast: (text: string) => toasts.push(text) })
   Object.assign(app.loading, createModelLoading(app), { renderLayerPanel: () => {} })
+  Object.assign(app.navigation, createSceneBounds(app))
   Object.assign(app.selection, {
     primarySelectionBounds: () => new Box3(new Vector3(1, 1, 1), new Vector3(2, 2, 2)),
     clearSelection: () => select(),

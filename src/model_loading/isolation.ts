@@ -1,4 +1,3 @@
-import type { Box3 } from 'three'
 import type { App } from './app.ts'
 import type { IsolationMode } from './records.ts'
 
@@ -6,7 +5,7 @@ import type { IsolationMode } from './records.ts'
  * Showing one component alone, or without the clutter around it, for this viewing only. The commands change the state;
  * the visibility pass and the material pass turn it into what is drawn.
  */
-export function createIsolation({ session, shell, loading, selection, field, edit }: App) {
+export function createIsolation({ session, shell, loading, navigation, selection, field, edit }: App) {
   const state = session.loading
 
   function setIsolationMode(mode: IsolationMode) {
@@ -22,7 +21,9 @@ export function createIsolation({ session, shell, loading, selection, field, edi
     state.isolationMode = mode
     state.isolatedObjects = new Set(mode === 'hide' ? selectedMembers : [])
     if (mode === 'hide') shell.recordUsageEvent('isolation', 'used')
-    setWorkingBounds(mode === 'hide' ? selection.primarySelectionBounds() : session.navigation.modelBounds)
+    navigation.setWorkingBounds(
+      mode === 'hide' ? selection.primarySelectionBounds() : session.navigation.modelBounds,
+    )
     shell.runMaterialPass()
     shell.runVisibilityPass()
     selection.updateSelectionToolButtons()
@@ -78,7 +79,7 @@ export function createIsolation({ session, shell, loading, selection, field, edi
       state.isolationMode = 'normal'
       state.isolatedObjects = new Set()
     }
-    setWorkingBounds(session.navigation.modelBounds)
+    navigation.setWorkingBounds(session.navigation.modelBounds)
     shell.runMaterialPass()
     shell.runVisibilityPass()
     selection.renderSelectionDetails()
@@ -95,10 +96,6 @@ export function createIsolation({ session, shell, loading, selection, field, edi
     loading.renderLayerPanel()
     edit.refreshEditMenuState()
     field.scheduleMarkupRedraw()
-  }
-
-  function setWorkingBounds(bounds: Box3 | null) {
-    if (bounds && !bounds.isEmpty()) session.navigation.workingBounds.copy(bounds)
   }
 
   return {

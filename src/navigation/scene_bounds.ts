@@ -37,6 +37,10 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
     display.navigationBoundsProxies.invalidate()
   }
 
+  function setWorkingBounds(box: Box3 | null) {
+    if (box && !box.isEmpty()) state.workingBounds.copy(box)
+  }
+
   function currentVisibleBounds({ mainOnly = false }: { mainOnly?: boolean } = {}): Box3 {
     return visibleBoxes()[mainOnly ? 'visibleMainBounds' : 'visibleBounds'].clone()
   }
@@ -97,7 +101,14 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
     }
   }
 
-  return { updateSceneBounds, invalidateVisibleBounds, currentVisibleBounds, visibleBoxes, shownThings }
+  return {
+    updateSceneBounds,
+    setWorkingBounds,
+    invalidateVisibleBounds,
+    currentVisibleBounds,
+    visibleBoxes,
+    shownThings,
+  }
 }
 
 const diagonalOf = ({ min, max }: Box3) => min.distanceTo(max)

@@ -63,6 +63,8 @@ export interface NavigationServices {
 
   /** Recomputes the scene's boxes after objects came, went, moved or changed. */
   updateSceneBounds(): void
+  /** What the user works on from now on: views, tools and picks take their measure from it. An empty box changes nothing. */
+  setWorkingBounds(box: Box3 | null): void
   invalidateVisibleBounds(): void
   /** A copy of the box of what is visible; `mainOnly`: of what a view shows at first, without what strayed far away. */
   currentVisibleBounds(options?: { mainOnly?: boolean }): Box3

@@ -10,7 +10,7 @@ import type { SelectionItem, SelectionTransition } from './records.ts'
 
 /** The selection and its three entry points. Every change runs inside a transition, which keeps the passes small. */
 export function createSelectionChanges(
-  { ui, session, shell, loading, display, selection, edit }: App,
+  { ui, session, shell, loading, display, navigation, selection, edit }: App,
   steps: ChangeSteps,
 ) {
   const state = session.selection
@@ -114,10 +114,8 @@ export function createSelectionChanges(
     steps.dropMarkupSelection()
     display.setSectionPlaneSelected(false)
     writeSelection(items, kind, '')
-    if (preserveView) {
-      const box = selection.selectionItemsBounds() ?? selection.primarySelectionBounds()
-      if (box && !box.isEmpty()) session.navigation.workingBounds.copy(box)
-    }
+    if (preserveView)
+      navigation.setWorkingBounds(selection.selectionItemsBounds() ?? selection.primarySelectionBounds())
     if (focus) selection.zoomToSelection()
     else shell.runClipRangePass()
     steps.refreshAfterChange()
@@ -185,8 +183,7 @@ export function createSelectionChanges(
     loading.endGhosting()
     shell.runMaterialPass()
     shell.runVisibilityPass()
-    const { workingBounds, modelBounds } = session.navigation
-    if (session.loading.isolationMode !== 'hide' && !modelBounds.isEmpty()) workingBounds.copy(modelBounds)
+    if (session.loading.isolationMode !== 'hide') navigation.setWorkingBounds(session.navigation.modelBounds)
     shell.runClipRangePass()
     setShown(ui.objectInfo, false)
     ui.objectInfo.classList.remove('is-multi')

@@ -1,4 +1,4 @@
-import { type Object3D, type PerspectiveCamera, Plane, Vector3 } from 'three'
+import { Box3, type Object3D, type PerspectiveCamera, Plane, Vector3 } from 'three'
 import { kindFlags } from '../model_loading/core/object_kinds.ts'
 import type { App } from './app.ts'
 import { isTooSmall, rectBetween } from './core/window_geometry.ts'
@@ -109,7 +109,7 @@ export function createZoomWindow(
     if (workingBounds.isEmpty()) return
     const center = workingBounds.getCenter(new Vector3()).lerp(aim, boundsFollow)
     const size = workingBounds.getSize(new Vector3()).multiplyScalar(factor)
-    workingBounds.setFromCenterAndSize(center, size)
+    navigation.setWorkingBounds(new Box3().setFromCenterAndSize(center, size))
   }
 
   return { finishZoomWindow }

@@ -53,8 +53,7 @@ export function createIssueRestore({ ui, session, shell, loading, navigation, se
     const isPlan = axisAlignedViews.has(textWithin(stored['view'], 10))
     const view = normalizeNamedView({ ...stored, ...(isPlan && { projection: 'orthographic' }) })
     navigation.applyNamedView(view, { announce: false, applyMode: false })
-    const box = computePreciseWorldBox(owner)
-    if (!box.isEmpty()) state.workingBounds.copy(box)
+    navigation.setWorkingBounds(computePreciseWorldBox(owner))
   }
 
   function restoreMarkups({ markups, note, camera }: StoredSiteIssue) {

@@ -22,8 +22,7 @@ export function createTransformRefresh(
     navigation.updateSceneBounds()
     const { enabled, capEnabled, edgeEnabled } = session.display.sectionPlaneState
     if (enabled && (capEnabled || edgeEnabled)) display.scheduleSectionCapRebuild()
-    const selected = selection.primarySelectionBounds()
-    if (selected && !selected.isEmpty()) session.navigation.workingBounds.copy(selected)
+    navigation.setWorkingBounds(selection.primarySelectionBounds())
     shell.runClipRangePass()
     loading.scheduleAnnotationLodUpdate(true)
     selection.renderSelectionDetails()
