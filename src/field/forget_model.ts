@@ -11,6 +11,7 @@ export function createForgetModel({ session, field }: App, resetTextFindReplace:
     resetTextFindReplace()
     forgetSearchIndex()
     field.removeMarkups(state.markupRecords)
+    field.clearMarkupSelection()
     // Also ends the placement of a new one, and draws the layer anew.
     field.closeMarkupTextDialog()
     state.siteIssues = []
