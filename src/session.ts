@@ -29,20 +29,7 @@ export type SessionOf<Own extends keyof Session> = {
 }
 
 /** These are not left to their folder yet. */
-type WrittenByAll =
-  | 'menuDismissPointers'
-  | 'gizmoIgnoredPointers'
-  | 'linkedViewRound'
-  | 'displayModePassDepth'
-  | 'canvasPointerDown'
-  | 'canvasPointerTracker'
-  | 'markupPointerTracker'
-  | 'doubleTapState'
-  | 'longPressFired'
-  | 'clearSelectionTimer'
-  | 'lastSingleTitleTap'
-  | 'lastQuadTitleClick'
-  | 'zoomWindowGesture'
+type WrittenByAll = 'linkedViewRound' | 'displayModePassDepth'
 
 /**
  * Read-only all the way down: fields, lists, sets, maps and plain records. What has a life of its own stays as it is: an object

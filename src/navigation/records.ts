@@ -22,11 +22,11 @@ export type FramingTarget = 'selection' | 'all'
 
 /** What was selected when a tap came; only the members that applied are there. */
 export interface SelectionSnapshot {
-  items?: SelectionItem[]
+  items?: readonly SelectionItem[]
   kind?: string
   model?: Object3D
-  measurements?: { record: object; id: string }[]
-  markups?: { record: object; id: string }[]
+  measurements?: readonly { readonly record: object; readonly id: string }[]
+  markups?: readonly { readonly record: object; readonly id: string }[]
   sectionPlane?: true
 }
 
