@@ -18,6 +18,10 @@ const mostSingleSeeThrough = 300
  * take the place of the objects that look alike, and afterwards the scene is as it was. Edge lines exist merged only.
  *
  * The model is looked through only when its revision has risen.
+ *
+ * To read on, in this order: in `core/merged/`, `merged_set.ts` keeps the copies in step with the objects, `merged_objects.ts`
+ * says what can be merged, and `merge_geometry.ts` merges it. `edge_overlays.ts` does the same for edge lines. `view_batches.ts`
+ * has a set of copies for each display mode on the screen.
  */
 export function createStaticBatches(
   { session }: App,

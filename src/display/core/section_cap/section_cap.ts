@@ -1,17 +1,8 @@
 import earcut from 'earcut'
 import { BufferGeometry, Float32BufferAttribute, type Mesh, type Plane, Vector3 } from 'three'
-import {
-  cleanLoop,
-  nestContours,
-  type PlaneFrame,
-  type Point2,
-  planeFrame,
-  polygonArea,
-  type SectionArea,
-  type SegmentGraph,
-  segmentGraph,
-  traceContours,
-} from './section_loops.ts'
+import { nestContours, type SectionArea } from './section_areas.ts'
+import { cleanLoop, polygonArea, traceContours } from './section_contours.ts'
+import { type PlaneFrame, type Point2, planeFrame, type SegmentGraph, segmentGraph } from './section_graph.ts'
 import { collectSectionSegments } from './section_segments.ts'
 
 /** The cut of one plane through the model. All positions count from `origin`. */
@@ -31,7 +22,12 @@ export interface SectionCap {
 const surfaceLift = 0.35
 const outlineLift = 1.8 * surfaceLift
 
-/** The plane's normal points to the side that is kept, so the surface lies on the side from which it is seen. */
+/**
+ * The plane cuts triangles in loose lines; these are joined to a graph where their ends meet; closed contours are traced in it;
+ * contours inside others become their holes; and the areas that remain are filled. Each step has a file of its own here.
+ *
+ * The plane's normal points to the side that is kept, so the surface lies on the side from which it is seen.
+ */
 export function buildSectionCap(meshes: readonly Mesh[], plane: Plane, tolerance: number): SectionCap {
   const segments = collectSectionSegments(meshes, plane, tolerance)
   const [first] = segments

@@ -1,0 +1,117 @@
+import { distance, type Edge, type Node, type Point2, type SegmentGraph } from './section_graph.ts'
+
+/** Closed; the last point is joined to the first. */
+export type Loop = readonly Point2[]
+
+/** A closed way around a solid, or around a hollow in it. */
+export interface Contour {
+  readonly loop: Loop
+  /** It has points in common with another solid. */
+  readonly touches: boolean
+}
+
+/**
+ * The contours of each solid, found among its own edges: where it touches others or a surface ends at it, any other way leads
+ * astray. Last come those that open surfaces form with each other.
+ */
+export function traceContours({ edges, edgesOfMeshes }: SegmentGraph): Contour[][] {
+  const loose = new Set(edges)
+  const rims = edgesOfMeshes.map(withoutDeadEnds)
+  for (const rim of rims) for (const edge of rim) loose.delete(edge)
+  const solids = [...rims, withoutDeadEnds(loose)]
+  const solidsAt = new Map<Node, number>()
+  for (const rim of solids) for (const node of nodesOf(rim)) solidsAt.set(node, (solidsAt.get(node) ?? 0) + 1)
+  return solids.map((rim) =>
+    traceLoops(rim).map((nodes) => ({
+      loop: nodes.map(({ point }) => point),
+      touches: nodes.some((node) => solidsAt.get(node)! > 1),
+    })),
+  )
+}
+
+const nodesOf = (edges: ReadonlySet<Edge>) => new Set([...edges].flatMap(({ left, right }) => [left, right]))
+
+/** Follows edges, turning left as sharply as possible, until the way comes back to its start. */
+function traceLoops(edges: ReadonlySet<Edge>): Node[][] {
+  const unused = new Set(edges)
+  const loops: Node[][] = []
+  for (const first of unused) {
+    unused.delete(first)
+    const path = [first.left, first.right]
+    while (path.at(-1) !== first.left) {
+      const current = path.at(-1)!
+      const edge = sharpestLeft(path.at(-2)!, current, unused)
+      if (!edge) break
+      unused.delete(edge)
+      path.push(otherEnd(edge, current))
+    }
+    if (path.length > 3 && path.at(-1) === first.left) loops.push(path.slice(1))
+  }
+  return loops
+}
+
+const otherEnd = ({ left, right }: Edge, node: Node) => (left === node ? right : left)
+
+/** What remains when edges that lead nowhere are dropped, until none is left. */
+function withoutDeadEnds(edges: ReadonlySet<Edge>): Set<Edge> {
+  const unused = new Set(edges)
+  const waiting = [...unused].flatMap(({ left, right }) => [left, right])
+  for (let node = waiting.pop(); node; node = waiting.pop()) {
+    const [edge, ...others] = node.edges.filter((candidate) => unused.has(candidate))
+    if (!edge || others.length > 0) continue
+    unused.delete(edge)
+    waiting.push(otherEnd(edge, node))
+  }
+  return unused
+}
+
+function sharpestLeft(previous: Node, current: Node, unused: ReadonlySet<Edge>): Edge | null {
+  const candidates = current.edges.filter((edge) => unused.has(edge))
+  if (candidates.length < 2) return candidates[0] ?? null
+  const [inX, inY] = direction(previous, current)
+  const turns = candidates.map((edge) => {
+    const [outX, outY] = direction(current, otherEnd(edge, current))
+    return Math.atan2(inX * outY - inY * outX, inX * outX + inY * outY)
+  })
+  return candidates[turns.indexOf(Math.max(...turns))]!
+}
+
+const direction = (from: Node, to: Node) =>
+  [to.point[0] - from.point[0], to.point[1] - from.point[1]] as const
+
+/** Drops points that add nothing to the shape: each lies within the tolerance of the line between its neighbours. */
+export function cleanLoop(loop: Loop, tolerance: number): Loop {
+  const points = [...loop]
+  for (let i = 0, kept = 0; points.length > 3 && kept < points.length; ) {
+    const at = i % points.length
+    const before = points[(at + points.length - 1) % points.length]!
+    const after = points[(at + 1) % points.length]!
+    if (isBetween(points[at]!, before, after, tolerance)) {
+      points.splice(at, 1)
+      kept = 0
+      i = at
+    } else {
+      kept++
+      i = at + 1
+    }
+  }
+  return points
+}
+
+function isBetween(point: Point2, before: Point2, after: Point2, tolerance: number): boolean {
+  const [inX, inY] = [point[0] - before[0], point[1] - before[1]]
+  const [outX, outY] = [after[0] - point[0], after[1] - point[1]]
+  const length = distance(before, after)
+  if (Math.min(Math.hypot(inX, inY), Math.hypot(outX, outY)) <= tolerance) return true
+  return Math.abs(inX * outY - inY * outX) <= tolerance * length
+}
+
+/** Positive when the loop runs against the clock. */
+export function polygonArea(loop: Loop): number {
+  let doubled = 0
+  loop.forEach(([x, y], index) => {
+    const [nextX, nextY] = loop[(index + 1) % loop.length]!
+    doubled += x * nextY - nextX * y
+  })
+  return doubled / 2
+}

@@ -1,0 +1,107 @@
+import { type Plane, Vector3 } from 'three'
+import type { SectionSegment } from './section_segments.ts'
+
+/** Coordinates in the cut's plane, seen against its normal. */
+export interface PlaneFrame {
+  readonly origin: Vector3
+  readonly x: Vector3
+  readonly y: Vector3
+  readonly normal: Vector3
+}
+
+export type Point2 = readonly [x: number, y: number]
+
+/** `near`: a point by the cut. Coordinates count from there, since models may lie kilometres from the origin. */
+export function planeFrame({ normal, constant }: Plane, near: Vector3): PlaneFrame {
+  const reference = Math.abs(normal.z) < 0.82 ? new Vector3(0, 0, 1) : new Vector3(0, 1, 0)
+  const x = reference.cross(normal).normalize()
+  const origin = near.clone().addScaledVector(normal, -(normal.dot(near) + constant))
+  return { origin, x, y: normal.clone().cross(x).normalize(), normal }
+}
+
+export interface Node {
+  readonly index: number
+  /** The average of the ends that meet here. */
+  point: Point2
+  ends: number
+  readonly edges: Edge[]
+}
+
+export interface Edge {
+  readonly left: Node
+  readonly right: Node
+}
+
+export interface SegmentGraph {
+  readonly nodes: readonly Node[]
+  readonly edges: readonly Edge[]
+  /** The edges of each mesh that the plane cuts. Where meshes touch they have edges in common. */
+  readonly edgesOfMeshes: readonly ReadonlySet<Edge>[]
+}
+
+/** Two numbers below it make one key. */
+const keyBase = 2 ** 26
+
+/** Ends closer to each other than a cell meet in one node. */
+export function segmentGraph(
+  segments: readonly SectionSegment[],
+  frame: PlaneFrame,
+  cellSize: number,
+): SegmentGraph {
+  const nodes: Node[] = []
+  const nodeAt = nodeFinder(nodes, frame, cellSize)
+  const edges = new Map<number, Edge>()
+  const edgesOfMeshes = new Map<number, Set<Edge>>()
+  for (const { start, end, source } of segments) {
+    const [from, to] = [nodeAt(start), nodeAt(end)]
+    if (from === to) continue
+    const key = Math.min(from.index, to.index) * keyBase + Math.max(from.index, to.index)
+    let edge = edges.get(key)
+    if (!edge) {
+      edge = { left: from, right: to }
+      edges.set(key, edge)
+      from.edges.push(edge)
+      to.edges.push(edge)
+    }
+    const ofMesh = edgesOfMeshes.get(source)
+    if (ofMesh) ofMesh.add(edge)
+    else edgesOfMeshes.set(source, new Set([edge]))
+  }
+  return { nodes, edges: [...edges.values()], edgesOfMeshes: [...edgesOfMeshes.values()] }
+}
+
+function nodeFinder(nodes: Node[], { origin, x, y }: PlaneFrame, cellSize: number) {
+  const byCell = new Map<number, Node>()
+  const fromOrigin = new Vector3()
+
+  function nodeAt(place: Vector3): Node {
+    fromOrigin.copy(place).sub(origin)
+    const point: Point2 = [fromOrigin.dot(x), fromOrigin.dot(y)]
+    const [column, row] = [Math.round(point[0] / cellSize), Math.round(point[1] / cellSize)]
+    let node = byCell.get(column * keyBase + row) ?? neighbour(point, column, row)
+    if (!node) {
+      node = { index: nodes.length, point, ends: 0, edges: [] }
+      nodes.push(node)
+      byCell.set(column * keyBase + row, node)
+    }
+    node.ends += 1
+    const [u, v] = node.point
+    node.point = [u + (point[0] - u) / node.ends, v + (point[1] - v) / node.ends]
+    return node
+  }
+
+  /** Two ends a hair apart may lie on either side of a cell's border. */
+  function neighbour(point: Point2, column: number, row: number): Node | null {
+    const sideways = column + (point[0] / cellSize > column ? 1 : -1)
+    const upwards = row + (point[1] / cellSize > row ? 1 : -1)
+    for (const cell of [sideways * keyBase + row, column * keyBase + upwards, sideways * keyBase + upwards]) {
+      const node = byCell.get(cell)
+      if (node && distance(node.point, point) <= cellSize) return node
+    }
+    return null
+  }
+
+  return nodeAt
+}
+
+export const distance = (one: Point2, other: Point2) => Math.hypot(one[0] - other[0], one[1] - other[1])
