@@ -107,19 +107,17 @@ export function createSelectionDetails(
     ]
   }
 
-  function blockLines({ userData }: Object3D): string[] {
-    const { instanceDefinition: definition, isRhinoInstance } = userData
-    if (!definition && !isRhinoInstance) return []
-    const count = definition?.renderedObjectCount ?? definition?.objectCount
-    const texts: unknown[] = userData.userStrings ?? userData.attributes?.userStrings ?? []
+  function blockLines(object: Object3D): string[] {
+    const { instanceDefinition: definition, userStrings = [] } = dataOf(object)
+    if (!definition) return []
     return [
-      `图块定义：${definition?.name || '未命名图块'}`,
-      ...(definition?.description ? [`图块说明：${definition.description}`] : []),
-      ...(typeof count === 'number' ? [`图块内容：${count} 个显示对象`] : []),
-      ...texts
+      `图块定义：${definition.name || '未命名图块'}`,
+      ...(definition.description ? [`图块说明：${definition.description}`] : []),
+      `图块内容：${definition.renderedObjectCount} 个显示对象`,
+      ...userStrings
         .slice(0, shownUserStrings)
-        .filter((pair) => Array.isArray(pair) && String(pair[1] ?? '').trim() !== '')
-        .map((pair) => `${(pair as unknown[])[0]}：${(pair as unknown[])[1]}`),
+        .filter(([, value]) => value.trim() !== '')
+        .map(([key, value]) => `${key}：${value}`),
     ]
   }
 

@@ -25,6 +25,10 @@ export interface ModelTables {
   warnings: LoadWarning[]
 }
 
+export function putTables(model: Object3D, tables: ModelTables) {
+  Object.assign(model.userData, tables)
+}
+
 /** Nothing while no model is open. */
 export function tablesOf(model: Object3D | null | undefined): Partial<ModelTables> {
   return model?.userData ?? {}

@@ -275,7 +275,8 @@ function replaceLabel(old: Sprite, userTexts: ReadonlyMap<string, string>, label
   label.renderOrder = old.renderOrder
   label.frustumCulled = old.frustumCulled
   label.name = old.name
-  label.userData = { ...dataOf(old), ...dataOf(label), attributes, objectType, annotationText: text }
+  const drawn = { ...dataOf(label) }
+  Object.assign(dataOf(label), dataOf(old), drawn, { attributes, objectType, annotationText: text })
   old.parent!.add(label)
   old.removeFromParent()
 }

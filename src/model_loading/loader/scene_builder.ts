@@ -2,7 +2,7 @@ import { Group, type Mesh, type Object3D } from 'three'
 import { findEdges } from '../../display/core/known_edges.ts'
 import { dataOf, isPlainMesh } from '../../display/core/user_data_keys.ts'
 import type { DecodedDocument, DecodedObjectRecord, LoadWarning } from '../../parse_worker/records.ts'
-import type { ModelTables } from '../core/model_tables.ts'
+import { putTables } from '../core/model_tables.ts'
 import type { SharedMaterials } from '../core/shared_materials.ts'
 import { BlockInstances } from './block_instances.ts'
 import { fixScreenLabelScales, type LabelMaker } from './label_sprites.ts'
@@ -70,7 +70,7 @@ export class SceneBuilder {
     await Promise.all([materials.picturesArrived(), areaLightsReady()])
 
     fixScreenLabelScales(root)
-    Object.assign(root.userData, {
+    putTables(root, {
       layers,
       groups: document.groups,
       views: document.views,
@@ -80,7 +80,7 @@ export class SceneBuilder {
       decodeStats: document.decodeStats,
       materials: sharedMaterials.list,
       warnings: blocks.withoutUnreachableWarnings(warnings),
-    } satisfies ModelTables)
+    })
     return root
   }
 

@@ -1,5 +1,5 @@
 import { BufferAttribute, BufferGeometry, Line, Material, Mesh, type Object3D, Points } from 'three'
-import { dataOf, renderOriginOf } from '../../display/core/user_data_keys.ts'
+import { dataOf, geometryDataOf, renderOriginOf } from '../../display/core/user_data_keys.ts'
 import { elementArrays } from '../../parse_worker/core/transfer.ts'
 import type {
   DecodedObjectRecord,
@@ -22,7 +22,7 @@ function readGeometry({ data, userData }: GeometryPayload): BufferGeometry {
     const elements = elementsOf(attribute)
     geometry.setAttribute(name, new BufferAttribute(elements, attribute.itemSize, attribute.normalized))
   }
-  if (userData) geometry.userData = { ...userData }
+  Object.assign(geometryDataOf(geometry), userData)
   return geometry
 }
 

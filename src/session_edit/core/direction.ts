@@ -8,6 +8,7 @@ import {
   type TypedArray,
   Vector3,
 } from 'three'
+import { geometryDataOf } from '../../display/core/user_data_keys.ts'
 import type { CurveSegmentGroup } from '../../parse_worker/records.ts'
 import { drawnRange, drawnVertices, vertexAt } from './drawn_geometry.ts'
 
@@ -53,7 +54,7 @@ export function reversedGeometryOf(object: Line | LineSegments | Mesh): BufferGe
   const vertices = drawnVertices(object.geometry)
   if (vertices.length < 2) return null
   const reversed = 'isLine' in object ? reversedLine(object, vertices) : reversedMesh(object, vertices)
-  reversed.userData = { ...object.geometry.userData }
+  Object.assign(geometryDataOf(reversed), geometryDataOf(object.geometry))
   reversed.computeBoundingBox()
   reversed.computeBoundingSphere()
   return reversed

@@ -191,7 +191,7 @@ export function partGeometry(source: BufferGeometry, { start, count }: PartRange
   geometry.setIndex(source.index)
   for (const [name, attribute] of Object.entries(source.attributes)) geometry.setAttribute(name, attribute)
   geometry.setDrawRange(start, count)
-  geometry.userData = { ...source.userData }
+  Object.assign(geometryDataOf(geometry), geometryDataOf(source))
 
   // The library would measure all vertices of the shared buffer.
   const box = new Box3()
