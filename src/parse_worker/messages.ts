@@ -1,8 +1,8 @@
 import type { DecodedDocument, DecodedObjectRecord, LoadWarning } from './records.ts'
 
 /**
- * The page's side of a decode. One worker serves one document: `init`, then one `decode`. All warnings and chunks
- * arrive before the one final `decode` or `error`.
+ * What page and worker say to each other. One worker serves one document: `init`, then one `decode`. All warnings and
+ * chunks arrive before the one final `decode` or `error`.
  */
 
 export type DisplayQuality = 'performance' | 'balanced' | 'high' | 'ultra'
@@ -13,28 +13,57 @@ export interface LibraryConfig {
   wasmBinary: ArrayBuffer
 }
 
-/** Never answered: a core that does not start is reported in reply to the `decode` that follows. */
-export interface InitMessage {
-  type: 'init'
-  libraryConfig: LibraryConfig
+/** From the page, by the message's `type`. */
+interface Requests {
+  /** Never answered: a core that does not start is reported in reply to the `decode` that follows. */
+  init: { libraryConfig: LibraryConfig }
+  decode: {
+    /** Counted up by the page from 1; every reply carries it. */
+    id: number
+    /** The whole document, moved into the worker. */
+    buffer?: ArrayBuffer
+    /** The document's file, read in slices; only for a worker of the slice-reading build. */
+    blob?: Blob
+    displayQuality: DisplayQuality
+    /** Chunks are sent only when this is true. */
+    streamObjects?: boolean
+    /** Source objects per chunk, 64 to 2048; 512 when absent. */
+    objectChunkSize?: number
+  }
 }
 
-export interface DecodeMessage {
-  type: 'decode'
-  /** Counted up by the page from 1; every reply carries it. */
-  id: number
-  /** The whole document, moved into the worker. */
-  buffer?: ArrayBuffer
-  /** The document's file, read in slices; only for a worker of the slice-reading build. */
-  blob?: Blob
-  displayQuality: DisplayQuality
-  /** Chunks are sent only when this is true. */
-  streamObjects?: boolean
-  /** Source objects per chunk, 64 to 2048; 512 when absent. */
-  objectChunkSize?: number
+/** From the worker, by the message's `type`. */
+interface Replies {
+  /** Objects in document order; those of all chunks and then those of the final reply are the document's objects. */
+  'decode-chunk': { id: number; data: { objects: DecodedObjectRecord[] }; progress: DecodeProgress }
+  /** The worker ends itself after this reply. */
+  decode: { id: number; data: DecodedDocument }
+  /** The page ends the worker after this reply. */
+  error: { id: number; error: WorkerErrorDetail }
+  warning: { id: number; data: LoadWarning }
 }
 
-export type WorkerRequest = InitMessage | DecodeMessage
+type MessageOf<Messages, Type extends keyof Messages> = {
+  [Each in Type]: { type: Each } & Messages[Each]
+}[Type]
+
+export type WorkerRequest<Type extends keyof Requests = keyof Requests> = MessageOf<Requests, Type>
+export type WorkerReply<Type extends keyof Replies = keyof Replies> = MessageOf<Replies, Type>
+export type InitMessage = WorkerRequest<'init'>
+export type DecodeMessage = WorkerRequest<'decode'>
+
+/** The worker as the page holds it: it takes requests and gives replies, and nothing else. */
+export interface WorkerThread extends Pick<Worker, 'terminate' | 'onerror' | 'onmessageerror'> {
+  postMessage(request: WorkerRequest, transfer?: Transferable[]): void
+  onmessage: ((event: MessageEvent<WorkerReply>) => void) | null
+}
+
+/** The page as the worker sees it. */
+export interface WorkerScope {
+  onmessage: ((event: MessageEvent<WorkerRequest>) => void) | null
+  postMessage(reply: WorkerReply, transfer: Transferable[]): void
+  close(): void
+}
 
 export interface DecodeProgress {
   /** Source objects handled so far. */
@@ -42,36 +71,6 @@ export interface DecodeProgress {
   /** Source objects of the document. */
   total: number
 }
-
-/** Objects in document order; those of all chunks and then those of the final reply are the document's objects. */
-export interface DecodeChunkReply {
-  type: 'decode-chunk'
-  id: number
-  data: { objects: DecodedObjectRecord[] }
-  progress: DecodeProgress
-}
-
-/** The worker ends itself after this reply. */
-export interface DecodeReply {
-  type: 'decode'
-  id: number
-  data: DecodedDocument
-}
-
-/** The page ends the worker after this reply. */
-export interface ErrorReply {
-  type: 'error'
-  id: number
-  error: WorkerErrorDetail
-}
-
-export interface WarningReply {
-  type: 'warning'
-  id: number
-  data: LoadWarning
-}
-
-export type WorkerReply = DecodeChunkReply | DecodeReply | ErrorReply | WarningReply
 
 export interface WorkerErrorDetail {
   name: string

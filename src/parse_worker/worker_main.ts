@@ -1,5 +1,5 @@
 import { createMessageLoop } from './message_loop.ts'
-import type { LibraryConfig, WorkerRequest } from './messages.ts'
+import type { LibraryConfig, WorkerScope } from './messages.ts'
 import type { ReadingCore } from './reading/core_types.ts'
 
 /**
@@ -8,11 +8,7 @@ import type { ReadingCore } from './reading/core_types.ts'
  */
 declare const rhino3dm: (config: LibraryConfig) => Promise<ReadingCore>
 
-const scope = globalThis as unknown as {
-  onmessage: (event: { data: WorkerRequest }) => void
-  postMessage(message: unknown, transfer: Transferable[]): void
-  close(): void
-}
+const scope = globalThis as unknown as WorkerScope
 
 const handleMessage = createMessageLoop({
   startCore: async (config) => rhino3dm(config),
