@@ -1,4 +1,5 @@
 import { type Line, type Mesh, type Sprite, type SpriteMaterial, Vector3 } from 'three'
+import { isDimensionType } from '../model_loading/core/object_types.ts'
 import type { AnnotationLabelRecord, LogicalAnnotation } from '../model_loading/records.ts'
 import type { AnnotationRecord } from '../parse_worker/records.ts'
 import type { App } from './app.ts'
@@ -20,7 +21,7 @@ const SELECTED_TEXT_DOT_ORDER = 1200
 /** A text whose plane is seen more from the side than this is drawn facing the viewer. */
 const SMALLEST_FACING_COSINE = 0.08
 
-const isDimension = ({ root }: LogicalAnnotation) => /^Dim|Dimension$/.test(dataOf(root).objectType ?? '')
+const isDimension = ({ root }: LogicalAnnotation) => isDimensionType(dataOf(root).objectType)
 
 interface ShownLabel {
   label: Sprite

@@ -10,7 +10,7 @@ import type { EdgeMode } from './core/edge_topology.ts'
  * Shows where surfaces are open, or where too many meet. The lines are kept for each analysed object, and drawn where it stands;
  * they are looked for again only when other objects, or other triangles of them, are to be analysed.
  */
-export function createEdgeAnalysis({ ui, session, shell, loading, display, selection, edit }: App) {
+export function createEdgeAnalysis({ ui, session, shell, display, selection, edit }: App) {
   const state = session.measure
   let shownKey = ''
 
@@ -55,7 +55,7 @@ export function createEdgeAnalysis({ ui, session, shell, loading, display, selec
     if (key === shownKey) return
     shownKey = key
     const quality = normalizeDisplayQuality(session.shell.displaySettings.quality)
-    const analysis = analyzeEdges(roots, state.edgeAnalysisMode, quality, loading.objectTypeOf)
+    const analysis = analyzeEdges(roots, state.edgeAnalysisMode, quality)
     ui.nakedEdgeAnalysisStatus.textContent = describeEdgeAnalysis(analysis)
     state.edgeAnalysisLines = new Map(
       analysis.found.flatMap(({ mesh, edges: { positions } }) =>

@@ -1,5 +1,6 @@
 import type { Line } from 'three'
 import { kindFlags } from '../model_loading/core/object_kinds.ts'
+import { exactCurves } from '../model_loading/core/object_types.ts'
 import type { PointerRecord } from '../selection/records.ts'
 import { ownTool, type RunningTool } from '../shell/core/running_tool.ts'
 import type { App } from './app.ts'
@@ -35,9 +36,6 @@ export const segmentLengthTexts: Readonly<Record<SegmentLengthTool, SegmentLengt
     nothingHere: '未识别可求总长的曲线，请点击组合曲线',
   },
 }
-
-/** Curves whose segments count as exact. An arc is sampled finely enough. */
-const exactTypes = ['LineCurve', 'PolylineCurve', 'ArcCurve']
 
 interface SegmentMeasurement extends RunningTool {
   readonly mode: SegmentLengthTool
@@ -115,7 +113,7 @@ export function createSegmentLength(
   }
 
   function addMark(curve: Line, { prefix, value, paths, details }: CurvePart) {
-    const approximate = !exactTypes.includes(curveSourceType(curve))
+    const approximate = !exactCurves.includes(curveSourceType(curve))
     measure.createMeasurementMark('length', paths[0]!, value, {
       prefix,
       text: formatLength(value, measure.millimetersPerModelUnit(), approximate),

@@ -3,6 +3,7 @@ import type { LayerState } from '../navigation/core/view_session_format.ts'
 import type { ColorRecord } from '../parse_worker/records.ts'
 import type { PointerRecord, SelectionItem } from '../selection/records.ts'
 import type { AncestorState } from '../shell/core/ancestor_cache.ts'
+import type { ObjectType } from './core/object_types.ts'
 import type {
   CurrentLayer,
   DimensionAnchorReport,
@@ -78,8 +79,8 @@ export interface OpenFlowServices {
 export interface ObjectLookupServices {
   /** The answers of the next questions up to `isFileVisible` in one record, for passes over thousands of objects. */
   inheritedFactsOf(object: Object3D): AncestorState
-  /** Nearest object type, else the scene's own type name, else "Unknown". */
-  objectTypeOf(object: Object3D | null | undefined): string
+  /** The nearest one; "Unknown" for an object outside of the model. */
+  objectTypeOf(object: Object3D | null | undefined): ObjectType | 'Unknown'
   /** The object type as shown to the user; a Brep with its number of faces. */
   objectTypeLabel(object: Object3D): string
   /** True for texts, dots, leaders and dimensions, and for what draws them. */

@@ -1,5 +1,4 @@
 import type { Object3D } from 'three'
-import { dataOf } from '../display/core/user_data_keys.ts'
 import type { App } from './app.ts'
 import { type SelectionCategory, selectionCategoryOf } from './core/categories.ts'
 
@@ -14,16 +13,7 @@ export function createObjectCategories({ loading }: App) {
 
   function categoryOf(object: Object3D): SelectionCategory | null {
     const root = categoryRootOf(object)
-    const { annotation } = dataOf(root)
-    const type = loading.objectTypeOf(root)
-    return selectionCategoryOf({
-      isInstance: loading.instanceRootOf(object) !== null,
-      type,
-      annotationKind: annotation?.kind ?? type,
-      hasDisplayLines:
-        annotation !== undefined && 'displayLines' in annotation && annotation.displayLines.length > 0,
-      faceCount: loading.findBrepFaceCount(root),
-    })
+    return selectionCategoryOf(loading.objectTypeOf(root), loading.findBrepFaceCount(root))
   }
 
   return { categoryRootOf, categoryOf }

@@ -47,7 +47,7 @@ test('curves are open or closed by what the file says, else by their ends', () =
 test('a block is one thing, visible with any of its parts and locked with any of them', () => {
   const part = (data: object = {}) => named(new Mesh(), '', { objectType: 'Brep', ...data })
   const block = (name: string, ...parts: Object3D[]) =>
-    named(new Group().add(...parts), name, { isRhinoInstance: true })
+    named(new Group().add(...parts), name, { objectType: 'InstanceReference', isRhinoInstance: true })
   const hiddenPart = part()
   hiddenPart.visible = false
   const { app, toasts } = createSceneApp(

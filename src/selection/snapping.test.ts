@@ -21,8 +21,11 @@ import { createBoundsTrees } from './bounds_trees.ts'
 createBoundsTrees().scheduleBoundsTreeBuild(new Mesh())
 
 const box = (size = 200) => new Mesh(new BoxGeometry(size, size, size), new MeshBasicMaterial())
-const line = (...points: [number, number, number][]) =>
-  new Line(new BufferGeometry().setFromPoints(points.map((point) => new Vector3(...point))))
+function line(...points: [number, number, number][]): Line {
+  const drawn = new Line(new BufferGeometry().setFromPoints(points.map((point) => new Vector3(...point))))
+  drawn.userData['objectType'] = 'Curve'
+  return drawn
+}
 
 function snapIn(objects: Object3D[], x: number, z: number, pointerType = 'touch') {
   const { app, pointerAt } = createSceneApp(...objects)

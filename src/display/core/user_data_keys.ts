@@ -1,5 +1,6 @@
 import type { BufferAttribute, BufferGeometry, Color, Material, Mesh, Object3D } from 'three'
 import type { NakedEdgeData } from '../../model_loading/core/object_metadata.ts'
+import type { ObjectType } from '../../model_loading/core/object_types.ts'
 import type { LabelRecipe } from '../../model_loading/records.ts'
 import type {
   AnnotationRecord,
@@ -75,8 +76,7 @@ export interface SceneObjectData {
 
   /** Shared by all placements of a block member: an edit puts a new record in its place. */
   attributes?: Readonly<CompactObjectAttributes>
-  /** "Mesh", "Brep", "Curve", "TextDot", "InstanceReference" …; parts of an annotation carry its kind. */
-  objectType?: string
+  objectType?: ObjectType
   brepFaceCount?: number
   brepFaceGroups?: BrepFaceGroup[]
   brepNakedEdgeData?: NakedEdgeData

@@ -1,5 +1,5 @@
 import { Group, type Material, type Object3D } from 'three'
-import { annotationObjectTypes } from '../../shell/core/ancestor_cache.ts'
+import { isAnnotationType } from '../../model_loading/core/object_types.ts'
 import type { App } from '../app.ts'
 import { type Drawable, mergedObjects } from '../core/merged/merged_objects.ts'
 import { createMergedSet } from '../core/merged/merged_set.ts'
@@ -95,7 +95,7 @@ export function createStaticBatches(
   function isDrawnMerged(object: Object3D): boolean {
     const data = dataOf(object)
     // Texts and dimensions change with every move of the camera.
-    if (data.annotation || annotationObjectTypes.has(data.objectType)) return false
+    if (data.annotation || isAnnotationType(data.objectType)) return false
     if (isDrawable(object)) {
       if (hasEdges(object)) {
         edges.add(object)

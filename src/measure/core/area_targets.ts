@@ -1,4 +1,5 @@
 import { type Object3D, Vector3 } from 'three'
+import type { ObjectType } from '../../model_loading/core/object_types.ts'
 import type { Point3 } from '../records.ts'
 
 /** In the order in which they are listed. */
@@ -26,8 +27,8 @@ export interface AreaTarget {
 }
 
 /** `faceCount`: of a Brep; null when unknown. */
-export function areaCategoryOf(objectType: string, faceCount: number | null): AreaCategory {
-  if (objectType === 'Curve' || objectType === 'Line') return 'curve'
+export function areaCategoryOf(objectType: ObjectType | 'Unknown', faceCount: number | null): AreaCategory {
+  if (objectType === 'Curve') return 'curve'
   if (objectType === 'Mesh') return 'mesh'
   if (objectType === 'Surface' || (objectType === 'Brep' && faceCount === 1)) return 'surface'
   return objectType === 'Brep' && faceCount !== null ? 'polysurface' : 'other'

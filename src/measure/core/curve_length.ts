@@ -1,5 +1,7 @@
 import type { Line } from 'three'
 import { dataOf } from '../../display/core/user_data_keys.ts'
+import { straightCurves } from '../../model_loading/core/object_types.ts'
+import type { CurveType } from '../../parse_worker/records.ts'
 import { validateCurveSegmentGroups } from '../../session_edit/core/curve_explosion.ts'
 import { readLineWorldPoints } from '../../session_edit/core/drawn_geometry.ts'
 import type { Point3 } from '../records.ts'
@@ -18,11 +20,8 @@ export interface MeasuredCurve {
 /** Longer polylines would freeze the page as a mark. */
 const mostPoints = 2_000_000
 
-/** These have no bends between their points. */
-const straightTypes = ['LineCurve', 'PolylineCurve']
-
 /** The class of the curve in the file; curves drawn in the session have one too. */
-export function curveSourceType(curve: Line): string {
+export function curveSourceType(curve: Line): CurveType {
   return dataOf(curve).attributes?.geometry?.curveType ?? 'NurbsCurve'
 }
 
@@ -66,9 +65,7 @@ function readPoints(curve: Line): Point3[] {
 
 /** The curve has no bends between the points that it is drawn with. */
 export function isDrawnStraight(curve: Line): boolean {
-  return (
-    straightTypes.includes(curveSourceType(curve)) || dataOf(curve).attributes?.geometry?.['degree'] === 1
-  )
+  return straightCurves.includes(curveSourceType(curve)) || dataOf(curve).attributes?.geometry?.degree === 1
 }
 
 /** The length of a curve, or of a segment of it. */
@@ -79,5 +76,5 @@ export function lengthAlong(curve: Line, points: readonly Point3[]): number {
 function measured(curve: Line, method: MeasuredCurve['method'], points: Point3[]): MeasuredCurve | null {
   const value = lengthAlong(curve, points)
   if (!(value > 0 && value < Number.POSITIVE_INFINITY)) return null
-  return { value, approximate: !straightTypes.includes(curveSourceType(curve)), method, points }
+  return { value, approximate: !straightCurves.includes(curveSourceType(curve)), method, points }
 }

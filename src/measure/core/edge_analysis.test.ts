@@ -23,7 +23,7 @@ const analyze = (
   objects: Object3D[],
   mode: EdgeMode = 'naked',
   quality: 'performance' | 'balanced' = 'balanced',
-) => analyzeEdges(objects, mode, quality, (object) => object.userData['objectType'] ?? 'Unknown')
+) => analyzeEdges(objects, mode, quality)
 
 /** A box with its corners stored once per side; without the last sides when they are not drawn. */
 function box(sides = 6): BufferGeometry {
@@ -54,7 +54,7 @@ const brepNakedEdgeData = {
 const curve = new Line()
 curve.userData.objectType = 'Curve'
 const block = new Group()
-block.userData.objectType = 'InstanceReference'
+block.userData.isRhinoInstance = true
 
 test.each([
   ['a closed box', [surface(box())], 'naked', '未发现外露边缘（所选对象边界闭合）；网格边界为近似分析'],

@@ -1,6 +1,7 @@
 import type { Mesh, Object3D } from 'three'
 import { isPlainMesh } from '../../display/core/user_data_keys.ts'
 import { kindFlags } from '../../model_loading/core/object_kinds.ts'
+import { isBlockInstance } from '../../shell/core/ancestor_cache.ts'
 import type { DisplayQuality } from '../../shell/core/settings_record.ts'
 import {
   drawnTriangleCount,
@@ -27,12 +28,10 @@ export interface EdgeAnalysis {
   readonly skipped: readonly UnsuitableObject[]
 }
 
-const curveTypes = ['Curve', 'Line', 'Point', 'PointSet', 'TextDot']
-
-function unsuitability(object: Object3D, objectType: string): UnsuitableObject | null {
+function unsuitability(object: Object3D): UnsuitableObject | null {
   const { isLine, isPoints, isSprite } = kindFlags(object)
-  if (objectType === 'InstanceReference') return 'block'
-  if (curveTypes.includes(objectType) || isLine || isPoints || isSprite) return 'curve'
+  if (isBlockInstance(object)) return 'block'
+  if (isLine || isPoints || isSprite) return 'curve'
   return isPlainMesh(object) ? null : 'unsupported'
 }
 
@@ -40,13 +39,12 @@ export function analyzeEdges(
   objects: readonly Object3D[],
   mode: EdgeMode,
   quality: DisplayQuality,
-  typeOf: (object: Object3D) => string,
 ): EdgeAnalysis {
   const left = { ...budgets[quality] }
   const found: { mesh: Mesh; edges: FoundEdges }[] = []
   const skipped: UnsuitableObject[] = []
   for (const object of objects) {
-    const reason = unsuitability(object, typeOf(object))
+    const reason = unsuitability(object)
     if (reason) {
       skipped.push(reason)
       continue

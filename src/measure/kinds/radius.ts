@@ -35,7 +35,7 @@ export function createRadius(
     const curve = hit?.object as Line | undefined
     const measured = curve && measureRenderCurveLength(curve)
     // The corners of a polygon lie on a circle too, but nobody drew one.
-    if (!measured?.approximate || dataOf(curve!).attributes?.geometry?.['degree'] === 1) return null
+    if (!measured?.approximate || dataOf(curve!).attributes?.geometry?.degree === 1) return null
     return circleThrough(measured.points, curve!, hit!.point.toArray())
   }
 

@@ -1,6 +1,7 @@
 import type { Object3D, Sprite, SpriteMaterial } from 'three'
 import { dataOf } from '../../display/core/user_data_keys.ts'
 import { colorRecordToHex } from '../../shell/core/colors.ts'
+import { isWrittenType, type ObjectType } from './object_types.ts'
 
 // Texts, dots, leaders and dimensions of the model are drawn as labels. Here is which of them can be changed, and how they
 // look now.
@@ -51,8 +52,8 @@ export function keepsScreenSize(sprite: Sprite): boolean {
 }
 
 /** Null for an object that shows no text of its own. */
-export function labelTargetOf(owner: Object3D, kind: string): LabelTarget | null {
-  const sprite = isTextKind(kind) ? findLabelSprite(owner) : null
+export function labelTargetOf(owner: Object3D, kind: ObjectType | 'Unknown'): LabelTarget | null {
+  const sprite = isWrittenType(kind) ? findLabelSprite(owner) : null
   if (!sprite) return null
   const { tavikLabelRecipe, tavikScreenSpaceLabel, tavikWorldSpaceLabel } = dataOf(sprite)
   const { drawColor, options } = tavikLabelRecipe!
@@ -61,10 +62,6 @@ export function labelTargetOf(owner: Object3D, kind: string): LabelTarget | null
     ? options.pixelHeight || tavikScreenSpaceLabel?.pixelHeight || defaultPixels
     : options.worldHeight || tavikWorldSpaceLabel?.singleLineHeight || defaultHeight
   return { owner, sprite, kind, screenSpace, size, color: colorRecordToHex(drawColor) }
-}
-
-function isTextKind(kind: string): boolean {
-  return /^(text|text ?dot|leader|dim.*|.*dimension)$/i.test(kind.trim())
 }
 
 /** The one value that all have, else null. Rounding makes no difference. */

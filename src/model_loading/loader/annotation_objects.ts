@@ -16,6 +16,7 @@ import type {
   SourceObjectRecord,
 } from '../../parse_worker/records.ts'
 import { authoredTextOptions, defaultLabelColor } from '../core/label_layout.ts'
+import { type AnnotationType, isAnnotationType, isDimensionType } from '../core/object_types.ts'
 import type { LabelMaker } from './label_sprites.ts'
 
 /** Canvas pixels. */
@@ -56,7 +57,7 @@ export function buildAnnotation(
   { geometry: annotation, attributes }: SourceObjectRecord<'Annotation'>,
   labels: LabelMaker,
 ): Group {
-  const kind = annotation.kind || 'Annotation'
+  const objectType = typeOf(annotation)
   const color = attributes.drawColor ?? defaultLabelColor
   const parts: (LineSegments | Sprite)[] = []
   if (!isTextLike(annotation)) {
@@ -67,21 +68,20 @@ export function buildAnnotation(
 
   const group = new Group()
   for (const part of parts) {
-    Object.assign(dataOf(part), { attributes, objectType: kind })
+    Object.assign(dataOf(part), { attributes, objectType })
     group.add(part)
   }
-  Object.assign(dataOf(group), { objectType: kind, annotation })
+  Object.assign(dataOf(group), { objectType, annotation })
   return group
 }
 
-const isDimension = ({ kind }: AnnotationRecord) => kind.startsWith('Dim') || kind.endsWith('Dimension')
+function typeOf({ kind }: AnnotationRecord): AnnotationType {
+  return isAnnotationType(kind) ? kind : 'Annotation'
+}
 
 /** A text by itself, without lines that lead to something. */
-function isTextLike(annotation: AnnotationRecord): boolean {
-  const { kind, text } = annotation
-  return (
-    kind === 'Text' || (text !== '' && !isDimension(annotation) && !/^(Leader|Arrow|Ordinate)/.test(kind))
-  )
+function isTextLike({ kind, text }: AnnotationRecord): boolean {
+  return kind === 'Text' || (text !== '' && kind !== 'Leader' && !isDimensionType(kind))
 }
 
 function buildLines({ displayLines, unscaledDisplayLines }: AnnotationRecord, color: ColorRecord) {
@@ -126,7 +126,7 @@ function canBeDrawn({ from, to }: AnnotationLine): boolean {
 function buildLabel(annotation: AnnotationRecord, color: ColorRecord, labels: LabelMaker): Sprite {
   const { text, style, textPoint, plane } = annotation
   const textLike = isTextLike(annotation)
-  const dimension = isDimension(annotation)
+  const dimension = isDimensionType(annotation.kind)
   const dimensionScale = style && style.dimensionScale > 0 ? style.dimensionScale : 1
   const label = labels.createLabelSprite(text, color, {
     rawText: text,

@@ -13,6 +13,7 @@ import { isBlockInstance } from '../../shell/core/ancestor_cache.ts'
 import type { App } from '../app.ts'
 import { isScreenSpaceLabel } from '../core/label_style.ts'
 import { isRenderable, kindFlags } from '../core/object_kinds.ts'
+import { isDimensionType } from '../core/object_types.ts'
 import { createSearchRecord } from '../core/search_record.ts'
 import { collectAttributeTexts } from '../core/search_text.ts'
 import { detectDetachedDimensionBatch } from '../core/size_tiers.ts'
@@ -151,9 +152,7 @@ export function createDisplayIndex({ session, loading, display }: App, lookups: 
 
   /** Faulty exports leave dimensions hanging far from the model; what was repaired is told after the load. */
   function recordAnnotationLineQuarantine(): DimensionAnchorReport {
-    const dimensions = state.logicalAnnotations.filter(({ root }) =>
-      /^Dim|Dimension$/.test(String(dataOf(root).objectType ?? '')),
-    )
+    const dimensions = state.logicalAnnotations.filter(({ root }) => isDimensionType(dataOf(root).objectType))
     const repaired = dimensions.filter(({ root }) => {
       const { annotation } = dataOf(root)
       return annotation && 'diagnostics' in annotation && annotation.diagnostics.repairedDetachedAnchor > 0

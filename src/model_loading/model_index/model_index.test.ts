@@ -224,7 +224,7 @@ describe('what is drawn', () => {
   })
 
   test('annotations and curves have switches of their own', () => {
-    const curve = panel({}, { objectType: ' Curve ' })
+    const curve = panel({}, { objectType: 'Curve' })
     const note = text('note')
     index(curve, note)
     const shown = shownAfter(({ shell }) => {

@@ -5,9 +5,10 @@ import type { App } from '../app.ts'
 import { isLayerLocked, isLayerVisible, layerDisplayName } from '../core/layer_tree.ts'
 import { tablesOf } from '../core/model_tables.ts'
 import { isDescendantOf, isRenderable, kindFlags } from '../core/object_kinds.ts'
+import type { ObjectType } from '../core/object_types.ts'
 import type { ModelLayer } from '../records.ts'
 
-const objectTypeLabels: Readonly<Record<string, string>> = {
+const objectTypeLabels: Readonly<Partial<Record<ObjectType | 'Unknown', string>>> = {
   Brep: 'Brep（面数未识别）',
   Surface: '单一曲面（Surface）',
   Extrusion: '挤出曲面（Extrusion）',
@@ -26,17 +27,6 @@ const objectTypeLabels: Readonly<Record<string, string>> = {
   DimOrdinate: '坐标尺寸（DimOrdinate）',
   Leader: '引线（Leader）',
 }
-
-const curveObjectTypes: ReadonlySet<string> = new Set([
-  'curve',
-  'line',
-  'polyline',
-  'polycurve',
-  'nurbscurve',
-  'arc',
-  'circle',
-  'ellipse',
-])
 
 /**
  * Answers for any scene object what comes from it and its ancestors. All walks end below the model root. Inside a
@@ -123,12 +113,12 @@ export function createObjectLookups({ session }: App) {
     return layerDisplayName(modelLayers()[index], index)
   }
 
-  function objectTypeOf(object: Object3D | null | undefined): string {
+  function objectTypeOf(object: Object3D | null | undefined): ObjectType | 'Unknown' {
     for (const node of lineage(object)) {
       const { objectType } = dataOf(node)
       if (objectType) return objectType
     }
-    return object?.type || 'Unknown'
+    return 'Unknown'
   }
 
   function objectTypeLabel(object: Object3D): string {
@@ -148,8 +138,7 @@ export function createObjectLookups({ session }: App) {
   }
 
   function isCurveObject(object: Object3D): boolean {
-    if (isEdgeOverlay(object) || isAnnotationObject(object)) return false
-    return curveObjectTypes.has(String(objectTypeOf(object)).trim().toLowerCase())
+    return !isEdgeOverlay(object) && objectTypeOf(object) === 'Curve'
   }
 
   function isVisibleInModel(object: Object3D | null | undefined): boolean {

@@ -1,16 +1,23 @@
 import { expect, test } from 'vitest'
-import { type CategoryFacts, selectionCategoryOf } from './categories.ts'
+import { selectionCategoryOf, testSelectionFilter } from './categories.ts'
 
-test.each<[Partial<CategoryFacts>, string | null]>([
-  [{ type: 'Brep', faceCount: 6 }, 'polysurface'],
-  [{ type: 'SubD' }, null],
-  [{ type: 'three:Nurbs Curve' }, 'curve'],
-  [{ type: 'Hatch_Object' }, 'hatch'],
-  [{ type: 'Annotation', annotationKind: 'DimLinear' }, 'dimension'],
-  [{ type: 'Annotation', annotationKind: 'CenterlineDimension' }, 'dimension'],
-  [{ type: 'Annotation', annotationKind: 'TextDot' }, 'textdot'],
-  [{ type: 'Unknown', hasDisplayLines: true }, 'dimension'],
-  [{ type: undefined }, null],
-])('%o counts as %s', (facts, category) => {
-  expect(selectionCategoryOf({ isInstance: false, type: '', faceCount: null, ...facts })).toBe(category)
+test.each([
+  ['Brep', 1, 'surface'],
+  ['Brep', 6, 'polysurface'],
+  ['Brep', null, null],
+  ['PointSet', null, 'point'],
+  ['Text', null, 'text'],
+  ['Leader', null, 'dimension'],
+  ['Extrusion', null, null],
+  ['Unknown', null, null],
+] as const)('the filter takes %s with %s faces for %s', (type, faceCount, category) => {
+  expect(selectionCategoryOf(type, faceCount)).toBe(category)
+})
+
+test('a filter refuses what it has no category for; a switched off one refuses nothing', () => {
+  const filter = { enabled: true, types: new Set(['mesh'] as const) }
+  expect(testSelectionFilter('mesh', filter).allowed).toBe(true)
+  expect(testSelectionFilter('curve', filter)).toMatchObject({ allowed: false, reason: 'excluded' })
+  expect(testSelectionFilter(null, filter)).toMatchObject({ allowed: false, reason: 'unknown' })
+  expect(testSelectionFilter(null, { ...filter, enabled: false }).allowed).toBe(true)
 })

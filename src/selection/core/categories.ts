@@ -1,3 +1,4 @@
+import type { ObjectType } from '../../model_loading/core/object_types.ts'
 import type { SelectionFilterVerdict } from '../records.ts'
 
 /** What an object counts as in the selection filter and in select by type. */
@@ -33,68 +34,38 @@ export const selectionFilterLabels: Readonly<Partial<Record<SelectionCategory, s
   hatch: '填充',
 }
 
-const dimensionTypes = [
-  'annotation',
-  'dimlinear',
-  'dimangular',
-  'dimradial',
-  'dimordinate',
-  'lineardimension',
-  'angulardimension',
-  'radialdimension',
-  'ordinatedimension',
-  'leader',
-]
-
-const curveTypes = ['curve', 'line', 'polyline', 'polycurve', 'nurbscurve', 'arc', 'circle', 'ellipse']
-
-const categoryByType = new Map<string, SelectionCategory>([
-  ['point', 'point'],
-  ['pointset', 'point'],
-  ['pointcloud', 'point'],
-  ...curveTypes.map((type) => [type, 'curve'] as const),
-  ['hatch', 'hatch'],
-  ['hatchobject', 'hatch'],
-  ['surface', 'surface'],
-  ['polysurface', 'polysurface'],
-  ['mesh', 'mesh'],
-])
-
-/** Type names come as "three:Mesh", "Hatch_Object" or "Nurbs Curve"; the last part counts, without its gaps. */
-export function normalizeTypeName(value: unknown): string {
-  const lastPart = String(value ?? '')
-    .trim()
-    .split(/[.:/]/)
-    .at(-1)!
-  return lastPart.replace(/[\s_-]/g, '').toLowerCase()
+/** Null for what the filter has no category for; a Brep counts by its faces. */
+const categoryByType: Readonly<Record<Exclude<ObjectType, 'Brep'>, SelectionCategory | null>> = {
+  Point: 'point',
+  PointSet: 'point',
+  Curve: 'curve',
+  Surface: 'surface',
+  Mesh: 'mesh',
+  InstanceReference: 'block',
+  Text: 'text',
+  TextDot: 'textdot',
+  Leader: 'dimension',
+  DimLinear: 'dimension',
+  DimAngular: 'dimension',
+  DimRadial: 'dimension',
+  DimOrdinate: 'dimension',
+  Centermark: 'dimension',
+  Annotation: 'dimension',
+  Extrusion: null,
+  SubD: null,
+  Light: null,
+  BrepExplosion: null,
+  CurveExplosion: null,
 }
 
-export function isCurveType(type: string): boolean {
-  return curveTypes.includes(type)
-}
-
-export interface CategoryFacts {
-  readonly isInstance: boolean
-  readonly type: unknown
-  /** What an annotation is; missing for other objects. */
-  readonly annotationKind?: unknown
-  readonly hasDisplayLines?: boolean
-  /** Of a Brep; null when unknown. */
-  readonly faceCount: number | null
-}
-
-/** Null for what the filter knows no category for. */
-export function selectionCategoryOf(facts: CategoryFacts): SelectionCategory | null {
-  if (facts.isInstance) return 'block'
-  const type = normalizeTypeName(facts.type)
-  const kind = normalizeTypeName(facts.annotationKind) || type
-  if (kind === 'textdot' || type === 'textdot') return 'textdot'
-  if (kind === 'text' || type === 'text') return 'text'
-  const isDimension =
-    dimensionTypes.includes(kind) || dimensionTypes.includes(type) || /^dim|dimension$/.test(kind)
-  if (isDimension || facts.hasDisplayLines) return 'dimension'
-  if (type === 'brep') return facts.faceCount ? (facts.faceCount === 1 ? 'surface' : 'polysurface') : null
-  return categoryByType.get(type) ?? null
+/** `faceCount`: of a Brep; null when unknown. */
+export function selectionCategoryOf(
+  type: ObjectType | 'Unknown',
+  faceCount: number | null,
+): SelectionCategory | null {
+  if (type === 'Unknown') return null
+  if (type !== 'Brep') return categoryByType[type]
+  return faceCount === null ? null : faceCount === 1 ? 'surface' : 'polysurface'
 }
 
 export function testSelectionFilter(

@@ -1,7 +1,6 @@
 import { Group, type Object3D } from 'three'
 import { expect, test } from 'vitest'
 import type { GroupingKind } from '../records.ts'
-import { normalizeTypeName, selectionCategoryOf, testSelectionFilter } from './categories.ts'
 import { detailedTypeOf, summarizeSelection, typeCountText } from './summary.ts'
 
 const readers = {
@@ -25,10 +24,9 @@ test.each([
   ['Brep', { brepFaceCount: 1 }, 'Surface'],
   ['Brep', { brepFaceCount: 6 }, 'Polysurface'],
   ['Brep', {}, 'Brep'],
-  ['PolylineCurve', {}, ''],
-  ['Polyline', {}, 'Curve'],
-  ['Annotation', { annotation: { kind: 'DimLinear' } }, 'DimLinear'],
-  ['DimDiameter', {}, 'Annotation'],
+  ['Curve', {}, 'Curve'],
+  ['DimLinear', {}, 'DimLinear'],
+  ['Centermark', {}, 'Annotation'],
   ['InstanceReference', {}, 'BlockInstance'],
   ['Light', {}, ''],
 ])('%s %o counts as "%s"', (type, data, expected) => {
@@ -71,25 +69,4 @@ test('the parts that the file cut an object into count as one; those the user to
     return item([part])
   })
   expect(summarizeSelection(placed, null, readers).objectCount).toBe(2)
-})
-
-test.each([
-  [{ isInstance: true, type: 'Mesh', faceCount: null }, 'block'],
-  [{ isInstance: false, type: 'ObjectType.PointSet', faceCount: null }, 'point'],
-  [{ isInstance: false, type: 'Brep', faceCount: 1 }, 'surface'],
-  [{ isInstance: false, type: 'Brep', faceCount: null }, null],
-  [{ isInstance: false, type: 'Annotation', annotationKind: 'Text', faceCount: null }, 'text'],
-  [{ isInstance: false, type: 'Annotation', annotationKind: 'Leader', faceCount: null }, 'dimension'],
-  [{ isInstance: false, type: 'Extrusion', faceCount: null }, null],
-])('the filter takes %o for %s', (facts, category) => {
-  expect(selectionCategoryOf(facts)).toBe(category)
-})
-
-test('a filter refuses what it has no category for; a switched off one refuses nothing', () => {
-  const filter = { enabled: true, types: new Set(['mesh'] as const) }
-  expect(testSelectionFilter('mesh', filter).allowed).toBe(true)
-  expect(testSelectionFilter('curve', filter)).toMatchObject({ allowed: false, reason: 'excluded' })
-  expect(testSelectionFilter(null, filter)).toMatchObject({ allowed: false, reason: 'unknown' })
-  expect(testSelectionFilter(null, { ...filter, enabled: false }).allowed).toBe(true)
-  expect(normalizeTypeName(' three:Nurbs_Curve ')).toBe('nurbscurve')
 })

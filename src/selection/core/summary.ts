@@ -1,9 +1,9 @@
 import type { Object3D } from 'three'
 import { dataOf } from '../../display/core/user_data_keys.ts'
+import type { ObjectType } from '../../model_loading/core/object_types.ts'
 import { outermostObjects } from '../../session_edit/core/outermost_objects.ts'
 import { isBlockInstance } from '../../shell/core/ancestor_cache.ts'
 import type { SelectionItem } from '../records.ts'
-import { isCurveType, normalizeTypeName } from './categories.ts'
 
 /** Counts what is selected: groups as one thing, and nothing twice that lies inside something else selected. */
 
@@ -30,35 +30,8 @@ const detailedTypeLabels = {
 
 export type DetailedType = keyof typeof detailedTypeLabels
 
-const typesByName: Readonly<Record<string, DetailedType>> = {
-  instancereference: 'BlockInstance',
-  blockinstance: 'BlockInstance',
-  polysurface: 'Polysurface',
-  surface: 'Surface',
-  nurbssurface: 'Surface',
-  extrusion: 'Extrusion',
-  subd: 'SubD',
-  subdivision: 'SubD',
-  mesh: 'Mesh',
-  text: 'Text',
-  textentity: 'Text',
-  textdot: 'TextDot',
-  dimlinear: 'DimLinear',
-  lineardimension: 'DimLinear',
-  dimangular: 'DimAngular',
-  angulardimension: 'DimAngular',
-  dimradial: 'DimRadial',
-  radialdimension: 'DimRadial',
-  dimordinate: 'DimOrdinate',
-  ordinatedimension: 'DimOrdinate',
-  leader: 'Leader',
-  point: 'Point',
-  pointset: 'Point',
-  pointcloud: 'Point',
-}
-
 export interface TypeReaders {
-  readonly typeOf: (object: Object3D) => string
+  readonly typeOf: (object: Object3D) => ObjectType | 'Unknown'
   readonly brepFaceCountOf: (object: Object3D) => number | null
 }
 
@@ -67,16 +40,13 @@ export function detailedTypeOf(
   object: Object3D,
   { typeOf, brepFaceCountOf }: TypeReaders,
 ): DetailedType | '' {
-  if (isBlockInstance(object)) return 'BlockInstance'
-  const type = normalizeTypeName(typeOf(object))
-  const kind = normalizeTypeName(dataOf(object).annotation?.kind)
-  const name = type === 'annotation' && kind ? kind : type || kind
-  if (name === 'brep') {
-    const faces = brepFaceCountOf(object)
-    return faces === null ? 'Brep' : faces === 1 ? 'Surface' : 'Polysurface'
-  }
-  if (isCurveType(name)) return 'Curve'
-  return typesByName[name] ?? (/^annotation$|^dim|dimension$/.test(name) ? 'Annotation' : '')
+  const type = typeOf(object)
+  if (type === 'InstanceReference') return 'BlockInstance'
+  if (type === 'PointSet') return 'Point'
+  if (type === 'Centermark') return 'Annotation'
+  if (type !== 'Brep') return type in detailedTypeLabels ? (type as DetailedType) : ''
+  const faces = brepFaceCountOf(object)
+  return faces === null ? 'Brep' : faces === 1 ? 'Surface' : 'Polysurface'
 }
 
 /**

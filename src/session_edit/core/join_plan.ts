@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import { isBlockInstance } from '../../shell/core/ancestor_cache.ts'
+import type { ObjectType } from '../../model_loading/core/object_types.ts'
 
 /** Only objects of one family can be joined. */
 export type JoinFamily = 'curve' | 'surface' | 'mesh' | 'block'
@@ -15,30 +15,13 @@ export function joinFamilyWord(family: string): string {
   return familyWords[family] ?? '物件'
 }
 
-const typesOfFamily: Readonly<Record<Exclude<JoinFamily, 'block'>, ReadonlySet<string>>> = {
-  curve: new Set([
-    'curve',
-    'line',
-    'linecurve',
-    'polyline',
-    'polylinecurve',
-    'polycurve',
-    'nurbscurve',
-    'arc',
-    'arccurve',
-    'circle',
-    'ellipse',
-  ]),
-  surface: new Set(['surface', 'brep', 'extrusion']),
-  mesh: new Set(['mesh']),
-}
-
-/** Null for what cannot be joined. */
-function joinFamilyOf(object: Object3D, objectType: string): JoinFamily | null {
-  if (isBlockInstance(object)) return 'block'
-  const type = objectType.trim().toLowerCase()
-  const families = Object.keys(typesOfFamily) as (keyof typeof typesOfFamily)[]
-  return families.find((family) => typesOfFamily[family].has(type)) ?? null
+const familyByType: Readonly<Partial<Record<ObjectType | 'Unknown', JoinFamily>>> = {
+  Curve: 'curve',
+  Surface: 'surface',
+  Brep: 'surface',
+  Extrusion: 'surface',
+  Mesh: 'mesh',
+  InstanceReference: 'block',
 }
 
 export type JoinPlan =
@@ -52,11 +35,14 @@ export type JoinPlan =
         | 'mixed-object-types'
     }
 
-export function planJoin(objects: readonly Object3D[], typeOf: (object: Object3D) => string): JoinPlan {
+export function planJoin(
+  objects: readonly Object3D[],
+  typeOf: (object: Object3D) => ObjectType | 'Unknown',
+): JoinPlan {
   if (objects.length === 0) return { ok: false, reason: 'no-selection' }
   if (objects.length === 1) return { ok: false, reason: 'multiple-objects-required' }
-  const families = new Set(objects.map((object) => joinFamilyOf(object, typeOf(object))))
-  if (families.has(null)) return { ok: false, reason: 'unsupported-object-type' }
+  const families = new Set(objects.map((object) => familyByType[typeOf(object)]))
+  if (families.has(undefined)) return { ok: false, reason: 'unsupported-object-type' }
   const [family] = families
   return families.size === 1 ? { ok: true, family: family! } : { ok: false, reason: 'mixed-object-types' }
 }

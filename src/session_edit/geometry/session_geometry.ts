@@ -16,6 +16,7 @@ import {
 import { dataOf, isPlainMesh, type SceneObjectData } from '../../display/core/user_data_keys.ts'
 import { curveSourceType } from '../../measure/core/curve_length.ts'
 import { disposeModelTree } from '../../model_loading/core/disposal.ts'
+import { type ObjectType, straightCurves } from '../../model_loading/core/object_types.ts'
 import { drawColorFromHex } from '../../shell/core/colors.ts'
 import type { App } from '../app.ts'
 import { withoutRepeats } from '../core/polyline_cuts.ts'
@@ -28,8 +29,7 @@ export type SessionCurveType = 'PolylineCurve' | 'NurbsCurve'
 
 /** A curve made from another one is straight or round between its points as that is. */
 export function curveTypeOf(source: Line): SessionCurveType {
-  const type = curveSourceType(source)
-  return type === 'LineCurve' || type === 'PolylineCurve' ? 'PolylineCurve' : 'NurbsCurve'
+  return straightCurves.includes(curveSourceType(source)) ? 'PolylineCurve' : 'NurbsCurve'
 }
 
 interface CurveOptions {
@@ -128,7 +128,7 @@ export function createSessionGeometry(
     geometry.computeVertexNormals()
     if (uv) geometry.setAttribute('uv', new BufferAttribute(new Float32Array(uv), 2))
     const mesh = new Mesh(geometry, material)
-    const facts = { objectType: 'Surface', brepFaceCount: 1, geometry: { faceCount: 1 } }
+    const facts = { objectType: 'Surface', brepFaceCount: 1, geometry: { faceCount: 1 } } as const
     return dress(mesh, start, prefix, facts, source)
   }
 
@@ -146,7 +146,7 @@ export function createSessionGeometry(
     object: Object3D,
     start: Vector3,
     prefix: string,
-    { objectType, geometry, ...facts }: SceneObjectData & { objectType: string; geometry: object },
+    { objectType, geometry, ...facts }: SceneObjectData & { objectType: ObjectType; geometry: object },
     source?: Object3D | null,
   ): Object3D {
     const layerIndex = layerForNewObject(source)

@@ -115,11 +115,11 @@ export function createExplodeJoin(
   }
 
   function nothingToExplode(roots: readonly Object3D[]): string {
-    const types = roots.map((root) => loading.objectTypeOf(root).toLowerCase())
-    if (types.includes('curve')) {
+    const types = roots.map(loading.objectTypeOf)
+    if (types.includes('Curve')) {
       return '所选曲线不是源文件中的多段曲线，或缺少可靠分段信息；为避免伪造分段，本次未执行'
     }
-    if (types.includes('mesh')) {
+    if (types.includes('Mesh')) {
       return '网格可以参与组合；当前3DM未提供可靠分块边界，不能把显示三角面伪装成炸开结果'
     }
     return '所选内容不是可炸开的多段曲线、多重曲面、组合、群组或图块'

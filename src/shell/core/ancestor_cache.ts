@@ -1,5 +1,6 @@
 import type { Object3D } from 'three'
 import { dataOf } from '../../display/core/user_data_keys.ts'
+import { isAnnotationType } from '../../model_loading/core/object_types.ts'
 
 /**
  * What an object takes over from its ancestors below the model root. Every whole-model pass asks these questions for
@@ -112,7 +113,7 @@ export function memoisedLayerAnswer(
 
 function inherit(node: Object3D, parent: AncestorState, lockOverrides: LockOverrides): AncestorState {
   const { attributes, annotation, objectType } = dataOf(node)
-  const isAnnotation = annotation !== undefined || annotationObjectTypes.has(objectType)
+  const isAnnotation = annotation !== undefined || isAnnotationType(objectType)
   const layer = attributes?.layerIndex ?? null
   return {
     annotation: parent.annotation || isAnnotation,
@@ -128,18 +129,6 @@ function inherit(node: Object3D, parent: AncestorState, lockOverrides: LockOverr
 /** Values of an object's `mode`. */
 const HIDDEN_MODE = 1
 const LOCKED_MODE = 2
-
-/** Object types of the file that are drawn as texts, dots, leaders or dimensions. */
-export const annotationObjectTypes: ReadonlySet<unknown> = new Set([
-  'Annotation',
-  'TextDot',
-  'Text',
-  'DimLinear',
-  'DimAngular',
-  'DimRadial',
-  'DimOrdinate',
-  'Leader',
-])
 
 export function isBlockInstance(node: Object3D): boolean {
   return dataOf(node).isRhinoInstance === true
