@@ -47,7 +47,10 @@ test('an object that the file draws rendered keeps its render material in shaded
   const all = '00000000-0000-0000-0000-000000000000'
   const [plain, rendered] = [panel(0, paint), panel(0, paint)]
   for (const { userData } of [plain, rendered]) {
-    Object.assign(userData.attributes, { materialSource: 'MaterialFromObject', materialIndex: 0 })
+    Object.assign(userData.attributes, {
+      materialSource: { name: 'ObjectMaterialSource_MaterialFromObject', value: 1 },
+      materialIndex: 0,
+    })
   }
   rendered.userData.attributes.displayModeOverrides = [{ viewportId: all, displayModeId: renderedModeId }]
   showIn('shaded')

@@ -1,4 +1,6 @@
 import { Color, Material, type Mesh, MeshStandardMaterial, type Object3D, SRGBColorSpace } from 'three'
+import type { ObjectType } from '../model_loading/core/object_types.ts'
+import type { EnumValueRecord } from '../parse_worker/records.ts'
 import { resolveColorSource } from '../session_edit/core/color_sources.ts'
 import { colorRecordToRgb, hexColorToRgb, isSixDigitColor } from '../shell/core/colors.ts'
 import type { App } from './app.ts'
@@ -44,14 +46,14 @@ interface ColorFacts {
   readonly channels: Channels | null
   readonly opacity: number
   readonly materialChoice: MaterialChoice
-  readonly objectType: string | undefined
+  readonly objectType: ObjectType | undefined
   /** The file draws it rendered in every view that it says anything about. */
   readonly alwaysRendered: boolean
 }
 
 /** What the file says about where an object takes its render material from. */
 interface MaterialChoice {
-  readonly materialSource: unknown
+  readonly materialSource: EnumValueRecord | undefined
   readonly materialIndex: number | undefined
   readonly layerRenderMaterialIndex: number | undefined
 }

@@ -1,8 +1,8 @@
 import type { Camera, Object3D } from 'three'
+import type { ObjectAttributes } from '../display/core/user_data_keys.ts'
 import type { ObjectBinding, Point3 } from '../measure/records.ts'
 import type { ViewKey } from '../navigation/core/view_keys.ts'
 import type { NamedViewRecord } from '../navigation/records.ts'
-import type { CompactObjectAttributes } from '../parse_worker/records.ts'
 import type { MarkupDragRole } from './core/markup_drag.ts'
 
 export type MarkupType = 'arrow' | 'leader' | 'text' | 'dot' | 'measurement'
@@ -124,7 +124,7 @@ export interface FieldComponentRecord {
   readonly index: number
   readonly objects: readonly Object3D[]
   /** Of each object: its own, or those of the nearest node above it. */
-  readonly attributes: readonly (Readonly<CompactObjectAttributes> | undefined)[]
+  readonly attributes: readonly (ObjectAttributes | undefined)[]
   /** Not empty for a group of the file. */
   readonly groupIds: readonly string[]
   readonly names: readonly string[]

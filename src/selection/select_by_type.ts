@@ -116,12 +116,9 @@ export function createSelectByType(app: App, categories: ObjectCategories, steps
 
 /** The file knows best, but says it of the whole curve: a segment that was taken out of it is judged by its ends. */
 function isClosedLine(line: Line, root: Object3D): boolean {
-  const { geometry: facts } = (dataOf(line).attributes ?? dataOf(root).attributes ?? {}) as {
-    geometry?: { isClosed?: unknown; closed?: unknown }
-  }
-  const stated = [facts?.isClosed, facts?.closed].find((value) => typeof value === 'boolean')
-  if (stated !== undefined && !dataOf(line).tavikCurveExplosionId) return stated as boolean
-  return meetsItself(readLineWorldPoints(line))
+  const { attributes = dataOf(root).attributes, tavikCurveExplosionId } = dataOf(line)
+  const stated = tavikCurveExplosionId ? undefined : attributes?.geometry?.isClosed
+  return stated ?? meetsItself(readLineWorldPoints(line))
 }
 
 function meetsItself(points: Vector3[]): boolean {

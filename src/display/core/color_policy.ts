@@ -1,4 +1,5 @@
 import { Loader, type Material } from 'three'
+import type { EnumValueRecord } from '../../parse_worker/records.ts'
 import { hexColorToRgb, isSixDigitColor } from '../../shell/core/colors.ts'
 import type { DisplayMode } from './display_modes.ts'
 import { hasColorTexture, hasTransparency } from './material_slots.ts'
@@ -58,16 +59,20 @@ export function isExplicitRenderMaterial({
   layerRenderMaterialIndex = -1,
   material = null,
 }: {
-  materialSource?: unknown
+  materialSource?: EnumValueRecord | undefined
   materialIndex?: number
   layerRenderMaterialIndex?: number
   material?: Material | null
 }): boolean {
   if (material && materialDataOf(material).id) return true
-  const source = String((materialSource as { name?: unknown } | null | undefined)?.name ?? materialSource)
-  if (source.includes('MaterialFromObject')) return materialIndex >= 0
-  if (source.includes('MaterialFromLayer')) return layerRenderMaterialIndex >= 0
-  return false
+  switch (materialSource?.name) {
+    case 'ObjectMaterialSource_MaterialFromObject':
+      return materialIndex >= 0
+    case 'ObjectMaterialSource_MaterialFromLayer':
+      return layerRenderMaterialIndex >= 0
+    default:
+      return false
+  }
 }
 
 export function wantsUnassignedRenderedWhite(facts: {

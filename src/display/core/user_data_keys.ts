@@ -70,12 +70,15 @@ export interface InstanceDefinitionInfo {
   cycleSkipped?: true
 }
 
+/** Objects made in the session have only some of them. */
+export type ObjectAttributes = Readonly<Partial<CompactObjectAttributes>>
+
 /** On the objects of the scene. */
 export interface SceneObjectData {
   // Written while the model is built
 
   /** Shared by all placements of a block member: an edit puts a new record in its place. */
-  attributes?: Readonly<CompactObjectAttributes>
+  attributes?: ObjectAttributes
   objectType?: ObjectType
   brepFaceCount?: number
   brepFaceGroups?: BrepFaceGroup[]

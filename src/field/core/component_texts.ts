@@ -1,12 +1,11 @@
-import type { CompactObjectAttributes, UserStringPairs } from '../../parse_worker/records.ts'
+import type { ObjectAttributes } from '../../display/core/user_data_keys.ts'
+import type { UserStringPairs } from '../../parse_worker/records.ts'
 import { boardNumberCompareKey } from './board_numbers.ts'
 
 /** The texts that users of the modelling program attach to objects, as keys and values. */
 
 /** Of the objects first, then of their geometries; a later value replaces an earlier one of the same key. */
-export function mergeUserTexts(
-  attributes: readonly (Readonly<CompactObjectAttributes> | undefined)[],
-): Map<string, string> {
+export function mergeUserTexts(attributes: readonly (ObjectAttributes | undefined)[]): Map<string, string> {
   const texts = new Map<string, string>()
   const add = (pairs: UserStringPairs = []) => {
     for (const [key, value] of pairs) if (key && value) texts.set(key, value)

@@ -15,6 +15,7 @@ import { blockUserTexts, resolveBlockUserText } from '../core/block_user_text.ts
 import { cloneTree } from '../core/clone_tree.ts'
 import { isRenderable } from '../core/object_kinds.ts'
 import type { LabelMaker } from './label_sprites.ts'
+import { fileAttributesOf } from './scene_objects.ts'
 
 const missingObjectWarnings: readonly LoadWarning['type'][] = [
   'missing mesh',
@@ -65,7 +66,7 @@ export class BlockInstances {
 
   /** Keeps an object that belongs to a definition; false for one that stands in the model itself. */
   keepMember(object: Object3D): boolean {
-    const { id, isInstanceDefinitionObject } = dataOf(object).attributes!
+    const { id, isInstanceDefinitionObject } = fileAttributesOf(object)
     if (!isInstanceDefinitionObject && !this.memberIds.has(id)) return false
     this.members.set(id, object)
     return true

@@ -18,7 +18,7 @@ import {
   type Texture,
   TextureLoader,
 } from 'three'
-import { dataOf, materialDataOf } from '../../display/core/user_data_keys.ts'
+import { materialDataOf } from '../../display/core/user_data_keys.ts'
 import type {
   ColorRecord,
   CompactObjectAttributes,
@@ -28,6 +28,7 @@ import type {
   TextureRecord,
 } from '../../parse_worker/records.ts'
 import type { SharedMaterials } from '../core/shared_materials.ts'
+import { fileAttributesOf } from './scene_objects.ts'
 
 /** Texture type of the file → slot of the material. */
 const TEXTURE_SLOTS = {
@@ -91,7 +92,7 @@ export class DocumentMaterials {
 
   /** Gives a mesh, curve or point object its material; texts and lights come with theirs. */
   dress(object: Object3D) {
-    const attributes = dataOf(object).attributes!
+    const attributes = fileAttributesOf(object)
     if (object instanceof Mesh) {
       object.material = this.surfaceMaterial(attributes, object.geometry.hasAttribute('color'))
     } else if (object instanceof Line) {

@@ -8,7 +8,7 @@ import { BlockInstances } from './block_instances.ts'
 import { fixScreenLabelScales, type LabelMaker } from './label_sprites.ts'
 import { areaLightsReady } from './light_objects.ts'
 import { DocumentMaterials } from './materials.ts'
-import { buildSceneObject } from './scene_objects.ts'
+import { buildSceneObject, fileAttributesOf } from './scene_objects.ts'
 
 /** Longest stretch for which the build keeps the page from drawing and answering touches. */
 const SLICE_MS = 40
@@ -63,7 +63,7 @@ export class SceneBuilder {
     const materials = new DocumentMaterials(document, sharedMaterials, warnings)
     await inSlices(this.objects, rest, (object) => {
       materials.dress(object)
-      object.visible = layers[dataOf(object).attributes!.layerIndex]?.visible !== false
+      object.visible = layers[fileAttributesOf(object).layerIndex]?.visible !== false
       if (!blocks.keepMember(object)) root.add(object)
     })
     await inSlices(blocks.placeBlocks(root, layers), rest)

@@ -2,6 +2,7 @@ import { BufferAttribute, BufferGeometry, Line, Material, Mesh, type Object3D, P
 import { dataOf, geometryDataOf, renderOriginOf } from '../../display/core/user_data_keys.ts'
 import { elementArrays } from '../../parse_worker/core/transfer.ts'
 import type {
+  CompactObjectAttributes,
   DecodedObjectRecord,
   ElementArray,
   GeometryArray,
@@ -44,6 +45,11 @@ export type PlaceableRecord = Exclude<
 
 /** Stands in until the document's tables are there and the object gets its own. */
 const undressed = new Material()
+
+/** An object of the file has all of them. */
+export function fileAttributesOf(object: Object3D): CompactObjectAttributes {
+  return dataOf(object).attributes as CompactObjectAttributes
+}
 
 /** The scene object of a record, still without its material; null for a record that has nothing to draw. */
 export function buildSceneObject(record: PlaceableRecord, labels: LabelMaker): Object3D | null {

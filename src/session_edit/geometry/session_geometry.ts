@@ -17,6 +17,7 @@ import { dataOf, isPlainMesh, type SceneObjectData } from '../../display/core/us
 import { curveSourceType } from '../../measure/core/curve_length.ts'
 import { disposeModelTree } from '../../model_loading/core/disposal.ts'
 import { type ObjectType, straightCurves } from '../../model_loading/core/object_types.ts'
+import type { CompactGeometryMetadata } from '../../parse_worker/records.ts'
 import { drawColorFromHex } from '../../shell/core/colors.ts'
 import type { App } from '../app.ts'
 import { withoutRepeats } from '../core/polyline_cuts.ts'
@@ -146,7 +147,11 @@ export function createSessionGeometry(
     object: Object3D,
     start: Vector3,
     prefix: string,
-    { objectType, geometry, ...facts }: SceneObjectData & { objectType: ObjectType; geometry: object },
+    {
+      objectType,
+      geometry,
+      ...facts
+    }: SceneObjectData & { objectType: ObjectType; geometry: CompactGeometryMetadata },
     source?: Object3D | null,
   ): Object3D {
     const layerIndex = layerForNewObject(source)
@@ -165,7 +170,7 @@ export function createSessionGeometry(
         drawColor: layerColor ?? ownColor,
         geometry,
       },
-    })
+    } satisfies SceneObjectData)
     return object
   }
 
