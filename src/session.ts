@@ -3,7 +3,6 @@ import { createFieldState, type FieldState } from './field/state.ts'
 import { createMeasureState, type MeasureState } from './measure/state.ts'
 import { createModelLoadingState, type ModelLoadingState } from './model_loading/state.ts'
 import { createNavigationState, type NavigationState } from './navigation/state.ts'
-import type { CompactObjectAttributes } from './parse_worker/records.ts'
 import { createSelectionState, type SelectionState } from './selection/state.ts'
 import { createSessionEditState, type SessionEditState } from './session_edit/state.ts'
 import { createShellState, type ShellState } from './shell/state.ts'
@@ -33,7 +32,7 @@ type WrittenByAll = 'linkedViewRound' | 'displayModePassDepth'
 
 /**
  * Read-only all the way down: fields, lists, sets, maps and plain records. What has a life of its own stays as it is: an object
- * of the scene with what the file says of it, an element of the page.
+ * of the scene, an element of the page.
  */
 type ReadOnlyState<T> = unknown extends T
   ? T
@@ -47,7 +46,7 @@ type ReadOnlyState<T> = unknown extends T
           ? Pick<WeakMap<Key, ReadOnlyState<Value>>, 'get' | 'has'>
           : { readonly [Field in keyof T]: ReadOnlyState<T[Field]> }
 
-type Living = EventTarget | { clone(): unknown } | { dispose(): void } | CompactObjectAttributes
+type Living = EventTarget | { clone(): unknown } | { dispose(): void }
 
 export function createSession(): Session {
   return {

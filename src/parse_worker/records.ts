@@ -34,7 +34,7 @@ export interface PlainRecord {
 export type PointTuple = [x: number, y: number, z: number]
 
 /** User text in the order it was written. */
-export type UserStringPairs = [key: string, value: string][]
+export type UserStringPairs = readonly (readonly [key: string, value: string])[]
 
 // ── Geometry ─────────────────────────────────────────────────────────────────────────────────────────────────────
 
@@ -326,11 +326,11 @@ export interface CompactObjectAttributes {
   castsShadows: boolean
   receivesShadows: boolean
   /** Absent without groups. */
-  groupIds?: number[]
+  groupIds?: readonly number[]
   /** Absent without user text. */
   userStrings?: UserStringPairs
   /** Absent when no view has a display mode of its own for this object. */
-  displayModeOverrides?: DisplayModeOverride[]
+  displayModeOverrides?: readonly DisplayModeOverride[]
   geometry: CompactGeometryMetadata
 }
 
