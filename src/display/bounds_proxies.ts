@@ -98,11 +98,9 @@ export function createBoundsProxies({ session, loading, navigation, edit }: App)
 
   return {
     drawBoxes,
-    services: {
-      navigationActivity,
-      isDynamicBoundsActive,
-      navigationBoundsProxies: { invalidate: empty, reset: empty },
-    },
+    navigationActivity,
+    isDynamicBoundsActive,
+    navigationBoundsProxies: { invalidate: empty, reset: empty },
   }
 }
 

@@ -127,15 +127,13 @@ export function createEdgeLines({ session, loading, display }: App) {
     edgeLinesOf,
     findSelectedEdges,
     hasEdges,
-    services: {
-      globalEdgesRequired,
-      modelEdgesRequired,
-      setModelEdgesEnabled,
-      scheduleEdgeBatch,
-      cancelModelEdgeBuild,
-      bindModelEdgeTaskOwner,
-      disposeModelEdges,
-    },
+    globalEdgesRequired,
+    modelEdgesRequired,
+    setModelEdgesEnabled,
+    scheduleEdgeBatch,
+    cancelModelEdgeBuild,
+    bindModelEdgeTaskOwner,
+    disposeModelEdges,
   }
 }
 

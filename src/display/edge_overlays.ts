@@ -109,7 +109,9 @@ export function createEdgeOverlays(
     hasEdges,
     mergedEdges,
     analysedEdges,
-    services: { refreshEdgeOverlays, refreshEdgeMaterials, disposeEdgeMaterialCaches },
+    refreshEdgeOverlays,
+    refreshEdgeMaterials,
+    disposeEdgeMaterialCaches,
   }
 }
 

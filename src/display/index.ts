@@ -36,8 +36,8 @@ export function createDisplay(app: App): DisplayServices {
   const materialPool = createMaterialPool()
   const viewModes = createViewModes(app)
   const viewportColors = createViewportColorMaterials(app, materialPool, viewModes)
-  const { applyFileLights, ...fileLights } = createFileLights(app)
-  const lights = createLights(app, applyFileLights)
+  const fileLights = createFileLights(app)
+  const lights = createLights(app, fileLights)
   const edgeLines = createEdgeLines(app)
   const edgeOverlays = createEdgeOverlays(app, edgeLines, createEdgeMaterials(app), createAnalysedEdges(app))
   const batches = createViewBatches(app, () => createStaticBatches(app, edgeOverlays))
@@ -50,26 +50,26 @@ export function createDisplay(app: App): DisplayServices {
   const worldGrid = createWorldGrid(app)
   return {
     ...createForgetModel(app),
-    ...redraw.services,
-    ...createMainRender(app, lights, batches.drawWithBatches, boundsProxies),
-    ...boundsProxies.services,
+    ...redraw,
+    ...createMainRender(app, lights, batches, boundsProxies),
+    ...boundsProxies,
     ...modeMaterials,
-    ...viewModes.services,
+    ...viewModes,
     ...createQuadRender(app, quadMaterials, batches, viewModes, redraw),
     ...highlight,
     ...createSelectionPasses(app),
     ...lights,
     ...fileLights,
-    ...edgeLines.services,
-    ...edgeOverlays.services,
+    ...edgeLines,
+    ...edgeOverlays,
     ...batches,
     ...createLayerRefresh(app),
     ...createPictureLines(app, redraw),
     ...createPlanarLabels(app),
     ...createAnnotationDisplay(app),
-    ...section.services,
-    ...workplane.services,
-    ...worldGrid.services,
+    ...section,
+    ...workplane,
+    ...worldGrid,
     createSceneObjects() {
       section.createSectionObjects()
       workplane.createWorkplaneGrid()

@@ -19,7 +19,7 @@ interface HeadLight {
 const aimDistance = 10
 
 /** The viewer's own lights. They stand still in relation to the viewer, so turning the model does not change its look. */
-export function createLights({ session, display }: App, applyFileLights: FileLights['applyFileLights']) {
+export function createLights({ session, display }: App, { applyFileLights }: FileLights) {
   const state = session.display
   const shadedSet = new Group()
   const shadedAmbient = new AmbientLight(grey(shadedLights.ambient))

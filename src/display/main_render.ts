@@ -3,6 +3,7 @@ import type { App } from './app.ts'
 import type { BoundsProxies } from './bounds_proxies.ts'
 import { describeView, isSameView, type ShownView } from './core/shown_view.ts'
 import type { createLights } from './lights.ts'
+import type { createViewBatches } from './merged/view_batches.ts'
 
 /** So long after its last move a view counts as standing still, in milliseconds. */
 const settleMs = 150
@@ -11,7 +12,7 @@ const settleMs = 150
 export function createMainRender(
   { session, loading, display }: App,
   { aimCameraLights }: ReturnType<typeof createLights>,
-  drawWithBatches: (draw: () => void) => void,
+  { drawWithBatches }: ReturnType<typeof createViewBatches>,
   { drawBoxes }: BoundsProxies,
 ) {
   const state = session.display

@@ -20,7 +20,7 @@ test.each([
   ['requestRedraw', 0, true],
 ] as const)('%s: every view is drawn again; objects are looked through %i times', (name, looks, cleared) => {
   const { state, redraw } = standingView()
-  redraw.services[name]([new Object3D()])
+  redraw[name]([new Object3D()])
   expect(state).toMatchObject({ pictureIsStale: true, quadMarkupDirty: true, quadFrameInitialized: !cleared })
   expect(state.dirtyQuadViews.size).toBe(4)
   expect([state.renderRevision, state.nonEdgeRenderRevision]).toEqual([looks, looks])
@@ -29,11 +29,11 @@ test.each([
 test('what changes only for the drawing of a view asks for no other frame, also when the drawing fails', () => {
   const { state, redraw } = standingView()
   const draw = () => {
-    redraw.services.modelChanged()
+    redraw.modelChanged()
     throw new Error('lost')
   }
   expect(() => redraw.drawWithoutTrace(draw)).toThrow('lost')
   expect(state).toMatchObject({ renderRevision: 0, pictureIsStale: false })
-  redraw.services.modelChanged()
+  redraw.modelChanged()
   expect(state).toMatchObject({ renderRevision: 1, pictureIsStale: true })
 })

@@ -52,18 +52,16 @@ export function createRedraw({ session }: App) {
 
   return {
     drawWithoutTrace,
-    services: {
-      modelChanged,
-      overlayChanged,
-      cameraMoved: overlayChanged,
-      objectsDragged,
-      requestRedraw,
-      invalidateIdleFrame: requestRedraw,
-      invalidateStaticBatches: modelChanged,
-      bumpRenderRevision() {
-        modelChanged()
-        return state.renderRevision
-      },
+    modelChanged,
+    overlayChanged,
+    cameraMoved: overlayChanged,
+    objectsDragged,
+    requestRedraw,
+    invalidateIdleFrame: requestRedraw,
+    invalidateStaticBatches: modelChanged,
+    bumpRenderRevision() {
+      modelChanged()
+      return state.renderRevision
     },
   }
 }

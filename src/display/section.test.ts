@@ -23,7 +23,8 @@ function placement(id: string): Group {
 
 function sectionApp(...objects: (Mesh | Group)[]) {
   const { app } = createSceneApp(...objects)
-  Object.assign(app.display, createSection(app).services, { navigationBoundsProxies: { invalidate() {} } })
+  const section = createSection(app)
+  Object.assign(app.display, section, { navigationBoundsProxies: { invalidate() {} } })
   app.shell.requireOpenModel = () => true
   Object.assign(app.measure, { bindingObjectKey, millimetersPerModelUnit: () => 1 })
   const state = app.session.display
@@ -32,7 +33,7 @@ function sectionApp(...objects: (Mesh | Group)[]) {
     state.sectionPlaneState = normalizeSectionState({ enabled: true, ...section })
     app.display.applySectionClipping()
   }
-  return { app, state, cut }
+  return { app, state, section, cut }
 }
 
 const isCut = (mesh: Mesh) => (mesh.material as MeshBasicMaterial).clippingPlanes !== null
@@ -85,11 +86,11 @@ test('a slab that appears and goes again reaches the materials that are cut alre
 })
 
 test('a plane that was dragged goes back to the middle with its frame', () => {
-  const { app, state } = sectionApp(box('one'))
+  const { app, state, section } = sectionApp(box('one'))
   const { sectionPlaneHandle: handle, sectionPlaneMarker: marker } = state
   const aside = new Matrix4().makeTranslation(50, 0, 0)
   applyPivotDelta(captureTransformSnapshot([handle]), new Matrix4(), aside)
-  app.display.updateSectionPlaneMarker()
+  section.updateSectionPlaneMarker()
   expect(marker.position.x).toBe(50)
   app.display.recenterSectionPlane()
   expect(marker.position.x).toBe(0)

@@ -11,13 +11,10 @@ export function createSection(app: App) {
   const caps = createSectionCaps(app)
   const clipping = createSectionClipping(app, caps, scene)
   return {
-    createSectionObjects: scene.createSectionObjects,
-    services: {
-      updateSectionPlaneMarker: scene.updateSectionPlaneMarker,
-      scheduleSectionCapRebuild: caps.scheduleSectionCapRebuild,
-      ...clipping.services,
-      ...createSectionDrawing(app),
-      ...createSectionPanel(app, caps, clipping, scene),
-    },
+    ...scene,
+    ...caps,
+    ...clipping,
+    ...createSectionDrawing(app),
+    ...createSectionPanel(app, caps, clipping, scene),
   }
 }

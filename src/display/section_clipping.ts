@@ -146,12 +146,10 @@ export function createSectionClipping(
 
   return {
     cancelSectionRefresh,
-    services: {
-      applySectionClipping,
-      restoreSectionMaterials,
-      scheduleSectionRefresh,
-      isKeptBySection,
-    },
+    applySectionClipping,
+    restoreSectionMaterials,
+    scheduleSectionRefresh,
+    isKeptBySection,
   }
 }
 

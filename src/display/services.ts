@@ -191,7 +191,6 @@ export interface DisplayServices {
   scheduleSectionRefresh(options?: { rebuildMaterials?: boolean }): void
   /** Closes the cut anew: at once where that is quick, else when the calls have stopped. */
   scheduleSectionCapRebuild(): void
-  updateSectionPlaneMarker(): void
   /** True when a world point of an object lies on the kept side of the cut, or the cut does not concern it. */
   isKeptBySection(object: Object3D, point: Vector3): boolean
 

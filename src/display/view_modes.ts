@@ -98,21 +98,19 @@ export function createViewModes({ session, shell, display, navigation }: App) {
     isAlwaysRendered,
     currentViewportId,
     overridingViewportOf,
-    services: {
-      forgetObjectList() {
-        state.displayModeOverrideCache = null
-        state.modelMeshListCache = null
-      },
-      mergeViewDisplayModes(model: Object3D, table: unknown): boolean {
-        const { valid, views = [], namedViews = [] } = (table ?? {}) as Partial<ViewDisplayModeTable>
-        if (valid !== true) return false
-        const tables = tablesOf(model)
-        const inViews = mergeViewDisplayModes(tables.views ?? [], views)
-        return mergeViewDisplayModes(tables.namedViews ?? [], namedViews) || inViews
-      },
-      takeFileAppearance,
-      refreshDisplayModeOverrides,
+    forgetObjectList() {
+      state.displayModeOverrideCache = null
+      state.modelMeshListCache = null
     },
+    mergeViewDisplayModes(model: Object3D, table: unknown): boolean {
+      const { valid, views = [], namedViews = [] } = (table ?? {}) as Partial<ViewDisplayModeTable>
+      if (valid !== true) return false
+      const tables = tablesOf(model)
+      const inViews = mergeViewDisplayModes(tables.views ?? [], views)
+      return mergeViewDisplayModes(tables.namedViews ?? [], namedViews) || inViews
+    },
+    takeFileAppearance,
+    refreshDisplayModeOverrides,
   }
 }
 

@@ -7,7 +7,7 @@ test('a workplane is picked in place of the running tool, which would take the t
   const { app, calls } = createRecordingApp()
   app.session.shell.toolMode = 'distance'
   app.shell.requireOpenModel = () => true
-  createWorkplane({ ...app, ui: createFakeUi() }).services.startWorkplanePick('object')
+  createWorkplane({ ...app, ui: createFakeUi() }).startWorkplanePick('object')
   expect(calls).toContainEqual(['shell.setToolMode', 'select'])
   expect(app.session.display.workplanePickMode).toBe('object')
 })

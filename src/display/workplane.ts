@@ -172,13 +172,11 @@ export function createWorkplane({ ui, session, shell, display, navigation, selec
 
   return {
     createWorkplaneGrid,
-    services: {
-      startWorkplanePick,
-      handleWorkplanePickTap,
-      closeWorkplanePanel,
-      restoreWorldWorkplane,
-      resetWorkplane,
-    },
+    startWorkplanePick,
+    handleWorkplanePickTap,
+    closeWorkplanePanel,
+    restoreWorldWorkplane,
+    resetWorkplane,
   }
 }
 

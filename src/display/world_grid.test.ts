@@ -9,9 +9,9 @@ test('lines are made anew for another look or unit, and stay when the model mere
   let millimetersPerUnit = 1
   Object.assign(app, { ui: createFakeUi() })
   Object.assign(app.measure, { millimetersPerModelUnit: () => millimetersPerUnit })
-  const { services } = createWorldGrid(app)
+  const { rebuildWorldGrid } = createWorldGrid(app)
   const rebuilt = (): Object3D[] => {
-    services.rebuildWorldGrid()
+    rebuildWorldGrid()
     return [...app.session.display.worldGridGroup.children]
   }
   const first = rebuilt()

@@ -121,13 +121,11 @@ export function createWorldGrid({ ui, session, shell, display, measure }: App) {
 
   return {
     createWorldGridGroup,
-    services: {
-      rebuildWorldGrid,
-      setWorldGridEnabled,
-      showWorldGridPlaneForView,
-      syncWorldGridControls,
-      createGridLine,
-    },
+    rebuildWorldGrid,
+    setWorldGridEnabled,
+    showWorldGridPlaneForView,
+    syncWorldGridControls,
+    createGridLine,
   }
 }
 

@@ -40,7 +40,10 @@ function openApp() {
     app.selection,
     createSelectionForgetting(app, () => void calls.push(['selection.resetSelection'])),
   )
-  Object.assign(app.navigation, createNavigationForgetting(app))
+  Object.assign(
+    app.navigation,
+    createNavigationForgetting(app, () => {}),
+  )
   Object.assign(app.shell, createShellForgetting(app), {
     runRecordBuildPass: () => {
       calls.push(['shell.runRecordBuildPass'])

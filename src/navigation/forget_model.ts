@@ -1,7 +1,7 @@
 import type { App } from './app.ts'
 
 /** What happens here when the model is gone. */
-export function createForgetModel({ session, navigation }: App) {
+export function createForgetModel({ session, navigation }: App, resetQuadViews: () => void) {
   const state = session.navigation
 
   function forgetModel() {
@@ -9,7 +9,7 @@ export function createForgetModel({ session, navigation }: App) {
     navigation.closeNamedViewsPanel()
     navigation.closeViewSessionHistoryPanel()
     navigation.stopAutoOrbit({ closePanel: true })
-    navigation.resetQuadViews()
+    resetQuadViews()
     state.dynamicBoundsWasActive = false
     state.primaryBounds.makeEmpty()
     navigation.setAxisGizmoActive(false)

@@ -35,9 +35,10 @@ export function createNavigation(app: App): NavigationServices {
   const marks = createMarkExtents(app)
   const turntable = createTurntable(app, mainView, quadCameras)
   const namedViews = createNamedViews(app, mainView)
+  const titleChips = createViewTitleChips(app)
   const snapshots = createViewSnapshots(app, createViewSession(app))
   return {
-    ...createForgetModel(app),
+    ...createForgetModel(app, quadCameras.resetQuadViews),
     ...mainView,
     ...createZoomHold(app),
     ...sceneBounds,
@@ -60,8 +61,8 @@ export function createNavigation(app: App): NavigationServices {
     ...quadCameras,
     ...createQuadLinking(app, quadCameras),
     ...createQuadFrame(app),
-    ...createQuadView(app, quadCameras, turntable),
-    ...createViewTitleChips(app),
-    ...createViewPicker(app),
+    ...createQuadView(app, quadCameras, turntable, titleChips),
+    ...titleChips,
+    ...createViewPicker(app, titleChips),
   }
 }

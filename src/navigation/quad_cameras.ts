@@ -205,6 +205,7 @@ export function createQuadCameras(
 
   // Coming and going
 
+  /** Back to four views that were never fitted. */
   function resetQuadViews() {
     shell.resetQuadPointerGestures({ resetControls: true })
     withSyncGuard(() => {

@@ -7,13 +7,19 @@ import { viewTitles } from './core/view_names.ts'
 import { stopOrbitMotion } from './orbit_internals.ts'
 import type { QuadCameras } from './quad_cameras.ts'
 import type { Turntable } from './turntable.ts'
+import type { ViewTitleChips } from './view_title_chips.ts'
 
 /** A title forgets its first click after this time, in milliseconds. */
 /** A press that began in time keeps the first click alive, and may last as long as a press that is no long press. */
 const latestSecondClickMs = doubleTapMs + 560
 
 /** Four views in place of one. One of them is active: it takes the gestures, the tools and the transform gizmo. */
-export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Turntable) {
+export function createQuadView(
+  app: App,
+  quadCameras: QuadCameras,
+  turntable: Turntable,
+  { updateQuadViewTiles }: ViewTitleChips,
+) {
   const { ui, session, shell, loading, display, navigation, measure, field, edit } = app
   const state = session.navigation
   const settings = () => session.shell.displaySettings
@@ -120,7 +126,7 @@ export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Tu
       controls.enabled = state.quadViewActive && key === view && session.edit.gizmoPointer === null
       if (!controls.enabled) stopOrbitMotion(controls)
     }
-    navigation.updateQuadViewTiles()
+    updateQuadViewTiles()
     if (announce) shell.showToast(`已激活${viewTitles[view]}；可直接选物、测量和平移缩放`)
   }
 
@@ -137,7 +143,7 @@ export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Tu
     for (const view of views) state.quadViewDisplayModes[view] = mode
     if (mode === 'wireframe') display.scheduleEdgeBatch({ force: true })
     display.requestRedraw()
-    navigation.updateQuadViewTiles()
+    updateQuadViewTiles()
   }
 
   function takeQuadDisplayModes(modes: Partial<Record<ViewKey, DisplayMode>>) {

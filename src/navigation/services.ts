@@ -163,15 +163,12 @@ export interface NavigationServices {
   syncLinkedQuadViews(view: ViewKey): void
   setQuadViewsLinked(on: boolean, options?: { announce?: boolean }): void
   updateQuadViewLinkToggle(): void
-  /** Back to four views that were never fitted. */
-  resetQuadViews(): void
   /** Draws the axis gizmos of the quad views that changed. */
   drawQuadViewAxisGizmos(force?: boolean): void
 
   // View titles and quick settings
 
   updateSingleViewTitle(): void
-  updateQuadViewTiles(): void
   handleQuadTitleClick(view: ViewKey): void
   cancelQuadTitleClick(): void
   maximizeQuadView(view: ViewKey): void

@@ -4,6 +4,7 @@ import { swallow } from '../shell/core/pointer_samples.ts'
 import type { App } from './app.ts'
 import type { ViewKey } from './core/view_keys.ts'
 import { displayModeTitles, viewTitles, viewTitlesEn } from './core/view_names.ts'
+import type { ViewTitleChips } from './view_title_chips.ts'
 
 type Context = 'single' | 'quad'
 
@@ -20,7 +21,10 @@ type SwitchedSetting =
   | 'curveObjectsEnabled'
 
 /** The quick settings of one view: how it shows the model, where it looks, and switches that hold for all views. */
-export function createViewPicker({ ui, session, shell, display, navigation, selection, field, edit }: App) {
+export function createViewPicker(
+  { ui, session, shell, display, navigation, selection, field, edit }: App,
+  { updateQuadViewTiles }: ViewTitleChips,
+) {
   const state = session.navigation
   const settings = () => session.shell.displaySettings
   let openingPress = new AbortController()
@@ -61,7 +65,7 @@ export function createViewPicker({ ui, session, shell, display, navigation, sele
     setShown(ui.quadViewModePicker, false)
     openingPress.abort()
     Object.assign(state, { modePickerView: '', modePickerContext: '' })
-    navigation.updateQuadViewTiles()
+    updateQuadViewTiles()
     navigation.updateSingleViewTitle()
     if (!restoreFocus || context === '') return
     const opener =
@@ -95,7 +99,7 @@ export function createViewPicker({ ui, session, shell, display, navigation, sele
     }
     syncPrimaryActions(context)
     syncQuickOptions()
-    navigation.updateQuadViewTiles()
+    updateQuadViewTiles()
     navigation.updateSingleViewTitle()
   }
 

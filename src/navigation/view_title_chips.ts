@@ -47,3 +47,5 @@ export function createViewTitleChips({ ui, session, shell }: App) {
 
   return { updateSingleViewTitle, updateQuadViewTiles }
 }
+
+export type ViewTitleChips = ReturnType<typeof createViewTitleChips>

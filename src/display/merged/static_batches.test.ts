@@ -79,11 +79,11 @@ test('a change shows in the next frame', () => {
   expect(vertexCount()).toBe(3 * 24)
 
   first.visible = false
-  createRedraw(app).services.modelChanged()
+  createRedraw(app).modelChanged()
   expect(vertexCount()).toBe(2 * 24)
 
   inBlock.parent!.visible = false
-  createRedraw(app).services.modelChanged()
+  createRedraw(app).modelChanged()
   expect(vertexCount()).toBe(24)
 
   app.session.loading.currentModel = null
@@ -102,7 +102,7 @@ test('a panel that a finger drags is followed without a look at the others', () 
   const dragTo = (x: number) => {
     first.position.x = x
     first.updateMatrixWorld()
-    createRedraw(app).services.objectsDragged([first])
+    createRedraw(app).objectsDragged([first])
     return standing() as Mesh[]
   }
   const [rest, moving] = dragTo(5)
