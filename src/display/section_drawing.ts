@@ -67,7 +67,7 @@ export function createSectionDrawing({ ui, session, shell, display, navigation, 
     const hasCorner = points.length > 0
     const text = hasCorner ? '请点击矩形的对角点' : `点击矩形第1个角点；${shell.navigationHintText()}`
     const step = hasCorner ? 2 : 1
-    shell.showToolGuide(title, text, { step, total: 2, canUndo: hasCorner })
+    shell.showToolGuide(title, text, { step, total: 2 })
   }
 
   function handleSectionDrawTap(tap: PointerRecord): boolean {

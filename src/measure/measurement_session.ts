@@ -72,17 +72,12 @@ export function createMeasurementSession(
     const { title, steps, doneWord = '已完成' } = kindOf(mode)
     const { tip } = steps[points.length]!
     const isFirstStep = completedCount === 0 && points.length === 0
-    shell.showToolGuide(
-      completedCount > 0 ? `${title} · ${doneWord} ${completedCount} 个` : title,
-      isFirstStep ? `${tip}；${shell.navigationHintText()}` : tip,
-      {
-        step: points.length + 1,
-        total: steps.length,
-        stepLabel: steps.length === 1 ? String(completedCount) : '',
-        canUndo: points.length > 0,
-        canFinish: true,
-      },
-    )
+    shell.showToolGuide(title, isFirstStep ? `${tip}；${shell.navigationHintText()}` : tip, {
+      made: { word: doneWord, count: completedCount, unit: '个' },
+      step: points.length + 1,
+      total: steps.length,
+      stepLabel: steps.length === 1 ? String(completedCount) : '',
+    })
   }
 
   function undoMeasurementStep() {

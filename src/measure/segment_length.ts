@@ -128,9 +128,9 @@ export function createSegmentLength(
   function showGuide({ mode, completedCount: count }: SegmentMeasurement) {
     const { title, shortTitle } = segmentLengthTexts[mode]
     shell.showToolGuide(
-      count > 0 ? `${shortTitle} · 已标 ${count} 项` : title,
+      count > 0 ? shortTitle : title,
       count > 0 ? '继续点击组合曲线' : `点击组合后的多段线、圆弧或自由曲线；${shell.navigationHintText()}`,
-      { stepLabel: String(count), canFinish: true },
+      { made: { word: '已标', count, unit: '项' }, stepLabel: String(count) },
     )
   }
 

@@ -13,7 +13,11 @@ export interface ToolGuideOptions {
   total?: number
   /** Shown instead of step and total. */
   stepLabel?: string
+  /** How much the tool has made so far; stands in the title unless it is nothing. */
+  made?: { readonly word: string; readonly count: number; readonly unit: string }
+  /** When not given: whether the running tool has points and can take them back. */
   canUndo?: boolean
+  /** When not given: whether the running tool waits for the user to say that it is enough. */
   canFinish?: boolean
   undoLabel?: string
   cancelLabel?: string

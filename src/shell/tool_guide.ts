@@ -7,9 +7,13 @@ import type { ShellServices } from './services.ts'
 /** The bar that leads through the steps of a tool, and what its three buttons do. */
 export function createToolGuide({ ui, session, shell, selection, field }: App) {
   const showToolGuide: ShellServices['showToolGuide'] = (title, text, options = {}) => {
-    const { step = 1, total = 1, stepLabel = '', canUndo = false, canFinish = false } = options
+    const { runningTool } = session.shell
+    const { step = 1, total = 1, stepLabel = '', made } = options
+    const { canUndo = Boolean(runningTool?.undoStep && runningTool.points?.length) } = options
+    const { canFinish = runningTool?.finish !== undefined } = options
     const { undoLabel = '上一步', cancelLabel = '取消' } = options
-    ui.drawingGuideTitle.replaceChildren(...titleParts(title))
+    const counted = made?.count ? `${title} · ${made.word} ${made.count} ${made.unit}` : title
+    ui.drawingGuideTitle.replaceChildren(...titleParts(counted))
     ui.drawingGuideText.textContent = text
     ui.drawingGuideStep.textContent = stepLabel || `${step}/${total}`
     ui.drawingGuide.classList.toggle('is-object-unlock', session.shell.toolMode === 'unlock-object')

@@ -120,12 +120,11 @@ export function createCurveDrawing({ session, shell, edit }: App, { geometry, ta
     const step = steps ? steps[count] : count > 0 ? `已确定 ${count} 个点，继续点击或完成` : '点击第1个点'
     const isFirstStep = completedCount === 0 && count === 0
     shell.showToolGuide(
-      completedCount > 0 ? `${title} · 已创建 ${completedCount} 个` : title,
+      title,
       isFirstStep ? `${step}；优先捕捉模型，否则落在当前工作平面；${shell.navigationHintText()}` : step!,
       {
+        made: { word: '已创建', count: completedCount, unit: '个' },
         stepLabel: String(steps ? completedCount : count),
-        canUndo: count > 0,
-        canFinish: true,
       },
     )
   }

@@ -37,11 +37,10 @@ export function createDuplicateEdge(
     const copying = runningCopying()
     if (!copying) return
     const count = geometry.keptOf(copying.done).length
-    const title = '复制曲面边缘'
     shell.showToolGuide(
-      count > 0 ? `${title} · 已复制 ${count} 条` : title,
+      '复制曲面边缘',
       count > 0 ? '继续点击边缘' : `放大后点击曲面、实体或网格边缘；${shell.navigationHintText()}`,
-      { stepLabel: String(count), canFinish: true },
+      { made: { word: '已复制', count, unit: '条' }, stepLabel: String(count) },
     )
   }
 

@@ -56,7 +56,6 @@ export function createPointToPoint(
     shell.showToolGuide(`点到点${words[mode]}`, text, {
       step: hasBase ? 2 : 1,
       total: 2,
-      canUndo: hasBase,
       undoLabel: '重选基点',
     })
   }

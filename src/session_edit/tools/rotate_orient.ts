@@ -65,7 +65,6 @@ export function createRotateOrient(
     shell.showToolGuide(title, taken === 0 ? `${text}；${hint}` : text, {
       step: taken + 1,
       total: pointCount,
-      canUndo: taken > 0,
     })
   }
 

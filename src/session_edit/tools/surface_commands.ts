@@ -115,7 +115,6 @@ export function createSurfaceCommands(
     const step = steps[count] ?? steps.at(-1) ?? ''
     shell.showToolGuide(label, count === 0 ? `${step}；优先捕捉模型，否则落在当前工作平面` : step, {
       stepLabel: String(count),
-      canUndo: count > 0,
       canFinish: fewestPoints !== undefined && count >= fewestPoints,
     })
   }

@@ -63,15 +63,13 @@ export function createTrimSplit(
         step: 2,
         total: 2,
         canUndo: true,
-        canFinish: true,
       })
       return
     }
-    shell.showToolGuide(
-      count > 0 ? `${name}曲线 · 已完成 ${count} 条` : `${name}曲线`,
-      count > 0 ? next : prompt,
-      { stepLabel: String(count), canFinish: true },
-    )
+    shell.showToolGuide(`${name}曲线`, count > 0 ? next : prompt, {
+      made: { word: '已完成', count, unit: '条' },
+      stepLabel: String(count),
+    })
   }
 
   function handleTrimSplitTap(tap: PointerRecord): boolean {
