@@ -1,4 +1,5 @@
 import type { Camera, LineSegments, Object3D, Sprite, Vector3 } from 'three'
+import type { ViewDisplayModeTable } from '../model_loading/core/view_display_modes.ts'
 import type { ViewKey } from '../navigation/core/view_keys.ts'
 import type { SectionSnapshot } from '../navigation/core/view_session_format.ts'
 import type { PointerRecord } from '../selection/records.ts'
@@ -106,8 +107,8 @@ export interface DisplayServices {
   // What the file says about the display
 
   /** Adds the display modes read from the file's bytes to the model's view records; false when none fits. */
-  mergeViewDisplayModes(model: Object3D, table: unknown): boolean
-  /** Shows the open file in its own display modes and on its own background, as far as it has any. */
+  mergeViewDisplayModes(model: Object3D, table: ViewDisplayModeTable): boolean
+  /** Shows the open file in its own display modes, as far as it has any. */
   takeFileAppearance(): void
 
   // Lights

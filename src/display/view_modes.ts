@@ -102,9 +102,8 @@ export function createViewModes({ session, shell, display, navigation }: App) {
       state.displayModeOverrideCache = null
       state.modelMeshListCache = null
     },
-    mergeViewDisplayModes(model: Object3D, table: unknown): boolean {
-      const { valid, views = [], namedViews = [] } = (table ?? {}) as Partial<ViewDisplayModeTable>
-      if (valid !== true) return false
+    mergeViewDisplayModes(model: Object3D, { valid, views, namedViews }: ViewDisplayModeTable): boolean {
+      if (!valid) return false
       const tables = tablesOf(model)
       const inViews = mergeViewDisplayModes(tables.views ?? [], views)
       return mergeViewDisplayModes(tables.namedViews ?? [], namedViews) || inViews

@@ -25,7 +25,11 @@ import {
 } from './core/open_messages.ts'
 import { isWasmMemoryExhaustion } from './core/parser_policy.ts'
 import { checkDeclaredLength, toPositiveSafeInteger } from './core/source_readers.ts'
-import { readViewDisplayModesFromBlob, readViewDisplayModesFromBuffer } from './core/view_display_modes.ts'
+import {
+  readViewDisplayModesFromBlob,
+  readViewDisplayModesFromBuffer,
+  type ViewDisplayModeTable,
+} from './core/view_display_modes.ts'
 import type { createInitialDisplay } from './initial_display.ts'
 import type { LoadNotice } from './load_notice.ts'
 import { parseWithLoader } from './loader/loaders.ts'
@@ -119,7 +123,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     const { displayCount, leftOut } = facts
     const displayHint =
       displayCount === 0
-        ? describeLoadWarnings(tablesOf(model).warnings, displayCount, leftOut.isDamaged)
+        ? describeLoadWarnings(tablesOf(model).warnings!, displayCount, leftOut.isDamaged)
         : ''
 
     const prepared = await initialDisplay.awaitInitialDisplayPreparation(task)
@@ -194,7 +198,10 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     return blob
   }
 
-  async function readViewDisplayModes(data: ArrayBuffer | Blob, task: ModelLoadTask): Promise<unknown> {
+  async function readViewDisplayModes(
+    data: ArrayBuffer | Blob,
+    task: ModelLoadTask,
+  ): Promise<ViewDisplayModeTable> {
     if (!(data instanceof Blob)) return readViewDisplayModesFromBuffer(data)
     const reading = new AbortController()
     const removeCancel = task.registerReadCancellation(() => reading.abort())

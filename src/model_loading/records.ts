@@ -133,13 +133,6 @@ export interface ModelLoadJournalEntry {
   readonly memoryLimited?: boolean
 }
 
-export interface LoadWarning {
-  readonly message: string
-  readonly type: string
-  readonly guid?: string
-  readonly faceIndex?: number
-}
-
 // Size tiers
 
 export type ModelSizeTier = 'normal' | 'large' | 'extreme'

@@ -1,5 +1,6 @@
 import { Group, Mesh, MeshBasicMaterial, Texture } from 'three'
 import { expect, test, vi } from 'vitest'
+import { decodeStatistics } from '../../tests/support/decoded_records.ts'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import { createForgetModel as createDisplayForgetting } from '../display/forget_model.ts'
@@ -54,12 +55,14 @@ function openApp() {
   session.loading.currentModel = former
   session.shell.scene.add(former)
   const { installModel } = createSceneSetup(app)
-  const install = (model: Group) => installModel(model, file, null, () => 1)
+  const noModes = { valid: false, archiveVersion: null, views: [], namedViews: [] }
+  const install = (model: Group) => installModel(model, file, noModes, () => 1)
   return { app, calls, former, install }
 }
 
 function modelWith(...meshes: Mesh[]): Group {
   const model = new Group()
+  model.userData = { decodeStats: decodeStatistics(), warnings: [] }
   for (const mesh of meshes) mesh.userData.objectType = 'Mesh'
   return model.add(...meshes)
 }

@@ -1,9 +1,9 @@
 import type { Object3D, Points } from 'three'
-import { dataOf } from '../display/core/user_data_keys.ts'
 import { setShown } from '../page/elements/element_state.ts'
-import type { DecodeStatistics } from '../parse_worker/records.ts'
 import type { App } from './app.ts'
 import { disposeModelTree } from './core/disposal.ts'
+import { type ModelTables, tablesOf } from './core/model_tables.ts'
+import type { ObjectType } from './core/object_types.ts'
 import {
   countLeftOut,
   countMissingObjects,
@@ -11,12 +11,13 @@ import {
   openedStatusLine,
 } from './core/open_messages.ts'
 import { buildModelPerformanceProfile } from './core/size_tiers.ts'
+import type { ViewDisplayModeTable } from './core/view_display_modes.ts'
 import type { ModelFileDescriptor } from './records.ts'
 
 /** Picking trees of a large model leave the phone's memory to the model itself. */
 const boundsTreeTriangles = { normal: 4_000_000, large: 2_000_000, extreme: 2_000_000 }
 
-const surfaceTypes = ['Brep', 'Extrusion', 'SubD']
+const surfaceTypes: readonly (ObjectType | 'Unknown')[] = ['Brep', 'Extrusion', 'SubD']
 
 /**
  * Replaces the shown model by a parsed one. Everything here runs in one turn and in an order on which every part relies: the
@@ -29,7 +30,7 @@ export function createSceneSetup(app: App) {
   function installModel(
     model: Object3D,
     file: ModelFileDescriptor,
-    viewDisplayModes: unknown,
+    viewDisplayModes: ViewDisplayModeTable,
     secondsSinceStart: () => number,
   ): OpenedModelFacts {
     try {
@@ -53,7 +54,7 @@ export function createSceneSetup(app: App) {
     }
   }
 
-  function enterModel(model: Object3D, file: ModelFileDescriptor, viewDisplayModes: unknown) {
+  function enterModel(model: Object3D, file: ModelFileDescriptor, viewDisplayModes: ViewDisplayModeTable) {
     state.currentModel = model
     display.mergeViewDisplayModes(model, viewDisplayModes)
     state.openFileInfo = { name: file.name, size: file.size, lastModified: file.lastModified }
@@ -77,7 +78,7 @@ export function createSceneSetup(app: App) {
     selection.scheduleBoundsTreeBuild(model, { maximumTriangles: boundsTreeTriangles[profile.tier] })
     const pointBudget = loading.applyPointCloudBudget(profile)
 
-    const { decodeStats, warnings } = dataOf(model) as { decodeStats?: DecodeStatistics; warnings?: unknown }
+    const { decodeStats, warnings } = tablesOf(model) as ModelTables
     const types = renderableObjects.map((object) => loading.objectTypeOf(object))
     return {
       fileBytes: file.size,
@@ -87,7 +88,7 @@ export function createSceneSetup(app: App) {
       meshCount: types.filter((type) => type === 'Mesh').length,
       annotationCount: logicalAnnotations.length,
       leftOut: countLeftOut(decodeStats),
-      missingObjects: countMissingObjects(warnings, decodeStats?.unknownObjects),
+      missingObjects: countMissingObjects(warnings, decodeStats.unknownObjects),
       repairedDimensions: individuallyRepaired,
       pointsThinned: pointBudget.ratio < 1,
     }

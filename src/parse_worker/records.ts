@@ -553,7 +553,8 @@ export interface DecodeStatistics {
   curveObjectsSeen: number
   /** Block member curves left out because the document is extremely large. */
   skippedCurves: number
-  skippedHiddenLayerCurves: 0
+  /** 0 so far: a layer that is hidden may be shown later. */
+  skippedHiddenLayerCurves: number
   /** Equal to `skippedCurves`. */
   skippedInstanceDefinitionCurves: number
   extremeDefinitionCurveBudgetApplied: boolean

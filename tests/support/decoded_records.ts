@@ -2,6 +2,7 @@ import type {
   CompactObjectAttributes,
   DecodedDocument,
   DecodedObjectRecord,
+  DecodeStatistics,
   GeometryPayload,
   LayerRecord,
   MaterialRecord,
@@ -90,7 +91,7 @@ export function documentOf(
     settings: { modelUnitSystem: { name: 'UnitSystem_Millimeters', value: 2 } },
     renderSettings: {},
     renderEnvironment: null,
-    decodeStats: {} as DecodedDocument['decodeStats'],
+    decodeStats: decodeStatistics(),
     ...tables,
   }
 }
@@ -127,6 +128,27 @@ export function viewRecord(name: string, viewport: Partial<ViewportRecord> = {})
       screenPort: [0, 0, 100, 100],
       ...viewport,
     },
+  }
+}
+
+/** Of a sound file of which nothing was left out. */
+export function decodeStatistics(more: Partial<DecodeStatistics> = {}): DecodeStatistics {
+  return {
+    sourceObjectCount: 0,
+    isDamaged: false,
+    lostObjects: 0,
+    unknownObjects: 0,
+    curveObjectsSeen: 0,
+    skippedCurves: 0,
+    skippedHiddenLayerCurves: 0,
+    skippedInstanceDefinitionCurves: 0,
+    extremeDefinitionCurveBudgetApplied: false,
+    performanceBudgetApplied: false,
+    retainedDocumentObjectsForFastDecode: false,
+    sourcePointCloudPoints: 0,
+    retainedPointCloudPoints: 0,
+    skippedPointCloudPoints: 0,
+    ...more,
   }
 }
 

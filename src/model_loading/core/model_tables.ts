@@ -3,7 +3,6 @@ import type { FileView } from '../../display/core/file_appearance.ts'
 import type {
   DecodeStatistics,
   DocumentSettingsRecord,
-  GroupRecord,
   LoadWarning,
   RenderEnvironmentRecord,
   RenderSettingsRecord,
@@ -14,7 +13,6 @@ import type { ModelLayer } from '../records.ts'
 export interface ModelTables {
   /** Objects name their layer by its place here. New layers of the session are added at the end. */
   layers: ModelLayer[]
-  groups: GroupRecord[]
   views: FileView[]
   namedViews: FileView[]
   settings: DocumentSettingsRecord & { renderSettings: RenderSettingsRecord }

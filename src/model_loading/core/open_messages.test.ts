@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { decodeStatistics } from '../../../tests/support/decoded_records.ts'
+import type { LoadWarning } from '../../parse_worker/records.ts'
 import {
   countLeftOut,
   countMissingObjects,
@@ -16,7 +18,7 @@ const facts = {
   surfaceCount: 3,
   meshCount: 1200,
   annotationCount: 2,
-  leftOut: countLeftOut({}),
+  leftOut: countLeftOut(decodeStatistics()),
   missingObjects: countMissingObjects([], 0),
   repairedDimensions: 0,
   pointsThinned: false,
@@ -29,7 +31,7 @@ test('what an opened model is told to hold, with and without what was left out',
     durationMs: 4200,
   })
 
-  const leftOut = countLeftOut({
+  const stats = decodeStatistics({
     skippedCurves: 9000,
     skippedHiddenLayerCurves: 1000,
     skippedInstanceDefinitionCurves: 6000,
@@ -38,6 +40,7 @@ test('what an opened model is told to hold, with and without what was left out',
     isDamaged: true,
     lostObjects: 1300,
   })
+  const leftOut = countLeftOut(stats)
   const large = { ...facts, tier: 'extreme', leftOut, repairedDimensions: 1001 } as const
   expect(openedStatusLine(large, 2)).toBe(
     '5.0 MB · 12345 个显示对象 · 2.0 秒 · 大模型优化 · 跳过隐藏构造线 1,000 条 · 精简块内重复曲线 6,000 条 · 抽样精简 2,000 条辅助曲线 · 点云保留 2,000 点 · 文件损坏，缺少 1,300 个对象 · 已逐项修复异常尺寸 1,001 项',
@@ -49,7 +52,10 @@ test('what an opened model is told to hold, with and without what was left out',
   )
 })
 
-test.each([
+const warningsOf = (warnings: Omit<LoadWarning, 'message'>[]) =>
+  warnings.map((warning) => ({ message: '', ...warning }))
+
+test.each<[string, Omit<LoadWarning, 'message'>[], number, string | undefined]>([
   ['nothing', [], 0, undefined],
   [
     'what the page says anyway',
@@ -78,32 +84,27 @@ test.each([
     '有 2 个对象未显示（坐标已损坏 1 个，图块不完整 1 个）',
   ],
 ])('missing objects: %s', (_, warnings, unknownObjects, text) => {
-  const opened = { ...facts, missingObjects: countMissingObjects(warnings, unknownObjects) }
+  const opened = { ...facts, missingObjects: countMissingObjects(warningsOf(warnings), unknownObjects) }
   expect(openedSummary(opened).text.split('；')[1]).toBe(text)
   expect(openedStatusLine(opened, 1).split(' · ')[3]).toBe(text && /[\d,]+ 个对象未显示/.exec(text)![0])
 })
 
 test('a damaged file whose missing objects nobody can count', () => {
-  const opened = { ...facts, leftOut: countLeftOut({ isDamaged: true }) }
+  const opened = { ...facts, leftOut: countLeftOut(decodeStatistics({ isDamaged: true })) }
   expect(openedSummary(opened).text).toMatch(/；文件已损坏，可能缺少对象，请重新获取文件$/)
 })
 
-test.each([
+test.each<[LoadWarning['type'][], number, string]>([
   [[], 5, ''],
-  [null, 0, '显示提示：文件已读取，但没有可显示的模型对象。原3DM文件未改写。'],
-  [['something new'], 5, '显示提示：解析器报告了显示兼容性问题。原3DM文件未改写。'],
+  [[], 0, '显示提示：文件已读取，但没有可显示的模型对象。原3DM文件未改写。'],
   [
     ['no conversion', 'missing resource', 'not implemented'],
     5,
     '显示提示：部分贴图未嵌入文件；部分对象或外观暂不支持转换。原3DM文件未改写。',
   ],
 ])('warnings %j with %i objects', (types, displayCount, text) => {
-  expect(
-    describeLoadWarnings(
-      types?.map((type) => ({ type })),
-      displayCount,
-    ),
-  ).toBe(text)
+  const warnings = warningsOf(types.map((type) => ({ type })))
+  expect(describeLoadWarnings(warnings, displayCount)).toBe(text)
 })
 
 test.each([

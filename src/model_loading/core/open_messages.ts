@@ -1,5 +1,5 @@
-import type { DecodeStatistics } from '../../parse_worker/records.ts'
-import type { LoadWarning, ModelLoadTask, ModelSizeTier } from '../records.ts'
+import type { DecodeStatistics, LoadWarning } from '../../parse_worker/records.ts'
+import type { ModelLoadTask, ModelSizeTier } from '../records.ts'
 
 // The texts of the open flow.
 
@@ -52,7 +52,7 @@ export function isForUsers(message: string): boolean {
   return /\p{Script=Han}/u.test(message)
 }
 
-const warningHints: readonly { types: readonly string[]; text: string }[] = [
+const warningHints: readonly { types: readonly LoadWarning['type'][]; text: string }[] = [
   { types: ['missing mesh'], text: '部分对象缺少显示网格，请在 Rhino 中生成显示网格后另存文件' },
   { types: ['damaged geometry'], text: '部分对象的坐标已损坏' },
   { types: ['missing resource'], text: '部分贴图未嵌入文件' },
@@ -61,19 +61,20 @@ const warningHints: readonly { types: readonly string[]; text: string }[] = [
 ]
 
 /** Why parts of a model may be missing on the screen; empty when nothing is to be said. */
-export function describeLoadWarnings(warnings: unknown, displayCount: number, isDamaged = false): string {
-  const list = warningList(warnings)
-  const found = new Set<string>(list.map((warning) => warning.type))
+export function describeLoadWarnings(
+  warnings: readonly LoadWarning[],
+  displayCount: number,
+  isDamaged = false,
+): string {
+  const found = new Set(warnings.map(({ type }) => type))
   const lines = warningHints
     .filter(({ types }) => types.some((type) => found.has(type)))
     .map(({ text }) => text)
-  if (list.length > 0 && lines.length === 0) lines.push('解析器报告了显示兼容性问题')
+  if (warnings.length > 0 && lines.length === 0) lines.push('解析器报告了显示兼容性问题')
   if (isDamaged) lines.unshift('文件已损坏，请重新获取文件')
   if (displayCount === 0) lines.unshift('文件已读取，但没有可显示的模型对象')
   return lines.length > 0 ? `显示提示：${lines.join('；')}。原3DM文件未改写。` : ''
 }
-
-const warningList = (warnings: unknown) => (Array.isArray(warnings) ? (warnings as LoadWarning[]) : [])
 
 /** Why an object of the file is not shown, in the words of the closing toast. */
 const missingReasons: Partial<Record<LoadWarning['type'], string>> = {
@@ -86,9 +87,12 @@ const missingReasons: Partial<Record<LoadWarning['type'], string>> = {
 export type MissingObjects = ReadonlyMap<string, number>
 
 /** How many objects of the file are missing on the screen, by reason. The first warning about an object names it. */
-export function countMissingObjects(warnings: unknown, unknownObjects: unknown): MissingObjects {
+export function countMissingObjects(
+  warnings: readonly LoadWarning[],
+  unknownObjects: number,
+): MissingObjects {
   const reasons = new Map<string, string>()
-  for (const { type, guid, faceIndex } of warningList(warnings)) {
+  for (const { type, guid, faceIndex } of warnings) {
     const reason = missingReasons[type]
     // An object with a face that failed is shown without it.
     if (reason && guid && faceIndex === undefined && !reasons.has(guid)) reasons.set(guid, reason)
@@ -96,7 +100,7 @@ export function countMissingObjects(warnings: unknown, unknownObjects: unknown):
   const counts = new Map<string, number>()
   const add = (reason: string, count: number) => counts.set(reason, (counts.get(reason) ?? 0) + count)
   for (const reason of reasons.values()) add(reason, 1)
-  if (typeof unknownObjects === 'number' && unknownObjects > 0) add('类型暂不支持', unknownObjects)
+  if (unknownObjects > 0) add('类型暂不支持', unknownObjects)
   return counts
 }
 
@@ -126,22 +130,19 @@ export interface LeftOutCounts {
   lostObjects: number
 }
 
-export function countLeftOut(
-  stats: Partial<Record<keyof DecodeStatistics, unknown>> | null | undefined,
-): LeftOutCounts {
-  const count = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
-  const curves = count(stats?.skippedCurves)
-  const hiddenLayerCurves = count(stats?.skippedHiddenLayerCurves)
-  const blockCurves = count(stats?.skippedInstanceDefinitionCurves)
+export function countLeftOut(stats: DecodeStatistics): LeftOutCounts {
+  const curves = stats.skippedCurves
+  const hiddenLayerCurves = stats.skippedHiddenLayerCurves
+  const blockCurves = stats.skippedInstanceDefinitionCurves
   return {
     curves,
     hiddenLayerCurves,
     blockCurves,
     sampledCurves: Math.max(0, curves - hiddenLayerCurves - blockCurves),
-    points: count(stats?.skippedPointCloudPoints),
-    keptPoints: count(stats?.retainedPointCloudPoints),
-    isDamaged: stats?.isDamaged === true,
-    lostObjects: count(stats?.lostObjects),
+    points: stats.skippedPointCloudPoints,
+    keptPoints: stats.retainedPointCloudPoints,
+    isDamaged: stats.isDamaged,
+    lostObjects: stats.lostObjects,
   }
 }
 

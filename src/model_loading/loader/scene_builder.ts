@@ -72,7 +72,6 @@ export class SceneBuilder {
     fixScreenLabelScales(root)
     putTables(root, {
       layers,
-      groups: document.groups,
       views: document.views,
       namedViews: document.namedViews,
       settings: { ...document.settings, renderSettings: document.renderSettings },
