@@ -325,7 +325,6 @@ export interface LabelOptions {
   /** The point of the label that stands at its position, from the left and from below; 0.5 is the middle. */
   centerX?: number
   centerY?: number
-  [option: string]: unknown
 }
 
 /** Everything needed to draw a label again (`tavikLabelRecipe` of its sprite). */
