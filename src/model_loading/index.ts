@@ -5,7 +5,7 @@ import { createLayerObjects } from './layers/layer_objects.ts'
 import { createLayerPanel } from './layers/layer_panel.ts'
 import { createLayerSheet } from './layers/layer_sheet.ts'
 import { createLayerState } from './layers/layer_state.ts'
-import { createStandingLoader } from './loader/loaders.ts'
+import { LabelMaker } from './loader/label_sprites.ts'
 import { createObjectLocks } from './locks/object_locks.ts'
 import { createUnlockTool } from './locks/unlock_tool.ts'
 import { createDisplayIndex } from './model_index/display_index.ts'
@@ -19,10 +19,11 @@ import type { ModelLoadingServices } from './services.ts'
 
 export function createModelLoading(app: App): ModelLoadingServices {
   const lookups = createObjectLookups(app)
+  const sessionLabels = new LabelMaker()
   return {
     ...createOpenServices(app),
     ...lookups,
-    ...createStandingLoader(),
+    createLabelSprite: sessionLabels.createLabelSprite.bind(sessionLabels),
     ...createDisplayIndex(app, lookups),
     ...createVisibility(app, lookups),
     ...createLabelLod(app, lookups),

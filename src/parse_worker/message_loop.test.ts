@@ -20,7 +20,7 @@ async function decodeWith(startCore: WorkerHost['startCore'], decode: Partial<De
   })
   await handleMessage({ type: 'init', libraryConfig: { wasmBinary } })
   const buffer = new ArrayBuffer(10)
-  await handleMessage({ type: 'decode', id: 7, buffer, displayQuality: 'balanced', ...decode })
+  await handleMessage({ type: 'decode', buffer, displayQuality: 'balanced', ...decode })
   return { replies, log }
 }
 
@@ -39,8 +39,8 @@ test('a streamed decode ends with the document, and then the worker ends itself'
   const message = { buffer: bytes.buffer, streamObjects: true, objectChunkSize: 64 }
   const { replies, log } = await decodeWith(readingCore, message)
   expect(log).toEqual(['decode-chunk', 'decode-chunk', 'decode-chunk', 'decode', 'closed'])
-  expect(replies[1]).toMatchObject({ id: 7, progress: { processed: 128, total: 130 } })
-  expect(replies[3]).toMatchObject({ id: 7, data: { objects: [], layers: [{ name: '1F 面板' }, {}] } })
+  expect(replies[1]).toMatchObject({ progress: { processed: 128, total: 130 } })
+  expect(replies[3]).toMatchObject({ data: { objects: [], layers: [{ name: '1F 面板' }, {}] } })
 })
 
 test('without streaming the document holds every object', async () => {
@@ -86,7 +86,7 @@ test.each<[string, WorkerHost['startCore'], object]>([
 ])('%s is one error reply', async (_, startCore, detail) => {
   const { replies, log } = await decodeWith(startCore)
   expect(log).toEqual(['error'])
-  expect(replies[0]).toMatchObject({ type: 'error', id: 7, error: detail })
+  expect(replies[0]).toMatchObject({ type: 'error', error: detail })
 })
 
 test('only an abort names the module', async () => {

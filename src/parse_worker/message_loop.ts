@@ -1,4 +1,4 @@
-import { collectTransferableBuffers, gatherSmallBuffers } from './core/transfer.ts'
+import { collectTransferableBuffers, gatherGeometryBuffers } from './core/transfer.ts'
 import { decodeObjects } from './decode_driver.ts'
 import {
   type DecodeMessage,
@@ -34,17 +34,14 @@ export function createMessageLoop(host: WorkerHost): (message: WorkerRequest) =>
 
   async function decode(message: DecodeMessage): Promise<void> {
     decodeRequested = true
-    const { id, displayQuality, objectChunkSize } = message
+    const { displayQuality, objectChunkSize } = message
     const payload = { buffer: message.buffer, blob: message.blob }
     message.buffer = undefined
     message.blob = undefined
 
     const emitObjectChunk = (objects: DecodedObjectRecord[], processed: number, total: number) => {
-      // Only geometry holds buffers.
-      const geometries = objects.map(({ geometry }) => geometry)
-      gatherSmallBuffers(geometries)
-      const buffers = collectTransferableBuffers(geometries)
-      host.post({ type: 'decode-chunk', id, data: { objects }, progress: { processed, total } }, buffers)
+      const buffers = gatherGeometryBuffers(objects.map(({ geometry }) => geometry))
+      host.post({ type: 'decode-chunk', data: { objects }, progress: { processed, total } }, buffers)
     }
 
     let core: ReadingCore
@@ -52,7 +49,7 @@ export function createMessageLoop(host: WorkerHost): (message: WorkerRequest) =>
       core = await libraryPending!
     } catch (error) {
       const fallback = { name: WORKER_ERRORS.initialization, message: '解析组件初始化失败' }
-      host.post({ type: 'error', id, error: errorDetail(error, fallback) })
+      host.post({ type: 'error', error: errorDetail(error, fallback) })
       return
     }
     let answered = false
@@ -60,27 +57,27 @@ export function createMessageLoop(host: WorkerHost): (message: WorkerRequest) =>
       decodeObjects(core, payload, {
         displayQuality,
         objectChunkSize,
-        warn: (warning) => host.post({ type: 'warning', id, data: warning }),
+        warn: (warning) => host.post({ type: 'warning', data: warning }),
         emitObjectChunk: message.streamObjects === true ? emitObjectChunk : undefined,
         emitDocument(data) {
-          host.post({ type: 'decode', id, data }, collectTransferableBuffers(data))
+          host.post({ type: 'decode', data }, collectTransferableBuffers(data))
           answered = true
         },
       })
     } catch (error) {
       // The document has its one answer; whatever fails while the core cleans up no longer matters.
-      if (!answered) return reportRhinoDocumentError(id, error)
+      if (!answered) return reportRhinoDocumentError(error)
     }
     host.close()
   }
 
-  async function reportRhinoDocumentError(id: number, error: unknown): Promise<void> {
+  async function reportRhinoDocumentError(error: unknown): Promise<void> {
     const detail = errorDetail(error, { name: WORKER_ERRORS.decode, message: '未知解析错误' })
     if (detail.name === 'RuntimeError' && detail.message.includes('Aborted(')) {
       const digest = await sha256(libraryConfig?.wasmBinary)
       if (digest) detail.rhinoWasmCoreSha256 = digest
     }
-    host.post({ type: 'error', id, error: detail })
+    host.post({ type: 'error', error: detail })
   }
 
   return async (message) => {

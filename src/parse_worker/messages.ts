@@ -18,8 +18,6 @@ interface Requests {
   /** Never answered: a core that does not start is reported in reply to the `decode` that follows. */
   init: { libraryConfig: LibraryConfig }
   decode: {
-    /** Counted up by the page from 1; every reply carries it. */
-    id: number
     /** The whole document, moved into the worker. */
     buffer?: ArrayBuffer
     /** The document's file, read in slices; only for a worker of the slice-reading build. */
@@ -35,12 +33,12 @@ interface Requests {
 /** From the worker, by the message's `type`. */
 interface Replies {
   /** Objects in document order; those of all chunks and then those of the final reply are the document's objects. */
-  'decode-chunk': { id: number; data: { objects: DecodedObjectRecord[] }; progress: DecodeProgress }
+  'decode-chunk': { data: { objects: DecodedObjectRecord[] }; progress: DecodeProgress }
   /** The worker ends itself after this reply. */
-  decode: { id: number; data: DecodedDocument }
+  decode: { data: DecodedDocument }
   /** The page ends the worker after this reply. */
-  error: { id: number; error: WorkerErrorDetail }
-  warning: { id: number; data: LoadWarning }
+  error: { error: WorkerErrorDetail }
+  warning: { data: LoadWarning }
 }
 
 type MessageOf<Messages, Type extends keyof Messages> = {

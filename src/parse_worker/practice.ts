@@ -1,4 +1,4 @@
-import { gatherSmallBuffers } from './core/transfer.ts'
+import { gatherGeometryBuffers } from './core/transfer.ts'
 import { decodeObjects } from './decode_driver.ts'
 import type { ReadingCore } from './reading/core_types.ts'
 
@@ -19,7 +19,7 @@ export function* practise(core: ReadingCore): Iterator<void> {
       {
         displayQuality: 'performance',
         warn() {},
-        emitObjectChunk: (records) => gatherSmallBuffers(records.map(({ geometry }) => geometry)),
+        emitObjectChunk: (records) => gatherGeometryBuffers(records.map(({ geometry }) => geometry)),
         emitDocument() {},
       },
     )

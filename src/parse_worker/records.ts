@@ -82,7 +82,6 @@ export interface GeometryPayload {
     attributes: Record<string, GeometryAttribute>
     /** Three vertex indices per triangle; absent for points and curves. */
     index?: GeometryArray
-    morphAttributes?: Record<string, GeometryAttribute[]>
   }
   userData?: GeometryUserData
 }

@@ -1,4 +1,4 @@
-import { FileLoader, type LoadingManager } from 'three'
+import { FileLoader } from 'three'
 import type { SLICE_WORKER_MARKER } from '../../parse_worker/messages.ts'
 
 /** "buffer": the whole file as one buffer; "incremental-blob": a file handle that the worker reads in slices. */
@@ -19,14 +19,10 @@ async function readWorkerBody(): Promise<string> {
 }
 
 /** Fetches the build of the core that lies in the folder. */
-export async function loadCoreLibrary(
-  folder: string,
-  mode: DocumentReadMode,
-  manager: LoadingManager,
-): Promise<CoreLibrary> {
+export async function loadCoreLibrary(folder: string, mode: DocumentReadMode): Promise<CoreLibrary> {
   const [glueScript, wasmBinary, workerBody] = await Promise.all([
-    new FileLoader(manager).loadAsync(`${folder}rhino3dm.js`),
-    new FileLoader(manager).setResponseType('arraybuffer').loadAsync(`${folder}rhino3dm.wasm`),
+    new FileLoader().loadAsync(`${folder}rhino3dm.js`),
+    new FileLoader().setResponseType('arraybuffer').loadAsync(`${folder}rhino3dm.wasm`),
     mode === 'buffer' ? readWorkerBody() : '',
   ])
   return {

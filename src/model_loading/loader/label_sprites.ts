@@ -69,11 +69,6 @@ export class LabelMaker {
     this.surface = surface
   }
 
-  /** The textures stay with the sprites that wear them. */
-  forgetTextures() {
-    this.textures.clear()
-  }
-
   createLabelSprite(text: string, drawColor?: ColorRecord | null, givenOptions: LabelOptions = {}): Sprite {
     const color = drawColor ?? defaultLabelColor
     const label = this.labelTexture(text, color, givenOptions)

@@ -1,7 +1,6 @@
 import type { Group } from 'three'
 import type { DisplayQuality } from '../../shell/core/settings_record.ts'
 import type { ParserChannel } from '../records.ts'
-import type { ModelLoadingServices } from '../services.ts'
 import type { DocumentReadMode } from './core_library.ts'
 import { type DecodeOptions, ModelLoader } from './model_loader.ts'
 
@@ -18,7 +17,6 @@ export function createParserLoader(
 ): ModelLoader {
   const [folder, readMode] = CORE_BUILDS[channel] ?? ['./rhino3dm/', 'buffer']
   return new ModelLoader()
-    .setWorkerLimit(1)
     .setLibraryPath(folder)
     .setDocumentReadMode(readMode)
     .setDisplayQuality(quality)
@@ -32,13 +30,4 @@ export function parseWithLoader(
   options?: DecodeOptions,
 ): Promise<Group> {
   return loader.setDisplayQuality(quality).decodeObjects(source, options)
-}
-
-/** The standing loader reads no file: it makes the labels that the session adds or changes. */
-export function createStandingLoader(): Pick<ModelLoadingServices, 'createLabelSprite'> {
-  const defaultModelLoader = new ModelLoader().setLibraryPath('./rhino3dm/')
-  return {
-    createLabelSprite: (text, drawColor, options) =>
-      defaultModelLoader.labels.createLabelSprite(text, drawColor, options),
-  }
 }

@@ -1,15 +1,17 @@
 import { expect, test, vi } from 'vitest'
 import { documentOf, meshRecord } from '../../../tests/support/decoded_records.ts'
-import type { WorkerReply } from '../../parse_worker/messages.ts'
-import type { WorkerThread } from '../core/worker_pool.ts'
+import type { WorkerReply, WorkerThread } from '../../parse_worker/messages.ts'
 import { composeWorkerScript } from './core_library.ts'
 import { ModelLoader } from './model_loader.ts'
 
-type Reply = Omit<WorkerReply, 'id'>
-
 /** A loader whose worker answers every decode with the replies. */
-function startLoader(replies: Reply[] = []) {
-  const threads: { address: string; received: Record<string, unknown>[]; terminated: boolean }[] = []
+function startLoader(replies: WorkerReply[] = []) {
+  const threads: {
+    address: string
+    received: Record<string, unknown>[]
+    terminated: boolean
+    crash(): void
+  }[] = []
   let finishLibrary = () => {}
   const library = { wasmBinary: new ArrayBuffer(8), workerScript: new Blob(['worker']) }
   const loadLibrary = vi.fn(
@@ -19,7 +21,12 @@ function startLoader(replies: Reply[] = []) {
       }),
   )
   const startThread = (address: string): WorkerThread => {
-    const facts = { address, received: [] as Record<string, unknown>[], terminated: false }
+    const facts = {
+      address,
+      received: [] as Record<string, unknown>[],
+      terminated: false,
+      crash: () => thread.onerror?.call(thread as Worker, new Event('error') as ErrorEvent),
+    }
     threads.push(facts)
     const thread: WorkerThread = {
       onmessage: null,
@@ -29,9 +36,7 @@ function startLoader(replies: Reply[] = []) {
         facts.received.push(structuredClone(message, { transfer: (transfer as ArrayBuffer[]) ?? [] }))
         if (message.type !== 'decode') return
         for (const reply of replies) {
-          queueMicrotask(() =>
-            thread.onmessage?.call(thread as Worker, { data: { ...reply, id: message.id } } as MessageEvent),
-          )
+          queueMicrotask(() => thread.onmessage?.call(thread as Worker, { data: reply } as MessageEvent))
         }
       },
       terminate() {
@@ -51,8 +56,8 @@ test('a file becomes a model root with its objects in order, whether they came i
       type: 'decode-chunk',
       data: { objects: [meshRecord('a'), meshRecord('b')] },
       progress: { processed: 2, total: 3 },
-    } as Reply,
-    { type: 'decode', data: documentOf([meshRecord('c')]) } as Reply,
+    },
+    { type: 'decode', data: documentOf([meshRecord('c')]) },
   ])
   const file = new ArrayBuffer(64)
   const opened = loader.setDisplayQuality('high').decodeObjects(file, { streamObjects: true, onProgress })
@@ -62,7 +67,7 @@ test('a file becomes a model root with its objects in order, whether they came i
   expect(onProgress).toHaveBeenCalledWith({ processed: 2, total: 3 })
   expect(threads[0]!.received).toMatchObject([
     { type: 'init', libraryConfig: { wasmBinary: new ArrayBuffer(8) } },
-    { type: 'decode', id: 1, displayQuality: 'high', streamObjects: true, objectChunkSize: 512 },
+    { type: 'decode', displayQuality: 'high', streamObjects: true, objectChunkSize: 512 },
   ])
   expect(file.byteLength).toBe(0)
   expect(threads[0]!.terminated).toBe(true)
@@ -70,7 +75,7 @@ test('a file becomes a model root with its objects in order, whether they came i
 
 test('a worker warmed up while the file is read takes the decode', async () => {
   const { loader, threads, loadLibrary, finishLibrary } = startLoader([
-    { type: 'decode', data: documentOf([]) } as Reply,
+    { type: 'decode', data: documentOf([]) },
   ])
   loader.warmUp()
   finishLibrary()
@@ -84,7 +89,7 @@ test('a cancel while the core is fetched ends the decode without a worker', asyn
   const { loader, threads, finishLibrary } = startLoader()
   loader.warmUp()
   const opened = loader.decodeObjects(new ArrayBuffer(1))
-  expect(loader.cancelPendingTasks()).toBe(0)
+  loader.cancelPendingTasks(new Error('cancelled'))
   finishLibrary()
   await expect(opened).rejects.toMatchObject({
     name: 'ModelLoadCancelledError',
@@ -93,7 +98,17 @@ test('a cancel while the core is fetched ends the decode without a worker', asyn
   expect(threads).toHaveLength(0)
 })
 
-test('disposing ends the worker and revokes its address; the loader can be used again', async () => {
+test('a worker that crashes before the file is there is replaced', async () => {
+  const { loader, threads, finishLibrary } = startLoader([{ type: 'decode', data: documentOf([]) }])
+  loader.warmUp()
+  finishLibrary()
+  await vi.waitFor(() => expect(threads).toHaveLength(1))
+  threads[0]!.crash()
+  await loader.decodeObjects(new ArrayBuffer(1))
+  expect(threads[1]!.received).toMatchObject([{ type: 'init' }, { type: 'decode' }])
+})
+
+test('disposing ends the worker and revokes its address', async () => {
   const revoked = vi.spyOn(URL, 'revokeObjectURL')
   const { loader, threads, finishLibrary } = startLoader()
   const opened = loader.decodeObjects(new ArrayBuffer(1))
@@ -103,12 +118,6 @@ test('disposing ends the worker and revokes its address; the loader can be used 
   await expect(opened).rejects.toThrow('3DM解析器已释放')
   expect(threads[0]!.terminated).toBe(true)
   expect(revoked).toHaveBeenCalledWith(threads[0]!.address)
-
-  const again = loader.decodeObjects(new ArrayBuffer(1))
-  finishLibrary()
-  await vi.waitFor(() => expect(threads).toHaveLength(2))
-  loader.dispose()
-  await expect(again).rejects.toThrow()
 })
 
 test('the source must fit the way of reading, which is fixed once the core is asked for', async () => {

@@ -1,12 +1,12 @@
-import { type Group, Loader, type LoadingManager } from 'three'
-import type { DecodeMessage, DecodeProgress, InitMessage } from '../../parse_worker/messages.ts'
+import type { Group } from 'three'
+import type { DecodeMessage, DecodeProgress, InitMessage, WorkerThread } from '../../parse_worker/messages.ts'
 import type { LoadWarning } from '../../parse_worker/records.ts'
 import { type DisplayQuality, normalizeDisplayQuality } from '../../shell/core/settings_record.ts'
+import { DecodeWorker } from '../core/decode_worker.ts'
 import { makeLoadCancelledError } from '../core/load_errors.ts'
 import { pause } from '../core/load_task.ts'
 import { tablesOf } from '../core/model_tables.ts'
 import { SharedMaterials } from '../core/shared_materials.ts'
-import { WorkerPool, type WorkerThread } from '../core/worker_pool.ts'
 import { type CoreLibrary, type DocumentReadMode, loadCoreLibrary } from './core_library.ts'
 import { LabelMaker } from './label_sprites.ts'
 import { SceneBuilder } from './scene_builder.ts'
@@ -39,39 +39,28 @@ const LARGE_SOURCE_BYTES = 48 * 1024 * 1024
 const MEMORY_RETURN_MS = 180
 
 /**
- * Reads 3DM files: fetches a build of the reading core, decodes on a worker and builds the scene objects. Every open has
+ * Reads one 3DM file: fetches a build of the reading core, decodes on a worker and builds the scene objects. Every open has
  * a loader of its own.
  */
-export class ModelLoader extends Loader<Group> {
+export class ModelLoader {
   /** The folder of the core's build, with its final "/". */
   libraryPath = ''
   documentReadMode: DocumentReadMode = 'buffer'
   displayQuality: DisplayQuality = 'balanced'
-  readonly materials = new SharedMaterials()
-  readonly labels = new LabelMaker()
   /** Of the worker and of scene building, in the order they came. */
   warnings: LoadWarning[] = []
-
   /** The core could not be fetched, and with this loader it never will be. */
   coreFailed = false
 
   private readonly surroundings: LoaderSurroundings
-  private readonly workerPool: WorkerPool
-  private workerNextTaskID = 1
-  /** Moves on with every cancellation; a decode that began before ends as soon as it notices. */
-  private workerGeneration = 0
-  private libraryPending: Promise<void> | null = null
-  private library: CoreLibrary | null = null
+  private library: Promise<CoreLibrary> | null = null
+  private worker: DecodeWorker | null = null
+  private isCancelled = false
   /** Object address of the worker program. */
   private workerSourceURL = ''
 
-  constructor(surroundings: LoaderSurroundings = browser, manager?: LoadingManager) {
-    super(manager)
+  constructor(surroundings: LoaderSurroundings = browser) {
     this.surroundings = surroundings
-    this.workerPool = new WorkerPool(
-      () => this.startWorker(),
-      (warning) => this.warnings.push(warning),
-    )
   }
 
   setLibraryPath(path: string): this {
@@ -82,7 +71,7 @@ export class ModelLoader extends Loader<Group> {
   /** Fixed from the first decode on. */
   setDocumentReadMode(mode: DocumentReadMode): this {
     if (!READ_MODES.includes(mode)) throw new RangeError('Unsupported 3DM document read mode')
-    if (this.libraryPending) {
+    if (this.library) {
       throw new Error('3DM document read mode must be set before library initialization')
     }
     this.documentReadMode = mode
@@ -94,20 +83,14 @@ export class ModelLoader extends Loader<Group> {
     return this
   }
 
-  setWorkerLimit(limit: number): this {
-    this.workerPool.workerLimit = limit
-    return this
-  }
-
   /**
-   * Fetches the core and starts a worker while the file is still being read. A failure shows when the decode asks for the
+   * Fetches the core and starts the worker while the file is still being read. A failure shows when the decode asks for the
    * same core.
    */
   warmUp(): this {
-    const generation = this.workerGeneration
     this.loadCoreLibrary()
-      .then(() => {
-        if (generation === this.workerGeneration) this.workerPool.warmUp()
+      .then((library) => {
+        if (!this.isCancelled) this.worker = this.startWorker(library)
       })
       .catch(() => {
         this.coreFailed = true
@@ -115,57 +98,52 @@ export class ModelLoader extends Loader<Group> {
     return this
   }
 
-  /** Reads a file and builds its scene. A buffer moves into the worker and is empty afterwards. */
+  /** Reads the file and builds its scene. A buffer moves into the worker and is empty afterwards. */
   async decodeObjects(source: ArrayBuffer | Blob, options: DecodeOptions = {}): Promise<Group> {
     const content = this.contentOf(source)
     const bytes = source instanceof Blob ? source.size : source.byteLength
-    const generation = this.workerGeneration
-    await this.loadCoreLibrary()
-    this.throwIfCancelledSince(generation)
+    const library = await this.loadCoreLibrary()
+    this.throwIfCancelled()
+    // One that was started ahead may have crashed while the file was read.
+    if (!this.worker || this.worker.hasEnded) this.worker = this.startWorker(library)
     const request: DecodeMessage = {
       type: 'decode',
-      id: this.workerNextTaskID++,
       ...content,
       displayQuality: this.displayQuality,
       streamObjects: options.streamObjects === true,
       objectChunkSize: Number(options.objectChunkSize) || 512,
     }
-    const builder = new SceneBuilder(this.labels, this.warnings)
+    const builder = new SceneBuilder(new LabelMaker(), this.warnings)
     const isLarge = bytes >= LARGE_SOURCE_BYTES
     const transfer = content.buffer ? [content.buffer] : []
     const rest = async () => {
       // In the background a timer waits for a second, and nobody looks at the page.
       if (!globalThis.document?.hidden) await pause(0)
-      this.throwIfCancelledSince(generation)
+      this.throwIfCancelled()
     }
-    const document = await this.workerPool.decode(request, transfer, (records, progress) => {
+    const document = await this.worker.decode(request, transfer, (records, progress) => {
       builder.addRecords(records)
       // The build below reports a failure.
       if (!isLarge) builder.convertRecords(rest).catch(() => {})
       options.onProgress?.(progress)
     })
     await pause(isLarge ? MEMORY_RETURN_MS : 0)
-    const root = await builder.buildRoot(document, this.materials, rest)
+    const root = await builder.buildRoot(document, new SharedMaterials(), rest)
     this.warnings = tablesOf(root).warnings!
     if (this.warnings.length > 0) console.warn('3DM:', this.warnings)
     return root
   }
 
-  /** Ends everything in flight; the answer is the number of workers ended. */
-  cancelPendingTasks(reason?: unknown): number {
-    const error = reason instanceof Error ? reason : new Error(String(reason || '3DM解析任务已取消'))
-    this.workerGeneration++
-    return this.workerPool.cancelAll(error)
+  /** Ends everything in flight, for good. */
+  cancelPendingTasks(reason: Error) {
+    this.isCancelled = true
+    this.worker?.end(reason)
   }
 
-  /** Ends the workers and frees what they were started from. The next decode fetches it again. */
+  /** Ends the worker and frees what it was started from. */
   dispose() {
     this.cancelPendingTasks(new Error('3DM解析器已释放'))
-    if (this.workerSourceURL) URL.revokeObjectURL(this.workerSourceURL)
-    this.workerSourceURL = ''
-    this.library = null
-    this.libraryPending = null
-    this.labels.forgetTextures()
+    URL.revokeObjectURL(this.workerSourceURL)
   }
 
   private contentOf(source: ArrayBuffer | Blob): Pick<DecodeMessage, 'blob' | 'buffer'> {
@@ -177,24 +155,19 @@ export class ModelLoader extends Loader<Group> {
     throw new TypeError('Incremental 3DM reading requires a Blob')
   }
 
-  private loadCoreLibrary(): Promise<void> {
-    this.libraryPending ??= this.surroundings
-      .loadLibrary(this.libraryPath, this.documentReadMode, this.manager)
-      .then((library) => {
-        this.library = library
-      })
-    return this.libraryPending
+  private loadCoreLibrary(): Promise<CoreLibrary> {
+    this.library ??= this.surroundings.loadLibrary(this.libraryPath, this.documentReadMode)
+    return this.library
   }
 
-  private startWorker(): WorkerThread {
-    const { wasmBinary, workerScript } = this.library!
+  private startWorker({ wasmBinary, workerScript }: CoreLibrary): DecodeWorker {
     this.workerSourceURL ||= URL.createObjectURL(workerScript)
     const thread = this.surroundings.startThread(this.workerSourceURL)
     thread.postMessage({ type: 'init', libraryConfig: { wasmBinary } } satisfies InitMessage)
-    return thread
+    return new DecodeWorker(thread, (warning) => this.warnings.push(warning))
   }
 
-  private throwIfCancelledSince(generation: number) {
-    if (generation !== this.workerGeneration) throw makeLoadCancelledError('3DM解析任务已取消')
+  private throwIfCancelled() {
+    if (this.isCancelled) throw makeLoadCancelledError('3DM解析任务已取消')
   }
 }

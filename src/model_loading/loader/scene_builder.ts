@@ -27,7 +27,6 @@ export class SceneBuilder {
   private readonly objects: Object3D[] = []
 
   constructor(labels: LabelMaker, warnings: LoadWarning[]) {
-    labels.forgetTextures()
     this.labels = labels
     this.warnings = warnings
     this.blocks = new BlockInstances(labels, warnings)

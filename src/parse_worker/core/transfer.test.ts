@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest'
 import type { ElementTypeName, GeometryArray } from '../records.ts'
-import { collectTransferableBuffers, compactObjectGeometryBuffers, gatherSmallBuffers } from './transfer.ts'
+import {
+  collectTransferableBuffers,
+  compactObjectGeometryBuffers,
+  gatherGeometryBuffers,
+} from './transfer.ts'
 
 function compacted(entry: object): unknown {
   const position = { itemSize: 3, ...entry } as GeometryArray & { itemSize: number }
@@ -20,17 +24,13 @@ test('geometry arrays become the bytes of their element type', () => {
   expect(compacted({ type: 'BigInt64Array', array: [1] })).toEqual([1])
 })
 
-test('the index and morph attributes are compacted too', () => {
+test('the index is compacted too', () => {
   const index = { type: 'Uint16Array' as const, array: [0, 1, 2] }
-  const morph = { type: 'Float32Array' as const, itemSize: 3, array: [1, 2, 3] }
-  compactObjectGeometryBuffers({
-    geometry: { data: { attributes: {}, index, morphAttributes: { position: [morph] } } },
-  })
+  compactObjectGeometryBuffers({ geometry: { data: { attributes: {}, index } } })
   expect(index.array).toEqual(new Uint16Array([0, 1, 2]).buffer)
-  expect(morph.array).toEqual(new Float32Array([1, 2, 3]).buffer)
 })
 
-test('small arrays of a message share a buffer, whatever their types; large ones keep theirs', () => {
+test('small arrays of a message share a buffer, whatever their types; all buffers are moved', () => {
   const entry = (type: ElementTypeName, array: ArrayBufferLike) => ({ type, itemSize: 3, array })
   const large = new ArrayBuffer(4096)
   const first = {
@@ -43,16 +43,23 @@ test('small arrays of a message share a buffer, whatever their types; large ones
       normal: entry('Float32Array', large),
     },
   }
-  gatherSmallBuffers([{ data: first }, null, { text: 'a text dot' }, { data: second }])
+  const outlines = new Float32Array(2048)
+  const userData = { tavikBrepTrimEdges: { positions: outlines } }
+  const moved = gatherGeometryBuffers([
+    { data: first },
+    null,
+    { text: 'a text dot' },
+    { data: second, userData },
+  ])
   const small = [first.attributes.position, first.index, second.attributes.position].map(({ array }) => array)
   expect(small).toEqual([
     new Float32Array([1, 2, 3]),
     new Uint16Array([0, 1, 2]),
     new Float64Array([4, 5, 6]),
   ])
-  const buffers = (small as unknown as Uint8Array[]).map(({ buffer }) => buffer)
-  expect(new Set(buffers).size).toBe(1)
+  const buffers = new Set((small as unknown as Uint8Array[]).map(({ buffer }) => buffer))
   expect(second.attributes.normal.array).toBe(large)
+  expect(moved).toEqual([outlines.buffer, large, ...buffers])
 })
 
 test('large buffers are moved, each once; small ones travel by copy', () => {

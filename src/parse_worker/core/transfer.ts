@@ -21,7 +21,6 @@ export function compactObjectGeometryBuffers<Item extends { geometry: unknown }>
   if (!data) return item
   if (data.index) compactArray(data.index)
   for (const attribute of Object.values(data.attributes ?? {})) compactArray(attribute)
-  for (const attributes of Object.values(data.morphAttributes ?? {})) attributes.forEach(compactArray)
   return item
 }
 
@@ -38,19 +37,26 @@ function compactArray(entry: GeometryArray): void {
 const SMALLEST_MOVED_BUFFER = 4096
 
 /**
- * Puts the small geometry arrays of a message into one buffer, of which each array becomes a part. A model has tens of
- * thousands of them, and every buffer of its own costs both threads more than its bytes do.
+ * Answers the buffers of a message's geometries, to be moved with it. The small arrays among them become parts of one common
+ * buffer: a model has tens of thousands of them, and every buffer of its own costs both threads more than its bytes do.
  */
-export function gatherSmallBuffers(geometries: readonly unknown[]): void {
+export function gatherGeometryBuffers(geometries: readonly unknown[]): ArrayBuffer[] {
+  const moved: ArrayBuffer[] = []
   const small: (GeometryArray & { array: ArrayBuffer })[] = []
   let size = 0
   for (const geometry of geometries) {
-    const data = (geometry as Partial<GeometryPayload> | null)?.data
+    const { data, userData } = (geometry ?? {}) as Partial<GeometryPayload>
     if (!data) continue
-    for (const entry of [data.index, ...Object.values(data.attributes ?? {})]) {
-      if (!(entry?.array instanceof ArrayBuffer) || entry.array.byteLength >= SMALLEST_MOVED_BUFFER) continue
-      small.push(entry as (typeof small)[0])
-      size += aligned(entry.array.byteLength)
+    const outlines = userData?.tavikBrepTrimEdges?.positions.buffer as ArrayBuffer | undefined
+    if (outlines && outlines.byteLength >= SMALLEST_MOVED_BUFFER) moved.push(outlines)
+    for (const entry of [data.index, ...Object.values(data.attributes)]) {
+      if (!(entry?.array instanceof ArrayBuffer)) continue
+      if (entry.array.byteLength >= SMALLEST_MOVED_BUFFER) {
+        moved.push(entry.array)
+      } else {
+        small.push(entry as (typeof small)[0])
+        size += aligned(entry.array.byteLength)
+      }
     }
   }
   const common = new ArrayBuffer(size)
@@ -62,6 +68,8 @@ export function gatherSmallBuffers(geometries: readonly unknown[]): void {
     at += aligned(entry.array.byteLength)
     entry.array = part as never
   }
+  moved.push(common)
+  return moved
 }
 
 /** Elements of every type may begin at a multiple of this. */

@@ -31,7 +31,6 @@ export function exportMeshAround([x, y, z]: PointTuple, mesh: CoreMesh): Geometr
 
 /** The core hands out copies, which the record takes as they are. */
 function meshArrays(mesh: CoreMesh): GeometryPayload {
-  if (!mesh.toThreejsBuffers) return mesh.toThreejsJSON() as GeometryPayload
   const { vertexCount, position, normal, uv, color, index } = mesh.toThreejsBuffers(false)
   const attributes: Record<string, GeometryAttribute> = {}
   if (position?.length) attributes['position'] = vertexAttribute(position, vertexCount, 3)
@@ -80,8 +79,7 @@ export function budgetPointCloudGeometry(
 
   const positions = new Float32Array(kept * 3)
   for (let sample = 0; sample < kept; sample++) {
-    // Floating point may round the last product down to the point before the last.
-    const source = sample === kept - 1 ? count - 1 : Math.floor((sample * (count - 1)) / (kept - 1))
+    const source = Math.floor((sample * (count - 1)) / (kept - 1))
     const point = cloud.pointAt(source)
     for (let axis = 0; axis < 3; axis++) positions[sample * 3 + axis] = point[axis]! - origin[axis]! || 0
   }

@@ -186,8 +186,7 @@ export interface CoreMeshBuffers {
 
 export interface CoreMesh extends CoreGeometry {
   vertices(): CoreMeshVertices
-  toThreejsBuffers?(rotateToYUp: boolean): CoreMeshBuffers
-  toThreejsJSON(): unknown
+  toThreejsBuffers(rotateToYUp: boolean): CoreMeshBuffers
   faces(): CoreMeshFaces
   append(other: CoreMesh): void
   compact(): boolean

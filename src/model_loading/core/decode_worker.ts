@@ -1,0 +1,83 @@
+import type {
+  DecodeMessage,
+  DecodeProgress,
+  WorkerErrorDetail,
+  WorkerReply,
+  WorkerThread,
+} from '../../parse_worker/messages.ts'
+import type { DecodedDocument, DecodedObjectRecord, LoadWarning } from '../../parse_worker/records.ts'
+
+interface DecodeTask {
+  /** Takes records that arrive ahead of the document, in order. */
+  onChunk: (records: DecodedObjectRecord[], progress: DecodeProgress) => void
+  resolve: (document: DecodedDocument) => void
+  reject: (error: unknown) => void
+}
+
+const CRASH_TEXT = '3DM解析线程异常退出，可能是模型过大或手机可用内存不足'
+const UNDELIVERABLE_TEXT = '3DM解析结果过大，无法从解析线程传回；请使用大文件性能模式'
+
+/** The page's side of a parse worker. It reads one document, and ends with it or with the first failure. */
+export class DecodeWorker {
+  hasEnded = false
+  private readonly thread: WorkerThread
+  private readonly onWarning: (warning: LoadWarning) => void
+  private task: DecodeTask | null = null
+
+  constructor(thread: WorkerThread, onWarning: (warning: LoadWarning) => void) {
+    this.thread = thread
+    this.onWarning = onWarning
+    thread.onmessage = ({ data }) => this.handleReply(data)
+    thread.onerror = (event) => {
+      // Otherwise the page's own error handler reports the crash a second time.
+      event.preventDefault()
+      this.end(new Error(event.message || CRASH_TEXT))
+    }
+    thread.onmessageerror = () => this.end(new Error(UNDELIVERABLE_TEXT))
+  }
+
+  /** Answers the document with the objects that did not come in chunks. */
+  decode(
+    request: DecodeMessage,
+    transfer: Transferable[],
+    onChunk: DecodeTask['onChunk'],
+  ): Promise<DecodedDocument> {
+    return new Promise((resolve, reject) => {
+      this.task = { onChunk, resolve, reject }
+      this.thread.postMessage(request, transfer)
+    })
+  }
+
+  /** Gives the worker's memory back. A decode that still runs fails with the reason. */
+  end(reason: unknown) {
+    this.hasEnded = true
+    this.thread.terminate()
+    this.task?.reject(reason)
+  }
+
+  private handleReply(reply: WorkerReply) {
+    if (reply.type === 'warning') {
+      this.onWarning(reply.data)
+    } else if (reply.type === 'error') {
+      this.end(workerError(reply.error))
+    } else if (reply.type === 'decode-chunk') {
+      try {
+        this.task!.onChunk(reply.data.objects, reply.progress)
+      } catch (error) {
+        this.end(error)
+      }
+    } else if (reply.type === 'decode') {
+      this.task!.resolve(reply.data)
+      this.end(null)
+    }
+  }
+}
+
+function workerError(detail: WorkerErrorDetail): Error {
+  const error = new Error(detail.message || '3DM解析线程返回未知错误')
+  error.name = detail.name || 'Rhino3dmDecodeError'
+  for (const key of ['code', 'stack', 'rhinoWasmCoreSha256'] as const) {
+    if (detail[key]) Object.assign(error, { [key]: detail[key] })
+  }
+  return error
+}
