@@ -20,19 +20,23 @@ import type { ModelLoadingServices } from './services.ts'
 export function createModelLoading(app: App): ModelLoadingServices {
   const lookups = createObjectLookups(app)
   const sessionLabels = new LabelMaker()
+  const displayIndex = createDisplayIndex(app, lookups)
+  const labelLod = createLabelLod(app, lookups)
+  const layerState = createLayerState(app, lookups)
+  const layerPanel = createLayerPanel(app)
   return {
-    ...createOpenServices(app),
+    ...createOpenServices(app, labelLod, layerState),
     ...lookups,
     createLabelSprite: sessionLabels.createLabelSprite.bind(sessionLabels),
-    ...createDisplayIndex(app, lookups),
+    ...displayIndex,
     ...createVisibility(app, lookups),
-    ...createLabelLod(app, lookups),
+    ...labelLod,
     ...createPointBudget(app),
-    ...createLayerState(app, lookups),
-    ...createLayerPanel(app),
-    ...createLayerObjects(app),
+    ...layerState,
+    ...layerPanel,
+    ...createLayerObjects(app, layerPanel),
     ...createLayerSheet(app),
-    ...createLayerEdit(app),
+    ...createLayerEdit(app, layerPanel, displayIndex),
     ...createObjectLocks(app),
     ...createUnlockTool(app),
     ...createObjectFlags(app),

@@ -2,12 +2,18 @@ import type { Object3D } from 'three'
 import type { App } from './app.ts'
 import { disposeModelTree } from './core/disposal.ts'
 import { buildModelPerformanceProfile } from './core/size_tiers.ts'
+import type { SessionLayers } from './layers/layer_state.ts'
+import type { LabelLod } from './model_index/label_lod.ts'
 
 /**
  * Takes the open model out of the session and leaves nothing behind that refers to it. Every folder forgets what it knows of
  * the model; here stands in which order.
  */
-export function createModelTeardown(app: App) {
+export function createModelTeardown(
+  app: App,
+  { resetAnnotationLod }: Pick<LabelLod, 'resetAnnotationLod'>,
+  { resetLayerState }: Pick<SessionLayers, 'resetLayerState'>,
+) {
   const { session, loading, display, navigation, edit } = app
   const state = session.loading
 
@@ -24,8 +30,8 @@ export function createModelTeardown(app: App) {
   }
 
   function forgetModelFacts() {
-    loading.resetAnnotationLod()
-    loading.resetLayerState()
+    resetAnnotationLod()
+    resetLayerState()
     state.logicalAnnotations = []
     state.modelPerformancePolicy = buildModelPerformanceProfile()
     state.openFileInfo = null

@@ -3,9 +3,11 @@ import type { App } from './app.ts'
 import { createModelLoadJournal } from './core/load_journal.ts'
 import { createFileSources } from './file_sources.ts'
 import { createInitialDisplay } from './initial_display.ts'
+import type { SessionLayers } from './layers/layer_state.ts'
 import { createLoadNotice } from './load_notice.ts'
 import { createStandbyParser } from './loader/standby_parser.ts'
 import { createLoadingScreen } from './loading_screen.ts'
+import type { LabelLod } from './model_index/label_lod.ts'
 import { createModelTeardown } from './model_teardown.ts'
 import { createOpenFlow } from './open_flow.ts'
 import { createParserAdmission } from './parser_admission.ts'
@@ -17,7 +19,11 @@ import { createSessionReset } from './session_reset.ts'
 import { createStartPage } from './start_page.ts'
 
 /** Puts the parts of opening a file together. */
-export function createOpenServices(app: App): Omit<OpenFlowServices, 'createLabelSprite'> {
+export function createOpenServices(
+  app: App,
+  labelLod: LabelLod,
+  layerState: SessionLayers,
+): Omit<OpenFlowServices, 'createLabelSprite'> {
   const { ui, session } = app
   const loadingScreen = createLoadingScreen(app)
   const notice = createLoadNotice(app)
@@ -74,7 +80,7 @@ export function createOpenServices(app: App): Omit<OpenFlowServices, 'createLabe
     clearRecentFiles: recentFiles.clearRecentFiles,
     isInitialDisplayHeld: initialDisplay.isInitialDisplayHeld,
     ...createStartPage(app),
-    ...createModelTeardown(app),
+    ...createModelTeardown(app, labelLod, layerState),
     ...createSessionReset(app),
   }
 }

@@ -22,7 +22,8 @@ function openApp() {
   const { calls } = recorded
   const app = { ...recorded.app, ui: createFakeUi() }
   const { session, loading } = app
-  Object.assign(loading, createModelTeardown(app), createSessionReset(app), {
+  const teardown = createModelTeardown(app, { resetAnnotationLod() {} }, { resetLayerState() {} })
+  Object.assign(loading, teardown, createSessionReset(app), {
     recordAnnotationLineQuarantine: () => ({ individuallyRepaired: 0 }),
     applyPointCloudBudget: () => ({ totalPoints: 0, renderedPoints: 0, ratio: 1 }),
     objectTypeOf: (object: Mesh) => object.userData.objectType,

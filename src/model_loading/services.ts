@@ -2,7 +2,6 @@ import type { Camera, Object3D, Sprite } from 'three'
 import type { LayerState } from '../navigation/core/view_session_format.ts'
 import type { ColorRecord } from '../parse_worker/records.ts'
 import type { PointerRecord, SelectionItem } from '../selection/records.ts'
-import type { AncestorState } from '../shell/core/ancestor_cache.ts'
 import type { ObjectType } from './core/object_types.ts'
 import type {
   CurrentLayer,
@@ -77,8 +76,6 @@ export interface OpenFlowServices {
 
 /** Facts of a scene object that come from it and its ancestors below the model root. */
 export interface ObjectLookupServices {
-  /** The answers of the next questions up to `isFileVisible` in one record, for passes over thousands of objects. */
-  inheritedFactsOf(object: Object3D): AncestorState
   /** The nearest one; "Unknown" for an object outside of the model. */
   objectTypeOf(object: Object3D | null | undefined): ObjectType | 'Unknown'
   /** The object type as shown to the user; a Brep with its number of faces. */
@@ -136,16 +133,12 @@ export interface IndexServices {
   recordAnnotationLineQuarantine(): DimensionAnchorReport
   /** The search record of a renderable. */
   objectRecordOf(object: Object3D): ObjectSearchRecord | null
-  /** Search text of an object before any component text: name, layer path, attributes; lower case. */
-  baseSearchText(object: Object3D): string
   /** Recomputes what is drawn from all switches at once. Call it through `runVisibilityPass`. */
   applyObjectVisibility(): void
   /** Schedules the label level of detail: at most every 120 ms, at once when forced. */
   scheduleAnnotationLodUpdate(forced?: boolean): void
   /** Decides which labels the current camera shows. Call it through `runAnnotationScalePass`. */
   updateAnnotationLabelLod(): void
-  /** Forgets the scheduled label pass and the counted points; for a model change. */
-  resetAnnotationLod(): void
   /** The owners of all selected annotations. */
   selectedAnnotationRoots(): Set<Object3D>
   /** Thins the point clouds so that together they keep to the profile's budget. */
@@ -173,8 +166,6 @@ export interface LayerServices {
   restoreLayerStates(stored: readonly LayerState[]): void
   /** Layers get back the colours of the file; the caller redraws the model and the panel. */
   forgetLayerColors(): void
-  /** Empties the layer state when the model goes. */
-  resetLayerState(): void
   /** The session's current layer for new objects, written to the panel's status line. */
   refreshCurrentLayerStatus(): CurrentLayer
   /** Whether a layer can take new objects. */
@@ -185,8 +176,6 @@ export interface LayerServices {
   renderLayerPanel(options?: { preserveScroll?: boolean }): void
   /** Ends layer isolation and shows or hides every layer. */
   setAllLayersVisible(shown: boolean): void
-  /** Clears the selection when something in it was hidden; for the commands that hide layers. */
-  deselectHidden(): void
   /** Fits the slider for long layer names to the list. */
   syncLayerListScrollbar(): void
   /** The layer's node, null when there is none. */

@@ -151,7 +151,8 @@ function openAnyModel(next: () => number) {
   const switchLayer = () => {
     session.loading.layerVisibilityOverrides.set(anyLayer(), next() < 0.7)
     loading.renderLayerPanel()
-    loading.deselectHidden()
+    // As the layer panel does.
+    if (![...session.selection.selectedMembers].every(loading.isVisibleInModel)) selection.clearSelection()
   }
   const assign = () => {
     session.loading.layerActionSheetIndex = anyLayer()

@@ -8,12 +8,18 @@ import {
   numberedLayerName,
   updateLayerFullPaths,
 } from '../core/layer_tree.ts'
+import type { DisplayIndex } from '../model_index/display_index.ts'
 import type { LayerTree, LayerTreeNode } from '../records.ts'
+import type { LayerPanel } from './layer_panel.ts'
 
 const DEFAULT_COLOR = '#ff7a1a'
 
 /** Renaming, creating and deleting layers, for this viewing only. */
-export function createLayerEdit({ ui, session, shell, loading, selection, field, edit }: App) {
+export function createLayerEdit(
+  { ui, session, shell, loading, selection, field, edit }: App,
+  { deselectHidden }: LayerPanel,
+  { baseSearchText }: DisplayIndex,
+) {
   const state = session.loading
 
   function editedLayer(): { node: LayerTreeNode; tree: LayerTree } | null {
@@ -136,7 +142,7 @@ export function createLayerEdit({ ui, session, shell, loading, selection, field,
     for (const record of state.objectRecords) {
       if (!renamed.has(loading.layerIndexOf(record.object))) continue
       record.layerName = loading.objectLayerPath(record.object)
-      record.baseCorpus = loading.baseSearchText(record.object)
+      record.baseCorpus = baseSearchText(record.object)
     }
     field.scheduleSearchIndexBuild()
     selection.refreshSelectedNames()
@@ -187,7 +193,7 @@ export function createLayerEdit({ ui, session, shell, loading, selection, field,
       state.isolatedLayerIndices = null
     }
     loading.renderLayerPanel()
-    loading.deselectHidden()
+    deselectHidden()
     field.scheduleMarkupRedraw()
     loading.closeLayerActionSheet()
     const objects = total > 0 ? `及 ${total} 个物件` : ''

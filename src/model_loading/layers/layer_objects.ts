@@ -4,9 +4,13 @@ import type { SelectionItem } from '../../selection/records.ts'
 import type { App } from '../app.ts'
 import { collectLayerSubtreeItems, layerSubtreeIndices } from '../core/layer_tree.ts'
 import type { LayerSubtreeItems } from '../records.ts'
+import type { LayerPanel } from './layer_panel.ts'
 
 /** What the layer actions do to the objects of a layer and its sublayers. */
-export function createLayerObjects({ session, shell, loading, selection, edit }: App) {
+export function createLayerObjects(
+  { session, shell, loading, selection, edit }: App,
+  { deselectHidden }: Pick<LayerPanel, 'deselectHidden'>,
+) {
   const state = session.loading
 
   function collectLayerObjects(
@@ -69,7 +73,7 @@ export function createLayerObjects({ session, shell, loading, selection, edit }:
     }
     state.isolatedLayerIndices = subtree
     loading.renderLayerPanel()
-    loading.deselectHidden()
+    deselectHidden()
     const { total } = collectLayerObjects(index).stats
     loading.closeLayerActionSheet()
     shell.closeLayersAndFieldPanels()

@@ -194,6 +194,8 @@ export function createLayerPanel(app: App) {
   }
 }
 
+export type LayerPanel = ReturnType<typeof createLayerPanel>
+
 function layerIndexAt(target: EventTarget | null): number {
   const row = (target as Element).closest<HTMLElement>('.layer-row')
   return row ? Number(row.dataset['layerIndex']) : -1

@@ -102,6 +102,8 @@ export function createLayerState({ session, shell, loading, edit }: App, { model
   }
 }
 
+export type SessionLayers = ReturnType<typeof createLayerState>
+
 /** Layers without an id of their own are known by place and path. */
 function isSameLayer({ index, id, layer }: LayerTreeNode, stored: LayerState): boolean {
   if (stored.id !== '' && stored.id === (layer.id || id)) return true

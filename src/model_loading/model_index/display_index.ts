@@ -187,6 +187,8 @@ export function createDisplayIndex({ session, loading, display }: App, lookups: 
   }
 }
 
+export type DisplayIndex = ReturnType<typeof createDisplayIndex>
+
 /** What the display passes put an object back to. */
 function stampBaseState(object: Object3D, fileVisible: boolean) {
   const data = dataOf(object)

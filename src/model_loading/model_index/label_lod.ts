@@ -129,3 +129,5 @@ export function createLabelLod({ ui, session, shell }: App, lookups: ObjectLooku
     selectedAnnotationRoots,
   }
 }
+
+export type LabelLod = ReturnType<typeof createLabelLod>
