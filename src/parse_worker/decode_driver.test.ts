@@ -94,8 +94,7 @@ function geometryOf<Type extends DecodedObjectRecord['objectType']>(
 
 function positions({ data, userData }: GeometryPayload): number[] {
   const origin = userData?.tavikBrepRenderOrigin ?? [0, 0, 0]
-  const own = new Float32Array(data.attributes['position']!.array as ArrayBuffer)
-  return Array.from(own, (value, at) => value + origin[at % 3]!)
+  return Array.from(data.attributes['position']!.array, (value, at) => value + origin[at % 3]!)
 }
 
 test('objects of every kind, with what the page knows of them', async () => {
@@ -113,8 +112,7 @@ test('objects of every kind, with what the page knows of them', async () => {
     drawColor: { r: 255, g: 51, b: 0, a: 255 },
   })
   expect(positions(point.geometry)).toEqual([1, 2, 3])
-  const color = point.geometry.data.attributes['color']!.array as ArrayBuffer
-  expect([...new Float32Array(color)]).toEqual([1, Math.fround(0.2), 0])
+  expect(point.geometry.data.attributes['color']!.array).toEqual(new Float32Array([1, 0.2, 0]))
 
   const curve = objects[1] as SourceObjectRecord<'Curve'>
   expect(curve.attributes.geometry.curveType).toBe('PolylineCurve')

@@ -6,7 +6,6 @@ import {
   type DefinitionCurveBudget,
   retainsObjects,
 } from './core/decode_budgets.ts'
-import { compactObjectGeometryBuffers } from './core/transfer.ts'
 import {
   displayModeViewportIds,
   hasTextureContent,
@@ -103,7 +102,7 @@ function decodeDocument(
   for (const object of opened.objects(retained)) {
     if (!isLeftOut(object, curveBudget)) {
       const record = extractObjectData(object.geometry, object.attributes, reading)
-      if (record) records.push(compactObjectGeometryBuffers(record))
+      if (record) records.push(record)
     }
     processed++
     if (processed % chunkSize === 0) flush(processed)

@@ -1,4 +1,4 @@
-import { collectTransferableBuffers, gatherGeometryBuffers } from './core/transfer.ts'
+import { gatherGeometryBuffers } from './core/transfer.ts'
 import { decodeObjects } from './decode_driver.ts'
 import {
   type DecodeMessage,
@@ -40,7 +40,7 @@ export function createMessageLoop(host: WorkerHost): (message: WorkerRequest) =>
     message.blob = undefined
 
     const emitObjectChunk = (objects: DecodedObjectRecord[], processed: number, total: number) => {
-      const buffers = gatherGeometryBuffers(objects.map(({ geometry }) => geometry))
+      const buffers = buffersOf(objects)
       host.post({ type: 'decode-chunk', data: { objects }, progress: { processed, total } }, buffers)
     }
 
@@ -60,7 +60,7 @@ export function createMessageLoop(host: WorkerHost): (message: WorkerRequest) =>
         warn: (warning) => host.post({ type: 'warning', data: warning }),
         emitObjectChunk: message.streamObjects === true ? emitObjectChunk : undefined,
         emitDocument(data) {
-          host.post({ type: 'decode', data }, collectTransferableBuffers(data))
+          host.post({ type: 'decode', data }, buffersOf(data.objects))
           answered = true
         },
       })
@@ -91,6 +91,9 @@ export function createMessageLoop(host: WorkerHost): (message: WorkerRequest) =>
     }
   }
 }
+
+const buffersOf = (objects: readonly DecodedObjectRecord[]) =>
+  gatherGeometryBuffers(objects.map(({ geometry }) => geometry))
 
 function errorDetail(error: unknown, fallback: { name: string; message: string }): WorkerErrorDetail {
   const { name, code, message, stack } = (error ?? {}) as Partial<WorkerErrorDetail>

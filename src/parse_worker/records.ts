@@ -60,19 +60,15 @@ export type ElementArray =
   | Float32Array
   | Float64Array
 
-/**
- * Numbers of one element type: a list or typed array inside the worker, the raw bytes once the record leaves it. In a
- * chunk small arrays are parts of one common buffer.
- */
+/** In a message small arrays are parts of one common buffer. */
 export interface GeometryArray {
   type: ElementTypeName
-  array: ArrayBufferLike | ElementArray | number[]
+  array: ElementArray
 }
 
 export interface GeometryAttribute extends GeometryArray {
   /** Components per vertex. */
   itemSize: number
-  normalized?: boolean
 }
 
 /** Points, curves and meshes, in the record form of three.js' `BufferGeometryLoader`. */

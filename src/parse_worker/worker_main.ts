@@ -10,6 +10,10 @@ declare const rhino3dm: (config: LibraryConfig) => Promise<ReadingCore>
 
 const scope = globalThis as unknown as WorkerScope
 
+// The core would have the browser watch over each of its wrappers, which takes as long as making it. In vain: a decode deletes
+// them all, and leaves the browser no turn before it is over.
+Object.assign(globalThis, { FinalizationRegistry: undefined })
+
 const handleMessage = createMessageLoop({
   startCore: async (config) => rhino3dm(config),
   post: (reply, transfer = []) => scope.postMessage(reply, transfer),

@@ -60,7 +60,7 @@ export function recordOf<Type extends keyof ObjectGeometries>(
 const floats = (numbers: number[], itemSize = 3) => ({
   itemSize,
   type: 'Float32Array' as const,
-  array: new Float32Array(numbers).buffer,
+  array: new Float32Array(numbers),
 })
 
 /** One triangle, or a polyline over three points. */

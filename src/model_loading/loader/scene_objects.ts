@@ -1,11 +1,8 @@
 import { BufferAttribute, BufferGeometry, Line, Material, Mesh, type Object3D, Points } from 'three'
 import { dataOf, geometryDataOf, renderOriginOf } from '../../display/core/user_data_keys.ts'
-import { elementArrays } from '../../parse_worker/core/transfer.ts'
 import type {
   CompactObjectAttributes,
   DecodedObjectRecord,
-  ElementArray,
-  GeometryArray,
   GeometryPayload,
   InstanceDefinitionRecord,
   SourceObjectRecord,
@@ -18,10 +15,9 @@ import { buildLight } from './light_objects.ts'
 /** Draws from the arrays as the worker sent them; nothing is copied. */
 function readGeometry({ data, userData }: GeometryPayload): BufferGeometry {
   const geometry = new BufferGeometry()
-  if (data.index) geometry.setIndex(new BufferAttribute(elementsOf(data.index), 1))
-  for (const [name, attribute] of Object.entries(data.attributes)) {
-    const elements = elementsOf(attribute)
-    geometry.setAttribute(name, new BufferAttribute(elements, attribute.itemSize, attribute.normalized))
+  if (data.index) geometry.setIndex(new BufferAttribute(data.index.array, 1))
+  for (const [name, { array, itemSize }] of Object.entries(data.attributes)) {
+    geometry.setAttribute(name, new BufferAttribute(array, itemSize))
   }
   Object.assign(geometryDataOf(geometry), userData)
   return geometry
@@ -32,10 +28,6 @@ function placed<Drawn extends Mesh | Line | Points>(object: Drawn): Drawn {
   const origin = renderOriginOf(object)
   if (origin) object.position.fromArray(origin)
   return object
-}
-
-function elementsOf({ type, array }: GeometryArray): ElementArray {
-  return ArrayBuffer.isView(array) ? array : new elementArrays[type](array as ArrayBuffer)
 }
 
 export type PlaceableRecord = Exclude<

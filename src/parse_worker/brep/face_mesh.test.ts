@@ -245,8 +245,8 @@ test.each([0, 1e8])(
       x,
     )
     const { data } = ((await decodeFile(bytes)).objects[0] as SourceObjectRecord<'Brep'>).geometry
-    const positions = new Float32Array(data.attributes['position']!.array as ArrayBuffer)
-    const normals = new Float32Array(data.attributes['normal']!.array as ArrayBuffer)
+    const positions = data.attributes['position']!.array
+    const normals = data.attributes['normal']!.array
     expect(Math.max(...normals.map((value, at) => Math.abs(value - positions[at]! / 100)))).toBeLessThan(0.01)
   },
 )

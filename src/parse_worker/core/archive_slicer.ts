@@ -41,7 +41,8 @@ const USER_TABLE = 0x10000017
 /** Below this version lengths are 4 bytes wide and records are laid out differently. */
 const FIRST_SLICEABLE_VERSION = 50
 
-const WINDOW_BYTES = 8 * 1048576
+const MEBIBYTE = 1048576
+const WINDOW_BYTES = 8 * MEBIBYTE
 const WINDOW_RECORDS = 2048
 
 export interface ArchiveIndex {
@@ -113,7 +114,7 @@ export interface ArchiveSlicer {
   recordCount: number
   /** The document without its objects. */
   metadata(): Uint8Array
-  /** The objects in their order, some at a time. */
+  /** The objects in their order, some at a time. Each window is gone when the next one is asked for. */
   windows(): Iterable<Uint8Array>
 }
 
@@ -125,11 +126,17 @@ export function createArchiveSlicer(source: ByteSource, index: ArchiveIndex): Ar
 
   return {
     recordCount,
-    metadata: () => cutArchive(source, chunks, 0, 0),
+    metadata: () => cutArchive(source, chunks, 0, 0, (size) => new Uint8Array(size)),
     *windows() {
       const tables = chunks
         .filter((chunk) => chunk.typecode !== USER_TABLE)
         .map((chunk) => (EMPTY_IN_WINDOWS.has(chunk.typecode) ? { ...chunk, end: chunk.start } : chunk))
+      // New memory for every window would take longer than filling it. Most windows differ by a few bytes.
+      let memory = new Uint8Array(0)
+      const reserve = (size: number) => {
+        if (memory.length < size) memory = new Uint8Array(size + MEBIBYTE)
+        return memory.subarray(0, size)
+      }
       for (let first = 0; first < recordCount; ) {
         let next = first + 1
         while (
@@ -139,7 +146,7 @@ export function createArchiveSlicer(source: ByteSource, index: ArchiveIndex): Ar
         ) {
           next++
         }
-        yield cutArchive(source, tables, recordBounds[first]!, recordBounds[next]!)
+        yield cutArchive(source, tables, recordBounds[first]!, recordBounds[next]!, reserve)
         first = next
       }
     },
@@ -149,14 +156,20 @@ export function createArchiveSlicer(source: ByteSource, index: ArchiveIndex): Ar
 const CHUNK_HEADER = 12
 
 /** An archive of these chunks, with the object records between `from` and `to`. A chunk of no length becomes empty. */
-function cutArchive(source: ByteSource, chunks: ArchiveChunk[], from: number, to: number): Uint8Array {
+function cutArchive(
+  source: ByteSource,
+  chunks: ArchiveChunk[],
+  from: number,
+  to: number,
+  reserve: (size: number) => Uint8Array,
+): Uint8Array {
   const emptyTable = 2 * CHUNK_HEADER
   const lengthOf = (chunk: ArchiveChunk) => {
     if (chunk.typecode === OBJECT_TABLE) return emptyTable + to - from
     return chunk.end - chunk.start || emptyTable
   }
   const size = chunks.reduce((total, chunk) => total + lengthOf(chunk), ARCHIVE_HEADER_LENGTH)
-  const archive = new Uint8Array(size)
+  const archive = reserve(size)
   const view = new DataView(archive.buffer)
   source.copy(0, archive.subarray(0, ARCHIVE_HEADER_LENGTH))
 
@@ -168,6 +181,7 @@ function cutArchive(source: ByteSource, chunks: ArchiveChunk[], from: number, to
       writeLength(view, position + 4, end - position - CHUNK_HEADER)
       source.copy(from, archive.subarray(position + CHUNK_HEADER, end - CHUNK_HEADER))
       view.setUint32(end - CHUNK_HEADER, END_OF_TABLE, true)
+      writeLength(view, end - CHUNK_HEADER + 4, 0)
     } else {
       source.copy(chunk.start, archive.subarray(position, end))
     }

@@ -14,7 +14,7 @@ function meshOf(vertexCount: number, index: number[], color?: ElementArray): Geo
         },
         ...(color && { color: { itemSize: 4, type, array: color } }),
       },
-      index: { type: 'Uint16Array', array: index },
+      index: { type: 'Uint16Array', array: Uint16Array.from(index) },
     },
   }
 }
@@ -28,10 +28,10 @@ test('a generated triangle that faces against its normals is turned', () => {
   const mesh: GeometryPayload = {
     data: {
       attributes: {
-        position: { itemSize: 3, type: 'Float32Array', array: [0, 0, 0, 1, 0, 0, 0, 1, 0] },
-        normal: { itemSize: 3, type: 'Float32Array', array: [0, 0, 1, 0, 0, 1, 0, 0, 1] },
+        position: { itemSize: 3, type: 'Float32Array', array: Float32Array.of(0, 0, 0, 1, 0, 0, 0, 1, 0) },
+        normal: { itemSize: 3, type: 'Float32Array', array: Float32Array.of(0, 0, 1, 0, 0, 1, 0, 0, 1) },
       },
-      index: { type: 'Uint16Array', array: [0, 1, 2, 0, 2, 1] },
+      index: { type: 'Uint16Array', array: Uint16Array.of(0, 1, 2, 0, 2, 1) },
     },
   }
   const indexOf = (generated: boolean) => [

@@ -3,7 +3,6 @@ import type {
   BrepTrimEdgeGroup,
   ElementArray,
   ElementTypeName,
-  GeometryArray,
   GeometryPayload,
   PointTuple,
 } from '../records.ts'
@@ -19,30 +18,17 @@ export function localBrepFaceGeometry(
   generated = false,
 ): BrepFacePart {
   const attributes: BrepFacePart['data']['attributes'] = {}
-  for (const [name, { itemSize, type: typeName, array }] of Object.entries(data.attributes)) {
-    const type = knownType(typeName, 'Float32Array')
-    const values = elementsOf({ type, array })
+  for (const [name, { itemSize, type, array }] of Object.entries(data.attributes)) {
     attributes[name] =
       name === 'position'
-        ? { itemSize, type: 'Float32Array', array: relativePositions(values, origin) }
-        : { itemSize, type, array: new elementArrays[type](values) }
+        ? { itemSize, type: 'Float32Array', array: relativePositions(array, origin) }
+        : { itemSize, type, array: array.slice() }
   }
-  const type = knownType(data.index!.type, 'Uint32Array')
-  const { array } = data.index!
-  const index = new elementArrays[type](elementsOf({ type, array }))
+  const { type, array } = data.index!
+  const index = array.slice()
   const { position, normal } = attributes
   if (generated && position && normal) turnTriangles(index, position.array, normal.array)
   return { data: { attributes, index: { type, array: index } } }
-}
-
-function knownType(type: ElementTypeName, otherwise: ElementTypeName): ElementTypeName {
-  return type in elementArrays ? type : otherwise
-}
-
-function elementsOf({ type, array }: GeometryArray): ArrayLike<number> {
-  return Array.isArray(array) || ArrayBuffer.isView(array)
-    ? array
-    : new elementArrays[type](array as ArrayBuffer)
 }
 
 function relativePositions(positions: ArrayLike<number>, origin: PointTuple): Float32Array {

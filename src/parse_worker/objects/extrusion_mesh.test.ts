@@ -72,7 +72,7 @@ test('all sides look outwards, and only round ones are smooth', async () => {
   ] as const) {
     const { data, userData } = (objects[index] as SourceObjectRecord<'Extrusion'>).geometry!
     const middle = [x, y, 500].map((value, axis) => value - userData!.tavikBrepRenderOrigin[axis]!)
-    const valuesOf = (name: string) => new Float32Array(data.attributes[name]!.array as ArrayBuffer)
+    const valuesOf = (name: string) => data.attributes[name]!.array
     const [positions, normals] = [valuesOf('position'), valuesOf('normal')]
     for (let at = 0; at < positions.length; at += 3) {
       const outwards = middle.map((value, axis) => (positions[at + axis]! - value) * normals[at + axis]!)

@@ -4,7 +4,7 @@ import type { CoreMesh, CoreMeshBuffers, CorePointCloud } from '../reading/core_
 import { budgetPointCloudGeometry, exportMeshGeometry } from './mesh_export.ts'
 
 function exportCloud(count: number, displayQuality: string) {
-  const data = { attributes: {} }
+  const data = { attributes: { position: { itemSize: 3, array: [1, 2, 3] } } }
   const cloud = {
     count,
     pointAt: (index: number) => [index, 0, 0],
@@ -13,15 +13,16 @@ function exportCloud(count: number, displayQuality: string) {
   }
   const statistics = { sourcePointCloudPoints: 0, retainedPointCloudPoints: 0, skippedPointCloudPoints: 0 }
   const geometry = budgetPointCloudGeometry(cloud as unknown as CorePointCloud, displayQuality, statistics)
-  return { geometry, statistics, isWhole: geometry.data === data }
+  const positions = geometry.data.attributes['position']!.array as Float32Array
+  return { positions, statistics }
 }
 
 test('only "performance" thins a point cloud, and keeps its first and last point', () => {
-  expect(exportCloud(350001, 'balanced').isWhole).toBe(true)
-  expect(exportCloud(350000, 'performance').isWhole).toBe(true)
+  const whole = new Float32Array([1, 2, 3])
+  expect(exportCloud(350001, 'balanced').positions).toEqual(whole)
+  expect(exportCloud(350000, 'performance').positions).toEqual(whole)
 
-  const { geometry, statistics } = exportCloud(1000000, 'performance')
-  const positions = geometry.data.attributes['position']!.array as Float32Array
+  const { positions, statistics } = exportCloud(1000000, 'performance')
   expect(positions).toHaveLength(350000 * 3)
   expect([positions[0], positions.at(-3)]).toEqual([0, 999999])
   expect(statistics).toEqual({

@@ -74,7 +74,7 @@ export function budgetPointCloudGeometry(
   const userData = { tavikBrepRenderOrigin: origin }
   if (kept === count) {
     cloud.translate([-origin[0], -origin[1], -origin[2]])
-    return { ...(cloud.toThreejsJSON() as GeometryPayload), userData }
+    return { data: { attributes: cloudArrays(cloud) }, userData }
   }
 
   const positions = new Float32Array(kept * 3)
@@ -87,4 +87,15 @@ export function budgetPointCloudGeometry(
     data: { attributes: { position: { itemSize: 3, type: 'Float32Array', array: positions } } },
     userData,
   }
+}
+
+/** The core hands out lists of numbers, which take many times the room. */
+function cloudArrays(cloud: CorePointCloud): Record<string, GeometryAttribute> {
+  const arrays = Object.entries(cloud.toThreejsJSON().data.attributes)
+  return Object.fromEntries(
+    arrays.map(([name, { itemSize, array }]) => [
+      name,
+      { itemSize, type: 'Float32Array', array: Float32Array.from(array) },
+    ]),
+  )
 }

@@ -210,7 +210,7 @@ export interface CorePoint extends CoreGeometry {
 export interface CorePointCloud extends CoreGeometry {
   readonly count: number
   pointAt(index: number): PointTuple
-  toThreejsJSON(): unknown
+  toThreejsJSON(): { data: { attributes: Record<string, { itemSize: number; array: number[] }> } }
 }
 
 export interface CoreCurve extends CoreGeometry {
