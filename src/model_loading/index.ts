@@ -19,6 +19,7 @@ import type { ModelLoadingServices } from './services.ts'
 
 export function createModelLoading(app: App): ModelLoadingServices {
   const lookups = createObjectLookups(app)
+  /** For texts that the session adds or changes; those of a file come with the file. */
   const sessionLabels = new LabelMaker()
   const displayIndex = createDisplayIndex(app, lookups)
   const labelLod = createLabelLod(app, lookups)

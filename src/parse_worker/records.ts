@@ -38,31 +38,10 @@ export type UserStringPairs = readonly (readonly [key: string, value: string])[]
 
 // ── Geometry ─────────────────────────────────────────────────────────────────────────────────────────────────────
 
-export type ElementTypeName =
-  | 'Int8Array'
-  | 'Uint8Array'
-  | 'Uint8ClampedArray'
-  | 'Int16Array'
-  | 'Uint16Array'
-  | 'Int32Array'
-  | 'Uint32Array'
-  | 'Float32Array'
-  | 'Float64Array'
-
-export type ElementArray =
-  | Int8Array
-  | Uint8Array
-  | Uint8ClampedArray
-  | Int16Array
-  | Uint16Array
-  | Int32Array
-  | Uint32Array
-  | Float32Array
-  | Float64Array
+export type ElementArray = Float32Array | Float64Array | Uint16Array | Uint32Array
 
 /** In a message small arrays are parts of one common buffer. */
 export interface GeometryArray {
-  type: ElementTypeName
   array: ElementArray
 }
 

@@ -59,7 +59,6 @@ export function recordOf<Type extends keyof ObjectGeometries>(
 
 const floats = (numbers: number[], itemSize = 3) => ({
   itemSize,
-  type: 'Float32Array' as const,
   array: new Float32Array(numbers),
 })
 

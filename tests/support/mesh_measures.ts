@@ -1,17 +1,9 @@
 import type { GeometryPayload, PointTuple } from '../../src/parse_worker/records.ts'
 
-const elements = { Float32Array, Float64Array, Uint16Array, Uint32Array }
-
-/** An array of a record, before or after it has left the worker. */
-function numbersOf({ type, array }: { type: string; array: unknown }): ArrayLike<number> {
-  if (!(array instanceof ArrayBuffer)) return array as ArrayLike<number>
-  return new elements[type as keyof typeof elements](array)
-}
-
 export function trianglesOf({ data }: GeometryPayload): PointTuple[][] {
-  const positions = numbersOf(data.attributes['position']!)
+  const positions = data.attributes['position']!.array
   const corners = Array.from(
-    numbersOf(data.index!),
+    data.index!.array,
     (vertex) => [0, 1, 2].map((axis) => positions[vertex * 3 + axis]!) as PointTuple,
   )
   return Array.from({ length: corners.length / 3 }, (_, index) => corners.slice(index * 3, index * 3 + 3))

@@ -1,7 +1,7 @@
 import earcut from 'earcut'
 import { using } from '../reading/core_adapter.ts'
 import type { CoreBrepFace } from '../reading/core_types.ts'
-import type { GeometryAttribute, PointTuple } from '../records.ts'
+import type { PointTuple } from '../records.ts'
 import { canUseBrepTrimDisplayEdges } from './display_edge_test.ts'
 import { FaceSurface } from './face_surface.ts'
 import type { BrepMeshOptions, BrepTrimTables, GeneratedFaceMesh, TrimLoopRecord } from './face_tools.ts'
@@ -137,17 +137,13 @@ function collectVertices(surface: FaceSurface, regions: FaceRegion[], reversed: 
     data: {
       attributes: {
         // Full precision until the positions are made relative to the Brep's render origin.
-        position: attribute(3, position.subarray(0, vertexCount * 3)),
-        normal: attribute(3, normal.subarray(0, vertexCount * 3)),
-        uv: attribute(2, uv.subarray(0, vertexCount * 2)),
+        position: { itemSize: 3, array: position.subarray(0, vertexCount * 3) },
+        normal: { itemSize: 3, array: normal.subarray(0, vertexCount * 3) },
+        uv: { itemSize: 2, array: uv.subarray(0, vertexCount * 2) },
       },
-      index: { type: 'Uint32Array' as const, array: index },
+      index: { array: index },
     },
     vertexCount,
     triangleCount: index.length / 3,
   }
-}
-
-function attribute(itemSize: number, array: Float32Array | Float64Array): GeometryAttribute {
-  return { itemSize, type: array instanceof Float32Array ? 'Float32Array' : 'Float64Array', array }
 }

@@ -2,14 +2,7 @@ import { localBrepFaceGeometry, mergeBrepFaceGeometries } from '../core/face_par
 import { faceMeshOptions } from '../core/mesh_options.ts'
 import { using } from '../reading/core_adapter.ts'
 import type { CoreBrep, CoreBrepFace, CoreCurve, CoreDocument, ReadingCore } from '../reading/core_types.ts'
-import type {
-  BrepTrimEdgeGroup,
-  ElementArray,
-  ElementTypeName,
-  GeometryArray,
-  GeometryPayload,
-  PointTuple,
-} from '../records.ts'
+import type { BrepTrimEdgeGroup, GeometryArray, GeometryPayload, PointTuple } from '../records.ts'
 import { createBrepFaceRenderMesh } from './face_mesh.ts'
 import { readBrepRenderTrims } from './trim_tables.ts'
 
@@ -61,12 +54,7 @@ export interface GeneratedFaceMesh {
 }
 
 /** The mesh of one face, or of several, with positions relative to the Brep's render origin. */
-export interface BrepFacePart {
-  data: {
-    attributes: Record<string, { itemSize: number; type: ElementTypeName; array: ElementArray }>
-    index: { type: ElementTypeName; array: ElementArray }
-  }
-}
+export type BrepFacePart = Pick<GeneratedFaceMesh, 'data'>
 
 /** What it takes to triangulate faces that were saved without a mesh. Each operation fails with an error. */
 export interface BrepFaceTools {

@@ -1,37 +1,35 @@
 import { describe, expect, test } from 'vitest'
-import type { ElementArray, GeometryPayload } from '../records.ts'
+import type { GeometryPayload } from '../records.ts'
 import { localBrepFaceGeometry, mergeBrepFaceGeometries } from './face_parts.ts'
 
-function meshOf(vertexCount: number, index: number[], color?: ElementArray): GeometryPayload {
-  const type = color?.constructor.name as 'Uint8Array'
+function meshOf(vertexCount: number, index: number[], color?: Float32Array): GeometryPayload {
   return {
     data: {
       attributes: {
         position: {
           itemSize: 3,
-          type: 'Float64Array',
           array: new Float64Array(vertexCount * 3).fill(4e7 + 0.25),
         },
-        ...(color && { color: { itemSize: 4, type, array: color } }),
+        ...(color && { color: { itemSize: 4, array: color } }),
       },
-      index: { type: 'Uint16Array', array: Uint16Array.from(index) },
+      index: { array: Uint16Array.from(index) },
     },
   }
 }
 
 test('positions are made relative before they lose precision', () => {
   const { position } = localBrepFaceGeometry(meshOf(1, []), [4e7, 4e7, 0]).data.attributes
-  expect(position).toEqual({ itemSize: 3, type: 'Float32Array', array: Float32Array.of(0.25, 0.25, 4e7) })
+  expect(position).toEqual({ itemSize: 3, array: Float32Array.of(0.25, 0.25, 4e7) })
 })
 
 test('a generated triangle that faces against its normals is turned', () => {
   const mesh: GeometryPayload = {
     data: {
       attributes: {
-        position: { itemSize: 3, type: 'Float32Array', array: Float32Array.of(0, 0, 0, 1, 0, 0, 0, 1, 0) },
-        normal: { itemSize: 3, type: 'Float32Array', array: Float32Array.of(0, 0, 1, 0, 0, 1, 0, 0, 1) },
+        position: { itemSize: 3, array: Float32Array.of(0, 0, 0, 1, 0, 0, 0, 1, 0) },
+        normal: { itemSize: 3, array: Float32Array.of(0, 0, 1, 0, 0, 1, 0, 0, 1) },
       },
-      index: { type: 'Uint16Array', array: Uint16Array.of(0, 1, 2, 0, 2, 1) },
+      index: { array: Uint16Array.of(0, 1, 2, 0, 2, 1) },
     },
   }
   const indexOf = (generated: boolean) => [
@@ -51,19 +49,16 @@ describe('merged parts', () => {
     )
 
   test.each([
-    [65535, 'Uint16Array'],
-    [65536, 'Uint32Array'],
-  ])('%d vertices have indices of type %s', (vertexCount, type) => {
+    [65535, Uint16Array],
+    [65536, Uint32Array],
+  ])('%d vertices have the smallest indices for them', (vertexCount, Elements) => {
     const { index } = merge(meshOf(vertexCount - 1, [0, 1, 2]), meshOf(1, [0, 0, 0])).data
-    expect(index).toMatchObject({ type, array: { 0: 0, 1: 1, 2: 2, 3: vertexCount - 1 } })
+    expect(index!.array).toEqual(Elements.of(0, 1, 2, vertexCount - 1, vertexCount - 1, vertexCount - 1))
   })
 
-  test.each([
-    [new Uint8Array(4), 255],
-    [new Float32Array(4), 1],
-  ])('parts without colours get full ones', (color, full) => {
-    const merged = merge(meshOf(1, [], color), meshOf(1, [])).data.attributes['color']!
-    expect([...(merged.array as Uint8Array)]).toEqual([0, 0, 0, 0, full, full, full, full])
+  test('parts without colours get full ones', () => {
+    const { color } = merge(meshOf(1, [], new Float32Array(4)), meshOf(1, [])).data.attributes
+    expect(color!.array).toEqual(Float32Array.of(0, 0, 0, 0, 1, 1, 1, 1))
   })
 
   test('say where they stand, and which faces are outlined', () => {

@@ -1,12 +1,5 @@
 import type { BrepFacePart } from '../brep/face_tools.ts'
-import type {
-  BrepTrimEdgeGroup,
-  ElementArray,
-  ElementTypeName,
-  GeometryPayload,
-  PointTuple,
-} from '../records.ts'
-import { elementArrays } from './transfer.ts'
+import type { BrepTrimEdgeGroup, ElementArray, GeometryPayload, PointTuple } from '../records.ts'
 
 /**
  * One face's mesh, or several's, with positions relative to the Brep's render origin. Triangles of a generated mesh that
@@ -18,17 +11,13 @@ export function localBrepFaceGeometry(
   generated = false,
 ): BrepFacePart {
   const attributes: BrepFacePart['data']['attributes'] = {}
-  for (const [name, { itemSize, type, array }] of Object.entries(data.attributes)) {
-    attributes[name] =
-      name === 'position'
-        ? { itemSize, type: 'Float32Array', array: relativePositions(array, origin) }
-        : { itemSize, type, array: array.slice() }
+  for (const [name, { itemSize, array }] of Object.entries(data.attributes)) {
+    attributes[name] = { itemSize, array: name === 'position' ? relativePositions(array, origin) : array }
   }
-  const { type, array } = data.index!
-  const index = array.slice()
+  const index = data.index!.array.slice()
   const { position, normal } = attributes
   if (generated && position && normal) turnTriangles(index, position.array, normal.array)
-  return { data: { attributes, index: { type, array: index } } }
+  return { data: { attributes, index: { array: index } } }
 }
 
 function relativePositions(positions: ArrayLike<number>, origin: PointTuple): Float32Array {
@@ -71,11 +60,11 @@ export function mergeBrepFaceGeometries(
   const vertexCount = sum(vertexCounts)
   const attributes: BrepFacePart['data']['attributes'] = {}
   for (const { data } of parts) {
-    for (const [name, { itemSize, type }] of Object.entries(data.attributes))
-      attributes[name] ??= { itemSize, type, array: emptyAttribute(name, type, vertexCount * itemSize) }
+    for (const [name, { itemSize }] of Object.entries(data.attributes))
+      attributes[name] ??= { itemSize, array: emptyAttribute(name, vertexCount * itemSize) }
   }
-  const indexType: ElementTypeName = vertexCount <= 65535 ? 'Uint16Array' : 'Uint32Array'
-  const index = new elementArrays[indexType](sum(parts.map(({ data }) => data.index.array.length)))
+  const indexCount = sum(parts.map(({ data }) => data.index.array.length))
+  const index = vertexCount <= 65535 ? new Uint16Array(indexCount) : new Uint32Array(indexCount)
 
   let firstVertex = 0
   let firstIndex = 0
@@ -89,7 +78,7 @@ export function mergeBrepFaceGeometries(
     firstVertex += vertexCounts[part]!
   })
   return {
-    data: { attributes, index: { type: indexType, array: index } },
+    data: { attributes, index: { array: index } },
     userData: {
       tavikBrepRenderOrigin: origin,
       ...(trimEdgeGroups.length > 0 && {
@@ -100,11 +89,8 @@ export function mergeBrepFaceGeometries(
 }
 
 /** Parts without colours get full ones; anything else they lack is 0. */
-function emptyAttribute(name: string, type: ElementTypeName, length: number): ElementArray {
-  const array = new elementArrays[type](length)
-  if (name === 'color')
-    array.fill(array instanceof Uint8Array || array instanceof Uint8ClampedArray ? 255 : 1)
-  return array
+function emptyAttribute(name: string, length: number): Float32Array {
+  return new Float32Array(length).fill(name === 'color' ? 1 : 0)
 }
 
 function joinFloats(lists: Float32Array[]): Float32Array {

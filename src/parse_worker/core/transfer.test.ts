@@ -1,12 +1,8 @@
 import { expect, test } from 'vitest'
-import type { ElementArray, ElementTypeName } from '../records.ts'
+import type { ElementArray } from '../records.ts'
 import { gatherGeometryBuffers } from './transfer.ts'
 
-const entry = (array: ElementArray) => ({
-  type: array.constructor.name as ElementTypeName,
-  itemSize: 3,
-  array,
-})
+const entry = (array: ElementArray) => ({ itemSize: 3, array })
 
 test('small arrays of a message share a buffer, whatever their types; large ones keep theirs', () => {
   const large = new Float32Array(1024)

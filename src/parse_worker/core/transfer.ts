@@ -1,19 +1,6 @@
-import type { ElementTypeName, GeometryArray, GeometryPayload } from '../records.ts'
+import type { ElementArray, GeometryArray, GeometryPayload } from '../records.ts'
 
 /** How geometry leaves the worker: in buffers that change owner and are never copied. */
-
-/** Typed array by element type name. */
-export const elementArrays = {
-  Int8Array,
-  Uint8Array,
-  Uint8ClampedArray,
-  Int16Array,
-  Uint16Array,
-  Int32Array,
-  Uint32Array,
-  Float32Array,
-  Float64Array,
-} satisfies Record<ElementTypeName, unknown>
 
 /** Below this many bytes copying an array is quicker than changing the owner of its buffer. */
 const SMALLEST_MOVED_ARRAY = 4096
@@ -39,18 +26,22 @@ export function gatherGeometryBuffers(geometries: readonly unknown[]): ArrayBuff
         size += aligned(entry.array.byteLength)
       }
     }
-    if (userData?.tavikBrepTrimEdges) moved.add(userData.tavikBrepTrimEdges.positions.buffer)
+    const outlines = userData?.tavikBrepTrimEdges?.positions
+    if (outlines && outlines.byteLength >= SMALLEST_MOVED_ARRAY) moved.add(outlines.buffer)
   }
   const common = new ArrayBuffer(size)
   let at = 0
   for (const entry of small) {
-    const part = new elementArrays[entry.type](common, at, entry.array.length)
+    const Elements = entry.array.constructor as ElementArrayType
+    const part = new Elements(common, at, entry.array.length)
     part.set(entry.array)
     at += aligned(entry.array.byteLength)
     entry.array = part
   }
   return [...moved, common] as ArrayBuffer[]
 }
+
+type ElementArrayType = new (buffer: ArrayBuffer, start: number, length: number) => ElementArray
 
 /** Elements of every type may begin at a multiple of this. */
 const aligned = (bytes: number) => (bytes + 7) & ~7

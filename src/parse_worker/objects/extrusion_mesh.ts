@@ -181,14 +181,13 @@ class ExtrusionMesh {
     if (triangles.length === 0) return null
     const floats = (itemSize: number, numbers: number[]) => ({
       itemSize,
-      type: 'Float32Array' as const,
       array: new Float32Array(numbers),
     })
     const attributes = { position: floats(3, positions), normal: floats(3, normals), uv: floats(2, uvs) }
     const index =
       positions.length / 3 <= 65535
-        ? { type: 'Uint16Array' as const, array: new Uint16Array(triangles) }
-        : { type: 'Uint32Array' as const, array: new Uint32Array(triangles) }
+        ? { array: new Uint16Array(triangles) }
+        : { array: new Uint32Array(triangles) }
     return { data: { attributes, index }, userData: { tavikBrepRenderOrigin: origin } }
   }
 }

@@ -41,10 +41,10 @@ test('arrays of a mesh: components follow from the number of vertices, empty one
   expect(exportMeshGeometry({ vertices, toThreejsBuffers: () => buffers } as never)).toEqual({
     data: {
       attributes: {
-        position: { itemSize: 3, type: 'Float32Array', array: position },
-        color: { itemSize: 3, type: 'Float32Array', array: color },
+        position: { itemSize: 3, array: position },
+        color: { itemSize: 3, array: color },
       },
-      index: { type: 'Uint32Array', array: index },
+      index: { array: index },
     },
   })
 })

@@ -1,12 +1,6 @@
 import { using } from '../reading/core_adapter.ts'
 import type { CoreMesh, CorePointCloud } from '../reading/core_types.ts'
-import type {
-  ElementArray,
-  ElementTypeName,
-  GeometryAttribute,
-  GeometryPayload,
-  PointTuple,
-} from '../records.ts'
+import type { ElementArray, GeometryAttribute, GeometryPayload, PointTuple } from '../records.ts'
 
 /**
  * A mesh with positions that count from its first vertex. The core moves it there before it rounds them to 32 bits; the mesh
@@ -38,16 +32,12 @@ function meshArrays(mesh: CoreMesh): GeometryPayload {
   if (uv?.length) attributes['uv'] = vertexAttribute(uv, vertexCount, 2)
   if (color?.length) attributes['color'] = vertexAttribute(color, vertexCount, 4)
   if (!index?.length) return { data: { attributes } }
-  return { data: { attributes, index: { type: elementType(index), array: index } } }
+  return { data: { attributes, index: { array: index } } }
 }
 
 function vertexAttribute(array: ElementArray, vertexCount: number, usualSize: number): GeometryAttribute {
   const itemSize = array.length / vertexCount
-  return { itemSize: Number.isInteger(itemSize) ? itemSize : usualSize, type: elementType(array), array }
-}
-
-function elementType(array: ElementArray): ElementTypeName {
-  return array.constructor.name as ElementTypeName
+  return { itemSize: Number.isInteger(itemSize) ? itemSize : usualSize, array }
 }
 
 /** Points of one cloud at most, when the display quality is "performance". */
@@ -84,7 +74,7 @@ export function budgetPointCloudGeometry(
     for (let axis = 0; axis < 3; axis++) positions[sample * 3 + axis] = point[axis]! - origin[axis]! || 0
   }
   return {
-    data: { attributes: { position: { itemSize: 3, type: 'Float32Array', array: positions } } },
+    data: { attributes: { position: { itemSize: 3, array: positions } } },
     userData,
   }
 }
@@ -93,9 +83,6 @@ export function budgetPointCloudGeometry(
 function cloudArrays(cloud: CorePointCloud): Record<string, GeometryAttribute> {
   const arrays = Object.entries(cloud.toThreejsJSON().data.attributes)
   return Object.fromEntries(
-    arrays.map(([name, { itemSize, array }]) => [
-      name,
-      { itemSize, type: 'Float32Array', array: Float32Array.from(array) },
-    ]),
+    arrays.map(([name, { itemSize, array }]) => [name, { itemSize, array: Float32Array.from(array) }]),
   )
 }

@@ -142,7 +142,7 @@ function pointsGeometry(points: PointTuple[]): GeometryPayload {
     for (let axis = 0; axis < 3; axis++) position[index * 3 + axis] = point[axis]! - origin[axis]!
   })
   return {
-    data: { attributes: { position: { itemSize: 3, type: 'Float32Array', array: position } } },
+    data: { attributes: { position: { itemSize: 3, array: position } } },
     userData: { tavikBrepRenderOrigin: origin },
   }
 }
@@ -163,7 +163,7 @@ function convertPoint(point: CorePoint, { document }: ObjectReading, attributes:
   const geometry = pointsGeometry([point.location])
   const { r, g, b } = attributes.drawColor(document)
   const color = new Float32Array([r / 255, g / 255, b / 255])
-  geometry.data.attributes['color'] = { itemSize: 3, type: 'Float32Array', array: color }
+  geometry.data.attributes['color'] = { itemSize: 3, array: color }
   return { geometry }
 }
 
