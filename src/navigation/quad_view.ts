@@ -1,6 +1,6 @@
 import { type DisplayMode, defaultQuadViewDisplayModes } from '../display/core/display_modes.ts'
 import { setExpanded, setPressed, setShown } from '../page/elements/element_state.ts'
-import { doubleTapMs } from '../shell/core/pointer_samples.ts'
+import { doubleTapMs, quadTitleLongPressMs } from '../shell/core/pointer_samples.ts'
 import type { App } from './app.ts'
 import { VIEW_KEYS, type ViewKey } from './core/view_keys.ts'
 import { viewTitles } from './core/view_names.ts'
@@ -9,9 +9,8 @@ import type { QuadCameras } from './quad_cameras.ts'
 import type { Turntable } from './turntable.ts'
 import type { ViewTitleChips } from './view_title_chips.ts'
 
-/** A title forgets its first click after this time, in milliseconds. */
 /** A press that began in time keeps the first click alive, and may last as long as a press that is no long press. */
-const latestSecondClickMs = doubleTapMs + 560
+const latestSecondClickMs = doubleTapMs + quadTitleLongPressMs
 
 /** Four views in place of one. One of them is active: it takes the gestures, the tools and the transform gizmo. */
 export function createQuadView(

@@ -1,18 +1,11 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { createTouchApp, type Step } from '../../tests/support/touch_app.ts'
+import { createTouchApp } from '../../tests/support/touch_app.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
   vi.useRealTimers()
   vi.unstubAllGlobals()
 })
-
-/** What one finger or two do, written as a line: "down 1, wait 520, move 1 to 40, up 1". */
-const steps = (line: string): Step[] =>
-  line.split(', ').map((step) => {
-    const [what, subject = 0, , place = 0] = step.split(' ')
-    return [what, Number(subject), Number(place)] as unknown as Step
-  })
 
 describe.each(['single', 'iso'] as const)('in the view "%s"', (view) => {
   test.each([
@@ -32,16 +25,31 @@ describe.each(['single', 'iso'] as const)('in the view "%s"', (view) => {
     ['a finger that is lifted elsewhere', 'down 1, loseCapture 1, move 1 to 40, up 1 at 40', ''],
     ['a lost focus', 'down 1, blur, wait 600, up 1', ''],
   ])('%s', (_gesture, line, arrives) => {
-    const { app, arrived, play } = createTouchApp(view)
-    play(steps(line))
+    const { arrived, play, leftovers } = createTouchApp(view)
+    play(line)
     expect(arrived.join()).toBe(arrives)
-    const { shell, selection } = app.session
-    expect(shell.canvasPointerDown).toBeNull()
-    expect(shell.canvasPointerTracker.activePointerIds).toEqual([])
-    expect([...shell.quadPointerGestures.keys()]).toEqual([])
-    expect([selection.longPressTimer, selection.longPressFired]).toEqual([0, false])
-    play(steps('down 3, up 3'))
+    expect(leftovers()).toEqual([])
+    play('down 3, up 3')
     expect(arrived.at(-1)).toBe('tap')
+  })
+
+  test.each([
+    ['a tap', 'down 1, up 1', 'point'],
+    ['a trembling tap', 'down 1, move 1 to 12, up 1 at 12', 'point'],
+    ['a finger that takes its time', 'down 1, wait 600, up 1', 'point'],
+    ['a drag', 'down 1, move 1 to 13, move 1 to 0, up 1', ''],
+    ['a flick, heard only at its end', 'down 1, up 1 at 40', ''],
+    ['two fingers', 'down 1, down 2, up 1, up 2', ''],
+    ['a finger that the system takes away', 'down 1, cancel 1', ''],
+    ['a finger that is never heard again', 'down 1, loseCapture 1, vanish 1, wait 1000', ''],
+    ['a lost focus', 'down 1, blur, up 1', ''],
+  ])('while a tool takes points: %s', (_gesture, line, arrives) => {
+    const { arrived, play, leftovers } = createTouchApp(view, { runsTool: true })
+    play(line)
+    expect(arrived.join()).toBe(arrives)
+    expect(leftovers()).toEqual([])
+    play('down 3, up 3')
+    expect(arrived.at(-1)).toBe('point')
   })
 
   test.each([
@@ -50,13 +58,13 @@ describe.each(['single', 'iso'] as const)('in the view "%s"', (view) => {
     ['never heard again', 'loseCapture 1, vanish 1, wait 1000', ''],
     ['lost with the focus', 'blur, up 1 at 80', ''],
   ])('a window selection that is %s', (_end, line, arrives) => {
-    const { app, arrived, play } = createTouchApp(view, { isObjectUnderFinger: false })
-    play(steps('down 1, wait 520, move 1 to 80'))
+    const { app, arrived, play, leftovers } = createTouchApp(view, { isObjectUnderFinger: false })
+    play('down 1, wait 520, move 1 to 80')
     expect(app.session.selection.rectangleGesture?.currentX).toBe(280)
-    play(steps(line))
+    play(line)
     expect(arrived.join()).toBe(arrives)
-    expect(app.session.selection.rectangleGesture).toBeNull()
-    play(steps('down 3, up 3'))
+    expect(leftovers()).toEqual([])
+    play('down 3, up 3')
     expect(arrived.at(-1)).toBe('tap')
   })
 })

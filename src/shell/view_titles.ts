@@ -1,11 +1,11 @@
 import type { ViewKey } from '../navigation/core/view_keys.ts'
 import type { App } from './app.ts'
-import { doubleTapMs, pointerDistance } from './core/pointer_samples.ts'
+import { doubleTapMs, pointerDistance, quadTitleLongPressMs } from './core/pointer_samples.ts'
 
 const singleLongPressMs = 550
-const quadLongPressMs = 560
-/** A press that moves farther is neither a tap nor a long press. */
+/** A press that moves farther is neither a tap nor a long press. Less than on the model, as a title is only 44 px high. */
 const pressTolerancePx = 10
+/** Two taps that lie farther apart are no double tap; less than on the model, too. */
 const doubleTapDistancePx = 24
 /** After a gesture fired, the clicks that follow it say nothing. */
 const clickGuardMs = 850
@@ -160,7 +160,7 @@ export function createViewTitles({ ui, session, shell, navigation }: App) {
       target: title,
       timer: window.setTimeout(() => {
         if (state.quadTitleLongPress === press) openQuadViewSettings(view)
-      }, quadLongPressMs),
+      }, quadTitleLongPressMs),
     }
     state.quadTitleLongPress = press
   }

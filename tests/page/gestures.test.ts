@@ -30,40 +30,66 @@ test('after hundreds of odd gestures a tap still selects and a drag still moves 
   const random = createRandom(20261223)
   const place = (): Point => ({ x: 20 + random() * 370, y: 120 + random() * 620 })
   const near = ({ x, y }: Point): Point => ({ x: x + random() * 16 - 8, y: y + random() * 16 - 8 })
-
-  for (let round = 0; round < 300; round++) {
-    const start = place()
-    const kind = Math.floor(random() * 7)
-    if (kind === 0) await viewer.tap(start)
-    else if (kind === 1) await viewer.drag([{ from: start, to: place() }], 2)
-    else if (kind === 2) await viewer.drag([{ from: start, to: near(start) }], 1)
-    else if (kind === 3) {
-      await viewer.drag([
-        { from: start, to: place() },
-        { from: place(), to: place() },
-      ])
-    } else if (kind === 4) {
-      // A palm: five fingers down, the system takes them away.
-      await viewer.touch('touchStart', [start, place(), place(), place(), place()])
-      await viewer.touch('touchCancel', [])
-    } else if (kind === 5) {
-      // The second finger comes later and stays when the first has gone.
-      const second = { ...place(), id: 1 }
-      await viewer.touch('touchStart', [start])
-      await viewer.touch('touchStart', [start, second])
-      await viewer.touch('touchMove', [near(start), { ...place(), id: 1 }])
-      await viewer.touch('touchMove', [second])
-      await viewer.touch('touchEnd', [])
-    } else {
-      // The window loses the focus in the middle of a drag.
-      await viewer.touch('touchStart', [start])
-      await viewer.touch('touchMove', [place()])
-      await viewer.page.evaluate(() => window.dispatchEvent(new Event('blur')))
-      await viewer.touch('touchEnd', [])
+  const gestures: readonly [name: string, play: (start: Point) => Promise<unknown>][] = [
+    ['a tap', (start) => viewer.tap(start)],
+    ['a drag', (start) => viewer.drag([{ from: start, to: place() }], 2)],
+    ['a trembling finger', (start) => viewer.drag([{ from: start, to: near(start) }], 1)],
+    [
+      'two fingers',
+      (start) =>
+        viewer.drag([
+          { from: start, to: place() },
+          { from: place(), to: place() },
+        ]),
+    ],
+    [
+      'a palm that the system takes away',
+      async (start) => {
+        await viewer.touch('touchStart', [start, place(), place(), place(), place()])
+        await viewer.touch('touchCancel', [])
+      },
+    ],
+    [
+      'a second finger that comes later and stays when the first has gone',
+      async (start) => {
+        const second = { ...place(), id: 1 }
+        await viewer.touch('touchStart', [start])
+        await viewer.touch('touchStart', [start, second])
+        await viewer.touch('touchMove', [near(start), { ...place(), id: 1 }])
+        await viewer.touch('touchMove', [second])
+        await viewer.touch('touchEnd', [])
+      },
+    ],
+    [
+      'a drag in which the window loses the focus',
+      async (start) => {
+        await viewer.touch('touchStart', [start])
+        await viewer.touch('touchMove', [place()])
+        await viewer.page.evaluate(() => window.dispatchEvent(new Event('blur')))
+        await viewer.touch('touchEnd', [])
+      },
+    ],
+  ]
+  const played: string[] = []
+  try {
+    for (let round = 0; round < 300; round++) {
+      const start = place()
+      const [name, play] = gestures[Math.floor(random() * gestures.length)]!
+      played.push(`${round + 1}. ${name}, from ${Math.round(start.x)}, ${Math.round(start.y)}`)
+      await play(start)
+      if (viewer.problems.length > 0) break
     }
+    await new Promise((settled) => setTimeout(settled, 1200))
+    await expectWorkingView()
+  } catch (error) {
+    throw new Error(`The last gestures before it went wrong:\n${played.slice(-10).join('\n')}`, {
+      cause: error,
+    })
   }
-  await new Promise((settled) => setTimeout(settled, 1200))
+})
 
+async function expectWorkingView() {
+  expect(viewer.problems).toEqual([])
   await showWholeModel()
   await viewer.tap({ x: 20, y: 200 })
   await viewer.page.locator('#objectInfo.hidden').waitFor({ state: 'attached' })
@@ -74,7 +100,7 @@ test('after hundreds of odd gestures a tap still selects and a drag still moves 
   await viewer.drag([{ from: { x: 200, y: 460 }, to: { x: 260, y: 520 } }])
   await expect.poll(async () => before.equals(await canvasPicture())).toBe(false)
   expect(viewer.problems).toEqual([])
-})
+}
 
 /** What is drawn of the model, without what lies over it, once the page had time to draw. */
 const drawnModel = ({ page }: Viewer) =>

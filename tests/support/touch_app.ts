@@ -6,24 +6,22 @@ import { createFakeUi, type FakeElement, fakeElement } from './fake_elements.ts'
 import { createRecordingApp } from './recording_app.ts'
 
 /**
- * One thing that happens to a finger, `x` pixels beside the middle of the view, or to the page. Without its capture a finger
- * lies above something else, and one that vanishes is lifted without a word.
- */
-export type Step =
-  | readonly [what: 'down' | 'move' | 'up' | 'cancel' | 'loseCapture' | 'vanish', finger: number, x?: number]
-  | readonly [what: 'wait', milliseconds: number]
-  | readonly [what: 'blur']
-
-/**
  * An app without a page whose view can be touched: everything that follows fingers is real, and what comes of them stands in
  * `arrived`. Needs fake timers.
  */
-export function createTouchApp(view: 'single' | 'iso', { isObjectUnderFinger = true } = {}) {
-  const { app: recording, calls } = createRecordingApp()
+export function createTouchApp(
+  view: 'single' | 'iso',
+  {
+    isObjectUnderFinger = true,
+    runsTool = false,
+  }: { isObjectUnderFinger?: boolean; runsTool?: boolean } = {},
+) {
+  const { app: recording } = createRecordingApp()
   const app = { ...recording, ui: createFakeUi() }
   const { ui, session, display, selection, navigation } = app
   const input = Object.assign(fakeElement(), { dataset: { quadInput: 'iso' } })
-  const surface = view === 'single' ? (ui.canvas as unknown as FakeElement) : input
+  const singleView = (runsTool ? ui.markupLayer : ui.canvas) as unknown as FakeElement
+  const surface = view === 'single' ? singleView : input
   Object.assign(ui.quadViewOverlay, { querySelectorAll: () => [input] })
   const page = Object.assign(fakeElement(), {
     setTimeout: (...given: Parameters<typeof setTimeout>) => setTimeout(...given),
@@ -47,6 +45,10 @@ export function createTouchApp(view: 'single' | 'iso', { isObjectUnderFinger = t
       selection.endRectangleGesture()
     },
   })
+  if (runsTool) {
+    const tool = { mode: 'distance', takeTap: () => arrived.push('point'), cancel() {} }
+    Object.assign(session.shell, { toolMode: tool.mode, runningTool: tool })
+  }
   const wiring = createPointerWiring(app)
   Object.assign(app.shell, wiring)
   wiring.installPressGuards()
@@ -78,8 +80,14 @@ export function createTouchApp(view: 'single' | 'iso', { isObjectUnderFinger = t
     if (isCaptured) surface.send(type, event)
   }
 
-  function play(steps: readonly Step[]) {
-    for (const [what, finger = 0, x] of steps) {
+  /**
+   * Plays a line like "down 1, wait 520, move 1 to 40, up 1 at 40": fingers by number, places in pixels beside the middle of
+   * the view. A finger that has lost its capture lies above something else; one that vanishes is lifted without a word.
+   */
+  function play(line: string) {
+    for (const step of line.split(', ')) {
+      const [what, subject, , place] = step.split(' ')
+      const finger = Number(subject)
       if (what === 'wait') vi.advanceTimersByTime(finger)
       else if (what === 'blur') page.send('blur')
       else if (what === 'vanish') fingers.delete(finger)
@@ -88,7 +96,7 @@ export function createTouchApp(view: 'single' | 'iso', { isObjectUnderFinger = t
         fingers.get(finger)!.isCaptured = false
       } else {
         if (what === 'down') fingers.set(finger, { isPrimary: fingers.size === 0, isCaptured: true })
-        send(`pointer${what}`, finger, x)
+        send(`pointer${what}`, finger, Number(place ?? 0))
         if (what !== 'up' && what !== 'cancel') continue
         send('lostpointercapture', finger)
         fingers.delete(finger)
@@ -96,5 +104,22 @@ export function createTouchApp(view: 'single' | 'iso', { isObjectUnderFinger = t
     }
   }
 
-  return { app, calls, arrived, play }
+  /** What the page still believes to be in progress; nothing when all fingers are gone. */
+  function leftovers(): unknown[] {
+    const { shell, selection } = session
+    const held = [
+      ...shell.canvasPointerTracker.activePointerIds,
+      ...shell.markupPointerTracker.activePointerIds,
+      ...shell.quadPointerGestures.keys(),
+    ]
+    const begun = [
+      shell.canvasPointerDown,
+      selection.longPressTimer,
+      selection.longPressFired,
+      selection.rectangleGesture,
+    ]
+    return [...held, ...begun.filter(Boolean)]
+  }
+
+  return { app, arrived, play, leftovers }
 }

@@ -59,6 +59,8 @@ export function canvasTapTolerancePx(pointerType: string): number {
 export const doubleTapMs = 320
 /** A press that is held this long is a long one and no tap any more. */
 export const longPressMs = 520
+/** The same on the title of one of the four views. */
+export const quadTitleLongPressMs = 560
 
 /** Straight distance between two client positions. */
 export function pointerDistance(
