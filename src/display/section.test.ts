@@ -1,4 +1,4 @@
-import { BoxGeometry, Group, Matrix4, Mesh, MeshBasicMaterial, Vector3 } from 'three'
+import { Box3, BoxGeometry, Group, Matrix4, Mesh, MeshBasicMaterial, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { createSceneApp } from '../../tests/support/scene_app.ts'
 import { bindingObjectKey } from '../measure/object_keys.ts'
@@ -26,6 +26,11 @@ function sectionApp(...objects: (Mesh | Group)[]) {
   const section = createSection(app)
   Object.assign(app.display, section, { navigationBoundsProxies: { invalidate() {} } })
   app.shell.requireOpenModel = () => true
+  Object.assign(app.edit, { gizmoHandlePlaces: () => [] })
+  Object.assign(app.navigation, {
+    slideIntoFreeView: () => true,
+    currentVisibleBounds: () => new Box3().setFromObject(app.session.loading.currentModel!),
+  })
   Object.assign(app.measure, { bindingObjectKey, millimetersPerModelUnit: () => 1 })
   const state = app.session.display
   state.sectionPlanePlaced = true

@@ -1,4 +1,4 @@
-import { Vector3 } from 'three'
+import { Box3, Vector3 } from 'three'
 import { isShown, setExpanded } from '../page/elements/element_state.ts'
 import type { PointerRecord } from '../selection/records.ts'
 import { ownTool, type RunningTool } from '../shell/core/running_tool.ts'
@@ -106,6 +106,9 @@ export function createSectionDrawing({ ui, session, shell, display, navigation, 
       viewportEnabled: true,
     })
     leaveDrawing()
+    // From straight in front the arrow that moves the cut would point at the eye.
+    if (session.navigation.singleViewPreset !== 'iso')
+      navigation.frameViewPreset('iso', new Box3().setFromObject(handle))
     display.openSectionPanel({ autoEnableGizmo: true })
     shell.vibrate(24)
     shell.showToast('剖切面已建立；操作轴已自动加载，箭头指向保留显示的一侧')

@@ -15,7 +15,7 @@ export function createSectionPanel(
   { ui, session, shell, loading, display, navigation, selection, measure, edit }: App,
   { updateSectionStatusText }: SectionCaps,
   { cancelSectionRefresh }: SectionClipping,
-  { showSectionPlane, updateSectionPlaneMarker, resetSectionPlaneHandle }: SectionScene,
+  { showSectionPlane, updateSectionPlaneMarker, resetSectionPlaneHandle, sectionPlaneCorners }: SectionScene,
 ) {
   const state = session.display
 
@@ -42,6 +42,16 @@ export function createSectionPanel(
     } else {
       edit.attachTransformGizmo()
     }
+    keepPlaneBesidePanel()
+  }
+
+  /** The panel must not lie on the plane or its handles: the view makes room, and shows less large what is too large. */
+  function keepPlaneBesidePanel() {
+    if (session.navigation.quadViewActive || !isShown(ui.sectionClippingPanel)) return
+    const everything = () => [...edit.gizmoHandlePlaces(), ...sectionPlaneCorners()]
+    if (navigation.slideIntoFreeView(everything())) return
+    navigation.frameForDoubleTap('selection')
+    if (!navigation.slideIntoFreeView(everything())) navigation.slideIntoFreeView(edit.gizmoHandlePlaces())
   }
 
   /** What the scopes "selected" and "layer" stand for: the selection, or without one what they stood for before. */
@@ -147,6 +157,7 @@ export function createSectionPanel(
     resetSectionPlaneHandle()
     changeSection({ enabled: true, flipped: false, customDepth: false })
     edit.attachTransformGizmo()
+    keepPlaneBesidePanel()
     shell.showToast('剖切面已恢复到模型中心')
   }
 

@@ -24,7 +24,7 @@ const markerRenderOrder = 1900
  * The section plane as it stands in the scene: an unseen handle that can be tapped and moved, and over it a frame with
  * arrows towards the side that is kept.
  */
-export function createSectionScene({ session, measure }: App) {
+export function createSectionScene({ session, navigation, measure }: App) {
   const { sectionPlaneHandle: handle, sectionPlaneMarker: marker, sectionCapGroup } = session.display
   const drawnOver = { depthTest: false, depthWrite: false, transparent: true }
   const arrowHeads = new Mesh(new BufferGeometry(), new MeshBasicMaterial({ ...drawnOver, side: DoubleSide }))
@@ -67,15 +67,28 @@ export function createSectionScene({ session, measure }: App) {
     arrowHeads.geometry.setAttribute('position', new Float32BufferAttribute(glyph.arrowHeads, 3))
   }
 
+  function sectionPlaneCorners(): Vector3[] {
+    handle.updateWorldMatrix(true, false)
+    return [-0.5, 0.5].flatMap((x) =>
+      [-0.5, 0.5].map((y) => new Vector3(x, y, 0).applyMatrix4(handle.matrixWorld)),
+    )
+  }
+
   function resetSectionPlaneHandle() {
-    session.navigation.workingBounds.getCenter(handle.position)
+    navigation.currentVisibleBounds().getCenter(handle.position)
     handle.quaternion.identity()
     const side = defaultFrameMm / (measure.millimetersPerModelUnit() ?? 1)
     handle.scale.set(side, side, 1)
     updateSectionPlaneMarker()
   }
 
-  return { createSectionObjects, showSectionPlane, updateSectionPlaneMarker, resetSectionPlaneHandle }
+  return {
+    createSectionObjects,
+    showSectionPlane,
+    updateSectionPlaneMarker,
+    sectionPlaneCorners,
+    resetSectionPlaneHandle,
+  }
 }
 
 export type SectionScene = ReturnType<typeof createSectionScene>

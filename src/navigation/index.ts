@@ -22,6 +22,7 @@ import { createTurntable } from './turntable.ts'
 import { createViewHistoryPanel } from './view_history_panel.ts'
 import { createViewPicker } from './view_picker.ts'
 import { createViewSession } from './view_session.ts'
+import { createViewSliding } from './view_sliding.ts'
 import { createViewSnapshots } from './view_snapshots.ts'
 import { createViewTitleChips } from './view_title_chips.ts'
 import { createZoomHold } from './zoom_hold.ts'
@@ -42,8 +43,10 @@ export function createNavigation(app: App): NavigationServices {
     ...mainView,
     ...createZoomHold(app),
     ...sceneBounds,
+    ...freeView,
     ...createFraming(app, mainView, sceneBounds, freeView),
     ...createSightKeeping(app, sceneBounds),
+    ...createViewSliding(app, mainView, freeView),
     ...createFileView(app, mainView, freeView),
     isOrbitIdle: () => isOrbitIdle(state.orbitControls),
     resetOrbitPointerState,

@@ -3,6 +3,7 @@ import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import type { DisplayMode } from '../display/core/display_modes.ts'
 import type { MeasurementMark } from '../measure/records.ts'
 import type { PointerRecord } from '../selection/records.ts'
+import type { PicturePart } from './core/picture_parts.ts'
 import type { ViewKey } from './core/view_keys.ts'
 import type { ViewSessionRecord } from './core/view_session_format.ts'
 import type { FramingTarget, NamedViewRecord, ViewCamera, ViewportKey } from './records.ts'
@@ -76,6 +77,13 @@ export interface NavigationServices {
   frameViewPreset(preset?: ViewKey, box?: Box3): void
   /** After something was hidden or shown: a view in which nothing is left shows what is visible. */
   keepModelInSight(): void
+  /** The parts of a view that no bar or panel lies over. */
+  freeViewParts(view: ViewportKey): readonly PicturePart[]
+  /**
+   * Moves the single view until these points stand where no bar or panel lies over them. False, and nothing moves, when they
+   * find no room there.
+   */
+  slideIntoFreeView(points: readonly Readonly<Vector3>[]): boolean
 
   // Double tap and focus
 

@@ -1,11 +1,13 @@
 import { Box3, type Object3D, type PerspectiveCamera, Plane, Vector3 } from 'three'
 import { kindFlags } from '../model_loading/core/object_kinds.ts'
+import { slideOfCamera } from '../navigation/core/camera_math.ts'
+import { type PicturePart, wayIntoParts } from '../navigation/core/picture_parts.ts'
 import type { App } from './app.ts'
 import { isTooSmall, rectBetween } from './core/window_geometry.ts'
 import type { PickRay } from './pick_ray.ts'
 import type { RectangleGesture } from './records.ts'
 
-/** The dragged rectangle fills the view, with a little air around it. */
+/** The dragged rectangle fills what is free of the view, with a little air around it. */
 const zoomMargin = 1.06
 
 /** How far the middle of what is looked at follows the view. */
@@ -29,13 +31,16 @@ export function createZoomWindow(
       shell.showToast('框选范围太小，已取消')
       return
     }
-    const share = Math.max(
-      (rect.right - rect.left) / gesture.viewWidth,
-      (rect.bottom - rect.top) / gesture.viewHeight,
-    )
-    const factor = Math.min(0.98, Math.max(0.02, share * zoomMargin))
+    const parts = navigation.freeViewParts(gesture.quadView || 'single')
+    const size = {
+      width: (2 * zoomMargin * (rect.right - rect.left)) / gesture.viewWidth,
+      height: (2 * zoomMargin * (rect.bottom - rect.top)) / gesture.viewHeight,
+    }
+    const factor = Math.min(0.98, Math.max(0.02, shareOfParts(size, parts)))
     const aim = pointUnderMiddle(gesture)
     moveCamera(gesture, aim, factor)
+    const [right, top] = [size.width / factor / 2, size.height / factor / 2]
+    slideCamera(gesture, aim, wayIntoParts({ left: -right, right, bottom: -top, top }, parts))
     if (gesture.quadView) {
       if (session.shell.displaySettings.quadViewsLinked) navigation.syncLinkedQuadViews(gesture.quadView)
       display.cameraMoved()
@@ -104,6 +109,20 @@ export function createZoomWindow(
     controls.update()
   }
 
+  /** Out from under bars and panels. */
+  function slideCamera(
+    { interactionContext: { camera, controls } }: RectangleGesture,
+    aim: Vector3,
+    way: { x: number; y: number } | null,
+  ) {
+    if (!way) return
+    camera.updateMatrixWorld()
+    const slide = slideOfCamera(camera, aim, way)
+    camera.position.add(slide)
+    controls.target.add(slide)
+    controls.update()
+  }
+
   function shrinkWorkingBounds(aim: Vector3, factor: number) {
     const { workingBounds } = session.navigation
     if (workingBounds.isEmpty()) return
@@ -113,4 +132,16 @@ export function createZoomWindow(
   }
 
   return { finishZoomWindow }
+}
+
+/** What is dragged fills the part that shows it largest. */
+function shareOfParts(
+  { width, height }: { width: number; height: number },
+  parts: readonly PicturePart[],
+): number {
+  const shares = parts.map(({ left, right, bottom, top }) =>
+    Math.max(width / (right - left), height / (top - bottom)),
+  )
+  // A hair more, or rounding would leave no part with room.
+  return Math.min(...shares) * (1 + 1e-9)
 }

@@ -1,4 +1,4 @@
-import type { Camera, Object3D, Texture } from 'three'
+import type { Camera, Object3D, Texture, Vector3 } from 'three'
 import type { MeasurementMark } from '../measure/records.ts'
 import type { PointerRecord, SelectionItem } from '../selection/records.ts'
 import type { TextChange, TextHostAnswer, TextRecord } from './labels/text_replace_host.ts'
@@ -119,6 +119,8 @@ export interface SessionEditServices {
   detachTransformGizmo(): void
   /** The gizmos work in this view: its camera and the element that takes its pointer input. */
   bindGizmosToView(camera: Camera, element: HTMLElement): void
+  /** Where the gizmo's handles can be taken hold of, in the world; nowhere while it is off. */
+  gizmoHandlePlaces(): Vector3[]
   /** True while a press or a drag on the gizmo runs. */
   hasGizmoGesture(): boolean
   /** True while a handle lies under the pointer or is dragged. */

@@ -36,13 +36,13 @@ function cubesFile() {
 
 async function openCubes(): Promise<Viewer> {
   const viewer = await phone.openModel(cubesFile())
-  await showFront(viewer)
+  await showFrom(viewer, 'front')
   return viewer
 }
 
-async function showFront({ page }: Viewer) {
+async function showFrom({ page }: Viewer, side: 'front' | 'top') {
   await page.tap('#viewButton')
-  await page.tap('[data-view="front"]')
+  await page.tap(`[data-view="${side}"]`)
 }
 
 async function openSection({ page }: Viewer) {
@@ -93,6 +93,7 @@ test('draw a section plane by two corners, flip it and delete it', async () => {
   await openSection(viewer)
   await page.tap('#sectionClippingShowPlane')
   await page.tap('#closeSectionClipping')
+  await showFrom(viewer, 'top')
   await expect.poll(() => colorAt(viewer, cube)).toEqual(capColor)
 
   // The plane is the selection, and lets go of the delete button like an object.
@@ -101,7 +102,7 @@ test('draw a section plane by two corners, flip it and delete it', async () => {
   await viewer.tap({ x: 30, y: 780 })
   await expect.poll(deleteLabel).toBe('删除选物')
 
-  await showFront(viewer)
+  await showFrom(viewer, 'front')
   await expect.poll(() => colorAt(viewer, lowerHalf)).toEqual(background)
   expect(await colorAt(viewer, upperHalf)).not.toEqual(background)
   // What is cut away cannot be selected.
@@ -123,6 +124,70 @@ test('draw a section plane by two corners, flip it and delete it', async () => {
   expect(viewer.problems).toEqual([])
   await viewer.close()
 })
+
+/** What the handles and the frame of the section plane are drawn in: nothing else in the picture is. */
+const planeColors = [
+  [240, 53, 47],
+  [31, 184, 74],
+  [47, 118, 255],
+  [255, 122, 26],
+]
+
+/** Where the canvas shows the plane and its handles: how much of it lies under something, and the tip of the blue arrow. */
+async function findPlane({ page }: Viewer) {
+  await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))))
+  return page.evaluate((colors) => {
+    const source = document.getElementById('canvas') as HTMLCanvasElement
+    const { left, top, width, height } = source.getBoundingClientRect()
+    const context = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!
+    context.drawImage(source, 0, 0, width, height)
+    const { data } = context.getImageData(0, 0, width, height)
+    const found = { seen: 0, covered: 0, tip: { x: 0, y: Number.POSITIVE_INFINITY } }
+    for (let at = 0; at < data.length; at += 4) {
+      const color = colors.find((parts) => parts.every((value, part) => value === data[at + part]))
+      if (!color) continue
+      const [x, y] = [left + ((at / 4) % width), top + Math.floor(at / 4 / width)]
+      const cover = document.elementFromPoint(x, y)?.closest('.panel, .toolbar, .topbar')
+      found[cover ? 'covered' : 'seen'] += 1
+      if (color[2] === 255 && y < found.tip.y) found.tip = { x, y }
+    }
+    return found
+  }, planeColors)
+}
+
+test.each([
+  { width: 412, height: 915 },
+  { width: 360, height: 640 },
+  { width: 915, height: 412 },
+])(
+  'on $width × $height the panel leaves the new plane free, and a finger moves the cut',
+  async (viewport) => {
+    const viewer = await phone.openViewer({ viewport })
+    const { page } = viewer
+    const { width, height } = viewport
+    await viewer.openModel((await cubesFile()).path)
+    await openSection(viewer)
+    await page.tap('[data-section-plane-orientation="horizontal"]')
+    await viewer.tap({ x: width * 0.2, y: height * 0.4 })
+    await viewer.tap({ x: width * 0.8, y: height * 0.7 })
+    await viewer.toastText('剖切面已建立')
+    await expect.poll(() => findPlane(viewer)).toMatchObject({ seen: expect.any(Number), covered: 0 })
+    const { seen, tip } = await findPlane(viewer)
+    expect(seen).toBeGreaterThan(500)
+
+    await page.locator('#sectionClippingStatus', { hasText: '已封闭 2 处' }).waitFor()
+    await viewer.drag([{ from: { x: tip.x, y: tip.y + 6 }, to: { x: tip.x, y: tip.y + 150 } }])
+    await page.locator('#sectionClippingStatus', { hasText: '当前位置未形成闭合截面' }).waitFor()
+
+    // An older plane, looked at from elsewhere.
+    await page.tap('#closeSectionClipping')
+    await showFrom(viewer, 'front')
+    await openSection(viewer)
+    expect(await findPlane(viewer)).toMatchObject({ covered: 0 })
+    expect(viewer.problems).toEqual([])
+    await viewer.close()
+  },
+)
 
 test('a workplane from a tapped face, and from three corners', async () => {
   const viewer = await openCubes()

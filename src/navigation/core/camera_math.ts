@@ -89,6 +89,19 @@ export function aimCameraAlongDirection(
   camera.updateMatrixWorld()
 }
 
+/** How far a camera must move, without turning, so that a point goes this way on its picture of 2 by 2. */
+export function slideOfCamera(
+  camera: Camera,
+  point: Readonly<Vector3>,
+  way: { readonly x: number; readonly y: number },
+): Vector3 {
+  const depth =
+    camera instanceof PerspectiveCamera ? -point.clone().applyMatrix4(camera.matrixWorldInverse).z : 1
+  const [perUnitAcross, , , , , perUnitUpward] = camera.projectionMatrix.elements
+  const slide = new Vector3(-way.x / perUnitAcross!, -way.y / perUnitUpward!, 0)
+  return slide.multiplyScalar(depth).applyQuaternion(camera.quaternion)
+}
+
 /** How far the nearest and the farthest corner of a box lie in front of a camera; negative behind it. */
 export function boxDepthRange(box: Box3, camera: Camera): { nearest: number; farthest: number } {
   const view = camera.getWorldDirection(new Vector3())

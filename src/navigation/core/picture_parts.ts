@@ -80,3 +80,25 @@ function isSame(one: PageRectangle, other: PageRectangle): boolean {
     one.bottom === other.bottom
   )
 }
+
+/** The shortest way by which something comes into one of the parts; null when none of them has room for it. */
+export function wayIntoParts(
+  thing: PicturePart,
+  parts: readonly PicturePart[],
+): { x: number; y: number } | null {
+  const ways = parts
+    .filter((part) => width(thing) <= width(part) && height(thing) <= height(part))
+    .map((part) => ({
+      x: Math.max(0, part.left - thing.left) + Math.min(0, part.right - thing.right),
+      y: Math.max(0, part.bottom - thing.bottom) + Math.min(0, part.top - thing.top),
+    }))
+  const [first, ...others] = ways
+  if (!first) return null
+  return others.reduce(
+    (best, way) => (Math.hypot(way.x, way.y) < Math.hypot(best.x, best.y) ? way : best),
+    first,
+  )
+}
+
+const width = ({ left, right }: PicturePart) => right - left
+const height = ({ bottom, top }: PicturePart) => top - bottom

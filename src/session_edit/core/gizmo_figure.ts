@@ -140,19 +140,27 @@ export class GizmoFigure extends Group {
     }
   }
 
-  /** The handles that show, in pixels from the corner of the view's element. */
-  gripsOnScreen(): GripOnScreen[] {
+  /** The handles that show, in the world. */
+  grips(): { handle: GizmoHandle; points: Vector3[] }[] {
     if (!this.visible || !this.view) return []
     this.updateMatrixWorld()
-    const { camera, element } = this.view
-    const { clientWidth: width, clientHeight: height } = element
-    const onScreen = (point: Vector3): ScreenPoint => {
-      const { x, y } = point.applyMatrix4(this.matrixWorld).project(camera)
-      return { x: ((x + 1) / 2) * width, y: ((1 - y) / 2) * height }
-    }
     return this.figures
       .filter(({ group }) => group.visible)
-      .map(({ handle }) => ({ handle, points: gripOf(handle, this.scaleBoxes).map(onScreen) }))
+      .map(({ handle }) => ({
+        handle,
+        points: gripOf(handle, this.scaleBoxes).map((point) => point.applyMatrix4(this.matrixWorld)),
+      }))
+  }
+
+  /** In pixels from the corner of the view's element. */
+  gripsOnScreen(): GripOnScreen[] {
+    return this.grips().map(({ handle, points }) => ({ handle, points: points.map(this.onScreen) }))
+  }
+
+  private readonly onScreen = (point: Vector3): ScreenPoint => {
+    const { camera, element } = this.view!
+    const { x, y } = point.project(camera)
+    return { x: ((x + 1) / 2) * element.clientWidth, y: ((1 - y) / 2) * element.clientHeight }
   }
 
   /** Where a scale handle stands along its axis, in model units. */

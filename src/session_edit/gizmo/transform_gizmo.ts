@@ -1,4 +1,6 @@
 import { Object3D, Quaternion, Vector3 } from 'three'
+import type { ScreenPoint } from '../../measure/core/size_scale.ts'
+import { isShown } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
 import { GizmoFigure } from '../core/gizmo_figure.ts'
 import { computeRootsWorldBounds, negativeFaceDistances } from '../core/pivot_extents.ts'
@@ -11,7 +13,7 @@ import type { SessionEditServices } from '../services.ts'
  * pivot's matrix is what every transform starts from.
  */
 export function createTransformGizmo(
-  { session, shell, display, navigation, selection, edit }: App,
+  { ui, session, shell, display, navigation, selection, edit }: App,
   { transformTargets }: SelectionQueries,
 ) {
   const state = session.edit
@@ -83,9 +85,23 @@ export function createTransformGizmo(
     placePivot(center)
     figure.visible = true
     facesAreKnown = false
+    figure.faceDistances.setScalar(0)
     edit.refreshTransformPanel()
+    if (!isSame && isPanelOnHandles()) navigation.slideIntoFreeView(handlePlaces())
     display.overlayChanged()
     return true
+  }
+
+  const handlePlaces = () => figure.grips().flatMap(({ points }) => points)
+
+  /** Of the four views another one shows the handles, too. */
+  function isPanelOnHandles(): boolean {
+    if (session.navigation.quadViewActive || !isShown(ui.transformPanel)) return false
+    const { left, top, right, bottom } = ui.transformPanel.getBoundingClientRect()
+    const view = figure.view!.element.getBoundingClientRect()
+    const isCovered = ({ x, y }: ScreenPoint) =>
+      x + view.left > left && x + view.left < right && y + view.top > top && y + view.top < bottom
+    return figure.gripsOnScreen().some(({ points }) => points.some(isCovered))
   }
 
   function centerOf(roots: readonly Object3D[], sectionPlane: boolean): Vector3 | null {
@@ -144,6 +160,7 @@ export function createTransformGizmo(
       disableTransformGizmo: ({ announce = false } = {}) => setTransformGizmoEnabled(false, { announce }),
       attachTransformGizmo,
       detachTransformGizmo,
+      gizmoHandlePlaces: handlePlaces,
       syncScaleHandleBounds,
       setGizmoSize,
     },
