@@ -47,7 +47,7 @@ export function createSectionPanel(
 
   /** The panel must not lie on the plane or its handles: the view makes room, and shows less large what is too large. */
   function keepPlaneBesidePanel() {
-    if (session.navigation.quadViewActive || !isShown(ui.sectionClippingPanel)) return
+    if (!isShown(ui.sectionClippingPanel)) return
     const everything = () => [...edit.gizmoHandlePlaces(), ...sectionPlaneCorners()]
     if (navigation.slideIntoFreeView(everything())) return
     navigation.frameForDoubleTap('selection')

@@ -1,5 +1,6 @@
 import { Box3, type Mesh, type Object3D } from 'three'
 import { setShown } from '../page/elements/element_state.ts'
+import { boxCorners } from '../session_edit/core/box_corners.ts'
 import { computePreciseWorldBox } from '../session_edit/core/precise_bounds.ts'
 import { normalizeDisplayQuality } from '../shell/core/settings_record.ts'
 import type { App } from './app.ts'
@@ -10,7 +11,7 @@ import type { EdgeMode } from './core/edge_topology.ts'
  * Shows where surfaces are open, or where too many meet. The lines are kept for each analysed object, and drawn where it stands;
  * they are looked for again only when other objects, or other triangles of them, are to be analysed.
  */
-export function createEdgeAnalysis({ ui, session, shell, display, selection, edit }: App) {
+export function createEdgeAnalysis({ ui, session, shell, display, navigation, selection, edit }: App) {
   const state = session.measure
   let shownKey = ''
 
@@ -37,6 +38,7 @@ export function createEdgeAnalysis({ ui, session, shell, display, selection, edi
     state.edgeAnalysisTargets = new Set(roots)
     state.edgeAnalysisActive = true
     analyze()
+    navigation.slideIntoFreeView(boxCorners(analysedBox()))
     shell.showToast(ui.nakedEdgeAnalysisStatus.textContent, 5200)
     return true
   }
@@ -97,10 +99,15 @@ export function createEdgeAnalysis({ ui, session, shell, display, selection, edi
     shell.showToast(removed.length > 0 ? `已移除 ${removed.length} 个分析物件` : '所选物件不在边缘分析中')
   }
 
-  function zoomEdgeAnalysis() {
+  function analysedBox(): Box3 {
     const visited = new Set<Object3D>()
     const box = new Box3()
     for (const root of analysedRoots()) box.union(computePreciseWorldBox(root, { visited }))
+    return box
+  }
+
+  function zoomEdgeAnalysis() {
+    const box = analysedBox()
     if (box.isEmpty()) shell.showToast('当前没有可放大的分析物件')
     else selection.zoomToBox(box)
   }

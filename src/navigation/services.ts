@@ -81,7 +81,7 @@ export interface NavigationServices {
   freeViewParts(view: ViewportKey): readonly PicturePart[]
   /**
    * Moves the single view until these points stand where no bar or panel lies over them. False, and nothing moves, when they
-   * find no room there.
+   * find no room there; four views stay as they are.
    */
   slideIntoFreeView(points: readonly Readonly<Vector3>[]): boolean
 

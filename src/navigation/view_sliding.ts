@@ -21,6 +21,8 @@ export function createViewSliding(
   const { orbitControls } = session.navigation
 
   function slideIntoFreeView(points: readonly Readonly<Vector3>[]): boolean {
+    // A panel hides at most two of four views.
+    if (session.navigation.quadViewActive) return true
     const camera = session.navigation.activeCamera
     const parts = freeView.freeViewParts('single')
     const start = camera.position.clone()

@@ -1,13 +1,13 @@
 import { setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
 
-/** Keeps a number and what it counts on one line. */
+/** Keeps a number and what it counts on one line, and a dot between two facts at the end of one. */
 const noBreakSpace = '\u00a0'
 
 /** The two surfaces for one-line messages. Neither queues: the newest text replaces the one shown. */
 export function createFeedback({ ui, session: { shell } }: App) {
   function showToast(text: string, durationMs = 2800) {
-    ui.toast.textContent = text.replace(/(\d) (?=[\p{L}\d])/gu, `$1${noBreakSpace}`)
+    ui.toast.textContent = text.replace(/(\d) (?=[\p{L}\d])| (?=·)/gu, `$1${noBreakSpace}`)
     setShown(ui.toast, true)
     window.clearTimeout(shell.toastHideTimer)
     shell.toastHideTimer = window.setTimeout(() => setShown(ui.toast, false), durationMs)

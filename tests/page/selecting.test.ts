@@ -69,18 +69,21 @@ describe('a long press', () => {
   })
 })
 
-test('the zoom window fills the view with what was framed', async () => {
+test('the zoom window fills what the bars leave of the view with what was framed', async () => {
   await viewer.page.tap('#toolbar [data-action="zoom-window"]')
   const { x, y } = panel(1, 1)
   await viewer.drag([{ from: { x: x - 43, y: y - 107 }, to: { x: x + 43, y: y + 107 } }])
   for (const corner of [
-    { x: 60, y: 120 },
-    { x: 350, y: 780 },
+    { x: 80, y: 120 },
+    { x: 330, y: 780 },
   ]) {
     await viewer.tap(corner)
     await expect.poll(cardText).toContain('GB-6')
     await viewer.page.waitForTimeout(400)
   }
+  // The panel below begins above the selection's card.
+  await viewer.tap({ x: 206, y: 809 })
+  await expect.poll(cardText).toContain('GB-2')
 })
 
 test('the select menu: everything, the opposite, what was selected before, by type, by colour', async () => {

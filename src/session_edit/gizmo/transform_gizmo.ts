@@ -94,9 +94,8 @@ export function createTransformGizmo(
 
   const handlePlaces = () => figure.grips().flatMap(({ points }) => points)
 
-  /** Of the four views another one shows the handles, too. */
   function isPanelOnHandles(): boolean {
-    if (session.navigation.quadViewActive || !isShown(ui.transformPanel)) return false
+    if (!isShown(ui.transformPanel)) return false
     const { left, top, right, bottom } = ui.transformPanel.getBoundingClientRect()
     const view = figure.view!.element.getBoundingClientRect()
     const isCovered = ({ x, y }: ScreenPoint) =>
