@@ -59,17 +59,20 @@ export function createViewSession({ session, shell, loading, display, navigation
     loading.restoreLayerStates(stored.layers)
     field.restoreMarkups(stored.markups, stored.camera.aspect)
     // The new materials that come with the display mode also bring the layers' colours.
-    shell.changeSettings(settingsIn(stored), { forThisModel: true })
+    shell.changeSettings(changedSettings(stored), { forThisModel: true })
     loading.renderLayerPanel({ preserveScroll: false })
     if (stored.section.created) display.restoreSectionPlane(stored.section)
     field.redrawMarkupLayer()
     navigation.applyNamedView(stored.camera, { announce: false, applyMode: false })
   }
 
-  function settingsIn({ display: stored }: ViewSession): Partial<DisplaySettings> {
-    const known = restoredSettings.filter((key) => typeof stored[key] === typeof settings()[key])
+  function changedSettings({ display: stored }: ViewSession): Partial<DisplaySettings> {
+    const changed = restoredSettings.filter((key) => {
+      const current = settings()[key]
+      return typeof stored[key] === typeof current && stored[key] !== current
+    })
     return {
-      ...Object.fromEntries(known.map((key) => [key, stored[key]])),
+      ...Object.fromEntries(changed.map((key) => [key, stored[key]])),
       displayMode: normalizeDisplayMode(stored['displayMode']),
     }
   }

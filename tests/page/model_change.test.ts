@@ -101,6 +101,8 @@ test('a file out of a chat waits while the open model has work to lose, and come
   // What was brought back lies in the storage still.
   await receive('一.3dm')
   await expect.poll(fileName).toBe('一.3dm')
+  // Until then the toast about the file may still take the place of the next one.
+  await page.locator('#loading.hidden').waitFor({ state: 'attached' })
   await page.locator('.issue-item').getByText('查看').tap()
   await viewer.toastText('已恢复该现场问题')
   await receive('四.3dm')
