@@ -21,14 +21,8 @@ export interface Session {
 
 /** The session state as one folder may use it: its own slice is there to be written, the others to be read. */
 export type SessionOf<Own extends keyof Session> = {
-  readonly [Slice in keyof Session]: Slice extends Own
-    ? Session[Slice]
-    : ReadOnlyState<Omit<Session[Slice], WrittenByAll>> &
-        Pick<Session[Slice], WrittenByAll & keyof Session[Slice]>
+  readonly [Slice in keyof Session]: Slice extends Own ? Session[Slice] : ReadOnlyState<Session[Slice]>
 }
-
-/** These are not left to their folder yet. */
-type WrittenByAll = 'linkedViewRound' | 'displayModePassDepth'
 
 /**
  * Read-only all the way down: fields, lists, sets, maps and plain records. What has a life of its own stays as it is: an object

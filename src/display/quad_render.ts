@@ -19,6 +19,8 @@ export function createQuadRender(
 ) {
   const state = session.display
   const views = session.navigation
+  /** While a finger moves the active view, the linked ones take turns. */
+  let followerTurn = 0
 
   const isGizmoDragged = () => session.edit.gizmoPointer !== null
 
@@ -43,11 +45,11 @@ export function createQuadRender(
       sceneInteractionActive,
       activeView: views.activeQuadView,
       viewsLinked: session.shell.displaySettings.quadViewsLinked,
-      followerTurn: views.linkedViewRound,
+      followerTurn,
       dirtyViews: everyView ? new Set(VIEW_KEYS) : state.dirtyQuadViews,
       frameInitialized: state.quadFrameInitialized,
     })
-    if (interactionActive && !sceneInteractionActive && plan.views.length > 1) views.linkedViewRound += 1
+    if (interactionActive && !sceneInteractionActive && plan.views.length > 1) followerTurn += 1
 
     const { clientWidth, clientHeight } = ui.quadViewOverlay
     const cells = layoutQuadViews(clientWidth, clientHeight).filter(({ view }) => plan.views.includes(view))

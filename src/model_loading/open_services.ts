@@ -2,20 +2,19 @@ import { pageStorage } from '../shell/core/storage.ts'
 import type { App } from './app.ts'
 import { createModelLoadJournal } from './core/load_journal.ts'
 import { createFileSources } from './file_sources.ts'
+import { createForgetModel } from './forget_model.ts'
 import { createInitialDisplay } from './initial_display.ts'
 import type { SessionLayers } from './layers/layer_state.ts'
 import { createLoadNotice } from './load_notice.ts'
 import { createStandbyParser } from './loader/standby_parser.ts'
 import { createLoadingScreen } from './loading_screen.ts'
 import type { LabelLod } from './model_index/label_lod.ts'
-import { createModelTeardown } from './model_teardown.ts'
 import { createOpenFlow } from './open_flow.ts'
 import { createParserAdmission } from './parser_admission.ts'
 import { createRecentFiles } from './recent_files.ts'
 import { createReplaceQuestion } from './replace_question.ts'
 import { createSceneSetup } from './scene_setup.ts'
 import type { OpenFlowServices } from './services.ts'
-import { createSessionReset } from './session_reset.ts'
 import { createStartPage } from './start_page.ts'
 
 /** Puts the parts of opening a file together. */
@@ -80,7 +79,6 @@ export function createOpenServices(
     clearRecentFiles: recentFiles.clearRecentFiles,
     isInitialDisplayHeld: initialDisplay.isInitialDisplayHeld,
     ...createStartPage(app),
-    ...createModelTeardown(app, labelLod, layerState),
-    ...createSessionReset(app),
+    ...createForgetModel(app, labelLod, layerState),
   }
 }

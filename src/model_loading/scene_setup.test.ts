@@ -10,9 +10,8 @@ import { createForgetModel as createNavigationForgetting } from '../navigation/f
 import { createForgetModel as createSelectionForgetting } from '../selection/forget_model.ts'
 import { createForgetModel as createEditForgetting } from '../session_edit/forget_model.ts'
 import { createForgetModel as createShellForgetting } from '../shell/forget_model.ts'
-import { createModelTeardown } from './model_teardown.ts'
+import { createForgetModel } from './forget_model.ts'
 import { createSceneSetup } from './scene_setup.ts'
-import { createSessionReset } from './session_reset.ts'
 
 const file = { name: 'new.3dm', size: 2048, lastModified: 5, type: '' }
 
@@ -22,8 +21,8 @@ function openApp() {
   const { calls } = recorded
   const app = { ...recorded.app, ui: createFakeUi() }
   const { session, loading } = app
-  const teardown = createModelTeardown(app, { resetAnnotationLod() {} }, { resetLayerState() {} })
-  Object.assign(loading, teardown, createSessionReset(app), {
+  const forgetting = createForgetModel(app, { resetAnnotationLod() {} }, { resetLayerState() {} })
+  Object.assign(loading, forgetting, {
     recordAnnotationLineQuarantine: () => ({ individuallyRepaired: 0 }),
     applyPointCloudBudget: () => ({ totalPoints: 0, renderedPoints: 0, ratio: 1 }),
     objectTypeOf: (object: Mesh) => object.userData.objectType,

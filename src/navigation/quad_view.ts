@@ -52,7 +52,6 @@ export function createQuadView(
       dynamicBoundsWasActive: false,
       lastQuadRenderTime: 0,
       quadInteractionWasActive: false,
-      linkedViewRound: 0,
     })
   }
 

@@ -58,8 +58,6 @@ export interface NavigationState {
   quadInteractionWasActive: boolean
   /** Boxes stood in for the model in the previous quad frame. */
   dynamicBoundsWasActive: boolean
-  /** Counts which linked view follows next while the active one moves. */
-  linkedViewRound: number
   quadOverlayLayoutKey: string
   /** The first of two clicks on the title of a view, which enlarge it. */
   lastQuadTitleClick: { readonly view: ViewKey; readonly at: number; readonly timer: number } | null
@@ -121,7 +119,6 @@ export function createNavigationState(): NavigationState {
     lastQuadRenderTime: 0,
     quadInteractionWasActive: false,
     dynamicBoundsWasActive: false,
-    linkedViewRound: 0,
     quadOverlayLayoutKey: '',
     lastQuadTitleClick: null,
     modePickerView: '',
