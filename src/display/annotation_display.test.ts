@@ -10,7 +10,7 @@ import { LabelMaker } from '../model_loading/loader/label_sprites.ts'
 import { createDisplayIndex } from '../model_loading/model_index/display_index.ts'
 import { createObjectLookups } from '../model_loading/model_index/object_lookups.ts'
 import { pixelsPerWorldUnit } from '../navigation/core/camera_math.ts'
-import type { AnnotationRecord } from '../parse_worker/records.ts'
+import type { AnnotationRecord, PointTuple } from '../parse_worker/records.ts'
 import { dataOf } from './core/user_data_keys.ts'
 import { createDisplay } from './index.ts'
 
@@ -174,7 +174,7 @@ test('the text of a leader begins where its line ends', () => {
 })
 
 test('many text dots are drawn smaller than a few', () => {
-  const dot = { point: { 0: 0, 1: 0, 2: 0 }, text: '孔', secondaryText: '', fontHeight: 20, fontFace: '' }
+  const dot = { point: [0, 0, 0] as PointTuple, text: '孔', secondaryText: '', fontHeight: 20, fontFace: '' }
   const addDots = (count: number) => {
     for (let index = 0; index < count; index++) {
       const label = buildTextDot(recordOf('TextDot', dot, attributesOf(`dot ${index}`)) as never, labels)

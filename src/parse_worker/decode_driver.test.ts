@@ -119,7 +119,7 @@ test('objects of every kind, with what the page knows of them', async () => {
   expect(curve.attributes.drawColor).toEqual({ r: 10, g: 20, b: 30, a: 255 })
   expect(curve.curveSegmentGroups).toHaveLength(2)
   expect(positions(geometryOf(objects, 'PointSet'))).toEqual([0, 0, 0, 10, 0, 0, 10, 5, 0])
-  expect(geometryOf(objects, 'TextDot')).toMatchObject({ text: '北', point: { 0: 4, 1: 5, 2: 6 } })
+  expect(geometryOf(objects, 'TextDot')).toMatchObject({ text: '北', point: [4, 5, 6] })
 
   // A block far from the origin stands exactly where it was placed.
   const { parentIdefId, xform } = geometryOf(objects, 'InstanceReference')

@@ -47,7 +47,6 @@ type MessageOf<Messages, Type extends keyof Messages> = {
 
 export type WorkerRequest<Type extends keyof Requests = keyof Requests> = MessageOf<Requests, Type>
 export type WorkerReply<Type extends keyof Replies = keyof Replies> = MessageOf<Replies, Type>
-export type InitMessage = WorkerRequest<'init'>
 export type DecodeMessage = WorkerRequest<'decode'>
 
 /** The worker as the page holds it: it takes requests and gives replies, and nothing else. */

@@ -122,16 +122,15 @@ export interface CurveSegmentGroup {
   count: number
 }
 
-/** Plain copy of a text dot. */
 export interface TextDotGeometry {
-  point: KeyedList<number>
+  point: PointTuple
   text: string
   secondaryText: string
   fontHeight: number
   fontFace: string
 }
 
-/** Plain copy of a light. */
+/** A light of the document, or its sun. */
 export interface LightGeometry {
   isEnabled: boolean
   /** "LightStyle_WorldPoint", "…WorldSpot", "…WorldRectangular", "…WorldDirectional" or "…WorldLinear". */

@@ -30,7 +30,7 @@ export function buildTextDot(
   { geometry, attributes }: SourceObjectRecord<'TextDot'>,
   labels: LabelMaker,
 ): Sprite {
-  const { text, secondaryText, fontFace, fontHeight } = geometry
+  const { text, secondaryText, fontFace, fontHeight, point } = geometry
   const label = labels.createLabelSprite(text, attributes.drawColor, {
     rawText: text,
     fontFace,
@@ -43,8 +43,6 @@ export function buildTextDot(
     pixelHeight: Math.min(22, Math.max(14, fontHeight || 16)),
     centerX: 0.5,
   })
-  const { 0: x, 1: y, 2: z } = geometry.point
-  const point: [number, number, number] = [x!, y!, z!]
   label.position.fromArray(point)
   const data = dataOf(label)
   data.annotation = { kind: 'TextDot', text, secondaryText, point }

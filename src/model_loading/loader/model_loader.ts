@@ -1,5 +1,5 @@
 import type { Group } from 'three'
-import type { DecodeMessage, DecodeProgress, InitMessage, WorkerThread } from '../../parse_worker/messages.ts'
+import type { DecodeMessage, DecodeProgress, WorkerThread } from '../../parse_worker/messages.ts'
 import type { LoadWarning } from '../../parse_worker/records.ts'
 import { type DisplayQuality, normalizeDisplayQuality } from '../../shell/core/settings_record.ts'
 import { DecodeWorker } from '../core/decode_worker.ts'
@@ -163,7 +163,7 @@ export class ModelLoader {
   private startWorker({ wasmBinary, workerScript }: CoreLibrary): DecodeWorker {
     this.workerSourceURL ||= URL.createObjectURL(workerScript)
     const thread = this.surroundings.startThread(this.workerSourceURL)
-    thread.postMessage({ type: 'init', libraryConfig: { wasmBinary } } satisfies InitMessage)
+    thread.postMessage({ type: 'init', libraryConfig: { wasmBinary } })
     return new DecodeWorker(thread, (warning) => this.warnings.push(warning))
   }
 

@@ -30,6 +30,7 @@ import type {
   DecodedObjectRecord,
   InstanceDefinitionRecord,
   LoadWarning,
+  PointTuple,
 } from '../../parse_worker/records.ts'
 import { SharedMaterials } from '../core/shared_materials.ts'
 import { LabelMaker } from './label_sprites.ts'
@@ -284,7 +285,7 @@ test('texts of a block show the user text of each placement', async () => {
 })
 
 test('a label of constant size on screen keeps it inside a scaled block', async () => {
-  const dot = { point: { 0: 0, 1: 0, 2: 0 }, text: 'A', secondaryText: '', fontHeight: 40, fontFace: '' }
+  const dot = { point: [0, 0, 0] as PointTuple, text: 'A', secondaryText: '', fontHeight: 40, fontFace: '' }
   const root = await build([
     recordOf('TextDot', dot as never, attributesOf('dot')),
     placement('large', 'A', new Matrix4().makeScale(2, 2, 2)),

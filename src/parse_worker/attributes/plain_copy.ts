@@ -3,16 +3,15 @@ import type { PlainRecord, PlainValue } from '../records.ts'
 
 /**
  * The plain copy of a wrapper: its readable members by name. Enumeration values become `EnumValueRecord`s, lists and
- * other structured values become records. Wrappers met on the way are deleted; the given one stays its owner's. `Copy` says
- * which of the members the page reads.
+ * other structured values become records. Wrappers met on the way are deleted; the given one stays its owner's.
  */
-export function extractProperties<Copy extends object = PlainRecord>(wrapper: object): Copy {
+export function extractProperties(wrapper: object): PlainRecord {
   const copy: PlainRecord = {}
   for (const name of readableMembers(wrapper)) {
     const value = (wrapper as Record<string, unknown>)[name]
     if (typeof value !== 'function') copy[name] = compactObjectMetadataValue(value)
   }
-  return copy as Copy
+  return copy
 }
 
 export function compactObjectMetadataValue(value: unknown): PlainValue {

@@ -4,13 +4,12 @@ import {
   extractCompactObjectAttributes,
   extractRhinoObjectDisplayModeOverrides,
 } from '../attributes/object_attributes.ts'
-import { extractProperties } from '../attributes/plain_copy.ts'
 import { exportBrepGeometry } from '../brep/brep_geometry.ts'
 import type { BrepFaceTools } from '../brep/face_tools.ts'
 import type { NakedEdgeBudget } from '../brep/naked_edges.ts'
 import { restoreSavedCorners } from '../brep/saved_corners.ts'
 import { LOADER_WARNING_PREFIX } from '../messages.ts'
-import { enumName, shortEnumName, using } from '../reading/core_adapter.ts'
+import { enumName, enumRecord, shortEnumName, using } from '../reading/core_adapter.ts'
 import type {
   CoreAnnotation,
   CoreAttributes,
@@ -19,10 +18,12 @@ import type {
   CoreExtrusion,
   CoreGeometry,
   CoreInstanceReference,
+  CoreLight,
   CoreMesh,
   CorePoint,
   CorePointCloud,
   CoreSubD,
+  CoreTextDot,
   ReadingCore,
 } from '../reading/core_types.ts'
 import type {
@@ -33,7 +34,6 @@ import type {
   ObjectGeometries,
   PointTuple,
   SourceObjectRecord,
-  TextDotGeometry,
 } from '../records.ts'
 import { hasUsableCoordinates } from './coordinates.ts'
 import { curveProfile, curveToPoints, type SegmentCollector } from './curve_sampling.ts'
@@ -87,7 +87,9 @@ const converters: Record<keyof ObjectGeometries, Converter> = {
   Brep: convertBrep,
   Extrusion: convertExtrusion,
   SubD: convertSubD,
-  TextDot: (dot: CoreGeometry) => ({ geometry: extractProperties<TextDotGeometry>(dot) }),
+  TextDot: ({ point, text, secondaryText, fontHeight, fontFace }: CoreTextDot) => ({
+    geometry: { point, text, secondaryText, fontHeight, fontFace },
+  }),
   Light: convertLight,
   InstanceReference: convertInstanceReference,
   Annotation: (annotation: CoreAnnotation, reading) => ({
@@ -219,8 +221,18 @@ function convertSubD(subd: CoreSubD, { core }: ObjectReading): Conversion {
   return exportAndRelease(core.Mesh.createFromSubDControlNet(subd, false))
 }
 
-function convertLight(light: CoreGeometry, reading: ObjectReading, attributes: CoreAttributes): Conversion {
-  const geometry = extractProperties<LightGeometry>(light)
+function convertLight(light: CoreLight, reading: ObjectReading, attributes: CoreAttributes): Conversion {
+  const geometry: LightGeometry = {
+    isEnabled: light.isEnabled,
+    lightStyle: enumRecord(light.lightStyle),
+    location: light.location,
+    direction: light.direction,
+    width: light.width,
+    length: light.length,
+    spotAngleRadians: light.spotAngleRadians,
+    intensity: light.intensity,
+    diffuse: light.diffuse,
+  }
   const style = geometry.lightStyle.name
   if (style === 'LightStyle_WorldLinear') {
     const message = `${LOADER_WARNING_PREFIX}No conversion exists for ${enumName(light.objectType)} ${style}`

@@ -321,6 +321,26 @@ export interface CoreExtrusion extends CoreGeometry {
   toBrep(splitKinkyFaces: boolean): CoreBrep | null
 }
 
+export interface CoreTextDot extends CoreGeometry {
+  readonly point: PointTuple
+  readonly text: string
+  readonly secondaryText: string
+  readonly fontHeight: number
+  readonly fontFace: string
+}
+
+export interface CoreLight extends CoreGeometry {
+  readonly isEnabled: boolean
+  readonly lightStyle: CoreEnumValue
+  readonly location: PointTuple
+  readonly direction: PointTuple
+  readonly width: PointTuple
+  readonly length: PointTuple
+  readonly spotAngleRadians: number
+  readonly intensity: number
+  readonly diffuse: ColorRecord
+}
+
 export interface CoreSubD extends CoreGeometry {
   subdivide(levels: number): boolean
 }
