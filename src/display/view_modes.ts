@@ -12,7 +12,12 @@ import {
   viewportIdOf,
 } from './core/display_mode_overrides.ts'
 import { type DisplayMode, normalizeDisplayMode } from './core/display_modes.ts'
-import { type FileView, mergeViewDisplayModes, readFileDisplayModes } from './core/file_appearance.ts'
+import {
+  type FileView,
+  mergeViewDisplayModes,
+  readFileBackground,
+  readFileDisplayModes,
+} from './core/file_appearance.ts'
 import { dataOf, isPlainMesh } from './core/user_data_keys.ts'
 
 /** What the file says about how its views, and single objects in them, are drawn. */
@@ -26,7 +31,8 @@ export function createViewModes({ session, shell, display, navigation }: App) {
 
   function takeFileAppearance() {
     const { displayMode, quadDisplayModes } = readFileDisplayModes(fileViews())
-    shell.wearAppearance(displayMode ? { displayMode } : {})
+    const backgroundColor = readFileBackground(tablesOf(session.loading.currentModel).settings, fileViews())
+    shell.wearAppearance({ ...(displayMode && { displayMode }), ...(backgroundColor && { backgroundColor }) })
     navigation.takeQuadDisplayModes(quadDisplayModes)
     // The new modes may need edges that the old ones did without.
     display.scheduleEdgeBatch()

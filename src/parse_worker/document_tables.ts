@@ -1,9 +1,11 @@
+import { extractProperties } from './attributes/plain_copy.ts'
 import { NIL_GUID } from './core/guid.ts'
 import { enumRecord, mapTable, using } from './reading/core_adapter.ts'
 import type { CoreLayer, CoreView, CoreViewport, ReadingCore } from './reading/core_types.ts'
 import type { OpenedDocument } from './reading/document_reader.ts'
 import type {
   DecodedDocument,
+  DocumentSettingsRecord,
   InstanceDefinitionRecord,
   LayerRecord,
   LoadWarning,
@@ -55,7 +57,7 @@ export function readDocumentTables(
         namedViews: mapTable(core, document.namedViews(), viewRecord),
         groups: mapTable(core, document.groups(), ({ id, name, index }) => ({ id, name, index })),
         strings: mapTable(core, document.strings(), (entry) => entry),
-        settings: { modelUnitSystem: enumRecord(settings.modelUnitSystem) },
+        settings: extractProperties(settings) as unknown as DocumentSettingsRecord,
         renderSettings: extractRenderSettingsSafe(renderSettings),
         renderEnvironment: extractRenderEnvironmentSafe(document, renderSettings),
       }
@@ -80,7 +82,7 @@ function layerRecord(layer: CoreLayer): LayerRecord {
 }
 
 function viewRecord(view: CoreView): ViewRecord {
-  return { name: view.name, viewport: viewportRecord(view.getViewport()) }
+  return { ...extractProperties(view), name: view.name, viewport: viewportRecord(view.getViewport()) }
 }
 
 function viewportRecord(viewport: CoreViewport): ViewportRecord {

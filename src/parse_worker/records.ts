@@ -380,7 +380,7 @@ export interface GroupRecord {
 }
 
 /** Vectors are real lists here; a point that the file leaves unset holds numbers around −1.23e308. */
-export interface ViewportRecord {
+export interface ViewportRecord extends StatedBackground {
   /** Display mode overrides of objects name views by this id. */
   id: string
   isPerspectiveProjection: boolean
@@ -397,7 +397,14 @@ export interface ViewportRecord {
   screenPort: number[]
 }
 
-export interface ViewRecord {
+/** The colour behind the model, where a document or a view states one: as a colour record or as "#" and digits. */
+export interface StatedBackground {
+  viewportBackgroundColor?: ColorRecord | string
+  viewportBackground?: ColorRecord | string
+  displayBackgroundColor?: ColorRecord | string
+}
+
+export interface ViewRecord extends StatedBackground {
   name: string
   viewport: ViewportRecord
 }
@@ -511,7 +518,7 @@ export interface RenderEnvironmentRecord {
   name: string
 }
 
-export interface DocumentSettingsRecord {
+export interface DocumentSettingsRecord extends StatedBackground {
   modelUnitSystem: EnumValueRecord
 }
 

@@ -6,7 +6,12 @@ import {
   renderedModeId,
   viewportIdOf,
 } from './display_mode_overrides.ts'
-import { type FileView, mergeViewDisplayModes, readFileDisplayModes } from './file_appearance.ts'
+import {
+  type FileView,
+  mergeViewDisplayModes,
+  readFileBackground,
+  readFileDisplayModes,
+} from './file_appearance.ts'
 
 describe('display modes of the file', () => {
   const view = (name: string, displayMode: FileView['displayMode'], maximized = false): FileView => ({
@@ -41,6 +46,15 @@ describe('display modes of the file', () => {
     expect(mergeViewDisplayModes(views, [entry, entry])).toBe(true)
     expect(views[1]).toMatchObject({ displayMode: 'rendered', maximized: true })
   })
+})
+
+test.each([
+  [{ viewportBackground: '#ABC' }, '#aabbcc'],
+  [{ viewportBackgroundColor: { r: 1, g: 2, b: 3, a: 255 } }, '#010203'],
+  [{ viewportBackgroundColor: { r: 256, g: 0, b: 0, a: 255 } }, null],
+  [undefined, null],
+])('the background of %j is %s', (settings, expected) => {
+  expect(readFileBackground(settings, [])).toBe(expected)
 })
 
 describe('objects with a display mode of their own', () => {

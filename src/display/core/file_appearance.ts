@@ -1,6 +1,7 @@
 import type { ViewDisplayModeEntry } from '../../model_loading/core/view_display_modes.ts'
 import { VIEW_KEYS, type ViewKey } from '../../navigation/core/view_keys.ts'
-import type { ViewRecord } from '../../parse_worker/records.ts'
+import type { StatedBackground, ViewRecord } from '../../parse_worker/records.ts'
+import { colorRecordToHex } from '../../shell/core/colors.ts'
 import type { DisplayMode } from './display_modes.ts'
 
 /** Until the user chooses another one. */
@@ -99,4 +100,21 @@ export function readFileDisplayModes(views: readonly FileView[]): FileDisplayMod
 function commonMode(views: readonly FileView[]): DisplayMode | null {
   const modes = new Set(views.map(({ displayMode }) => displayMode).filter(Boolean))
   return modes.size === 1 ? [...modes][0]! : null
+}
+
+/** The background that a file states for its document or for the view that filled the window; null when it states none. */
+export function readFileBackground(
+  settings: StatedBackground | undefined,
+  views: readonly FileView[],
+): string | null {
+  const maximized = views.filter((view) => view.maximized === true)
+  const places = maximized.length === 1 ? [settings, maximized[0], maximized[0]!.viewport] : [settings]
+  for (const place of places) {
+    const { viewportBackgroundColor, viewportBackground, displayBackgroundColor } = place ?? {}
+    for (const value of [viewportBackgroundColor, viewportBackground, displayBackgroundColor]) {
+      const color = colorRecordToHex(value, typeof value === 'string' ? value : '')
+      if (color) return color
+    }
+  }
+  return null
 }
