@@ -34,6 +34,7 @@ export function createSectionPanel(
     if (session.selection.selectedMembers.size > 0) selection.clearSelection({ preserveSectionPlane: true })
     state.sectionPlaneSelected = true
     setShown(ui.sectionClippingPanel, true)
+    ui.sectionClippingPanel.querySelector('.panel-body')?.scrollTo(0, 0)
     setExpanded(ui.sectionPreviewButton, true)
     syncSectionPanel()
     display.applySectionClipping()

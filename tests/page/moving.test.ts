@@ -127,6 +127,13 @@ test('a tap on an arrow takes an exact distance', async () => {
   expect(await readPlace()).toEqual(start)
 })
 
+test('the view makes room where the panel would lie on the handles of a low object', async () => {
+  await viewer.tap({ x: 289, y: 610 })
+  await expect.poll(() => viewer.page.textContent('#objectInfo')).toContain('GB-10')
+  const panelPlace = await viewer.page.locator('#transformPanel').boundingBox()
+  expect((await arrowTip('X')).y).toBeLessThan(panelPlace!.y)
+})
+
 test('a copy goes from corner to corner, and undo takes it away again', async () => {
   const { page } = viewer
   await page.tap('#outputButton')
