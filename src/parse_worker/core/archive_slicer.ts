@@ -126,7 +126,7 @@ export function createArchiveSlicer(source: ByteSource, index: ArchiveIndex): Ar
 
   return {
     recordCount,
-    metadata: () => cutArchive(source, chunks, 0, 0, (size) => new Uint8Array(size)),
+    metadata: () => cutArchive(source, chunks, 0, 0),
     *windows() {
       const tables = chunks
         .filter((chunk) => chunk.typecode !== USER_TABLE)
@@ -161,7 +161,7 @@ function cutArchive(
   chunks: ArchiveChunk[],
   from: number,
   to: number,
-  reserve: (size: number) => Uint8Array,
+  reserve = (size: number): Uint8Array => new Uint8Array(size),
 ): Uint8Array {
   const emptyTable = 2 * CHUNK_HEADER
   const lengthOf = (chunk: ArchiveChunk) => {

@@ -184,11 +184,8 @@ class ExtrusionMesh {
       array: new Float32Array(numbers),
     })
     const attributes = { position: floats(3, positions), normal: floats(3, normals), uv: floats(2, uvs) }
-    const index =
-      positions.length / 3 <= 65535
-        ? { array: new Uint16Array(triangles) }
-        : { array: new Uint32Array(triangles) }
-    return { data: { attributes, index }, userData: { tavikBrepRenderOrigin: origin } }
+    const index = positions.length / 3 <= 65535 ? new Uint16Array(triangles) : new Uint32Array(triangles)
+    return { data: { attributes, index: { array: index } }, userData: { tavikBrepRenderOrigin: origin } }
   }
 }
 
