@@ -51,7 +51,7 @@ export function createMarkups(app: App) {
     ...createMarkupCommands(app, places),
     ...createMarkupPlacement(app, strokes),
     ...createMarkupTap(app, places),
-    ...strokes.services,
+    ...strokes,
     ...createMarkupPlanes(app),
     ...createMarkupTextDialog(app, places, plans),
     ...createMarkupSizeControls(app),

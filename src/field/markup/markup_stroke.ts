@@ -90,13 +90,11 @@ export function createMarkupStroke({ session, shell, selection, field }: App) {
 
   return {
     strokeTool,
-    services: {
-      startArrowTool,
-      startMarkupStroke,
-      extendMarkupStroke,
-      finishMarkupStroke,
-      cancelMarkupStroke,
-    },
+    startArrowTool,
+    startMarkupStroke,
+    extendMarkupStroke,
+    finishMarkupStroke,
+    cancelMarkupStroke,
   }
 }
 

@@ -64,7 +64,7 @@ export function createDirectionArrows(
     )
   }
 
-  return { showDirectionArrows, services: { clearDirectionArrows, toggleDirectionAnalysis } }
+  return { showDirectionArrows, clearDirectionArrows, toggleDirectionAnalysis }
 }
 
 export type DirectionArrows = ReturnType<typeof createDirectionArrows>

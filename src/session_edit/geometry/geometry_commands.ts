@@ -217,7 +217,9 @@ export function createGeometryCommands(
     previewIsoCurves,
     untrimSurface,
     shrinkSurface,
-    services: { offsetSelectedCurves, offsetSelectedSurfaces, rebuildSelectedGeometry },
+    offsetSelectedCurves,
+    offsetSelectedSurfaces,
+    rebuildSelectedGeometry,
   }
 }
 

@@ -21,11 +21,11 @@ export function createGeometryTools(
   const commands = createGeometryCommands(app, selected, geometry)
   const arrows = createDirectionArrows(app, selected)
   return {
-    ...geometry.services,
-    ...selected.services,
-    ...arrows.services,
+    ...geometry,
+    ...selected,
+    ...arrows,
     ...createDirectionReversal(app, selected, arrows, structure, steps),
-    ...commands.services,
+    ...commands,
     ...createAdvancedCommands(app, createAlignment(app), commands),
     ...createMinimumBoxCommand(app, structure, geometry, steps),
   }

@@ -36,10 +36,8 @@ export function createSelectedGeometry({ session, loading }: App, { transformabl
     selectedMeshes,
     selectedCurves,
     selectedCurvesAndMeshes,
-    services: {
-      hasSelectedCurves: () => selectedObjects().some(isCurve),
-      hasSelectedCurvesOrMeshes: () => selectedCurvesAndMeshes().length > 0,
-    },
+    hasSelectedCurves: () => selectedObjects().some(isCurve),
+    hasSelectedCurvesOrMeshes: () => selectedCurvesAndMeshes().length > 0,
   }
 }
 

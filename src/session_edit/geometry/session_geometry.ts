@@ -253,7 +253,8 @@ export function createSessionGeometry(
     detach,
     keptOf,
     unseenNote,
-    services: { disposeSessionGeometry, disposeDuplicatedEdges },
+    disposeSessionGeometry,
+    disposeDuplicatedEdges,
   }
 }
 

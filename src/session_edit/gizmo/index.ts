@@ -10,9 +10,9 @@ export function createGizmo(app: App, queries: SelectionQueries) {
   const gizmo = createTransformGizmo(app, queries)
   const precision = createPrecisionDialog(app, queries, gizmo)
   return {
-    ...gizmo.services,
+    ...gizmo,
     ...createTransformPanel(app, queries),
-    ...precision.services,
+    ...precision,
     ...createGizmoDrag(app, queries, gizmo, precision.openPrecisionDialog),
   }
 }

@@ -155,10 +155,8 @@ export function createPrecisionDialog(
 
   return {
     openPrecisionDialog,
-    services: {
-      setPrecisionDirection,
-      applyPrecisionInput,
-      closeTransformPrecisionDialog,
-    },
+    setPrecisionDirection,
+    applyPrecisionInput,
+    closeTransformPrecisionDialog,
   }
 }

@@ -152,17 +152,15 @@ export function createTransformGizmo(
     pivot,
     figure,
     resumeNavigation,
-    services: {
-      createTransformGizmo,
-      bindGizmosToView,
-      setTransformGizmoEnabled,
-      disableTransformGizmo: ({ announce = false } = {}) => setTransformGizmoEnabled(false, { announce }),
-      attachTransformGizmo,
-      detachTransformGizmo,
-      gizmoHandlePlaces: handlePlaces,
-      syncScaleHandleBounds,
-      setGizmoSize,
-    },
+    createTransformGizmo,
+    bindGizmosToView,
+    setTransformGizmoEnabled,
+    disableTransformGizmo: ({ announce = false } = {}) => setTransformGizmoEnabled(false, { announce }),
+    attachTransformGizmo,
+    detachTransformGizmo,
+    gizmoHandlePlaces: handlePlaces,
+    syncScaleHandleBounds,
+    setGizmoSize,
   }
 }
 

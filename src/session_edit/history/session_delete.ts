@@ -106,11 +106,9 @@ export function createSessionDelete(
 
   return {
     currentDeletePlan,
-    services: {
-      deleteSelectionForSession,
-      restoreSessionDeletedObjects,
-      canDeleteSelection: () => canDelete(currentDeletePlan()),
-    },
+    deleteSelectionForSession,
+    restoreSessionDeletedObjects,
+    canDeleteSelection: () => canDelete(currentDeletePlan()),
   }
 }
 

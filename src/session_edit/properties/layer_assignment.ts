@@ -114,5 +114,5 @@ export function createLayerAssignment(
     return `已选 ${plan.roots.length} 个物件；原位移动/复制可撤销。${warnings.filter(Boolean).join('；')}`
   }
 
-  return { planFor, services: { assignSelectionToLayer, refreshLayerAssignmentActions } }
+  return { planFor, assignSelectionToLayer, refreshLayerAssignmentActions }
 }

@@ -104,7 +104,9 @@ export function createGroupCommands(
     pickedIn,
     dissolveGroup,
     ignoreFileGrouping,
-    services: { groupSelectionTemporarily, isGroupSelection, dissolveSelectedGroup },
+    groupSelectionTemporarily,
+    isGroupSelection,
+    dissolveSelectedGroup,
   }
 }
 
