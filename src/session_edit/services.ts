@@ -197,12 +197,8 @@ export interface SessionEditServices {
 
   /** Starts trimming or splitting curves. */
   startTrimSplit(kind: 'trim' | 'split'): void
-  /** Refills the step guide. */
-  showTrimSplitPrompt(): void
   /** Offers a tap; true when it was taken. */
   handleTrimSplitTap(tap: PointerRecord): boolean
-  /** Forgets the first of the two positions of a trim; false without one. */
-  clearTrimPosition(): boolean
   /** Ends the tool; false when it does not run. */
   finishTrimSplit(outcome?: 'finish' | 'cancel'): boolean
 

@@ -156,9 +156,7 @@ export function createTrimSplit(
 
   return {
     startTrimSplit,
-    showTrimSplitPrompt,
     handleTrimSplitTap,
-    clearTrimPosition,
     finishTrimSplit,
   }
 }
