@@ -165,10 +165,13 @@ describe('four views', () => {
     // Not so far that the façade leaves the view: selected lines are thicker, and would weigh more at its edge.
     const aside = { x: start.x + 20, y: start.y }
     const pictureAside = async () => {
+      const home = await pictureOf('front')
       await viewer.drag([{ from: start, to: aside }])
+      await expect.poll(async () => (await pictureOf('front')).x - home.x).toBeGreaterThan(10)
       await viewer.settledShare()
       const picture = await pictureOf('front')
       await viewer.drag([{ from: aside, to: start }])
+      await expect.poll(async () => (await pictureOf('front')).x - home.x).toBeLessThan(3)
       return picture
     }
     const before = await pictureAside()

@@ -101,6 +101,12 @@ export async function openViewer(browser: Browser, site: Site, options: ViewerOp
   return createViewer(context, page, await context.newCDPSession(page), problems)
 }
 
+/** Each of them longer than what still counts as a tap. */
+function stepsOf(fingers: readonly { from: Point; to: Point }[]): number {
+  const longest = Math.max(...fingers.map(({ from, to }) => Math.hypot(to.x - from.x, to.y - from.y)))
+  return Math.min(8, Math.max(1, Math.floor(longest / 14)))
+}
+
 export type Viewer = Awaited<ReturnType<typeof openViewer>>
 
 function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSession, problems: string[]) {
@@ -117,8 +123,11 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
       touchPoints: points.map(({ x, y, id }, index) => ({ x, y, id: id ?? index })),
     })
 
-  /** Moves one or more fingers from where they go down to where they go up, in full swing as people do. */
-  async function drag(fingers: readonly { from: Point; to: Point }[], steps = 8) {
+  /**
+   * Moves one or more fingers from where they go down to where they go up, in full swing as people do. A busy page answers each
+   * step late, so the first one leaves the place of the press: fingers that stay there for long are long presses.
+   */
+  async function drag(fingers: readonly { from: Point; to: Point }[], steps = stepsOf(fingers)) {
     await touch(
       'touchStart',
       fingers.map(({ from }) => from),
@@ -150,7 +159,11 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
 
   async function press(point: Point, heldMs = 0) {
     const pressed = touch('touchStart', [point])
-    if (heldMs > 0) await page.waitForTimeout(heldMs)
+    if (heldMs > 0) {
+      // The time counts from when the page has seen the finger: a busy one would take a long press for a tap.
+      await pressed
+      await page.waitForTimeout(heldMs)
+    }
     // A busy page answers late: waiting for it would make a long press of a tap.
     await Promise.all([pressed, touch('touchEnd', [])])
   }
