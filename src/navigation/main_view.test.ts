@@ -78,6 +78,21 @@ test('a drag turns about the axis that was set last', () => {
   expect(Math.abs(perspectiveCamera.position.z)).toBeGreaterThan(1)
 })
 
+test.each([16, 50, 200])(
+  'with a frame every %i ms the view comes to where the finger turned it in half a second',
+  (frameMs) => {
+    const { navigation, session } = app
+    const { orbitControls, perspectiveCamera } = session.navigation
+    perspectiveCamera.position.set(0, -10, 0)
+    orbitControls.enableDamping = true
+    navigation.stepOrbit(1000)
+    const start = orbitControls.getAzimuthalAngle()
+    internalsOf(orbitControls)._sphericalDelta.theta = 0.5
+    for (let time = frameMs; time <= 600; time += frameMs) navigation.stepOrbit(1000 + time)
+    expect(orbitControls.getAzimuthalAngle() - start).toBeGreaterThan(0.45)
+  },
+)
+
 test.each(['iso', 'front'] as const)('framing in %s puts the whole box into the picture', (preset) => {
   const box = new Box3(new Vector3(1000, 2000, 0), new Vector3(9000, 2300, 3000))
   app.navigation.frameViewPreset(preset, box)

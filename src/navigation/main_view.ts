@@ -16,6 +16,12 @@ import { setOneFingerAction } from './finger_actions.ts'
 import { resetOrbitPointerState, setOrbitControlsUpAxis, stopOrbitMotion } from './orbit_internals.ts'
 import type { ViewCamera } from './records.ts'
 
+/** For each frame at 60 frames per second: what the view makes up of the way that it lags behind the finger. */
+const dampingFactor = 0.08
+const frameMs = 1000 / 60
+/** After a pause the view does not jump. */
+const longestFrameMs = 250
+
 /** The cameras of the single view, its presets, and which element feeds its controls. */
 export function createMainView(app: App) {
   const { ui, session, shell, loading, display, navigation, field } = app
@@ -24,10 +30,11 @@ export function createMainView(app: App) {
 
   /** Only the latest request to move the controls to another element is carried out. */
   let orbitRebindGeneration = 0
+  let lastFrameTime = 0
 
   function createMainControls() {
     orbitControls.connect(ui.canvas)
-    orbitControls.dampingFactor = 0.08
+    orbitControls.dampingFactor = dampingFactor
     orbitControls.screenSpacePanning = true
     orbitControls.zoomToCursor = true
     orbitControls.minDistance = 0.00001
@@ -41,6 +48,14 @@ export function createMainView(app: App) {
         field.scheduleMarkupRedraw()
       loading.scheduleAnnotationLodUpdate()
     })
+  }
+
+  /** The library counts frames: where a large model is drawn slowly, the view would follow the finger for seconds. */
+  function stepOrbit(frameTime: number) {
+    const frames = Math.min(frameTime - lastFrameTime, longestFrameMs) / frameMs
+    lastFrameTime = frameTime
+    orbitControls.dampingFactor = 1 - (1 - dampingFactor) ** Math.max(1, frames)
+    orbitControls.update()
   }
 
   function viewportAspect(): number {
@@ -208,6 +223,7 @@ export function createMainView(app: App) {
 
   return {
     createMainControls,
+    stepOrbit,
     viewportAspect,
     mainPixelsPerWorldUnit,
     resizeMainCameras,

@@ -118,6 +118,8 @@ export interface NavigationServices {
   /** False when it could not start. */
   setAutoOrbitRunning(on: boolean, options?: { announce?: boolean }): boolean
   stopAutoOrbit(options?: { closePanel?: boolean }): void
+  /** Lets the single view follow the fingers, in the same time however long a frame takes. */
+  stepOrbit(frameTime: number): void
   /** Turns the view by the time since the last frame. */
   stepAutoOrbit(frameTime: number): void
   /** Degrees per second, kept within 1 to 60. */

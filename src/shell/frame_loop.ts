@@ -13,12 +13,11 @@ export function createFrameLoop({ ui, session, shell, loading, display, navigati
 
   /** Near and far planes must follow every camera change of the frame, so they come after all of them. */
   function runSingleViewFrame(time: number) {
-    const { orbitControls, singleViewPreset } = session.navigation
-    orbitControls.update()
+    navigation.stepOrbit(time)
     navigation.stepAutoOrbit(time)
     navigation.keepFixedViewAligned()
     shell.runClipRangePass()
-    display.showWorldGridPlaneForView(singleViewPreset)
+    display.showWorldGridPlaneForView(session.navigation.singleViewPreset)
     navigation.redrawAxisGizmo()
     display.renderMainView()
   }
