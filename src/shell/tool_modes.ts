@@ -27,7 +27,7 @@ export function createToolModes({ ui, session, shell, display, navigation, selec
       shell.endDoubleTap()
       if (session.selection.rectangleGesture) selection.endRectangleGesture({ restoreInteraction: false })
       // The points that it had taken are still drawn.
-      field.scheduleMarkupRedraw()
+      field.redrawMarkupLayer()
     }
     // The pick of a workplane would take the taps that are meant for the tool or the waiting command.
     if (session.display.workplanePickMode && (takesMarkupLayer(tool) || state.pendingCommand))
