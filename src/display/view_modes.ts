@@ -30,8 +30,9 @@ export function createViewModes({ session, shell, display, navigation }: App) {
   }
 
   function takeFileAppearance() {
-    const { displayMode, quadDisplayModes } = readFileDisplayModes(fileViews())
-    const backgroundColor = readFileBackground(tablesOf(session.loading.currentModel).settings, fileViews())
+    const { settings, views = [] } = tablesOf(session.loading.currentModel)
+    const { displayMode, quadDisplayModes } = readFileDisplayModes(views)
+    const backgroundColor = readFileBackground(settings, views)
     shell.wearAppearance({ ...(displayMode && { displayMode }), ...(backgroundColor && { backgroundColor }) })
     navigation.takeQuadDisplayModes(quadDisplayModes)
     // The new modes may need edges that the old ones did without.

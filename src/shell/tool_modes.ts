@@ -26,9 +26,9 @@ export function createToolModes({ ui, session, shell, display, navigation, selec
     if (leftTool || leftMode !== mode) {
       shell.endDoubleTap()
       if (session.selection.rectangleGesture) selection.endRectangleGesture({ restoreInteraction: false })
-      // The points that it had taken are still drawn.
-      field.redrawMarkupLayer()
     }
+    // The points that it had taken are still drawn.
+    if (leftTool) field.redrawMarkupLayer()
     // The pick of a workplane would take the taps that are meant for the tool or the waiting command.
     if (session.display.workplanePickMode && (takesMarkupLayer(tool) || state.pendingCommand))
       display.closeWorkplanePanel()
