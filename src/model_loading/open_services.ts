@@ -36,6 +36,7 @@ export function createOpenServices(
     hide: notice.hideModelLoadNotice,
   })
   const standbyParser = createStandbyParser()
+  const { unsavedWork, askBeforeReplacing } = createReplaceQuestion(app)
   const { openModel } = createOpenFlow(app, {
     loadingScreen,
     admission,
@@ -44,7 +45,7 @@ export function createOpenServices(
     journal,
     notice,
     createParser: standbyParser.take,
-    askBeforeReplacing: createReplaceQuestion(app),
+    askBeforeReplacing,
     onEnd: recentFiles.drainIncomingModels,
   })
 
@@ -63,6 +64,7 @@ export function createOpenServices(
   }
 
   return {
+    unsavedWork,
     openModel,
     openPickedModel,
     prepareParser: standbyParser.prepare,

@@ -1,27 +1,33 @@
 import type { App } from './app.ts'
 import { sanitizeModelFileName } from './core/load_journal.ts'
 
-/**
- * Another model takes the place of the open one, with all that was done in it. Null when nothing would be lost; else the user's
- * answer.
- */
+/** What goes with the open model when another one takes its place or the app is left. */
 export function createReplaceQuestion({ session, shell, field }: App) {
-  return function askBeforeReplacing(fileName: string): Promise<boolean> | null {
-    if (!session.loading.currentModel) return null
-    const lost = [
+  function unsavedWork(): string {
+    if (!session.loading.currentModel) return ''
+    return [
       (session.edit.sessionHistory.snapshot().canUndo || field.hasReplacedTexts()) && '模型修改',
       field.hasUnsavedMarks() && '标记和测量',
       field.hasUnsavedNote() && '问题备注',
-    ].filter(Boolean)
-    if (lost.length === 0) return null
+    ]
+      .filter(Boolean)
+      .join('、')
+  }
+
+  /** Null when nothing would be lost; else the user's answer. */
+  function askBeforeReplacing(fileName: string): Promise<boolean> | null {
+    const lost = unsavedWork()
+    if (!lost) return null
     return shell.askUser({
       title: '打开另一个模型',
       hint: '当前模型中有未保存的内容',
       text:
-        `打开“${sanitizeModelFileName(fileName)}”后，当前模型的${lost.join('、')}将丢失，不能恢复。确定打开吗？\n\n` +
+        `打开“${sanitizeModelFileName(fileName)}”后，当前模型的${lost}将丢失，不能恢复。确定打开吗？\n\n` +
         '想保留标记和备注，请先点“取消”，再点“保存现场问题”。原始3DM文件不会改变。',
       confirmLabel: '打开新模型',
       cancelName: '取消打开',
     })
   }
+
+  return { unsavedWork, askBeforeReplacing }
 }

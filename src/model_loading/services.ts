@@ -34,6 +34,8 @@ export interface ModelLoadingServices
     IsolationServices {}
 
 export interface OpenFlowServices {
+  /** What the user did with the open model and would lose with it, named in Chinese; empty for nothing. */
+  unsavedWork(): string
   /** Opens a model from any source; true when it is shown. Never rejects: failures are told to the user. */
   openModel(source: ModelOpenSource): Promise<boolean>
   /** Starts the reading core while the user looks for a file in the system's file picker. */

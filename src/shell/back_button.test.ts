@@ -10,14 +10,22 @@ function createPhone() {
   app.shell.anyFloatingMenuOpen = () => false
   app.shell.isSidePanelOpen = () => false
   app.field.isTextFindReplaceOpen = () => false
+  app.loading.unsavedWork = () => ''
   const { handleBack } = createBackButton({ ...app, ui })
-  return { session: app.session, ui, calls, press: handleBack }
+  return { session: app.session, loading: app.loading, ui, calls, press: handleBack }
 }
 
 test('with nothing to close the press goes back to the host app', () => {
   const { press, calls } = createPhone()
   expect(press()).toBe(false)
   expect(calls).toEqual([])
+})
+
+test('with unsaved work the first press warns, and the second one leaves', () => {
+  const { press, calls, loading } = createPhone()
+  loading.unsavedWork = () => '标记和测量'
+  expect([press(), press()]).toEqual([true, false])
+  expect(calls).toEqual([['shell.showToast', expect.stringContaining('标记和测量'), 3000]])
 })
 
 test('each press closes the innermost thing, and only that', () => {

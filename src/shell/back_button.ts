@@ -114,7 +114,17 @@ export function createBackButton(app: App) {
     },
   ]
 
-  const steps = [rectangle, ...dialogs, ...viewPanels, ...toolDialogs, ...toolAndPanels]
+  let warnedUntil = 0
+  /** With nothing open the app is left, and the work is lost with the page: the user is told once before. */
+  const leaving: BackStep = {
+    isOpen: () => performance.now() > warnedUntil && loading.unsavedWork() !== '',
+    close() {
+      warnedUntil = performance.now() + 3000
+      shell.showToast(`再按一次返回将退出，${loading.unsavedWork()}会丢失`, 3000)
+    },
+  }
+
+  const steps = [rectangle, ...dialogs, ...viewPanels, ...toolDialogs, ...toolAndPanels, leaving]
 
   function handleBack(): boolean {
     const step = steps.find(({ isOpen }) => isOpen())

@@ -4,6 +4,7 @@ import type { App } from './app.ts'
 export function createForgetModel({ session, shell }: App) {
   function forgetModel() {
     session.shell.confirmDialogCloser?.()
+    shell.closeFloatingMenus()
     shell.closeColorPicker()
     shell.cancelDeferredSelectionClear()
     // A command that still waits for a selection would run on the first tap in the new model.

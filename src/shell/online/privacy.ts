@@ -52,6 +52,7 @@ export function createPrivacy(
 
   /** The host ends the app. */
   function leave() {
+    callOnlineService('setAnonymousUsageConsent', false, privacyPolicyVersion)
     callOnlineService('declinePrivacyAndExit', privacyPolicyVersion)
     shell.showToast('已拒绝隐私政策，正在退出软件', 3200)
   }

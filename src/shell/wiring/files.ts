@@ -4,8 +4,7 @@ import { onBackdropTap, onClick, onDataClick, onEscape } from './listeners.ts'
 
 /** Choosing a file, the recent files, and the questions that come up while a model is opened. */
 export function wireFileControls({ ui, loading }: App) {
-  onClick([ui.emptyOpenButton], () => ui.fileInput.click())
-  onClick([ui.selectNewFileButton], () => loading.chooseModelFile())
+  onClick([ui.emptyOpenButton, ui.selectNewFileButton], () => loading.chooseModelFile())
   ui.fileInput.addEventListener('click', () => loading.prepareParser())
   ui.fileInput.addEventListener('cancel', () => loading.dismissParser())
   ui.fileInput.addEventListener('change', () => void loading.openPickedModel(ui.fileInput.files?.[0]))
