@@ -136,6 +136,17 @@ test('objects of every kind, with what the page knows of them', async () => {
   expect(warnings.map((warning) => warning.type)).toEqual(['no conversion', 'missing resource'])
 })
 
+test('what stands on a printed page is no part of the model', async () => {
+  const { bytes } = await modelFile('page', (core, document) => {
+    const onPage = new core.ObjectAttributes()
+    onPage.activeSpace = core.ActiveSpace.PageSpace
+    for (const attributes of [onPage, new core.ObjectAttributes()])
+      document.objects().addPoint([1, 2, 3], attributes)
+  })
+  const { objects, warnings } = await decodeFile(bytes)
+  expect([objects.length, warnings.map(({ type }) => type)]).toEqual([1, ['page space']])
+})
+
 test('the tables of a document', async () => {
   const { document } = await decodeFile((await everyKind()).bytes)
   expect(document.strings).toEqual([['项目', '东塔']])

@@ -569,6 +569,7 @@ export interface LoadWarning {
   type:
     | 'missing mesh'
     | 'damaged geometry'
+    | 'page space'
     | 'missing resource'
     | 'no conversion'
     | 'not implemented'

@@ -55,6 +55,7 @@ export function isForUsers(message: string): boolean {
 const warningHints: readonly { types: readonly LoadWarning['type'][]; text: string }[] = [
   { types: ['missing mesh'], text: '部分对象缺少显示网格，请在 Rhino 中生成显示网格后另存文件' },
   { types: ['damaged geometry'], text: '部分对象的坐标已损坏' },
+  { types: ['page space'], text: '图纸布局中的对象未显示' },
   { types: ['missing resource'], text: '部分贴图未嵌入文件' },
   { types: ['not implemented', 'no conversion'], text: '部分对象或外观暂不支持转换' },
   { types: ['instance definition'], text: '部分块引用无法完整还原' },
@@ -80,6 +81,7 @@ export function describeLoadWarnings(
 const missingReasons: Partial<Record<LoadWarning['type'], string>> = {
   'not implemented': '类型暂不支持',
   'damaged geometry': '坐标已损坏',
+  'page space': '在图纸布局中',
   'missing mesh': '无法生成网格',
   'instance definition': '图块不完整',
 }

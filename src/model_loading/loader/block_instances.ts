@@ -122,6 +122,8 @@ export class BlockInstances {
       this.warn(reference, 'InstanceReference gives too many objects.')
       return group
     }
+    // A linked block's objects stay in the file that it links to.
+    if (info.objectCount === 0) this.warn(reference, 'InstanceDefinition has no objects.')
     const innerPath = new Set(path).add(info.id)
     for (const id of memberIdsOf(definition)) {
       const member = this.members.get(id)

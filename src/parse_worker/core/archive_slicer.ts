@@ -88,6 +88,16 @@ export function indexArchive(source: ByteSource): ArchiveIndex | null {
   return { version, chunks, recordBounds, lightCount: (boundsIn(LIGHT_TABLE)?.length ?? 1) - 1 }
 }
 
+/** Whether the chain of tables leads to the objects. The oldest archives have no tables. */
+export function leadsToObjects(source: ByteSource): boolean {
+  const header = new Uint8Array(Math.min(source.size, ARCHIVE_HEADER_LENGTH))
+  source.copy(0, header)
+  const version = readArchiveVersion(header)
+  if (version === null || version < 2) return true
+  const valueSize = chunkValueSize(version)
+  return walkChunks(source, ARCHIVE_HEADER_LENGTH, source.size, valueSize, OBJECT_TABLE, () => {})
+}
+
 /** Visits the chunks from `start` up to and with the one that ends them; false when that one can't be reached. */
 export function walkChunks(
   source: ByteSource,

@@ -1,3 +1,4 @@
+import { listValues } from '../brep/nurbs_form.ts'
 import { coreClassName, using } from '../reading/core_adapter.ts'
 import type {
   CoreArcCurve,
@@ -93,7 +94,7 @@ function uniformPoints(curve: CoreCurve, count: number, corners: readonly number
 export function cornersOf(curve: CoreNurbsCurve): number[] {
   const { degree, domain } = curve
   const [start, end] = domain
-  const knots = using(curve.knots(), (list) => Array.from({ length: list.count }, (_, at) => list.get(at)!))
+  const knots = using(curve.knots(), listValues)
   return knots.filter(
     (knot, at) =>
       knot > start && knot < end && knot === knots[at + degree - 1] && knot !== knots[at + degree],

@@ -4,10 +4,13 @@ import { modelFile } from '../../../tests/support/fixtures.ts'
 import { measureMesh } from '../../../tests/support/mesh_measures.ts'
 import type { SourceObjectRecord } from '../records.ts'
 
+/** A place that 32-bit floats can't hold. */
+const east = 5_000_000.3
+
 /** Extrusions as façades have them, all 1 m long, far from the origin and without a saved mesh. */
 const profiles = () =>
   modelFile('extrusion-profiles', (core, document) => {
-    const outline = (corners: [number, number][], x = 5e6) => {
+    const outline = (corners: [number, number][], x = east) => {
       const polyline = new core.Polyline(corners.length)
       for (const corner of corners) polyline.add(corner[0] + x, corner[1], 0)
       return polyline.toPolylineCurve()
@@ -24,13 +27,16 @@ const profiles = () =>
         x,
       )
     const circle = new core.Circle(50)
-    circle.center = [5e6, 0, 0]
+    circle.center = [east, 0, 0]
     const tube = core.Extrusion.create(square(0, 100), 1000, true)
     tube.addInnerProfile(square(10, 90, 0))
     const slanted = core.Extrusion.create(square(0, 100), 1000, true)
     slanted.miterPlaneNormalAtEnd = [Math.SQRT1_2, 0, Math.SQRT1_2]
+    const besidePath = new core.Extrusion()
+    besidePath.setPathAndUp([0, 0, 0], [0, 0, 1000], [0, 1, 0])
+    besidePath.setOuterProfile(square(0, 100), true)
     const extrusions = [
-      core.Extrusion.create(square(0, 100), 1000, true),
+      besidePath,
       core.Extrusion.create(square(0, 100), -1000, true),
       tube,
       core.Extrusion.create(core.ArcCurve.createFromCircle(circle), 1000, true),
@@ -67,8 +73,8 @@ test.each([{}, { slices: true }])('extrusions without a saved mesh are whole bod
 test('all sides look outwards, and only round ones are smooth', async () => {
   const { objects } = await decodeFile((await profiles()).bytes)
   for (const [index, x, y] of [
-    [0, 5e6 + 50, 50],
-    [3, 5e6, 0],
+    [0, east + 50, 50],
+    [3, east, 0],
   ] as const) {
     const { data, userData } = (objects[index] as SourceObjectRecord<'Extrusion'>).geometry!
     const middle = [x, y, 500].map((value, axis) => value - userData!.tavikBrepRenderOrigin[axis]!)

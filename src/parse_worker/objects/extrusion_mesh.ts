@@ -1,5 +1,6 @@
 import earcut from 'earcut'
 import { chordDeviation } from '../brep/flatness.ts'
+import { listValues } from '../brep/nurbs_form.ts'
 import { coreClassName, using } from '../reading/core_adapter.ts'
 import type {
   CoreCurve,
@@ -19,8 +20,10 @@ import { cornersOf, nurbsPolylinePoints } from './curve_sampling.ts'
  */
 export function extrusionMesh(extrusion: CoreExtrusion, tolerance: number): GeometryPayload | null {
   if (extrusion.isMiteredAtStart || extrusion.isMiteredAtEnd) return null
-  const { pathStart: origin, pathEnd, isCappedAtBottom, isCappedAtTop } = extrusion
-  const path = pathEnd.map((end, axis) => end - origin[axis]!) as PointTuple
+  const { pathStart, pathEnd, isCappedAtBottom, isCappedAtTop } = extrusion
+  const path = pathEnd.map((end, axis) => end - pathStart[axis]!) as PointTuple
+  // The path may run far away from the profile.
+  const origin = using(extrusion.profile3d(0, 0)!, (outline) => outline.pointAtStart)
   const mesh = new ExtrusionMesh(path)
   const loops = Array.from({ length: extrusion.profileCount }, (_, profile) =>
     using(extrusion.profile3d(profile, 0)!, (curve) => smoothPieces(curve, origin, tolerance)),
@@ -36,7 +39,7 @@ export function extrusionMesh(extrusion: CoreExtrusion, tolerance: number): Geom
   return areCapsMissing ? null : mesh.geometry(origin)
 }
 
-/** Relative to the start of the path, so that 32-bit floats hold them exactly enough. */
+/** Relative to the start of the outline, so that 32-bit floats hold them exactly enough. */
 type Point = Float64Array
 
 /** The profile as rows of points. Each row is smooth; where two meet there may be a corner. */
@@ -65,26 +68,28 @@ function smoothPieces(curve: CoreCurve, origin: PointTuple, tolerance: number): 
     default: {
       const isNurbs = coreClassName(curve) === 'NurbsCurve'
       if (isNurbs && curve.degree === 1) return sides(nurbsPolylinePoints(curve as CoreNurbsCurve))
-      const [start, end] = curve.domain
-      const ends = [start, ...(isNurbs ? cornersOf(curve as CoreNurbsCurve) : []), end]
+      const spans = isNurbs ? spanEnds(curve as CoreNurbsCurve) : curve.domain
+      const ends = [spans[0]!, ...(isNurbs ? cornersOf(curve as CoreNurbsCurve) : []), spans.at(-1)!]
       const pointAt = (parameter: number) => relative(curve.pointAt(parameter))
-      return ends
-        .slice(1)
-        .map((to, index) => bentPiece(pointAt, ends[index]!, to, curve.spanCount, tolerance))
+      return ends.slice(1).map((end, index) => {
+        const within = spans.filter((parameter) => parameter >= ends[index]! && parameter <= end)
+        return bentPiece(pointAt, within, tolerance)
+      })
     }
   }
 }
 
+/** Parameters between which a free curve is one polynomial. */
+function spanEnds(curve: CoreNurbsCurve): number[] {
+  const [start, end] = curve.domain
+  const knots = using(curve.knots(), listValues)
+  return [start, ...new Set(knots.filter((knot) => knot > start && knot < end)), end]
+}
+
 const MAXIMUM_DEPTH = 8
 
-function bentPiece(
-  pointAt: (parameter: number) => Point,
-  start: number,
-  end: number,
-  spanCount: number,
-  tolerance: number,
-): Point[] {
-  const points = [pointAt(start)]
+function bentPiece(pointAt: (parameter: number) => Point, spans: number[], tolerance: number): Point[] {
+  const points = [pointAt(spans[0]!)]
   const sample = (from: number, to: number, first: Point, last: Point, depth: number) => {
     const middle = (from + to) / 2
     const halfway = pointAt(middle)
@@ -93,12 +98,12 @@ function bentPiece(
       sample(middle, to, halfway, last, depth + 1)
     } else points.push(last)
   }
-  // Halfway along an S the curve meets its chord.
-  const stretches = 2 * Math.min(64, Math.max(1, spanCount))
-  for (let stretch = 0; stretch < stretches; stretch++) {
-    const from = start + ((end - start) * stretch) / stretches
-    const to = start + ((end - start) * (stretch + 1)) / stretches
-    sample(from, to, points.at(-1)!, pointAt(to), 0)
+  for (const [index, to] of spans.slice(1).entries()) {
+    const from = spans[index]!
+    const middle = (from + to) / 2
+    // Halfway along an S the curve meets its chord.
+    sample(from, middle, points.at(-1)!, pointAt(middle), 0)
+    sample(middle, to, points.at(-1)!, pointAt(to), 0)
   }
   return points
 }
@@ -136,7 +141,8 @@ class ExtrusionMesh {
   addCaps(loops: readonly Point[][][], bottom: boolean, top: boolean): boolean {
     const outlines = loops.map((pieces) => pieces.flatMap((piece) => piece.slice(1)))
     const corners = outlines.flat()
-    const holes = outlines.slice(1).map((_, hole) => outlines.slice(0, hole + 1).flat().length)
+    let length = 0
+    const holes = outlines.slice(0, -1).map((outline) => (length += outline.length))
     const { path } = this
     const sizes = path.map(Math.abs)
     // Seen along the world axis that the path follows best.

@@ -108,6 +108,11 @@ export function extractObjectData(
   const warn = (type: LoadWarning['type'], text: string) =>
     reading.warn({ type, message: LOADER_WARNING_PREFIX + text, guid: attributes.id })
 
+  if (shortEnumName(attributes.activeSpace) === 'PageSpace') {
+    // Millimetres of paper; in the model they would lie about its origin.
+    warn('page space', `${enumName(geometry.objectType)} stands on a printed page.`)
+    return null
+  }
   if (!convert) {
     warn('not implemented', `Conversion not implemented for ${enumName(geometry.objectType)}`)
   }

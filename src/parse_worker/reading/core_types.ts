@@ -64,6 +64,7 @@ export interface CoreAttributes extends CoreObject {
   readonly url: string
   readonly layerIndex: number
   readonly mode: CoreEnumValue
+  readonly activeSpace: CoreEnumValue
   readonly visible: boolean
   readonly isInstanceDefinitionObject: boolean
   readonly materialIndex: number

@@ -1,5 +1,10 @@
 import { readArchiveVersion } from '../core/archive_bytes.ts'
-import { type ArchiveSlicer, createArchiveSlicer, indexArchive } from '../core/archive_slicer.ts'
+import {
+  type ArchiveSlicer,
+  createArchiveSlicer,
+  indexArchive,
+  leadsToObjects,
+} from '../core/archive_slicer.ts'
 import { WORKER_ERRORS } from '../messages.ts'
 import { blobSource, bufferSource, bytesSource } from './byte_source.ts'
 import { release, releaseTable } from './core_adapter.ts'
@@ -71,7 +76,8 @@ const refusalTexts = {
 function openArchive(core: ReadingCore, archive: Uint8Array, refusal: Refusal): CoreDocument {
   let document: CoreDocument | null = null
   try {
-    document = core.File3dm.fromByteArray(archive)
+    // Else the core would search all bytes for them: for minutes, and in vain.
+    if (leadsToObjects(bytesSource(archive))) document = core.File3dm.fromByteArray(archive)
   } catch (error) {
     if (refusal !== 'memory short') throw error
   }
