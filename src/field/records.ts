@@ -117,13 +117,13 @@ export interface SiteIssue {
   createdAt: string
 }
 
-/** One component of the model as the panel-number search knows it: a file group or a single object. */
+/** One component of the model as the panel-number search knows it: a file group, a numbered block or a single object. */
 export interface FieldComponentRecord {
   readonly key: string
   /** Place in the index. */
   readonly index: number
   readonly objects: readonly Object3D[]
-  /** Of each object: its own, or those of the nearest node above it. */
+  /** Of the numbered block around the objects, then of each object: its own, or those of the nearest node above it. */
   readonly attributes: readonly (ObjectAttributes | undefined)[]
   /** Not empty for a group of the file. */
   readonly groupIds: readonly string[]

@@ -57,7 +57,7 @@ export interface ModelLoadingState {
   /** Ids of the tree nodes whose children the panel hides. */
   collapsedLayerIds: Set<string>
   /** Null while no layer is isolated. */
-  isolatedLayerIndices: Set<number> | null
+  isolatedLayerIndices: ReadonlySet<number> | null
   /** Layer index → "#" and six hexadecimal digits. */
   layerSessionColors: Map<number, string>
   /** The layer that takes objects drawn in the session. */

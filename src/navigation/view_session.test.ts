@@ -44,6 +44,7 @@ test('a snapshot brings back settings, layers, section plane, marks and camera',
 
   shell.displaySettings.backgroundColor = '#ffffff'
   loading.layerVisibilityOverrides.set(0, true)
+  loading.isolatedLayerIndices = new Set([0])
   loading.layerSessionColors.clear()
   display.sectionPlanePlaced = false
   display.sectionPlaneHandle.position.set(0, 0, 0)
@@ -62,6 +63,7 @@ test('a snapshot brings back settings, layers, section plane, marks and camera',
     [0, false],
     [1, true],
   ])
+  expect(loading.isolatedLayerIndices).toBeNull()
   expect([...loading.layerSessionColors]).toEqual([[1, '#abcdef']])
   expect(display.sectionPlaneState.label).toBe('三层')
   expect(display.sectionPlaneHandle.position.toArray()).toEqual([1, 2, 3])

@@ -1,6 +1,6 @@
 import type { ObjectAttributes } from '../../display/core/user_data_keys.ts'
 import type { UserStringPairs } from '../../parse_worker/records.ts'
-import { boardNumberCompareKey } from './board_numbers.ts'
+import { boardNumberCompareKey, boardNumberOfName, extractBoardNumber } from './board_numbers.ts'
 
 /** The texts that users of the modelling program attach to objects, as keys and values. */
 
@@ -23,6 +23,26 @@ export function valuesUnderKeys(userTexts: ReadonlyMap<string, string>, keys: Re
     for (const value of text.split(/[,，;；/|]/)) if (value.trim()) values.push(value.trim())
   }
   return values
+}
+
+const boardKeys = new Set([
+  '板号',
+  '编号',
+  '构件号',
+  '构件编号',
+  'boardno',
+  'boardnumber',
+  'panelno',
+  'panelnumber',
+  'mark',
+])
+
+/** The panel numbers that an object carries itself. */
+export function boardNumbersIn(userTexts: ReadonlyMap<string, string>, names: readonly string[]) {
+  return distinctTexts([
+    ...valuesUnderKeys(userTexts, boardKeys).map((value) => extractBoardNumber(value, true)),
+    ...names.map(boardNumberOfName),
+  ])
 }
 
 /** Without blank texts, each one where it stood first. */

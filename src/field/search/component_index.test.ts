@@ -67,6 +67,21 @@ test('objects of one group are one component; the placements of a block stay apa
   expect(components.map(({ key }) => key)).toEqual([':4@0', 'id-C-1@1', 'one:4@4.0', 'two:4@5.0'])
 })
 
+test('a block whose placement has a number is one component; a façade in one block is many', () => {
+  const placed = (name: string, ...children: Object3D[]) => {
+    const block = new Group().add(...children)
+    return Object.assign(block, { userData: { isRhinoInstance: true, attributes: attributesOf({ name }) } })
+  }
+  const window = placed('W-12', panel({ name: '框' }), panel({ name: '玻璃' }))
+  const facade = placed('', window, panel({ name: 'W-13' }), panel({ name: 'W-14' }))
+  const components = indexOf([facade]).map(({ boardNumbers, objects }) => [boardNumbers, objects.length])
+  expect(components).toEqual([
+    [['W-12'], 2],
+    [['W-13'], 1],
+    [['W-14'], 1],
+  ])
+})
+
 test('edge lines, what the rules leave out, and parts of an exploded object', () => {
   const edges = new Line()
   edges.userData['tavikEdgeOverlay'] = true

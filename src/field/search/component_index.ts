@@ -1,7 +1,7 @@
 import type { Object3D } from 'three'
-import { boardNumberOfName, extractBoardNumber, normalizeBoardNumberKey } from '../core/board_numbers.ts'
+import { normalizeBoardNumberKey } from '../core/board_numbers.ts'
 import { groupByIds } from '../core/component_groups.ts'
-import { distinctTexts, mergeUserTexts, valuesUnderKeys } from '../core/component_texts.ts'
+import { boardNumbersIn, distinctTexts, mergeUserTexts } from '../core/component_texts.ts'
 import type { FieldComponentRecord } from '../records.ts'
 import { matchBoardLabels } from './board_labels.ts'
 import {
@@ -10,18 +10,6 @@ import {
   collectComponentParts,
   type IndexRules,
 } from './component_parts.ts'
-
-const boardKeys = new Set([
-  '板号',
-  '编号',
-  '构件号',
-  '构件编号',
-  'boardno',
-  'boardnumber',
-  'panelno',
-  'panelnumber',
-  'mark',
-])
 
 /**
  * Lists the components of a model with their panel numbers. That takes a while for a large model, so the work pauses after
@@ -51,17 +39,18 @@ function componentRecord(
   index: number,
   { layerPathOf }: IndexRules,
 ): FieldComponentRecord {
-  const attributes = parts.map((part) => part.attributes)
+  const blocks = [...new Set(parts.flatMap((part) => part.block ?? []))]
+  const attributes = [...blocks, ...parts].map((owner) => owner.attributes)
   const groupIds = distinctTexts(parts.flatMap((part) => part.groupIds))
-  const names = distinctTexts(parts.map((part) => part.attributes?.name || part.object.name))
+  const names = distinctTexts([
+    ...blocks.map((block) => block.attributes.name ?? ''),
+    ...parts.map((part) => part.attributes?.name || part.object.name),
+  ])
   const types = distinctTexts(parts.map((part) => part.type))
   const layerIndices = [...new Set(attributes.flatMap((record) => record?.layerIndex ?? []))]
   const layerPaths = distinctTexts(layerIndices.map(layerPathOf))
   const userTexts = mergeUserTexts(attributes)
-  const boardNumbers = distinctTexts([
-    ...valuesUnderKeys(userTexts, boardKeys).map((value) => extractBoardNumber(value, true)),
-    ...names.map(boardNumberOfName),
-  ])
+  const boardNumbers = boardNumbersIn(userTexts, names)
   const [{ path, object }] = parts as [ComponentPart]
   return {
     key: `${groupIds[0] ?? attributes[0]?.id ?? object.uuid}@${path}`,

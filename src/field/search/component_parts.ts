@@ -1,6 +1,12 @@
 import { type Object3D, Vector3 } from 'three'
-import { dataOf, isOverlay, type SceneObjectData } from '../../display/core/user_data_keys.ts'
+import {
+  dataOf,
+  isOverlay,
+  type ObjectAttributes,
+  type SceneObjectData,
+} from '../../display/core/user_data_keys.ts'
 import { isRenderable } from '../../model_loading/core/object_kinds.ts'
+import { boardNumbersIn, mergeUserTexts } from '../core/component_texts.ts'
 
 /** What the panel-number index takes from the scene: the objects that are drawn, and the texts between them. */
 
@@ -12,6 +18,8 @@ export interface ComponentPart {
   readonly type: string
   /** Parts that share one belong together. */
   readonly groupIds: readonly string[]
+  /** The block around it, when the placement has a panel number: the parts of a panel are one component. */
+  readonly block: { readonly path: string; readonly attributes: ObjectAttributes } | null
 }
 
 export interface BoardLabel {
@@ -31,7 +39,7 @@ export interface IndexRules {
 }
 
 /** What an object takes over from the nodes above it. */
-type Inherited = Pick<ComponentPart, 'path' | 'attributes' | 'type'>
+type Inherited = Pick<ComponentPart, 'path' | 'attributes' | 'type' | 'block'>
 
 /** Collects one child of the model root, with everything below it. */
 export function collectComponentParts(
@@ -51,6 +59,7 @@ export function collectComponentParts(
       path: above.path,
       attributes: data.attributes ?? above.attributes,
       type: data.objectType ?? above.type,
+      block: isNumberedBlock(data) ? { path: above.path, attributes: data.attributes } : above.block,
     }
     if (data.annotation || isRenderable(node)) {
       const scope = node === top ? '' : placement
@@ -63,6 +72,7 @@ export function collectComponentParts(
       if (rules.isIndexed(node)) {
         const sessionGroup = rules.sessionGroupOf(node)
         if (sessionGroup) groupIds.push(`${scope}:session:${sessionGroup}`)
+        if (here.block) groupIds.push(`block:${here.block.path}`)
         parts.push({ object: node, ...here, type: here.type || node.type, groupIds })
       }
     }
@@ -70,7 +80,13 @@ export function collectComponentParts(
       visit(child, { ...here, path: `${above.path}.${index}` })
     })
   }
-  visit(top, { path: String(position), attributes: undefined, type: '' })
+  visit(top, { path: String(position), attributes: undefined, type: '', block: null })
+}
+
+function isNumberedBlock(data: SceneObjectData): data is SceneObjectData & { attributes: ObjectAttributes } {
+  const { isRhinoInstance, attributes } = data
+  if (!isRhinoInstance || !attributes) return false
+  return boardNumbersIn(mergeUserTexts([attributes]), [attributes.name ?? '']).length > 0
 }
 
 /** Where the file has the text: it may be drawn somewhere else, to be read. */

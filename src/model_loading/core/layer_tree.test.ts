@@ -162,7 +162,7 @@ test('objects of one item count once; one locked object locks the item, one visi
     Object.assign(new Object3D(), { userData: { layer, id, inBlock: id === 1 || id === 2 } }),
   )
   const result = collectLayerSubtreeItems(objects, tree, 0, {
-    layerIndexOf: (object) => object.userData['layer'],
+    layerIndicesOf: (object) => [object.userData['layer']],
     itemOf: (object) => (object.userData['inBlock'] ? { key: 'block', root: block } : { root: object }),
     isVisible: (object) => object.userData['id'] !== 1,
     isLocked: (object) => object.userData['id'] === 2,

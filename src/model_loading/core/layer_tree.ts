@@ -188,7 +188,7 @@ export function collectLayerSubtreeItems<Item extends { key?: unknown; root?: Ob
   tree: LayerTree | null,
   layerIndex: number,
   read: {
-    layerIndexOf(object: Object3D): number
+    layerIndicesOf(object: Object3D): readonly number[]
     itemOf(object: Object3D): Item | null
     isVisible(object: Object3D, root: Object3D): boolean
     isLocked(object: Object3D, root: Object3D): boolean
@@ -199,7 +199,7 @@ export function collectLayerSubtreeItems<Item extends { key?: unknown; root?: Ob
   let matchedSources = 0
   let duplicates = 0
   for (const object of objects) {
-    if (!subtree.has(read.layerIndexOf(object))) continue
+    if (!read.layerIndicesOf(object).some((index) => subtree.has(index))) continue
     matchedSources += 1
     const item = read.itemOf(object)
     if (!item) continue

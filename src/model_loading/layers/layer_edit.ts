@@ -166,13 +166,8 @@ export function createLayerEdit(
     })
   }
 
-  /** A block goes with the layer that it was placed on, whatever layers are inside it. */
   function deletionOf(layerIndex: number) {
-    const subtree = layerSubtreeIndices(state.layerTree, layerIndex)
-    const { items, stats } = loading.collectLayerObjects(
-      layerIndex,
-      (object) => loading.layerIndicesOf(object).find((index) => subtree.has(index)) ?? -1,
-    )
+    const { items, subtree, stats } = loading.collectLayerObjects(layerIndex)
     const blocked = stats.skippedLocked > 0 || [...subtree].some(loading.isLayerLocked)
     return { items, subtree, total: stats.total, lockedItems: stats.skippedLocked, blocked }
   }

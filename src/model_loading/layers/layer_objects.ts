@@ -1,8 +1,7 @@
-import type { Object3D } from 'three'
 import { isReplaced } from '../../display/core/user_data_keys.ts'
 import type { SelectionItem } from '../../selection/records.ts'
 import type { App } from '../app.ts'
-import { collectLayerSubtreeItems, layerSubtreeIndices } from '../core/layer_tree.ts'
+import { collectLayerSubtreeItems } from '../core/layer_tree.ts'
 import type { LayerSubtreeItems } from '../records.ts'
 import type { LayerPanel } from './layer_panel.ts'
 
@@ -13,16 +12,14 @@ export function createLayerObjects(
 ) {
   const state = session.loading
 
-  function collectLayerObjects(
-    layerIndex: number,
-    layerOf: (object: Object3D) => number = loading.layerIndexOf,
-  ): LayerSubtreeItems<SelectionItem> {
+  /** A block goes with the layer that it was placed on, whatever layers are inside it. */
+  function collectLayerObjects(layerIndex: number): LayerSubtreeItems<SelectionItem> {
     const present = state.renderableObjects.filter(
       (object) => !isReplaced(object) && !edit.isSessionRemoved(object),
     )
     const gather = () =>
       collectLayerSubtreeItems(present, state.layerTree, layerIndex, {
-        layerIndexOf: layerOf,
+        layerIndicesOf: loading.layerIndicesOf,
         itemOf: (object) => selection.resolveSelectionItem(object),
         isVisible: loading.isVisibleInModel,
         isLocked: (object, root) =>
@@ -61,10 +58,16 @@ export function createLayerObjects(
     const index = state.layerActionSheetIndex
     const node = loading.layerNodeAt(index)
     if (!node || !state.layerTree) return
-    const subtree = layerSubtreeIndices(state.layerTree, index)
-    const shown = new Set(subtree)
-    for (let above = node.parentIndex; above !== null; above = state.layerTree.nodes[above]!.parentIndex) {
-      shown.add(above)
+    const { subtree, items, stats } = collectLayerObjects(index)
+    // An object inside a block needs its own layer, too, and every layer those above it.
+    const needed = items.flatMap(({ sources }) => sources.flatMap(loading.layerIndicesOf))
+    const shown = new Set<number>()
+    for (const layer of [...subtree, ...needed]) {
+      let above: number | null = layer
+      while (above !== null && !shown.has(above)) {
+        shown.add(above)
+        above = state.layerTree.nodes[above]?.parentIndex ?? null
+      }
     }
     for (const other of state.layerTree.nodes) {
       if (shown.has(other.index) || !session.edit.deletedLayerIndices.has(other.index)) {
@@ -74,10 +77,9 @@ export function createLayerObjects(
     state.isolatedLayerIndices = subtree
     loading.renderLayerPanel()
     deselectHidden()
-    const { total } = collectLayerObjects(index).stats
     loading.closeLayerActionSheet()
     shell.closeLayersAndFieldPanels()
-    shell.showToast(`当前只显示“${loading.layerDisplayName(index)}”及其子层（${total} 个显示物件）`)
+    shell.showToast(`当前只显示“${loading.layerDisplayName(index)}”及其子层（${stats.total} 个显示物件）`)
   }
 
   return { collectLayerObjects, selectLayerObjects, isolateLayerSubtree }

@@ -60,6 +60,11 @@ export function createLayerState({ session, shell, loading, edit }: App, { model
   function restoreLayerStates(stored: readonly LayerState[]) {
     state.layerSessionColors.clear()
     state.collapsedLayerIds.clear()
+    state.isolatedLayerIndices = null
+    // Layers that the stored view does not know are as the file has them.
+    state.layerVisibilityOverrides.clear()
+    state.layerLockOverrides.clear()
+    state.layerTree?.nodes.forEach(seedOverrides)
     for (const layer of stored) {
       const node = state.layerTree?.nodes.find((candidate) => isSameLayer(candidate, layer))
       if (!node) continue

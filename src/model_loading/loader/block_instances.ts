@@ -5,16 +5,19 @@ import {
   type SceneObjectData,
 } from '../../display/core/user_data_keys.ts'
 import type {
+  CompactObjectAttributes,
   InstanceDefinitionRecord,
   LayerRecord,
   LoadWarning,
   SourceObjectRecord,
   UserStringPairs,
 } from '../../parse_worker/records.ts'
+import { resolveColorSource } from '../../session_edit/core/color_sources.ts'
 import { blockUserTexts, resolveBlockUserText } from '../core/block_user_text.ts'
 import { cloneTree } from '../core/clone_tree.ts'
 import { isRenderable } from '../core/object_kinds.ts'
 import type { LabelMaker } from './label_sprites.ts'
+import type { DocumentMaterials } from './materials.ts'
 import { fileAttributesOf } from './scene_objects.ts'
 
 const missingObjectWarnings: readonly LoadWarning['type'][] = [
@@ -78,25 +81,27 @@ export class BlockInstances {
   }
 
   /** Places all blocks of the model, and lets the caller pause after every object. */
-  *placeBlocks(root: Group, layers: readonly LayerRecord[]): Generator<void> {
-    for (const reference of this.topLevelReferences) root.add(yield* this.buildInstance(reference, layers))
+  *placeBlocks(root: Group, looks: Looks): Generator<void> {
+    for (const reference of this.topLevelReferences) root.add(yield* this.buildInstance(reference, looks))
   }
 
   /** Places a block with everything in it. `path` holds the definitions around it, which it must not contain again. */
   private *buildInstance(
     reference: ReferenceRecord,
-    layers: readonly LayerRecord[],
+    looks: Looks,
     path: ReadonlySet<string> = new Set(),
     parentKey = '',
+    around?: CompactObjectAttributes,
   ): Generator<void, Group> {
-    const { attributes, geometry } = reference
+    const { geometry } = reference
+    const attributes = withColorOfBlock(reference.attributes, around)
     const definition = this.definitions.get(geometry.parentIdefId)
     const info = definitionInfo(geometry.parentIdefId, definition)
     const instanceKey = parentKey ? `${parentKey}/${attributes.id}` : attributes.id
 
     const group = new Group()
     group.name = attributes.name || info.name || '图块实例'
-    group.visible = layers[attributes.layerIndex]?.visible !== false
+    group.visible = looks.layers[attributes.layerIndex]?.visible !== false
     const userStrings = attributes.userStrings ?? []
     Object.assign(dataOf(group), {
       attributes,
@@ -131,11 +136,13 @@ export class BlockInstances {
       if (member) {
         const copy = cloneTree(member)
         carrier.add(copy)
+        dataOf(copy).attributes = withColorOfBlock(fileAttributesOf(copy), attributes)
+        looks.materials.dress(copy)
         copy.traverse((object) => {
           if (isRenderable(object)) info.renderedObjectCount++
         })
       } else if (nested) {
-        const inner = yield* this.buildInstance(nested, layers, innerPath, instanceKey)
+        const inner = yield* this.buildInstance(nested, looks, innerPath, instanceKey, attributes)
         carrier.add(inner)
         info.renderedObjectCount += dataOf(inner).instanceDefinition!.renderedObjectCount
       }
@@ -199,6 +206,12 @@ export class BlockInstances {
     this.warned.add(attributes.id)
     this.warnings.push({ message, type: 'instance definition', guid: attributes.id })
   }
+}
+
+/** What the document's tables say about the looks of its objects. */
+interface Looks {
+  readonly layers: readonly LayerRecord[]
+  readonly materials: Pick<DocumentMaterials, 'dress'>
 }
 
 const memberIdsOf = ({ attributes }: InstanceDefinitionRecord): string[] => attributes.objectIds
@@ -282,4 +295,13 @@ function replaceLabel(old: Sprite, userTexts: ReadonlyMap<string, string>, label
   Object.assign(dataOf(label), dataOf(old), drawn, { attributes, objectType, annotationText: text })
   old.parent!.add(label)
   old.removeFromParent()
+}
+
+/** What takes its colour from the block around it gets the colour of that placement. */
+function withColorOfBlock(
+  attributes: CompactObjectAttributes,
+  around: CompactObjectAttributes | undefined,
+): CompactObjectAttributes {
+  if (!around || resolveColorSource(attributes) !== 'parent') return attributes
+  return { ...attributes, drawColor: around.drawColor }
 }

@@ -1,7 +1,9 @@
 import {
+  type BufferGeometry,
   type Camera,
   type Group,
   type Line,
+  type LineBasicMaterial,
   type LineSegments,
   Matrix4,
   type Mesh,
@@ -183,6 +185,24 @@ test('nested blocks are placed with copies of their members, each placement unde
   expect(leftPanel!.getWorldPosition(new Vector3()).toArray()).toEqual([10, 5, 0])
   expect(leftPanel).not.toBe(rightPanel)
   expect(leftPanel!.geometry).toBe(rightPanel!.geometry)
+})
+
+test('a curve that takes its colour from the block has that of each placement', async () => {
+  const byBlock = { colorSource: { name: 'ObjectColorSource_ColorFromParent', value: 3 } }
+  const color = (r: number) => ({ drawColor: { r, g: 0, b: 0, a: 255 } })
+  const root = await build([
+    recordOf('Curve', payloadOf(), attributesOf('line', byBlock)),
+    placement('inner', 'B', undefined, byBlock),
+    placement('red', 'A', undefined, color(255)),
+    placement('black', 'A', undefined, color(0)),
+    block('A', ['inner']),
+    block('B', ['line']),
+  ])
+  const reds = root.children.map((instance) => {
+    const line = instance.children[0]!.children[0] as Line<BufferGeometry, LineBasicMaterial>
+    return line.material.color.r
+  })
+  expect(reds).toEqual([1, 0])
 })
 
 test('placements that share an id in a damaged file are all placed', async () => {

@@ -65,7 +65,7 @@ export class SceneBuilder {
       object.visible = layers[fileAttributesOf(object).layerIndex]?.visible !== false
       if (!blocks.keepMember(object)) root.add(object)
     })
-    await inSlices(blocks.placeBlocks(root, layers), rest)
+    await inSlices(blocks.placeBlocks(root, { layers, materials }), rest)
     await Promise.all([materials.picturesArrived(), areaLightsReady()])
 
     fixScreenLabelScales(root)

@@ -142,8 +142,13 @@ export function createDisplayIndex({ session, loading, display }: App, lookups: 
   }
 
   function baseSearchText(object: Object3D): string {
-    const texts = collectAttributeTexts(dataOf(object).attributes)
-    return [ownName(object), lookups.objectLayerPath(object), ...texts].join(' ').toLocaleLowerCase()
+    const nodes = new Set([object, lookups.instanceRootOf(object) ?? object])
+    const texts = [...nodes].flatMap((node) => [
+      ownName(node),
+      lookups.objectLayerPath(node),
+      ...collectAttributeTexts(dataOf(node).attributes),
+    ])
+    return texts.join(' ').toLocaleLowerCase()
   }
 
   function objectRecordOf(object: Object3D): ObjectSearchRecord | null {

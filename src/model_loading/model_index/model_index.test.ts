@@ -194,6 +194,13 @@ describe('what is drawn', () => {
     expect(member.visible).toBe(false)
   })
 
+  test('a block is seen whole when the layer that it stands on is isolated', () => {
+    const member = steel()
+    index(block({ layerIndex: 2 }, member))
+    const isolated = { isolatedLayerIndices: new Set([2]) }
+    expect(shownAfter(({ loading }) => Object.assign(loading, isolated))(member)).toBe(true)
+  })
+
   test('“show all” shows what the file hides, but no hidden layer', () => {
     const hidden = panel({ visible: false })
     const onHiddenLayer = panel({ visible: false, layerIndex: 3 })

@@ -60,7 +60,7 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
       !state.hiddenObjects.has(object) &&
       !edit.isSessionRemoved(object) &&
       !isReplaced(object) &&
-      (state.isolatedLayerIndices?.has(facts.layer) ?? true)
+      isInIsolatedLayer(facts)
     )
   }
 
@@ -69,6 +69,11 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
     return layers.length > 0
       ? layers.every(lookups.isLayerVisible)
       : dataOf(object).tavikInitialVisible !== false
+  }
+
+  function isInIsolatedLayer({ layers }: AncestorState): boolean {
+    const { isolatedLayerIndices: isolated } = state
+    return isolated === null || layers.some((layer) => isolated.has(layer))
   }
 
   function isShownBySettings(object: Object3D, { annotation }: AncestorState): boolean {
