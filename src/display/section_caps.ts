@@ -110,11 +110,14 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
       if (group.children.length > 0) clearSectionCaps()
       return
     }
+    if (lastBuildMs < quickMs) {
+      rebuildSectionCaps()
+      return
+    }
     setOutcome({ ...state.sectionCapStatus, state: 'computing' })
     // What was closed before would hang in the air beside the moving plane.
-    const isQuick = lastBuildMs < quickMs
-    group.visible = isQuick
-    timer = setTimeout(rebuildSectionCaps, isQuick ? 0 : restMs)
+    group.visible = false
+    timer = setTimeout(rebuildSectionCaps, restMs)
   }
 
   return { rebuildSectionCaps, clearSectionCaps, scheduleSectionCapRebuild, updateSectionStatusText }

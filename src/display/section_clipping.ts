@@ -21,7 +21,6 @@ export function createSectionClipping(
   const state = session.display
   const clones = new Map<Material, Material>()
   let refreshFrame = 0
-  let refreshesMaterials = false
 
   function applySectionClipping() {
     restoreSectionMaterials()
@@ -111,30 +110,27 @@ export function createSectionClipping(
     sectionClippingPlanes.splice(0, sectionClippingPlanes.length, ...planes)
   }
 
+  /** A moved plane shows in the very next frame; new materials are made once for all changes before it. */
   function scheduleSectionRefresh({ rebuildMaterials = false }: { rebuildMaterials?: boolean } = {}) {
-    refreshesMaterials ||= rebuildMaterials
-    display.overlayChanged()
-    if (refreshFrame) return
-    refreshFrame = requestAnimationFrame(() => {
-      refreshFrame = 0
-      if (refreshesMaterials) {
-        applySectionClipping()
-      } else {
-        updateSectionRuntimePlanes()
-        // What is cut away throws no shadow.
-        session.shell.renderer.shadowMap.needsUpdate = true
-        scheduleSectionCapRebuild()
-      }
-      refreshesMaterials = false
+    if (!rebuildMaterials && !refreshFrame) {
+      updateSectionRuntimePlanes()
+      // What is cut away throws no shadow.
+      session.shell.renderer.shadowMap.needsUpdate = true
+      scheduleSectionCapRebuild()
       updateSectionPlaneMarker()
       display.overlayChanged()
+      return
+    }
+    refreshFrame ||= requestAnimationFrame(() => {
+      refreshFrame = 0
+      applySectionClipping()
+      updateSectionPlaneMarker()
     })
   }
 
   function cancelSectionRefresh() {
     cancelAnimationFrame(refreshFrame)
     refreshFrame = 0
-    refreshesMaterials = false
   }
 
   function isKeptBySection(object: Object3D, point: Vector3): boolean {

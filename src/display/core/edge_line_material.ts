@@ -119,20 +119,28 @@ void main() {
   vec4 clipStart = projectionMatrix * start;
   vec4 clipEnd = projectionMatrix * end;
   vec2 along = ( clipEnd.xy / clipEnd.w - clipStart.xy / clipStart.w ) * resolution;
-  along = along == vec2( 0.0 ) ? vec2( 1.0, 0.0 ) : normalize( along );
+  float span = length( along );
+  along = span == 0.0 ? vec2( 1.0, 0.0 ) : along / span;
 
   bool atEnd = ( gl_VertexID & 2 ) != 0;
-  vec2 offset = vec2( - along.y, along.x ) * ( ( gl_VertexID & 1 ) != 0 ? 1.0 : - 1.0 );
-  #ifdef CLOSES_CORNERS
-    offset += atEnd ? along : - along;
-  #else
-    if ( width > ${WIDEST_PLAIN_LINE} ) offset += atEnd ? along : - along;
-  #endif
-
   vec4 mvPosition = atEnd ? end : start;
-  gl_Position = atEnd ? clipEnd : clipStart;
+  vec4 here = atEnd ? clipEnd : clipStart;
+  vec4 there = atEnd ? clipStart : clipEnd;
+  float longer = width > ${WIDEST_PLAIN_LINE} ? width : 0.0;
+  #ifdef CLOSES_CORNERS
+    longer = width;
+  #endif
+  // Along the line itself: an end that only moves on the screen would keep its depth, and tilt the line into the surface.
+  float share = min( longer / max( span, 1e-6 ), 0.5 );
+  gl_Position = here + ( here - there ) * share * here.w / max( there.w + share * ( there.w - here.w ), 0.1 * there.w );
+  vec2 offset = vec2( - along.y, along.x ) * ( ( gl_VertexID & 1 ) != 0 ? 1.0 : - 1.0 );
   gl_Position.xy += offset * width / resolution * gl_Position.w;
+  // Just enough to win over the faces that meet in the line: a fraction of a pixel, seen from the side.
+  gl_Position.z -= 0.000002 * gl_Position.w;
   #include <logdepthbuf_vertex>
+  #ifdef USE_LOGARITHMIC_DEPTH_BUFFER
+    vFragDepth -= 0.00005 * gl_Position.w;
+  #endif
   #include <clipping_planes_vertex>
 }`
 

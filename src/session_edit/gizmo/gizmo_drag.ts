@@ -181,6 +181,7 @@ export function createGizmoDrag(
     }
     placePivot(moved)
     if (sectionPlane) display.scheduleSectionRefresh()
+    else display.scheduleSectionCapRebuild()
     display.objectsDragged(before.roots)
     field.scheduleMarkupRedraw()
   }

@@ -14,6 +14,8 @@ interface NestedLoop extends Contour {
   readonly inside: Point2
   /** For the way around a hollow: the one around its solid. */
   solid: NestedLoop | null
+  /** The ways around the hollows of its solid. */
+  readonly hollows: NestedLoop[]
   isHole: boolean
   /** Of the area that it surrounds. */
   holes: Loop[]
@@ -36,7 +38,7 @@ export function nestContours(solids: readonly (readonly Contour[])[], tolerance:
     if (inner.isRepeated && !solid) {
       inner.isHole = outer.isHole
       inner.holes = outer.holes
-    } else if (!outer.isHole && (solid || !inner.touches)) {
+    } else if (!outer.isHole && (solid || !(inner.touches || fillsHollow(inner, outer)))) {
       inner.isHole = true
       if (!inner.isRepeated) outer.holes.push(inner.loop)
     }
@@ -45,6 +47,10 @@ export function nestContours(solids: readonly (readonly Contour[])[], tolerance:
     .filter(({ isHole, isRepeated }) => !isHole && !isRepeated)
     .map(({ loop, holes }) => ({ outline: loop, holes }))
 }
+
+/** A bolt is as wide as its hole, and its corners may reach into the plate. */
+const fillsHollow = (inner: NestedLoop, { hollows }: NestedLoop) =>
+  hollows.some((hollow) => surrounds(hollow, inner.inside) || surrounds(inner, hollow.inside))
 
 const byLargest = (one: NestedLoop, other: NestedLoop) => other.size - one.size
 
@@ -55,6 +61,7 @@ function nestInSolid(contours: readonly Contour[], tolerance: number): NestedLoo
     box: boxOf(contour.loop),
     inside: innerPoint(contour.loop),
     solid: null,
+    hollows: [],
     isHole: false,
     holes: [],
     isRepeated: false,
@@ -62,7 +69,9 @@ function nestInSolid(contours: readonly Contour[], tolerance: number): NestedLoo
   const surrounding = findParents(nested.sort(byLargest), tolerance)
   for (const inner of nested) {
     const outer = surrounding.get(inner)
-    if (outer && !outer.solid) inner.solid = outer
+    if (!outer || outer.solid) continue
+    inner.solid = outer
+    outer.hollows.push(inner)
   }
   return nested
 }

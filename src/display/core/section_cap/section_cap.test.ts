@@ -118,6 +118,11 @@ test.each<[string, Mesh[], expected: { area: number; polygons: number; contours:
     [box(4, 4), mirrored(box(4, 4, 4))],
     { area: 32, polygons: 2, contours: 2 },
   ],
+  [
+    'a bolt that fills its hole',
+    [plateWithHole(), placed(new CylinderGeometry(2.02, 2.02, 10, 16).rotateX(Math.PI / 2))],
+    { area: 84 + 0.5 * 16 * 2.02 ** 2 * Math.sin(Math.PI / 8), polygons: 2, contours: 3 },
+  ],
   ['an open sheet', [sheet()], { area: 0, polygons: 0, contours: 0 }],
   ['a sheet that ends at a box', [box(10, 10), sheet()], { area: 100, polygons: 1, contours: 1 }],
 ])('the cut through %s', (_, meshes, { area, polygons, contours }) => {

@@ -82,8 +82,9 @@ function nodeFinder(nodes: Node[], { origin, x, y }: PlaneFrame, cellSize: numbe
     if (!node) {
       node = { index: nodes.length, point, ends: 0, edges: [] }
       nodes.push(node)
-      byCell.set(column * keyBase + row, node)
     }
+    // Also for one that lies beyond the border: what else ends in this cell must come to the same node.
+    byCell.set(column * keyBase + row, node)
     node.ends += 1
     const [u, v] = node.point
     node.point = [u + (point[0] - u) / node.ends, v + (point[1] - v) / node.ends]
@@ -92,13 +93,17 @@ function nodeFinder(nodes: Node[], { origin, x, y }: PlaneFrame, cellSize: numbe
 
   /** Two ends a hair apart may lie on either side of a cell's border. */
   function neighbour(point: Point2, column: number, row: number): Node | null {
-    const sideways = column + (point[0] / cellSize > column ? 1 : -1)
-    const upwards = row + (point[1] / cellSize > row ? 1 : -1)
-    for (const cell of [sideways * keyBase + row, column * keyBase + upwards, sideways * keyBase + upwards]) {
-      const node = byCell.get(cell)
-      if (node && distance(node.point, point) <= cellSize) return node
+    let nearest: Node | null = null
+    let least = cellSize
+    for (let x = column - 1; x <= column + 1; x++) {
+      for (let y = row - 1; y <= row + 1; y++) {
+        const node = byCell.get(x * keyBase + y)
+        if (!node || distance(node.point, point) > least) continue
+        nearest = node
+        least = distance(node.point, point)
+      }
     }
-    return null
+    return nearest
   }
 
   return nodeAt
