@@ -25,6 +25,12 @@ interface PatchHook {
   patchKey?: PatchKey | PlatePatchKey
 }
 
+/**
+ * Where the two sides of a thin sheet lie on each other, or the triangles of a bent one reach through each other, the front one is
+ * seen. From any distance this is about a quarter of a pixel: with more, what stands behind a back face would show through it.
+ */
+const BACK_DEPTH_BIAS = '2e-5'
+
 /** Share of the distance by which texts are drawn nearer, so that they win over the surface they lie on. */
 const TEXT_DEPTH_BIAS = 0.0005
 
@@ -58,7 +64,13 @@ export function installBackFaceColor(material: Material, color: ColorRepresentat
     program.uniforms.tavikBackColor = backColor
     program.fragmentShader = `uniform vec3 tavikBackColor;\n${program.fragmentShader.replace(
       '#include <opaque_fragment>',
-      '#include <opaque_fragment>\nif ( ! gl_FrontFacing ) gl_FragColor.rgb = tavikBackColor;',
+      `#include <opaque_fragment>
+      if ( ! gl_FrontFacing ) {
+        gl_FragColor.rgb = tavikBackColor;
+        #ifdef USE_LOGARITHMIC_DEPTH_BUFFER
+          gl_FragDepth += ${BACK_DEPTH_BIAS};
+        #endif
+      }`,
     )}`
   })
 }

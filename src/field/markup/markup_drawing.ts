@@ -10,6 +10,8 @@ import { createSvgElement } from './svg.ts'
 /** One markup as it stands on the page. */
 export interface DrawnMarkup {
   readonly id: string
+  /** Of a measurement. */
+  readonly lines: SVGElement | null
   readonly element: SVGElement
   /** What a tap must hit: of a measurement only the label. */
   readonly target: Element
@@ -21,6 +23,11 @@ export interface DrawnMarkup {
  */
 export type MarkupTargets = Map<string, Element>
 
+/** The lines of all measurements lie below the labels: across one, a line would strike its number out. */
+export function inLayers(drawn: readonly DrawnMarkup[]): SVGElement[] {
+  return [...drawn.flatMap(({ lines }) => lines ?? []), ...drawn.map(({ element }) => element)]
+}
+
 export function createMarkupDrawing(app: App, { drawMarkupItem }: MarkupItems) {
   const { session, measure } = app
   const { planMeasurementMark } = createMeasurementMarkPlans(app)
@@ -28,18 +35,20 @@ export function createMarkupDrawing(app: App, { drawMarkupItem }: MarkupItems) {
   /** Null when nothing of the markup is to be seen in the view. */
   function drawMarkup(markup: MarkupRecord, surface: LabelSurface): DrawnMarkup | null {
     if (measure.isMarkupOnRemovedObject(markup)) return null
-    const isMark = isMeasurement(markup)
-    const plan = isMark ? planMeasurementMark(markup, surface) : null
-    const nodes = plan ? drawMeasurementMark(plan) : isMark ? null : drawMarkupItem(markup, surface)
+    const state = session.field.selectedMarkupIds.has(markup.id) ? ' is-selected' : ''
+    const group = (name: string, nodes: readonly SVGElement[]) =>
+      createSvgElement('g', { class: name + state }, ...nodes)
+    if (isMeasurement(markup)) {
+      const plan = planMeasurementMark(markup, surface)
+      if (!plan) return null
+      const { lines, label } = drawMeasurementMark(plan)
+      const element = group('markup-item', [label])
+      return { id: markup.id, lines: group('markup-lines', lines), element, target: label }
+    }
+    const nodes = drawMarkupItem(markup, surface)
     if (!nodes) return null
-    const isSelected = session.field.selectedMarkupIds.has(markup.id)
-    const element = createSvgElement(
-      'g',
-      { class: isSelected ? 'markup-item is-selected' : 'markup-item' },
-      ...nodes,
-    )
-    // The label of a measurement comes last.
-    return { id: markup.id, element, target: isMark ? nodes[nodes.length - 1] : element }
+    const element = group('markup-item', nodes)
+    return { id: markup.id, lines: null, element, target: element }
   }
 
   return { drawMarkup }

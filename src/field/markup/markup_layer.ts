@@ -2,7 +2,7 @@ import type { LabelSurface } from '../../measure/records.ts'
 import type { App } from '../app.ts'
 import type { MarkupRecord } from '../records.ts'
 import type { DraftItems } from './draft_items.ts'
-import type { MarkupDrawing, MarkupTargets } from './markup_drawing.ts'
+import { inLayers, type MarkupDrawing, type MarkupTargets } from './markup_drawing.ts'
 import type { MarkupPlaces } from './markup_places.ts'
 import type { MarkupToolbar } from './markup_toolbar.ts'
 import type { PlanarMarkups } from './planar_markups.ts'
@@ -51,11 +51,7 @@ export function createMarkupLayer(
     const drawn = markups.flatMap((markup) => parts.drawMarkup(markup, surface) ?? [])
     targets.clear()
     for (const { id, target } of drawn) targets.set(id, target)
-    return [
-      ...drawn.map(({ element }) => element),
-      ...parts.drawDraftPoints(surface),
-      ...parts.drawSnapPreview(),
-    ]
+    return [...inLayers(drawn), ...parts.drawDraftPoints(surface), ...parts.drawSnapPreview()]
   }
 
   function layerSurface(): LabelSurface {

@@ -2,8 +2,14 @@ import { markupColors } from '../core/markup_colors.ts'
 import type { MarkLeader, MeasurementMarkPlan } from './measurement_mark_plan.ts'
 import { circleAt, createSvgElement, pointList, textBlock } from './svg.ts'
 
-/** Draws a planned measurement mark for the markup layer. A tap is compared with the last element: the label, and a mark smaller than it. */
-export function drawMeasurementMark(plan: MeasurementMarkPlan): SVGElement[] {
+/** A tap is compared with the label, to which the lines of a mark smaller than it belong. */
+export interface MeasurementMarkDrawing {
+  readonly lines: readonly SVGElement[]
+  readonly label: SVGElement
+}
+
+/** Draws a planned measurement mark for the markup layer. */
+export function drawMeasurementMark(plan: MeasurementMarkPlan): MeasurementMarkDrawing {
   const { color, paths, pathWidth, dash, leader, capsule } = plan
   const lines = paths.map((path) =>
     createSvgElement('polyline', {
@@ -17,8 +23,8 @@ export function drawMeasurementMark(plan: MeasurementMarkPlan): SVGElement[] {
   const leaderParts = leader ? drawLeader(leader, plan) : []
   const labelParts = [...(capsule ? [drawCapsule(plan)] : []), drawLabelText(plan)]
   return plan.label.besideFigure
-    ? [...leaderParts, createSvgElement('g', {}, ...lines, ...labelParts)]
-    : [...lines, ...leaderParts, createSvgElement('g', {}, ...labelParts)]
+    ? { lines: leaderParts, label: createSvgElement('g', {}, ...lines, ...labelParts) }
+    : { lines: [...lines, ...leaderParts], label: createSvgElement('g', {}, ...labelParts) }
 }
 
 function drawLeader({ points, arrow }: MarkLeader, { color, label }: MeasurementMarkPlan): SVGElement[] {

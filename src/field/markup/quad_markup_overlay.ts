@@ -6,7 +6,7 @@ import type { App } from '../app.ts'
 import { isMeasurement, isModelAnchored, isStroke } from '../core/markup_record.ts'
 import type { MarkupRecord } from '../records.ts'
 import type { DraftItems } from './draft_items.ts'
-import type { MarkupDrawing, MarkupTargets } from './markup_drawing.ts'
+import { inLayers, type MarkupDrawing, type MarkupTargets } from './markup_drawing.ts'
 import type { MarkupPlaces } from './markup_places.ts'
 import type { MarkupPlans } from './markup_plan.ts'
 import type { MarkupToolbar } from './markup_toolbar.ts'
@@ -66,7 +66,7 @@ export function createQuadMarkupOverlay(
   ): SVGElement[] {
     const drawn = markups.flatMap((markup) => parts.drawMarkup(fitted(markup, surface), surface) ?? [])
     for (const { id, target } of drawn) if (isActive || !targets.has(id)) targets.set(id, target)
-    return drawn.map(({ element }) => element)
+    return inLayers(drawn)
   }
 
   /** The markup as a small view shows it: fixed to the place where its point of the model stands there. */

@@ -19,15 +19,21 @@ export function createMarkupPainter(app: App) {
   function paintMarkups(pen: Pen, surface: LabelSurface) {
     const { camera, pixelScale } = surface
     const view = { camera, width: surface.width / pixelScale, height: surface.height / pixelScale }
-    for (const markup of session.field.markupRecords) {
-      // What lies in a plane is part of the scene, and in the picture already.
-      if (measure.isMarkupOnRemovedObject(markup) || isPlaneAnchored(markup)) continue
+    // What lies in a plane is part of the scene, and in the picture already.
+    const markups = session.field.markupRecords.filter(
+      (markup) => !measure.isMarkupOnRemovedObject(markup) && !isPlaneAnchored(markup),
+    )
+    const plans = new Map(
+      markups.filter(isMeasurement).map((mark) => [mark, planMeasurementMark(mark, surface)]),
+    )
+    pen.lineCap = 'round'
+    pen.lineJoin = 'round'
+    for (const plan of plans.values()) if (plan) paintMarkLines(pen, plan)
+    for (const markup of markups) {
       pen.save()
-      pen.lineCap = 'round'
-      pen.lineJoin = 'round'
       if (isMeasurement(markup)) {
-        const plan = planMeasurementMark(markup, surface)
-        if (plan) paintMeasurementMark(pen, plan)
+        const plan = plans.get(markup)
+        if (plan) paintMarkLabel(pen, plan)
       } else {
         pen.scale(pixelScale, pixelScale)
         const stroke = isStroke(markup) ? planStroke(markup, view) : null
@@ -107,9 +113,8 @@ function paintText(
   paintLines(pen, lines, { ...place, lineHeight, outlineWidth })
 }
 
-function paintMeasurementMark(pen: Pen, plan: MeasurementMarkPlan) {
-  const { color, paths, pathWidth, dash, leader, capsule, label } = plan
-  const { metrics, left, top, right, bottom } = label
+function paintMarkLines(pen: Pen, plan: MeasurementMarkPlan) {
+  const { color, paths, pathWidth, dash, leader, label } = plan
   pen.strokeStyle = pen.fillStyle = color
   pen.lineWidth = pathWidth
   if (dash) {
@@ -120,11 +125,16 @@ function paintMeasurementMark(pen: Pen, plan: MeasurementMarkPlan) {
   pen.setLineDash([])
   pen.lineCap = 'round'
   if (leader) {
-    pen.lineWidth = metrics.leaderStrokeWidthPx
+    const { leaderStrokeWidthPx, anchorRadiusPx } = label.metrics
+    pen.lineWidth = leaderStrokeWidthPx
     strokePath(pen, leader.points)
     if (leader.arrow) fillPath(pen, leader.arrow)
-    else paintDisc(pen, leader.points[0]!, metrics.anchorRadiusPx, metrics.leaderStrokeWidthPx)
+    else paintDisc(pen, leader.points[0]!, anchorRadiusPx, leaderStrokeWidthPx)
   }
+}
+
+function paintMarkLabel(pen: Pen, { color, capsule, label }: MeasurementMarkPlan) {
+  const { metrics, left, top, right, bottom } = label
   if (capsule) {
     pen.save()
     pen.shadowColor = 'rgb(0 0 0 / 0.58)'

@@ -42,8 +42,10 @@ test('an edge has the length that it has in the model, and leaves the copies of 
   expect([small, large].map((mesh) => measureAt(mesh, 0, 95 * mesh.scale.x)!.value)).toEqual([300, 600])
 })
 
-test('a rim is followed all the way round', () => {
-  const rim = measureAt(surface(new CylinderGeometry(100, 100, 50, 64).rotateX(Math.PI / 2)), 0, 90)!
+test('a rim is followed all the way round; where the true one is a circle it is measured as one', () => {
+  const pipe = new CylinderGeometry(100, 100, 50, 64).rotateX(Math.PI / 2)
+  expect(measureAt(surface(pipe, 'Brep'), 0, 90)!.value).toBeCloseTo(200 * Math.PI, 3)
+  const rim = measureAt(surface(pipe), 0, 90)!
   expect(rim.value).toBeCloseTo(64 * 200 * Math.sin(Math.PI / 64), 3)
   expect(rim.points).toHaveLength(65)
   expect(rim.points.at(-1)).toEqual(rim.points[0])

@@ -2,9 +2,11 @@ import { type BufferAttribute, type BufferGeometry, type Intersection, type Mesh
 import { dataOf } from '../../display/core/user_data_keys.ts'
 import type { NakedEdgeData } from '../../model_loading/core/object_metadata.ts'
 import type { Point3 } from '../records.ts'
+import { fitCircle } from './circle_fit.ts'
 import { buildEdgeGraph, type EdgeGraph, walkEdgeChain } from './edge_graph.ts'
 import { distanceToPath, pickNearestEdge, pickNearestPath, type TapInView } from './nearest_edge.ts'
 import { distanceBetween, polylineLength } from './polyline.ts'
+import { edgePrecision } from './stored_precision.ts'
 
 /** An edge of a surface, measured as closely as the model allows. Model units. */
 export interface MeasuredEdge {
@@ -34,8 +36,14 @@ export function measureEdgeChainLength(hit: Intersection, tap: TapInView): Measu
   const tapOnMesh = { place: tap.place, project: (point: Point3) => tap.project(toWorld(point)) }
   const found = nearestEdgeAt(tapOnMesh, hit)
   const points = found?.points.map(toWorld) ?? []
-  const value = polylineLength(points)
+  const value = found?.warning ? roundedLength(points, mesh) : polylineLength(points)
   return found && value > 0 ? { ...found, points, value } : null
+}
+
+/** Of points that only approach an edge: their steps cut a round one short. */
+function roundedLength(points: readonly Point3[], mesh: Mesh): number {
+  const circle = fitCircle(points, { pickedPoint: points[0]!, storageTolerance: 2 * edgePrecision(mesh) })
+  return circle.ok ? (circle.radius * circle.spanDegrees * Math.PI) / 180 : polylineLength(points)
 }
 
 /** The rims of a surface come with the file, closer to the truth than its display mesh; but a tap may mean a fold beside one. */
