@@ -123,7 +123,7 @@ export interface FieldComponentRecord {
   /** Place in the index. */
   readonly index: number
   readonly objects: readonly Object3D[]
-  /** Of the numbered block around the objects, then of each object: its own, or those of the nearest node above it. */
+  /** Of each object, its own or those of the nearest node above it; then of the numbered block around them. */
   readonly attributes: readonly (ObjectAttributes | undefined)[]
   /** Not empty for a group of the file. */
   readonly groupIds: readonly string[]

@@ -49,6 +49,8 @@ export interface FieldServices {
   removeMarkups(markups: readonly MarkupRecord[]): void
   /** Stored markups take the place of all others; `savedAspect`: width by height of the view that they were stored with. */
   restoreMarkups(stored: readonly MarkupRecord[], savedAspect: number): void
+  /** When the view gets another width by height: what points at a panel goes on pointing at it. */
+  moveMarkupsWithView(formerAspect: number, aspect: number): void
 
   // Selection of markups
 

@@ -89,6 +89,7 @@ export function createIsolation({ session, shell, loading, navigation, selection
 
   /** Layer switches, layer isolation and locks stay as they are. */
   function restoreAllObjects() {
+    field.clearFilters()
     state.hiddenObjects.clear()
     edit.restoreSessionDeletedObjects({ announce: false })
     edit.clearSessionRemoved()

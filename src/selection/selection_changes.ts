@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import { isCountedName } from '../field/core/board_numbers.ts'
+import { componentName, isCountedName } from '../field/core/board_numbers.ts'
 import type { FieldComponentRecord } from '../field/records.ts'
 import { cameraPose } from '../navigation/core/camera_math.ts'
 import { setShown } from '../page/elements/element_state.ts'
@@ -143,7 +143,7 @@ export function createSelectionChanges(
 
   function ownNameOf({ annotation, root, componentRecord }: SelectionItem): string {
     if (annotation) return loading.findAnnotationText(root)
-    const number = componentRecord?.boardNumbers[0] ?? ''
+    const number = componentRecord ? componentName(componentRecord) : ''
     // The parts of a block are often just counted; the block has a name of its own.
     const isBlock = loading.instanceRootOf(root) !== null
     return isBlock && componentRecord?.names.includes(number) && isCountedName(number) ? '' : number

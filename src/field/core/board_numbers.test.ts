@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import {
   boardNumberCompareKey,
   boardNumberOfName,
+  componentName,
   extractBoardNumber,
   isCountedName,
   normalizeBoardNumberKey,
@@ -45,4 +46,10 @@ test('parts that are just counted are no panels', () => {
     false,
     false,
   ])
+})
+
+test('a component is called by its own name rather than by a text beside it', () => {
+  const labels = [{ method: 'nearest', boardNumber: 'AX-3' }]
+  const nameOf = (name: string) => componentName({ boardNumbers: ['AX-3'], names: [name], labels })
+  expect(['幕墙板 12 号', 'Mesh 3', '框1'].map(nameOf)).toEqual(['幕墙板 12 号', 'AX-3', 'AX-3'])
 })

@@ -60,3 +60,24 @@ export function boardNumberOfName(name: string): string {
 export function isCountedName(name: string): boolean {
   return /^\p{L}+\d$/u.test(name)
 }
+
+/**
+ * What a component is called. A text beside it may be about something else, an axis for instance: a name with a number of its
+ * own, however it is written, comes first.
+ */
+export function componentName({
+  boardNumbers,
+  names,
+  labels,
+}: {
+  readonly boardNumbers: readonly string[]
+  readonly names: readonly string[]
+  readonly labels: readonly { readonly method: string; readonly boardNumber: string }[]
+}): string {
+  const [number = ''] = boardNumbers
+  const isOnlyBeside = labels.some(
+    ({ method, boardNumber }) => method === 'nearest' && boardNumber === number,
+  )
+  const numbered = names.find((name) => /\d/.test(name) && !genericName.test(name) && !isCountedName(name))
+  return (isOnlyBeside && numbered) || number
+}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fitMarkupsToShape } from './markup_shape.ts'
+import { fitMarkupsToShape, moveWithView } from './markup_shape.ts'
 
 test.each([
   ['on its side', 0.5, 2, [0.45, 0.6]],
@@ -10,4 +10,11 @@ test.each([
   const arrow = { id: 'a', type: 'arrow', color: '#ff0000', x1: 0.3, y1: 0.6 } as const
   const [fitted] = fitMarkupsToShape([arrow], savedAspect, aspect)
   expect(fitted).toEqual({ ...arrow, x1: expect.closeTo(x1!), y1: expect.closeTo(y1!) })
+})
+
+test('an arrow keeps its panel while a keyboard takes half the height', () => {
+  const arrow = { id: 'a', type: 'arrow', color: '#ff0000', x1: 0.3, y1: 0.6 } as const
+  const moved = moveWithView(arrow, 0.5, 1)
+  expect(moved).toEqual({ ...arrow, x1: 0.3, y1: expect.closeTo(0.7) })
+  expect(moveWithView(moved, 1, 0.5)).toEqual({ ...arrow, y1: expect.closeTo(0.6) })
 })

@@ -1,3 +1,4 @@
+import { heightAfterReshape } from '../../navigation/core/camera_math.ts'
 import type { MarkupRecord } from '../records.ts'
 
 const across = ['x', 'x1', 'x2'] as const
@@ -15,14 +16,35 @@ export function fitMarkupsToShape(
   if (!(savedAspect > 0) || Math.abs(savedAspect / aspect - 1) < 0.01) return [...markups]
   const width = Math.min(1, savedAspect / aspect)
   const height = Math.min(1, aspect / savedAspect)
-  return markups.map((markup) => {
-    const fitted = { ...markup }
-    for (const place of across) if (markup[place] !== undefined) fitted[place] = scaled(markup[place], width)
-    for (const place of down) if (markup[place] !== undefined) fitted[place] = scaled(markup[place], height)
-    if (markup.offsetX !== undefined) fitted.offsetX = markup.offsetX * width
-    if (markup.offsetY !== undefined) fitted.offsetY = markup.offsetY * height
-    return fitted
-  })
+  return markups.map((markup) => scaleMarkup(markup, width, height))
+}
+
+/**
+ * A markup on the screen after the view itself got another shape. Its shorter side goes on showing the same, and what pointed at
+ * a panel points at it still.
+ */
+export function moveWithView<Markup extends Partial<MarkupRecord>>(
+  markup: Markup,
+  formerAspect: number,
+  aspect: number,
+): Markup {
+  if (!(formerAspect > 0) || markup.screenQuadView) return markup
+  const growth = heightAfterReshape(formerAspect, aspect)
+  return scaleMarkup(markup, formerAspect / (growth * aspect), 1 / growth)
+}
+
+/** Around the middle of the view. */
+function scaleMarkup<Markup extends Partial<MarkupRecord>>(
+  markup: Markup,
+  width: number,
+  height: number,
+): Markup {
+  const fitted = { ...markup }
+  for (const place of across) if (markup[place] !== undefined) fitted[place] = scaled(markup[place], width)
+  for (const place of down) if (markup[place] !== undefined) fitted[place] = scaled(markup[place], height)
+  if (markup.offsetX !== undefined) fitted.offsetX = markup.offsetX * width
+  if (markup.offsetY !== undefined) fitted.offsetY = markup.offsetY * height
+  return fitted
 }
 
 /** Places are fractions of the view. */

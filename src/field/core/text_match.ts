@@ -3,7 +3,7 @@ import type { TextRecord } from '../../session_edit/labels/text_replace_host.ts'
 /** Finds what was typed in the texts of the model. Every limit refuses the whole search and says so: nothing is left out quietly. */
 
 /** Texts that one search looks through. */
-const mostRecords = 5000
+export const mostRecords = 5000
 /** Matches that are listed, and texts that are selected at once. */
 export const mostListed = 500
 

@@ -3,7 +3,7 @@ import { pageStorage } from '../../shell/core/storage.ts'
 import type { App } from '../app.ts'
 import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
 import { soundMarkups } from '../core/markup_record.ts'
-import { fitMarkupsToShape } from '../core/markup_shape.ts'
+import { fitMarkupsToShape, moveWithView } from '../core/markup_shape.ts'
 import { readSiteIssues } from '../core/site_issue_store.ts'
 import type { MarkupRecord } from '../records.ts'
 
@@ -17,19 +17,24 @@ export function createUnsavedMarks({ ui, session, navigation }: App) {
       ...navigation.savedSnapshots().map(({ session: { markups, camera } }) => ({ markups, ...camera })),
     ]
     const kept = new Set(saved.flatMap(({ markups, aspect }) => textsOf(soundMarkups(markups), aspect)))
-    return !marks.every((mark) => kept.has(JSON.stringify(mark)))
+    return !marks.every((mark) => kept.has(textOf(mark)))
   }
 
-  /** As they were saved, and as they come back to this phone. */
+  /** As they were saved, as they come back to this phone, and as they move when it is turned. */
   function textsOf(markups: readonly MarkupRecord[], savedAspect: unknown): string[] {
-    const fitted = fitMarkupsToShape(markups, numberOr(savedAspect, 0), navigation.viewportAspect())
-    return [...markups, ...fitted].map((mark) => JSON.stringify(mark))
+    const shapes = [numberOr(savedAspect, 0), navigation.viewportAspect()] as const
+    const moved = markups.map((markup) => moveWithView(markup, ...shapes))
+    return [...markups, ...fitMarkupsToShape(markups, ...shapes), ...moved].map(textOf)
   }
 
   /** The note of an issue that was brought back stands in the field, too. */
   function hasUnsavedNote(): boolean {
+    const saved = savedIssues()
     const note = ui.issueNote.value.trim()
-    return note !== '' && !savedIssues().some((issue) => issue.note === note)
+    if (note !== '' && !saved.some((issue) => issue.note === note)) return true
+    // Storage may have refused an issue that is on the page's list.
+    const kept = new Set(saved.map((issue) => JSON.stringify(issue)))
+    return session.field.siteIssues.some((issue) => !kept.has(JSON.stringify(issue)))
   }
 
   function savedIssues() {
@@ -39,3 +44,7 @@ export function createUnsavedMarks({ ui, session, navigation }: App) {
 
   return { hasUnsavedMarks, hasUnsavedNote }
 }
+
+/** Without the last digits of numbers, which change when the phone is turned and turned back. */
+const textOf = (markup: MarkupRecord) =>
+  JSON.stringify(markup, (_, value) => (typeof value === 'number' ? Number(value.toPrecision(9)) : value))

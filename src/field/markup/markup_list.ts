@@ -1,6 +1,6 @@
 import type { App } from '../app.ts'
 import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
-import { fitMarkupsToShape } from '../core/markup_shape.ts'
+import { fitMarkupsToShape, moveWithView } from '../core/markup_shape.ts'
 import type { MarkupRecord } from '../records.ts'
 
 /** Which markups there are, measurements among them. Whoever changes it asks for a redraw of the markup layer. */
@@ -25,5 +25,12 @@ export function createMarkupList({ session, navigation, field }: App) {
     field.clearMarkupSelection()
   }
 
-  return { addMarkups, removeMarkups, restoreMarkups }
+  function moveMarkupsWithView(formerAspect: number, aspect: number) {
+    if (formerAspect === aspect) return
+    // The keyboard comes up while a text is written and goes when it stands.
+    const places = [...state.markupRecords, state.markupDialogPoint ?? {}]
+    for (const place of places) Object.assign(place, moveWithView(place, formerAspect, aspect))
+  }
+
+  return { addMarkups, removeMarkups, restoreMarkups, moveMarkupsWithView }
 }

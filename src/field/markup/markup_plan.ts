@@ -10,6 +10,7 @@ import type { App } from '../app.ts'
 import { captionPlace } from '../core/label_geometry.ts'
 import { fallbackMarkupColor, isModelAnchored } from '../core/markup_record.ts'
 import { toPixels } from '../core/view_projection.ts'
+import { wrapLines } from '../core/wrapped_lines.ts'
 import type { MarkupRecord, MarkupView } from '../records.ts'
 import type { MarkupPlaces } from './markup_places.ts'
 
@@ -123,7 +124,14 @@ export function createMarkupPlans({ measure }: App, places: MarkupPlaces) {
 
 export type MarkupPlans = ReturnType<typeof createMarkupPlans>
 
-const linesOf = ({ text = '' }: MarkupRecord) => text.split('\n')
+/** In letter heights: at the usual size such a line fits on a phone held upright. */
+const widestLine = 26
+
+/** Chinese characters are as wide as they are high, others about half that. */
+const widthOf = (line: string) =>
+  [...line].reduce((width, letter) => width + (letter > '\u00ff' ? 1 : 0.6), 0)
+
+const linesOf = ({ text = '' }: MarkupRecord) => wrapLines(text, widestLine, widthOf)
 
 /** Of the lines after the first. */
 const extraHeight = (markup: MarkupRecord) =>

@@ -1,3 +1,4 @@
+import { textWithin } from '../../navigation/core/stored_values.ts'
 import { viewTitles } from '../../navigation/core/view_names.ts'
 import type { App } from '../app.ts'
 import { downloadFileName, pictureTitle } from '../core/output_texts.ts'
@@ -11,7 +12,7 @@ const failureMessageMs = 5000
 
 /** The picture of field work: the view with its markups, and below it what it is about. */
 export function createSiteScreenshot(app: App) {
-  const { ui, session, shell, display, navigation, measure } = app
+  const { ui, session, shell, display, navigation, measure, field } = app
   const { paintMarkups } = createMarkupPainter(app)
 
   function composeSiteScreenshot(): HTMLCanvasElement {
@@ -62,9 +63,18 @@ export function createSiteScreenshot(app: App) {
       file: session.loading.openFileInfo?.name ?? '',
       component: component?.name ?? '未指定构件',
       layer: component?.layer ?? '未指定',
-      note: ui.issueNote.value.trim() || '见箭头 / 文字标记',
+      note: ui.issueNote.value.trim() || savedNote(component?.id ?? '') || '见箭头 / 文字标记',
       time: new Date().toLocaleString('zh-CN'),
     }
+  }
+
+  /** Saving an issue empties the field, and the picture that follows is about that issue. */
+  function savedNote(componentId: string): string {
+    const { siteIssues, markupRecords } = session.field
+    const issue = siteIssues.at(-1)
+    const showsSomething = componentId !== '' || markupRecords.length > 0
+    const isAboutIssue = showsSomething && issue?.objectId === componentId && !field.hasUnsavedMarks()
+    return isAboutIssue ? textWithin(issue.note, 500) : ''
   }
 
   function siteScreenshotTitle(): string {

@@ -40,14 +40,16 @@ function componentRecord(
   { layerPathOf }: IndexRules,
 ): FieldComponentRecord {
   const blocks = [...new Set(parts.flatMap((part) => part.block ?? []))]
-  const attributes = [...blocks, ...parts].map((owner) => owner.attributes)
+  // The texts of the placement count more than those of the parts, which all placements share.
+  const attributes = [...parts, ...blocks].map((owner) => owner.attributes)
   const groupIds = distinctTexts(parts.flatMap((part) => part.groupIds))
   const names = distinctTexts([
     ...blocks.map((block) => block.attributes.name ?? ''),
     ...parts.map((part) => part.attributes?.name || part.object.name),
   ])
   const types = distinctTexts(parts.map((part) => part.type))
-  const layerIndices = [...new Set(attributes.flatMap((record) => record?.layerIndex ?? []))]
+  const layers = [...blocks, ...parts].flatMap((owner) => owner.attributes?.layerIndex ?? [])
+  const layerIndices = [...new Set(layers)]
   const layerPaths = distinctTexts(layerIndices.map(layerPathOf))
   const userTexts = mergeUserTexts(attributes)
   const boardNumbers = boardNumbersIn(userTexts, names)

@@ -2,7 +2,7 @@ import type { Object3D } from 'three'
 import { isPlainMesh } from '../../display/core/user_data_keys.ts'
 import type { AnnotationLabelRecord, ObjectSearchRecord } from '../../model_loading/records.ts'
 import type { App } from '../app.ts'
-import { normalizeBoardNumberKey } from '../core/board_numbers.ts'
+import { componentName, normalizeBoardNumberKey } from '../core/board_numbers.ts'
 import { queryComponents } from '../core/component_query.ts'
 import type { FieldComponentRecord } from '../records.ts'
 
@@ -74,11 +74,11 @@ export function createComponentSearch({ session, edit }: App) {
 function resultOf(component: FieldComponentRecord, key: string): FieldSearchResult {
   const { objects, boardNumbers, names, types, labels, layerPath } = component
   const isMeant = (number: string) => normalizeBoardNumberKey(number).includes(key)
-  const number = boardNumbers.find(isMeant) ?? boardNumbers[0]
+  const found = boardNumbers.find(isMeant) ?? names.find(isMeant)
   const label = labels.find(({ boardNumber }) => isMeant(boardNumber))
   return {
     object: objects.find(isPlainMesh) ?? objects[0]!,
-    name: number ?? names[0] ?? types[0] ?? '',
+    name: found ?? (componentName(component) || names[0] || types[0] || ''),
     layerName: layerPath,
     isNearLabel: label?.method === 'nearest',
     component,

@@ -9,6 +9,7 @@ import { createSearchIndex } from './search_index.ts'
 
 const searchHint = '模型打开后，可搜索对象名、图层名和自定义属性。'
 const nothingFound = '没有找到。请检查板号是否写在对象名、图层名、UserText或附近文字中。'
+const onlyInTexts = '没有这样的板号或构件，但模型文字中有。请点“文本编号查找/替换”逐个查看。'
 
 /** The panel for work on site: search, filters, markups, issues and pictures. */
 export function createFieldPanel(app: App) {
@@ -39,9 +40,16 @@ export function createFieldPanel(app: App) {
     raiseCover(ui.fieldPanel)
     const results = searchFieldComponents(ui.boardSearch.value)
     ui.searchResults.replaceChildren(
-      ...(results.length > 0 ? results.map(resultButton) : [hint(nothingFound)]),
+      ...(results.length > 0
+        ? results.map(resultButton)
+        : [hint(isInTexts(ui.boardSearch.value) ? onlyInTexts : nothingFound)]),
     )
     if (results.length === 1) showResult(results[0]!)
+  }
+
+  function isInTexts(typed: string): boolean {
+    const wanted = typed.trim().toLowerCase()
+    return wanted !== '' && edit.listTextRecords().some(({ text }) => text.toLowerCase().includes(wanted))
   }
 
   /** Names and layers come from the file and go in as text. */

@@ -8,6 +8,7 @@ import {
   findTextMatches,
   isRefused,
   mostListed,
+  mostRecords,
   type Refusal,
   type TextCursor,
   type TextMatch,
@@ -112,10 +113,16 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
     }
   }
 
+  /** Where a file has more texts than one search looks through, hiding layers or objects makes them fewer. */
+  function searchedTexts(): TextRecord[] {
+    const texts = edit.listTextRecords()
+    return texts.length > mostRecords ? texts.filter(({ hidden }) => !hidden) : texts
+  }
+
   /** Looks through the texts as they are now and lists the matches, or answers why there are none. */
   function listMatches(): FoundInModel | Refusal {
     const search = readSearch()
-    const records = edit.listTextRecords()
+    const records = searchedTexts()
     const found = search.query ? findTextMatches(records, search) : { refusal: nothingTyped }
     const result = isRefused(found) || found.matchCount > 0 ? found : { refusal: nothingFound }
     if (isRefused(result)) {
@@ -235,7 +242,7 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
     if (replacement === null) return
     const search = readSearch()
     const plan = search.query
-      ? planReplaceAll(edit.listTextRecords(), search, replacement)
+      ? planReplaceAll(searchedTexts(), search, replacement)
       : { refusal: nothingTyped }
     if (!isRefused(plan) && !edit.confirmTextReplacement(plan.preview)) {
       showStatus(['已取消全部替换。', plan.preview], 'neutral')
