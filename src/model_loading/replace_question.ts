@@ -26,6 +26,7 @@ export function createReplaceQuestion({ session, shell, field }: App) {
         '想保留标记和备注，请先点“取消”，再点“保存现场问题”。原始3DM文件不会改变。',
       confirmLabel: '打开新模型',
       cancelName: '取消打开',
+      comesUnasked: true,
     })
   }
 

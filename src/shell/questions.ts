@@ -9,7 +9,12 @@ export interface Question {
   readonly confirmLabel: string
   /** What the cancel buttons do, for those who can't see them. */
   readonly cancelName: string
+  /** Another app may be the reason: a finger may be on its way to something else. */
+  readonly comesUnasked?: true
 }
+
+/** In milliseconds: so long a question that comes unasked takes no answer. */
+const surpriseMs = 600
 
 const markup = `
   <section class="dialog" role="dialog" aria-modal="true" aria-labelledby="questionTitle" aria-describedby="questionText">
@@ -40,6 +45,7 @@ export function createQuestions({ ui, session, shell }: App) {
   function openDialog(question: Question, resolve: (confirmed: boolean) => void) {
     const formerFocus = document.activeElement as HTMLElement | null
     const dialog = buildDialog(question)
+    const buttons = dialog.querySelectorAll<HTMLButtonElement>('[data-answer]')
 
     function answer(confirmed: boolean) {
       document.removeEventListener('keydown', onKeyDown, true)
@@ -58,12 +64,19 @@ export function createQuestions({ ui, session, shell }: App) {
 
     document.addEventListener('keydown', onKeyDown, true)
     session.shell.confirmDialogCloser = () => answer(false)
-    for (const button of dialog.querySelectorAll<HTMLElement>('[data-answer]')) {
+    for (const button of buttons) {
+      button.disabled = question.comesUnasked === true
       button.addEventListener('click', () => answer(button.dataset.answer === 'yes'))
     }
     // Beside the toast, which gives way to the dialogs it stands with.
     ui.toast.before(dialog)
-    requestAnimationFrame(() => dialog.querySelector<HTMLElement>('[data-answer="yes"]')?.focus())
+    if (question.comesUnasked) setTimeout(takeAnswers, surpriseMs, 'no')
+    else requestAnimationFrame(() => takeAnswers('yes'))
+
+    function takeAnswers(focused: 'yes' | 'no') {
+      for (const button of buttons) button.disabled = false
+      dialog.querySelector<HTMLElement>(`.button[data-answer="${focused}"]`)!.focus()
+    }
   }
 
   return { askUser }

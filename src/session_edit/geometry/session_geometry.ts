@@ -197,10 +197,17 @@ export function createSessionGeometry(
   /** Puts new objects into the model as one undo entry; false when there is nothing to add or it could not be recorded. */
   function addToModel(label: string, objects: readonly Object3D[]): boolean {
     if (objects.length === 0) return false
+    const selectionItems = selection.currentSelectionItems()
+    const origins = selectionItems.flatMap(({ roots }) => roots)
     attach(objects)
     const recorded = edit.recordSessionEdit({
       label,
-      undo: () => changePresence(objects, () => detach(objects)),
+      undo: () =>
+        changePresence(objects, () => {
+          const wereSelected = objects.some((object) => session.selection.selectedMembers.has(object))
+          detach(objects)
+          if (wereSelected) edit.reselectObjects(origins, 'mixed', { preserveView: true, selectionItems })
+        }),
       redo: () => changePresence(objects, () => attach(objects)),
     })
     if (!recorded) detach(objects)

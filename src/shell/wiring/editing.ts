@@ -71,13 +71,13 @@ function wireProperties({ ui, edit }: App) {
   })
 }
 
-function wireGeometryParameters({ ui, session, edit }: App) {
+function wireGeometryParameters({ ui, session, measure, edit }: App) {
   const close = () => edit.closeGeometryParameterDialog()
   onClick([ui.closeGeometryParameter, ui.cancelGeometryParameter, ui.geometryParameterBackdrop], close)
   wireDialogKeys(ui.geometryParameterDialog, close)
   ui.geometryParameterForm.addEventListener('submit', (event) => {
     event.preventDefault()
-    const distance = Number(ui.geometryParameterValue.value)
+    const distance = Number(ui.geometryParameterValue.value) / (measure.millimetersPerModelUnit() ?? 1)
     const pointCount = Math.min(512, Math.max(2, Number.parseInt(ui.geometryParameterCount.value, 10) || 16))
     switch (session.edit.geometryParameterCommand) {
       case 'offset-curve':
