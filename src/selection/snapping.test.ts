@@ -60,9 +60,13 @@ describe('what a pointer snaps to', () => {
     expect(snapIn(objects as Object3D[], x as number, z as number)).toEqual(expected)
   })
 
-  test('the nearest point of a fine curve, however many segments lie below the finger', () => {
-    const points = Array.from({ length: 201 }, (_, i): [number, number, number] => [i, 0, 0])
-    expect(snapIn([line(...points)], 100.4, 10)).toEqual(['vertex', 100, 0, 0])
+  test('the nearest point of a fine curve or its end, but none of the many points that it is drawn with', () => {
+    const arc = Array.from({ length: 181 }, (_, i): [number, number, number] => {
+      const angle = (i * Math.PI) / 360
+      return [100 * Math.cos(angle), 0, 100 * Math.sin(angle)]
+    })
+    expect(snapIn([line(...arc)], 96, 12)).toEqual(['endpoint', 100, 0, 0])
+    expect(snapIn([line(...arc)], 80, 80)![0]).toBe('curve-nearest')
   })
 
   test('the nearer corner, with the finger on the joint between two panels and a wall behind it', () => {

@@ -69,12 +69,24 @@ function pointsOfLine(hit: Intersection): [SnapType, Vector3][] {
   const { start, end } = drawnRange(geometry)
   const from = hit.index ?? start
   const segment = [from, Math.min(from + 1, end - 1)]
-  const ends = 'isLineSegments' in hit.object ? segment : [start, end - 1]
+  const isPairs = 'isLineSegments' in hit.object
+  const ends = isPairs ? segment : [start, end - 1]
+  const place = (at: number) => vertexOf(hit, vertexAt(geometry, at))
+  const isCorner = (at: number) =>
+    at > start && at < end - 1 && bendAt(place(at - 1), place(at), place(at + 1)) > leastBend
+  const corners = isPairs ? [] : segment.filter(isCorner)
   return [
-    ...ends.map((at): [SnapType, Vector3] => ['endpoint', vertexOf(hit, vertexAt(geometry, at))]),
-    ...segment.map((at): [SnapType, Vector3] => ['vertex', vertexOf(hit, vertexAt(geometry, at))]),
+    ...ends.map((at): [SnapType, Vector3] => ['endpoint', place(at)]),
+    ...corners.map((at): [SnapType, Vector3] => ['vertex', place(at)]),
     ['curve-nearest', hit.point],
   ]
+}
+
+/** In radians. An arc is drawn as a polyline, too: what bends less is one of its many points, and no corner. */
+const leastBend = (4 * Math.PI) / 180
+
+function bendAt(before: Vector3, corner: Vector3, after: Vector3): number {
+  return before.sub(corner).negate().angleTo(after.sub(corner))
 }
 
 function vertexOf({ object }: Intersection, vertex: number): Vector3 {
