@@ -13,6 +13,7 @@ import {
   Vector3,
 } from 'three'
 import { expect, test } from 'vitest'
+import { createSceneApp } from '../../tests/support/scene_app.ts'
 import { collectBoundsTreeCandidates } from './bounds_trees.ts'
 import { choosePickedHit } from './core/pick_choice.ts'
 import { raycastLine, raycastPoints } from './core/thin_raycast.ts'
@@ -95,4 +96,14 @@ test('trees go to the largest meshes first, until the budget is crossed', () => 
   for (const geometry of [small, large, middle, large, new BoxGeometry()]) root.add(new Mesh(geometry))
   expect(collectBoundsTreeCandidates(root, 4000)).toEqual([large, middle])
   expect(collectBoundsTreeCandidates(root, 9000)).toEqual([large, middle, small])
+})
+
+test('a finger on a bar or just beside it means the bar, and its axis only where that sticks out', () => {
+  const panel = new Mesh(new BoxGeometry(60, 2, 60).translate(150, 0, 0))
+  const bar = new Mesh(new BoxGeometry(100, 20, 20))
+  const axis = new Line(new BufferGeometry().setFromPoints([new Vector3(-90, 0, 0), new Vector3(90, 0, 0)]))
+  const { app, pointerAt } = createSceneApp(bar, axis, panel)
+  const pickAt = (x: number, z: number) => app.selection.pickObjectAt(pointerAt(x, z))
+  expect([pickAt(0, 0), pickAt(0, 24), pickAt(80, 0)]).toEqual([bar, bar, axis])
+  expect([pickAt(0, 60), pickAt(190, 0)]).toEqual([null, null])
 })

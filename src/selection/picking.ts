@@ -1,21 +1,30 @@
 import type { Intersection, Object3D } from 'three'
+import { kindFlags } from '../model_loading/core/object_kinds.ts'
 import { setExpanded, setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
 import { choosePickedHit } from './core/pick_choice.ts'
 import type { InteractionContexts } from './interaction_context.ts'
 import type { PickRay } from './pick_ray.ts'
 import type { InteractionContext, PointerRecord } from './records.ts'
+import { createSight } from './sight.ts'
 
 /** A finger covers more than the tip of a mouse pointer. */
 const pickRadiusPx = (pointerType: string | undefined) => (pointerType === 'mouse' ? 14 : 22)
 
+/** Where to look for a thin bar beside a finger, in pixels, and how wide one is at most. */
+const besideRadii = [5, 10, 15]
+const thinPx = 20
+const directions = Array.from({ length: 8 }, (_, index) => (index * Math.PI) / 4)
+
+/** Whether a curve is hidden costs a ray for each place: so many curves near a finger are asked, at so many places each. */
+const mostCurvesAsked = 12
+const mostPlacesAsked = 6
+
 /** From a tap to the object or the section plane that it means. */
-export function createPicking(
-  { ui, session, shell, loading, display, selection, edit }: App,
-  contexts: InteractionContexts,
-  ray: PickRay,
-) {
+export function createPicking(app: App, contexts: InteractionContexts, ray: PickRay) {
+  const { ui, session, shell, loading, display, selection, edit } = app
   const state = session.selection
+  const sight = createSight(app, ray)
 
   function pickObjectAt(pointer: PointerRecord): Object3D | null {
     if (!session.loading.currentModel) return null
@@ -24,7 +33,63 @@ export function createPicking(
     if (!context) return null
     const radius = ray.worldRadius(context, pickRadiusPx(pointer.pointerType))
     const hits = allowedHits(ray.modelHits(pointer, context, radius))
-    return choosePickedHit(hits, radius, loading.isAnnotationObject)?.object ?? null
+    const hit = meantHit(hits, radius, pointer)
+    if (hit) return hit.object
+    return state.pickRejectionNotified || pointer.pointerType === 'mouse' ? null : barBeside(pointer)
+  }
+
+  /** The axis of a bar lies inside of it: a finger means what nobody sees only where there is nothing else. */
+  function meantHit(
+    hits: readonly Intersection[],
+    radius: number,
+    pointer: PointerRecord,
+  ): Intersection | null {
+    const choose = (among: readonly Intersection[]) =>
+      choosePickedHit(among, radius, loading.isAnnotationObject)
+    const chosen = choose(hits)
+    let left = hits
+    for (let asked = 0; asked < mostCurvesAsked; asked++) {
+      const next = choose(left)
+      if (!next || !isCurve(next.object) || isCurveSeen(next.object, left, pointer)) return next ?? chosen
+      left = left.filter(({ object }) => object !== next.object)
+    }
+    return choose(hits.filter(({ object }) => !isCurve(object))) ?? chosen
+  }
+
+  function isCurve(object: Object3D): boolean {
+    const { isLine, isPoints } = kindFlags(object)
+    return Boolean(isLine || isPoints) && !loading.isAnnotationObject(object)
+  }
+
+  function isCurveSeen(object: Object3D, hits: readonly Intersection[], pointer: PointerRecord): boolean {
+    const own = hits.filter((hit) => hit.object === object)
+    own.sort((one, other) => (one.distanceToRay ?? 0) - (other.distanceToRay ?? 0))
+    return own
+      .slice(0, mostPlacesAsked)
+      .some(({ point }) => sight.isInSight({ worldPoint: point.toArray(), object }, pointer))
+  }
+
+  /** A finger beside a thin bar means the bar. Lines and points have their radius, surfaces have none. */
+  function barBeside(pointer: PointerRecord): Object3D | null {
+    const meshesAt = (angle: number, away: number) => {
+      const clientX = pointer.clientX + away * Math.cos(angle)
+      const clientY = pointer.clientY + away * Math.sin(angle)
+      const hits = ray.modelHitsAt(
+        { ...pointer, clientX, clientY },
+        0,
+        (object) => kindFlags(object).isMesh === true,
+      )
+      return hits.map(({ object }) => object)
+    }
+    for (const radius of besideRadii) {
+      for (const angle of directions) {
+        const found = meshesAt(angle, radius).find(
+          (object) => !loading.isEffectivelyLocked(object) && passesFilter(object),
+        )
+        if (found && !meshesAt(angle, radius + thinPx).includes(found)) return found
+      }
+    }
+    return null
   }
 
   /** Drops what is locked or filtered out, and says so when nothing else is left. */
@@ -33,10 +98,14 @@ export function createPicking(
     if (unlocked.length === 0 && hits.length > 0) {
       refuse('物件自身锁定可到“选物→解锁物件”点选解除；图层锁请到图层面板解除')
     }
-    if (!state.selectionFilter.enabled || session.shell.toolMode !== 'select') return unlocked
-    const wanted = unlocked.filter(({ object }) => selection.evaluateSelectionFilter(object).allowed)
+    const wanted = unlocked.filter(({ object }) => passesFilter(object))
     if (wanted.length === 0 && unlocked.length > 0) refuse('当前位置的物件均已被选取过滤器排除')
     return wanted
+  }
+
+  function passesFilter(object: Object3D): boolean {
+    const isFiltered = state.selectionFilter.enabled && session.shell.toolMode === 'select'
+    return !isFiltered || selection.evaluateSelectionFilter(object).allowed
   }
 
   function refuse(reason: string) {

@@ -17,7 +17,10 @@ const curveDepth = 1e-3
 
 /** Tells what can be seen in a view: a corner behind its own panel is not what a finger means. */
 export function createSight({ session, loading, selection }: App, { aimAtPoint, modelHitsTowards }: PickRay) {
-  function isInSight({ worldPoint, object }: SnapCandidate, pointer: PointerRecord): boolean {
+  function isInSight(
+    { worldPoint, object }: Pick<SnapCandidate, 'worldPoint' | 'object'>,
+    pointer: PointerRecord,
+  ): boolean {
     const context = selection.interactionContextOf(pointer)
     if (!context || isSeenThrough(context)) return true
     const point = new Vector3(...worldPoint)
