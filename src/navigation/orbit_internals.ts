@@ -20,6 +20,7 @@ export interface OrbitInternals {
   state: number
   readonly _onPointerMove: (event: Event) => void
   readonly _onPointerUp: (event: Event) => void
+  readonly _onTouchStart: (finger: { pointerId: number; pageX: number; pageY: number }) => void
 }
 
 /** In CSS pixels of the page, which never scrolls. */
@@ -61,6 +62,15 @@ export function heldPointerIds(controls: OrbitControls): readonly number[] {
 export function fingerPlaces(controls: OrbitControls): FingerPlace[] {
   const { _pointers, _pointerPositions } = internalsOf(controls)
   return _pointers.flatMap((pointerId) => _pointerPositions[pointerId] ?? [])
+}
+
+/** Once a third finger has touched, the controls ignore all of them. When it is gone the other two go on. */
+export function resumePinch(controls: OrbitControls) {
+  const { _pointers, _pointerPositions, _onTouchStart } = internalsOf(controls)
+  const [, second] = _pointers
+  if (_pointers.length !== 2 || !controls.enabled || !isOrbitIdle(controls)) return
+  const { x, y } = _pointerPositions[second!]!
+  _onTouchStart({ pointerId: second!, pageX: x, pageY: y })
 }
 
 /** Frees controls from pointers whose release they will never see. Harmless in the middle of an event. */

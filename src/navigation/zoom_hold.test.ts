@@ -1,9 +1,11 @@
-import { Vector3 } from 'three'
-import { expect, test } from 'vitest'
+import { Vector2, Vector3 } from 'three'
+import { expect, test, vi } from 'vitest'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
-import { internalsOf } from './orbit_internals.ts'
+import { internalsOf, isOrbitIdle } from './orbit_internals.ts'
 import { createZoomHold } from './zoom_hold.ts'
+
+vi.stubGlobal('window', new EventTarget())
 
 /** Two fingers 100 px apart come down on a view along +Y whose target lies 10 units away; things lie below some places. */
 function holdWithTwoFingers(depthAt: (x: number, y: number) => number | null) {
@@ -39,4 +41,18 @@ test.each<[string, (x: number, y: number) => number | null, depth: number]>([
   ['nothing: the view zooms where it did before', () => null, 10],
 ])('two fingers hold %s', (_, depthAt, depth) => {
   expect(holdWithTwoFingers(depthAt)).toEqual([0, depth - 10, 0])
+})
+
+test('when a third finger is gone the other two go on zooming', () => {
+  const page = new EventTarget()
+  vi.stubGlobal('window', page)
+  const { app } = createRecordingApp()
+  const { orbitControls } = app.session.navigation
+  app.selection.modelHitsAt = () => []
+  createZoomHold({ ...app, ui: createFakeUi() }).installZoomHold()
+  const internals = internalsOf(orbitControls)
+  internals._pointers.push(1, 2)
+  internals._pointerPositions = { 1: new Vector2(150, 300), 2: new Vector2(250, 300) }
+  page.dispatchEvent(new Event('pointerup'))
+  expect(isOrbitIdle(orbitControls)).toBe(false)
 })

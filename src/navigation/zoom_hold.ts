@@ -2,7 +2,7 @@ import { PerspectiveCamera, Vector3 } from 'three'
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import type { App } from './app.ts'
 import type { ViewKey } from './core/view_keys.ts'
-import { type FingerPlace, fingerPlaces } from './orbit_internals.ts'
+import { type FingerPlace, fingerPlaces, resumePinch } from './orbit_internals.ts'
 
 /** A curve or a point this close to a finger is held, in CSS pixels. */
 const holdRadius = 22
@@ -35,6 +35,11 @@ export function createZoomHold({ ui, session, selection }: App) {
       })
     }
     ui.viewport.addEventListener('wheel', holdUnderWheel, { capture: true, passive: true })
+    // The controls listen to the document, and have let go of the finger by then.
+    window.addEventListener('pointerup', () => {
+      for (const controls of [state.orbitControls, ...Object.values(state.quadViewControls)])
+        resumePinch(controls)
+    })
   }
 
   function holdUnderWheel({ clientX, clientY, target }: WheelEvent) {
