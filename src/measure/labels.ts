@@ -16,14 +16,16 @@ export function createLabels({ ui, session, measure }: App, kinds: MeasurementKi
   function measurementLabelSpec(mark: MeasurementMark): MeasurementLabelSpec {
     const lines = measurementLabelLines(mark)
     const capsule = isAnnotationLabel(mark)
-    const isRadius = mark.kind === 'radius'
-    const centered = capsule && !isRadius
+    const { figure = 'lines' } = kindOfMark(kinds, mark) ?? {}
+    const isPointer = figure === 'pointer'
+    const centered = capsule && !isPointer
     return {
       lines,
       text: lines.join('\n'),
       capsule,
+      figure,
       centered,
-      gapPx: centered ? 0 : isRadius ? 34 : 9,
+      gapPx: centered ? 0 : isPointer ? 34 : 9,
       fontWeight: capsule ? 650 : 800,
       paddingX: 7,
       paddingY: 4,

@@ -99,6 +99,12 @@ export interface StyleTexts {
   readonly place: string
 }
 
+/**
+ * What is drawn of a mark beside its label: dashed lines, the solid arc of an angle (between faces with a border around the
+ * label), or only a leader that points at what was measured.
+ */
+export type MarkFigure = 'lines' | 'arc' | 'face-arc' | 'pointer'
+
 /** One kind of measurement: what its tool says, what it does with a tap, and what its marks show. */
 export interface MeasurementKindRecord {
   /** The tool's name in the step guide. */
@@ -109,6 +115,8 @@ export interface MeasurementKindRecord {
   readonly style: StyleTexts | null
   /** The steps of one group. */
   readonly steps: readonly MeasurementStep[]
+  /** What is drawn of its marks; "lines" when not given. */
+  readonly figure?: MarkFigure
   /** Measures the selection when the tool starts, and says what it did. */
   measureSelection?(): void
   /** While the finger is still in its place, the point is shown that a tap would snap to. */
@@ -139,6 +147,7 @@ export interface MeasurementLabelSpec {
   lines: string[]
   /** Drawn in a dark capsule. */
   capsule: boolean
+  figure: MarkFigure
   /** Lies on its anchor; other labels stand beside it. */
   centered: boolean
   /** Between the label and its anchor. */

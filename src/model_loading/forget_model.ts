@@ -45,7 +45,7 @@ export function createForgetModel(
   }
 
   function showEverything() {
-    if (session.shell.toolMode === 'unlock-object') loading.exitUnlockPickMode({ announce: false })
+    loading.exitUnlockPickMode({ announce: false })
     loading.closeLayerActionSheet()
     state.hiddenObjects.clear()
     state.isolatedObjects.clear()

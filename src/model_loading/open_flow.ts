@@ -89,7 +89,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
       source.discard?.()
       return false
     }
-    if (session.shell.toolMode === 'unlock-object') loading.exitUnlockPickMode({ announce: false })
+    loading.exitUnlockPickMode({ announce: false })
 
     const startedAt = performance.now()
     const task = createModelLoadTask(file, {

@@ -44,13 +44,13 @@ export function createMarkExtents({ measure, field }: App) {
     const fontSize = markupFontSizePx(mark)
     const spec = measure.measurementLabelSpec(mark)
     const text = measure.measureLabelText(spec.lines, fontSize, spec.fontWeight)
-    const isRadius = mark.kind === 'radius'
+    const isPointer = spec.figure === 'pointer'
     const { paddingX, paddingY, gapPx } = spec
     const capsule = measure.measurementCapsuleMetrics(mark, fontSize, { paddingX, paddingY, gapPx })
     const scale = decorationScale(mark)
 
-    const sidePadding = spec.capsule ? capsule.paddingX : isRadius ? 4 * scale : 0
-    const gap = spec.capsule ? capsule.gapPx : isRadius ? gapPx : gapPx * scale
+    const sidePadding = spec.capsule ? capsule.paddingX : isPointer ? 4 * scale : 0
+    const gap = spec.capsule ? capsule.gapPx : isPointer ? gapPx : gapPx * scale
     const border = Math.max(capsule.capsuleBorderWidthPx, 2 * scale)
     const width = text.width + 2 * sidePadding + border
     const height = text.ascent + text.descent + 2 * (spec.capsule ? capsule.paddingY : 0) + border

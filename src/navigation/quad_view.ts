@@ -43,7 +43,7 @@ export function createQuadView(
   }
 
   function endRunningGestures(entering: boolean) {
-    if (session.shell.toolMode === 'unlock-object') loading.exitUnlockPickMode({ announce: false })
+    loading.exitUnlockPickMode({ announce: false })
     shell.endGestures()
     cancelQuadTitleClick()
     if (!entering || state.modePickerContext === 'single')

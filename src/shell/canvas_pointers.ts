@@ -40,7 +40,7 @@ export function createCanvasPointers(
     track(event)
     const several = state.canvasPointerTracker.hadMultiplePointers
     if (several) selection.clearLongPressTimer()
-    if (state.toolMode === 'unlock-object') loading.recordUnlockPress(event, { multiple: several })
+    loading.recordUnlockPress(event, { multiple: several })
     if (!event.isPrimary) return
     if (session.edit.transformGizmoEnabled && edit.isGizmoHandleActive()) {
       shell.endPress()
@@ -99,7 +99,7 @@ export function createCanvasPointers(
   function handlePointerCancel(event: PointerEvent) {
     track(event)
     if (belongsToAnotherPointer(event.pointerId)) return
-    if (state.toolMode === 'unlock-object') loading.exitUnlockPickMode({ announce: false })
+    loading.exitUnlockPickMode({ announce: false })
     shell.endPress()
     selection.endRectangleGesture()
   }

@@ -79,7 +79,7 @@ export function createQuadPointers(
 
     const others = gesturesOf(view)
     const hadMultiple = others.length > 0
-    if (state.toolMode === 'unlock-object') loading.recordUnlockPress(event, { multiple: hadMultiple, view })
+    loading.recordUnlockPress(event, { multiple: hadMultiple, view })
     for (const other of others) other.hadMultiple = true
     const { clientX: startX, clientY: startY, pointerId } = event
     const gesture: QuadPointerGesture = { view, startX, startY, moved: false, hadMultiple, command: '' }
@@ -204,7 +204,7 @@ export function createQuadPointers(
 
   function handleQuadPointerCancel(event: PointerEvent) {
     if (!gestures.has(event.pointerId)) return
-    if (state.toolMode === 'unlock-object') loading.exitUnlockPickMode({ announce: false })
+    loading.exitUnlockPickMode({ announce: false })
     dropPointer(event.pointerId)
     selection.dropSnapPreview()
     field.redrawMarkupLayer()

@@ -100,6 +100,9 @@ export function createRenderPasses({ session, loading, display, navigation }: Ap
       if (!session.navigation.quadViewActive)
         display.renderMainFrame(session.navigation.activeCamera, display.isDynamicBoundsActive())
       return navigation.captureViewSessionThumbnail()
+    } catch (error) {
+      console.warn('The snapshot has no picture', error)
+      return ''
     } finally {
       display.requestRedraw()
     }

@@ -36,7 +36,7 @@ export interface SelectionCommandOptions {
 
 /** What the neighbours may call. Plain state is read from `session.shell`. */
 export interface ShellServices {
-  // Start-up, in the order in which main.ts calls these
+  // Start-up, in the order in which start_up.ts calls these
 
   /** Moves the command buttons into their groups of the output menu and gives the advanced commands their icons. */
   arrangeCommandGroups(): void

@@ -41,52 +41,52 @@ export function createMeasurementMarkPlans({ measure }: App) {
     const anchorPoint = measure.measurementLabelAnchor(mark)
     const anchorPlace = anchorPoint && projectToView(anchorPoint, surface)
     if (!anchorPlace || !isAnchorNearViewport(anchorPlace, surface, 10 * surface.pixelScale)) return null
-    const isRadius = mark.kind === 'radius'
-    // Of a radius only the leader is drawn.
-    const paths = isRadius ? [] : measure.measurementPaths(mark).map((path) => projectPath(path, surface))
+    const spec = measure.measurementLabelSpec(mark)
+    const isPointer = spec.figure === 'pointer'
+    const paths = isPointer ? [] : measure.measurementPaths(mark).map((path) => projectPath(path, surface))
     if (!paths.every((path) => path !== null)) return null
 
     const anchor = toPixels(anchorPlace, surface)
-    const spec = measure.measurementLabelSpec(mark)
     const { capsule } = spec
     const drawnPaths = paths.filter(({ length }) => length > 1)
     const figure = boxAround(drawnPaths.flat())
     const label = placeMarkLabel(mark, spec, anchorPoint, anchor, figure, surface)
     const scaled = (pixels: number, least: number) =>
       surface.pixelScale * Math.max(least, pixels * label.metrics.cameraScale)
-    const isAngle = mark.kind === 'angle' || mark.kind === 'face-angle'
+    const isArc = spec.figure === 'arc' || spec.figure === 'face-arc'
     return {
       color: mark.color || fallbackMarkupColor,
       paths: label.besideFigure ? drawnPaths.flatMap((path) => withEndTicks(path, surface)) : drawnPaths,
       pathWidth: scaled(2, 0.8),
       // Dashes would leave the ends of a short line open.
-      dash: isAngle || label.besideFigure ? null : [scaled(7, 2.5), scaled(3, 1.25)],
-      leader: isRadius ? radiusLeader(label, anchor, surface) : capsule ? null : plainLeader(label, anchor),
-      capsule: capsule && (mark.kind === 'face-angle' ? 'bordered' : 'plain'),
+      dash: isArc || label.besideFigure ? null : [scaled(7, 2.5), scaled(3, 1.25)],
+      leader: isPointer ? radiusLeader(label, anchor, surface) : capsule ? null : plainLeader(label, anchor),
+      capsule: capsule && (spec.figure === 'face-arc' ? 'bordered' : 'plain'),
       label,
     }
   }
 
   function placeMarkLabel(
     mark: MeasurementMark,
-    { lines, capsule, centered, gapPx, fontWeight, paddingX, paddingY }: MeasurementLabelSpec,
+    spec: MeasurementLabelSpec,
     anchorPoint: Point3,
     anchor: ScreenPoint,
     figure: LabelBox | null,
     surface: LabelSurface,
   ): LabelPlacement {
     const { pixelScale } = surface
-    const isRadius = mark.kind === 'radius'
+    const { lines, capsule, centered, gapPx, fontWeight, paddingX, paddingY } = spec
+    const isPointer = spec.figure === 'pointer'
     const fontSize = measure.measurementFontSize(mark, anchorPoint, {
       ...surface,
       height: surface.height / pixelScale,
     })
     const metrics = measure.measurementCapsuleMetrics(mark, capsule ? fontSize : markupFontSizePx(mark), {
       outputScale: pixelScale,
-      paddingX: capsule ? paddingX : isRadius ? 4 : 0,
+      paddingX: capsule ? paddingX : isPointer ? 4 : 0,
       paddingY: capsule ? paddingY : 0,
       gapPx,
-      leaderStrokeWidthPx: isRadius ? 2 : 1.5,
+      leaderStrokeWidthPx: isPointer ? 2 : 1.5,
     })
     const label = { lines, fontSize: fontSize * pixelScale, fontWeight, metrics, anchor, centered, figure }
     return measure.placeLabel(label, surface)

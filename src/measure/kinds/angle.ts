@@ -23,6 +23,7 @@ export function createAngle({ measure }: App, { pointTaps }: MeasurementParts): 
 
   return {
     title: '三点角度',
+    figure: 'arc',
     style: { title: '三点角标记样式', sample: '92.5°', place: '内角圆弧' },
     steps,
 

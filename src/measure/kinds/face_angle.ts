@@ -45,6 +45,7 @@ export function createFaceAngle(
 
   return {
     title: '两面夹角',
+    figure: 'face-arc',
     style: { title: '面夹角标记样式', sample: '90°', place: '两条贴面射线的角弧' },
     steps,
 

@@ -46,6 +46,7 @@ export function createRadius(
 
   return {
     title: '圆弧半径',
+    figure: 'pointer',
     style: { title: '半径标记样式', sample: 'R937 mm', place: '圆弧箭头' },
     steps: [{ tip: '点击圆、圆弧曲线或明确的圆形边缘' }],
 

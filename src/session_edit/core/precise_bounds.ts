@@ -64,16 +64,11 @@ function expandByInstances(box: Box3, mesh: InstancedMesh, nodeMatrix: Matrix4, 
   }
 }
 
-/** Grows the box by every vertex that the object draws; a matrix takes the points to the box's frame. */
-function expandBoxByUsedVertices(
-  box: Box3,
-  object: Object3D,
-  matrix: Matrix4 | null,
-  scratch = new Vector3(),
-) {
+/** Grows the box by every vertex that the object draws; the matrix takes the points to the box's frame. */
+function expandBoxByUsedVertices(box: Box3, object: Object3D, matrix: Matrix4, scratch: Vector3) {
   const geometry = (object as Mesh).geometry
   const grow = () => {
-    if (matrix) scratch.applyMatrix4(matrix)
+    scratch.applyMatrix4(matrix)
     if (isFinitePoint(scratch)) box.expandByPoint(scratch)
   }
 
@@ -92,7 +87,7 @@ function expandBoxByUsedVertices(
   const position = geometry.attributes['position'] as BufferAttribute | undefined
   if (!position || 'isGLBufferAttribute' in position) {
     const stored = geometry.boundingBox
-    if (stored && isValidBox(stored)) box.union(matrix ? stored.clone().applyMatrix4(matrix) : stored)
+    if (stored && isValidBox(stored)) box.union(stored.clone().applyMatrix4(matrix))
     return
   }
 

@@ -135,7 +135,10 @@ export function createGeometryCommands(
     }
   }
 
-  /** Both take every point of a curve to the nearest point of the surfaces' display meshes. */
+  /**
+   * Both take every point of a curve to the nearest corner of the surfaces' display meshes: on a large flat panel that is far
+   * away.
+   */
   function projectCurves(kind: '投影' | '拉回') {
     const [curves, meshes] = [selectedCurves(), selectedMeshes()]
     if (curves.length === 0 || meshes.length === 0) {

@@ -24,7 +24,7 @@ export function wireVisibilityControls({ ui, session, shell, loading }: App) {
     else loading.startUnlockObjectTool()
   })
   const stopUnlocking = () => {
-    if (session.shell.toolMode === 'unlock-object') loading.exitUnlockPickMode({ announce: false })
+    loading.exitUnlockPickMode({ announce: false })
   }
   window.addEventListener('blur', stopUnlocking)
   document.addEventListener(
