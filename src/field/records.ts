@@ -68,6 +68,8 @@ export interface MarkupDrag {
   readonly pressed: MarkupRecord
   /** Where the pointer went down, as fractions of the view. */
   readonly from: { readonly x: number; readonly y: number }
+  /** Where the pointer is now. */
+  last: PointerEvent
 }
 
 /** A view that markups are drawn over. The camera's matrices are up to date. */

@@ -77,6 +77,8 @@ export interface FieldServices {
   moveMarkupDrag(event: PointerEvent): boolean
   /** Ends the drag; true when this pointer dragged a markup. */
   endMarkupDrag(event: PointerEvent): boolean
+  /** Puts a dragged markup back where it was pressed; answers the last event of its pointer, null when there was none. */
+  giveUpMarkupDrag(): PointerEvent | null
   /** Opens the text dialog for the selected markup. */
   editSelectedMarkup(): void
   /** Turns a text into a dot and back, or a measurement label into the other style. */

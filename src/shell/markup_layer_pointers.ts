@@ -117,7 +117,26 @@ export function createMarkupLayerPointers(
     if (state.markupPointerTracker.activePointerIds.length === 0) dropSnapAndRedraw()
   }
 
+  /** Two fingers move the view, also where one of them lies on a markup: the canvas takes over the one that it did not hear. */
+  function giveFingersToView(event: PointerEvent) {
+    if (event.isPrimary || state.toolMode !== 'select') return
+    const isOnMarkup = (event.target as Element).closest('[data-markup-id]') !== null
+    if (!isOnMarkup && event.target !== ui.canvas) return
+    const first = field.giveUpMarkupDrag()
+    if (first) passToCanvas(first)
+    if (!isOnMarkup) return
+    event.stopPropagation()
+    passToCanvas(event)
+  }
+
+  function passToCanvas({ pointerId, pointerType, isPrimary, clientX, clientY }: PointerEvent) {
+    const press = { pointerId, pointerType, isPrimary, clientX, clientY, bubbles: true, cancelable: true }
+    ui.canvas.dispatchEvent(new PointerEvent('pointerdown', press))
+    ui.canvas.setPointerCapture(pointerId)
+  }
+
   function install() {
+    window.addEventListener('pointerdown', giveFingersToView, true)
     layer.addEventListener('pointerdown', handleMarkupLayerPointerDown)
     layer.addEventListener('pointermove', handleMarkupLayerPointerMove)
     layer.addEventListener('pointerup', handleMarkupLayerPointerUp)

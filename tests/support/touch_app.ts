@@ -68,7 +68,9 @@ export function createTouchApp(
       clientY: 400,
       timeStamp: performance.now(),
       isSwallowed: false,
-      target: Object.assign(surface, { closest: () => surface }),
+      target: Object.assign(surface, {
+        closest: (what: string) => (what === '[data-markup-id]' ? null : surface),
+      }),
       composedPath: () => (isCaptured ? [surface] : []),
       preventDefault() {},
       stopPropagation() {},

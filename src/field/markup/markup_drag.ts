@@ -26,6 +26,7 @@ export function createMarkupDrag(
       role: target.dataset['markupRole'] as MarkupDragRole,
       pressed: { ...markup },
       from: placeOf(event),
+      last: event,
     }
     layer.setPointerCapture(event.pointerId)
     consume(event)
@@ -38,6 +39,7 @@ export function createMarkupDrag(
     const drag = state.markupDrag
     const markup = drag?.pointerId === event.pointerId && field.findMarkup(drag.pressed.id)
     if (!drag || !markup) return false
+    drag.last = event
     const { pressed, role, from } = drag
     const origin = originOf(pressed)
     if (origin) {
@@ -65,7 +67,17 @@ export function createMarkupDrag(
     return true
   }
 
-  return { beginMarkupDrag, moveMarkupDrag, endMarkupDrag }
+  function giveUpMarkupDrag(): PointerEvent | null {
+    const drag = state.markupDrag
+    if (!drag) return null
+    const markup = field.findMarkup(drag.pressed.id)
+    if (markup) Object.assign(markup, drag.pressed)
+    state.markupDrag = null
+    field.redrawMarkupLayer()
+    return drag.last
+  }
+
+  return { beginMarkupDrag, moveMarkupDrag, endMarkupDrag, giveUpMarkupDrag }
 }
 
 /** The view below must not follow the finger. */
