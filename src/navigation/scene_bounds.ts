@@ -60,8 +60,8 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
       visibleBounds.union(box)
       if (solidTypes.has(type)) solids.union(box)
     }
-    // Texts and dimensions have no object records. Where nothing else is shown they would never be framed.
-    if (shown.length === 0) uniteAnnotations()
+    // Texts and dimensions have no object records.
+    uniteAnnotations()
     visibleMainBounds.copy(standForAll(solids, shown) ? solids : visibleBounds)
     state.visibleBoundsStale = false
   }
@@ -97,7 +97,8 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
   function* annotationBoxes(): Generator<Box3> {
     for (const { members, bounds, anchor, worldSpan } of session.loading.logicalAnnotations) {
       if (!members.some(isShown)) continue
-      yield new Box3().setFromCenterAndSize(anchor, new Vector3().setScalar(worldSpan)).union(bounds)
+      if (bounds.isEmpty()) yield new Box3().setFromCenterAndSize(anchor, new Vector3().setScalar(worldSpan))
+      else yield bounds
     }
   }
 
