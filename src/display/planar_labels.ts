@@ -3,7 +3,7 @@ import type { AnnotationRecord } from '../parse_worker/records.ts'
 import type { App } from './app.ts'
 import { labelPlaneSize } from './core/annotation_policy.ts'
 import { labelBasis } from './core/dimension_reading.ts'
-import { installTextDepthBias } from './core/shader_patches.ts'
+import { installDepthBias } from './core/shader_patches.ts'
 import { dataOf } from './core/user_data_keys.ts'
 
 /** A text stands off the plane that it lies in by this share of its height, within these limits, in millimetres. */
@@ -80,7 +80,7 @@ export function createPlanarLabels({ session, loading, display, measure }: App) 
         polygonOffsetUnits: -4,
         toneMapped: false,
       })
-      installTextDepthBias(material, 'tavik-planar-annotation-depth-bias-v1')
+      installDepthBias(material, 'tavik-planar-annotation-depth-bias-v1')
       materials.set(map, material)
     }
     return material

@@ -8,6 +8,7 @@ import {
 } from 'three'
 import { setPressed } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
+import { installDepthBias } from './core/shader_patches.ts'
 import { dataOf } from './core/user_data_keys.ts'
 import {
   axisColors,
@@ -99,6 +100,8 @@ export function createWorldGrid({ ui, session, shell, display, measure }: App) {
     for (const { axis, end } of worldGridAxes(plane, unit)) {
       group.add(createGridLine([[0, 0, 0], end], axisColors[axis], style.axisOpacity))
     }
+    for (const { material } of group.children as LineSegments<BufferGeometry, LineBasicMaterial>[])
+      installDepthBias(material, 'tavik-grid-depth-bias-v1')
     return group
   }
 

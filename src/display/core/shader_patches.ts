@@ -14,6 +14,7 @@ export type PatchKey =
   | 'tavik-two-sided-v5-final-back-color'
   | 'tavik-annotation-depth-bias-v1'
   | 'tavik-planar-annotation-depth-bias-v1'
+  | 'tavik-grid-depth-bias-v1'
   | 'tavik-screen-facing-all-projections-v1'
 
 type PlatePatchKey = `${PatchKey | ''}|tavik-text-plate-${'black' | 'white'}`
@@ -31,8 +32,12 @@ interface PatchHook {
  */
 const BACK_DEPTH_BIAS = '2e-5'
 
-/** Share of the distance by which texts are drawn nearer, so that they win over the surface they lie on. */
-const TEXT_DEPTH_BIAS = 0.0005
+/** Shares of the distance: texts win over the surface they lie on, and what is drawn on the ground wins over its grid. */
+const TOWARDS_VIEWER = {
+  'tavik-annotation-depth-bias-v1': 0.0005,
+  'tavik-planar-annotation-depth-bias-v1': 0.0005,
+  'tavik-grid-depth-bias-v1': -0.002,
+}
 
 function installPatch(material: Material, key: PatchKey | PlatePatchKey, patch: (program: Program) => void) {
   const hook: PatchHook = (program) => patch(program)
@@ -76,20 +81,18 @@ export function installBackFaceColor(material: Material, color: ColorRepresentat
 }
 
 /**
- * Pulls a text towards the viewer. A parallel view takes the depth from z; a perspective one, with the renderer's
- * logarithmic depth buffer, from w alone.
+ * Draws a material nearer or farther than it is. A parallel view takes the depth from z; a perspective one, with the
+ * renderer's logarithmic depth buffer, from w alone.
  */
-export function installTextDepthBias(
-  material: Material,
-  key: 'tavik-annotation-depth-bias-v1' | 'tavik-planar-annotation-depth-bias-v1',
-) {
+export function installDepthBias(material: Material, key: keyof typeof TOWARDS_VIEWER) {
+  const bias = TOWARDS_VIEWER[key]
   installPatch(material, key, (program) => {
     program.vertexShader = program.vertexShader.replace(
       '#include <logdepthbuf_vertex>',
-      `gl_Position.z -= ${TEXT_DEPTH_BIAS} * gl_Position.w;
+      `gl_Position.z -= ${bias} * gl_Position.w;
       #include <logdepthbuf_vertex>
       #ifdef USE_LOGARITHMIC_DEPTH_BUFFER
-        vFragDepth -= ${TEXT_DEPTH_BIAS} * gl_Position.w;
+        vFragDepth -= ${bias} * gl_Position.w;
       #endif`,
     )
   })

@@ -1,6 +1,6 @@
 import { DoubleSide, Mesh, MeshBasicMaterial, PlaneGeometry, Raycaster } from 'three'
 import { rotationToAxes } from '../../display/core/plane_basis.ts'
-import { installTextDepthBias } from '../../display/core/shader_patches.ts'
+import { installDepthBias } from '../../display/core/shader_patches.ts'
 import { planarTextWorldHeight, sizeLevelOf } from '../../measure/core/size_scale.ts'
 import type { PointerRecord } from '../../selection/records.ts'
 import type { App } from '../app.ts'
@@ -115,7 +115,7 @@ function createMesh(markup: MarkupRecord, textHeight: number, isSelected: boolea
     depthWrite: false,
     toneMapped: false,
   })
-  installTextDepthBias(material, 'tavik-planar-annotation-depth-bias-v1')
+  installDepthBias(material, 'tavik-planar-annotation-depth-bias-v1')
   const mesh = new Mesh(geometry, material)
   mesh.name = markup.type === 'dot' ? '平面注解点' : '平面文字'
   mesh.renderOrder = renderOrder

@@ -7,7 +7,7 @@ import {
   LineSegments,
   type Sprite,
 } from 'three'
-import { installTextDepthBias } from '../../display/core/shader_patches.ts'
+import { installDepthBias } from '../../display/core/shader_patches.ts'
 import { dataOf } from '../../display/core/user_data_keys.ts'
 import type {
   AnnotationLine,
@@ -95,7 +95,7 @@ function buildLines({ displayLines, unscaledDisplayLines }: AnnotationRecord, co
     transparent: true,
     opacity: 0.95,
   })
-  installTextDepthBias(material, 'tavik-annotation-depth-bias-v1')
+  installDepthBias(material, 'tavik-annotation-depth-bias-v1')
   const lines = new LineSegments(new BufferGeometry().setAttribute('position', positions), material)
   lines.position.fromArray(origin)
   lines.renderOrder = LINE_RENDER_ORDER

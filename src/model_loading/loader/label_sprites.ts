@@ -14,7 +14,7 @@ import {
 } from 'three'
 import {
   installScreenSizeInAllProjections,
-  installTextDepthBias,
+  installDepthBias,
   labelScaleThrough,
   setLabelCamera,
 } from '../../display/core/shader_patches.ts'
@@ -200,7 +200,7 @@ function labelMaterial(map: CanvasTexture, options: LabelOptions): SpriteMateria
     materialDataOf(material).tavikScreenFacingAllProjections = true
     installScreenSizeInAllProjections(material)
   }
-  if (depthTest) installTextDepthBias(material, 'tavik-annotation-depth-bias-v1')
+  if (depthTest) installDepthBias(material, 'tavik-annotation-depth-bias-v1')
   return material
 }
 
