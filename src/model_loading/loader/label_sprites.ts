@@ -13,8 +13,8 @@ import {
   type WebGLRenderer,
 } from 'three'
 import {
-  installScreenSizeInAllProjections,
   installDepthBias,
+  installScreenSizeInAllProjections,
   labelScaleThrough,
   setLabelCamera,
 } from '../../display/core/shader_patches.ts'
@@ -116,7 +116,8 @@ export class LabelMaker {
     const rounded = background && options.rounded === true
     const outlined = options.textOutline !== false
     const screenRatio = this.surface.devicePixelRatio()
-    const key = [text, font, background, rounded, outlined, r, g, b, a, screenRatio].join('|')
+    const side = options.centerX ?? 0.5
+    const key = [text, font, background, rounded, outlined, side, r, g, b, a, screenRatio].join('|')
     const known = this.textures.get(key)
     if (known) return known
 
@@ -131,7 +132,7 @@ export class LabelMaker {
     const paint = labelPaint(color, background)
     if (paint.background) drawBackground(context, paint.background, box, rounded)
     context.font = font
-    drawLines(context, lines, { ...box, lineHeight, paint, outlined })
+    drawLines(context, lines, { ...box, lineHeight, paint, outlined, side })
 
     const texture = new CanvasTexture(canvas)
     texture.colorSpace = SRGBColorSpace
@@ -235,10 +236,12 @@ function drawBackground(context: CanvasRenderingContext2D, fill: string, size: S
 function drawLines(
   context: CanvasRenderingContext2D,
   lines: readonly string[],
-  style: Size & { lineHeight: number; paint: LabelPaint; outlined: boolean },
+  style: Size & { lineHeight: number; paint: LabelPaint; outlined: boolean; side: number },
 ) {
-  const { width, lineHeight, paint, outlined } = style
-  context.textAlign = 'center'
+  const { width, lineHeight, paint, outlined, side } = style
+  // The lines begin, end or have their middle below each other, as the whole text does at its point.
+  const x = 5 + side * (width - 10)
+  context.textAlign = side === 0 ? 'left' : side === 1 ? 'right' : 'center'
   context.textBaseline = 'middle'
   context.lineJoin = 'round'
   context.fillStyle = paint.text
@@ -246,8 +249,8 @@ function drawLines(
   context.lineWidth = paint.outlineWidth
   for (const [index, line] of lines.entries()) {
     const y = 3 + lineHeight * (index + 0.5)
-    if (outlined) context.strokeText(line, width / 2, y, width - 10)
-    context.fillText(line, width / 2, y, width - 10)
+    if (outlined) context.strokeText(line, x, y, width - 10)
+    context.fillText(line, x, y, width - 10)
   }
 }
 
