@@ -31,7 +31,7 @@ export function createPictureLines({ session }: App, { drawWithoutTrace }: Redra
     })
     const wide = lineWidth * pixelScale > 1 ? lines : []
     const wideMaterials = new Map<Material, EdgeLineMaterial>()
-    const strips = createMergedSet(wideLines(wideMaterials))
+    const strips = createMergedSet(wideLines(wideMaterials, Math.round(lineWidth * pixelScale) / pixelScale))
     const restorePoints = scalePoints(points, pixelScale / renderer.getPixelRatio())
     const thinMaterials = new Set(wide.map(({ material }) => material))
     // What is merged of the model stays good from one piece of the picture to the next.
@@ -72,14 +72,18 @@ function scalePoints(materials: ReadonlySet<PointsMaterial>, factor: number): ()
   }
 }
 
-function wideLines(materials: Map<Material, EdgeLineMaterial>): MergeKind<ThinLine, MergeLook> {
+/** Whole pixels wide, or equal lines would differ by a pixel. */
+function wideLines(
+  materials: Map<Material, EdgeLineMaterial>,
+  width: number,
+): MergeKind<ThinLine, MergeLook> {
   function wideMaterialOf(thin: LineBasicMaterial): EdgeLineMaterial {
     let wide = materials.get(thin)
     if (!wide) {
       wide = createEdgeLineMaterial({
         color: thin.color,
         opacity: thin.transparent ? thin.opacity : 1,
-        width: lineWidth,
+        width,
         closesCorners: true,
       })
       const { transparent, depthTest, depthWrite, clippingPlanes, onBeforeCompile, customProgramCacheKey } =
