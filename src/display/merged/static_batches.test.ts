@@ -91,6 +91,14 @@ test('a change shows in the next frame', () => {
   expect(app.session.shell.scene.children).toHaveLength(1)
 })
 
+test('a text that was out of view when the model changed is drawn as soon as it is in view', () => {
+  const { label, drawn } = openModel()
+  label.visible = false
+  expect(drawn()).not.toContain(label)
+  label.visible = true
+  expect(drawn()).toContain(label)
+})
+
 test('a panel that a finger drags is followed without a look at the others', () => {
   const { app, first, second, inBlock, label, dimension, drawn } = openModel()
   const standing = () => drawn().filter((piece) => piece !== label && piece !== dimension)

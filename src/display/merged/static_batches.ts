@@ -87,15 +87,12 @@ export function createStaticBatches(
   /** True when none of the children is left to be drawn as it is. */
   function trimChildren(parent: Object3D): boolean {
     const { children } = parent
-    const rest = children.filter((child) => child.visible && !isDrawnMerged(child))
+    const rest = children.filter((child) => isAnnotation(child) || (child.visible && !isDrawnMerged(child)))
     if (rest.length < children.length) trimmed.push({ parent, children, rest })
     return rest.length === 0
   }
 
   function isDrawnMerged(object: Object3D): boolean {
-    const data = dataOf(object)
-    // Texts and dimensions change with every move of the camera.
-    if (data.annotation || isAnnotationType(data.objectType)) return false
     if (isDrawable(object)) {
       if (hasEdges(object)) {
         edges.add(object)
@@ -119,6 +116,12 @@ export function createStaticBatches(
     drawWithBatches,
     disposeStaticBatches,
   }
+}
+
+/** Texts and dimensions change with every move of the camera, also whether they show. */
+function isAnnotation(object: Object3D): boolean {
+  const { annotation, objectType } = dataOf(object)
+  return Boolean(annotation) || isAnnotationType(objectType)
 }
 
 function isDrawable(object: Object3D): object is Drawable {
