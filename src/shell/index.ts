@@ -17,6 +17,7 @@ import { createQuestions } from './questions.ts'
 import { createRenderPasses } from './render_passes.ts'
 import { createRendererSetup } from './renderer.ts'
 import { installScrollHints } from './scroll_hints.ts'
+import { installScrolledSliders } from './scrolled_sliders.ts'
 import { createSelectionCommands } from './selection_commands.ts'
 import type { ShellServices } from './services.ts'
 import { createSettings } from './settings/index.ts'
@@ -81,6 +82,7 @@ export function createShell(app: App): ShellServices {
       colorPicker.wireColorPicker()
       menus.wireMenus()
       installScrollHints()
+      installScrolledSliders()
       toolbar.wireToolbar()
       toolGuide.wireToolGuide()
       wireCommandButtons()
