@@ -20,6 +20,7 @@ import { createSelectionFilter } from './selection_filter.ts'
 import { createSelectionItems } from './selection_items.ts'
 import { createSelectionToolButtons } from './selection_tool_buttons.ts'
 import type { SelectionServices } from './services.ts'
+import { createShownSelection } from './shown_selection.ts'
 import { createSnapping } from './snapping.ts'
 import { createWindowSelection } from './window_selection.ts'
 import { createZoomWindow } from './zoom_window.ts'
@@ -50,6 +51,7 @@ export function createSelection(app: App): SelectionServices {
     ...createZoomWindow(app, ray),
     ...createSnapping(app, ray),
     ...bounds,
+    ...createShownSelection(app, ray),
     ...createSelectionDetails(app, bounds),
     ...createSelectionToolButtons(app),
     ...createBoundsTrees(),

@@ -76,6 +76,18 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
     return castAtModel(0, isWanted).filter((hit) => hit.distance <= distance)
   }
 
+  /** What stands on the way from one place to another. */
+  function modelHitsBetween(
+    from: Vector3,
+    to: Vector3,
+    isWanted: (object: Object3D) => boolean,
+  ): Intersection[] {
+    const { origin, direction } = raycaster.ray
+    direction.copy(to).sub(origin.copy(from)).normalize()
+    const distance = from.distanceTo(to)
+    return castAtModel(0, isWanted).filter((hit) => hit.distance <= distance)
+  }
+
   function castAtModel(radius: number, isWanted: (object: Object3D) => boolean): Intersection[] {
     if (!session.loading.currentModel) return []
     raycaster.params.Line.threshold = radius
@@ -91,7 +103,16 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
     return display.isKeptBySection(object, point)
   }
 
-  return { worldRadius, workingDiagonal, aimRay, modelHitsAt, modelHits, aimAtPoint, modelHitsTowards }
+  return {
+    worldRadius,
+    workingDiagonal,
+    aimRay,
+    modelHitsAt,
+    modelHits,
+    aimAtPoint,
+    modelHitsTowards,
+    modelHitsBetween,
+  }
 }
 
 export type PickRay = ReturnType<typeof createPickRay>

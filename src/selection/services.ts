@@ -154,6 +154,8 @@ export interface SelectionServices {
   primarySelectionBounds(): Box3 | null
   /** Frames the selection, or waits for a tap on what to frame. */
   zoomToSelection(): void
+  /** The same for what was found: the view turns until as little as possible stands before it. */
+  showSelection(): void
   /** Fills the active view with a box. */
   zoomToBox(box: Box3): void
 

@@ -55,7 +55,7 @@ export function createSight({ session, loading, selection }: App, { aimAtPoint, 
     return !materialsOf(colored ?? (object as Mesh).material).some(hasTransparency)
   }
 
-  return { isInSight, standsBehind }
+  return { isInSight, standsBehind, isSeenThrough, hidesWhatIsBehind }
 }
 
 /** Square to the surface: along the ray a point on a floor that is seen from the side would lie far behind it. */

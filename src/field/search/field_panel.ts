@@ -71,7 +71,7 @@ export function createFieldPanel(app: App) {
       // A locked object was refused with a message.
       if (!session.selection.selectedMembers.has(object)) return
       makeRoomForModel()
-      selection.zoomToSelection()
+      selection.showSelection()
       if (!loading.isVisibleInModel(object)) shell.showToast(`该构件${hiddenHint}`)
     }
   }
