@@ -230,6 +230,13 @@ describe('what is drawn', () => {
     expect([beam, other, note.children[0]!].map(shownAfter())).toEqual([true, false, true])
   })
 
+  test('the filter of the second floor leaves out the twelfth', () => {
+    const panels = ['2F', '12F', '12F/2F'].map((name) => panel({ name }))
+    index(...panels)
+    Object.assign(app.field, { fieldFilterValues: () => ['2f', '', ''] })
+    expect(panels.map(shownAfter())).toEqual([true, false, true])
+  })
+
   test('annotations and curves have switches of their own', () => {
     const curve = panel({}, { objectType: 'Curve' })
     const note = text('note')

@@ -84,8 +84,16 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
 
   function passesFilters(object: Object3D, terms: readonly string[]): boolean {
     const corpus = state.objectRecordByObject.get(object)?.corpus
-    return corpus !== undefined && terms.every((term) => corpus.includes(term))
+    return corpus !== undefined && terms.every((term) => hasTerm(corpus, term))
   }
 
   return { applyObjectVisibility }
+}
+
+/** "2f" does not mean the twelfth floor. */
+function hasTerm(corpus: string, term: string): boolean {
+  const isNumber = /^\d/.test(term)
+  let at = corpus.indexOf(term)
+  while (isNumber && at > 0 && /\d/.test(corpus[at - 1]!)) at = corpus.indexOf(term, at + 1)
+  return at >= 0
 }
