@@ -2,6 +2,7 @@ import type { Object3D } from 'three'
 import { defaultMarkupColor, newMarkupId } from '../field/core/markup_record.ts'
 import type { App } from './app.ts'
 import { type MarkBindings, withObject } from './bindings.ts'
+import { drawnPath } from './core/drawn_path.ts'
 import { defaultSizeLevel } from './core/size_scale.ts'
 import { bindingObjectKey } from './object_keys.ts'
 import type {
@@ -21,11 +22,14 @@ export function createMarks(
 ) {
   function createMeasurementMark(
     kind: MeasurementKind,
-    points: readonly Point3[],
+    measured: readonly Point3[],
     value: number | null,
     options: MeasurementMarkOptions,
   ): MeasurementMark {
-    const { text, prefix = '', approximate = false, details = null, paths = null } = options
+    const { text, prefix = '', approximate = false, details = null } = options
+    const paths = options.paths?.map(drawnPath) ?? null
+    // The points of a length are its path.
+    const points = paths?.[options.paths!.indexOf(measured)] ?? measured
     const { pointObjects, pathObjects, sourceObjects = [], normalBindings = null } = options
     const mark: MeasurementMark = {
       id: newMarkupId(),
@@ -36,7 +40,7 @@ export function createMarks(
       sourceBindings: [...new Set(sourceObjects)].map((object) =>
         withObject({ objectKey: bindingObjectKey(object) }, object),
       ),
-      paths: paths?.map((path) => [...path]) ?? null,
+      paths,
       pathBindings: paths?.map((path, index) => bindPath(objectFor(pathObjects, index), path)) ?? null,
       normalBindings,
       value,
