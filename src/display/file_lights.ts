@@ -14,6 +14,7 @@ import {
   Vector3,
 } from 'three'
 import { tablesOf } from '../model_loading/core/model_tables.ts'
+import { LARGEST_PICTURE } from '../model_loading/core/picture_limits.ts'
 import type { RenderSettingsRecord, SkylightRecord, SunRecord } from '../parse_worker/records.ts'
 import { colorRecordToHex } from '../shell/core/colors.ts'
 import type { App } from './app.ts'
@@ -27,6 +28,12 @@ import { fitShadow } from './core/shadow_fit.ts'
 import { isOverlay, isPlainMesh } from './core/user_data_keys.ts'
 
 const defaultAmbient = '#202020'
+/**
+ * Each light and each shadow makes the program of every material longer. Beyond what a phone's graphics card takes the
+ * program fails, and the whole model is missing.
+ */
+const mostLights = 24
+const mostShadows = 4
 /** Where the sun stands when the file does not say. */
 const defaultSunPlace = new Vector3(-4, -6, 10)
 
@@ -78,7 +85,10 @@ export function createFileLights({ session, display }: App) {
 
   function takeOver(light: Light) {
     const { visible, castShadow } = light
-    lights.push({ light, visible, castShadow, intensity: light.intensity || 1 })
+    const loaded = { light, visible, castShadow, intensity: light.intensity || 1 }
+    // Sunlight comes first: it must not fall victim to a hundred lamps.
+    if ('isDirectionalLight' in light) lights.unshift(loaded)
+    else lights.push(loaded)
     state.fileLights.push(light)
   }
 
@@ -110,7 +120,8 @@ export function createFileLights({ session, display }: App) {
     if (!image) return
     const number = loadNumber
     const onLoad = (texture: NonNullable<typeof state.fileEnvironmentMap>) => {
-      if (number !== loadNumber) {
+      const { width, height } = texture.image as HTMLImageElement
+      if (number !== loadNumber || width * height > LARGEST_PICTURE) {
         texture.dispose()
         return
       }
@@ -169,10 +180,12 @@ export function createFileLights({ session, display }: App) {
     // The picture's sky lies in the direction of +Y, ours in that of +Z.
     scene.environmentRotation.x = Math.PI / 2
 
+    let lit = 0
+    let shadowed = 0
     for (const { light, visible, intensity, castShadow } of lights) {
-      light.visible = usable && visible
+      light.visible = usable && visible && lit++ < mostLights
       light.intensity = intensity * brightness
-      light.castShadow = shadows && castShadow
+      light.castShadow = shadows && castShadow && light.visible && shadowed++ < mostShadows
     }
     if (shadows) castShadows()
     else if (state.groundShadowPlane) state.groundShadowPlane.visible = false

@@ -62,7 +62,8 @@ export function createSectionScene({ session, navigation, measure }: App) {
     handle.matrixWorld.decompose(marker.position, marker.quaternion, size)
     const { flipped } = session.display.sectionPlaneState
     const glyph = sectionGlyph(Math.abs(size.x), Math.abs(size.y), flipped)
-    marker.geometry.dispose()
+    // What the graphics card holds of the old positions goes only with the geometry.
+    for (const { geometry } of [marker, arrowHeads]) geometry.dispose()
     marker.geometry = new LineSegmentsGeometry().setPositions(glyph.lines)
     arrowHeads.geometry.setAttribute('position', new Float32BufferAttribute(glyph.arrowHeads, 3))
   }

@@ -1,4 +1,4 @@
-import type { BufferGeometry, Material, Mesh, Object3D, Texture } from 'three'
+import type { BufferGeometry, Light, Material, Mesh, Object3D, Texture } from 'three'
 import { dataOf, type SceneObjectData } from '../../display/core/user_data_keys.ts'
 import { tablesOf } from './model_tables.ts'
 
@@ -33,6 +33,8 @@ export function disposeModelTree(root: Object3D | null | undefined) {
   root.traverse((object) => {
     const { geometry, material } = object as Partial<Mesh>
     if (geometry) disposeOnce(geometry)
+    // Its shadow is a picture as large as the screen.
+    if ((object as Light).isLight) (object as Light).dispose()
     disposeMaterials(material)
     for (const key of materialSlots) disposeMaterials(dataOf(object)[key])
   })

@@ -27,6 +27,7 @@ import type {
   MaterialRecord,
   TextureRecord,
 } from '../../parse_worker/records.ts'
+import { LARGEST_PICTURE } from '../core/picture_limits.ts'
 import type { SharedMaterials } from '../core/shared_materials.ts'
 import { fileAttributesOf } from './scene_objects.ts'
 
@@ -53,11 +54,7 @@ const TEXTURE_SLOTS = {
   PBR_Subsurface: 'thicknessMap',
 } as const
 
-/**
- * Pixels, each of which takes four bytes and more on the graphics card. A few kilobytes unpack to any size, and a card that runs
- * out of memory takes the whole view away.
- */
-const LARGEST_PICTURE = 8192 * 4096
+/** Of all pictures together. */
 const MOST_PICTURE_PIXELS = 256 * 1024 * 1024
 
 /** Colours of the file go into the material as they are: the light levels of the display are made for these numbers. */
