@@ -24,6 +24,9 @@ import {
 } from './reading/document_reader.ts'
 import type { DecodedDocument, DecodedObjectRecord, LoadWarning } from './records.ts'
 
+/** With the finest steps a circle takes 26 KB, however small it is. */
+const MANY_OBJECTS = 5000
+
 /** One of the two; see `DecodeMessage`. */
 export interface DocumentPayload {
   buffer?: ArrayBuffer | undefined
@@ -73,6 +76,7 @@ function decodeDocument(
     document: opened.document,
     layerColors: new Map(),
     displayQuality,
+    curveQuality: total < MANY_OBJECTS ? displayQuality : 'performance',
     faceTools: brepFaceTools,
     viewportIds: displayModeViewportIds(core, opened),
     hasTextures: hasTextureContent(opened),

@@ -50,6 +50,8 @@ export interface CurveSegmentBudget {
 export interface ObjectReading extends DrawColors {
   core: ReadingCore
   displayQuality: string
+  /** Coarser where there are many: a perforated sheet has a circle for each hole. */
+  curveQuality: string
   faceTools: BrepFaceTools
   /** Viewports that an object may have a display mode of its own in. */
   viewportIds: readonly string[]
@@ -158,7 +160,7 @@ function convertCurve(curve: CoreCurve, reading: ObjectReading): Conversion {
   const budget = reading.curveSegmentDecodeBudget
   const limit = Math.min(budget.maxRangesPerCurve, budget.remainingRanges)
   const segments: SegmentCollector = { groups: [], limit }
-  const points = curveToPoints(curve, curveProfile(reading.displayQuality), segments)
+  const points = curveToPoints(curve, curveProfile(reading.curveQuality), segments)
   budget.remainingRanges -= segments.groups.length
   return {
     geometry: pointsGeometry(points),
