@@ -127,7 +127,8 @@ export class LabelMaker {
     const canvas = this.surface.createCanvas()
     canvas.width = Math.ceil(box.width * pixelRatio)
     canvas.height = Math.ceil(box.height * pixelRatio)
-    const context = canvas.getContext('2d')!
+    // Painted once and read once, for the texture: the graphics card would only make it wait.
+    const context = canvas.getContext('2d', { willReadFrequently: true })!
     context.scale(pixelRatio, pixelRatio)
     const paint = labelPaint(color, background)
     if (paint.background) drawBackground(context, paint.background, box, rounded)
