@@ -16,6 +16,7 @@ export function createSiteScreenshot(app: App) {
   const { paintMarkups } = createMarkupPainter(app)
 
   function composeSiteScreenshot(): HTMLCanvasElement {
+    if (session.shell.renderer.getContext().isContextLost()) throw new Error('三维画面已中断，请重新载入页面')
     leaveQuadView()
     drawViewWithoutHandles()
     const { width, height } = ui.canvas
