@@ -123,7 +123,9 @@ const hiddenPath = '[本地路径已隐藏]'
 
 /** Takes links, paths and credentials out of a text that will be stored and shown. */
 export function redactLoadMessage(text: unknown): string {
+  // Some messages quote the whole program.
   return String(text ?? '')
+    .slice(0, 4096)
     .replace(/[a-z][a-z\d+.-]*:\/\/[^\s<>"']*/gi, '[链接已隐藏]')
     .replace(/(?:[a-z]:[\\/]|\\\\).*/gi, hiddenPath)
     .replace(/\/(?:[^\s/]+\/)+\S*/g, hiddenPath)
