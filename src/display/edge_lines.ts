@@ -61,6 +61,8 @@ export function createEdgeLines({ session, loading, display }: App) {
 
     const targets = session.loading.renderableObjects.filter(hasEdges)
     let next = 0
+    let shown = 0
+    let hasNew = false
     const step = () => {
       state.edgeBuildFrame = 0
       if (!display.edgeTaskTracker.isCurrent(task, model)) return
@@ -68,9 +70,16 @@ export function createEdgeLines({ session, loading, display }: App) {
       try {
         const held = loading.isInitialDisplayHeld(session.navigation.activeCamera)
         const end = performance.now() + (held ? heldStepMs : stepMs)
-        while (next < targets.length && performance.now() < end) tryToFindEdges(targets[next++]!)
+        while (next < targets.length && performance.now() < end) {
+          if (tryToFindEdges(targets[next++]!)) hasNew = true
+        }
         state.edgeBatchProgress = next / Math.max(1, targets.length)
-        display.refreshEdgeOverlays({ scheduleSectionRebuild: false })
+        // Showing them takes a look at the whole model: each time when twice as many objects have theirs.
+        if (hasNew && (next >= 2 * shown || next === targets.length)) {
+          display.refreshEdgeOverlays({ scheduleSectionRebuild: false })
+          shown = next
+          hasNew = false
+        }
       } finally {
         state.edgeStepRuns = false
       }
@@ -85,11 +94,12 @@ export function createEdgeLines({ session, loading, display }: App) {
   }
 
   /** One broken mesh must not cost the model its edges. */
-  function tryToFindEdges(mesh: Mesh) {
+  function tryToFindEdges(mesh: Mesh): boolean {
     try {
-      findEdges(mesh, { outline: usesOutline(mesh) })
+      return findEdges(mesh, { outline: usesOutline(mesh) })
     } catch (error) {
       console.error('[Tavik edge batch] mesh generation failed', error)
+      return false
     }
   }
 

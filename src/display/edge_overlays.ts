@@ -7,6 +7,7 @@ import type { MergeKind, MergeLook } from './core/merged/merged_set.ts'
 import type { EdgeLineStore } from './edge_lines.ts'
 import type { EdgeMaterials } from './edge_materials.ts'
 import type { AnalysedEdges } from './merged/analysed_edges.ts'
+import type { DisplayServices } from './services.ts'
 
 const plainRenderOrder = 12
 const selectedRenderOrder = 22
@@ -19,6 +20,7 @@ interface EdgeLook extends MergeLook {
   readonly material: EdgeLineMaterial
   readonly renderOrder: number
   readonly styleRevision: number
+  readonly isSelected: boolean
   readonly isCut: boolean
 }
 
@@ -37,6 +39,7 @@ export function createEdgeOverlays(
     lookOf,
     isCurrent: (look, mesh) =>
       look.styleRevision === styleRevision &&
+      look.isSelected === session.selection.selectedMembers.has(mesh) &&
       look.isCut === isCut(mesh) &&
       isCurrentVersion(look.geometry, mesh.geometry),
     merge(parts) {
@@ -78,16 +81,22 @@ export function createEdgeOverlays(
       material,
       renderOrder: selected ? selectedRenderOrder : plainRenderOrder,
       styleRevision,
+      isSelected,
       isCut: isCut(mesh),
     }
   }
 
   const showsModelEdges = () => session.shell.displaySettings.modelEdgesEnabled || isWireframe()
 
-  function refreshEdgeOverlays({ scheduleSectionRebuild = true }: { scheduleSectionRebuild?: boolean } = {}) {
-    styleRevision++
-    forgetLayerColors()
-    restyleEdgeMaterials()
+  const refreshEdgeOverlays: DisplayServices['refreshEdgeOverlays'] = ({
+    scheduleSectionRebuild = true,
+    selectionOnly = false,
+  } = {}) => {
+    if (!selectionOnly) {
+      styleRevision++
+      forgetLayerColors()
+      restyleEdgeMaterials()
+    }
     findSelectedEdges()
     display.modelChanged()
     if (scheduleSectionRebuild && session.display.sectionPlaneState.enabled) {

@@ -60,7 +60,7 @@ export function createHighlight({ session, loading, display }: App) {
     })
   }
 
-  function applyHighlightMaterials() {
+  function applyHighlightMaterials({ selectionOnly = false }: { selectionOnly?: boolean } = {}) {
     display.navigationBoundsProxies.invalidate()
     display.restoreBaseMaterials()
     clones = new Map()
@@ -82,7 +82,7 @@ export function createHighlight({ session, loading, display }: App) {
       }
     }
     clones = new Map()
-    display.refreshEdgeOverlays({ scheduleSectionRebuild: false })
+    display.refreshEdgeOverlays({ scheduleSectionRebuild: false, selectionOnly })
     if (state.sectionPlaneState.enabled) display.applySectionClipping()
     display.modelChanged()
   }

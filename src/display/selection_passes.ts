@@ -26,7 +26,7 @@ export function createSelectionPasses({ session, loading, display, selection }: 
       return
     }
     const changed = new Set([...transition.previous, ...session.selection.selectedMembers])
-    restrictMaterialPass(changed, () => display.applyHighlightMaterials())
+    restrictMaterialPass(changed, () => display.applyHighlightMaterials({ selectionOnly: true }))
     highlighted.set(transition, 'changed')
   }
 

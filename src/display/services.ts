@@ -91,8 +91,8 @@ export interface DisplayServices {
   restoreBaseMaterials(): void
   /** Releases the display materials of an object made in this session and puts its loaded material back. */
   disposeSessionObjectMaterials(object: Object3D): void
-  /** Draws selection, locks and ghosting over the base materials. */
-  applyHighlightMaterials(): void
+  /** Draws selection, locks and ghosting over the base materials. `selectionOnly`: nothing else changed. */
+  applyHighlightMaterials(options?: { selectionOnly?: boolean }): void
   /** The same, limited to what a selection change touched where that is enough; wrapped by `shell.runMaterialPass`. */
   fastHighlightPass(): void
   /** The visibility pass, skipped where a selection change cannot matter; wrapped by `shell.runVisibilityPass`. */
@@ -142,8 +142,8 @@ export interface DisplayServices {
   /** Starts the frame-sliced building of edges. */
   scheduleEdgeBatch(options?: { force?: boolean }): void
   cancelModelEdgeBuild(): void
-  /** Re-evaluates which edge lines show. */
-  refreshEdgeOverlays(options?: { scheduleSectionRebuild?: boolean }): void
+  /** Re-evaluates which edge lines show. `selectionOnly`: those of other objects than before are selected, and no more. */
+  refreshEdgeOverlays(options?: { scheduleSectionRebuild?: boolean; selectionOnly?: boolean }): void
   /** Takes colours and width of the edges from the settings. */
   refreshEdgeMaterials(): void
   /** Gives the edges new materials after the follow-layer-colour switch. */

@@ -33,6 +33,9 @@ export interface PlacedEdgeLines {
 /** Each line has four vertices, and 16 bits do for their numbers. Objects with more lines are drawn by themselves. */
 export const largestLineCount = 16_000
 
+/** An object of more lines counts as smaller than it is: those of a fine mesh are a veil long before the mesh is a speck. */
+const plainLineCount = 16
+
 /** A line is two entries of the table: a point and a normal each. */
 const valuesPerLine = 8
 
@@ -53,7 +56,8 @@ export function makeEdgeLineObject(
   for (const { lines, matrixWorld } of parts) {
     placePoints(lines.positions, matrixWorld, origin, positions, at)
     box.setFromArray(positions.subarray(at, at + lines.positions.length))
-    largestPart = Math.max(largestPart, box.min.distanceTo(box.max))
+    const fineness = Math.sqrt(Math.max(1, lines.positions.length / 6 / plainLineCount))
+    largestPart = Math.max(largestPart, box.min.distanceTo(box.max) / fineness)
     writeNormals(lines, matrixWorld, table, (at / 6) * valuesPerLine)
     at += lines.positions.length
   }

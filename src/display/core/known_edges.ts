@@ -17,15 +17,19 @@ interface KnownEdges {
  */
 const knownEdges = new WeakMap<BufferGeometry, KnownEdges>()
 
-/** Finds the edge lines of a mesh, or its outline, unless they are known and the geometry is unchanged. */
-export function findEdges(mesh: Mesh, { outline }: { outline: boolean }) {
+/**
+ * Finds the edge lines of a mesh, or its outline, unless they are known and the geometry is unchanged. True when there are
+ * new ones.
+ */
+export function findEdges(mesh: Mesh, { outline }: { outline: boolean }): boolean {
   const { geometry } = mesh
   const known = knownEdges.get(geometry)
-  if (known?.outline === outline && isCurrentVersion(known.version, geometry)) return
+  if (known?.outline === outline && isCurrentVersion(known.version, geometry)) return false
   const lines = outline
     ? buildMeshOutline(geometry)
     : { positions: buildFeatureEdges(geometry, dataOf(mesh).brepFaceGroups), normals: null }
   knownEdges.set(geometry, { version: versionOf(geometry), outline, lines })
+  return true
 }
 
 /** Undefined while nobody has looked for them. */
