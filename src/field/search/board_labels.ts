@@ -36,6 +36,12 @@ export function* matchBoardLabels(
     for (const id of component.groupIds) if (!groupOwners.has(id)) groupOwners.set(id, component)
   }
   const nearestTo = createNearestBoxSearch(yield* boxesOf(components))
+  const labelsOf = new Map<FieldComponentRecord, BoardLabelMatch[]>()
+  const addLabel = (component: FieldComponentRecord, label: BoardLabelMatch) => {
+    const known = labelsOf.get(component)
+    if (known) known.push(label)
+    else labelsOf.set(component, [label])
+  }
   for (const { text, boardNumber, point, groupIds } of numbered) {
     yield
     const owner = groupOwners.get(groupIds.find((id) => groupOwners.has(id)) ?? '')
@@ -50,12 +56,18 @@ export function* matchBoardLabels(
     const confidence = secondDistance >= clearDistance ? 'high' : 'medium'
     addLabel(item.component, { text, boardNumber, method: 'nearest', confidence, distance })
   }
+  for (const [component, found] of labelsOf) takeLabels(component, found)
 }
 
-function addLabel(component: FieldComponentRecord, label: BoardLabelMatch) {
-  component.labels = [...component.labels, label]
-  component.boardNumbers = distinctTexts([...component.boardNumbers, label.boardNumber])
-  component.searchText += `|${normalizeBoardNumberKey(`${label.boardNumber}|${label.text}`)}`
+/** All at once: thousands of texts may lie on one slab. */
+function takeLabels(component: FieldComponentRecord, labels: readonly BoardLabelMatch[]) {
+  component.labels = [...component.labels, ...labels]
+  component.boardNumbers = distinctTexts([
+    ...component.boardNumbers,
+    ...labels.map(({ boardNumber }) => boardNumber),
+  ])
+  for (const { boardNumber, text } of labels)
+    component.searchText += `|${normalizeBoardNumberKey(`${boardNumber}|${text}`)}`
 }
 
 interface ComponentBox {
