@@ -243,6 +243,7 @@ function placeGroup(group: Group, rows: readonly number[]): Group {
   const matrix = new Matrix4().fromArray(rows).transpose()
   matrix.decompose(group.position, group.quaternion, group.scale)
   group.updateMatrix()
+  group.matrixAutoUpdate = false
   if (isSameMatrix(group.matrix, matrix)) return group
   const carrier = new Group()
   carrier.matrixAutoUpdate = false

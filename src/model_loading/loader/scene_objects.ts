@@ -23,10 +23,15 @@ function readGeometry({ data, userData }: GeometryPayload): BufferGeometry {
   return geometry
 }
 
-/** Puts an object where its points count from. */
+/**
+ * Puts an object where its points count from. Those who move it later write its matrix: else the library would make those of
+ * the whole model anew for every look at it.
+ */
 function placed<Drawn extends Mesh | Line | Points>(object: Drawn): Drawn {
   const origin = renderOriginOf(object)
   if (origin) object.position.fromArray(origin)
+  object.updateMatrix()
+  object.matrixAutoUpdate = false
   return object
 }
 
