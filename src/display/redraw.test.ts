@@ -1,4 +1,4 @@
-import { Object3D } from 'three'
+import { Matrix4, Object3D } from 'three'
 import { expect, test } from 'vitest'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import { createRedraw } from './redraw.ts'
@@ -20,7 +20,7 @@ test.each([
   ['requestRedraw', 0, true],
 ] as const)('%s: every view is drawn again; objects are looked through %i times', (name, looks, cleared) => {
   const { state, redraw } = standingView()
-  redraw[name]([new Object3D()])
+  redraw[name]([new Object3D()], new Matrix4())
   expect(state).toMatchObject({ pictureIsStale: true, quadMarkupDirty: true, quadFrameInitialized: !cleared })
   expect(state.dirtyQuadViews.size).toBe(4)
   expect([state.renderRevision, state.nonEdgeRenderRevision]).toEqual([looks, looks])

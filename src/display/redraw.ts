@@ -1,4 +1,4 @@
-import type { Object3D } from 'three'
+import type { Matrix4, Object3D } from 'three'
 import { VIEW_KEYS } from '../navigation/core/view_keys.ts'
 import type { App } from './app.ts'
 
@@ -29,8 +29,9 @@ export function createRedraw({ session }: App) {
     overlayChanged()
   }
 
-  function objectsDragged(roots: readonly Object3D[]) {
+  function objectsDragged(roots: readonly Object3D[], pivot: Matrix4) {
     state.draggedObjects = roots
+    state.dragPivot.copy(pivot)
     state.dragStep += 1
     overlayChanged()
   }

@@ -1,4 +1,4 @@
-import type { Camera, LineSegments, Object3D, Sprite, Vector3 } from 'three'
+import type { Camera, LineSegments, Matrix4, Object3D, Sprite, Vector3 } from 'three'
 import type { ViewDisplayModeTable } from '../model_loading/core/view_display_modes.ts'
 import type { ViewKey } from '../navigation/core/view_keys.ts'
 import type { SectionSnapshot } from '../navigation/core/view_session_format.ts'
@@ -38,8 +38,11 @@ export interface DisplayServices {
   overlayChanged(): void
   /** One of the four views looks from elsewhere. The camera of the single view is watched. */
   cameraMoved(): void
-  /** A finger drags these objects. When it lets go of them, the model has changed. */
-  objectsDragged(roots: readonly Object3D[]): void
+  /**
+   * A finger drags these objects, all of them as it does `pivot`; the list is the same one for the whole drag. When it lets
+   * go of them, the model has changed.
+   */
+  objectsDragged(roots: readonly Object3D[], pivot: Matrix4): void
   /** None of these, but the canvas must be filled anew: it was resized or drawn over, or the four views were rearranged. */
   requestRedraw(): void
   /** Another name of `modelChanged`; gives the new revision. */

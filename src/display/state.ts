@@ -4,6 +4,7 @@ import {
   type HemisphereLight,
   type Light,
   type Material,
+  Matrix4,
   Mesh,
   type Object3D,
   type Plane,
@@ -30,8 +31,9 @@ export interface DisplayState {
   renderRevision: number
   /** The same, except when only more of its edge lines were found. */
   nonEdgeRenderRevision: number
-  /** The objects that a finger drags, and a number that rises with each of its steps. */
+  /** The objects that a finger drags, what moves as they do, and a number that rises with each of its steps. */
   draggedObjects: readonly Object3D[]
+  readonly dragPivot: Matrix4
   dragStep: number
   /** The single view must be drawn again, even if its camera has not moved. */
   pictureIsStale: boolean
@@ -122,6 +124,7 @@ export function createDisplayState(): DisplayState {
     renderRevision: 0,
     nonEdgeRenderRevision: 0,
     draggedObjects: [],
+    dragPivot: new Matrix4(),
     dragStep: 0,
     pictureIsStale: true,
     dirtyQuadViews: new Set(VIEW_KEYS),

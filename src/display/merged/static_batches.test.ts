@@ -1,4 +1,14 @@
-import { Box3, BoxGeometry, Group, Mesh, MeshStandardMaterial, type Object3D, Scene } from 'three'
+import {
+  Box3,
+  BoxGeometry,
+  Group,
+  Matrix4,
+  Mesh,
+  MeshStandardMaterial,
+  type Object3D,
+  Scene,
+  Sprite,
+} from 'three'
 import { expect, test } from 'vitest'
 import { createRecordingApp } from '../../../tests/support/recording_app.ts'
 import type { EdgeOverlays } from '../edge_overlays.ts'
@@ -107,18 +117,40 @@ test('a panel that a finger drags is followed without a look at the others', () 
   for (const other of [second, inBlock])
     Object.defineProperty(other, 'visible', { get: () => ++looks > 0, set() {} })
 
+  const roots = [first]
   const dragTo = (x: number) => {
     first.position.x = x
     first.updateMatrixWorld()
-    createRedraw(app).objectsDragged([first])
+    createRedraw(app).objectsDragged(roots, new Matrix4().makeTranslation(x + 10, 0, 0))
     return standing() as Mesh[]
   }
   const [rest, moving] = dragTo(5)
   expect([rest, moving].map((piece) => piece!.geometry.getAttribute('position').count)).toEqual([48, 24])
   expect(rest).not.toBe(all)
-  const [stillThere, movedOn] = dragTo(7)
-  expect(stillThere).toBe(rest)
-  const box = new Box3().setFromObject(movedOn!)
-  expect([box.min.x, box.max.x]).toEqual([6.5, 7.5])
+  for (const x of [9, 7]) {
+    expect(dragTo(x)).toEqual([rest, moving])
+    const box = new Box3().setFromObject(moving!)
+    expect([box.min.x, box.max.x]).toEqual([x - 0.5, x + 0.5])
+  }
   expect(looks).toBe(0)
+})
+
+test('of thousands of texts some are drawn while the view moves, and all when it rests', () => {
+  const { app, scene, model, batches } = openModel()
+  const texts = Array.from({ length: 2000 }, () => new Sprite())
+  for (const text of texts) text.userData = { objectType: 'TextDot' }
+  model.add(...texts)
+  const countDrawn = () => {
+    let count = 0
+    batches.drawWithBatches(() =>
+      scene.traverseVisible((object) => {
+        if (object instanceof Sprite) count++
+      }),
+    )
+    return count
+  }
+  app.session.display.viewMoving = true
+  expect(countDrawn()).toBe(500)
+  app.session.display.viewMoving = false
+  expect(countDrawn()).toBe(2000)
 })

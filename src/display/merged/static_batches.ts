@@ -1,4 +1,5 @@
-import { Group, type Material, type Object3D } from 'three'
+import { Group, type Material, Matrix4, type Object3D } from 'three'
+import { kindFlags } from '../../model_loading/core/object_kinds.ts'
 import { isAnnotationType } from '../../model_loading/core/object_types.ts'
 import type { App } from '../app.ts'
 import { type Drawable, mergedObjects } from '../core/merged/merged_objects.ts'
@@ -11,6 +12,12 @@ import type { EdgeOverlays } from '../edge_overlays.ts'
  * another material in between; where they are few, each is drawn in its turn.
  */
 const mostSingleSeeThrough = 300
+
+/**
+ * Every text is drawn by itself. While the view moves, nobody reads thousands of them, and they would take most of each
+ * frame: so many of one parent are seen then, spread over all.
+ */
+const mostMovingTexts = 500
 
 /**
  * Draws the model in a few large pieces instead of object by object: a façade of 20,000 panels would take as many calls to
@@ -41,6 +48,9 @@ export function createStaticBatches(
   let preparedModel: Object3D | null = null
   let preparedRevision = -1
   let followedStep = 0
+  /** The dragged objects that have merged ones of their own, and the way back to where they were merged. */
+  let followed: readonly Object3D[] | null = null
+  const backToMerged = new Matrix4()
 
   function drawWithBatches(draw: () => void) {
     const model = session.loading.currentModel
@@ -53,7 +63,9 @@ export function createStaticBatches(
     followedStep = state.dragStep
 
     session.shell.scene.add(merged)
-    for (const { parent, rest } of trimmed) parent.children = rest
+    const { primarySelectedObject } = session.selection
+    for (const { parent, rest } of trimmed)
+      parent.children = state.viewMoving ? withFewerTexts(rest, primarySelectedObject) : rest
     try {
       draw()
     } finally {
@@ -66,15 +78,24 @@ export function createStaticBatches(
     model.updateMatrixWorld()
     seeThrough = showsFewSeeThrough() ? singles : objects
     trimmed = []
+    followed = null
     if (model.visible) trimChildren(model)
     for (const set of sets) set.endRound()
   }
 
-  /** A finger drags a few of many objects: looking through all of them would make it wait. */
+  /** Looking through all objects, or merging thousands anew for each step, would make the finger wait. */
   function followDraggedObjects() {
+    const { draggedObjects, dragPivot } = state
+    if (followed === draggedObjects) {
+      const step = dragPivot.clone().multiply(backToMerged)
+      for (const set of sets) set.carry(step)
+      return
+    }
     const moved: Object3D[] = []
-    for (const root of state.draggedObjects) root.traverse((object) => moved.push(object))
+    for (const root of draggedObjects) root.traverse((object) => moved.push(object))
     for (const set of sets) set.follow(moved)
+    followed = draggedObjects
+    backToMerged.copy(dragPivot).invert()
   }
 
   function showsFewSeeThrough(): boolean {
@@ -88,7 +109,8 @@ export function createStaticBatches(
   function trimChildren(parent: Object3D): boolean {
     const { children } = parent
     const rest = children.filter((child) => isAnnotation(child) || (child.visible && !isDrawnMerged(child)))
-    if (rest.length < children.length) trimmed.push({ parent, children, rest })
+    if (rest.length < children.length || rest.length > mostMovingTexts)
+      trimmed.push({ parent, children, rest })
     return rest.length === 0
   }
 
@@ -122,6 +144,15 @@ export function createStaticBatches(
 function isAnnotation(object: Object3D): boolean {
   const { annotation, objectType } = dataOf(object)
   return Boolean(annotation) || isAnnotationType(objectType)
+}
+
+function withFewerTexts(objects: Object3D[], selected: Object3D | null): Object3D[] {
+  const isText = (object: Object3D) => object.visible && kindFlags(object).isSprite
+  const count = objects.filter(isText).length
+  // By halves: most stay the same when others come into view.
+  const step = 2 ** Math.ceil(Math.log2(Math.max(1, count / mostMovingTexts)))
+  if (step === 1) return objects
+  return objects.filter((object, index) => !isText(object) || index % step === 0 || object === selected)
 }
 
 function isDrawable(object: Object3D): object is Drawable {

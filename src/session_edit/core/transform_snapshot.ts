@@ -56,17 +56,25 @@ export function applyPivotDelta(
   const deltaWorld = startPivot.clone().invert().premultiply(currentPivot)
 
   const moves: LocalTransform[] = []
+  /** What takes a place in the world into each parent: thousands of objects may hang in the same one. */
+  const intoParents = new Map<Object3D, Matrix4>()
   for (const { object, parent, worldMatrix } of snapshot.entries) {
     if (object.parent !== parent) return refused('selection-reparented')
-    parent?.updateWorldMatrix(true, false)
-    if (parent && !isInvertible(parent.matrixWorld)) return refused('non-invertible-parent')
     const localMatrix = deltaWorld.clone().multiply(worldMatrix)
-    if (parent) localMatrix.premultiply(parent.matrixWorld.clone().invert())
+    if (parent) {
+      let intoParent = intoParents.get(parent)
+      if (!intoParent) {
+        parent.updateWorldMatrix(true, false)
+        if (!isInvertible(parent.matrixWorld)) return refused('non-invertible-parent')
+        intoParent = parent.matrixWorld.clone().invert()
+        intoParents.set(parent, intoParent)
+      }
+      localMatrix.premultiply(intoParent)
+    }
     const move = exactTransform(object, localMatrix)
-    const parts = [localMatrix.elements, move.position, move.quaternion, move.scale].flatMap((part) => [
-      ...part,
-    ])
-    if (!parts.every(Number.isFinite)) return refused('invalid-result-matrix')
+    const parts = [move.position, move.quaternion, move.scale]
+    if (!isFiniteMatrix(localMatrix) || !parts.every((part) => Number.isFinite(part.lengthSq())))
+      return refused('invalid-result-matrix')
     moves.push(move)
   }
   return writeLocalTransforms(moves)
@@ -101,7 +109,10 @@ function writeLocalTransforms(transforms: readonly LocalTransform[]): TransformO
     object.matrix.copy(localMatrix)
     object.matrixWorldNeedsUpdate = true
   }
-  for (const { object } of transforms) object.updateWorldMatrix(true, true)
+  for (const parent of new Set(transforms.map(({ object }) => object.parent))) {
+    parent?.updateWorldMatrix(true, false)
+  }
+  for (const { object } of transforms) object.updateWorldMatrix(false, true)
   return { ok: true, reason: null, count: transforms.length }
 }
 

@@ -182,7 +182,7 @@ export function createGizmoDrag(
     placePivot(moved)
     if (sectionPlane) display.scheduleSectionRefresh()
     else display.scheduleSectionCapRebuild()
-    display.objectsDragged(before.roots)
+    display.objectsDragged(before.roots, moved)
     field.scheduleMarkupRedraw()
   }
 

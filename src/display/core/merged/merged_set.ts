@@ -30,6 +30,8 @@ export interface MergePart<Source, Look> {
 interface Entry<Source, Look> extends MergePart<Source, Look> {
   look: Look
   readonly matrixWorld: Matrix4
+  /** Objects of different places are never merged with each other. */
+  readonly place: '' | 'moving '
   bin: Bin<Entry<Source, Look>>
   round: number
 }
@@ -46,10 +48,12 @@ export interface MergedSet<Source extends Object3D> {
   /** Drops what was not named and brings the merged objects up to date. */
   endRound(): void
   /**
-   * Between rounds, for objects that a finger moves: they get merged objects of their own, so that each step costs the
-   * rebuild of little more than themselves. Objects that are not merged are passed over.
+   * Between rounds, for objects that a finger moves: they get merged objects of their own. Objects that are not merged are
+   * passed over.
    */
   follow(moved: Iterable<Object3D>): void
+  /** The followed objects went on together, by this matrix since then: their merged objects go along as they are. */
+  carry(step: Matrix4): void
   dispose(): void
 }
 
@@ -64,9 +68,9 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
   let round = 0
   let lastMatrix = new Matrix4()
 
-  function add(source: Source, place = ''): boolean {
+  function add(source: Source, place: OwnEntry['place'] = ''): boolean {
     const known = entries.get(source)
-    const stands = known?.matrixWorld.equals(source.matrixWorld) === true
+    const stands = known?.place === place && known.matrixWorld.equals(source.matrixWorld)
     if (known && stands && kind.isCurrent(known.look, source)) {
       known.round = round
       return true
@@ -81,7 +85,7 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
     if (known) bins.take(known, known.bin)
     // Most objects of a file stand where they were drawn, with the same matrix: one copy does for all of them.
     if (!lastMatrix.equals(source.matrixWorld)) lastMatrix = source.matrixWorld.clone()
-    const entry = { source, look, matrixWorld: lastMatrix, round } as OwnEntry
+    const entry = { source, look, matrixWorld: lastMatrix, place, round } as OwnEntry
     entry.bin = bins.put(entry, place + look.key, look.size)
     entries.set(source, entry)
     return true
@@ -105,6 +109,16 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
       if (add(entry.source, 'moving ')) entries.get(entry.source)!.round = lastNamed
     }
     rebuildChanged()
+  }
+
+  function carry(step: Matrix4) {
+    for (const [{ items }, drawable] of drawables) {
+      const [first] = items.keys()
+      if (first?.place !== 'moving ') continue
+      drawable.matrixAutoUpdate = false
+      drawable.matrix.makeTranslation(drawable.position).premultiply(step)
+      drawable.matrixWorldNeedsUpdate = true
+    }
   }
 
   function rebuildChanged() {
@@ -135,5 +149,5 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
     for (const bin of bins.takeChanged()) removeDrawable(bin)
   }
 
-  return { group, add: (source) => add(source), endRound, follow, dispose }
+  return { group, add: (source) => add(source), endRound, follow, carry, dispose }
 }
