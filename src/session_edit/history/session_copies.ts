@@ -44,8 +44,8 @@ export function createSessionCopies(
   }
 
   function detachCopies(copies: readonly SessionCopy[]) {
+    takeOut(copies.map(({ copy }) => copy))
     for (const { copy } of copies) {
-      copy.removeFromParent()
       copy.traverse((copied) => {
         display.disposeSessionObjectMaterials(copied)
         loading.dropObjectFlags(copied)
@@ -78,6 +78,15 @@ export function createSessionCopies(
   }
 
   return { copySteps }
+}
+
+/** The library would look for each of them among all children of its parent. */
+function takeOut(objects: readonly Object3D[]) {
+  const leaving = new Set(objects)
+  for (const parent of new Set(objects.map((object) => object.parent))) {
+    if (parent) parent.children = parent.children.filter((child) => !leaving.has(child))
+  }
+  for (const object of objects) object.parent = null
 }
 
 export type SessionCopies = ReturnType<typeof createSessionCopies>
