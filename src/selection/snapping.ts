@@ -33,14 +33,17 @@ export function createSnapping(app: App, ray: PickRay) {
   const { isInSight, standsBehind } = createSight(app, ray)
   const state = session.selection
 
+  /** Nobody measures from the frame of a text or from an arrowhead. */
+  const isMeasured = (object: Object3D) => !kindFlags(object).isSprite && !loading.isAnnotationObject(object)
+
   function snapHitsAt(pointer: PointerRecord): Intersection[] {
     return modelHitsAt(pointer, snapTolerancePx(pointer.pointerType)).filter(
-      ({ object }) => !kindFlags(object).isSprite && !loading.isEffectivelyLocked(object),
+      ({ object }) => isMeasured(object) && !loading.isEffectivelyLocked(object),
     )
   }
 
   function meshHitAt(pointer: PointerRecord): Intersection | null {
-    const hits = modelHitsAt(pointer, 0, (object) => kindFlags(object).isMesh === true)
+    const hits = modelHitsAt(pointer, 0, (object) => kindFlags(object).isMesh === true && isMeasured(object))
     return hits.find(({ object, face }) => face && !loading.isEffectivelyLocked(object)) ?? null
   }
 
