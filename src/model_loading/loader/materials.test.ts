@@ -82,8 +82,8 @@ test('pictures that no phone has the memory for are left out', async () => {
     ['endless', ...huge].map((name) => materialRecord(name, { textures: [texture('Diffuse', name)] })),
     async (address) => pictureOf(address === 'endless' ? 12_000 : address === 'sky' ? 64 : 5000),
   )
-  expect(dressed.map(({ map }) => map !== null)).toEqual([false, ...huge.map((_, index) => index < 10)])
-  expect(warnings).toHaveLength(11)
+  expect(dressed.map(({ map }) => map !== null)).toEqual([false, ...huge.map((_, index) => index < 4)])
+  expect(warnings).toHaveLength(17)
 })
 
 test('a fully clear physical material stays visible', async () => {

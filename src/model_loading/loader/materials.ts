@@ -54,8 +54,8 @@ const TEXTURE_SLOTS = {
   PBR_Subsurface: 'thicknessMap',
 } as const
 
-/** Of all pictures together. */
-const MOST_PICTURE_PIXELS = 256 * 1024 * 1024
+/** Of all pictures together: half a gigabyte on the graphics card, and the page stands still while they get there. */
+const MOST_PICTURE_PIXELS = 96 * 1024 * 1024
 
 /** Colours of the file go into the material as they are: the light levels of the display are made for these numbers. */
 const rawColor = ({ r, g, b }: ColorRecord) => new Color(r / 255, g / 255, b / 255)
