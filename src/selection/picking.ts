@@ -12,7 +12,7 @@ import { createSight } from './sight.ts'
 const pickRadiusPx = (pointerType: string | undefined) => (pointerType === 'mouse' ? 14 : 22)
 
 /** Where to look for a thin bar beside a finger, in pixels, and how wide one is at most. */
-const besideRadii = [5, 10, 15]
+const besideRadii = [2.5, 5, 7.5, 10, 12.5, 15]
 const thinPx = 20
 const directions = Array.from({ length: 8 }, (_, index) => (index * Math.PI) / 4)
 
