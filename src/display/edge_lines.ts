@@ -21,10 +21,12 @@ export function createEdgeLines({ session, loading, display }: App) {
     return !settings().meshFrameEnabled && loading.objectTypeOf(mesh) === 'Mesh'
   }
 
+  const findOwnEdges = (mesh: Mesh) => findEdges(mesh, { outline: usesOutline(mesh) })
+
   /** Null when the mesh has no edges, or while nobody has looked for them yet. */
   function edgeLinesOf(mesh: Mesh): EdgeLines | null {
     // The geometry may have changed since. A running batch comes to it by itself, without keeping the frame waiting.
-    if (edgesFoundOn(mesh) && !state.edgeBatchRunning) tryToFindEdges(mesh)
+    if (edgesFoundOn(mesh) && !state.edgeBatchRunning) findOwnEdges(mesh)
     const lines = edgesFoundOn(mesh)
     return lines && lines.positions.length > 0 ? lines : null
   }
@@ -71,7 +73,7 @@ export function createEdgeLines({ session, loading, display }: App) {
         const held = loading.isInitialDisplayHeld(session.navigation.activeCamera)
         const end = performance.now() + (held ? heldStepMs : stepMs)
         while (next < targets.length && performance.now() < end) {
-          if (tryToFindEdges(targets[next++]!)) hasNew = true
+          if (findOwnEdges(targets[next++]!)) hasNew = true
         }
         state.edgeBatchProgress = next / Math.max(1, targets.length)
         // Showing them takes a look at the whole model: each time when twice as many objects have theirs.
@@ -91,16 +93,6 @@ export function createEdgeLines({ session, loading, display }: App) {
       state.edgeBatchCompletedModel = model
     }
     state.edgeBuildFrame = requestAnimationFrame(step)
-  }
-
-  /** One broken mesh must not cost the model its edges. */
-  function tryToFindEdges(mesh: Mesh): boolean {
-    try {
-      return findEdges(mesh, { outline: usesOutline(mesh) })
-    } catch (error) {
-      console.error('[Tavik edge batch] mesh generation failed', error)
-      return false
-    }
   }
 
   function cancelModelEdgeBuild() {
@@ -130,7 +122,7 @@ export function createEdgeLines({ session, loading, display }: App) {
   /** Selected objects show their edges also where the model shows none. */
   function findSelectedEdges() {
     const selected = [...session.selection.selectedMembers].filter(hasEdges)
-    for (const mesh of selected.slice(0, selectedEdgeLimit)) tryToFindEdges(mesh)
+    for (const mesh of selected.slice(0, selectedEdgeLimit)) findOwnEdges(mesh)
   }
 
   return {

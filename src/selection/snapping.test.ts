@@ -36,7 +36,8 @@ function snapIn(objects: Object3D[], x: number, z: number, pointerType = 'touch'
 describe('what a pointer snaps to', () => {
   test.each([
     ['the front corner of a box, not the one behind it', [box()], 90, 90, ['vertex', 100, -100, 100]],
-    ['a point on the face, far from its corners', [box()], 10, 20, ['surface-intersection', 10, -100, 20]],
+    ['the front edge of a box, far from its corners', [box()], 92, 20, ['curve-nearest', 100, -100, 20]],
+    ['a point on the face, far from its edges', [box()], 10, 20, ['surface-intersection', 10, -100, 20]],
     ['the end of a curve', [line([0, 0, 0], [90, 0, 0], [90, 0, 90])], 5, 3, ['endpoint', 0, 0, 0]],
     ['its corner', [line([0, 0, 0], [90, 0, 0], [90, 0, 90])], 85, 5, ['vertex', 90, 0, 0]],
     ['the curve itself', [line([0, 0, 0], [200, 0, 0])], 100, 12, ['curve-nearest', 100, 0, 0]],

@@ -1,7 +1,9 @@
-import { type Intersection, type Object3D, Vector3 } from 'three'
+import { type Intersection, type Mesh, type Object3D, Vector3 } from 'three'
+import { edgesOf } from '../display/core/known_edges.ts'
 import { kindFlags } from '../model_loading/core/object_kinds.ts'
 import type { App } from './app.ts'
-import { collectSnapCandidates } from './core/snap_candidates.ts'
+import { edgePointsNear } from './core/edge_points.ts'
+import { collectSnapCandidates, snapCandidate } from './core/snap_candidates.ts'
 import { resolveSnap, resolveSnapWithFallback, snapTolerancePx } from './core/snap_choice.ts'
 import { checkedValues } from './option_dialogs.ts'
 import type { PickRay } from './pick_ray.ts'
@@ -17,7 +19,10 @@ const beside = [0, 60, 120, 180, 240, 300].map((degrees) => {
 /** A finger can't choose between corners that are closer together on the screen. */
 const aimPx = 8
 
-/** Nobody taps one of two corners that are no farther apart on the screen. */
+/** So near to an edge a finger means the edge, not the face beside it. */
+const edgeReachPx = 20
+
+/** Nobody taps one of two corners or edges that are no farther apart on the screen. */
 const unseenPx = 2
 
 /** Points that belong to the model and not to the place where the pointer was. */
@@ -25,11 +30,12 @@ const steadyTypes: ReadonlySet<SnapType> = new Set(['point-object', 'endpoint', 
 
 /** Of a surface; curves have vertices, too. */
 const isCorner = ({ type, hit }: SnapCandidate) => type === 'vertex' && Boolean(hit.face)
+const isOnEdge = ({ type, hit }: SnapCandidate) => type === 'curve-nearest' && Boolean(hit.face)
 
 /** Lets tools that take a point jump to a corner, an end, a curve or a face of the model. */
 export function createSnapping(app: App, ray: PickRay) {
   const { ui, session, loading, selection, field } = app
-  const { modelHitsAt, workingDiagonal } = ray
+  const { aimRay, modelHitsAt, workingDiagonal } = ray
   const { isInSight, standsBehind } = createSight(app, ray)
   const state = session.selection
 
@@ -70,14 +76,15 @@ export function createSnapping(app: App, ray: PickRay) {
   }
 
   /**
-   * A finger on the joint between two panels means their corners, though neither panel lies below its middle. Of corners that
-   * a finger can't tell apart it means that of the panel below it, or a joint would be added to the panel's width.
+   * A finger on the joint between two panels means their corners and edges, though neither panel lies below its middle. Of those
+   * that a finger can't tell apart it means that of the panel below it, or a joint would be added to the panel's width.
    */
   function snapCandidatesAt(pointer: PointerRecord): SnapCandidate[] {
     const collect = (hits: readonly Intersection[]) =>
       collectSnapCandidates(hits, selection.projectToLayerPixels)
     const below = snapHitsAt(pointer)
-    const found = [...collect(below), ...collect(meshHitsBeside(pointer)).filter(isCorner)]
+    const besides = meshHitsBeside(pointer)
+    const found = [...collect(below), ...collect(besides).filter(isCorner)]
 
     const distanceTo = distanceFrom(pointer)
     const panel = below.find(({ face }) => face)
@@ -86,9 +93,27 @@ export function createSnapping(app: App, ray: PickRay) {
       (corner) => isCorner(corner) && distanceTo(corner) <= reach && isInSight(corner, pointer),
     )
     const nearestOwn = Math.min(...ownCorners.map(distanceTo))
-    return found.filter(
+    const ownEdges = panel ? edgePointsAt([panel], pointer) : []
+    const edges = ownEdges.length > 0 ? ownEdges : edgePointsAt(besides, pointer)
+    return [...found, ...edges].filter(
       (point) => !isCorner(point) || point.object === panel?.object || distanceTo(point) + aimPx < nearestOwn,
     )
+  }
+
+  function edgePointsAt(panels: readonly Intersection[], pointer: PointerRecord): SnapCandidate[] {
+    const context = selection.interactionContextOf(pointer)
+    if (!context) return []
+    const aim = aimRay(pointer, context).ray
+    const isParallel = 'isOrthographicCamera' in context.camera
+    const distanceTo = distanceFrom(pointer)
+    const hits = new Map(panels.map((hit) => [hit.object as Mesh, hit]))
+    return [...hits]
+      .flatMap(([mesh, hit]) =>
+        edgePointsNear(mesh, edgesOf(mesh), aim, isParallel).map((point) =>
+          snapCandidate('curve-nearest', point, hit, selection.projectToLayerPixels),
+        ),
+      )
+      .filter((point) => point !== null && distanceTo(point) <= edgeReachPx) as SnapCandidate[]
   }
 
   function distanceFrom(pointer: PointerRecord) {
@@ -115,25 +140,25 @@ export function createSnapping(app: App, ray: PickRay) {
       candidates = candidates.filter(({ worldPoint }) => String(worldPoint) !== hidden)
       chosen = choose(candidates)
     }
-    const front = chosen.ok && cornerInFront(chosen.candidate, candidates, pointer)
+    const front = chosen.ok && sameInFront(chosen.candidate, candidates, pointer)
     state.currentSnap = front ? choose([front]) : chosen
     return state.currentSnap
   }
 
   /** Of the two ends of a panel's thickness, a pixel apart on the screen, the one on the side of the eye is meant. */
-  function cornerInFront(
-    corner: SnapCandidate,
+  function sameInFront(
+    point: SnapCandidate,
     candidates: readonly SnapCandidate[],
     pointer: PointerRecord,
   ): SnapCandidate | undefined {
-    if (!isCorner(corner)) return
+    if (!isCorner(point) && !isOnEdge(point)) return
     const distanceTo = distanceFrom(pointer)
     return candidates.find(
       (other) =>
-        isCorner(other) &&
-        other.object === corner.object &&
-        distanceTo(other) <= distanceTo(corner) + unseenPx &&
-        standsBehind(corner, other, pointer) &&
+        other.type === point.type &&
+        other.object === point.object &&
+        distanceTo(other) <= distanceTo(point) + unseenPx &&
+        standsBehind(point, other, pointer) &&
         isInSight(other, pointer),
     )
   }

@@ -25,11 +25,23 @@ export function findEdges(mesh: Mesh, { outline }: { outline: boolean }): boolea
   const { geometry } = mesh
   const known = knownEdges.get(geometry)
   if (known?.outline === outline && isCurrentVersion(known.version, geometry)) return false
-  const lines = outline
-    ? buildMeshOutline(geometry)
-    : { positions: buildFeatureEdges(geometry, dataOf(mesh).brepFaceGroups), normals: null }
+  let lines: EdgeLines = { positions: new Float32Array(), normals: null }
+  try {
+    lines = outline
+      ? buildMeshOutline(geometry)
+      : { ...lines, positions: buildFeatureEdges(geometry, dataOf(mesh).brepFaceGroups) }
+  } catch (error) {
+    // One broken mesh must not cost the model its edges.
+    console.error('[Tavik edge batch] mesh generation failed', error)
+  }
   knownEdges.set(geometry, { version: versionOf(geometry), outline, lines })
   return true
+}
+
+/** Those that are drawn, or would be: found now if nobody has looked for them, or the geometry has changed. */
+export function edgesOf(mesh: Mesh): EdgeLines {
+  findEdges(mesh, { outline: knownEdges.get(mesh.geometry)?.outline ?? false })
+  return knownEdges.get(mesh.geometry)!.lines
 }
 
 /** Undefined while nobody has looked for them. */

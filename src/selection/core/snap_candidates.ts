@@ -18,23 +18,34 @@ export function collectSnapCandidates(hits: readonly Intersection[], project: Pr
   const candidates: SnapCandidate[] = []
   for (const hit of hitsToLookAt(hits)) {
     for (const [type, point] of pointsOfHit(hit)) {
-      const screenPoint = project(point)
-      if (!screenPoint) continue
-      const { label, marker } = snapTypes[type]
-      const worldPoint = [point.x, point.y, point.z] as const
-      candidates.push({
-        type,
-        worldPoint,
-        screenPoint,
-        depth: hit.distance,
-        object: hit.object,
-        hit,
-        label,
-        marker,
-      })
+      const candidate = snapCandidate(type, point, hit, project)
+      if (candidate) candidates.push(candidate)
     }
   }
   return candidates
+}
+
+export function snapCandidate(
+  type: SnapType,
+  point: Vector3,
+  hit: Intersection,
+  project: Project,
+): SnapCandidate | null {
+  const screenPoint = project(point)
+  const { label, marker } = snapTypes[type]
+  const worldPoint = [point.x, point.y, point.z] as const
+  return (
+    screenPoint && {
+      type,
+      worldPoint,
+      screenPoint,
+      depth: hit.distance,
+      object: hit.object,
+      hit,
+      label,
+      marker,
+    }
+  )
 }
 
 function hitsToLookAt(hits: readonly Intersection[]): Intersection[] {
