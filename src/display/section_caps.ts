@@ -44,6 +44,7 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
     const modelSize = session.navigation.modelBounds.getSize(new Vector3()).length()
     const tolerance = Math.max(modelSize * toleranceShare, toleranceShare)
     const caps = state.sectionClippingPlanes.map((plane) => buildSectionCap(targets, plane, tolerance))
+    state.sectionCaps = caps
     for (const [index, cap] of caps.entries()) showCap(cap, caps.length > 1 ? ` ${index + 1}` : '', index)
     setOutcome(group.children.length > 0 ? readyOutcome(caps) : emptyOutcome(caps, targets.length))
     group.visible = true
@@ -91,6 +92,7 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
       object.geometry.dispose()
       group.remove(object)
     }
+    state.sectionCaps = []
     setOutcome({ state: 'idle', ...nothingCut })
   }
 

@@ -13,6 +13,7 @@ import {
 import { LineSegments2 } from 'three/addons/lines/LineSegments2.js'
 import { VIEW_KEYS, type ViewKey } from '../navigation/core/view_keys.ts'
 import type { DisplayMode } from './core/display_modes.ts'
+import type { SectionCap } from './core/section_cap/section_cap.ts'
 import { initialSectionPlaneState } from './core/section_geometry.ts'
 import { worldXYWorkplane } from './core/workplane_geometry.ts'
 import type {
@@ -107,6 +108,8 @@ export interface DisplayState {
   /** The frame and arrows that show it. */
   readonly sectionPlaneMarker: LineSegments2
   readonly sectionCapGroup: Group
+  /** What the group shows. */
+  sectionCaps: readonly SectionCap[]
 
   workplane: WorkplaneRecord
   /** Empty while no workplane is being picked. */
@@ -167,6 +170,7 @@ export function createDisplayState(): DisplayState {
     sectionPlaneHandle: new Mesh(),
     sectionPlaneMarker: new LineSegments2(),
     sectionCapGroup: new Group(),
+    sectionCaps: [],
 
     workplane: worldXYWorkplane(),
     workplanePickMode: '',

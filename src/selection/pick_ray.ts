@@ -94,10 +94,11 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
     raycaster.params.Points.threshold = radius
     return raycaster
       .intersectObjects(targets.objectsNear(raycaster.ray, radius).filter(isWanted), false)
-      .filter((hit) => loading.isDrawnNow(hit.object) && isHitOnKeptSideOfSection(hit))
+      .filter(({ object, point }) => loading.isDrawnNow(object) && isLeftByCut(object, point))
   }
 
-  function isHitOnKeptSideOfSection({ object, point }: Intersection): boolean {
+  /** Nothing can be seen, or tapped, on the other side of the section plane. */
+  function isLeftByCut(object: Object3D, point: Vector3): boolean {
     const { sectionPlaneState, sectionClippingPlanes } = session.display
     if (!sectionPlaneState.enabled || sectionClippingPlanes.length === 0) return true
     return display.isKeptBySection(object, point)
@@ -112,6 +113,7 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
     aimAtPoint,
     modelHitsTowards,
     modelHitsBetween,
+    isLeftByCut,
   }
 }
 

@@ -6,6 +6,7 @@ import { choosePickedHit } from './core/pick_choice.ts'
 import type { InteractionContexts } from './interaction_context.ts'
 import type { PickRay } from './pick_ray.ts'
 import type { InteractionContext, PointerRecord } from './records.ts'
+import { createSectionCut } from './section_cut.ts'
 import { createSight } from './sight.ts'
 
 /** A finger covers more than the tip of a mouse pointer. */
@@ -25,6 +26,7 @@ export function createPicking(app: App, contexts: InteractionContexts, ray: Pick
   const { ui, session, shell, loading, display, selection, edit } = app
   const state = session.selection
   const sight = createSight(app, ray)
+  const { cutHitAt } = createSectionCut(app, ray)
 
   function pickObjectAt(pointer: PointerRecord): Object3D | null {
     if (!session.loading.currentModel) return null
@@ -32,7 +34,11 @@ export function createPicking(app: App, contexts: InteractionContexts, ray: Pick
     const context = contexts.interactionContextOf(pointer)
     if (!context) return null
     const radius = ray.worldRadius(context, pickRadiusPx(pointer.pointerType))
-    const hits = allowedHits(ray.modelHits(pointer, context, radius))
+    const found = ray.modelHits(pointer, context, radius)
+    const cut = cutHitAt(pointer)
+    // Only texts are drawn over the cut.
+    const seen = cut ? [cut, ...found.filter(({ object }) => loading.isAnnotationObject(object))] : found
+    const hits = allowedHits(seen)
     const hit = meantHit(hits, radius, pointer)
     if (hit) return hit.object
     return state.pickRejectionNotified || pointer.pointerType === 'mouse' ? null : barBeside(pointer)

@@ -88,6 +88,8 @@ export interface SnapCandidate {
   readonly hit: Intersection
   readonly label: string
   readonly marker: 'circle' | 'square' | 'diamond' | 'cross'
+  /** On the cut of the section plane, which nothing hides. */
+  readonly isOnCut?: boolean
 }
 
 /** What the markup layer draws of a snap. */

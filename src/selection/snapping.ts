@@ -1,26 +1,12 @@
-import { type Intersection, type Mesh, type Object3D, Vector3 } from 'three'
-import { edgesOf } from '../display/core/known_edges.ts'
+import { type Intersection, type Object3D, Vector3 } from 'three'
 import { kindFlags } from '../model_loading/core/object_kinds.ts'
 import type { App } from './app.ts'
-import { edgePointsNear } from './core/edge_points.ts'
-import { collectSnapCandidates, snapCandidate } from './core/snap_candidates.ts'
-import { resolveSnap, resolveSnapWithFallback, snapTolerancePx } from './core/snap_choice.ts'
+import { resolveSnap, resolveSnapWithFallback } from './core/snap_choice.ts'
 import { checkedValues } from './option_dialogs.ts'
 import type { PickRay } from './pick_ray.ts'
 import type { PointerRecord, SnapCandidate, SnapResult, SnapType, ToolPoint } from './records.ts'
 import { createSight } from './sight.ts'
-
-/** Where corners are looked for around a pointer, as parts of the reach. */
-const beside = [0, 60, 120, 180, 240, 300].map((degrees) => {
-  const angle = (degrees * Math.PI) / 180
-  return { x: 0.6 * Math.cos(angle), y: 0.6 * Math.sin(angle) }
-})
-
-/** A finger can't choose between corners that are closer together on the screen. */
-const aimPx = 8
-
-/** So near to an edge a finger means the edge, not the face beside it. */
-const edgeReachPx = 20
+import { createSnapPoints, isCorner, isOnEdge } from './snap_points.ts'
 
 /** Nobody taps one of two corners or edges that are no farther apart on the screen. */
 const unseenPx = 2
@@ -28,97 +14,25 @@ const unseenPx = 2
 /** Points that belong to the model and not to the place where the pointer was. */
 const steadyTypes: ReadonlySet<SnapType> = new Set(['point-object', 'endpoint', 'vertex'])
 
-/** Of a surface; curves have vertices, too. */
-const isCorner = ({ type, hit }: SnapCandidate) => type === 'vertex' && Boolean(hit.face)
-const isOnEdge = ({ type, hit }: SnapCandidate) => type === 'curve-nearest' && Boolean(hit.face)
-
 /** Lets tools that take a point jump to a corner, an end, a curve or a face of the model. */
 export function createSnapping(app: App, ray: PickRay) {
   const { ui, session, loading, selection, field } = app
-  const { aimRay, modelHitsAt, workingDiagonal } = ray
   const { isInSight, standsBehind } = createSight(app, ray)
+  const { snapPointsAt, snapHitsAt, meshHitAt, distanceFrom } = createSnapPoints(app, ray)
   const state = session.selection
-
-  /** Nobody measures from the frame of a text or from an arrowhead. */
-  const isMeasured = (object: Object3D) => !kindFlags(object).isSprite && !loading.isAnnotationObject(object)
-
-  function snapHitsAt(pointer: PointerRecord): Intersection[] {
-    return modelHitsAt(pointer, snapTolerancePx(pointer.pointerType)).filter(
-      ({ object }) => isMeasured(object) && !loading.isEffectivelyLocked(object),
-    )
-  }
-
-  function meshHitAt(pointer: PointerRecord): Intersection | null {
-    const hits = modelHitsAt(pointer, 0, (object) => kindFlags(object).isMesh === true && isMeasured(object))
-    return hits.find(({ object, face }) => face && !loading.isEffectivelyLocked(object)) ?? null
-  }
 
   /** In a drawing all curves are equally far away: then the one nearest to the pointer is meant. */
   function curveHitAt(pointer: PointerRecord): Intersection | null {
     const hits = snapHitsAt(pointer)
     const [first] = hits
     if (!first) return null
-    const band = Math.max(first.distance * 0.02, workingDiagonal() * 1e-5, 1e-6)
+    const band = Math.max(first.distance * 0.02, ray.workingDiagonal() * 1e-5, 1e-6)
     const curves = hits.filter(
       ({ object, distance }) =>
         kindFlags(object).isLine && distance <= first.distance + band && loading.isCurveObject(object),
     )
     const besidePointer = ({ distanceToRay = 0 }: Intersection) => distanceToRay
     return curves.sort((one, other) => besidePointer(one) - besidePointer(other))[0] ?? null
-  }
-
-  function meshHitsBeside({ clientX, clientY, ...pointer }: PointerRecord): Intersection[] {
-    const reach = snapTolerancePx(pointer.pointerType)
-    return beside.flatMap(
-      ({ x, y }) =>
-        meshHitAt({ ...pointer, clientX: clientX + x * reach, clientY: clientY + y * reach }) ?? [],
-    )
-  }
-
-  /**
-   * A finger on the joint between two panels means their corners and edges, though neither panel lies below its middle. Of those
-   * that a finger can't tell apart it means that of the panel below it, or a joint would be added to the panel's width.
-   */
-  function snapCandidatesAt(pointer: PointerRecord): SnapCandidate[] {
-    const collect = (hits: readonly Intersection[]) =>
-      collectSnapCandidates(hits, selection.projectToLayerPixels)
-    const below = snapHitsAt(pointer)
-    const besides = meshHitsBeside(pointer)
-    const found = [...collect(below), ...collect(besides).filter(isCorner)]
-
-    const distanceTo = distanceFrom(pointer)
-    const panel = below.find(({ face }) => face)
-    const reach = snapTolerancePx(pointer.pointerType)
-    const ownCorners = collect(panel ? [panel] : []).filter(
-      (corner) => isCorner(corner) && distanceTo(corner) <= reach && isInSight(corner, pointer),
-    )
-    const nearestOwn = Math.min(...ownCorners.map(distanceTo))
-    const ownEdges = panel ? edgePointsAt([panel], pointer) : []
-    const edges = ownEdges.length > 0 ? ownEdges : edgePointsAt(besides, pointer)
-    return [...found, ...edges].filter(
-      (point) => !isCorner(point) || point.object === panel?.object || distanceTo(point) + aimPx < nearestOwn,
-    )
-  }
-
-  function edgePointsAt(panels: readonly Intersection[], pointer: PointerRecord): SnapCandidate[] {
-    const context = selection.interactionContextOf(pointer)
-    if (!context) return []
-    const aim = aimRay(pointer, context).ray
-    const isParallel = 'isOrthographicCamera' in context.camera
-    const distanceTo = distanceFrom(pointer)
-    const hits = new Map(panels.map((hit) => [hit.object as Mesh, hit]))
-    return [...hits]
-      .flatMap(([mesh, hit]) =>
-        edgePointsNear(mesh, edgesOf(mesh), aim, isParallel).map((point) =>
-          snapCandidate('curve-nearest', point, hit, selection.projectToLayerPixels),
-        ),
-      )
-      .filter((point) => point !== null && distanceTo(point) <= edgeReachPx) as SnapCandidate[]
-  }
-
-  function distanceFrom(pointer: PointerRecord) {
-    const at = selection.pointerLayerPoint(pointer)
-    return ({ screenPoint: { x, y } }: SnapCandidate) => Math.hypot(x - at.x, y - at.y)
   }
 
   function evaluateSnap(pointer: PointerRecord, phase: 'preview' | 'commit' = 'preview'): SnapResult {
@@ -132,10 +46,10 @@ export function createSnapping(app: App, ray: PickRay) {
         candidates,
         previous,
       })
-    let candidates = enabled ? snapCandidatesAt(pointer).filter(({ type }) => types.has(type)) : []
+    let candidates = enabled ? snapPointsAt(pointer).filter(({ type }) => types.has(type)) : []
     let chosen = choose(candidates, previewToHold())
     // Whether a point can be seen costs a ray: only those are asked that would be taken.
-    while (chosen.ok && !isInSight(chosen.candidate, pointer)) {
+    while (chosen.ok && !chosen.candidate.isOnCut && !isInSight(chosen.candidate, pointer)) {
       const hidden = String(chosen.point)
       candidates = candidates.filter(({ worldPoint }) => String(worldPoint) !== hidden)
       chosen = choose(candidates)

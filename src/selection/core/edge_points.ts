@@ -3,7 +3,7 @@ import type { EdgeLines } from '../../display/core/edge_line_table.ts'
 import { normalScale } from '../../display/core/mesh_outline.ts'
 
 /** Fine edges have hundreds of steps below a finger; the nearest to its middle are enough. */
-const mostPoints = 12
+const mostLines = 12
 
 /** Faces that meet at a larger angle than 30° have an edge between them. */
 const sharpCosine = Math.cos(Math.PI / 6)
@@ -12,31 +12,49 @@ const from = new Vector3()
 const to = new Vector3()
 const nearest = new Vector3()
 
-/** The place on each edge of a mesh that is nearest to a ray; of many edges only the nearest ones. */
-export function edgePointsNear(
+export interface NearLine {
+  readonly line: number
+  /** The place on the line that is nearest to the ray. */
+  readonly point: Vector3
+}
+
+/** Of so many lines the few nearest to a ray. `readLine` sets the ends of one, and answers false for one to be passed over. */
+export function linesNear(
+  ray: Ray,
+  isParallel: boolean,
+  lineCount: number,
+  readLine: (line: number, from: Vector3, to: Vector3) => boolean,
+): NearLine[] {
+  const found: (NearLine & { readonly gap: number })[] = []
+  for (let line = 0; line < lineCount; line++) {
+    if (!readLine(line, from, to)) continue
+    const distance = Math.sqrt(ray.distanceSqToSegment(from, to, undefined, nearest))
+    const gap = isParallel ? distance : distance / nearest.distanceTo(ray.origin)
+    if (found.length === mostLines && gap >= found.at(-1)!.gap) continue
+    found.push({ line, point: nearest.clone(), gap })
+    found.sort((one, other) => one.gap - other.gap)
+    if (found.length > mostLines) found.pop()
+  }
+  return found
+}
+
+/** The edges of a mesh that are nearest to a ray. */
+export function edgesNear(
   { matrixWorld }: Mesh,
   { positions, normals }: EdgeLines,
   ray: Ray,
   isParallel: boolean,
-): Vector3[] {
-  const found: { readonly point: Vector3; readonly gap: number }[] = []
-  for (let line = 0; line < positions.length / 6; line++) {
-    if (normals && !isSharp(normals, line * 6)) continue
-    from.fromArray(positions, line * 6).applyMatrix4(matrixWorld)
-    to.fromArray(positions, line * 6 + 3).applyMatrix4(matrixWorld)
-    const distance = Math.sqrt(ray.distanceSqToSegment(from, to, undefined, nearest))
-    const gap = isParallel ? distance : distance / nearest.distanceTo(ray.origin)
-    if (found.length === mostPoints && gap >= found.at(-1)!.gap) continue
-    found.push({ point: nearest.clone(), gap })
-    found.sort((one, other) => one.gap - other.gap)
-    if (found.length > mostPoints) found.pop()
-  }
-  return found.map(({ point }) => point)
+): NearLine[] {
+  return linesNear(ray, isParallel, positions.length / 6, (line, start, end) => {
+    start.fromArray(positions, line * 6).applyMatrix4(matrixWorld)
+    end.fromArray(positions, line * 6 + 3).applyMatrix4(matrixWorld)
+    return !normals || isSharp(normals, line * 6)
+  })
 }
 
 /** The outline of a mesh has the sides of all its faces. */
 function isSharp(normals: Int16Array, at: number): boolean {
-  const [x, y, z, otherX, otherY, otherZ] = normals.subarray(at, at + 6) as unknown as number[]
-  const cosine = (x! * otherX! + y! * otherY! + z! * otherZ!) / normalScale ** 2
-  return cosine < sharpCosine
+  let cosine = 0
+  for (let axis = 0; axis < 3; axis++) cosine += normals[at + axis]! * normals[at + 3 + axis]!
+  return cosine < sharpCosine * normalScale ** 2
 }

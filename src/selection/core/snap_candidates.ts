@@ -2,6 +2,7 @@ import { type BufferAttribute, type Intersection, type Line, type Mesh, type Obj
 import { kindFlags } from '../../model_loading/core/object_kinds.ts'
 import { drawnRange, vertexAt } from '../../session_edit/core/drawn_geometry.ts'
 import type { SnapCandidate, SnapType } from '../records.ts'
+import { bendAt, leastBend } from './bends.ts'
 import { snapTypes } from './snap_choice.ts'
 
 /** The points of the model near a pointer that a drawing tool can snap to. */
@@ -91,13 +92,6 @@ function pointsOfLine(hit: Intersection): [SnapType, Vector3][] {
     ...corners.map((at): [SnapType, Vector3] => ['vertex', place(at)]),
     ['curve-nearest', hit.point],
   ]
-}
-
-/** In radians. An arc is drawn as a polyline, too: what bends less is one of its many points, and no corner. */
-const leastBend = (4 * Math.PI) / 180
-
-function bendAt(before: Vector3, corner: Vector3, after: Vector3): number {
-  return before.sub(corner).negate().angleTo(after.sub(corner))
 }
 
 function vertexOf({ object }: Intersection, vertex: number): Vector3 {

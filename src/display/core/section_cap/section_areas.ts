@@ -6,6 +6,8 @@ import type { Point2 } from './section_graph.ts'
 export interface SectionArea {
   readonly outline: Loop
   readonly holes: readonly Loop[]
+  /** As of the contour that is its outline. */
+  readonly source: number | null
 }
 
 interface NestedLoop extends Contour {
@@ -45,7 +47,7 @@ export function nestContours(solids: readonly (readonly Contour[])[], tolerance:
   }
   return nested
     .filter(({ isHole, isRepeated }) => !isHole && !isRepeated)
-    .map(({ loop, holes }) => ({ outline: loop, holes }))
+    .map(({ loop, holes, source }) => ({ outline: loop, holes, source }))
 }
 
 /** A bolt is as wide as its hole, and its corners may reach into the plate. */

@@ -1,7 +1,8 @@
 import earcut from 'earcut'
 import { BufferGeometry, Float32BufferAttribute, type Mesh, type Plane, Vector3 } from 'three'
+import { bendAt, leastBend } from '../../../selection/core/bends.ts'
 import { nestContours, type SectionArea } from './section_areas.ts'
-import { cleanLoop, polygonArea, traceContours } from './section_contours.ts'
+import { cleanLoop, type Loop, polygonArea, traceContours } from './section_contours.ts'
 import { type PlaneFrame, type Point2, planeFrame, type SegmentGraph, segmentGraph } from './section_graph.ts'
 import { collectSectionSegments } from './section_segments.ts'
 
@@ -10,12 +11,24 @@ export interface SectionCap {
   readonly origin: Vector3
   /** Fills the areas where the plane runs through solids; null when there is none. */
   readonly surface: BufferGeometry | null
+  /** The solid that each triangle of the surface lies in; null where several surfaces enclose it. */
+  readonly solids: readonly (Mesh | null)[]
   /** Start and end points of all cut lines. */
   readonly outline: Float32Array
+  /** The straight sides of the solids, in the world, to be measured from. */
+  readonly sides: readonly SectionSide[]
   readonly polygonCount: number
   readonly contourCount: number
   /** Why there is no surface; empty when there is one. */
   readonly reason: '' | 'no-intersections' | 'open-contours' | 'triangulation-failed'
+}
+
+export interface SectionSide {
+  readonly from: Vector3
+  readonly to: Vector3
+  /** Its ends, unless the cut goes on around a bend there. */
+  readonly corners: readonly Vector3[]
+  readonly solid: Mesh | null
 }
 
 /** How far above the cut the surface and, over it, the outline lie, as shares of the tolerance. */
@@ -36,11 +49,12 @@ export function buildSectionCap(meshes: readonly Mesh[], plane: Plane, tolerance
   const graph = segmentGraph(segments, frame, 2 * tolerance)
   const contours = traceContours(graph).map((ofSolid) =>
     ofSolid
-      .map(({ loop, touches }) => ({ loop: cleanLoop(loop, 2 * tolerance), touches }))
+      .map((contour) => ({ ...contour, loop: cleanLoop(contour.loop, 2 * tolerance) }))
       .filter(({ loop }) => loop.length > 2 && Math.abs(polygonArea(loop)) > 4 * tolerance ** 2),
   )
+  const solidOf = (source: number | null) => (source === null ? null : meshes[source]!)
   const contourCount = contours.flat().length
-  const { surface, polygonCount } = fillAreas(
+  const { surface, sources, polygonCount } = fillAreas(
     nestContours(contours, 4 * tolerance),
     frame,
     surfaceLift * tolerance,
@@ -48,20 +62,30 @@ export function buildSectionCap(meshes: readonly Mesh[], plane: Plane, tolerance
   return {
     origin: frame.origin,
     surface,
+    solids: sources.map(solidOf),
     outline: outlineOf(graph, frame, outlineLift * tolerance),
+    sides: contours.flat().flatMap(({ loop, source }) => sidesOf(loop, frame, solidOf(source))),
     polygonCount,
     contourCount,
     reason: surface ? '' : contourCount > 0 ? 'triangulation-failed' : 'open-contours',
   }
 }
 
-const nothing = { surface: null, outline: new Float32Array(), polygonCount: 0, contourCount: 0 }
+const nothing = {
+  surface: null,
+  solids: [],
+  outline: new Float32Array(),
+  sides: [],
+  polygonCount: 0,
+  contourCount: 0,
+}
 
 function fillAreas(areas: readonly SectionArea[], frame: PlaneFrame, lift: number) {
   const positions: number[] = []
   const indices: number[] = []
+  const sources: (number | null)[] = []
   let polygonCount = 0
-  for (const { outline, holes } of areas) {
+  for (const { outline, holes, source } of areas) {
     const points = [outline, ...holes].flat()
     const holeStarts: number[] = []
     let next = outline.length
@@ -73,14 +97,27 @@ function fillAreas(areas: readonly SectionArea[], frame: PlaneFrame, lift: numbe
     if (triangles.length === 0) continue
     const firstVertex = positions.length / 3
     for (const index of triangles) indices.push(firstVertex + index)
+    for (let index = 0; index < triangles.length; index += 3) sources.push(source)
     for (const point of points) positions.push(...placeOf(point, frame, lift))
     polygonCount++
   }
-  if (polygonCount === 0) return { surface: null, polygonCount }
+  if (polygonCount === 0) return { surface: null, sources, polygonCount }
   const surface = new BufferGeometry()
   surface.setAttribute('position', new Float32BufferAttribute(positions, 3))
   surface.setIndex(indices)
-  return { surface, polygonCount }
+  return { surface, sources, polygonCount }
+}
+
+function sidesOf(loop: Loop, frame: PlaneFrame, solid: Mesh | null): SectionSide[] {
+  const places = loop.map((point) => new Vector3(...placeOf(point, frame, 0)).add(frame.origin))
+  const following = places.map((_, at) => places[(at + 1) % places.length]!)
+  const corners = new Set(
+    places.filter((place, at) => bendAt(places.at(at - 1)!, place, following[at]!) > leastBend),
+  )
+  return places.map((from, at) => {
+    const to = following[at]!
+    return { from, to, corners: [from, to].filter((end) => corners.has(end)), solid }
+  })
 }
 
 function outlineOf({ edges }: SegmentGraph, frame: PlaneFrame, lift: number): Float32Array {

@@ -8,6 +8,8 @@ export interface Contour {
   readonly loop: Loop
   /** It has points in common with another solid. */
   readonly touches: boolean
+  /** Which mesh it goes around; null for several surfaces that close it together. */
+  readonly source: number | null
 }
 
 /**
@@ -16,15 +18,18 @@ export interface Contour {
  */
 export function traceContours({ edges, edgesOfMeshes }: SegmentGraph): Contour[][] {
   const loose = new Set(edges)
-  const rims = edgesOfMeshes.map(withoutDeadEnds)
-  for (const rim of rims) for (const edge of rim) loose.delete(edge)
-  const solids = [...rims, withoutDeadEnds(loose)]
+  const solids = new Map<number | null, ReadonlySet<Edge>>()
+  for (const [source, own] of edgesOfMeshes) solids.set(source, withoutDeadEnds(own))
+  for (const rim of solids.values()) for (const edge of rim) loose.delete(edge)
+  solids.set(null, withoutDeadEnds(loose))
   const solidsAt = new Map<Node, number>()
-  for (const rim of solids) for (const node of nodesOf(rim)) solidsAt.set(node, (solidsAt.get(node) ?? 0) + 1)
-  return solids.map((rim) =>
+  for (const rim of solids.values())
+    for (const node of nodesOf(rim)) solidsAt.set(node, (solidsAt.get(node) ?? 0) + 1)
+  return [...solids].map(([source, rim]) =>
     traceLoops(rim).map((nodes) => ({
       loop: nodes.map(({ point }) => point),
       touches: nodes.some((node) => solidsAt.get(node)! > 1),
+      source,
     })),
   )
 }

@@ -36,7 +36,7 @@ export interface SegmentGraph {
   readonly nodes: readonly Node[]
   readonly edges: readonly Edge[]
   /** The edges of each mesh that the plane cuts. Where meshes touch they have edges in common. */
-  readonly edgesOfMeshes: readonly ReadonlySet<Edge>[]
+  readonly edgesOfMeshes: ReadonlyMap<number, ReadonlySet<Edge>>
 }
 
 /** Two numbers below it make one key. */
@@ -67,7 +67,7 @@ export function segmentGraph(
     if (ofMesh) ofMesh.add(edge)
     else edgesOfMeshes.set(source, new Set([edge]))
   }
-  return { nodes, edges: [...edges.values()], edgesOfMeshes: [...edgesOfMeshes.values()] }
+  return { nodes, edges: [...edges.values()], edgesOfMeshes }
 }
 
 function nodeFinder(nodes: Node[], { origin, x, y }: PlaneFrame, cellSize: number) {

@@ -1,0 +1,120 @@
+import { type Intersection, type Mesh, type Object3D, Vector3 } from 'three'
+import { edgesOf } from '../display/core/known_edges.ts'
+import { kindFlags } from '../model_loading/core/object_kinds.ts'
+import type { App } from './app.ts'
+import { edgesNear } from './core/edge_points.ts'
+import { collectSnapCandidates, snapCandidate } from './core/snap_candidates.ts'
+import { snapTolerancePx } from './core/snap_choice.ts'
+import type { PickRay } from './pick_ray.ts'
+import type { PointerRecord, SnapCandidate } from './records.ts'
+import { createSectionCut } from './section_cut.ts'
+import { createSight } from './sight.ts'
+
+/** Where corners and edges are looked for around a pointer, as parts of the reach. */
+const beside = [0, 60, 120, 180, 240, 300].map((degrees) => {
+  const angle = (degrees * Math.PI) / 180
+  return { x: 0.6 * Math.cos(angle), y: 0.6 * Math.sin(angle) }
+})
+
+/** A finger can't choose between corners that are closer together on the screen. */
+const aimPx = 8
+
+/** So near to an edge a finger means the edge, not the face beside it. */
+const edgeReachPx = 20
+
+/** Of a surface; curves have vertices, too. */
+export const isCorner = ({ type, hit }: SnapCandidate) => type === 'vertex' && Boolean(hit.face)
+export const isOnEdge = ({ type, hit }: SnapCandidate) => type === 'curve-nearest' && Boolean(hit.face)
+
+/** Finds the points near a pointer that a tool can snap to; some of them may be hidden. */
+export function createSnapPoints(app: App, ray: PickRay) {
+  const { loading, selection } = app
+  const { isInSight } = createSight(app, ray)
+  const { cutHitAt, cutPointsNear } = createSectionCut(app, ray)
+
+  /** Nobody measures from the frame of a text or from an arrowhead. */
+  const isMeasured = (object: Object3D) => !kindFlags(object).isSprite && !loading.isAnnotationObject(object)
+
+  const isUnlocked = ({ object }: { readonly object: Object3D }) => !loading.isEffectivelyLocked(object)
+
+  const collect = (hits: readonly Intersection[]) =>
+    collectSnapCandidates(hits, selection.projectToLayerPixels)
+
+  function snapHitsAt(pointer: PointerRecord): Intersection[] {
+    return ray
+      .modelHitsAt(pointer, snapTolerancePx(pointer.pointerType))
+      .filter((hit) => isMeasured(hit.object) && isUnlocked(hit))
+  }
+
+  function meshHitAt(pointer: PointerRecord): Intersection | null {
+    const isWanted = (object: Object3D) => kindFlags(object).isMesh === true && isMeasured(object)
+    const hits = ray.modelHitsAt(pointer, 0, isWanted)
+    return hits.find((hit) => hit.face && isUnlocked(hit)) ?? null
+  }
+
+  function meshHitsBeside({ clientX, clientY, ...pointer }: PointerRecord): Intersection[] {
+    const reach = snapTolerancePx(pointer.pointerType)
+    return beside.flatMap(
+      ({ x, y }) =>
+        meshHitAt({ ...pointer, clientX: clientX + x * reach, clientY: clientY + y * reach }) ?? [],
+    )
+  }
+
+  function snapPointsAt(pointer: PointerRecord): SnapCandidate[] {
+    const distanceTo = distanceFrom(pointer)
+    const ofCut = cutPointsNear(pointer).filter(
+      (point) => isUnlocked(point) && (point.type !== 'curve-nearest' || distanceTo(point) <= edgeReachPx),
+    )
+    const cut = cutHitAt(pointer)
+    if (!cut || !isUnlocked(cut)) return [...ofCut, ...modelPointsAt(pointer)]
+    return [...ofCut, ...collect([cut]).map((point) => ({ ...point, isOnCut: true }))]
+  }
+
+  /**
+   * A finger on the joint between two panels means their corners and edges, though neither panel lies below its middle. Of those
+   * that a finger can't tell apart it means that of the panel below it, or a joint would be added to the panel's width.
+   */
+  function modelPointsAt(pointer: PointerRecord): SnapCandidate[] {
+    const below = snapHitsAt(pointer)
+    const besides = meshHitsBeside(pointer)
+    const found = [...collect(below), ...collect(besides).filter(isCorner)]
+
+    const distanceTo = distanceFrom(pointer)
+    const panel = below.find(({ face }) => face)
+    const reach = snapTolerancePx(pointer.pointerType)
+    const ownCorners = collect(panel ? [panel] : []).filter(
+      (corner) => isCorner(corner) && distanceTo(corner) <= reach && isInSight(corner, pointer),
+    )
+    const nearestOwn = Math.min(...ownCorners.map(distanceTo))
+    const ownEdges = panel ? edgePointsOf([panel], pointer) : []
+    const edges = ownEdges.length > 0 ? ownEdges : edgePointsOf(besides, pointer)
+    return [...found, ...edges].filter(
+      (point) =>
+        ray.isLeftByCut(point.object, new Vector3(...point.worldPoint)) &&
+        (!isCorner(point) || point.object === panel?.object || distanceTo(point) + aimPx < nearestOwn),
+    )
+  }
+
+  function edgePointsOf(panels: readonly Intersection[], pointer: PointerRecord): SnapCandidate[] {
+    const context = selection.interactionContextOf(pointer)
+    if (!context) return []
+    const aim = ray.aimRay(pointer, context).ray
+    const isParallel = 'isOrthographicCamera' in context.camera
+    const distanceTo = distanceFrom(pointer)
+    const points: SnapCandidate[] = []
+    for (const [mesh, hit] of new Map(panels.map((panel) => [panel.object as Mesh, panel]))) {
+      for (const { point } of edgesNear(mesh, edgesOf(mesh), aim, isParallel)) {
+        const candidate = snapCandidate('curve-nearest', point, hit, selection.projectToLayerPixels)
+        if (candidate && distanceTo(candidate) <= edgeReachPx) points.push(candidate)
+      }
+    }
+    return points
+  }
+
+  function distanceFrom(pointer: PointerRecord) {
+    const at = selection.pointerLayerPoint(pointer)
+    return ({ screenPoint: { x, y } }: SnapCandidate) => Math.hypot(x - at.x, y - at.y)
+  }
+
+  return { snapPointsAt, snapHitsAt, meshHitAt, distanceFrom }
+}
