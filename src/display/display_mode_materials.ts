@@ -192,7 +192,7 @@ function wearsMaterial(object: Object3D): object is Mesh {
 /** Everything that the object holds from the pool: what the three steps took for it. */
 function takenMaterials(object: Object3D): Material[] {
   const { tavikPreparedMaterials, tavikModeMaterial, tavikFaceMaterial } = dataOf(object)
-  return [tavikPreparedMaterials ?? [], tavikModeMaterial ?? [], tavikFaceMaterial ?? []].flat() as Material[]
+  return [...(tavikPreparedMaterials ?? []), ...(tavikModeMaterial ?? []), ...(tavikFaceMaterial ?? [])]
 }
 
 /** The materials that a step added to those it was given. */

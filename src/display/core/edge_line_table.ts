@@ -146,13 +146,14 @@ function packNormal({ x, y, z }: Vector3): number {
   return ((Math.round(u * 32767) & 0xffff) | (Math.round(v * 32767) << 16)) >>> 0
 }
 
+const quadCorners = [0, 1, 2, 2, 1, 3]
+
 /** Two triangles for each line's four vertices. */
 function quadIndices(lineCount: number): Uint16Array | Uint32Array {
   const Numbers = lineCount > largestLineCount ? Uint32Array : Uint16Array
   const indices = new Numbers(lineCount * 6)
   for (let line = 0; line < lineCount; line++) {
-    const vertex = line * 4
-    indices.set([vertex, vertex + 1, vertex + 2, vertex + 2, vertex + 1, vertex + 3], line * 6)
+    for (let corner = 0; corner < 6; corner++) indices[line * 6 + corner] = line * 4 + quadCorners[corner]!
   }
   return indices
 }

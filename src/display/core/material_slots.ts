@@ -28,7 +28,7 @@ export function mapMaterialSlots(
 }
 
 export function materialsOf(slot: MaterialSlot | null | undefined): SurfaceMaterial[] {
-  return [slot ?? []].flat().filter(Boolean)
+  return Array.isArray(slot) ? slot.filter(Boolean) : slot ? [slot] : []
 }
 
 /** The display made it and may dispose it; the file's materials belong to the model. */

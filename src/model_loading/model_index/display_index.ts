@@ -138,7 +138,7 @@ export function createDisplayIndex({ session, loading, display }: App, lookups: 
       box,
       center: box.getCenter(new Vector3()),
     }
-    return createSearchRecord(facts, () => baseSearchText(object))
+    return createSearchRecord(facts, baseSearchText)
   }
 
   function baseSearchText(object: Object3D): string {

@@ -35,9 +35,16 @@ const objectTypeLabels: Readonly<Partial<Record<ObjectType | 'Unknown', string>>
 export function createObjectLookups({ session }: App) {
   const state = session.loading
 
-  /** The object and its ancestors below the model root, nearest first. */
-  function* lineage(object: Object3D | null | undefined): Generator<Object3D> {
-    for (let node = object ?? null; node && node !== state.currentModel; node = node.parent) yield node
+  /** The first answer from the object and its ancestors below the model root, nearest first. */
+  function nearest<T>(
+    object: Object3D | null | undefined,
+    answerOf: (node: Object3D) => T | undefined,
+  ): T | undefined {
+    for (let node = object ?? null; node && node !== state.currentModel; node = node.parent) {
+      const answer = answerOf(node)
+      if (answer) return answer
+    }
+    return undefined
   }
 
   function inheritedFactsOf(object: Object3D): AncestorState {
@@ -114,11 +121,7 @@ export function createObjectLookups({ session }: App) {
   }
 
   function objectTypeOf(object: Object3D | null | undefined): ObjectType | 'Unknown' {
-    for (const node of lineage(object)) {
-      const { objectType } = dataOf(node)
-      if (objectType) return objectType
-    }
-    return 'Unknown'
+    return nearest(object, (node) => dataOf(node).objectType) ?? 'Unknown'
   }
 
   function objectTypeLabel(object: Object3D): string {
@@ -130,11 +133,7 @@ export function createObjectLookups({ session }: App) {
   }
 
   function findBrepFaceCount(object: Object3D): number | null {
-    for (const node of lineage(object)) {
-      const { brepFaceCount } = dataOf(node)
-      if (brepFaceCount) return brepFaceCount
-    }
-    return null
+    return nearest(object, (node) => dataOf(node).brepFaceCount) ?? null
   }
 
   function isCurveObject(object: Object3D): boolean {
@@ -154,10 +153,7 @@ export function createObjectLookups({ session }: App) {
     isShown: (node: Object3D) => boolean,
   ): boolean {
     if (!object || state.currentModel?.visible === false) return false
-    for (const node of lineage(object)) {
-      if (!isShown(node)) return false
-    }
-    return true
+    return !nearest(object, (node) => !isShown(node))
   }
 
   /** Labels outside of the view or too small in it, and the one of a text's two forms that is not used. */
@@ -166,15 +162,12 @@ export function createObjectLookups({ session }: App) {
   }
 
   function findAnnotationText(object: Object3D | null | undefined): string {
-    for (const node of lineage(object)) {
+    const text = nearest(object, (node) => {
       const { annotation, annotationText, attributes } = dataOf(node)
       const { plainText, text } = attributes?.geometry ?? {}
-      const found = [annotation?.text || annotationText, plainText, text, node.name].find((words) =>
-        words?.trim(),
-      )
-      if (found) return found.trim()
-    }
-    return ''
+      return [annotation?.text || annotationText, plainText, text, node.name].find((words) => words?.trim())
+    })
+    return text?.trim() ?? ''
   }
 
   /** A panel number found by search, or an edited label, goes before what the file says. */

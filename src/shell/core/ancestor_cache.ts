@@ -59,7 +59,7 @@ export interface RenderPassCache {
 }
 
 export function createRenderPassCache(model: Object3D): RenderPassCache {
-  return { model, nodes: new WeakMap(), layerMemos: new Map() }
+  return { model, nodes: new Map(), layerMemos: new Map() }
 }
 
 /**
@@ -73,19 +73,16 @@ export function ancestorStateOf(
   cache: RenderPassCache | null,
 ): AncestorState {
   const known = cache && cache.model === model ? cache.nodes : null
-  const chain: Object3D[] = []
-  let state: AncestorState | undefined
-  for (let node: Object3D | null = object; node && node !== model; node = node.parent) {
-    state = known?.get(node)
-    if (state) break
-    chain.push(node)
+  const stateOf = (node: Object3D | null): AncestorState => {
+    if (!node || node === model) return aboveTheModel
+    let state = known?.get(node)
+    if (!state) {
+      state = inherit(node, stateOf(node.parent), lockOverrides)
+      known?.set(node, state)
+    }
+    return state
   }
-  let result = state ?? aboveTheModel
-  for (const node of chain.reverse()) {
-    result = inherit(node, result, lockOverrides)
-    known?.set(node, result)
-  }
-  return result
+  return stateOf(object)
 }
 
 /** A layer's answer, computed once per pass for one tree and one set of overrides. */
@@ -120,10 +117,14 @@ function inherit(node: Object3D, parent: AncestorState, lockOverrides: LockOverr
     owner: annotation ? node : (parent.owner ?? (isAnnotation ? node : null)),
     instance: parent.instance ?? (isBlockInstance(node) ? node : null),
     layer: layer ?? parent.layer,
-    layers: layer === null ? parent.layers : [layer, ...parent.layers.filter((index) => index !== layer)],
+    layers: layer === null ? parent.layers : withNearest(layer, parent.layers),
     visible: parent.visible && attributes?.visible !== false && attributes?.mode?.value !== HIDDEN_MODE,
     locked: lockOverrides.get(node) ?? (parent.locked || attributes?.mode?.value === LOCKED_MODE),
   }
+}
+
+function withNearest(layer: number, layers: readonly number[]): readonly number[] {
+  return layers.length > 0 ? [layer, ...layers.filter((index) => index !== layer)] : [layer]
 }
 
 /** Values of an object's `mode`. */
