@@ -57,8 +57,8 @@ const streamedObjectChunkSize = 2048
 /** The freed memory of a failed parser needs a moment to come back. */
 const retryPauseMs = 450
 const completionShownMs = 320
-/** Long enough for the browser to draw a frame. */
-const paintPauseMs = 34
+/** Every new figure costs the page, which builds the model meanwhile, a new layout. */
+const progressPauseMs = 120
 
 /** The one road from a file to a model on the screen. Until a file is parsed, the shown model stays as it is. */
 export function createOpenFlow(app: App, parts: OpenFlowParts) {
@@ -118,7 +118,6 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     // From a buffer this must happen before its bytes move to the parser.
     const viewDisplayModes = await readViewDisplayModes(data, task)
     const model = await parseModel(data, source, task)
-    await showSetupStage(model, task)
     const facts = sceneSetup.installModel(model, file, viewDisplayModes, secondsSinceStart)
     const { displayCount, leftOut } = facts
     const displayHint =
@@ -242,11 +241,15 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     task.parserStarted = true
     journal.stage('解析三维模型')
 
+    let nextProgress = 0
     const parsing = parseWithLoader(data, parseQuality(task), task.parserLoader!, {
       streamObjects: true,
       objectChunkSize: streamedObjectChunkSize,
+      onRead: showSetupStage,
       onProgress: ({ processed, total }) => {
         if (task.cancelled || state.loadingProgress.stage !== 2 || !(total > 0)) return
+        if (performance.now() < nextProgress) return
+        nextProgress = performance.now() + progressPauseMs
         const done = Math.min(total, Math.max(0, processed))
         loadingScreen.setDetail(describeParseProgress(done, total, wide))
         loadingScreen.raiseParseProgress(35 + (done / total) * 40)
@@ -271,16 +274,10 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     return task.filePolicy.tier === 'normal' ? session.shell.displaySettings.quality : 'performance'
   }
 
-  /** Setting up the scene holds the page for a while: the screen says so first. */
-  async function showSetupStage(model: Object3D, task: ModelLoadTask) {
+  /** Setting up the scene holds the page for a while: the screen says so while the last objects are built. */
+  function showSetupStage() {
     journal.stage('建立显示对象与现场索引')
     loadingScreen.setStage(3, '正在建立现场索引', '计算模型范围、板号信息与图层列表', 82, true)
-    try {
-      await untilCancelled(task, pause(paintPauseMs))
-    } catch (error) {
-      disposeModelTree(model)
-      throw error
-    }
   }
 
   // Ending

@@ -17,6 +17,8 @@ export interface DecodeOptions {
   /** Source objects per message; 512 when not given. */
   objectChunkSize?: number
   onProgress?: (progress: DecodeProgress) => void
+  /** The workers have ended; the scene is not yet complete. */
+  onRead?: () => void
 }
 
 /** What the loader takes from its surroundings; tests hand in stand-ins. */
@@ -127,6 +129,8 @@ export class ModelLoader {
       if (!isLarge) builder.convertRecords(rest).catch(() => {})
       options.onProgress?.(progress)
     })
+    this.throwIfCancelled()
+    options.onRead?.()
     await pause(isLarge ? MEMORY_RETURN_MS : 0)
     const root = await builder.buildRoot(document, new SharedMaterials(), rest)
     this.warnings = tablesOf(root).warnings!
