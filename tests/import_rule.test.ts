@@ -8,33 +8,46 @@ const source = fileURLToPath(new URL('../src', import.meta.url))
 /** These put the program together and may import from every folder. */
 const COMPOSITION = ['main.ts', 'start_up.ts', 'app.ts', 'session.ts']
 
-/** Value imports and re-exports of other files; type-only ones are free. */
-const VALUE_IMPORT = /^(?:import|export)\s+(?!type\b)(?:[^'"]*?\sfrom\s+)?['"](\.{1,2}\/[^'"]+)['"]/gm
+const IMPORT = /^(?:import|export)\s+(type\b)?(?:[^'"]*?\sfrom\s+)?['"](\.{1,2}\/[^'"]+)['"]/gm
 
-function forbiddenImports(file: string): string[] {
-  const folder = relative(source, file).split('/')[0]!
-  const targets = [...readFileSync(file, 'utf8').matchAll(VALUE_IMPORT)].map((match) => match[1]!)
-  return targets
-    .map((target) => relative(source, resolve(dirname(file), target)))
-    .filter((target) => target.split('/')[0] !== folder && !target.includes('/core/'))
-    .filter((target) => !target.startsWith('page/') && !/\.css(\?.*)?$/.test(target))
-    .map((target) => `${relative(source, file)} → ${target}`)
+interface Import {
+  readonly file: string
+  readonly target: string
+  /** Only types: nothing of it is left in the running program. */
+  readonly isType: boolean
 }
 
-/** Pure modules import only pure modules. */
-function impureImports(file: string): string[] {
-  if (!file.includes('/core/')) return []
-  const targets = [...readFileSync(file, 'utf8').matchAll(VALUE_IMPORT)].map((match) => match[1]!)
-  return targets
-    .map((target) => relative(source, resolve(dirname(file), target)))
-    .filter((target) => !target.includes('/core/'))
-    .map((target) => `${relative(source, file)} → ${target}`)
-}
+const files = readdirSync(source, { recursive: true, encoding: 'utf8' }).filter(
+  (file) => file.endsWith('.ts') && !/\.(d|test)\.ts$/.test(file) && !COMPOSITION.includes(file),
+)
+const imports = files.flatMap((file): Import[] =>
+  [...readFileSync(join(source, file), 'utf8').matchAll(IMPORT)].map(([, type, target]) => ({
+    file,
+    target: relative(source, resolve(source, dirname(file), target!)),
+    isType: type !== undefined,
+  })),
+)
+const folderOf = (file: string) => file.split('/')[0]!
+const isOutside = ({ file, target }: Import) => folderOf(file) !== folderOf(target)
+const named = (found: readonly Import[]) => found.map(({ file, target }) => `${file} → ${target}`)
 
-test('a module imports from its own folder, from any core folder, and types from anywhere', () => {
-  const files = readdirSync(source, { recursive: true, encoding: 'utf8' })
-    .filter((file) => file.endsWith('.ts') && !/\.(d|test)\.ts$/.test(file) && !COMPOSITION.includes(file))
-    .map((file) => join(source, file))
-  expect(files.length).toBeGreaterThan(0)
-  expect(files.flatMap((file) => [...forbiddenImports(file), ...impureImports(file)])).toEqual([])
+test('the ground floor imports from none of the folders above it, not even types', () => {
+  expect(files.filter((file) => file.startsWith('base/')).length).toBeGreaterThan(0)
+  expect(named(imports.filter((found) => folderOf(found.file) === 'base' && isOutside(found)))).toEqual([])
+})
+
+test('a module imports from its own folder and from the ground floor; of a neighbour only the types beside its services', () => {
+  const isShared = ({ target }: Import) => /^(?:base|page)\/|\.css(?:\?.*)?$/.test(target)
+  const isOpenType = ({ target, isType }: Import) => isType && !target.includes('/core/')
+  const upstairs = imports.filter(({ file }) => folderOf(file) !== 'base')
+  expect(
+    named(upstairs.filter((found) => isOutside(found) && !isShared(found) && !isOpenType(found))),
+  ).toEqual([])
+})
+
+test('pure modules import only pure modules', () => {
+  const isPure = (file: string) => file.includes('/core/') || file.startsWith('base/')
+  expect(
+    named(imports.filter(({ file, target, isType }) => isPure(file) && !isType && !isPure(target))),
+  ).toEqual([])
 })

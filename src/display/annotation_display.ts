@@ -1,18 +1,18 @@
 import { type Line, type Mesh, type Sprite, type SpriteMaterial, Vector3 } from 'three'
-import { isDimensionType } from '../model_loading/core/object_types.ts'
+import type { AnnotationRecord } from '../base/model/file_records.ts'
+import { dataOf } from '../base/model/object_data.ts'
+import { isDimensionType } from '../base/model/object_types.ts'
+import { normalizeAnnotationOptimizationMode } from '../base/view/setting_choices.ts'
 import type { AnnotationLabelRecord, LogicalAnnotation } from '../model_loading/records.ts'
-import type { AnnotationRecord } from '../parse_worker/records.ts'
 import type { App } from './app.ts'
 import {
   annotationModelSpaceFactor,
   hasReadableText,
-  normalizeAnnotationOptimizationMode,
   readabilityScale,
   textDotScaleFactor,
   visibilityScale,
 } from './core/annotation_policy.ts'
 import { labelBasis, turnToReader } from './core/dimension_reading.ts'
-import { dataOf } from './core/user_data_keys.ts'
 
 /** Text dots are drawn over everything, selected ones over the others. */
 const TEXT_DOT_ORDER = 1000

@@ -10,10 +10,10 @@ import {
   type Plane,
   Vector3,
 } from 'three'
-import { boxCorner, boxEdges } from '../session_edit/core/box_corners.ts'
-import { isLightColor } from '../shell/core/colors.ts'
+import { boxCorner, boxEdges } from '../base/geometry/box_corners.ts'
+import { materialsOf } from '../base/model/material_slots.ts'
+import { isLightColor } from '../base/view/colors.ts'
 import type { App } from './app.ts'
-import { materialsOf } from './core/material_slots.ts'
 import { createNavigationActivityTracker } from './core/navigation_activity.ts'
 
 /** More boxes than that would be as slow as the model. */

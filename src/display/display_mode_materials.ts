@@ -1,8 +1,4 @@
 import { Color, DoubleSide, type Material, type Mesh, MeshBasicMaterial, type Object3D } from 'three'
-import type { App } from './app.ts'
-import { isExplicitRenderMaterial, wantsSolidBlockColor } from './core/color_policy.ts'
-import type { DisplayMode } from './core/display_modes.ts'
-import type { MaterialPool } from './core/material_pool.ts'
 import {
   hasColorTexture,
   isOwnedMaterial,
@@ -11,10 +7,19 @@ import {
   materialsOf,
   ownedMaterialsOf,
   type SurfaceMaterial,
-} from './core/material_slots.ts'
-import { installBackFaceColor } from './core/shader_patches.ts'
-import { dataOf, isEdgeOverlay, isPlainMesh, materialDataOf } from './core/user_data_keys.ts'
-import type { MaterialSlot } from './records.ts'
+} from '../base/model/material_slots.ts'
+import {
+  dataOf,
+  isEdgeOverlay,
+  isPlainMesh,
+  type MaterialSlot,
+  materialDataOf,
+} from '../base/model/object_data.ts'
+import type { DisplayMode } from '../base/view/display_modes.ts'
+import { installBackFaceColor } from '../base/view/shader_patches.ts'
+import type { App } from './app.ts'
+import { isExplicitRenderMaterial, wantsSolidBlockColor } from './core/color_policy.ts'
+import type { MaterialPool } from './core/material_pool.ts'
 import type { ViewModes } from './view_modes.ts'
 import type { createViewportColorMaterials } from './viewport_color_materials.ts'
 

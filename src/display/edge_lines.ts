@@ -1,9 +1,9 @@
 import type { Mesh, Object3D } from 'three'
+import type { EdgeLines } from '../base/geometry/feature_edges.ts'
+import { edgesFoundOn, findEdges } from '../base/geometry/known_edges.ts'
+import { isOverlay, isPlainMesh } from '../base/model/object_data.ts'
+import { normalizeDisplayMode } from '../base/view/display_modes.ts'
 import type { App } from './app.ts'
-import { normalizeDisplayMode } from './core/display_modes.ts'
-import type { EdgeLines } from './core/edge_line_table.ts'
-import { edgesFoundOn, findEdges } from './core/known_edges.ts'
-import { isOverlay, isPlainMesh } from './core/user_data_keys.ts'
 
 /** Longest stretch of work between two frames. Behind the loading screen nobody waits for a frame. */
 const stepMs = 8

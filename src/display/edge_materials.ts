@@ -1,6 +1,6 @@
 import { Color, type Mesh } from 'three'
-import { colorRecordToHex, toHexColor } from '../shell/core/colors.ts'
-import { clampEdgeWidth, defaultDisplaySettings, effectiveEdgeColor } from '../shell/core/settings_record.ts'
+import { colorRecordToHex, toHexColor } from '../base/view/colors.ts'
+import { clampEdgeWidth, defaultDisplaySettings, effectiveEdgeColor } from '../base/view/settings_record.ts'
 import type { App } from './app.ts'
 import {
   createEdgeLineMaterial,

@@ -13,10 +13,11 @@ import {
   TextureLoader,
   Vector3,
 } from 'three'
-import { tablesOf } from '../model_loading/core/model_tables.ts'
-import { LARGEST_PICTURE } from '../model_loading/core/picture_limits.ts'
-import type { RenderSettingsRecord, SkylightRecord, SunRecord } from '../parse_worker/records.ts'
-import { colorRecordToHex } from '../shell/core/colors.ts'
+import type { RenderSettingsRecord, SkylightRecord, SunRecord } from '../base/model/file_records.ts'
+import { tablesOf } from '../base/model/model_tables.ts'
+import { isOverlay, isPlainMesh } from '../base/model/object_data.ts'
+import { LARGEST_PICTURE } from '../base/model/picture_limits.ts'
+import { colorRecordToHex } from '../base/view/colors.ts'
 import type { App } from './app.ts'
 import {
   fileLightsUsable,
@@ -25,7 +26,6 @@ import {
   readLightIntensity,
 } from './core/render_settings.ts'
 import { fitShadow } from './core/shadow_fit.ts'
-import { isOverlay, isPlainMesh } from './core/user_data_keys.ts'
 
 const defaultAmbient = '#202020'
 /**

@@ -1,19 +1,18 @@
 import { Color, type Material, type Mesh, type Object3D } from 'three'
-import { kindFlags } from '../model_loading/core/object_kinds.ts'
-import { defaultDisplaySettings } from '../shell/core/settings_record.ts'
-import type { App } from './app.ts'
-import { isPlainTextLabel, labelDepthPolicy } from './core/annotation_policy.ts'
-import { contrastBetween, standOut } from './core/contrast.ts'
-import { selectionHighlightRole } from './core/highlight_roles.ts'
 import {
   hasColorTexture,
   mapMaterialSlots,
   materialsOf,
   type SurfaceMaterial,
-} from './core/material_slots.ts'
-import { cloneMaterialKeepingPrograms, installTextPlate } from './core/shader_patches.ts'
-import { dataOf, materialDataOf } from './core/user_data_keys.ts'
-import type { MaterialSlot } from './records.ts'
+} from '../base/model/material_slots.ts'
+import { dataOf, type MaterialSlot, materialDataOf } from '../base/model/object_data.ts'
+import { kindFlags } from '../base/model/object_kinds.ts'
+import { defaultDisplaySettings } from '../base/view/settings_record.ts'
+import { cloneMaterialKeepingPrograms, installTextPlate } from '../base/view/shader_patches.ts'
+import type { App } from './app.ts'
+import { isPlainTextLabel, labelDepthPolicy } from './core/annotation_policy.ts'
+import { contrastBetween, standOut } from './core/contrast.ts'
+import { selectionHighlightRole } from './core/highlight_roles.ts'
 
 /** How far a selected object's own colour moves toward the selection colour; mixed in linear light. */
 const selectionTint = 0.62

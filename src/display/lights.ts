@@ -1,6 +1,6 @@
 import { AmbientLight, type Camera, Color, DirectionalLight, Group, HemisphereLight, Vector3 } from 'three'
+import { type DisplayMode, normalizeDisplayMode } from '../base/view/display_modes.ts'
 import type { App } from './app.ts'
-import { type DisplayMode, normalizeDisplayMode } from './core/display_modes.ts'
 import {
   environmentIntensity,
   fallbackLightIntensities,

@@ -1,10 +1,10 @@
 import { DoubleSide, Matrix4, Mesh, MeshBasicMaterial, PlaneGeometry, type Sprite, type Texture } from 'three'
-import type { AnnotationRecord } from '../parse_worker/records.ts'
+import type { AnnotationRecord } from '../base/model/file_records.ts'
+import { dataOf } from '../base/model/object_data.ts'
+import { installDepthBias } from '../base/view/shader_patches.ts'
 import type { App } from './app.ts'
 import { labelPlaneSize } from './core/annotation_policy.ts'
 import { labelBasis } from './core/dimension_reading.ts'
-import { installDepthBias } from './core/shader_patches.ts'
-import { dataOf } from './core/user_data_keys.ts'
 
 /** A text stands off the plane that it lies in by this share of its height, within these limits, in millimetres. */
 const LIFT = 0.002

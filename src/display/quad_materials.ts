@@ -1,18 +1,17 @@
 import type { Material, Mesh, Plane } from 'three'
-import type { App } from './app.ts'
-import type { DisplayMode } from './core/display_modes.ts'
-import type { MaterialPool } from './core/material_pool.ts'
 import {
   mapMaterialSlots,
   markOwnedMaterial,
   materialsOf,
   type SurfaceMaterial,
-} from './core/material_slots.ts'
-import { cloneMaterialKeepingPrograms } from './core/shader_patches.ts'
-import { dataOf, isOverlay, isPlainMesh } from './core/user_data_keys.ts'
+} from '../base/model/material_slots.ts'
+import { dataOf, isOverlay, isPlainMesh, type MaterialSlot } from '../base/model/object_data.ts'
+import type { DisplayMode } from '../base/view/display_modes.ts'
+import { cloneMaterialKeepingPrograms } from '../base/view/shader_patches.ts'
+import type { App } from './app.ts'
+import type { MaterialPool } from './core/material_pool.ts'
 import type { createDisplayModeMaterials } from './display_mode_materials.ts'
 import type { createHighlight, StateLook } from './highlight.ts'
-import type { MaterialSlot } from './records.ts'
 import type { ViewModes } from './view_modes.ts'
 
 /** What a mesh wears in another display mode, and what that was derived from. */

@@ -1,9 +1,5 @@
-import type { Material } from 'three'
-
-export type Triple = readonly [number, number, number]
-
-/** One material, or one per geometry group, as three.js objects hold it. */
-export type MaterialSlot = Material | Material[]
+import type { Object3D } from 'three'
+import type { Point3 } from '../base/geometry/points.ts'
 
 export type SectionScope = 'all' | 'selected' | 'layer'
 export type SectionOrientation = 'horizontal' | 'vertical-x' | 'vertical-y' | 'workplane'
@@ -32,11 +28,11 @@ export interface SectionPlaneState {
 
 /** The plane on which the two corners of a new section rectangle are tapped. */
 export interface SectionDrawPlane {
-  origin: Triple
-  xAxis: Triple
-  yAxis: Triple
-  zAxis: Triple
-  normal: Triple
+  origin: Point3
+  xAxis: Point3
+  yAxis: Point3
+  zAxis: Point3
+  normal: Point3
   orientation: SectionOrientation
   source: 'section-plane-draw'
   sourceLabel: string
@@ -52,11 +48,11 @@ export interface SectionCapOutcome {
 
 export interface WorkplaneRecord {
   readonly ok: true
-  readonly origin: Triple
-  readonly xAxis: Triple
-  readonly yAxis: Triple
+  readonly origin: Point3
+  readonly xAxis: Point3
+  readonly yAxis: Point3
   /** The plane's normal. */
-  readonly zAxis: Triple
+  readonly zAxis: Point3
   readonly source: 'world-xy' | 'three-point' | 'object'
   readonly rightHanded: boolean
   /** The object whose face was tapped, on records of source "object". */
@@ -66,4 +62,19 @@ export interface WorkplaneRecord {
 export interface WorkplaneFailure {
   readonly ok: false
   readonly reason: string
+}
+
+/** Names one piece of edge work and the model it belongs to. Compared field by field, never by identity. */
+export interface EdgeTaskSnapshot {
+  readonly owner: Object3D | null
+  readonly ownerGeneration: number
+  readonly taskToken: number
+}
+
+export interface SectionSnapshot {
+  readonly created: boolean
+  readonly state: object
+  readonly position: [number, number, number]
+  readonly quaternion: [number, number, number, number]
+  readonly scale: [number, number, number]
 }

@@ -1,5 +1,5 @@
 import type { Matrix4, Object3D } from 'three'
-import { VIEW_KEYS } from '../navigation/core/view_keys.ts'
+import { VIEW_KEYS } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
 
 /**

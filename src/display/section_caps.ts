@@ -2,10 +2,10 @@ import { DoubleSide, Mesh, MeshBasicMaterial, type Object3D, Vector3 } from 'thr
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js'
 import { LineSegments2 } from 'three/addons/lines/LineSegments2.js'
 import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js'
+import { isOverlay, isPlainMesh } from '../base/model/object_data.ts'
 import type { App } from './app.ts'
 import { buildSectionCap, type SectionCap } from './core/section_cap/section_cap.ts'
 import { sectionStatusText } from './core/section_status.ts'
-import { isOverlay, isPlainMesh } from './core/user_data_keys.ts'
 import type { SectionCapOutcome } from './records.ts'
 
 /** A cut that takes longer to close than a part of a frame is closed when the plane has come to rest. */

@@ -1,8 +1,8 @@
 import { type Material, type Mesh, type Object3D, Vector3 } from 'three'
+import { mapMaterialSlots, materialsOf } from '../base/model/material_slots.ts'
+import { cloneMaterialKeepingPrograms } from '../base/view/shader_patches.ts'
 import type { App } from './app.ts'
-import { mapMaterialSlots, materialsOf } from './core/material_slots.ts'
 import { sectionClipPlanes } from './core/section_geometry.ts'
-import { cloneMaterialKeepingPrograms } from './core/shader_patches.ts'
 import type { SectionCaps } from './section_caps.ts'
 import type { SectionScene } from './section_scene.ts'
 

@@ -1,11 +1,12 @@
 import { Box3, Vector3 } from 'three'
+import { rotationToAxes } from '../base/geometry/plane_basis.ts'
+import type { Point3 } from '../base/geometry/points.ts'
+import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
+import { ownTool, type RunningTool } from '../base/interaction/running_tool.ts'
 import { isShown, setExpanded } from '../page/elements/element_state.ts'
-import type { PointerRecord } from '../selection/records.ts'
-import { ownTool, type RunningTool } from '../shell/core/running_tool.ts'
 import type { App } from './app.ts'
-import { rotationToAxes } from './core/plane_basis.ts'
 import { normalizeSectionState, rectangleFromCorners, sectionDrawPlane } from './core/section_geometry.ts'
-import type { SectionDrawPlane, SectionOrientation, Triple } from './records.ts'
+import type { SectionDrawPlane, SectionOrientation } from './records.ts'
 
 const shortestSideMm = 5
 const title = '绘制剖切面'
@@ -15,7 +16,7 @@ const viewOfOrientation = { horizontal: 'top', 'vertical-x': 'front', 'vertical-
 interface SectionDrawing extends RunningTool {
   readonly plane: SectionDrawPlane
   /** The first corner, once it was tapped. */
-  readonly points: Triple[]
+  readonly points: Point3[]
 }
 
 /** Makes a new section plane: the choice of its direction, then two corners of its frame. */
@@ -88,7 +89,7 @@ export function createSectionDrawing({ ui, session, shell, display, navigation, 
     return true
   }
 
-  function finishRectangle({ plane }: SectionDrawing, corner: Triple, opposite: Triple) {
+  function finishRectangle({ plane }: SectionDrawing, corner: Point3, opposite: Point3) {
     const shortestSide = shortestSideMm / (measure.millimetersPerModelUnit() ?? 1)
     const rectangle = rectangleFromCorners(plane, corner, opposite, shortestSide)
     if (!rectangle) {

@@ -1,7 +1,7 @@
 import type { Material, Mesh, Object3D } from 'three'
-import { cameraPose } from '../navigation/core/camera_math.ts'
+import { materialsOf } from '../base/model/material_slots.ts'
+import { cameraPose } from '../base/view/camera_math.ts'
 import type { App } from './app.ts'
-import { materialsOf } from './core/material_slots.ts'
 
 /**
  * A selection change usually alters the look of a few objects. While it runs, the first highlight pass covers only those,

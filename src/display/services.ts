@@ -1,12 +1,12 @@
 import type { Camera, LineSegments, Matrix4, Object3D, Sprite, Vector3 } from 'three'
-import type { ViewDisplayModeTable } from '../model_loading/core/view_display_modes.ts'
-import type { ViewKey } from '../navigation/core/view_keys.ts'
-import type { SectionSnapshot } from '../navigation/core/view_session_format.ts'
-import type { PointerRecord } from '../selection/records.ts'
-import type { DisplayMode } from './core/display_modes.ts'
-import type { EdgeTaskSnapshot, EdgeTaskTracker } from './core/edge_tasks.ts'
+import type { Point3 } from '../base/geometry/points.ts'
+import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
+import type { DisplayMode } from '../base/view/display_modes.ts'
+import type { ViewKey } from '../base/view/view_keys.ts'
+import type { ViewDisplayModeTable } from '../model_loading/records.ts'
+import type { EdgeTaskTracker } from './core/edge_tasks.ts'
 import type { NavigationActivityTracker } from './core/navigation_activity.ts'
-import type { SectionOrientation, Triple } from './records.ts'
+import type { EdgeTaskSnapshot, SectionOrientation, SectionSnapshot } from './records.ts'
 
 /** Boxes that stand in for the model while the view moves. */
 export interface NavigationBoundsProxies {
@@ -16,7 +16,7 @@ export interface NavigationBoundsProxies {
   reset(): void
 }
 
-/** What the neighbours may call. Display modes: `core/display_modes.ts`; object flags: `core/user_data_keys.ts`. */
+/** What the neighbours may call. */
 export interface DisplayServices {
   // Start-up, in this order
 
@@ -218,5 +218,5 @@ export interface DisplayServices {
   showWorldGridPlaneForView(view?: ViewKey): void
   syncWorldGridControls(): void
   /** One line object in the look of the grids. */
-  createGridLine(points: readonly Triple[], color: number | string, opacity: number): LineSegments
+  createGridLine(points: readonly Point3[], color: number | string, opacity: number): LineSegments
 }

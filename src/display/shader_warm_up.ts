@@ -1,8 +1,8 @@
 import { Color, Group, Loader, Matrix4, Mesh, MeshStandardMaterial, PlaneGeometry, Vector3 } from 'three'
+import { dataOf } from '../base/model/object_data.ts'
 import type { App } from './app.ts'
 import { createEdgeLineMaterial } from './core/edge_line_material.ts'
 import { makeEdgeLineObject } from './core/edge_line_table.ts'
-import { dataOf } from './core/user_data_keys.ts'
 
 /** The start page is on the screen by then, in milliseconds. */
 const delay = 500

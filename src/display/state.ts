@@ -11,18 +11,14 @@ import {
   type Texture,
 } from 'three'
 import { LineSegments2 } from 'three/addons/lines/LineSegments2.js'
-import { VIEW_KEYS, type ViewKey } from '../navigation/core/view_keys.ts'
-import type { DisplayMode } from './core/display_modes.ts'
+import type { Point3 } from '../base/geometry/points.ts'
+import type { MaterialSlot } from '../base/model/object_data.ts'
+import type { DisplayMode } from '../base/view/display_modes.ts'
+import { VIEW_KEYS, type ViewKey } from '../base/view/view_keys.ts'
 import type { SectionCap } from './core/section_cap/section_cap.ts'
 import { initialSectionPlaneState } from './core/section_geometry.ts'
 import { worldXYWorkplane } from './core/workplane_geometry.ts'
-import type {
-  MaterialSlot,
-  SectionCapOutcome,
-  SectionPlaneState,
-  Triple,
-  WorkplaneRecord,
-} from './records.ts'
+import type { SectionCapOutcome, SectionPlaneState, WorkplaneRecord } from './records.ts'
 
 /** This subsystem's slice of the session state. */
 export interface DisplayState {
@@ -114,7 +110,7 @@ export interface DisplayState {
   workplane: WorkplaneRecord
   /** Empty while no workplane is being picked. */
   workplanePickMode: 'object' | 'three-point' | ''
-  workplanePickPoints: Triple[]
+  workplanePickPoints: Point3[]
   /** Visible while a workplane is shown. */
   readonly workplaneGridGroup: Group
 

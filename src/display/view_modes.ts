@@ -1,8 +1,10 @@
 import type { Camera, Mesh, Object3D } from 'three'
-import { tablesOf } from '../model_loading/core/model_tables.ts'
-import type { ViewDisplayModeTable } from '../model_loading/core/view_display_modes.ts'
-import { VIEW_KEYS } from '../navigation/core/view_keys.ts'
-import { isBlockInstance } from '../shell/core/ancestor_cache.ts'
+import { isBlockInstance } from '../base/model/ancestor_cache.ts'
+import { type FileView, tablesOf } from '../base/model/model_tables.ts'
+import { dataOf, isPlainMesh } from '../base/model/object_data.ts'
+import { type DisplayMode, normalizeDisplayMode } from '../base/view/display_modes.ts'
+import { VIEW_KEYS } from '../base/view/view_keys.ts'
+import type { ViewDisplayModeTable } from '../model_loading/records.ts'
 import type { App } from './app.ts'
 import {
   allOverridesRendered,
@@ -11,14 +13,7 @@ import {
   renderedModeId,
   viewportIdOf,
 } from './core/display_mode_overrides.ts'
-import { type DisplayMode, normalizeDisplayMode } from './core/display_modes.ts'
-import {
-  type FileView,
-  mergeViewDisplayModes,
-  readFileBackground,
-  readFileDisplayModes,
-} from './core/file_appearance.ts'
-import { dataOf, isPlainMesh } from './core/user_data_keys.ts'
+import { mergeViewDisplayModes, readFileBackground, readFileDisplayModes } from './core/file_appearance.ts'
 
 /** What the file says about how its views, and single objects in them, are drawn. */
 export function createViewModes({ session, shell, display, navigation }: App) {

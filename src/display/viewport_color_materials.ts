@@ -1,8 +1,18 @@
 import { Color, Material, type Mesh, MeshStandardMaterial, type Object3D, SRGBColorSpace } from 'three'
-import type { ObjectType } from '../model_loading/core/object_types.ts'
-import type { EnumValueRecord } from '../parse_worker/records.ts'
-import { resolveColorSource } from '../session_edit/core/color_sources.ts'
-import { colorRecordToRgb, hexColorToRgb, isSixDigitColor } from '../shell/core/colors.ts'
+import { resolveColorSource } from '../base/model/color_sources.ts'
+import type { EnumValueRecord } from '../base/model/file_records.ts'
+import {
+  hasColorTexture,
+  hasTransparency,
+  isOwnedMaterial,
+  mapMaterialSlots,
+  markOwnedMaterial,
+  type SurfaceMaterial,
+} from '../base/model/material_slots.ts'
+import { dataOf, isPlainMesh, type MaterialSlot, materialDataOf } from '../base/model/object_data.ts'
+import type { ObjectType } from '../base/model/object_types.ts'
+import { colorRecordToRgb, hexColorToRgb, isSixDigitColor } from '../base/view/colors.ts'
+import { type DisplayMode, normalizeDisplayMode } from '../base/view/display_modes.ts'
 import type { App } from './app.ts'
 import {
   type Channels,
@@ -16,18 +26,7 @@ import {
   wantsDarkEnhancement,
   wantsUnassignedRenderedWhite,
 } from './core/color_policy.ts'
-import { type DisplayMode, normalizeDisplayMode } from './core/display_modes.ts'
 import type { MaterialPool } from './core/material_pool.ts'
-import {
-  hasColorTexture,
-  hasTransparency,
-  isOwnedMaterial,
-  mapMaterialSlots,
-  markOwnedMaterial,
-  type SurfaceMaterial,
-} from './core/material_slots.ts'
-import { dataOf, isPlainMesh, materialDataOf } from './core/user_data_keys.ts'
-import type { MaterialSlot } from './records.ts'
 import type { ViewModes } from './view_modes.ts'
 
 /** What decides an object's colour, whichever of its material slots is asked for. */

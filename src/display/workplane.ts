@@ -1,15 +1,16 @@
+import { rotationToAxes } from '../base/geometry/plane_basis.ts'
+import type { Point3 } from '../base/geometry/points.ts'
+import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
+import { snapTypeLabel } from '../base/view/snap_types.ts'
 import { setExpanded, setShown } from '../page/elements/element_state.ts'
-import { snapTypeLabel } from '../selection/core/snap_choice.ts'
-import type { PointerRecord } from '../selection/records.ts'
 import type { App } from './app.ts'
-import { rotationToAxes } from './core/plane_basis.ts'
 import {
   isSamePlace,
   workplaneFromFace,
   workplaneFromThreePoints,
   worldXYWorkplane,
 } from './core/workplane_geometry.ts'
-import type { Triple, WorkplaneFailure, WorkplaneRecord } from './records.ts'
+import type { WorkplaneFailure, WorkplaneRecord } from './records.ts'
 
 /** The grid's side as a share of the model's diagonal. */
 const gridShare = 0.82
@@ -127,7 +128,7 @@ export function createWorkplane({ ui, session, shell, display, navigation, selec
     field.redrawMarkupLayer()
   }
 
-  function takePoint(point: Triple, snapLabel: string) {
+  function takePoint(point: Point3, snapLabel: string) {
     state.workplanePickPoints.push(point)
     const count = state.workplanePickPoints.length
     const next = count === 1 ? '指定 X 轴方向' : '指定平面 Y 方向'
@@ -136,7 +137,7 @@ export function createWorkplane({ ui, session, shell, display, navigation, selec
     shell.showToast(`第 ${count} 点已锁定（${snapLabel}）`)
   }
 
-  function finishThreePoints(origin: Triple, onX: Triple, beside: Triple) {
+  function finishThreePoints(origin: Point3, onX: Point3, beside: Point3) {
     const record = workplaneFromThreePoints(origin, onX, beside)
     shell.vibrate(18)
     if (applyWorkplane(record)) {
@@ -181,7 +182,7 @@ export function createWorkplane({ ui, session, shell, display, navigation, selec
 }
 
 /** One line each way, over a square with sides of 1. */
-function gridLinesAt(offset: number): Triple[] {
+function gridLinesAt(offset: number): Point3[] {
   return [
     [offset, -0.5, 0],
     [offset, 0.5, 0],

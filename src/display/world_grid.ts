@@ -6,22 +6,18 @@ import {
   LineBasicMaterial,
   LineSegments,
 } from 'three'
-import { setPressed } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
-import { installDepthBias } from './core/shader_patches.ts'
-import { dataOf } from './core/user_data_keys.ts'
+import type { Point3 } from '../base/geometry/points.ts'
+import { dataOf, type WorldGridPlane } from '../base/model/object_data.ts'
+import { axisColors } from '../base/view/colors.ts'
 import {
-  axisColors,
   normalizeWorldGridDensity,
   normalizeWorldGridStyle,
-  type WorldGridPlane,
   type WorldGridStyle,
-  worldGridAxes,
-  worldGridLines,
-  worldGridPlaneOf,
-  worldGridText,
-} from './core/world_grid_lines.ts'
-import type { Triple } from './records.ts'
+} from '../base/view/setting_choices.ts'
+import { installDepthBias } from '../base/view/shader_patches.ts'
+import { setPressed } from '../page/elements/element_state.ts'
+import type { App } from './app.ts'
+import { worldGridAxes, worldGridLines, worldGridPlaneOf, worldGridText } from './core/world_grid_lines.ts'
 import type { DisplayServices } from './services.ts'
 
 interface LineLook {
@@ -133,7 +129,7 @@ export function createWorldGrid({ ui, session, shell, display, measure }: App) {
 }
 
 function createGridLine(
-  points: readonly Triple[],
+  points: readonly Point3[],
   color: ColorRepresentation,
   opacity: number,
 ): LineSegments {

@@ -1,59 +1,10 @@
-import type { Camera, Object3D } from 'three'
-import type { ObjectAttributes } from '../display/core/user_data_keys.ts'
-import type { ObjectBinding, Point3 } from '../measure/records.ts'
-import type { ViewKey } from '../navigation/core/view_keys.ts'
-import type { NamedViewRecord } from '../navigation/records.ts'
+import type { Object3D } from 'three'
+import type { Point3 } from '../base/geometry/points.ts'
+import type { MarkupRecord } from '../base/markup/markup_record.ts'
+import type { ObjectAttributes } from '../base/model/object_data.ts'
+import type { NamedViewRecord } from '../base/view/named_view_record.ts'
+import type { ViewKey } from '../base/view/view_keys.ts'
 import type { MarkupDragRole } from './core/markup_drag.ts'
-
-export type MarkupType = 'arrow' | 'leader' | 'text' | 'dot' | 'measurement'
-
-/** Fixed on the screen, bound to a point of the model, or lying in a plane. */
-export type MarkupAnchorMode = 'screen' | 'model' | 'plane'
-
-/**
- * One entry of the session's markup list. Plain data, copied as JSON into site issues and view snapshots.
- * Screen places are fractions of the markup layer, or of one quad view when `screenQuadView` names it.
- * The fields of a measurement: `MeasurementMark`.
- */
-export interface MarkupRecord {
-  id: string
-  type: MarkupType
-  color: string
-  /** Text size, 1 to 2000; 30 is the default. */
-  sizeLevel?: number
-  /** In pixels; read only from records without `sizeLevel`. */
-  fontSize?: number
-  /** Size of the arrow head, 1 to 5. */
-  arrowSizeLevel?: number
-  screenQuadView?: string
-
-  /** Arrow: tail. Leader: tip with the arrow head. */
-  x1?: number
-  y1?: number
-  /** Arrow: head. Leader: the end with the caption. */
-  x2?: number
-  y2?: number
-
-  /** Text origin, or a dot's centre. */
-  x?: number
-  y?: number
-  /** Degrees, clockwise on the screen. */
-  rotation?: number
-  text?: string
-
-  anchorMode?: MarkupAnchorMode
-  worldPoint?: Point3
-  worldBinding?: ObjectBinding | null
-  /** Text or label end minus the projected anchor. */
-  offsetX?: number
-  offsetY?: number
-
-  plane?: MarkupPlane
-  /** The anchor along the plane's axes. */
-  planeLocal?: readonly [number, number]
-  /** World units per screen pixel where the mark was placed; 0 until first drawn. */
-  planeWorldUnitsPerPixel?: number
-}
 
 /** An arrow or screen leader that a pointer is drawing. */
 export interface MarkupStroke extends MarkupRecord {
@@ -70,31 +21,6 @@ export interface MarkupDrag {
   readonly from: { readonly x: number; readonly y: number }
   /** Where the pointer is now. */
   last: PointerEvent
-}
-
-/** A view that markups are drawn over. The camera's matrices are up to date. */
-export interface MarkupView {
-  readonly camera: Camera
-  /** In pixels. */
-  readonly width: number
-  readonly height: number
-}
-
-/** A point of a plane and a right-handed frame of unit vectors; z is the normal. */
-export interface PlaneFrame {
-  readonly origin: Point3
-  readonly xAxis: Point3
-  readonly yAxis: Point3
-  readonly zAxis: Point3
-}
-
-/** The plane that a markup lies in, its text along the x axis. */
-export interface MarkupPlane extends PlaneFrame {
-  source: 'world-xy' | 'world-xz' | 'world-yz' | 'viewport' | 'workplane'
-  /** The plane's name as the user sees it. */
-  sourceLabel: string
-  viewport: string
-  sourceObjectKey: string
 }
 
 export type MarkupPlanePick =

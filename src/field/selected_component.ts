@@ -1,4 +1,4 @@
-import { dataOf } from '../display/core/user_data_keys.ts'
+import { dataOf } from '../base/model/object_data.ts'
 import type { App } from './app.ts'
 
 /** Follows the word for a component that was found and doesn't show. */

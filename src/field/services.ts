@@ -1,20 +1,17 @@
 import type { Camera } from 'three'
-import type { WorkplaneRecord } from '../display/records.ts'
-import type { ViewKey } from '../navigation/core/view_keys.ts'
-import type { QuadViewCell } from '../navigation/records.ts'
-import type { PointerRecord } from '../selection/records.ts'
-import type { WorldPlaneKind } from './core/markup_plane.ts'
-import type { TextMarkupType } from './core/markup_record.ts'
+import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import type {
-  CaptureContext,
-  CaptureSession,
-  CaptureSettings,
   MarkupAnchorMode,
   MarkupPlane,
-  MarkupPlanePick,
   MarkupRecord,
   PlaneFrame,
-} from './records.ts'
+  TextMarkupType,
+} from '../base/markup/markup_record.ts'
+import type { QuadViewCell } from '../base/view/quad_plan.ts'
+import type { ViewKey } from '../base/view/view_keys.ts'
+import type { WorkplaneRecord } from '../display/records.ts'
+import type { WorldPlaneKind } from './core/markup_plane.ts'
+import type { CaptureContext, CaptureSession, CaptureSettings, MarkupPlanePick } from './records.ts'
 
 /** What the neighbours may call. */
 export interface FieldServices {

@@ -1,13 +1,7 @@
 import { Group, type Object3D } from 'three'
+import type { MarkupRecord, MarkupType } from '../base/markup/markup_record.ts'
 import type { StoredSiteIssue } from './core/site_issue_store.ts'
-import type {
-  CaptureSession,
-  FieldComponentRecord,
-  MarkupDrag,
-  MarkupRecord,
-  MarkupStroke,
-  MarkupType,
-} from './records.ts'
+import type { CaptureSession, FieldComponentRecord, MarkupDrag, MarkupStroke } from './records.ts'
 
 /** This subsystem's slice of the session state. */
 export interface FieldState {

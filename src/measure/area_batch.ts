@@ -1,8 +1,8 @@
+import { formatArea } from '../base/geometry/formats.ts'
+import { outermostObjects } from '../base/model/outermost_objects.ts'
 import { setShown } from '../page/elements/element_state.ts'
-import { outermostObjects } from '../session_edit/core/outermost_objects.ts'
 import type { App } from './app.ts'
 import { type AreaTarget, areaComposition, compositionTexts, sumAreas } from './core/area_targets.ts'
-import { formatArea } from './core/formats.ts'
 import type { ObjectAreas } from './object_areas.ts'
 import { mostMarksAtOnce } from './selection_marking.ts'
 

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { createSceneApp } from '../../tests/support/scene_app.ts'
+import type { MeasurementMark } from '../base/markup/markup_record.ts'
 import type { HistoryEntry } from '../session_edit/records.ts'
 import { createBatchFontSize } from './batch_font_size.ts'
-import type { MeasurementMark } from './records.ts'
 
 vi.stubGlobal('document', { activeElement: null })
 

@@ -1,8 +1,8 @@
+import type { MeasurementMark } from '../base/markup/markup_record.ts'
+import { defaultSizeLevel, maximumSizeLevel, validateSizeLevel } from '../base/markup/size_scale.ts'
 import { setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
 import { applySizeChanges, commonSizeLevel, hasSize, type SizedMark, sizeOf } from './core/size_batch.ts'
-import { defaultSizeLevel, maximumSizeLevel, validateSizeLevel } from './core/size_scale.ts'
-import type { MeasurementMark } from './records.ts'
 
 const defaultSliderMaximum = 200
 

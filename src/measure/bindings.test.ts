@@ -1,8 +1,9 @@
 import { Group, Mesh } from 'three'
 import { expect, test } from 'vitest'
 import { createSceneApp } from '../../tests/support/scene_app.ts'
+import type { Point3 } from '../base/geometry/points.ts'
+import type { MeasurementMark, ObjectBinding } from '../base/markup/markup_record.ts'
 import { createBindings } from './bindings.ts'
-import type { MeasurementMark, ObjectBinding, Point3 } from './records.ts'
 
 /** A block that is placed at each of these heights; the members have the same id in every copy. */
 function placedBlock(...heights: number[]) {

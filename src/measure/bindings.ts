@@ -1,8 +1,8 @@
 import { Matrix3, Matrix4, type Object3D, Vector3 } from 'three'
-import type { MarkupRecord } from '../field/records.ts'
+import type { Point3 } from '../base/geometry/points.ts'
+import type { MarkupRecord, MeasurementMark, ObjectBinding } from '../base/markup/markup_record.ts'
 import type { App } from './app.ts'
 import { bindingObjectKey, createObjectKeys } from './object_keys.ts'
-import type { MeasurementMark, ObjectBinding, Point3 } from './records.ts'
 
 type Binding = ObjectBinding | null | undefined
 type Bindings = readonly Binding[] | null | undefined

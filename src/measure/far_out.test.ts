@@ -3,12 +3,12 @@ import { expect, test } from 'vitest'
 import { decodeFile } from '../../tests/support/decode.ts'
 import { modelFile } from '../../tests/support/fixtures.ts'
 import { labelSurface } from '../../tests/support/label_surface.ts'
+import { formatLength } from '../base/geometry/formats.ts'
+import { drawnVertices } from '../base/model/drawn_geometry.ts'
 import { SharedMaterials } from '../model_loading/core/shared_materials.ts'
 import { LabelMaker } from '../model_loading/loader/label_sprites.ts'
 import { SceneBuilder } from '../model_loading/loader/scene_builder.ts'
-import { drawnVertices } from '../session_edit/core/drawn_geometry.ts'
 import { measureRenderCurveLength } from './core/curve_length.ts'
-import { formatLength } from './core/formats.ts'
 
 const sizes = Array.from({ length: 60 }, (_, at) => 20 + at * 1.23)
 

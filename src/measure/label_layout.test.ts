@@ -1,8 +1,8 @@
 import { OrthographicCamera } from 'three'
 import { expect, test } from 'vitest'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import type { MeasurementMark } from '../base/markup/markup_record.ts'
 import { createLabelLayout } from './label_layout.ts'
-import type { MeasurementMark } from './records.ts'
 
 /** A view that shows `height` model units in 800 pixels. */
 function viewOf(height: number) {

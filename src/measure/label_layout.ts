@@ -1,3 +1,15 @@
+import type { Point3 } from '../base/geometry/points.ts'
+import { labelFontFamily, labelLineHeight } from '../base/markup/label_font.ts'
+import { isAnnotationLabel, type MeasurementMark } from '../base/markup/markup_record.ts'
+import {
+  clampSizeLevel,
+  decorationScale,
+  fontSizeForLevel,
+  markupFontSizePx,
+} from '../base/markup/size_scale.ts'
+import { type MarkupView, pixelsPerUnitAt } from '../base/view/view_projection.ts'
+import type { App } from './app.ts'
+import { placeBesideAnchor, placeBesideFigure, placeOnAnchor, wouldCover } from './core/label_placement.ts'
 import {
   type LabelSizePolicy,
   labelCapsuleMetrics,
@@ -5,14 +17,7 @@ import {
   labelWorldHeightFor,
   normalizeLabelSizePolicy,
   scaleCapsuleMetrics,
-} from '../field/core/label_geometry.ts'
-import { isAnnotationLabel } from '../field/core/markup_record.ts'
-import { pixelsPerUnitAt } from '../field/core/view_projection.ts'
-import type { MarkupView } from '../field/records.ts'
-import type { App } from './app.ts'
-import { labelFontFamily, labelLineHeight } from './core/label_font.ts'
-import { placeBesideAnchor, placeBesideFigure, placeOnAnchor, wouldCover } from './core/label_placement.ts'
-import { clampSizeLevel, decorationScale, fontSizeForLevel, markupFontSizePx } from './core/size_scale.ts'
+} from './core/label_size.ts'
 import type {
   CapsuleMetrics,
   LabelBox,
@@ -20,9 +25,7 @@ import type {
   LabelSurface,
   LabelTextMetrics,
   LabelToPlace,
-  MeasurementMark,
   MeasurementSizeFields,
-  Point3,
 } from './records.ts'
 
 /** Texts smaller than a pixel are measured at this size: they would lose too much by rounding. */

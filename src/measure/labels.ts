@@ -1,9 +1,13 @@
-import { isAnnotationLabel, isMeasurement } from '../field/core/markup_record.ts'
-import type { MarkupRecord } from '../field/records.ts'
+import {
+  isAnnotationLabel,
+  isMeasurement,
+  type MarkupRecord,
+  type MeasurementMark,
+} from '../base/markup/markup_record.ts'
 import { setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
 import { kindOfMark, type MeasurementKinds } from './kinds/index.ts'
-import type { MeasurementLabelSpec, MeasurementMark } from './records.ts'
+import type { MeasurementLabelSpec } from './records.ts'
 
 /** What marks say: in their labels, and in the information strip while one is selected. */
 export function createLabels({ ui, session, measure }: App, kinds: MeasurementKinds) {

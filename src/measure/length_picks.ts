@@ -1,10 +1,10 @@
 import type { Line, Object3D } from 'three'
-import type { PointerRecord } from '../selection/records.ts'
+import { type MeasuredEdge, measureEdgeChainLength } from '../base/geometry/edge_length.ts'
+import type { TapInView } from '../base/geometry/nearest_edge.ts'
+import type { Point3 } from '../base/geometry/points.ts'
+import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import type { App } from './app.ts'
 import { type MeasuredCurve, measureHitCurveLength } from './core/curve_length.ts'
-import { type MeasuredEdge, measureEdgeChainLength } from './core/edge_length.ts'
-import type { TapInView } from './core/nearest_edge.ts'
-import type { Point3 } from './records.ts'
 
 /** What a tap means to the tools that measure curves and edges. */
 export function createLengthPicks({ selection }: App) {

@@ -1,6 +1,7 @@
+import type { Point3 } from '../base/geometry/points.ts'
+import type { MeasurementMark } from '../base/markup/markup_record.ts'
 import type { MarkBindings } from './bindings.ts'
 import { kindOfMark, type MeasurementKinds } from './kinds/index.ts'
-import type { MeasurementMark, Point3 } from './records.ts'
 
 /** Where marks are now: their objects may have been moved, turned or scaled since. */
 export function createMarkGeometry({ boundPoints }: MarkBindings, kinds: MeasurementKinds) {

@@ -1,17 +1,17 @@
 import type { Object3D } from 'three'
-import { defaultMarkupColor, newMarkupId } from '../field/core/markup_record.ts'
+import type { Point3 } from '../base/geometry/points.ts'
+import {
+  defaultMarkupColor,
+  type MeasurementMark,
+  newMarkupId,
+  type ObjectBinding,
+} from '../base/markup/markup_record.ts'
+import { defaultSizeLevel } from '../base/markup/size_scale.ts'
 import type { App } from './app.ts'
 import { type MarkBindings, withObject } from './bindings.ts'
 import { drawnPath } from './core/drawn_path.ts'
-import { defaultSizeLevel } from './core/size_scale.ts'
 import { bindingObjectKey } from './object_keys.ts'
-import type {
-  MeasurementKind,
-  MeasurementMark,
-  MeasurementMarkOptions,
-  ObjectBinding,
-  Point3,
-} from './records.ts'
+import type { MeasurementKind, MeasurementMarkOptions } from './records.ts'
 
 type ObjectOrOneEach = MeasurementMarkOptions['pointObjects']
 

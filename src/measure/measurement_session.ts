@@ -1,5 +1,6 @@
-import type { PointerRecord } from '../selection/records.ts'
-import { ownTool, type RunningTool } from '../shell/core/running_tool.ts'
+import type { Point3 } from '../base/geometry/points.ts'
+import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
+import { ownTool, type RunningTool } from '../base/interaction/running_tool.ts'
 import type { App } from './app.ts'
 import type { MeasurementKinds } from './kinds/index.ts'
 import type {
@@ -7,7 +8,6 @@ import type {
   MeasurementKind,
   MeasurementKindRecord,
   MeasurementMarkOptions,
-  Point3,
 } from './records.ts'
 
 /** Every result starts a new group. */

@@ -10,10 +10,11 @@ import {
 } from 'three'
 import { expect, test, vi } from 'vitest'
 import { createSceneApp } from '../../tests/support/scene_app.ts'
+import type { MeasurementMark } from '../base/markup/markup_record.ts'
 import { createBoundsTrees } from '../selection/bounds_trees.ts'
 import { createToolModes } from '../shell/tool_modes.ts'
 import { createMeasure } from './index.ts'
-import type { MeasurementMark, MeasuringTool } from './records.ts'
+import type { MeasuringTool } from './records.ts'
 
 // The ray tests of lines come with the bounds trees.
 createBoundsTrees().scheduleBoundsTreeBuild(new Mesh())

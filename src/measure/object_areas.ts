@@ -1,14 +1,14 @@
 import type { Line, Object3D } from 'three'
-import { isOverlay, isPlainMesh } from '../display/core/user_data_keys.ts'
-import { kindFlags } from '../model_loading/core/object_kinds.ts'
-import { outermostObjects } from '../session_edit/core/outermost_objects.ts'
+import { areaBesideSteps } from '../base/geometry/polyline.ts'
+import { storedPrecision } from '../base/geometry/stored_precision.ts'
+import { isOverlay, isPlainMesh } from '../base/model/object_data.ts'
+import { kindFlags } from '../base/model/object_kinds.ts'
+import { outermostObjects } from '../base/model/outermost_objects.ts'
 import type { App } from './app.ts'
 import { type AreaTarget, areaCategoryOf } from './core/area_targets.ts'
 import { isDrawnStraight, measureRenderCurveLength } from './core/curve_length.ts'
 import { measureMeshArea } from './core/mesh_area.ts'
 import { closedPolygonArea, type PolygonArea } from './core/polygon_area.ts'
-import { areaBesideSteps } from './core/polyline.ts'
-import { storedPrecision } from './core/stored_precision.ts'
 
 /** Of one mesh, and of all meshes that a tap or the details of a selection are about. */
 const mostTriangles = 360_000

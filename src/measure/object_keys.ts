@@ -1,8 +1,8 @@
 import { type Object3D, Vector3 } from 'three'
-import { dataOf, renderOriginOf } from '../display/core/user_data_keys.ts'
-import { isRenderable } from '../model_loading/core/object_kinds.ts'
+import type { Point3 } from '../base/geometry/points.ts'
+import { dataOf, renderOriginOf } from '../base/model/object_data.ts'
+import { isRenderable } from '../base/model/object_kinds.ts'
 import type { App } from './app.ts'
-import type { Point3 } from './records.ts'
 
 /** The object's id in the file, which is the same when the file is opened again; else its id in this scene. */
 export function bindingObjectKey(object: Object3D | null | undefined): string {

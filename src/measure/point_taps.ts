@@ -1,8 +1,10 @@
 import { Vector3 } from 'three'
-import type { PointerRecord, SnapCandidate } from '../selection/records.ts'
+import type { Point3 } from '../base/geometry/points.ts'
+import { distanceBetween } from '../base/geometry/polyline.ts'
+import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
+import type { SnapCandidate } from '../selection/records.ts'
 import type { App } from './app.ts'
-import { distanceBetween } from './core/polyline.ts'
-import type { MeasurementGroup, MeasurementStep, Point3 } from './records.ts'
+import type { MeasurementGroup, MeasurementStep } from './records.ts'
 
 /** A measurement whose points are snapped to the model one after the other. */
 export interface PointMeasurement {

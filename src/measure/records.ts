@@ -1,46 +1,12 @@
 import type { Object3D } from 'three'
-import type { MarkupRecord, MarkupView } from '../field/records.ts'
-import type { PointerRecord } from '../selection/records.ts'
+import type { Point3 } from '../base/geometry/points.ts'
+import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
+import type { MeasurementMark, ObjectBinding } from '../base/markup/markup_record.ts'
+import type { MarkupView } from '../base/view/view_projection.ts'
 import type { MeasurementKinds } from './kinds/index.ts'
-
-export type Point3 = readonly [number, number, number]
 
 /** Each kind is the mode of its tool. */
 export type MeasurementKind = keyof MeasurementKinds
-
-/** A point or a normal of a mark in the local space of the object it was taken on, so that it follows the object. */
-export interface ObjectBinding {
-  /** The object's id in the file, else its scene uuid. */
-  objectKey: string
-  localPoint?: Point3
-  localNormal?: Point3
-  /** The resolved object. Not enumerable: stored copies leave it out. */
-  runtimeObject?: Object3D
-}
-
-/** A finished measurement. Lengths and areas are in model units, angles in degrees. */
-export interface MeasurementMark extends MarkupRecord {
-  type: 'measurement'
-  kind: MeasurementKind
-  points: Point3[]
-  pointBindings: (ObjectBinding | null)[]
-  /** The measured objects of an area, the box lines of a minimum bounding box. */
-  sourceBindings: ObjectBinding[]
-  /** World polylines that are drawn instead of the points. */
-  paths: Point3[][] | null
-  pathBindings: (ObjectBinding | null)[][] | null
-  normalBindings: (ObjectBinding | null)[] | null
-  value: number | null
-  approximate: boolean
-  labelPrefix: string
-  text: string
-  displayStyle: string
-  details: Record<string, unknown> | null
-  labelWorldHeight: number | null
-  labelWorldHeightFontSize: number
-  /** A text typed by the user; it wins over every generated one. */
-  labelOverride?: string
-}
 
 /** What a change of its size level writes into a mark. */
 export type MeasurementSizeFields = Required<

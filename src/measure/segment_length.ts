@@ -1,18 +1,15 @@
 import type { Line } from 'three'
-import { kindFlags } from '../model_loading/core/object_kinds.ts'
-import { exactCurves } from '../model_loading/core/object_types.ts'
-import type { PointerRecord } from '../selection/records.ts'
-import { ownTool, type RunningTool } from '../shell/core/running_tool.ts'
+import { formatLength } from '../base/geometry/formats.ts'
+import type { Point3 } from '../base/geometry/points.ts'
+import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
+import { ownTool, type RunningTool } from '../base/interaction/running_tool.ts'
+import { curveSourceType } from '../base/model/curve_segments.ts'
+import { kindFlags } from '../base/model/object_kinds.ts'
+import { exactCurves } from '../base/model/object_types.ts'
 import type { App } from './app.ts'
-import {
-  authoredSegments,
-  curveSourceType,
-  lengthAlong,
-  measureRenderCurveLength,
-} from './core/curve_length.ts'
-import { formatLength } from './core/formats.ts'
+import { authoredSegments, lengthAlong, measureRenderCurveLength } from './core/curve_length.ts'
 import type { LengthPicks } from './length_picks.ts'
-import type { Point3, SegmentLengthTool, StyleTexts } from './records.ts'
+import type { SegmentLengthTool, StyleTexts } from './records.ts'
 import { mostMarksAtOnce } from './selection_marking.ts'
 
 interface SegmentLengthTexts {

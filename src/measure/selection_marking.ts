@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import { outermostObjects } from '../session_edit/core/outermost_objects.ts'
+import { outermostObjects } from '../base/model/outermost_objects.ts'
 import type { App } from './app.ts'
 
 /** More marks at once would hide the model. */

@@ -1,6 +1,8 @@
 import type { Intersection, Object3D } from 'three'
-import type { MarkupRecord, MarkupView } from '../field/records.ts'
-import type { PointerRecord } from '../selection/records.ts'
+import type { Point3 } from '../base/geometry/points.ts'
+import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
+import type { MarkupRecord, MeasurementMark, ObjectBinding } from '../base/markup/markup_record.ts'
+import type { MarkupView } from '../base/view/view_projection.ts'
 import type {
   CapsuleMetrics,
   LabelBox,
@@ -10,12 +12,9 @@ import type {
   LabelToPlace,
   MeasurementKind,
   MeasurementLabelSpec,
-  MeasurementMark,
   MeasurementMarkOptions,
   MeasurementSizeFields,
   MeshFaceSample,
-  ObjectBinding,
-  Point3,
 } from './records.ts'
 
 /** What the neighbours may call. */

@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import type { EdgeLines } from '../display/core/edge_line_table.ts'
+import type { EdgeLines } from '../base/geometry/feature_edges.ts'
 import type { AreaTarget } from './core/area_targets.ts'
 import type { SizedMark } from './core/size_batch.ts'
 import type { MeasuringTool } from './records.ts'

@@ -1,4 +1,4 @@
-import { isTextMarkupType } from '../field/core/markup_record.ts'
+import { isTextMarkupType } from '../base/markup/markup_record.ts'
 import { setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
 import type { MeasurementKinds } from './kinds/index.ts'

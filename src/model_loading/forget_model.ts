@@ -1,5 +1,5 @@
+import { disposeModelTree } from '../base/model/disposal.ts'
 import type { App } from './app.ts'
-import { disposeModelTree } from './core/disposal.ts'
 import { buildModelPerformanceProfile } from './core/size_tiers.ts'
 import type { SessionLayers } from './layers/layer_state.ts'
 import type { LabelLod } from './model_index/label_lod.ts'

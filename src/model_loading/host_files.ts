@@ -1,5 +1,5 @@
-import { isRecord } from '../navigation/core/stored_values.ts'
-import { callHost, hostMessage } from '../shell/core/host_call.ts'
+import { callHost, hostMessage } from '../base/storage/host_call.ts'
+import { isRecord } from '../base/storage/stored_values.ts'
 import type { HostAnswer } from './records.ts'
 
 /**

@@ -1,5 +1,5 @@
 import type { Camera, Object3D, PerspectiveCamera, Quaternion, Vector3 } from 'three'
-import type { EdgeTaskSnapshot } from '../display/core/edge_tasks.ts'
+import type { EdgeTaskSnapshot } from '../display/records.ts'
 import type { App } from './app.ts'
 import { makeLoadCancelledError } from './core/load_errors.ts'
 import { untilCancelled } from './core/load_task.ts'

@@ -1,8 +1,9 @@
 import type { Object3D } from 'three'
+import { disposeModelTree } from '../base/model/disposal.ts'
+import { tablesOf } from '../base/model/model_tables.ts'
+import type { DisplayQuality } from '../base/view/settings_record.ts'
 import { setShown } from '../page/elements/element_state.ts'
-import type { DisplayQuality } from '../shell/core/settings_record.ts'
 import type { App } from './app.ts'
-import { disposeModelTree } from './core/disposal.ts'
 import {
   isLoadCancelledError,
   isReleaseDeclinedError,
@@ -12,7 +13,6 @@ import {
 } from './core/load_errors.ts'
 import type { createModelLoadJournal } from './core/load_journal.ts'
 import { createModelLoadTask, pause, untilCancelled } from './core/load_task.ts'
-import { tablesOf } from './core/model_tables.ts'
 import {
   describeLoadingSuffix,
   describeLoadWarnings,
@@ -25,18 +25,14 @@ import {
 } from './core/open_messages.ts'
 import { isWasmMemoryExhaustion } from './core/parser_policy.ts'
 import { checkDeclaredLength, toPositiveSafeInteger } from './core/source_readers.ts'
-import {
-  readViewDisplayModesFromBlob,
-  readViewDisplayModesFromBuffer,
-  type ViewDisplayModeTable,
-} from './core/view_display_modes.ts'
+import { readViewDisplayModesFromBlob, readViewDisplayModesFromBuffer } from './core/view_display_modes.ts'
 import type { createInitialDisplay } from './initial_display.ts'
 import type { LoadNotice } from './load_notice.ts'
 import { parseWithLoader } from './loader/loaders.ts'
 import type { StandbyParser } from './loader/standby_parser.ts'
 import type { LoadingScreen } from './loading_screen.ts'
 import type { ParserAdmission } from './parser_admission.ts'
-import type { ModelFileDescriptor, ModelLoadTask, ModelOpenSource } from './records.ts'
+import type { ModelFileDescriptor, ModelLoadTask, ModelOpenSource, ViewDisplayModeTable } from './records.ts'
 import type { SceneSetup } from './scene_setup.ts'
 
 interface OpenFlowParts {

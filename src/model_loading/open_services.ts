@@ -1,4 +1,4 @@
-import { pageStorage } from '../shell/core/storage.ts'
+import { pageStorage } from '../base/storage/storage.ts'
 import type { App } from './app.ts'
 import { createModelLoadJournal } from './core/load_journal.ts'
 import { createFileSources } from './file_sources.ts'

@@ -1,5 +1,6 @@
 import type { Box3, Object3D, Sprite, Vector3 } from 'three'
-import type { ColorRecord, LayerRecord } from '../parse_worker/records.ts'
+import type { ModelLayer } from '../base/model/model_tables.ts'
+import type { DisplayMode } from '../base/view/display_modes.ts'
 import type { ModelLoader } from './loader/model_loader.ts'
 
 // The open flow
@@ -209,11 +210,6 @@ export interface LogicalAnnotation {
 
 // Layers
 
-/** A layer of the file, or one that was added in the session. */
-export interface ModelLayer extends LayerRecord {
-  tavikSessionOnly?: true
-}
-
 export interface LayerTreeNode {
   /** Position in the layer list. */
   readonly index: number
@@ -306,30 +302,36 @@ export type IsolationMode = 'normal' | 'ghost' | 'hide'
 
 // Label sprites
 
-export interface LabelOptions {
-  rawText?: string
-  fontFace?: string
-  fontHeight?: number
-  bold?: boolean
-  italic?: boolean
-  background?: boolean
-  rounded?: boolean
-  textOutline?: boolean
-  screenSpace?: boolean
-  screenFacingAllProjections?: boolean
-  depthTest?: boolean
-  pixelHeight?: number
-  worldHeight?: number
-  displayHeightScale?: number
-  normalizeGlyphHeight?: boolean
-  /** The point of the label that stands at its position, from the left and from below; 0.5 is the middle. */
-  centerX?: number
-  centerY?: number
+export interface LayerState {
+  readonly index: number
+  readonly id: string
+  /** The layer's full path. */
+  readonly name: string
+  readonly visible: boolean
+  readonly locked: boolean
+  readonly collapsed: boolean
+  /** Empty: the file's own colour. */
+  readonly color: string
 }
 
-/** Everything needed to draw a label again (`tavikLabelRecipe` of its sprite). */
-export interface LabelRecipe {
-  rawText: string
-  drawColor: ColorRecord
-  options: LabelOptions
+export interface ViewDisplayMode {
+  /** The mode's name in the program that wrote the file; empty when the view has none. */
+  rhinoMode: string
+  /** The viewer's mode that comes nearest; null when none does. */
+  displayMode: DisplayMode | null
+  inheritance: 'exact' | 'compatible' | 'legacy' | 'unsupported' | 'missing'
+}
+
+export interface ViewDisplayModeEntry extends ViewDisplayMode {
+  displayModeId: string | null
+  legacyDisplayMode: number | null
+  maximized: boolean
+}
+
+export interface ViewDisplayModeTable {
+  valid: boolean
+  archiveVersion: number | null
+  /** In file order: entry i belongs to view i. */
+  views: ViewDisplayModeEntry[]
+  namedViews: ViewDisplayModeEntry[]
 }

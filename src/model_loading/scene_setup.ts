@@ -1,9 +1,9 @@
 import type { Object3D, Points } from 'three'
+import { disposeModelTree } from '../base/model/disposal.ts'
+import { type ModelTables, tablesOf } from '../base/model/model_tables.ts'
+import type { ObjectType } from '../base/model/object_types.ts'
 import { setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
-import { disposeModelTree } from './core/disposal.ts'
-import { type ModelTables, tablesOf } from './core/model_tables.ts'
-import type { ObjectType } from './core/object_types.ts'
 import {
   countLeftOut,
   countMissingObjects,
@@ -11,8 +11,7 @@ import {
   openedStatusLine,
 } from './core/open_messages.ts'
 import { buildModelPerformanceProfile } from './core/size_tiers.ts'
-import type { ViewDisplayModeTable } from './core/view_display_modes.ts'
-import type { ModelFileDescriptor } from './records.ts'
+import type { ModelFileDescriptor, ViewDisplayModeTable } from './records.ts'
 
 /** Picking trees of a large model leave the phone's memory to the model itself. */
 const boundsTreeTriangles = { normal: 4_000_000, large: 2_000_000, extreme: 2_000_000 }

@@ -1,18 +1,19 @@
 import type { Camera, Object3D, Sprite } from 'three'
-import type { LayerState } from '../navigation/core/view_session_format.ts'
-import type { ColorRecord } from '../parse_worker/records.ts'
-import type { PointerRecord, SelectionItem } from '../selection/records.ts'
-import type { ObjectType } from './core/object_types.ts'
+import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
+import type { ColorRecord } from '../base/model/file_records.ts'
+import type { ModelLayer } from '../base/model/model_tables.ts'
+import type { LabelOptions } from '../base/model/object_data.ts'
+import type { ObjectType } from '../base/model/object_types.ts'
+import type { SelectionItem } from '../selection/records.ts'
 import type {
   CurrentLayer,
   DimensionAnchorReport,
   IncomingModelFile,
   IsolationMode,
-  LabelOptions,
+  LayerState,
   LayerSubtreeItems,
   LayerTreeNode,
   LayerTreeState,
-  ModelLayer,
   ModelLoadJournalEntry,
   ModelOpenSource,
   ModelPerformanceProfile,

@@ -1,5 +1,5 @@
+import { pageStorage, readStoredText, writeStoredText } from '../base/storage/storage.ts'
 import { setShown } from '../page/elements/element_state.ts'
-import { pageStorage, readStoredText, writeStoredText } from '../shell/core/storage.ts'
 import type { App } from './app.ts'
 import { formatByteSize } from './core/open_messages.ts'
 import { formatRecentOpenedTime, pickNewestRecentFile } from './core/recent_records.ts'

@@ -1,10 +1,11 @@
 import type { Quaternion } from 'three'
-import { setShown } from '../page/elements/element_state.ts'
+import { layoutQuadViews } from '../base/view/quad_plan.ts'
 import {
   clampAxisGizmoLength,
   clampAxisGizmoLineWidth,
   normalizeAxisGizmoPosition,
-} from '../shell/core/settings_record.ts'
+} from '../base/view/settings_record.ts'
+import { setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
 import {
   type AxisOnScreen,
@@ -13,7 +14,6 @@ import {
   projectAxisGizmoAxes,
   quadAxisGizmoSize,
 } from './core/axis_gizmo_shape.ts'
-import { layoutQuadViews } from './core/quad_plan.ts'
 
 /** An axis that points this straight at the viewer, or away, is drawn short and aside. */
 const shortestProjection = 0.075

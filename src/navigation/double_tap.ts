@@ -1,11 +1,12 @@
-import { dataOf } from '../display/core/user_data_keys.ts'
-import type { MarkupRecord } from '../field/records.ts'
-import { eventTimestamp } from '../shell/core/pointer_samples.ts'
+import { decideDoubleTapFraming, type FramingDecision } from '../base/interaction/double_tap.ts'
+import { eventTimestamp } from '../base/interaction/pointer_samples.ts'
+import type { MarkupRecord } from '../base/markup/markup_record.ts'
+import { dataOf } from '../base/model/object_data.ts'
+import type { ViewportKey } from '../base/view/view_keys.ts'
+import { viewTitles } from '../base/view/view_names.ts'
 import type { App } from './app.ts'
-import { decideDoubleTapFraming, type FramingDecision } from './core/pointer_tracking.ts'
-import { viewTitles } from './core/view_names.ts'
 import type { MarkExtents } from './mark_extents.ts'
-import type { SelectionSnapshot, ViewportKey } from './records.ts'
+import type { SelectionSnapshot } from './records.ts'
 
 type Tap = Parameters<App['navigation']['handleDoubleTapFraming']>[0]
 

@@ -1,17 +1,18 @@
 import { Box3, Vector3 } from 'three'
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
+import type { FramingTarget } from '../base/interaction/double_tap.ts'
+import type { PicturePart } from '../base/view/picture_parts.ts'
+import type { ViewKey, ViewportKey } from '../base/view/view_keys.ts'
+import { viewDirections } from '../base/view/view_math.ts'
 import type { App } from './app.ts'
 import { fitCameraToPoints } from './core/camera_fit.ts'
 import { moveToFit } from './core/fitted_camera.ts'
 import { measurementBounds, measurementFramingPoints } from './core/mark_extent.ts'
-import type { PicturePart } from './core/picture_parts.ts'
-import type { ViewKey } from './core/view_keys.ts'
-import { viewDirections } from './core/view_math.ts'
 import type { FreeView } from './free_view.ts'
 import type { createMainView } from './main_view.ts'
 import type { MarkExtents } from './mark_extents.ts'
 import type { QuadCameras } from './quad_cameras.ts'
-import type { FramingTarget, ViewCamera, ViewportKey } from './records.ts'
+import type { ViewCamera } from './records.ts'
 
 /**
  * Brings what the user works on into the middle of a view: selected marks with their labels, the selected section plane, the

@@ -1,7 +1,7 @@
+import { freePictureParts, type PicturePart, wholePicture } from '../base/view/picture_parts.ts'
+import type { ViewportKey } from '../base/view/view_keys.ts'
 import { isShown, setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
-import { freePictureParts, type PicturePart, wholePicture } from './core/picture_parts.ts'
-import type { ViewportKey } from './records.ts'
 
 /** What lies over the views while it is open, and stays open when something is framed. Menus close then. */
 const openCovers =

@@ -1,5 +1,4 @@
-import { isPickTool, pickToolNavigationMode } from '../shell/core/running_tool.ts'
-import type { App } from './app.ts'
+import { isPickTool, pickToolNavigationMode } from '../base/interaction/running_tool.ts'
 import {
   aimCameraAlongDirection,
   distanceForHeight,
@@ -9,9 +8,10 @@ import {
   setOrthographicVisibleHeight,
   updateOrthographicAspect,
   visibleHeightAtDistance,
-} from './core/camera_math.ts'
-import { axisAlignedViews, type ViewKey } from './core/view_keys.ts'
-import { placeFreeCamera, viewControlMapping, viewDirections } from './core/view_math.ts'
+} from '../base/view/camera_math.ts'
+import { axisAlignedViews, type ViewKey } from '../base/view/view_keys.ts'
+import { placeFreeCamera, viewControlMapping, viewDirections } from '../base/view/view_math.ts'
+import type { App } from './app.ts'
 import { setOneFingerAction } from './finger_actions.ts'
 import { resetOrbitPointerState, setOrbitControlsUpAxis, stopOrbitMotion } from './orbit_internals.ts'
 import type { ViewCamera } from './records.ts'

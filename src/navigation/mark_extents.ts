@@ -1,7 +1,6 @@
 import { Vector3 } from 'three'
-import { isMeasurement } from '../field/core/markup_record.ts'
-import { decorationScale, fontSizeForLevel, markupFontSizePx } from '../measure/core/size_scale.ts'
-import type { MeasurementMark } from '../measure/records.ts'
+import { isMeasurement, type MeasurementMark } from '../base/markup/markup_record.ts'
+import { decorationScale, fontSizeForLevel, markupFontSizePx } from '../base/markup/size_scale.ts'
 import type { App } from './app.ts'
 import type { LabelWorldSize, MarkExtent } from './core/mark_extent.ts'
 

@@ -1,14 +1,13 @@
 import { Vector3 } from 'three'
-import { normalizeDisplayMode } from '../display/core/display_modes.ts'
+import { randomId } from '../base/storage/random_id.ts'
+import { orthographicVisibleHeight, setOrthographicVisibleHeight } from '../base/view/camera_math.ts'
+import { normalizeDisplayMode } from '../base/view/display_modes.ts'
+import { hasViewDirection, type NamedViewRecord, normalizeNamedView } from '../base/view/named_view_record.ts'
+import { planOf, standUpright, worldUp } from '../base/view/view_math.ts'
 import type { App } from './app.ts'
-import { orthographicVisibleHeight, setOrthographicVisibleHeight } from './core/camera_math.ts'
-import { hasViewDirection, normalizeNamedView } from './core/named_view_record.ts'
-import { randomId } from './core/random_id.ts'
-import { planOf, standUpright, worldUp } from './core/view_math.ts'
 import { createFileNamedViews } from './file_named_views.ts'
 import type { createMainView } from './main_view.ts'
 import { setOrbitControlsUpAxis } from './orbit_internals.ts'
-import type { NamedViewRecord } from './records.ts'
 
 /** Cameras with a name: those of the file, and those that the user saves for this viewing. */
 export function createNamedViews(app: App, mainView: ReturnType<typeof createMainView>) {

@@ -1,9 +1,9 @@
+import { textWithin } from '../base/storage/stored_values.ts'
+import type { NamedViewRecord } from '../base/view/named_view_record.ts'
 import { focusOpener, setExpanded, setShown } from '../page/elements/element_state.ts'
 import { button, element } from '../page/elements/make_element.ts'
 import type { App } from './app.ts'
-import { textWithin } from './core/stored_values.ts'
 import type { NamedViews } from './named_views.ts'
-import type { NamedViewRecord } from './records.ts'
 
 /** The list of named views. Their names come from the file and from the user and reach the page as text only. */
 export function createNamedViewsPanel(

@@ -3,9 +3,9 @@ import { beforeEach, expect, test } from 'vitest'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { App } from '../app.ts'
-import { orthographicVisibleHeight, setOrthographicVisibleHeight } from './core/camera_math.ts'
-import { VIEW_KEYS } from './core/view_keys.ts'
-import { viewDirections } from './core/view_math.ts'
+import { orthographicVisibleHeight, setOrthographicVisibleHeight } from '../base/view/camera_math.ts'
+import { VIEW_KEYS } from '../base/view/view_keys.ts'
+import { viewDirections } from '../base/view/view_math.ts'
 import { createNavigation } from './index.ts'
 
 let app: App

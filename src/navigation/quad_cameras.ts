@@ -1,7 +1,5 @@
 import { type Box3, OrthographicCamera, PerspectiveCamera, Vector3 } from 'three'
-import { isPickTool, pickToolNavigationMode } from '../shell/core/running_tool.ts'
-import type { App } from './app.ts'
-import { fitCameraToBox, fitCameraToPoints } from './core/camera_fit.ts'
+import { isPickTool, pickToolNavigationMode } from '../base/interaction/running_tool.ts'
 import {
   aimCameraAlongDirection,
   boxDepthRange,
@@ -10,11 +8,13 @@ import {
   orthographicVisibleHeight,
   setOrthographicVisibleHeight,
   visibleHeightAtDistance,
-} from './core/camera_math.ts'
+} from '../base/view/camera_math.ts'
+import { axisAlignedViews, VIEW_KEYS, type ViewKey } from '../base/view/view_keys.ts'
+import { type OneFingerAction, placeFreeCamera, viewDirections } from '../base/view/view_math.ts'
+import type { App } from './app.ts'
+import { fitCameraToBox, fitCameraToPoints } from './core/camera_fit.ts'
 import { clipRange, quadViewMargins } from './core/clip_range.ts'
 import { moveToFit } from './core/fitted_camera.ts'
-import { axisAlignedViews, VIEW_KEYS, type ViewKey } from './core/view_keys.ts'
-import { type OneFingerAction, placeFreeCamera, viewDirections } from './core/view_math.ts'
 import { setOneFingerAction } from './finger_actions.ts'
 import type { FreeView } from './free_view.ts'
 import type { createMainView } from './main_view.ts'

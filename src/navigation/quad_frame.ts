@@ -1,6 +1,6 @@
+import { computeQuadOverlayInsets, shouldRenderQuadFrame } from '../base/view/quad_plan.ts'
 import { isShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
-import { computeQuadOverlayInsets, shouldRenderQuadFrame } from './core/quad_plan.ts'
 
 /** Milliseconds between two frames: while an object is dragged in all four views, and while one view moves. */
 const dragInterval = 1000 / 30

@@ -1,12 +1,14 @@
 import type { Box3, Quaternion, Vector3 } from 'three'
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
-import type { DisplayMode } from '../display/core/display_modes.ts'
-import type { MeasurementMark } from '../measure/records.ts'
-import type { PointerRecord } from '../selection/records.ts'
-import type { PicturePart } from './core/picture_parts.ts'
-import type { ViewKey } from './core/view_keys.ts'
+import type { FramingTarget } from '../base/interaction/double_tap.ts'
+import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
+import type { MeasurementMark } from '../base/markup/markup_record.ts'
+import type { DisplayMode } from '../base/view/display_modes.ts'
+import type { NamedViewRecord } from '../base/view/named_view_record.ts'
+import type { PicturePart } from '../base/view/picture_parts.ts'
+import type { ViewKey, ViewportKey } from '../base/view/view_keys.ts'
 import type { ViewSessionRecord } from './core/view_session_format.ts'
-import type { FramingTarget, NamedViewRecord, ViewCamera, ViewportKey } from './records.ts'
+import type { ViewCamera } from './records.ts'
 
 /**
  * What the neighbours may call. Cameras, controls and boxes are read from `session.navigation`; pointer tracking and the

@@ -1,7 +1,6 @@
+import { VIEW_KEYS, type ViewportKey } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
 import { isAnythingInSight } from './core/sight.ts'
-import { VIEW_KEYS } from './core/view_keys.ts'
-import type { ViewportKey } from './records.ts'
 import type { createSceneBounds } from './scene_bounds.ts'
 
 /**

@@ -1,9 +1,10 @@
 import { Box3, OrthographicCamera, PerspectiveCamera, Vector3 } from 'three'
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
-import { type DisplayMode, defaultQuadViewDisplayModes } from '../display/core/display_modes.ts'
-import { standardFov } from './core/camera_math.ts'
-import type { ViewKey } from './core/view_keys.ts'
-import type { NamedViewRecord, QuadViewState, ViewCamera } from './records.ts'
+import { standardFov } from '../base/view/camera_math.ts'
+import { type DisplayMode, defaultQuadViewDisplayModes } from '../base/view/display_modes.ts'
+import type { NamedViewRecord } from '../base/view/named_view_record.ts'
+import type { ViewKey } from '../base/view/view_keys.ts'
+import type { QuadViewState, ViewCamera } from './records.ts'
 
 /** This subsystem's slice of the session state. */
 export interface NavigationState {

@@ -1,7 +1,7 @@
+import { formatSnapshotTime } from '../base/storage/snapshot_texts.ts'
 import { focusOpener, isShown, setExpanded, setShown } from '../page/elements/element_state.ts'
 import { button, element } from '../page/elements/make_element.ts'
 import type { App } from './app.ts'
-import { formatSnapshotTime } from './core/snapshot_texts.ts'
 import { mostSnapshots, type ViewSessionRecord } from './core/view_session_format.ts'
 import type { ViewSnapshots } from './view_snapshots.ts'
 

@@ -1,9 +1,9 @@
-import { type DisplayMode, normalizeDisplayMode } from '../display/core/display_modes.ts'
+import { swallow } from '../base/interaction/pointer_samples.ts'
+import { type DisplayMode, normalizeDisplayMode } from '../base/view/display_modes.ts'
+import type { ViewKey } from '../base/view/view_keys.ts'
+import { displayModeTitles, viewTitles, viewTitlesEn } from '../base/view/view_names.ts'
 import { setPressed, setShown } from '../page/elements/element_state.ts'
-import { swallow } from '../shell/core/pointer_samples.ts'
 import type { App } from './app.ts'
-import type { ViewKey } from './core/view_keys.ts'
-import { displayModeTitles, viewTitles, viewTitlesEn } from './core/view_names.ts'
 import type { ViewTitleChips } from './view_title_chips.ts'
 
 type Context = 'single' | 'quad'

@@ -1,7 +1,7 @@
-import { normalizeDisplayMode } from '../display/core/display_modes.ts'
-import type { DisplaySettings } from '../shell/core/settings_record.ts'
+import { copyAsJson } from '../base/storage/stored_values.ts'
+import { normalizeDisplayMode } from '../base/view/display_modes.ts'
+import type { DisplaySettings } from '../base/view/settings_record.ts'
 import type { App } from './app.ts'
-import { copyAsJson } from './core/stored_values.ts'
 import { buildViewSession, type ViewSession } from './core/view_session_format.ts'
 
 const capturedSettings = [

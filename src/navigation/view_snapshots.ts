@@ -1,8 +1,8 @@
+import { randomId } from '../base/storage/random_id.ts'
+import { defaultSnapshotName, formatSnapshotTime } from '../base/storage/snapshot_texts.ts'
+import { pageStorage } from '../base/storage/storage.ts'
 import { setExpanded } from '../page/elements/element_state.ts'
-import { pageStorage } from '../shell/core/storage.ts'
 import type { App } from './app.ts'
-import { randomId } from './core/random_id.ts'
-import { defaultSnapshotName, formatSnapshotTime } from './core/snapshot_texts.ts'
 import {
   mostSnapshots,
   removeSnapshotRecord,

@@ -1,8 +1,8 @@
-import { normalizeDisplayMode } from '../display/core/display_modes.ts'
+import { normalizeDisplayMode } from '../base/view/display_modes.ts'
+import { isViewKey } from '../base/view/view_keys.ts'
+import { displayModeTitles, viewTitles, viewTitlesEn } from '../base/view/view_names.ts'
 import { setExpanded, setPressed, setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
-import { isViewKey } from './core/view_keys.ts'
-import { displayModeTitles, viewTitles, viewTitlesEn } from './core/view_names.ts'
 
 /** What the titles over the views say, and which view they mark as the active one. */
 export function createViewTitleChips({ ui, session, shell }: App) {

@@ -1,7 +1,7 @@
 import { PerspectiveCamera, Vector3 } from 'three'
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
+import type { ViewKey } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
-import type { ViewKey } from './core/view_keys.ts'
 import { type FingerPlace, fingerPlaces, resumePinch } from './orbit_internals.ts'
 
 /** A curve or a point this close to a finger is held, in CSS pixels. */

@@ -3,10 +3,10 @@ import { join } from 'node:path'
 import { describe, expect, test } from 'vitest'
 import { decodeFile } from '../../tests/support/decode.ts'
 import { facadeFile, modelFile, practiceModels, readingCore } from '../../tests/support/fixtures.ts'
-import { crc32, readChunk } from './core/archive_bytes.ts'
+import { crc32, readChunk } from '../base/model/archive_bytes.ts'
+import type { DecodedObjectRecord, GeometryPayload, SourceObjectRecord } from '../base/model/file_records.ts'
 import { indexArchive } from './core/archive_slicer.ts'
 import { bufferSource } from './reading/byte_source.ts'
-import type { DecodedObjectRecord, GeometryPayload, SourceObjectRecord } from './records.ts'
 
 const models = existsSync(practiceModels)
   ? readdirSync(practiceModels).filter((name) => name.endsWith('.3dm'))

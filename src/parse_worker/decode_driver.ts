@@ -1,3 +1,4 @@
+import type { DecodedDocument, DecodedObjectRecord, LoadWarning } from '../base/model/file_records.ts'
 import { brepFaceTools } from './brep/face_tools.ts'
 import { nakedEdgeBudget } from './brep/naked_edges.ts'
 import {
@@ -22,7 +23,6 @@ import {
   readRhinoDocument,
   type SourceObject,
 } from './reading/document_reader.ts'
-import type { DecodedDocument, DecodedObjectRecord, LoadWarning } from './records.ts'
 
 /** With the finest steps a circle takes 26 KB, however small it is. */
 const MANY_OBJECTS = 5000

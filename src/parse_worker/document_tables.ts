@@ -1,8 +1,3 @@
-import { extractProperties } from './attributes/plain_copy.ts'
-import { NIL_GUID } from './core/guid.ts'
-import { enumRecord, mapTable, using } from './reading/core_adapter.ts'
-import type { CoreLayer, CoreView, CoreViewport, ReadingCore } from './reading/core_types.ts'
-import type { OpenedDocument } from './reading/document_reader.ts'
 import type {
   DecodedDocument,
   DocumentSettingsRecord,
@@ -11,7 +6,12 @@ import type {
   LoadWarning,
   ViewportRecord,
   ViewRecord,
-} from './records.ts'
+} from '../base/model/file_records.ts'
+import { NIL_GUID } from '../base/model/guid.ts'
+import { extractProperties } from './attributes/plain_copy.ts'
+import { enumRecord, mapTable, using } from './reading/core_adapter.ts'
+import type { CoreLayer, CoreView, CoreViewport, ReadingCore } from './reading/core_types.ts'
+import type { OpenedDocument } from './reading/document_reader.ts'
 import {
   extractRenderEnvironmentSafe,
   extractRenderSettingsSafe,

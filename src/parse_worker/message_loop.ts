@@ -1,3 +1,4 @@
+import type { DecodedObjectRecord } from '../base/model/file_records.ts'
 import { gatherGeometryBuffers } from './core/transfer.ts'
 import { decodeObjects } from './decode_driver.ts'
 import {
@@ -10,7 +11,6 @@ import {
 } from './messages.ts'
 import { practise } from './practice.ts'
 import type { ReadingCore } from './reading/core_types.ts'
-import type { DecodedObjectRecord } from './records.ts'
 
 /** What the worker's program runs in. */
 export interface WorkerHost {

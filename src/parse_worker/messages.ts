@@ -1,4 +1,4 @@
-import type { DecodedDocument, DecodedObjectRecord, LoadWarning } from './records.ts'
+import type { DecodedDocument, DecodedObjectRecord, LoadWarning } from '../base/model/file_records.ts'
 
 /**
  * What page and worker say to each other. One worker serves one document: `init`, then one `decode`. All warnings and

@@ -1,7 +1,7 @@
 import { type BufferGeometry, Line, Mesh, type Object3D, Points } from 'three'
 import { acceleratedRaycast, MeshBVH, SAH } from 'three-mesh-bvh'
-import { isPlainMesh } from '../display/core/user_data_keys.ts'
-import { requestIdleSlot } from '../field/core/idle_work.ts'
+import { requestIdleSlot } from '../base/interaction/idle_work.ts'
+import { isPlainMesh } from '../base/model/object_data.ts'
 import { raycastLine, raycastPoints } from './core/thin_raycast.ts'
 
 /** Smaller meshes are tested triangle by triangle just as fast. */

@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import { isEdgeOverlay } from '../display/core/user_data_keys.ts'
+import { isEdgeOverlay } from '../base/model/object_data.ts'
 import type { App } from './app.ts'
 import { collectSelectableItems, itemsNotIn } from './core/collectors.ts'
 import type { SelectionItem } from './records.ts'

@@ -1,7 +1,8 @@
 import { Vector2, Vector3 } from 'three'
-import { isViewKey, type ViewKey } from '../navigation/core/view_keys.ts'
+import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
+import { isViewKey, type ViewKey } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
-import type { InteractionContext, PointerRecord } from './records.ts'
+import type { InteractionContext } from './records.ts'
 
 /** Which view a pointer is in, and where in it. Asked for every event, because views change size, camera and owner. */
 export function createInteractionContexts({ ui, session, navigation }: App) {

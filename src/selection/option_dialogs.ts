@@ -1,4 +1,4 @@
-import { swallow } from '../shell/core/pointer_samples.ts'
+import { swallow } from '../base/interaction/pointer_samples.ts'
 import type { App } from './app.ts'
 
 /** How long a finger rests on an option to leave only that one checked. */

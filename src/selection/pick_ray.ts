@@ -1,9 +1,10 @@
 import { type Intersection, type Object3D, Raycaster, Vector3 } from 'three'
-import { pixelsPerWorldUnit } from '../navigation/core/camera_math.ts'
+import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
+import { pixelsPerWorldUnit } from '../base/view/camera_math.ts'
 import type { App } from './app.ts'
 import type { InteractionContexts } from './interaction_context.ts'
 import { createRayTargets } from './ray_targets.ts'
-import type { InteractionContext, PointerRecord } from './records.ts'
+import type { InteractionContext } from './records.ts'
 
 /** The ray through a pointer, and what it hits of the model. */
 export function createPickRay(app: App, contexts: InteractionContexts) {

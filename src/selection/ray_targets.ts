@@ -1,6 +1,6 @@
 import { type BufferGeometry, type Mesh, type Object3D, type Ray, Sphere } from 'three'
-import { isEdgeOverlay } from '../display/core/user_data_keys.ts'
-import { isRenderable, kindFlags } from '../model_loading/core/object_kinds.ts'
+import { isEdgeOverlay } from '../base/model/object_data.ts'
+import { isRenderable, kindFlags } from '../base/model/object_kinds.ts'
 import type { App } from './app.ts'
 
 interface RayTargets {

@@ -1,24 +1,11 @@
 import type { Camera, Intersection, Object3D, Vector3 } from 'three'
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
+import type { SnapType } from '../base/view/snap_types.ts'
+import type { ViewKey } from '../base/view/view_keys.ts'
 import type { FieldComponentRecord } from '../field/records.ts'
 import type { IsolationMode } from '../model_loading/records.ts'
-import type { ViewKey } from '../navigation/core/view_keys.ts'
-
 import type { SessionGroup, SurfaceLogicalGroup } from '../session_edit/records.ts'
 import type { SelectionCategory } from './core/categories.ts'
-
-/** What picking reads of a pointer: a pointer event, or a plain copy that a tool kept. */
-export interface PointerRecord {
-  readonly clientX: number
-  readonly clientY: number
-  readonly pointerId: number
-  /** Missing counts as "touch". */
-  readonly pointerType?: string
-  /** The quad view that the event belongs to. */
-  readonly quadView?: ViewKey | '' | null
-  readonly target?: EventTarget | null
-  readonly timeStamp?: number
-}
 
 /** The view that a pointer is in. Made for every event, never kept. */
 export interface InteractionContext {
@@ -74,8 +61,6 @@ export interface SelectionFilterVerdict {
   readonly category: SelectionCategory | null
   readonly reason: 'disabled' | 'included' | 'excluded' | 'unknown'
 }
-
-export type SnapType = 'point-object' | 'endpoint' | 'vertex' | 'curve-nearest' | 'surface-intersection'
 
 export interface SnapCandidate {
   readonly type: SnapType

@@ -1,8 +1,8 @@
+import { longPressMs, type PointerRecord } from '../base/interaction/pointer_samples.ts'
 import { setShown } from '../page/elements/element_state.ts'
-import { longPressMs } from '../shell/core/pointer_samples.ts'
 import type { App } from './app.ts'
 import { windowModeOf } from './core/window_geometry.ts'
-import type { PointerRecord, RectangleGesture } from './records.ts'
+import type { RectangleGesture } from './records.ts'
 
 /**
  * A long press on an object toggles it in the selection; on empty space it begins a window. The zoom tool begins its

@@ -1,9 +1,10 @@
 import type { Intersection, Mesh, Object3D, Vector3 } from 'three'
+import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import type { App } from './app.ts'
 import { linesNear } from './core/edge_points.ts'
 import { snapCandidate } from './core/snap_candidates.ts'
 import type { PickRay } from './pick_ray.ts'
-import type { PointerRecord, SnapCandidate } from './records.ts'
+import type { SnapCandidate } from './records.ts'
 
 /** The cut of the section plane, which is drawn over the model: a finger on it means the cut, not what lies before or behind. */
 export function createSectionCut({ session, selection }: App, { aimRay }: PickRay) {

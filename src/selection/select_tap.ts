@@ -1,7 +1,7 @@
-import type { ViewportKey } from '../navigation/records.ts'
+import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
+import type { ViewportKey } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
 import type { ChangeSteps } from './change_steps.ts'
-import type { PointerRecord } from './records.ts'
 
 /** What a tap does while no other tool wants it, in the single view and in the active quad view. */
 export function createSelectTap(

@@ -1,6 +1,6 @@
 import { Box3, type Object3D, type Sprite, Vector3 } from 'three'
-import { dataOf } from '../display/core/user_data_keys.ts'
-import { computePreciseWorldBox, computeSelectionWorldBounds } from '../session_edit/core/precise_bounds.ts'
+import { dataOf } from '../base/model/object_data.ts'
+import { computePreciseWorldBox, computeSelectionWorldBounds } from '../base/model/precise_bounds.ts'
 import type { App } from './app.ts'
 import { modelBox } from './core/drawable_box.ts'
 

@@ -1,5 +1,5 @@
 import type { Mesh, Object3D } from 'three'
-import { dataOf, geometryDataOf } from '../display/core/user_data_keys.ts'
+import { dataOf, geometryDataOf } from '../base/model/object_data.ts'
 import type { FieldComponentRecord } from '../field/records.ts'
 import type { GroupingResolution, ImportedGrouping } from '../session_edit/records.ts'
 import type { App } from './app.ts'

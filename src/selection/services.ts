@@ -1,10 +1,9 @@
 import type { Box3, Intersection, Object3D, Vector2, Vector3 } from 'three'
+import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
+import type { ViewKey, ViewportKey } from '../base/view/view_keys.ts'
 import type { FieldComponentRecord } from '../field/records.ts'
-import type { ViewKey } from '../navigation/core/view_keys.ts'
-import type { ViewportKey } from '../navigation/records.ts'
 import type {
   InteractionContext,
-  PointerRecord,
   SelectionFilterVerdict,
   SelectionItem,
   SelectionTransition,

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three'
-import { viewDirections } from '../navigation/core/view_math.ts'
-import { boxCorners } from '../session_edit/core/box_corners.ts'
+import { boxCorners } from '../base/geometry/box_corners.ts'
+import { viewDirections } from '../base/view/view_math.ts'
 import type { App } from './app.ts'
 import type { PickRay } from './pick_ray.ts'
 import { createSight } from './sight.ts'

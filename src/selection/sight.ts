@@ -1,12 +1,12 @@
 import { type BufferGeometry, type Intersection, Matrix3, type Mesh, type Object3D, Vector3 } from 'three'
-import { normalizeDisplayMode } from '../display/core/display_modes.ts'
-import { hasTransparency, materialsOf } from '../display/core/material_slots.ts'
-import { dataOf } from '../display/core/user_data_keys.ts'
-import type { MaterialSlot } from '../display/records.ts'
-import { kindFlags } from '../model_loading/core/object_kinds.ts'
+import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
+import { hasTransparency, materialsOf } from '../base/model/material_slots.ts'
+import { dataOf, type MaterialSlot } from '../base/model/object_data.ts'
+import { kindFlags } from '../base/model/object_kinds.ts'
+import { normalizeDisplayMode } from '../base/view/display_modes.ts'
 import type { App } from './app.ts'
 import type { PickRay } from './pick_ray.ts'
-import type { InteractionContext, PointerRecord, SnapCandidate } from './records.ts'
+import type { InteractionContext, SnapCandidate } from './records.ts'
 
 /**
  * How far a point may lie behind a surface and still be on it, as a part of the two objects' sizes. Curves lie on round surfaces,

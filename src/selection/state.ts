@@ -1,15 +1,9 @@
 import type { Object3D } from 'three'
+import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
+import { type SnapType, snapTypes } from '../base/view/snap_types.ts'
 import type { FieldComponentRecord } from '../field/records.ts'
 import { type SelectionCategory, selectionFilterLabels } from './core/categories.ts'
-import { snapTypes } from './core/snap_choice.ts'
-import type {
-  PointerRecord,
-  RectangleGesture,
-  SelectionItem,
-  SelectionTransition,
-  SnapResult,
-  SnapType,
-} from './records.ts'
+import type { RectangleGesture, SelectionItem, SelectionTransition, SnapResult } from './records.ts'
 
 /** This subsystem's slice of the session state. */
 export interface SelectionState {

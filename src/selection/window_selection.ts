@@ -1,6 +1,6 @@
 import { type Object3D, Vector3 } from 'three'
-import { isEdgeOverlay } from '../display/core/user_data_keys.ts'
-import { kindFlags } from '../model_loading/core/object_kinds.ts'
+import { isEdgeOverlay } from '../base/model/object_data.ts'
+import { kindFlags } from '../base/model/object_kinds.ts'
 import type { App } from './app.ts'
 import { drawnBox } from './core/drawable_box.ts'
 import {

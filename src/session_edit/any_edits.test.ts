@@ -8,11 +8,11 @@ import {
   polysurface,
   text,
 } from '../../tests/support/edited_model.ts'
-import { isReplaced } from '../display/core/user_data_keys.ts'
-import { findLabelSprite } from '../model_loading/core/label_style.ts'
-import { kindFlags } from '../model_loading/core/object_kinds.ts'
-import { drawnVertices, readLineWorldPoints } from './core/drawn_geometry.ts'
-import { computePreciseWorldBox } from './core/precise_bounds.ts'
+import { drawnVertices, readLineWorldPoints } from '../base/model/drawn_geometry.ts'
+import { findLabelSprite } from '../base/model/label_style.ts'
+import { isReplaced } from '../base/model/object_data.ts'
+import { kindFlags } from '../base/model/object_kinds.ts'
+import { computePreciseWorldBox } from '../base/model/precise_bounds.ts'
 import { applyPivotDelta, captureTransformSnapshot } from './core/transform_snapshot.ts'
 
 /** More of them find rarer faults: ANY_EDITS=2000. */

@@ -1,11 +1,11 @@
+import { canvasTapTolerancePx } from '../base/interaction/pointer_samples.ts'
+import type { App } from './app.ts'
 import {
   isNavigationPointer,
   isSinglePointerTap,
   reduceViewportPointerState,
   type TrackedPointerEvent,
-} from '../navigation/core/pointer_tracking.ts'
-import type { App } from './app.ts'
-import { canvasTapTolerancePx } from './core/pointer_samples.ts'
+} from './core/pointer_tracking.ts'
 import type { GestureRecogniser } from './gesture.ts'
 import { createLostPointers } from './lost_pointers.ts'
 import type { TapRouting } from './tap_routing.ts'

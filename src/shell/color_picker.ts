@@ -1,5 +1,3 @@
-import { setShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
 import {
   isSixDigitColor,
   type PickerColor,
@@ -7,7 +5,9 @@ import {
   pickerColorFromHsv,
   pickerColorFromRgb,
   toHexColor,
-} from './core/colors.ts'
+} from '../base/view/colors.ts'
+import { setShown } from '../page/elements/element_state.ts'
+import type { App } from './app.ts'
 import { wireDialogKeys } from './dialogs.ts'
 import { keepClicksAfterFlicks } from './flicks.ts'
 import { onBackdropTap } from './wiring/listeners.ts'

@@ -1,6 +1,6 @@
+import { doubleTapMs, type PointerLike } from '../base/interaction/pointer_samples.ts'
 import type { FirstTap } from '../navigation/records.ts'
 import type { App } from './app.ts'
-import { doubleTapMs, type PointerLike } from './core/pointer_samples.ts'
 import { guardAgainstClickOf } from './core/side_panel_presses.ts'
 
 /** The second tap of a double tap must still find the selection. */

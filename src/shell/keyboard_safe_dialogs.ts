@@ -1,4 +1,4 @@
-import { visualViewportBand } from './core/visible_band.ts'
+import { visualViewportBand } from '../base/interaction/visible_band.ts'
 
 const CONFINED_CLASS = 'tavik-keyboard-safe-dialog'
 const TOP = '--tavik-dialog-visual-top'

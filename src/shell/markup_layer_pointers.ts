@@ -1,12 +1,12 @@
+import { tapDragThresholdPx } from '../base/interaction/pointer_samples.ts'
+import { allowsNavigationWhilePicking, takesMarkupLayer } from '../base/interaction/running_tool.ts'
+import type { App } from './app.ts'
 import {
   isNavigationPointer,
   isSinglePointerTap,
   noPointers,
   reduceViewportPointerState,
-} from '../navigation/core/pointer_tracking.ts'
-import type { App } from './app.ts'
-import { tapDragThresholdPx } from './core/pointer_samples.ts'
-import { allowsNavigationWhilePicking, takesMarkupLayer } from './core/running_tool.ts'
+} from './core/pointer_tracking.ts'
 import type { GestureRecogniser } from './gesture.ts'
 import type { TapRouting } from './tap_routing.ts'
 

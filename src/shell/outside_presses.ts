@@ -1,5 +1,5 @@
+import { eventTimestamp, swallow } from '../base/interaction/pointer_samples.ts'
 import type { App } from './app.ts'
-import { eventTimestamp, swallow } from './core/pointer_samples.ts'
 import { isGuardedClick, type SidePanelKind, shouldDismissSidePanel } from './core/side_panel_presses.ts'
 
 /**

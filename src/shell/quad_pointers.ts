@@ -1,7 +1,12 @@
-import { resolveQuadViewPointerOwner } from '../navigation/core/quad_plan.ts'
-import { VIEW_KEYS, type ViewKey } from '../navigation/core/view_keys.ts'
+import {
+  pointerDistance,
+  swallow,
+  tapDragThresholdPx,
+  toPointerSample,
+} from '../base/interaction/pointer_samples.ts'
+import { resolveQuadViewPointerOwner } from '../base/view/quad_plan.ts'
+import { VIEW_KEYS, type ViewKey } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
-import { pointerDistance, swallow, tapDragThresholdPx, toPointerSample } from './core/pointer_samples.ts'
 import { createLostPointers } from './lost_pointers.ts'
 import type { OutsidePresses } from './outside_presses.ts'
 import type { QuadPointerGesture } from './state.ts'

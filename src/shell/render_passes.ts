@@ -1,6 +1,6 @@
-import { dataOf, isPlainMesh } from '../display/core/user_data_keys.ts'
+import { createRenderPassCache } from '../base/model/ancestor_cache.ts'
+import { dataOf, isPlainMesh } from '../base/model/object_data.ts'
 import type { App } from './app.ts'
-import { createRenderPassCache } from './core/ancestor_cache.ts'
 import type { ShellServices } from './services.ts'
 
 /**

@@ -1,11 +1,11 @@
 import type { Camera } from 'three'
-import type { DisplayMode } from '../display/core/display_modes.ts'
-import type { ViewKey } from '../navigation/core/view_keys.ts'
+import type { PointerLike } from '../base/interaction/pointer_samples.ts'
+import type { RunningTool, SelectingMode } from '../base/interaction/running_tool.ts'
+import type { DisplayMode } from '../base/view/display_modes.ts'
+import type { Appearance, DisplaySettings } from '../base/view/settings_record.ts'
+import type { ViewKey } from '../base/view/view_keys.ts'
 import type { FirstTap } from '../navigation/records.ts'
-import type { PointerLike } from './core/pointer_samples.ts'
-import type { RunningTool, SelectingMode } from './core/running_tool.ts'
 import type { UsageEventId, UsageOutcome } from './core/service_records.ts'
-import type { Appearance, DisplaySettings } from './core/settings_record.ts'
 import type { Question } from './questions.ts'
 
 export interface ToolGuideOptions {

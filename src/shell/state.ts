@@ -1,17 +1,17 @@
 import { type Object3D, Scene, type WebGLRenderer } from 'three'
-import { noPointers } from '../navigation/core/pointer_tracking.ts'
-import type { ViewKey } from '../navigation/core/view_keys.ts'
-import type { FirstTap, PointerTrackingState } from '../navigation/records.ts'
-import type { RenderPassCache, SharedAnswers } from './core/ancestor_cache.ts'
-import { type PickerColor, pickerColorFromHex } from './core/colors.ts'
-import type { RunningTool } from './core/running_tool.ts'
-import { type NetworkState, type NoticeResult, normalizeNetworkState } from './core/service_records.ts'
+import type { RunningTool } from '../base/interaction/running_tool.ts'
+import type { RenderPassCache, SharedAnswers } from '../base/model/ancestor_cache.ts'
+import { type PickerColor, pickerColorFromHex } from '../base/view/colors.ts'
 import {
   type Appearance,
   appearanceOf,
   type DisplaySettings,
   defaultDisplaySettings,
-} from './core/settings_record.ts'
+} from '../base/view/settings_record.ts'
+import type { ViewKey } from '../base/view/view_keys.ts'
+import type { FirstTap } from '../navigation/records.ts'
+import { noPointers, type PointerTrackingState } from './core/pointer_tracking.ts'
+import { type NetworkState, type NoticeResult, normalizeNetworkState } from './core/service_records.ts'
 import type { GhostClickGuard } from './core/side_panel_presses.ts'
 
 /** A command that waits until enough objects are selected. */

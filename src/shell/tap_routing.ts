@@ -1,6 +1,6 @@
-import type { ViewKey } from '../navigation/core/view_keys.ts'
+import type { PointerLike, PointerSample } from '../base/interaction/pointer_samples.ts'
+import type { ViewKey } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
-import type { PointerLike, PointerSample } from './core/pointer_samples.ts'
 
 /** What a tool wants of a move that is still within the tap tolerance. */
 type MoveWish = 'preview' | 'hold' | 'pass'

@@ -1,7 +1,7 @@
+import { pickToolNavigationMode } from '../base/interaction/running_tool.ts'
 import { setShown } from '../page/elements/element_state.ts'
 import { element } from '../page/elements/make_element.ts'
 import type { App } from './app.ts'
-import { pickToolNavigationMode } from './core/running_tool.ts'
 import type { ShellServices } from './services.ts'
 
 /** The bar that leads through the steps of a tool, and what its three buttons do. */

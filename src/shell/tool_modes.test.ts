@@ -1,7 +1,11 @@
 import { describe, expect, test } from 'vitest'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
-import { allowsNavigationWhilePicking, isPickTool, type RunningTool } from './core/running_tool.ts'
+import {
+  allowsNavigationWhilePicking,
+  isPickTool,
+  type RunningTool,
+} from '../base/interaction/running_tool.ts'
 import { createToolModes } from './tool_modes.ts'
 
 function createTools() {

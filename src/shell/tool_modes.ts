@@ -1,7 +1,12 @@
-import { noPointers } from '../navigation/core/pointer_tracking.ts'
-import { VIEW_KEYS } from '../navigation/core/view_keys.ts'
+import {
+  isPickTool,
+  type RunningTool,
+  type SelectingMode,
+  takesMarkupLayer,
+} from '../base/interaction/running_tool.ts'
+import { VIEW_KEYS } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
-import { isPickTool, type RunningTool, type SelectingMode, takesMarkupLayer } from './core/running_tool.ts'
+import { noPointers } from './core/pointer_tracking.ts'
 
 /** The switch from one tool to another: the only writer of `toolMode` and `runningTool`. */
 export function createToolModes({ ui, session, shell, display, navigation, selection, field, edit }: App) {

@@ -1,4 +1,4 @@
-import { isViewKey, type ViewKey } from '../navigation/core/view_keys.ts'
+import { isViewKey, type ViewKey } from '../base/view/view_keys.ts'
 import { setPressed } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
 

@@ -1,6 +1,6 @@
-import type { ViewKey } from '../navigation/core/view_keys.ts'
+import { doubleTapMs, pointerDistance, quadTitleLongPressMs } from '../base/interaction/pointer_samples.ts'
+import type { ViewKey } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
-import { doubleTapMs, pointerDistance, quadTitleLongPressMs } from './core/pointer_samples.ts'
 
 const singleLongPressMs = 550
 /** A press that moves farther is neither a tap nor a long press. Less than on the model, as a title is only 44 px high. */

@@ -1,5 +1,5 @@
+import type { DecodedDocument, DecodedObjectRecord, LoadWarning } from '../../src/base/model/file_records.ts'
 import { decodeObjects } from '../../src/parse_worker/decode_driver.ts'
-import type { DecodedDocument, DecodedObjectRecord, LoadWarning } from '../../src/parse_worker/records.ts'
 import { readingCore } from './fixtures.ts'
 
 /** A file as a worker of the slice-reading build gets it; Node.js has no synchronous reader of its own. */

@@ -10,7 +10,7 @@ import type {
   SourceObjectRecord,
   ViewportRecord,
   ViewRecord,
-} from '../../src/parse_worker/records.ts'
+} from '../../src/base/model/file_records.ts'
 
 /** Small records as the parse worker sends them, for tests. */
 

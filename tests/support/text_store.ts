@@ -1,4 +1,4 @@
-import type { ListedStore } from '../../src/shell/core/storage.ts'
+import type { ListedStore } from '../../src/base/storage/storage.ts'
 
 /** A web view's storage in memory; a full one takes nothing more. */
 export function createTextStore(

@@ -1,12 +1,6 @@
 import type { Object3D, Sprite } from 'three'
-import { isDimensionType, type ObjectType } from '../../model_loading/core/object_types.ts'
-import { dataOf } from './user_data_keys.ts'
-
-export type AnnotationOptimizationMode = 'auto' | 'rhino'
-
-export function normalizeAnnotationOptimizationMode(value: unknown): AnnotationOptimizationMode {
-  return String(value).toLowerCase() === 'rhino' ? 'rhino' : 'auto'
-}
+import { dataOf } from '../../base/model/object_data.ts'
+import { isDimensionType, type ObjectType } from '../../base/model/object_types.ts'
 
 /** Text dots are drawn through the model, every other label stands in it. */
 export function labelDepthPolicy(objectType: ObjectType | 'Unknown'): {

@@ -1,9 +1,9 @@
 import { Loader, type Material } from 'three'
-import type { EnumValueRecord } from '../../parse_worker/records.ts'
-import { hexColorToRgb, isSixDigitColor } from '../../shell/core/colors.ts'
-import type { DisplayMode } from './display_modes.ts'
-import { hasColorTexture, hasTransparency } from './material_slots.ts'
-import { materialDataOf } from './user_data_keys.ts'
+import type { EnumValueRecord } from '../../base/model/file_records.ts'
+import { hasColorTexture, hasTransparency } from '../../base/model/material_slots.ts'
+import { materialDataOf } from '../../base/model/object_data.ts'
+import { hexColorToRgb, isSixDigitColor } from '../../base/view/colors.ts'
+import type { DisplayMode } from '../../base/view/display_modes.ts'
 
 /** Red, green and blue, whole numbers 0 to 255. */
 export type Channels = readonly [number, number, number]

@@ -1,6 +1,6 @@
 import { Matrix4, type Quaternion, Vector3 } from 'three'
-import type { AnnotationRecord } from '../../parse_worker/records.ts'
-import { basisFromAxes, type PlaneBasis } from './plane_basis.ts'
+import { basisFromAxes, type PlaneBasis } from '../../base/geometry/plane_basis.ts'
+import type { AnnotationRecord } from '../../base/model/file_records.ts'
 
 /**
  * Texts lie in the plane of their annotation. A dimension's text is turned there so that it is never read upside down or from

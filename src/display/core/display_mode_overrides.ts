@@ -1,7 +1,8 @@
-import { NIL_GUID } from '../../parse_worker/core/guid.ts'
-import type { DisplayModeOverride } from '../../parse_worker/records.ts'
-import type { DisplayMode } from './display_modes.ts'
-import { type FileView, viewKeyOfName } from './file_appearance.ts'
+import type { DisplayModeOverride } from '../../base/model/file_records.ts'
+import { NIL_GUID } from '../../base/model/guid.ts'
+import type { FileView } from '../../base/model/model_tables.ts'
+import type { DisplayMode } from '../../base/view/display_modes.ts'
+import { viewKeyOfName } from './file_appearance.ts'
 
 /** The file may draw an object in a display mode of its own, in one view or in all. Only "rendered" is followed. */
 

@@ -1,7 +1,7 @@
 import { BoxGeometry, BufferAttribute, BufferGeometry } from 'three'
 import { describe, expect, test } from 'vitest'
-import { buildFeatureEdges, dropShortLooseLines } from './feature_edges.ts'
-import { buildMeshOutline, normalScale } from './mesh_outline.ts'
+import { buildFeatureEdges, dropShortLooseLines } from '../../base/geometry/feature_edges.ts'
+import { buildMeshOutline, normalScale } from '../../base/geometry/mesh_outline.ts'
 
 function mesh(points: readonly number[][], triangles?: readonly number[][]): BufferGeometry {
   const geometry = new BufferGeometry()

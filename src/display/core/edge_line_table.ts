@@ -13,17 +13,10 @@ import {
   Vector3,
   Vector4,
 } from 'three'
-import { pixelsPerWorldUnit } from '../../navigation/core/camera_math.ts'
+import type { EdgeLines } from '../../base/geometry/feature_edges.ts'
+import { pixelsPerWorldUnit } from '../../base/view/camera_math.ts'
 import { type EdgeLineMaterial, NO_FACE, TABLE_WIDTH } from './edge_line_material.ts'
 import { placePoints } from './merged/merge_geometry.ts'
-
-/** The edge lines of one geometry, in its own coordinates. */
-export interface EdgeLines {
-  /** Start and end point, six values for each line. */
-  readonly positions: Float32Array
-  /** Outlines only: the normals of the two faces that meet in each line, six values; the second zero on a rim. */
-  readonly normals: Int16Array | null
-}
 
 export interface PlacedEdgeLines {
   readonly lines: EdgeLines

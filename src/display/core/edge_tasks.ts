@@ -1,11 +1,5 @@
 import type { Object3D } from 'three'
-
-/** Names one piece of edge work and the model it belongs to. Compared field by field, never by identity. */
-export interface EdgeTaskSnapshot {
-  readonly owner: Object3D | null
-  readonly ownerGeneration: number
-  readonly taskToken: number
-}
+import type { EdgeTaskSnapshot } from '../records.ts'
 
 /** Tells deferred work whether it still belongs to the model on screen. */
 export interface EdgeTaskTracker {

@@ -1,17 +1,13 @@
 import { describe, expect, test } from 'vitest'
 import { viewRecord } from '../../../tests/support/decoded_records.ts'
+import type { FileView } from '../../base/model/model_tables.ts'
 import {
   allOverridesRendered,
   effectiveDisplayMode,
   renderedModeId,
   viewportIdOf,
 } from './display_mode_overrides.ts'
-import {
-  type FileView,
-  mergeViewDisplayModes,
-  readFileBackground,
-  readFileDisplayModes,
-} from './file_appearance.ts'
+import { mergeViewDisplayModes, readFileBackground, readFileDisplayModes } from './file_appearance.ts'
 
 describe('display modes of the file', () => {
   const view = (name: string, displayMode: FileView['displayMode'], maximized = false): FileView => ({

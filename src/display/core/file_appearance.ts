@@ -1,36 +1,9 @@
-import type { ViewDisplayModeEntry } from '../../model_loading/core/view_display_modes.ts'
-import { VIEW_KEYS, type ViewKey } from '../../navigation/core/view_keys.ts'
-import type { StatedBackground, ViewRecord } from '../../parse_worker/records.ts'
-import { colorRecordToHex } from '../../shell/core/colors.ts'
-import type { DisplayMode } from './display_modes.ts'
-
-/** Until the user chooses another one. */
-export const defaultBackgroundColor = '#8dcdf4'
-/** The viewport's colour while no model is open. */
-export const emptyViewportBackgroundColor = '#151922'
-/** A former default: stored settings that still hold it never chose it. */
-const legacyDarkBackgroundColor = '#151922'
-
-const backgroundPreferenceVersion = 3
-
-/** Takes stored display settings of an older version over to following the file's own look. */
-export function migrateBackgroundPreference(stored: unknown): Record<string, unknown> {
-  const isRecord = typeof stored === 'object' && stored !== null && !Array.isArray(stored)
-  const settings: Record<string, unknown> = isRecord ? { ...stored } : {}
-  if ((Number(settings.backgroundPreferenceVersion) || 0) >= backgroundPreferenceVersion) return settings
-
-  const background = String(settings.backgroundColor ?? '')
-    .trim()
-    .toLowerCase()
-  if (['', defaultBackgroundColor, legacyDarkBackgroundColor].includes(background)) {
-    settings.backgroundColor = defaultBackgroundColor
-    settings.followFileAppearance = true
-  } else {
-    settings.followFileAppearance ??= true
-  }
-  settings.backgroundPreferenceVersion = backgroundPreferenceVersion
-  return settings
-}
+import type { StatedBackground } from '../../base/model/file_records.ts'
+import type { FileView } from '../../base/model/model_tables.ts'
+import { colorRecordToHex } from '../../base/view/colors.ts'
+import type { DisplayMode } from '../../base/view/display_modes.ts'
+import { VIEW_KEYS, type ViewKey } from '../../base/view/view_keys.ts'
+import type { ViewDisplayModeEntry } from '../../model_loading/records.ts'
 
 /** What the views of a file are called, without blanks and signs, in the languages of the programs that write them. */
 const viewKeysByName: Readonly<Record<string, ViewKey>> = {
@@ -56,13 +29,6 @@ const viewKeysByName: Readonly<Record<string, ViewKey>> = {
 export function viewKeyOfName(name: string): ViewKey | null {
   const plain = name.toLowerCase().replace(/[\s._:/-]/g, '')
   return viewKeysByName[plain] ?? null
-}
-
-/** A view of the file with what its bytes say beyond the reading core. */
-export interface FileView extends ViewRecord {
-  displayMode?: DisplayMode | null
-  /** It filled the window when the file was saved. */
-  maximized?: boolean
 }
 
 /**

@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import { kindFlags } from '../../model_loading/core/object_kinds.ts'
+import { kindFlags } from '../../base/model/object_kinds.ts'
 
 /** How a selected object is drawn. */
 export interface HighlightRole {

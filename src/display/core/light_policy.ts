@@ -1,4 +1,4 @@
-import type { DisplayMode } from './display_modes.ts'
+import type { DisplayMode } from '../../base/view/display_modes.ts'
 
 /** Levels of the viewer's own lights at brightness 1. */
 export const shadedLightIntensities = { ambient: 1.85, directional: 2.5 } as const

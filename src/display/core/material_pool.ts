@@ -1,5 +1,5 @@
 import type { Material } from 'three'
-import { isOwnedMaterial } from './material_slots.ts'
+import { isOwnedMaterial } from '../../base/model/material_slots.ts'
 
 /**
  * Materials that the display derives from others, shared by all objects for which the same one would come out. A façade

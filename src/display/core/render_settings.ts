@@ -1,4 +1,4 @@
-import type { ColorRecord, GroundPlaneRecord } from '../../parse_worker/records.ts'
+import type { ColorRecord, GroundPlaneRecord } from '../../base/model/file_records.ts'
 
 /** 1 when the file says nothing usable. */
 export function readLightIntensity(intensity: number | undefined, low: number, high: number): number {

@@ -1,11 +1,11 @@
 import { Plane, Vector3 } from 'three'
-import { fieldsOf, listOf, numberOr, textWithin } from '../../navigation/core/stored_values.ts'
+import type { Point3 } from '../../base/geometry/points.ts'
+import { fieldsOf, listOf, numberOr, textWithin } from '../../base/storage/stored_values.ts'
 import type {
   SectionDrawPlane,
   SectionOrientation,
   SectionPlaneState,
   SectionScope,
-  Triple,
   WorkplaneRecord,
 } from '../records.ts'
 
@@ -61,7 +61,7 @@ const drawPlanes = {
 
 export function sectionDrawPlane(
   orientation: SectionOrientation,
-  center: Triple,
+  center: Point3,
   workplane: WorkplaneRecord,
 ): SectionDrawPlane {
   const { origin, xAxis, yAxis, normal, sourceLabel } =
@@ -83,8 +83,8 @@ export function sectionDrawPlane(
 /** The rectangle between two corners on a plane; null when one of its sides is too short. */
 export function rectangleFromCorners(
   { xAxis, yAxis }: Pick<SectionDrawPlane, 'xAxis' | 'yAxis'>,
-  corner: Triple,
-  opposite: Triple,
+  corner: Point3,
+  opposite: Point3,
   shortestSide: number,
 ): { center: Vector3; width: number; height: number } | null {
   const first = new Vector3(...corner)

@@ -7,7 +7,7 @@ import {
   type SpotLight,
   Vector3,
 } from 'three'
-import { boxCorners } from '../../session_edit/core/box_corners.ts'
+import { boxCorners } from '../../base/geometry/box_corners.ts'
 
 /** Room between the model and the edge of the shadow map, as a share of the model's extent. */
 const margin = 0.02

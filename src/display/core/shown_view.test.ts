@@ -1,8 +1,8 @@
 import { OrthographicCamera, PerspectiveCamera, Vector3 } from 'three'
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import { expect, test } from 'vitest'
-import { aimCameraAlongDirection } from '../../navigation/core/camera_math.ts'
-import { viewDirections } from '../../navigation/core/view_math.ts'
+import { aimCameraAlongDirection } from '../../base/view/camera_math.ts'
+import { viewDirections } from '../../base/view/view_math.ts'
 import { setOrbitControlsUpAxis } from '../../navigation/orbit_internals.ts'
 import { describeView, isSameView } from './shown_view.ts'
 

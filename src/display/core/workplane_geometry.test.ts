@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Triple } from '../records.ts'
+import type { Point3 } from '../../base/geometry/points.ts'
 import { workplaneFromFace, workplaneFromThreePoints } from './workplane_geometry.ts'
 
 test('the second point gives the direction of x, the third only the side of y', () => {
@@ -12,7 +12,7 @@ test('the second point gives the direction of x, the third only the side of y', 
   })
 })
 
-test.each<[Triple, Triple, reason: string]>([
+test.each<[Point3, Point3, reason: string]>([
   [[1, 0, 0], [2, 0, 0], 'collinear_points'],
   [[0, 0, 0], [0, 1, 0], 'coincident_points'],
   [[1, 0, 0], [0, 0, 0], 'coincident_points'],
@@ -20,7 +20,7 @@ test.each<[Triple, Triple, reason: string]>([
   expect(workplaneFromThreePoints([0, 0, 0], onX, beside)).toEqual({ ok: false, reason })
 })
 
-test.each<[normal: Triple, xAxis: Triple]>([
+test.each<[normal: Point3, xAxis: Point3]>([
   [
     [0, 0, 1],
     [1, 0, 0],

@@ -1,6 +1,7 @@
 import { Vector3 } from 'three'
-import type { Triple, WorkplaneFailure, WorkplaneRecord } from '../records.ts'
-import { basisFromAxes, basisFromNormal, type PlaneBasis } from './plane_basis.ts'
+import { basisFromAxes, basisFromNormal, type PlaneBasis } from '../../base/geometry/plane_basis.ts'
+import type { Point3 } from '../../base/geometry/points.ts'
+import type { WorkplaneFailure, WorkplaneRecord } from '../records.ts'
 
 /** The world's XY plane at the origin, as a new record. */
 export function worldXYWorkplane(): WorkplaneRecord {
@@ -20,9 +21,9 @@ const tolerance = 1e-8
 
 /** The second point gives the direction of x, the third only the side on which y lies. */
 export function workplaneFromThreePoints(
-  origin: Triple,
-  onX: Triple,
-  beside: Triple,
+  origin: Point3,
+  onX: Point3,
+  beside: Point3,
 ): WorkplaneRecord | WorkplaneFailure {
   const start = new Vector3(...origin)
   const along = new Vector3(...onX).sub(start)
@@ -40,19 +41,19 @@ export function workplaneFromThreePoints(
 }
 
 /** True when a second point would leave x without a direction. */
-export function isSamePlace(origin: Triple, point: Triple): boolean {
+export function isSamePlace(origin: Point3, point: Point3): boolean {
   const distance = new Vector3(...origin).distanceTo(new Vector3(...point))
   return distance <= tolerance * Math.max(distance, 1)
 }
 
-export function workplaneFromFace(point: Triple, normal: Triple): WorkplaneRecord | WorkplaneFailure {
+export function workplaneFromFace(point: Point3, normal: Point3): WorkplaneRecord | WorkplaneFailure {
   const basis = basisFromNormal(new Vector3(...normal))
   return basis
     ? { ...recordOf(point, basis), source: 'object' }
     : { ok: false, reason: 'missing_face_sample' }
 }
 
-function recordOf(origin: Triple, { x, y, z }: PlaneBasis): Omit<WorkplaneRecord, 'source'> {
+function recordOf(origin: Point3, { x, y, z }: PlaneBasis): Omit<WorkplaneRecord, 'source'> {
   return {
     ok: true,
     origin,

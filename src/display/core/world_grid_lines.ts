@@ -1,19 +1,6 @@
-import type { Triple } from '../records.ts'
-
-export type WorldGridDensity = 'coarse' | 'standard' | 'fine'
-export type WorldGridStyle = 'rhino' | 'subtle' | 'contrast'
-
-export function normalizeWorldGridDensity(value: unknown): WorldGridDensity {
-  return value === 'coarse' || value === 'fine' ? value : 'standard'
-}
-
-export function normalizeWorldGridStyle(value: unknown): WorldGridStyle {
-  return value === 'subtle' || value === 'contrast' ? value : 'rhino'
-}
-
-export const axisColors = { x: '#e54747', y: '#37c978', z: '#3d72df' }
-
-export type WorldGridPlane = 'xy' | 'xz' | 'yz'
+import type { Point3 } from '../../base/geometry/points.ts'
+import type { WorldGridPlane } from '../../base/model/object_data.ts'
+import type { WorldGridDensity } from '../../base/view/setting_choices.ts'
 
 /** Half of the grid's side. */
 const radiusMm = 2000
@@ -27,7 +14,7 @@ export function worldGridPlaneOf(view: string): WorldGridPlane {
 }
 
 /** A point of a plane's own coordinates in the world. */
-function placeIn(plane: WorldGridPlane, u: number, v: number): Triple {
+function placeIn(plane: WorldGridPlane, u: number, v: number): Point3 {
   return plane === 'xy' ? [u, v, 0] : plane === 'xz' ? [u, 0, v] : [0, u, v]
 }
 
@@ -36,11 +23,11 @@ export function worldGridLines(
   plane: WorldGridPlane,
   density: WorldGridDensity,
   millimetersPerUnit: number,
-): { minor: Triple[]; major: Triple[] } {
+): { minor: Point3[]; major: Point3[] } {
   const radius = radiusMm / millimetersPerUnit
   const step = minorStepMm[density] / millimetersPerUnit
-  const minor: Triple[] = []
-  const major: Triple[] = []
+  const minor: Point3[] = []
+  const major: Point3[] = []
   const perSide = Math.round(radius / step)
   for (let line = -perSide; line <= perSide; line++) {
     if (line === 0) continue
@@ -61,7 +48,7 @@ export function worldGridLines(
 export function worldGridAxes(
   plane: WorldGridPlane,
   millimetersPerUnit: number,
-): { axis: 'x' | 'y' | 'z'; end: Triple }[] {
+): { axis: 'x' | 'y' | 'z'; end: Point3 }[] {
   const length = radiusMm / millimetersPerUnit
   const ends = {
     x: { axis: 'x' as const, end: [length, 0, 0] as const },

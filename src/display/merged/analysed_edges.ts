@@ -1,9 +1,10 @@
 import { Color, type Mesh } from 'three'
-import { toHexColor } from '../../shell/core/colors.ts'
-import { defaultNakedEdgeColor } from '../../shell/core/settings_record.ts'
+import type { EdgeLines } from '../../base/geometry/feature_edges.ts'
+import { toHexColor } from '../../base/view/colors.ts'
+import { defaultNakedEdgeColor } from '../../base/view/settings_record.ts'
 import type { App } from '../app.ts'
 import { createEdgeLineMaterial } from '../core/edge_line_material.ts'
-import { type EdgeLines, largestLineCount, makeEdgeLineObject } from '../core/edge_line_table.ts'
+import { largestLineCount, makeEdgeLineObject } from '../core/edge_line_table.ts'
 import type { MergeKind, MergeLook } from '../core/merged/merged_set.ts'
 
 /** Above everything that the model draws. */

@@ -1,10 +1,10 @@
 import { Group, type Material, Matrix4, type Object3D } from 'three'
-import { kindFlags } from '../../model_loading/core/object_kinds.ts'
-import { isAnnotationType } from '../../model_loading/core/object_types.ts'
+import { dataOf } from '../../base/model/object_data.ts'
+import { kindFlags } from '../../base/model/object_kinds.ts'
+import { isAnnotationType } from '../../base/model/object_types.ts'
 import type { App } from '../app.ts'
 import { type Drawable, mergedObjects } from '../core/merged/merged_objects.ts'
 import { createMergedSet } from '../core/merged/merged_set.ts'
-import { dataOf } from '../core/user_data_keys.ts'
 import type { EdgeOverlays } from '../edge_overlays.ts'
 
 /**

@@ -1,4 +1,4 @@
-import { linearLight } from '../../shell/core/colors.ts'
+import { linearLight } from '../../base/view/colors.ts'
 
 /** Pixels as the graphics card hands them over, in the form that a canvas takes: four bytes each, in sRGB. */
 

@@ -1,5 +1,5 @@
+import { normalizeBoardNumberKey } from '../../base/model/board_numbers.ts'
 import type { FieldComponentRecord } from '../records.ts'
-import { normalizeBoardNumberKey } from './board_numbers.ts'
 
 export interface ComponentHit {
   readonly component: FieldComponentRecord

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { MarkupRecord } from '../records.ts'
+import type { MarkupRecord } from '../../base/markup/markup_record.ts'
 import { convertMarkup, markupConversionOf } from './markup_conversion.ts'
 
 const offset = { offsetX: 0.1, offsetY: -0.1 }

@@ -1,5 +1,9 @@
-import type { MarkupRecord } from '../records.ts'
-import { isAnnotationLabel, isMeasurement, isModelAnchored } from './markup_record.ts'
+import {
+  isAnnotationLabel,
+  isMeasurement,
+  isModelAnchored,
+  type MarkupRecord,
+} from '../../base/markup/markup_record.ts'
 
 /** What a markup can be turned into: a text into a dot and back, a measurement's label into its other style. */
 export interface MarkupConversion {

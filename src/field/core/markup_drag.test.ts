@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { MarkupRecord } from '../records.ts'
+import type { MarkupRecord } from '../../base/markup/markup_record.ts'
 import { draggedFields, type MarkupDragRole } from './markup_drag.ts'
 
 const arrow = { type: 'arrow', x1: 0.3, y1: 0.5, x2: 0.1, y2: 0.2 } as const

@@ -1,6 +1,10 @@
-import type { ScreenPoint } from '../../measure/core/size_scale.ts'
-import type { MarkupRecord } from '../records.ts'
-import { isModelAnchored, isStroke, offsetFromAnchor } from './markup_record.ts'
+import type { ScreenPoint } from '../../base/geometry/points.ts'
+import {
+  isModelAnchored,
+  isStroke,
+  type MarkupRecord,
+  offsetFromAnchor,
+} from '../../base/markup/markup_record.ts'
 
 /** The part of a markup that a finger holds. */
 export type MarkupDragRole = 'move' | 'start' | 'end' | 'rotate'

@@ -1,6 +1,6 @@
 import { Ray, Vector3 } from 'three'
 import { expect, test } from 'vitest'
-import type { MarkupPlane, MarkupRecord } from '../records.ts'
+import type { MarkupPlane, MarkupRecord } from '../../base/markup/markup_record.ts'
 import {
   intersectMarkupPlane,
   normalizeMarkupAnchor,

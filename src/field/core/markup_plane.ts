@@ -1,10 +1,15 @@
 import { type Ray, Vector3 } from 'three'
-import { basisFromAxes } from '../../display/core/plane_basis.ts'
+import { basisFromAxes } from '../../base/geometry/plane_basis.ts'
+import type { Point3 } from '../../base/geometry/points.ts'
+import {
+  isPoint3,
+  type MarkupPlane,
+  type MarkupRecord,
+  type PlaneFrame,
+} from '../../base/markup/markup_record.ts'
+import type { ViewKey } from '../../base/view/view_keys.ts'
 import type { WorkplaneRecord } from '../../display/records.ts'
-import type { Point3 } from '../../measure/records.ts'
-import type { ViewKey } from '../../navigation/core/view_keys.ts'
-import type { MarkupPlane, MarkupPlanePick, MarkupRecord, PlaneFrame } from '../records.ts'
-import { isPoint3 } from './markup_record.ts'
+import type { MarkupPlanePick } from '../records.ts'
 
 /** The planes that texts and dots can lie in, and where in them a markup stands. */
 

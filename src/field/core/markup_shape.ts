@@ -1,5 +1,5 @@
-import { heightAfterReshape } from '../../navigation/core/camera_math.ts'
-import type { MarkupRecord } from '../records.ts'
+import type { MarkupRecord } from '../../base/markup/markup_record.ts'
+import { heightAfterReshape } from '../../base/view/camera_math.ts'
 
 const across = ['x', 'x1', 'x2'] as const
 const down = ['y', 'y1', 'y2'] as const

@@ -1,6 +1,6 @@
+import { type ListedStore, readStoredText, storedKeys, writeStoredText } from '../../base/storage/storage.ts'
+import { isRecord, textWithin } from '../../base/storage/stored_values.ts'
 import type { OpenFileInfo } from '../../model_loading/records.ts'
-import { isRecord, textWithin } from '../../navigation/core/stored_values.ts'
-import { type ListedStore, readStoredText, storedKeys, writeStoredText } from '../../shell/core/storage.ts'
 import type { SiteIssue } from '../records.ts'
 
 /**

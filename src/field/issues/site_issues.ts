@@ -1,9 +1,9 @@
+import { randomId } from '../../base/storage/random_id.ts'
+import { formatSnapshotTime } from '../../base/storage/snapshot_texts.ts'
+import { pageStorage } from '../../base/storage/storage.ts'
+import { copyAsJson, textWithin } from '../../base/storage/stored_values.ts'
 import type { OpenFileInfo } from '../../model_loading/records.ts'
-import { randomId } from '../../navigation/core/random_id.ts'
-import { formatSnapshotTime } from '../../navigation/core/snapshot_texts.ts'
-import { copyAsJson, textWithin } from '../../navigation/core/stored_values.ts'
 import { button, element } from '../../page/elements/make_element.ts'
-import { pageStorage } from '../../shell/core/storage.ts'
 import type { App } from '../app.ts'
 import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
 import {

@@ -1,11 +1,10 @@
-import { copyAsJson, fieldsOf, numberOr } from '../../navigation/core/stored_values.ts'
-import { pageStorage } from '../../shell/core/storage.ts'
+import { type MarkupRecord, soundMarkups } from '../../base/markup/markup_record.ts'
+import { pageStorage } from '../../base/storage/storage.ts'
+import { copyAsJson, fieldsOf, numberOr } from '../../base/storage/stored_values.ts'
 import type { App } from '../app.ts'
 import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
-import { soundMarkups } from '../core/markup_record.ts'
 import { fitMarkupsToShape, moveWithView } from '../core/markup_shape.ts'
 import { readSiteIssues } from '../core/site_issue_store.ts'
-import type { MarkupRecord } from '../records.ts'
 
 /** What of the field work ends with the open model, because neither a site issue nor a snapshot holds it. */
 export function createUnsavedMarks({ ui, session, navigation }: App) {

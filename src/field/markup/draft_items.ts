@@ -1,10 +1,8 @@
 import { Vector3 } from 'three'
-import type { ScreenPoint } from '../../measure/core/size_scale.ts'
-import type { Point3 } from '../../measure/records.ts'
+import type { Point3, ScreenPoint } from '../../base/geometry/points.ts'
+import { type MarkupView, projectPath } from '../../base/view/view_projection.ts'
 import type { SnapPreview } from '../../selection/records.ts'
 import type { App } from '../app.ts'
-import { projectPath } from '../core/view_projection.ts'
-import type { MarkupView } from '../records.ts'
 import { circleAt, createSvgElement, pointList, textBlock } from './svg.ts'
 
 /** What a running tool shows over a view: the points it has taken, and the one that a tap would take next. */

@@ -1,7 +1,7 @@
-import { markupFontSizePx } from '../../measure/core/size_scale.ts'
+import { defaultMarkupTextOffset, isMeasurement } from '../../base/markup/markup_record.ts'
+import { markupFontSizePx } from '../../base/markup/size_scale.ts'
 import type { App } from '../app.ts'
 import { convertMarkup, markupConversionOf } from '../core/markup_conversion.ts'
-import { defaultMarkupTextOffset, isMeasurement } from '../core/markup_record.ts'
 import type { MarkupPlaces } from './markup_places.ts'
 
 /** What the buttons beside the selected markups do, and the one that clears them all. None of it can be undone. */

@@ -1,8 +1,7 @@
+import { isStroke, type MarkupRecord } from '../../base/markup/markup_record.ts'
+import { placeInRect } from '../../base/view/view_projection.ts'
 import type { App } from '../app.ts'
 import { draggedFields, type MarkupDragRole } from '../core/markup_drag.ts'
-import { isStroke } from '../core/markup_record.ts'
-import { placeInRect } from '../core/view_projection.ts'
-import type { MarkupRecord } from '../records.ts'
 import type { MarkupPlaces } from './markup_places.ts'
 
 /** Moves, turns and stretches a markup with the finger that pressed it, while no tool runs. */

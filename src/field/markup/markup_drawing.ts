@@ -1,7 +1,6 @@
+import { isMeasurement, type MarkupRecord } from '../../base/markup/markup_record.ts'
 import type { LabelSurface } from '../../measure/records.ts'
 import type { App } from '../app.ts'
-import { isMeasurement } from '../core/markup_record.ts'
-import type { MarkupRecord } from '../records.ts'
 import type { MarkupItems } from './markup_items.ts'
 import { drawMeasurementMark } from './measurement_items.ts'
 import { createMeasurementMarkPlans } from './measurement_mark_plan.ts'

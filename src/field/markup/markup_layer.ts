@@ -1,6 +1,6 @@
+import type { MarkupRecord } from '../../base/markup/markup_record.ts'
 import type { LabelSurface } from '../../measure/records.ts'
 import type { App } from '../app.ts'
-import type { MarkupRecord } from '../records.ts'
 import type { DraftItems } from './draft_items.ts'
 import { inLayers, type MarkupDrawing, type MarkupTargets } from './markup_drawing.ts'
 import type { MarkupPlaces } from './markup_places.ts'

@@ -1,7 +1,7 @@
+import type { MarkupRecord } from '../../base/markup/markup_record.ts'
 import type { App } from '../app.ts'
 import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
 import { fitMarkupsToShape, moveWithView } from '../core/markup_shape.ts'
-import type { MarkupRecord } from '../records.ts'
 
 /** Which markups there are, measurements among them. Whoever changes it asks for a redraw of the markup layer. */
 export function createMarkupList({ session, navigation, field }: App) {

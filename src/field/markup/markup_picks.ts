@@ -1,7 +1,7 @@
-import type { PointerRecord } from '../../selection/records.ts'
+import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
+import { isMeasurement } from '../../base/markup/markup_record.ts'
 import type { App } from '../app.ts'
 import { nearestLabel } from '../core/label_geometry.ts'
-import { isMeasurement } from '../core/markup_record.ts'
 import type { MarkupTargets } from './markup_drawing.ts'
 import type { PlanarMarkups } from './planar_markups.ts'
 

@@ -1,8 +1,12 @@
+import type { RunningTool } from '../../base/interaction/running_tool.ts'
+import {
+  type MarkupAnchorMode,
+  type MarkupPlane,
+  type TextMarkupType,
+  textMarkupNames,
+} from '../../base/markup/markup_record.ts'
 import { setShown } from '../../page/elements/element_state.ts'
-import type { RunningTool } from '../../shell/core/running_tool.ts'
 import type { App } from '../app.ts'
-import { type TextMarkupType, textMarkupNames } from '../core/markup_record.ts'
-import type { MarkupAnchorMode, MarkupPlane } from '../records.ts'
 import type { MarkupStrokes } from './markup_stroke.ts'
 
 const anchorNames: Readonly<Record<MarkupAnchorMode, string>> = {

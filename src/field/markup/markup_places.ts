@@ -1,9 +1,8 @@
-import type { ScreenPoint } from '../../measure/core/size_scale.ts'
+import type { ScreenPoint } from '../../base/geometry/points.ts'
+import { isModelAnchored, type MarkupRecord, offsetFromAnchor } from '../../base/markup/markup_record.ts'
+import { type MarkupView, projectToView } from '../../base/view/view_projection.ts'
 import type { App } from '../app.ts'
 import { resolvePlaneMarkupAnchor } from '../core/markup_plane.ts'
-import { isModelAnchored, offsetFromAnchor } from '../core/markup_record.ts'
-import { projectToView } from '../core/view_projection.ts'
-import type { MarkupRecord, MarkupView } from '../records.ts'
 
 /** Where the markups stand in a view now, as fractions of it. What is bound to an object of the model follows it. */
 export function createMarkupPlaces({ ui, session, selection, measure }: App) {

@@ -1,17 +1,12 @@
-import { labelLineHeight, markupFontWeight } from '../../measure/core/label_font.ts'
-import {
-  arrowHeadTriangle,
-  decorationScale,
-  markupFontSizePx,
-  type ScreenPoint,
-} from '../../measure/core/size_scale.ts'
+import type { ScreenPoint } from '../../base/geometry/points.ts'
+import { labelLineHeight, markupFontWeight } from '../../base/markup/label_font.ts'
+import { fallbackMarkupColor, isModelAnchored, type MarkupRecord } from '../../base/markup/markup_record.ts'
+import { arrowHeadTriangle, decorationScale, markupFontSizePx } from '../../base/markup/size_scale.ts'
+import { type MarkupView, toPixels } from '../../base/view/view_projection.ts'
 import type { LabelBox } from '../../measure/records.ts'
 import type { App } from '../app.ts'
 import { captionPlace } from '../core/label_geometry.ts'
-import { fallbackMarkupColor, isModelAnchored } from '../core/markup_record.ts'
-import { toPixels } from '../core/view_projection.ts'
 import { wrapLines } from '../core/wrapped_lines.ts'
-import type { MarkupRecord, MarkupView } from '../records.ts'
 import type { MarkupPlaces } from './markup_places.ts'
 
 /** Everything that is drawn of an arrow or leader, in CSS pixels of the view: for the markup layer, and for a picture of it. */

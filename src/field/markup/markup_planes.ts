@@ -1,8 +1,9 @@
 import { Raycaster, Vector3 } from 'three'
-import type { PointerRecord } from '../../selection/records.ts'
+import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
+import type { MarkupPlane, PlaneFrame } from '../../base/markup/markup_record.ts'
 import type { App } from '../app.ts'
 import { intersectMarkupPlane, viewMarkupPlane } from '../core/markup_plane.ts'
-import type { MarkupPlane, MarkupPlanePick, PlaneFrame } from '../records.ts'
+import type { MarkupPlanePick } from '../records.ts'
 
 /** Planes seen through the active view. */
 export function createMarkupPlanes({ selection }: App) {

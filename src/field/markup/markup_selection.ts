@@ -1,5 +1,5 @@
+import type { MarkupRecord } from '../../base/markup/markup_record.ts'
 import type { App } from '../app.ts'
-import type { MarkupRecord } from '../records.ts'
 
 /** Which markups are selected. Whoever changes it asks for a redraw of the markup layer. */
 export function createMarkupSelection({ session, measure }: App) {

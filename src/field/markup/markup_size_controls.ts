@@ -4,7 +4,7 @@ import {
   maximumSizeLevel,
   type TypedSizeLevel,
   validateSizeLevel,
-} from '../../measure/core/size_scale.ts'
+} from '../../base/markup/size_scale.ts'
 import type { App } from '../app.ts'
 
 /** The sizes in the text dialog: a slider for the usual ones, a number field for all, and the slider's own maximum. */

@@ -1,10 +1,10 @@
-import { defaultArrowSizeLevel, defaultSizeLevel, fontSizeForLevel } from '../../measure/core/size_scale.ts'
-import type { ViewKey } from '../../navigation/core/view_keys.ts'
-import type { PointerRecord } from '../../selection/records.ts'
-import type { RunningTool } from '../../shell/core/running_tool.ts'
+import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
+import type { RunningTool } from '../../base/interaction/running_tool.ts'
+import { defaultMarkupColor, newMarkupId } from '../../base/markup/markup_record.ts'
+import { defaultArrowSizeLevel, defaultSizeLevel, fontSizeForLevel } from '../../base/markup/size_scale.ts'
+import type { ViewKey } from '../../base/view/view_keys.ts'
+import { placeInRect } from '../../base/view/view_projection.ts'
 import type { App } from '../app.ts'
-import { defaultMarkupColor, newMarkupId } from '../core/markup_record.ts'
-import { placeInRect } from '../core/view_projection.ts'
 
 /** A shorter stroke, as a fraction of the view, was a tap. */
 const shortestStroke = 0.015

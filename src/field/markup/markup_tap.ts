@@ -1,9 +1,8 @@
-import type { PointerRecord } from '../../selection/records.ts'
-import { ownTool } from '../../shell/core/running_tool.ts'
+import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
+import { ownTool } from '../../base/interaction/running_tool.ts'
+import { isTextMarkupType, type MarkupRecord, textMarkupNames } from '../../base/markup/markup_record.ts'
+import { placeInRect, projectToView, worldUnitsPerPixelAt } from '../../base/view/view_projection.ts'
 import type { App } from '../app.ts'
-import { isTextMarkupType, textMarkupNames } from '../core/markup_record.ts'
-import { placeInRect, projectToView, worldUnitsPerPixelAt } from '../core/view_projection.ts'
-import type { MarkupRecord } from '../records.ts'
 import type { MarkupPlacing } from './markup_placement.ts'
 import type { MarkupPlaces } from './markup_places.ts'
 

@@ -1,21 +1,22 @@
 import {
+  defaultMarkupColor,
+  defaultMarkupTextOffset,
+  isMeasurement,
+  isModelAnchored,
+  type MarkupRecord,
+  type MarkupType,
+  type MeasurementMark,
+  newMarkupId,
+} from '../../base/markup/markup_record.ts'
+import {
   clampArrowSizeLevel,
   defaultSizeLevel,
   fontSizeForLevel,
   maximumSizeLevel,
   sizeLevelOf,
-} from '../../measure/core/size_scale.ts'
-import type { MeasurementMark } from '../../measure/records.ts'
+} from '../../base/markup/size_scale.ts'
 import { setShown } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
-import {
-  defaultMarkupColor,
-  defaultMarkupTextOffset,
-  isMeasurement,
-  isModelAnchored,
-  newMarkupId,
-} from '../core/markup_record.ts'
-import type { MarkupRecord, MarkupType } from '../records.ts'
 import type { MarkupPlaces } from './markup_places.ts'
 import type { MarkupPlans } from './markup_plan.ts'
 

@@ -1,8 +1,8 @@
+import type { MarkupRecord, MarkupType } from '../../base/markup/markup_record.ts'
 import type { LabelBox } from '../../measure/records.ts'
 import { setShown } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
 import { markupConversionOf } from '../core/markup_conversion.ts'
-import type { MarkupRecord, MarkupType } from '../records.ts'
 import type { MarkupTargets } from './markup_drawing.ts'
 
 const editLabels: Readonly<Record<MarkupType, string>> = {

@@ -1,16 +1,10 @@
-import { markupFontSizePx, type ScreenPoint } from '../../measure/core/size_scale.ts'
-import type {
-  LabelBox,
-  LabelPlacement,
-  LabelSurface,
-  MeasurementLabelSpec,
-  MeasurementMark,
-  Point3,
-} from '../../measure/records.ts'
+import type { Point3, ScreenPoint } from '../../base/geometry/points.ts'
+import { fallbackMarkupColor, type MeasurementMark } from '../../base/markup/markup_record.ts'
+import { markupFontSizePx } from '../../base/markup/size_scale.ts'
+import { projectPath, projectToView, toPixels } from '../../base/view/view_projection.ts'
+import type { LabelBox, LabelPlacement, LabelSurface, MeasurementLabelSpec } from '../../measure/records.ts'
 import type { App } from '../app.ts'
 import { isAnchorNearViewport, layoutLeaderArrow } from '../core/label_geometry.ts'
-import { fallbackMarkupColor } from '../core/markup_record.ts'
-import { projectPath, projectToView, toPixels } from '../core/view_projection.ts'
 
 /** Everything that is drawn of a measurement mark, in output pixels: for the markup layer, and for a picture of it. */
 export interface MeasurementMarkPlan {

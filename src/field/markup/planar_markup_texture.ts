@@ -1,7 +1,6 @@
 import { CanvasTexture, SRGBColorSpace } from 'three'
-import { defaultMarkupColor } from '../core/markup_record.ts'
+import { defaultMarkupColor, type MarkupRecord } from '../../base/markup/markup_record.ts'
 import { wrapLines } from '../core/wrapped_lines.ts'
-import type { MarkupRecord } from '../records.ts'
 
 /** The text of a plane-anchored markup as a picture. Always drawn at the same size, in canvas pixels. */
 const fontSize = 96

@@ -1,10 +1,14 @@
 import type { Camera } from 'three'
+import {
+  isMeasurement,
+  isModelAnchored,
+  isStroke,
+  type MarkupRecord,
+} from '../../base/markup/markup_record.ts'
+import type { QuadViewCell } from '../../base/view/quad_plan.ts'
+import type { ViewKey } from '../../base/view/view_keys.ts'
 import type { LabelSurface } from '../../measure/records.ts'
-import type { ViewKey } from '../../navigation/core/view_keys.ts'
-import type { QuadViewCell } from '../../navigation/records.ts'
 import type { App } from '../app.ts'
-import { isMeasurement, isModelAnchored, isStroke } from '../core/markup_record.ts'
-import type { MarkupRecord } from '../records.ts'
 import type { DraftItems } from './draft_items.ts'
 import { inLayers, type MarkupDrawing, type MarkupTargets } from './markup_drawing.ts'
 import type { MarkupPlaces } from './markup_places.ts'

@@ -1,4 +1,4 @@
-import type { ScreenPoint } from '../../measure/core/size_scale.ts'
+import type { ScreenPoint } from '../../base/geometry/points.ts'
 
 type Attributes = Readonly<Record<string, string | number>>
 

@@ -1,5 +1,5 @@
-import type { ViewKey } from '../../navigation/core/view_keys.ts'
-import { viewTitles } from '../../navigation/core/view_names.ts'
+import type { ViewKey } from '../../base/view/view_keys.ts'
+import { viewTitles } from '../../base/view/view_names.ts'
 import { setShown } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
 import {

@@ -1,5 +1,5 @@
-import type { ViewKey } from '../../navigation/core/view_keys.ts'
-import { viewTitles } from '../../navigation/core/view_names.ts'
+import type { ViewKey } from '../../base/view/view_keys.ts'
+import { viewTitles } from '../../base/view/view_names.ts'
 import type { App } from '../app.ts'
 import { downloadFileName } from '../core/output_texts.ts'
 import type { CaptureContext, CaptureSettings } from '../records.ts'

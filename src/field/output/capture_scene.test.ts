@@ -1,10 +1,10 @@
 import { BufferGeometry, Group, Line, LineBasicMaterial, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { createRecordingApp } from '../../../tests/support/recording_app.ts'
-import type { Triple } from '../../display/records.ts'
+import type { Point3 } from '../../base/geometry/points.ts'
 import { createCaptureScene } from './capture_scene.ts'
 
-const line = (...points: Triple[]) =>
+const line = (...points: Point3[]) =>
   new Line(
     new BufferGeometry().setFromPoints(points.map((point) => new Vector3(...point))),
     new LineBasicMaterial(),
@@ -20,7 +20,7 @@ function dressing(settings: { grid: boolean; planeAxes: boolean }, { workplane =
   display.workplaneGridGroup.visible = workplane
   if (workplane) Object.assign(display.workplane, { source: 'three-point' })
   edit.gizmoHandles.push(handle)
-  Object.assign(app.display, { createGridLine: (points: Triple[]) => line(...points) })
+  Object.assign(app.display, { createGridLine: (points: Point3[]) => line(...points) })
 
   const flags = () => ({
     grid: display.worldGridGroup.visible && gridLine.visible,

@@ -1,7 +1,7 @@
 import { type Line, type Material, type Object3D, Vector3 } from 'three'
-import { axisColors } from '../../display/core/world_grid_lines.ts'
-import type { Triple } from '../../display/records.ts'
-import type { ViewKey } from '../../navigation/core/view_keys.ts'
+import type { Point3 } from '../../base/geometry/points.ts'
+import { axisColors } from '../../base/view/colors.ts'
+import type { ViewKey } from '../../base/view/view_keys.ts'
 import type { App } from '../app.ts'
 import type { CaptureSettings } from '../records.ts'
 
@@ -48,7 +48,7 @@ export function createCaptureScene({ session, display }: App) {
   function workplaneAxisLines(): Line[] {
     const { workplane, workplaneGridGroup } = session.display
     const length = Math.max(0.0001, workplaneGridGroup.scale.x / 2)
-    const axisLine = (axis: Triple, color: string) => {
+    const axisLine = (axis: Point3, color: string) => {
       const end = new Vector3(...workplane.origin).addScaledVector(new Vector3(...axis), length)
       return display.createGridLine([workplane.origin, end.toArray()], color, axisOpacity)
     }

@@ -1,5 +1,5 @@
-import { fieldsOf } from '../../navigation/core/stored_values.ts'
-import { callHost, hostMessage } from '../../shell/core/host_call.ts'
+import { callHost, hostMessage } from '../../base/storage/host_call.ts'
+import { fieldsOf } from '../../base/storage/stored_values.ts'
 
 /** The app may have lost the picture, or wait for something itself; the page must not wait for it for ever. */
 const longestSaveMs = 20_000

@@ -1,5 +1,5 @@
-import { textWithin } from '../../navigation/core/stored_values.ts'
-import { viewTitles } from '../../navigation/core/view_names.ts'
+import { textWithin } from '../../base/storage/stored_values.ts'
+import { viewTitles } from '../../base/view/view_names.ts'
 import type { App } from '../app.ts'
 import { downloadFileName, pictureTitle } from '../core/output_texts.ts'
 import { selectedComponent } from '../selected_component.ts'

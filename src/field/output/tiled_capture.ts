@@ -7,9 +7,9 @@ import {
   type WebGLRenderer,
   WebGLRenderTarget,
 } from 'three'
-import { normalizeDisplayMode } from '../../display/core/display_modes.ts'
-import { updateOrthographicAspect } from '../../navigation/core/camera_math.ts'
-import type { ViewKey } from '../../navigation/core/view_keys.ts'
+import { updateOrthographicAspect } from '../../base/view/camera_math.ts'
+import { normalizeDisplayMode } from '../../base/view/display_modes.ts'
+import type { ViewKey } from '../../base/view/view_keys.ts'
 import type { ViewCamera } from '../../navigation/records.ts'
 import type { App } from '../app.ts'
 import { flipPixelRows, unpremultiplyPixels } from '../core/capture_pixels.ts'

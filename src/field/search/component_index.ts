@@ -1,7 +1,7 @@
 import type { Object3D } from 'three'
-import { normalizeBoardNumberKey } from '../core/board_numbers.ts'
+import { normalizeBoardNumberKey } from '../../base/model/board_numbers.ts'
+import { boardNumbersIn, distinctTexts, mergeUserTexts } from '../../base/model/component_texts.ts'
 import { groupByIds } from '../core/component_groups.ts'
-import { boardNumbersIn, distinctTexts, mergeUserTexts } from '../core/component_texts.ts'
 import type { FieldComponentRecord } from '../records.ts'
 import { matchBoardLabels } from './board_labels.ts'
 import {

@@ -1,12 +1,12 @@
 import { type Object3D, Vector3 } from 'three'
+import { boardNumbersIn, mergeUserTexts } from '../../base/model/component_texts.ts'
 import {
   dataOf,
   isOverlay,
   type ObjectAttributes,
   type SceneObjectData,
-} from '../../display/core/user_data_keys.ts'
-import { isRenderable } from '../../model_loading/core/object_kinds.ts'
-import { boardNumbersIn, mergeUserTexts } from '../core/component_texts.ts'
+} from '../../base/model/object_data.ts'
+import { isRenderable } from '../../base/model/object_kinds.ts'
 
 /** What the panel-number index takes from the scene: the objects that are drawn, and the texts between them. */
 

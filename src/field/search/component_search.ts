@@ -1,8 +1,8 @@
 import type { Object3D } from 'three'
-import { isPlainMesh } from '../../display/core/user_data_keys.ts'
+import { componentName, normalizeBoardNumberKey } from '../../base/model/board_numbers.ts'
+import { isPlainMesh } from '../../base/model/object_data.ts'
 import type { AnnotationLabelRecord, ObjectSearchRecord } from '../../model_loading/records.ts'
 import type { App } from '../app.ts'
-import { componentName, normalizeBoardNumberKey } from '../core/board_numbers.ts'
 import { queryComponents } from '../core/component_query.ts'
 import type { FieldComponentRecord } from '../records.ts'
 

@@ -1,9 +1,8 @@
-import { isReplaced } from '../../display/core/user_data_keys.ts'
+import { isReplaced } from '../../base/model/object_data.ts'
 import { button, element } from '../../page/elements/make_element.ts'
 import type { App } from '../app.ts'
 import { hiddenHint } from '../selected_component.ts'
-import type { FieldSearchResult } from './component_search.ts'
-import { createComponentSearch } from './component_search.ts'
+import { createComponentSearch, type FieldSearchResult } from './component_search.ts'
 import { lowerCover, raiseCover } from './lowered_cover.ts'
 import { createSearchIndex } from './search_index.ts'
 

@@ -1,9 +1,9 @@
 import { BoxGeometry, type Intersection, Mesh, Vector3 } from 'three'
 import { expect, test } from 'vitest'
-import type { Point3 } from '../records.ts'
+import { formatAngle } from '../../base/geometry/formats.ts'
+import type { Point3 } from '../../base/geometry/points.ts'
+import { distanceBetween } from '../../base/geometry/polyline.ts'
 import { measureFaceAngle, sampleMeshFace } from './face_angle.ts'
-import { formatAngle } from './formats.ts'
-import { distanceBetween } from './polyline.ts'
 import { measureThreePointAngle } from './three_point_angle.ts'
 
 test.each([

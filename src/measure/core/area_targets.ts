@@ -1,6 +1,6 @@
 import { type Object3D, Vector3 } from 'three'
-import type { ObjectType } from '../../model_loading/core/object_types.ts'
-import type { Point3 } from '../records.ts'
+import type { Point3 } from '../../base/geometry/points.ts'
+import type { ObjectType } from '../../base/model/object_types.ts'
 
 /** In the order in which they are listed. */
 const categoryNames = {

@@ -1,8 +1,8 @@
 import { BufferGeometry, Group, Line, Vector3 } from 'three'
 import { expect, test } from 'vitest'
-import type { Point3 } from '../records.ts'
+import type { Point3 } from '../../base/geometry/points.ts'
+import { polylineLength, polylineMidpoint } from '../../base/geometry/polyline.ts'
 import { authoredSegments, measureHitCurveLength, measureRenderCurveLength } from './curve_length.ts'
-import { polylineLength, polylineMidpoint } from './polyline.ts'
 
 function curve(points: Point3[], curveType: string, segmentStarts: number[] = []): Line {
   const line = new Line(new BufferGeometry().setFromPoints(points.map((point) => new Vector3(...point))))

@@ -1,12 +1,11 @@
 import type { Line } from 'three'
-import { dataOf } from '../../display/core/user_data_keys.ts'
-import { straightCurves } from '../../model_loading/core/object_types.ts'
-import type { CurveType } from '../../parse_worker/records.ts'
-import { validateCurveSegmentGroups } from '../../session_edit/core/curve_explosion.ts'
-import { readLineWorldPoints } from '../../session_edit/core/drawn_geometry.ts'
-import type { Point3 } from '../records.ts'
-import { pickNearestPath, type TapInView } from './nearest_edge.ts'
-import { bentLength, polylineLength } from './polyline.ts'
+import { pickNearestPath, type TapInView } from '../../base/geometry/nearest_edge.ts'
+import type { Point3 } from '../../base/geometry/points.ts'
+import { bentLength, polylineLength } from '../../base/geometry/polyline.ts'
+import { curveSourceType, validateCurveSegmentGroups } from '../../base/model/curve_segments.ts'
+import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
+import { dataOf } from '../../base/model/object_data.ts'
+import { straightCurves } from '../../base/model/object_types.ts'
 
 /** A curve is drawn as a chain of straight steps. Model units. */
 export interface MeasuredCurve {
@@ -19,11 +18,6 @@ export interface MeasuredCurve {
 
 /** Longer polylines would freeze the page as a mark. */
 const mostPoints = 2_000_000
-
-/** The class of the curve in the file; curves drawn in the session have one too. */
-export function curveSourceType(curve: Line): CurveType {
-  return dataOf(curve).attributes?.geometry?.curveType ?? 'NurbsCurve'
-}
 
 /** The whole curve; null for one without a length. */
 export function measureRenderCurveLength(curve: Line): MeasuredCurve | null {

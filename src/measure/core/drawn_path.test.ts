@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Point3 } from '../records.ts'
+import type { Point3 } from '../../base/geometry/points.ts'
 import { drawnPath } from './drawn_path.ts'
 
 test('a circle keeps its look with a sixth of its points, and a polyline its corners', () => {

@@ -1,6 +1,6 @@
 import { Line3, Vector3 } from 'three'
-import type { Point3 } from '../records.ts'
-import { boundsDiagonal } from './polyline.ts'
+import type { Point3 } from '../../base/geometry/points.ts'
+import { boundsDiagonal } from '../../base/geometry/polyline.ts'
 
 /** Of a path's extent: no more than two pixels even when a phone's screen shows a tenth of it. */
 const mostDeviation = 1 / 5000

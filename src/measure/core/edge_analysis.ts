@@ -1,8 +1,8 @@
 import type { Mesh, Object3D } from 'three'
-import { isPlainMesh } from '../../display/core/user_data_keys.ts'
-import { kindFlags } from '../../model_loading/core/object_kinds.ts'
-import { isBlockInstance } from '../../shell/core/ancestor_cache.ts'
-import type { DisplayQuality } from '../../shell/core/settings_record.ts'
+import { isBlockInstance } from '../../base/model/ancestor_cache.ts'
+import { isPlainMesh } from '../../base/model/object_data.ts'
+import { kindFlags } from '../../base/model/object_kinds.ts'
+import type { DisplayQuality } from '../../base/view/settings_record.ts'
 import {
   drawnTriangleCount,
   type EdgeMode,

@@ -1,7 +1,7 @@
 import type { BufferGeometry, Mesh } from 'three'
-import { drawnDiagonal, drawnTriangles } from '../../display/core/mesh_sides.ts'
-import { dataOf } from '../../display/core/user_data_keys.ts'
-import { createVertexWeld, fineWeldStep } from '../../display/core/vertex_weld.ts'
+import { drawnDiagonal, drawnTriangles } from '../../base/geometry/mesh_sides.ts'
+import { createVertexWeld, fineWeldStep } from '../../base/geometry/vertex_weld.ts'
+import { dataOf } from '../../base/model/object_data.ts'
 
 /** Naked edges have one face, non-manifold ones more than two. */
 export type EdgeMode = 'naked' | 'all' | 'non-manifold'

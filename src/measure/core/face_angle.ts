@@ -1,6 +1,7 @@
 import { type BufferAttribute, type Intersection, type Mesh, Triangle, Vector3 } from 'three'
-import type { MeshFaceSample, Point3 } from '../records.ts'
-import { pointBetween } from './polyline.ts'
+import type { Point3 } from '../../base/geometry/points.ts'
+import { pointBetween } from '../../base/geometry/polyline.ts'
+import type { MeshFaceSample } from '../records.ts'
 import { type AngleFigure, arcBetween, leastAlignedAxis } from './three_point_angle.ts'
 
 /** A place on a face and the direction of the face there. */

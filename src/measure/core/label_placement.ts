@@ -1,5 +1,5 @@
+import type { ScreenPoint } from '../../base/geometry/points.ts'
 import type { LabelBox } from '../records.ts'
-import type { ScreenPoint } from './size_scale.ts'
 
 /** Finds room for a label near the point it describes. Pixels, y downwards. */
 export interface LabelRoom {

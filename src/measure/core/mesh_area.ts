@@ -1,5 +1,5 @@
 import { type Mesh, Vector3 } from 'three'
-import { drawnTriangles } from '../../display/core/mesh_sides.ts'
+import { drawnTriangles } from '../../base/geometry/mesh_sides.ts'
 
 export interface MeshArea {
   /** In square model units of the world. */

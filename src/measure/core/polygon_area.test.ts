@@ -1,6 +1,6 @@
 import { Matrix4, Vector3 } from 'three'
 import { expect, test } from 'vitest'
-import type { Point3 } from '../records.ts'
+import type { Point3 } from '../../base/geometry/points.ts'
 import { closedPolygonArea } from './polygon_area.ts'
 
 const square: Point3[] = [

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
-import type { MarkupRecord } from '../../field/records.ts'
-import type { MeasurementMark } from '../records.ts'
+import type { MarkupRecord, MeasurementMark } from '../../base/markup/markup_record.ts'
 import { applySizeChanges, commonSizeLevel, sizeOf } from './size_batch.ts'
 
 const markOf = (id: string, size: object) => ({ id, type: 'measurement', ...size }) as MeasurementMark

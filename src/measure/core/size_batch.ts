@@ -1,6 +1,6 @@
-import type { MarkupRecord } from '../../field/records.ts'
-import type { MeasurementMark, MeasurementSizeFields } from '../records.ts'
-import { sizeLevelOf } from './size_scale.ts'
+import type { MarkupRecord, MeasurementMark } from '../../base/markup/markup_record.ts'
+import { sizeLevelOf } from '../../base/markup/size_scale.ts'
+import type { MeasurementSizeFields } from '../records.ts'
 
 /** Marks of an earlier version lack some of the fields. */
 export type StoredSize = Partial<MeasurementSizeFields>

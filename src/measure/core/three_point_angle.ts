@@ -1,5 +1,5 @@
 import { Vector3 } from 'three'
-import type { Point3 } from '../records.ts'
+import type { Point3 } from '../../base/geometry/points.ts'
 
 /** An angle with what is drawn of it: two lines and an arc between them. */
 export interface AngleFigure {

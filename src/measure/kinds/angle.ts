@@ -1,7 +1,8 @@
+import { formatAngle } from '../../base/geometry/formats.ts'
+import type { Point3 } from '../../base/geometry/points.ts'
 import type { App } from '../app.ts'
-import { formatAngle } from '../core/formats.ts'
 import { measureThreePointAngle } from '../core/three_point_angle.ts'
-import type { MeasurementKindRecord, Point3 } from '../records.ts'
+import type { MeasurementKindRecord } from '../records.ts'
 import type { MeasurementParts } from './index.ts'
 
 const steps = [

@@ -1,10 +1,11 @@
 import type { Line } from 'three'
-import type { PointerRecord } from '../../selection/records.ts'
+import { formatArea } from '../../base/geometry/formats.ts'
+import { polylineMidpoint } from '../../base/geometry/polyline.ts'
+import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
+import type { MeasurementMark } from '../../base/markup/markup_record.ts'
 import type { App } from '../app.ts'
 import { type AreaComposition, compositionTexts, sumAreas } from '../core/area_targets.ts'
-import { formatArea } from '../core/formats.ts'
-import { polylineMidpoint } from '../core/polyline.ts'
-import type { MeasurementKindRecord, MeasurementMark } from '../records.ts'
+import type { MeasurementKindRecord } from '../records.ts'
 import type { MeasurementParts } from './index.ts'
 
 /** Why a tapped curve has no area, where the user can do something about it. */

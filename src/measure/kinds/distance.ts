@@ -1,7 +1,8 @@
+import { formatLength } from '../../base/geometry/formats.ts'
+import type { Point3 } from '../../base/geometry/points.ts'
+import { distanceBetween, pointBetween } from '../../base/geometry/polyline.ts'
 import type { App } from '../app.ts'
-import { formatLength } from '../core/formats.ts'
-import { distanceBetween, pointBetween } from '../core/polyline.ts'
-import type { MeasurementKindRecord, Point3 } from '../records.ts'
+import type { MeasurementKindRecord } from '../records.ts'
 import type { MeasurementParts } from './index.ts'
 
 const steps = [

@@ -1,8 +1,10 @@
+import { formatAngle } from '../../base/geometry/formats.ts'
+import type { Point3 } from '../../base/geometry/points.ts'
+import type { MeasurementMark } from '../../base/markup/markup_record.ts'
 import type { App } from '../app.ts'
 import { measureFaceAngle, sampleMeshFace } from '../core/face_angle.ts'
-import { formatAngle } from '../core/formats.ts'
 import type { AngleFigure } from '../core/three_point_angle.ts'
-import type { MeasurementKindRecord, MeasurementMark, Point3, TappedFace } from '../records.ts'
+import type { MeasurementKindRecord, TappedFace } from '../records.ts'
 import type { MeasurementParts } from './index.ts'
 
 const steps = [

@@ -1,10 +1,11 @@
+import type { MeasurementMark } from '../../base/markup/markup_record.ts'
 import type { App } from '../app.ts'
 import type { AreaBatch } from '../area_batch.ts'
 import type { MarkBindings } from '../bindings.ts'
 import type { LengthPicks } from '../length_picks.ts'
 import type { ObjectAreas } from '../object_areas.ts'
 import type { PointTaps } from '../point_taps.ts'
-import type { MeasurementKindRecord, MeasurementMark } from '../records.ts'
+import type { MeasurementKindRecord } from '../records.ts'
 import type { SelectionMarking } from '../selection_marking.ts'
 import { createAngle } from './angle.ts'
 import { createArea } from './area.ts'
@@ -44,6 +45,6 @@ export function kindOfMark(
   kinds: MeasurementKinds,
   { kind, points }: MeasurementMark,
 ): MeasurementKindRecord | null {
-  const record: MeasurementKindRecord | undefined = kinds[kind]
+  const record: MeasurementKindRecord | undefined = kinds[kind as keyof MeasurementKinds]
   return record && points.length >= record.steps.length ? record : null
 }

@@ -1,9 +1,10 @@
 import { type Object3D, type Points, Vector3 } from 'three'
-import { isAnnotationLabel } from '../../field/core/markup_record.ts'
-import { kindFlags } from '../../model_loading/core/object_kinds.ts'
+import { formatPointCoordinates } from '../../base/geometry/formats.ts'
+import type { Point3 } from '../../base/geometry/points.ts'
+import { isAnnotationLabel } from '../../base/markup/markup_record.ts'
+import { kindFlags } from '../../base/model/object_kinds.ts'
 import type { App } from '../app.ts'
-import { formatPointCoordinates } from '../core/formats.ts'
-import type { MeasurementKindRecord, Point3 } from '../records.ts'
+import type { MeasurementKindRecord } from '../records.ts'
 import type { MeasurementParts } from './index.ts'
 
 const steps = [{ role: '坐标点', tip: '轻点点物件、顶点、端点、边或面' }]

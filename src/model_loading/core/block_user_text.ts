@@ -1,4 +1,4 @@
-import type { UserStringPairs } from '../../parse_worker/records.ts'
+import type { UserStringPairs } from '../../base/model/file_records.ts'
 
 const FIELD_START = /%<usertext\(/gi
 const FIELD_END = ')>%'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import type { LoadWarning } from '../../base/model/file_records.ts'
 import type { WorkerThread } from '../../parse_worker/messages.ts'
-import type { LoadWarning } from '../../parse_worker/records.ts'
 import { DecodeWorker } from './decode_worker.ts'
 
 /** A worker thread that does only what the test tells it to. */

@@ -1,3 +1,4 @@
+import type { DecodedDocument, DecodedObjectRecord, LoadWarning } from '../../base/model/file_records.ts'
 import type {
   DecodeMessage,
   DecodeProgress,
@@ -5,7 +6,6 @@ import type {
   WorkerReply,
   WorkerThread,
 } from '../../parse_worker/messages.ts'
-import type { DecodedDocument, DecodedObjectRecord, LoadWarning } from '../../parse_worker/records.ts'
 
 interface DecodeTask {
   /** Takes records that arrive ahead of the document, in order. */

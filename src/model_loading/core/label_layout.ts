@@ -1,6 +1,5 @@
-import type { LabelMetrics } from '../../display/core/user_data_keys.ts'
-import type { ColorRecord, DimensionTextLayout } from '../../parse_worker/records.ts'
-import type { LabelOptions } from '../records.ts'
+import type { ColorRecord, DimensionTextLayout } from '../../base/model/file_records.ts'
+import type { LabelMetrics, LabelOptions } from '../../base/model/object_data.ts'
 
 /** Canvas pixels. */
 const MAXIMUM_LABEL_SIDE = 2048

@@ -1,5 +1,6 @@
-import type { ColorRecord } from '../../parse_worker/records.ts'
-import type { LayerTree, LayerTreeNode, ModelLayer } from '../records.ts'
+import type { ColorRecord } from '../../base/model/file_records.ts'
+import type { ModelLayer } from '../../base/model/model_tables.ts'
+import type { LayerTree, LayerTreeNode } from '../records.ts'
 import { childLayerPath } from './layer_tree.ts'
 
 /** Where a new layer goes: below the chosen one or beside it. Null is the root level. */

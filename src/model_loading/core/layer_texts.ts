@@ -1,4 +1,4 @@
-import { colorRecordToHex } from '../../shell/core/colors.ts'
+import { colorRecordToHex } from '../../base/view/colors.ts'
 import type { CurrentLayer, LayerTreeNode, LayerTreeState, LayerUsability } from '../records.ts'
 import { describeLayerLockState, isLayerVisible, layerDisplayName, numberedLayerName } from './layer_tree.ts'
 

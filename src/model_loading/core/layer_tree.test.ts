@@ -1,7 +1,8 @@
 import { Object3D } from 'three'
 import { describe, expect, test } from 'vitest'
 import { layerRecord } from '../../../tests/support/decoded_records.ts'
-import type { LayerTreeState, ModelLayer } from '../records.ts'
+import type { ModelLayer } from '../../base/model/model_tables.ts'
+import type { LayerTreeState } from '../records.ts'
 import {
   buildLayerTree,
   collectLayerSubtreeItems,

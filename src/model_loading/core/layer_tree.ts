@@ -1,5 +1,6 @@
 import type { Object3D } from 'three'
-import { NIL_GUID } from '../../parse_worker/core/guid.ts'
+import { NIL_GUID } from '../../base/model/guid.ts'
+import type { ModelLayer } from '../../base/model/model_tables.ts'
 import type {
   CurrentLayer,
   LayerOverrides,
@@ -9,7 +10,6 @@ import type {
   LayerTreeNode,
   LayerTreeState,
   LayerUsability,
-  ModelLayer,
   RequestedLayer,
 } from '../records.ts'
 

@@ -3,7 +3,7 @@ import {
   removeStoredText,
   type TextStore,
   writeStoredText,
-} from '../../shell/core/storage.ts'
+} from '../../base/storage/storage.ts'
 import type { ModelLoadJournalEntry } from '../records.ts'
 
 const journalKey = 'tavik-model-load-journal-v1'

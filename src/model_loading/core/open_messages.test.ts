@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { decodeStatistics } from '../../../tests/support/decoded_records.ts'
-import type { LoadWarning } from '../../parse_worker/records.ts'
+import type { LoadWarning } from '../../base/model/file_records.ts'
 import {
   countLeftOut,
   countMissingObjects,

@@ -1,4 +1,4 @@
-import type { DecodeStatistics, LoadWarning } from '../../parse_worker/records.ts'
+import type { DecodeStatistics, LoadWarning } from '../../base/model/file_records.ts'
 import type { ModelLoadTask, ModelSizeTier } from '../records.ts'
 
 // The texts of the open flow.

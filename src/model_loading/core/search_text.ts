@@ -1,4 +1,4 @@
-import { normalizeGuid } from '../../parse_worker/core/guid.ts'
+import { normalizeGuid } from '../../base/model/guid.ts'
 
 const MAX_DEPTH = 4
 const MAX_LIST_ITEMS = 80

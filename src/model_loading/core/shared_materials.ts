@@ -1,5 +1,5 @@
 import type { Color, Material } from 'three'
-import { materialDataOf } from '../../display/core/user_data_keys.ts'
+import { materialDataOf } from '../../base/model/object_data.ts'
 
 /** What the materials of the loader differ by; each kind has only some of it. */
 interface Look extends Material {

@@ -1,6 +1,6 @@
 import { Group, Mesh, type Object3D } from 'three'
 import { beforeEach, expect, test } from 'vitest'
-import { isDescendantOf } from './object_kinds.ts'
+import { isDescendantOf } from '../../base/model/object_kinds.ts'
 import { planUnlockByHit } from './unlock_plan.ts'
 
 // model ─ outer ─ block ─ (a, b)

@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
-import { isEdgeOverlay } from '../../display/core/user_data_keys.ts'
-import { isDescendantOf } from './object_kinds.ts'
+import { isEdgeOverlay } from '../../base/model/object_data.ts'
+import { isDescendantOf } from '../../base/model/object_kinds.ts'
 
 export interface UnlockPlan {
   readonly ok: boolean

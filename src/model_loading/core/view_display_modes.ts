@@ -1,4 +1,3 @@
-import type { DisplayMode } from '../../display/core/display_modes.ts'
 import {
   ARCHIVE_HEADER_LENGTH,
   type ArchiveChunk,
@@ -7,8 +6,10 @@ import {
   END_OF_TABLE,
   readArchiveVersion,
   readChunk,
-} from '../../parse_worker/core/archive_bytes.ts'
-import { guidFromBytes, NIL_GUID } from '../../parse_worker/core/guid.ts'
+} from '../../base/model/archive_bytes.ts'
+import { guidFromBytes, NIL_GUID } from '../../base/model/guid.ts'
+import type { DisplayMode } from '../../base/view/display_modes.ts'
+import type { ViewDisplayMode, ViewDisplayModeEntry, ViewDisplayModeTable } from '../records.ts'
 
 /*
  * The reading core does not tell which display mode a saved view has. It stands in the settings table of the archive,
@@ -30,28 +31,6 @@ const MAXIMUM_VIEWS = 256
 const CRC_LENGTH = 4
 const DISPLAY_MODE_OFFSET = 85
 const DISPLAY_MODE_END = DISPLAY_MODE_OFFSET + 16
-
-export interface ViewDisplayMode {
-  /** The mode's name in the program that wrote the file; empty when the view has none. */
-  rhinoMode: string
-  /** The viewer's mode that comes nearest; null when none does. */
-  displayMode: DisplayMode | null
-  inheritance: 'exact' | 'compatible' | 'legacy' | 'unsupported' | 'missing'
-}
-
-export interface ViewDisplayModeEntry extends ViewDisplayMode {
-  displayModeId: string | null
-  legacyDisplayMode: number | null
-  maximized: boolean
-}
-
-export interface ViewDisplayModeTable {
-  valid: boolean
-  archiveVersion: number | null
-  /** In file order: entry i belongs to view i. */
-  views: ViewDisplayModeEntry[]
-  namedViews: ViewDisplayModeEntry[]
-}
 
 type ModeRow = [rhinoMode: string, displayMode: DisplayMode, inheritance: 'exact' | 'compatible']
 

@@ -1,5 +1,5 @@
+import { drawColorFromHex } from '../../base/view/colors.ts'
 import { setShown } from '../../page/elements/element_state.ts'
-import { drawColorFromHex } from '../../shell/core/colors.ts'
 import type { App } from '../app.ts'
 import { hasSiblingLayerNamed, newLayerParent, sessionLayerRecord } from '../core/layer_edits.ts'
 import {

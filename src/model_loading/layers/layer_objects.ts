@@ -1,4 +1,4 @@
-import { isReplaced } from '../../display/core/user_data_keys.ts'
+import { isReplaced } from '../../base/model/object_data.ts'
 import type { SelectionItem } from '../../selection/records.ts'
 import type { App } from '../app.ts'
 import { collectLayerSubtreeItems } from '../core/layer_tree.ts'

@@ -1,4 +1,4 @@
-import { swallow } from '../../shell/core/pointer_samples.ts'
+import { swallow } from '../../base/interaction/pointer_samples.ts'
 
 /** How long a finger rests on a row to open its actions, and how far it may move meanwhile. */
 const LONG_PRESS_MS = 550

@@ -1,8 +1,7 @@
-import type { LayerState } from '../../navigation/core/view_session_format.ts'
 import type { App } from '../app.ts'
 import { buildLayerTree, layerDisplayName, layerNodeAt, requestLayerUsability } from '../core/layer_tree.ts'
 import type { ObjectLookups } from '../model_index/object_lookups.ts'
-import type { LayerTreeNode, LayerTreeState, RequestedLayer } from '../records.ts'
+import type { LayerState, LayerTreeNode, LayerTreeState, RequestedLayer } from '../records.ts'
 
 /** What the user changes about layers, for this viewing only. The file's own layer records stay as they are. */
 export function createLayerState({ session, shell, loading, edit }: App, { modelLayers }: ObjectLookups) {

@@ -7,16 +7,16 @@ import {
   LineSegments,
   type Sprite,
 } from 'three'
-import { installDepthBias } from '../../display/core/shader_patches.ts'
-import { dataOf } from '../../display/core/user_data_keys.ts'
 import type {
   AnnotationLine,
   AnnotationRecord,
   ColorRecord,
   SourceObjectRecord,
-} from '../../parse_worker/records.ts'
+} from '../../base/model/file_records.ts'
+import { dataOf } from '../../base/model/object_data.ts'
+import { type AnnotationType, isAnnotationType, isDimensionType } from '../../base/model/object_types.ts'
+import { installDepthBias } from '../../base/view/shader_patches.ts'
 import { authoredTextOptions, defaultLabelColor } from '../core/label_layout.ts'
-import { type AnnotationType, isAnnotationType, isDimensionType } from '../core/object_types.ts'
 import type { LabelMaker } from './label_sprites.ts'
 
 /** Canvas pixels. */

@@ -1,9 +1,6 @@
 import { Group, Matrix4, type Object3D, type Sprite } from 'three'
-import {
-  dataOf,
-  type InstanceDefinitionInfo,
-  type SceneObjectData,
-} from '../../display/core/user_data_keys.ts'
+import { cloneTree } from '../../base/model/clone_tree.ts'
+import { resolveColorSource } from '../../base/model/color_sources.ts'
 import type {
   CompactObjectAttributes,
   InstanceDefinitionRecord,
@@ -11,11 +8,10 @@ import type {
   LoadWarning,
   SourceObjectRecord,
   UserStringPairs,
-} from '../../parse_worker/records.ts'
-import { resolveColorSource } from '../../session_edit/core/color_sources.ts'
+} from '../../base/model/file_records.ts'
+import { dataOf, type InstanceDefinitionInfo, type SceneObjectData } from '../../base/model/object_data.ts'
+import { isRenderable } from '../../base/model/object_kinds.ts'
 import { blockUserTexts, resolveBlockUserText } from '../core/block_user_text.ts'
-import { cloneTree } from '../core/clone_tree.ts'
-import { isRenderable } from '../core/object_kinds.ts'
 import type { LabelMaker } from './label_sprites.ts'
 import type { DocumentMaterials } from './materials.ts'
 import { fileAttributesOf } from './scene_objects.ts'

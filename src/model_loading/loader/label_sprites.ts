@@ -12,14 +12,14 @@ import {
   Vector3,
   type WebGLRenderer,
 } from 'three'
+import type { ColorRecord } from '../../base/model/file_records.ts'
+import { dataOf, type LabelMetrics, type LabelOptions, materialDataOf } from '../../base/model/object_data.ts'
 import {
   installDepthBias,
   installScreenSizeInAllProjections,
   labelScaleThrough,
   setLabelCamera,
-} from '../../display/core/shader_patches.ts'
-import { dataOf, type LabelMetrics, materialDataOf } from '../../display/core/user_data_keys.ts'
-import type { ColorRecord } from '../../parse_worker/records.ts'
+} from '../../base/view/shader_patches.ts'
 import {
   defaultLabelColor,
   type LabelPaint,
@@ -32,7 +32,6 @@ import {
   labelPixelRatio,
   labelSize,
 } from '../core/label_layout.ts'
-import type { LabelOptions } from '../records.ts'
 
 const LABEL_RENDER_ORDER = 1000
 

@@ -1,5 +1,5 @@
 import type { Group } from 'three'
-import type { DisplayQuality } from '../../shell/core/settings_record.ts'
+import type { DisplayQuality } from '../../base/view/settings_record.ts'
 import type { ParserChannel } from '../records.ts'
 import type { DocumentReadMode } from './core_library.ts'
 import { type DecodeOptions, ModelLoader } from './model_loader.ts'

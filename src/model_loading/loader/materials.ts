@@ -18,7 +18,6 @@ import {
   type Texture,
   TextureLoader,
 } from 'three'
-import { materialDataOf } from '../../display/core/user_data_keys.ts'
 import type {
   ColorRecord,
   CompactObjectAttributes,
@@ -26,8 +25,9 @@ import type {
   LoadWarning,
   MaterialRecord,
   TextureRecord,
-} from '../../parse_worker/records.ts'
-import { LARGEST_PICTURE } from '../core/picture_limits.ts'
+} from '../../base/model/file_records.ts'
+import { materialDataOf } from '../../base/model/object_data.ts'
+import { LARGEST_PICTURE } from '../../base/model/picture_limits.ts'
 import type { SharedMaterials } from '../core/shared_materials.ts'
 import { fileAttributesOf } from './scene_objects.ts'
 

@@ -25,7 +25,6 @@ import {
   recordOf,
 } from '../../../tests/support/decoded_records.ts'
 import { labelSurface } from '../../../tests/support/label_surface.ts'
-import { dataOf } from '../../display/core/user_data_keys.ts'
 import type {
   AnnotationRecord,
   DecodedDocument,
@@ -33,7 +32,8 @@ import type {
   InstanceDefinitionRecord,
   LoadWarning,
   PointTuple,
-} from '../../parse_worker/records.ts'
+} from '../../base/model/file_records.ts'
+import { dataOf } from '../../base/model/object_data.ts'
 import { SharedMaterials } from '../core/shared_materials.ts'
 import { LabelMaker } from './label_sprites.ts'
 import { SceneBuilder } from './scene_builder.ts'

@@ -1,13 +1,13 @@
 import { BufferAttribute, BufferGeometry, Line, Material, Mesh, type Object3D, Points } from 'three'
-import { dataOf, geometryDataOf, renderOriginOf } from '../../display/core/user_data_keys.ts'
 import type {
   CompactObjectAttributes,
   DecodedObjectRecord,
   GeometryPayload,
   InstanceDefinitionRecord,
   SourceObjectRecord,
-} from '../../parse_worker/records.ts'
-import { curveSegmentsInOrder, normalizeNakedEdges } from '../core/object_metadata.ts'
+} from '../../base/model/file_records.ts'
+import { dataOf, geometryDataOf, renderOriginOf } from '../../base/model/object_data.ts'
+import { curveSegmentsInOrder, normalizeNakedEdges } from '../../base/model/object_metadata.ts'
 import { buildAnnotation, buildTextDot } from './annotation_objects.ts'
 import type { LabelMaker } from './label_sprites.ts'
 import { buildLight } from './light_objects.ts'

@@ -1,4 +1,4 @@
-import type { DisplayQuality } from '../../shell/core/settings_record.ts'
+import type { DisplayQuality } from '../../base/view/settings_record.ts'
 import type { ParserChannel } from '../records.ts'
 import { createParserLoader } from './loaders.ts'
 import type { ModelLoader } from './model_loader.ts'

@@ -4,7 +4,7 @@ import { layerRecord, lockedMode } from '../../../tests/support/decoded_records.
 import { createFakeUi } from '../../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../../tests/support/recording_app.ts'
 import type { App } from '../../app.ts'
-import type { PointerRecord } from '../../selection/records.ts'
+import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { createToolModes } from '../../shell/tool_modes.ts'
 import { buildLayerTree } from '../core/layer_tree.ts'
 import { createModelLoading } from '../index.ts'

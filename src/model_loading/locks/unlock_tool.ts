@@ -1,6 +1,5 @@
-import type { PointerRecord } from '../../selection/records.ts'
-import { eventTimestamp, longPressMs } from '../../shell/core/pointer_samples.ts'
-import { ownTool, type RunningTool } from '../../shell/core/running_tool.ts'
+import { eventTimestamp, longPressMs, type PointerRecord } from '../../base/interaction/pointer_samples.ts'
+import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
 import type { App } from '../app.ts'
 import { planUnlockByHit, resolveOverlaySource, type UnlockPlan } from '../core/unlock_plan.ts'
 import { refreshAfterLockChange } from './lock_refresh.ts'

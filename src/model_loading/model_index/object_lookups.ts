@@ -1,12 +1,11 @@
 import type { Object3D } from 'three'
-import { dataOf, isEdgeOverlay } from '../../display/core/user_data_keys.ts'
-import { type AncestorState, ancestorStateOf, memoisedLayerAnswer } from '../../shell/core/ancestor_cache.ts'
+import { type AncestorState, ancestorStateOf, memoisedLayerAnswer } from '../../base/model/ancestor_cache.ts'
+import { type ModelLayer, tablesOf } from '../../base/model/model_tables.ts'
+import { dataOf, isEdgeOverlay } from '../../base/model/object_data.ts'
+import { isDescendantOf, isRenderable, kindFlags } from '../../base/model/object_kinds.ts'
+import type { ObjectType } from '../../base/model/object_types.ts'
 import type { App } from '../app.ts'
 import { isLayerLocked, isLayerVisible, layerDisplayName } from '../core/layer_tree.ts'
-import { tablesOf } from '../core/model_tables.ts'
-import { isDescendantOf, isRenderable, kindFlags } from '../core/object_kinds.ts'
-import type { ObjectType } from '../core/object_types.ts'
-import type { ModelLayer } from '../records.ts'
 
 const objectTypeLabels: Readonly<Partial<Record<ObjectType | 'Unknown', string>>> = {
   Brep: 'Brep（面数未识别）',

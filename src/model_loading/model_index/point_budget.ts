@@ -1,6 +1,6 @@
 import { BufferAttribute, type BufferGeometry, type Points } from 'three'
+import { kindFlags } from '../../base/model/object_kinds.ts'
 import type { App } from '../app.ts'
-import { kindFlags } from '../core/object_kinds.ts'
 import type { ModelPerformanceProfile } from '../records.ts'
 
 /** Keeps huge scans usable: all point clouds together draw no more points than the phone's budget. */

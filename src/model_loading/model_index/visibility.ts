@@ -1,8 +1,8 @@
 import type { Object3D } from 'three'
-import { dataOf, isReplaced } from '../../display/core/user_data_keys.ts'
-import { type AncestorState, isBlockInstance } from '../../shell/core/ancestor_cache.ts'
+import { type AncestorState, isBlockInstance } from '../../base/model/ancestor_cache.ts'
+import { dataOf, isReplaced } from '../../base/model/object_data.ts'
+import { isRenderable } from '../../base/model/object_kinds.ts'
 import type { App } from '../app.ts'
-import { isRenderable } from '../core/object_kinds.ts'
 import type { ObjectLookups } from './object_lookups.ts'
 
 /**

@@ -1,7 +1,7 @@
 import { PerspectiveCamera, Vector3 } from 'three'
 import { expect, test } from 'vitest'
+import { viewDirections } from '../../base/view/view_math.ts'
 import { projectAxisGizmoAxes, quadAxisGizmoSize } from './axis_gizmo_shape.ts'
-import { viewDirections } from './view_math.ts'
 
 function axesIn(view: keyof typeof viewDirections) {
   const camera = new PerspectiveCamera()

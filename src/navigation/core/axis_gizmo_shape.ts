@@ -1,5 +1,5 @@
 import { Quaternion, Vector3 } from 'three'
-import { clampAxisGizmoLength } from '../../shell/core/settings_record.ts'
+import { clampAxisGizmoLength } from '../../base/view/settings_record.ts'
 
 /** How the three axes of the world look from a camera, and how large they are drawn. Lengths in CSS pixels. */
 

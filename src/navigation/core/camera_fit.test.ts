@@ -1,11 +1,11 @@
 import { Box3, OrthographicCamera, PerspectiveCamera, Vector3 } from 'three'
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import { describe, expect, test } from 'vitest'
-import { boxCorner } from '../../session_edit/core/box_corners.ts'
+import { boxCorner } from '../../base/geometry/box_corners.ts'
+import { setOrthographicVisibleHeight } from '../../base/view/camera_math.ts'
+import { freePictureParts } from '../../base/view/picture_parts.ts'
 import { fitCameraToBox, fitCameraToPoints } from './camera_fit.ts'
-import { setOrthographicVisibleHeight } from './camera_math.ts'
 import { moveToFit } from './fitted_camera.ts'
-import { freePictureParts } from './picture_parts.ts'
 
 const aspect = 0.45
 const up = new Vector3(0, 0, 1)

@@ -1,6 +1,6 @@
 import { type Box3, type Camera, OrthographicCamera, PerspectiveCamera, Vector3 } from 'three'
-import { doubleStep, halfExtentAlong, largestCoordinate } from './camera_math.ts'
-import { type PicturePart, wholePicture } from './picture_parts.ts'
+import { doubleStep, halfExtentAlong, largestCoordinate } from '../../base/view/camera_math.ts'
+import { type PicturePart, wholePicture } from '../../base/view/picture_parts.ts'
 
 /** Where a camera must stand so that something is in the free part of its picture, as large as possible. */
 export interface CameraFit {

@@ -1,8 +1,8 @@
 import { PerspectiveCamera, type Vector3 } from 'three'
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
+import { setOrthographicVisibleHeight } from '../../base/view/camera_math.ts'
 import type { ViewCamera } from '../records.ts'
 import type { CameraFit } from './camera_fit.ts'
-import { setOrthographicVisibleHeight } from './camera_math.ts'
 
 /** Puts a camera and what it turns about where a fit says. */
 export function moveToFit(

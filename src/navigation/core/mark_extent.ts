@@ -1,5 +1,5 @@
 import { Box3, Vector3 } from 'three'
-import { doubleStep, largestCoordinate } from './camera_math.ts'
+import { doubleStep, largestCoordinate } from '../../base/view/camera_math.ts'
 
 /** Size of a mark's label in model units. */
 export interface LabelWorldSize {

@@ -1,6 +1,6 @@
 import { type Box3, type Camera, Vector3 } from 'three'
-import { boxCorner } from '../../session_edit/core/box_corners.ts'
-import { isInParts, type PicturePart, wholePicture } from './picture_parts.ts'
+import { boxCorner } from '../../base/geometry/box_corners.ts'
+import { isInParts, type PicturePart, wholePicture } from '../../base/view/picture_parts.ts'
 
 export interface ViewCoverage {
   /** Share of the boxes' corners that are in the free parts of the picture. */

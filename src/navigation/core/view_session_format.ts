@@ -1,8 +1,16 @@
-import { soundMarkups } from '../../field/core/markup_record.ts'
-import type { MarkupRecord } from '../../field/records.ts'
-import type { NamedViewRecord } from '../records.ts'
-import { normalizeNamedView } from './named_view_record.ts'
-import { copyAsJson, fieldsOf, isRecord, listOf, numberOr, numbersOr, textWithin } from './stored_values.ts'
+import { type MarkupRecord, soundMarkups } from '../../base/markup/markup_record.ts'
+import {
+  copyAsJson,
+  fieldsOf,
+  isRecord,
+  listOf,
+  numberOr,
+  numbersOr,
+  textWithin,
+} from '../../base/storage/stored_values.ts'
+import { type NamedViewRecord, normalizeNamedView } from '../../base/view/named_view_record.ts'
+import type { SectionSnapshot } from '../../display/records.ts'
+import type { LayerState } from '../../model_loading/records.ts'
 
 /**
  * Snapshots of how the user looked at a file, as they lie in the web view's storage: one JSON text for each model file, under
@@ -25,26 +33,6 @@ export interface ViewSessionSource {
   /** Bytes and milliseconds; 0 when not known. */
   readonly size: number
   readonly lastModified: number
-}
-
-export interface LayerState {
-  readonly index: number
-  readonly id: string
-  /** The layer's full path. */
-  readonly name: string
-  readonly visible: boolean
-  readonly locked: boolean
-  readonly collapsed: boolean
-  /** Empty: the file's own colour. */
-  readonly color: string
-}
-
-export interface SectionSnapshot {
-  readonly created: boolean
-  readonly state: object
-  readonly position: [number, number, number]
-  readonly quaternion: [number, number, number, number]
-  readonly scale: [number, number, number]
 }
 
 export interface ViewSession {

@@ -4,8 +4,8 @@ import {
   removeStoredText,
   storedKeys,
   writeStoredText,
-} from '../../shell/core/storage.ts'
-import { textWithin } from './stored_values.ts'
+} from '../../base/storage/storage.ts'
+import { textWithin } from '../../base/storage/stored_values.ts'
 import {
   addViewSnapshot,
   longestFileName,

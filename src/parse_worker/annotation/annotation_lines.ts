@@ -1,3 +1,4 @@
+import type { AnnotationRecord, PointTuple } from '../../base/model/file_records.ts'
 import {
   dimensionChain,
   dimensionFamily,
@@ -18,7 +19,6 @@ import {
 } from '../core/fallback_lines.ts'
 import { type DisplayLines, takeDisplayLines, using } from '../reading/core_adapter.ts'
 import type { CoreAnnotation, CoreDimensionStyle, ReadingCore } from '../reading/core_types.ts'
-import type { AnnotationRecord, PointTuple } from '../records.ts'
 import { attempt } from './style.ts'
 
 /** What an annotation is described and drawn from. */

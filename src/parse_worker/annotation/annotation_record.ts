@@ -1,3 +1,4 @@
+import type { AnnotationRecord, PointTuple } from '../../base/model/file_records.ts'
 import {
   annotationDistance,
   annotationNormalize,
@@ -13,7 +14,6 @@ import {
 import { resolvedAnnotationText } from '../core/measured_text.ts'
 import { coreClassName, enumName, release, withCleanUp } from '../reading/core_adapter.ts'
 import type { CoreAnnotation, CoreDocument, ReadingCore } from '../reading/core_types.ts'
-import type { AnnotationRecord, PointTuple } from '../records.ts'
 import { type AnnotationSource, drawAnnotation } from './annotation_lines.ts'
 import { annotationStyle, annotationStyleRecord, attempt, displayedLengthFactor } from './style.ts'
 

@@ -1,4 +1,5 @@
-import { millimetersPerUnitCode } from '../../measure/core/units.ts'
+import { millimetersPerUnitCode } from '../../base/geometry/units.ts'
+import type { AnnotationStyleRecord } from '../../base/model/file_records.ts'
 import { dimensionStyleTextLayout } from '../core/text_layout.ts'
 import { release, releaseTable, using } from '../reading/core_adapter.ts'
 import type {
@@ -8,7 +9,6 @@ import type {
   CoreEnumValue,
   ReadingCore,
 } from '../reading/core_types.ts'
-import type { AnnotationStyleRecord } from '../records.ts'
 
 /** What `read` gives, or the fallback when the core can't tell. */
 export function attempt<Value, Fallback>(read: () => Value, fallback: Fallback): Value | Fallback {

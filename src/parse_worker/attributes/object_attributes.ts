@@ -1,13 +1,13 @@
-import { readRhinoObjectDisplayModeOverrides } from '../core/attributes_archive.ts'
-import { coreClassName, enumRecord, readableMembers, shortEnumName } from '../reading/core_adapter.ts'
-import type { CoreAttributes, CoreDocument, CoreGeometry } from '../reading/core_types.ts'
 import type {
   ColorRecord,
   CompactGeometryMetadata,
   CompactObjectAttributes,
   CurveType,
   DisplayModeOverride,
-} from '../records.ts'
+} from '../../base/model/file_records.ts'
+import { readRhinoObjectDisplayModeOverrides } from '../core/attributes_archive.ts'
+import { coreClassName, enumRecord, readableMembers, shortEnumName } from '../reading/core_adapter.ts'
+import type { CoreAttributes, CoreDocument, CoreGeometry } from '../reading/core_types.ts'
 import { compactObjectMetadataValue } from './plain_copy.ts'
 
 /**

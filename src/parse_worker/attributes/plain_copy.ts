@@ -1,5 +1,5 @@
+import type { PlainRecord, PlainValue } from '../../base/model/file_records.ts'
 import { enumRecord, isEnumValue, readableMembers, release, withCleanUp } from '../reading/core_adapter.ts'
-import type { PlainRecord, PlainValue } from '../records.ts'
 
 /**
  * The plain copy of a wrapper: its readable members by name. Enumeration values become `EnumValueRecord`s, lists and

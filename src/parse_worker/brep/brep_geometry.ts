@@ -1,13 +1,13 @@
-import { exportMeshAround, exportMeshGeometry, savedRoundingAt } from '../objects/mesh_export.ts'
-import { using } from '../reading/core_adapter.ts'
-import type { CoreBrep, CoreBrepFace, CoreDocument, CoreMesh, ReadingCore } from '../reading/core_types.ts'
 import type {
   BrepFaceGroup,
   BrepNakedEdgeRecord,
   BrepTrimEdgeGroup,
   GeometryPayload,
   PointTuple,
-} from '../records.ts'
+} from '../../base/model/file_records.ts'
+import { exportMeshAround, exportMeshGeometry, savedRoundingAt } from '../objects/mesh_export.ts'
+import { using } from '../reading/core_adapter.ts'
+import type { CoreBrep, CoreBrepFace, CoreDocument, CoreMesh, ReadingCore } from '../reading/core_types.ts'
 import type {
   BrepFacePart,
   BrepFaceTools,

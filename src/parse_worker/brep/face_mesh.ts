@@ -1,7 +1,7 @@
 import earcut from 'earcut'
+import type { PointTuple } from '../../base/model/file_records.ts'
 import { using } from '../reading/core_adapter.ts'
 import type { CoreBrepFace } from '../reading/core_types.ts'
-import type { PointTuple } from '../records.ts'
 import { canUseBrepTrimDisplayEdges } from './display_edge_test.ts'
 import { FaceSurface } from './face_surface.ts'
 import type { BrepMeshOptions, BrepTrimTables, GeneratedFaceMesh, TrimLoopRecord } from './face_tools.ts'

@@ -1,6 +1,6 @@
+import type { PointTuple } from '../../base/model/file_records.ts'
 import type { NurbsSurface } from '../core/nurbs_surface.ts'
 import type { CoreBrepFace } from '../reading/core_types.ts'
-import type { PointTuple } from '../records.ts'
 import { nurbsForm } from './nurbs_form.ts'
 
 /** 0 for u, 1 for v. */

@@ -1,8 +1,13 @@
+import type {
+  BrepTrimEdgeGroup,
+  GeometryArray,
+  GeometryPayload,
+  PointTuple,
+} from '../../base/model/file_records.ts'
 import { localBrepFaceGeometry, mergeBrepFaceGeometries } from '../core/face_parts.ts'
 import { faceMeshOptions } from '../core/mesh_options.ts'
 import { using } from '../reading/core_adapter.ts'
 import type { CoreBrep, CoreBrepFace, CoreCurve, CoreDocument, ReadingCore } from '../reading/core_types.ts'
-import type { BrepTrimEdgeGroup, GeometryArray, GeometryPayload, PointTuple } from '../records.ts'
 import { createBrepFaceRenderMesh } from './face_mesh.ts'
 import { readBrepRenderTrims } from './trim_tables.ts'
 

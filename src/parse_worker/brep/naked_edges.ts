@@ -1,7 +1,7 @@
+import type { BrepNakedEdgeRecord, PointTuple } from '../../base/model/file_records.ts'
 import { type CurveSamplingProfile, curveToPoints } from '../objects/curve_sampling.ts'
 import { using } from '../reading/core_adapter.ts'
 import type { CoreBrep, CoreBrepFace, CoreBrepTrim, CoreList } from '../reading/core_types.ts'
-import type { BrepNakedEdgeRecord, PointTuple } from '../records.ts'
 
 /**
  * A naked edge is used by one face only; it shows where a polysurface isn't closed. The page draws a sample of them. The

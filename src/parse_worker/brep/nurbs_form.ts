@@ -1,7 +1,7 @@
+import type { PointTuple } from '../../base/model/file_records.ts'
 import { type NurbsAxis, NurbsSurface } from '../core/nurbs_surface.ts'
 import { using } from '../reading/core_adapter.ts'
 import type { CoreList, CoreNurbsSurface, CoreSurface, CoreSurfacePoints } from '../reading/core_types.ts'
-import type { PointTuple } from '../records.ts'
 
 /**
  * A surface in the form that is quick to evaluate, over normalised parameters. The core's form of arcs, and so of spheres,

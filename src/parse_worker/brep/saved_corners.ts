@@ -1,6 +1,6 @@
+import type { GeometryPayload, PointTuple } from '../../base/model/file_records.ts'
 import { using } from '../reading/core_adapter.ts'
 import type { CoreBrep } from '../reading/core_types.ts'
-import type { GeometryPayload, PointTuple } from '../records.ts'
 
 /** Rounding by less than this part of an object's size is never seen in a measure. */
 const unseenRounding = 1e-6

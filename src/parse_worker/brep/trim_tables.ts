@@ -1,4 +1,4 @@
-import { type ArchiveChunk, base64ToBytes, bytesToBase64, readChunk } from '../core/archive_bytes.ts'
+import { type ArchiveChunk, base64ToBytes, bytesToBase64, readChunk } from '../../base/model/archive_bytes.ts'
 import { release } from '../reading/core_adapter.ts'
 import type { CoreBrep, CoreCurve, EncodedObject, ReadingCore } from '../reading/core_types.ts'
 import type { BrepTrimTables, TrimLoopRecord, TrimRecord } from './face_tools.ts'

@@ -6,7 +6,7 @@ import {
   END_OF_TABLE,
   readArchiveVersion,
   readChunk,
-} from './archive_bytes.ts'
+} from '../../base/model/archive_bytes.ts'
 
 /**
  * Cuts a 3DM archive into small archives that the reading core can open one after another, so that a large file needs

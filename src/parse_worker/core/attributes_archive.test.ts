@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { bytesToBase64, crc32 } from './archive_bytes.ts'
+import { bytesToBase64, crc32 } from '../../base/model/archive_bytes.ts'
 import { readRhinoObjectDisplayModeOverrides } from './attributes_archive.ts'
 
 const OBJECT = '7c2bee00-ee97-44d7-8922-f6428db1a7b5'

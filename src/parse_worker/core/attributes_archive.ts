@@ -1,6 +1,6 @@
-import type { DisplayModeOverride } from '../records.ts'
-import { type ArchiveChunk, base64ToBytes, crc32, readChunk } from './archive_bytes.ts'
-import { guidFromBytes } from './guid.ts'
+import { type ArchiveChunk, base64ToBytes, crc32, readChunk } from '../../base/model/archive_bytes.ts'
+import type { DisplayModeOverride } from '../../base/model/file_records.ts'
+import { guidFromBytes } from '../../base/model/guid.ts'
 
 /**
  * Reads the display modes that an object's attributes name for single views: the core has no member for them, but its

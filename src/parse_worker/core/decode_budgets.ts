@@ -1,4 +1,4 @@
-import type { DecodeStatistics } from '../records.ts'
+import type { DecodeStatistics } from '../../base/model/file_records.ts'
 
 /** How the size of a document changes the way it is decoded. */
 

@@ -1,4 +1,9 @@
-import type { AnnotationLine, AnnotationRecord, AnnotationStyleRecord, PointTuple } from '../records.ts'
+import type {
+  AnnotationLine,
+  AnnotationRecord,
+  AnnotationStyleRecord,
+  PointTuple,
+} from '../../base/model/file_records.ts'
 import {
   annotationDistance,
   annotationDot,

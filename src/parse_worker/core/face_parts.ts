@@ -1,5 +1,10 @@
+import type {
+  BrepTrimEdgeGroup,
+  ElementArray,
+  GeometryPayload,
+  PointTuple,
+} from '../../base/model/file_records.ts'
 import type { BrepFacePart } from '../brep/face_tools.ts'
-import type { BrepTrimEdgeGroup, ElementArray, GeometryPayload, PointTuple } from '../records.ts'
 
 /**
  * One face's mesh, or several's, with positions relative to the Brep's render origin. Triangles of a generated mesh that

@@ -1,4 +1,9 @@
-import type { AnnotationLine, AnnotationPlane, AnnotationStyleRecord, PointTuple } from '../records.ts'
+import type {
+  AnnotationLine,
+  AnnotationPlane,
+  AnnotationStyleRecord,
+  PointTuple,
+} from '../../base/model/file_records.ts'
 import {
   annotationDistance,
   annotationDot,

@@ -1,4 +1,4 @@
-import { millimetersPerUnitCode } from '../../measure/core/units.ts'
+import { millimetersPerUnitCode } from '../../base/geometry/units.ts'
 import type { BrepMeshOptions } from '../brep/face_tools.ts'
 
 /** How far a mesh may stand off its surface: in millimetres, and as a share of the face's diagonal. */

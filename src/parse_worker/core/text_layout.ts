@@ -1,5 +1,5 @@
-import type { DimensionTextLayout } from '../records.ts'
-import { base64ToBytes, readChunk } from './archive_bytes.ts'
+import { base64ToBytes, readChunk } from '../../base/model/archive_bytes.ts'
+import type { DimensionTextLayout } from '../../base/model/file_records.ts'
 
 /**
  * Reads from an encoded dimension style where its texts and arrows stand: the core has no members for that. The archive

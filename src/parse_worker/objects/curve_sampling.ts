@@ -1,3 +1,4 @@
+import type { CurveSegmentGroup, PointTuple } from '../../base/model/file_records.ts'
 import { listValues } from '../brep/nurbs_form.ts'
 import { coreClassName, using } from '../reading/core_adapter.ts'
 import type {
@@ -7,7 +8,6 @@ import type {
   CorePolyCurve,
   CorePolylineCurve,
 } from '../reading/core_types.ts'
-import type { CurveSegmentGroup, PointTuple } from '../records.ts'
 
 export interface CurveSamplingProfile {
   /** Points of a curve of no special kind. */

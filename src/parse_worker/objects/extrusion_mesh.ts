@@ -1,4 +1,5 @@
 import earcut from 'earcut'
+import type { GeometryPayload, PointTuple } from '../../base/model/file_records.ts'
 import { chordDeviation } from '../brep/flatness.ts'
 import { listValues } from '../brep/nurbs_form.ts'
 import { coreClassName, using } from '../reading/core_adapter.ts'
@@ -9,7 +10,6 @@ import type {
   CorePolyCurve,
   CorePolylineCurve,
 } from '../reading/core_types.ts'
-import type { GeometryPayload, PointTuple } from '../records.ts'
 import { cornersOf, nurbsPolylinePoints } from './curve_sampling.ts'
 
 /**

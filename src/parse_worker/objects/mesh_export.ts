@@ -1,6 +1,11 @@
+import type {
+  ElementArray,
+  GeometryAttribute,
+  GeometryPayload,
+  PointTuple,
+} from '../../base/model/file_records.ts'
 import { using } from '../reading/core_adapter.ts'
 import type { CoreMesh, CorePointCloud } from '../reading/core_types.ts'
-import type { ElementArray, GeometryAttribute, GeometryPayload, PointTuple } from '../records.ts'
 
 /**
  * A mesh with positions that count from its first vertex. The core moves it there before it rounds them to 32 bits; the mesh

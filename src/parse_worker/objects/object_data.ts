@@ -1,3 +1,12 @@
+import type {
+  DecodedObjectRecord,
+  GeometryPayload,
+  LightGeometry,
+  LoadWarning,
+  ObjectGeometries,
+  PointTuple,
+  SourceObjectRecord,
+} from '../../base/model/file_records.ts'
 import { extractAnnotationData } from '../annotation/annotation_record.ts'
 import {
   type DrawColors,
@@ -26,15 +35,6 @@ import type {
   CoreTextDot,
   ReadingCore,
 } from '../reading/core_types.ts'
-import type {
-  DecodedObjectRecord,
-  GeometryPayload,
-  LightGeometry,
-  LoadWarning,
-  ObjectGeometries,
-  PointTuple,
-  SourceObjectRecord,
-} from '../records.ts'
 import { hasUsableCoordinates } from './coordinates.ts'
 import { curveProfile, curveToPoints, type SegmentCollector } from './curve_sampling.ts'
 import { extrusionMesh } from './extrusion_mesh.ts'

@@ -6,7 +6,7 @@ import type {
   PhysicalMaterialRecord,
   PointTuple,
   UserStringPairs,
-} from '../records.ts'
+} from '../../base/model/file_records.ts'
 
 /**
  * The reading core as it is used here; the declarations it ships with lag behind its members. Every wrapper stands for

@@ -1,4 +1,4 @@
-import { readArchiveVersion } from '../core/archive_bytes.ts'
+import { readArchiveVersion } from '../../base/model/archive_bytes.ts'
 import {
   type ArchiveSlicer,
   createArchiveSlicer,

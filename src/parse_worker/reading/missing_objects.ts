@@ -4,9 +4,9 @@ import {
   chunkValueSize,
   crc32,
   readArchiveVersion,
-} from '../core/archive_bytes.ts'
+} from '../../base/model/archive_bytes.ts'
+import { guidFromBytes } from '../../base/model/guid.ts'
 import { type ArchiveIndex, type ByteSource, indexArchive, walkChunks } from '../core/archive_slicer.ts'
-import { guidFromBytes } from '../core/guid.ts'
 import { bufferSource } from './byte_source.ts'
 import { releaseTable, using } from './core_adapter.ts'
 import type { ReadingCore } from './core_types.ts'

@@ -1,6 +1,10 @@
+import type {
+  PlainRecord,
+  RenderEnvironmentRecord,
+  RenderSettingsRecord,
+} from '../../base/model/file_records.ts'
 import { extractProperties } from '../attributes/plain_copy.ts'
 import type { CoreDocument } from '../reading/core_types.ts'
-import type { PlainRecord, RenderEnvironmentRecord, RenderSettingsRecord } from '../records.ts'
 import { imageUrl } from './textures.ts'
 
 /**

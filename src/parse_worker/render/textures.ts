@@ -1,3 +1,10 @@
+import type {
+  LoadWarning,
+  MaterialRecord,
+  PhysicalMaterialRecord,
+  TextureImageRecord,
+  TextureRecord,
+} from '../../base/model/file_records.ts'
 import { LOADER_WARNING_PREFIX } from '../messages.ts'
 import { shortEnumName, using } from '../reading/core_adapter.ts'
 import type {
@@ -7,13 +14,6 @@ import type {
   CoreTexture,
   ReadingCore,
 } from '../reading/core_types.ts'
-import type {
-  LoadWarning,
-  MaterialRecord,
-  PhysicalMaterialRecord,
-  TextureImageRecord,
-  TextureRecord,
-} from '../records.ts'
 
 const textureTypes = ['Diffuse', 'Bump', 'Transparency', 'Opacity', 'Emap']
 

@@ -1,4 +1,4 @@
-import type { ObjectType } from '../../model_loading/core/object_types.ts'
+import type { ObjectType } from '../../base/model/object_types.ts'
 import type { SelectionFilterVerdict } from '../records.ts'
 
 /** What an object counts as in the selection filter and in select by type. */

@@ -1,5 +1,5 @@
-import { normalizeBoardNumberKey } from '../../field/core/board_numbers.ts'
-import { distinctTexts, mergeUserTexts, valuesUnderKeys } from '../../field/core/component_texts.ts'
+import { normalizeBoardNumberKey } from '../../base/model/board_numbers.ts'
+import { distinctTexts, mergeUserTexts, valuesUnderKeys } from '../../base/model/component_texts.ts'
 import type { FieldComponentRecord } from '../../field/records.ts'
 
 /** The floors, areas and elevations that a component's user texts and layers name. */

@@ -1,6 +1,6 @@
 import { Mesh, PlaneGeometry, Vector3 } from 'three'
 import { expect, test } from 'vitest'
-import { dataOf } from '../../display/core/user_data_keys.ts'
+import { dataOf } from '../../base/model/object_data.ts'
 import { drawnBox, modelBox } from './drawable_box.ts'
 
 test('a text that is enlarged to be seen is framed in its true size, and hit as it is drawn', () => {

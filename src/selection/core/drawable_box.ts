@@ -1,6 +1,6 @@
 import { Box3, type Mesh, type Object3D, Vector3 } from 'three'
-import { dataOf, isOverlay } from '../../display/core/user_data_keys.ts'
-import { computePreciseWorldBox } from '../../session_edit/core/precise_bounds.ts'
+import { dataOf, isOverlay } from '../../base/model/object_data.ts'
+import { computePreciseWorldBox } from '../../base/model/precise_bounds.ts'
 
 /** World box of one drawable object as it is drawn now, also of a text that lies in its plane, which the precise boxes leave out. */
 export function drawnBox(object: Object3D): Box3 {

@@ -1,6 +1,6 @@
 import { type Mesh, type Ray, Vector3 } from 'three'
-import type { EdgeLines } from '../../display/core/edge_line_table.ts'
-import { normalScale } from '../../display/core/mesh_outline.ts'
+import type { EdgeLines } from '../../base/geometry/feature_edges.ts'
+import { normalScale } from '../../base/geometry/mesh_outline.ts'
 
 /** Fine edges have hundreds of steps below a finger; the nearest to its middle are enough. */
 const mostLines = 12

@@ -1,5 +1,5 @@
 import type { Intersection, Object3D } from 'three'
-import { kindFlags } from '../../model_loading/core/object_kinds.ts'
+import { kindFlags } from '../../base/model/object_kinds.ts'
 
 /** Texts before lines and points, those before surfaces: the smaller thing is the harder one to hit. */
 function pickPriorityOf(object: Object3D, isAnnotation: boolean): number {

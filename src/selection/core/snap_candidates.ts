@@ -1,9 +1,9 @@
 import { type BufferAttribute, type Intersection, type Line, type Mesh, type Object3D, Vector3 } from 'three'
-import { kindFlags } from '../../model_loading/core/object_kinds.ts'
-import { drawnRange, vertexAt } from '../../session_edit/core/drawn_geometry.ts'
-import type { SnapCandidate, SnapType } from '../records.ts'
-import { bendAt, leastBend } from './bends.ts'
-import { snapTypes } from './snap_choice.ts'
+import { bendAt, leastBend } from '../../base/geometry/bends.ts'
+import { drawnRange, vertexAt } from '../../base/model/drawn_geometry.ts'
+import { kindFlags } from '../../base/model/object_kinds.ts'
+import { type SnapType, snapTypes } from '../../base/view/snap_types.ts'
+import type { SnapCandidate } from '../records.ts'
 
 /** The points of the model near a pointer that a drawing tool can snap to. */
 

@@ -1,7 +1,8 @@
 import { Object3D } from 'three'
 import { describe, expect, test } from 'vitest'
-import type { SnapCandidate, SnapType } from '../records.ts'
-import { resolveSnap, resolveSnapWithFallback, snapTypeLabel, snapTypes } from './snap_choice.ts'
+import { type SnapType, snapTypeLabel, snapTypes } from '../../base/view/snap_types.ts'
+import type { SnapCandidate } from '../records.ts'
+import { resolveSnap, resolveSnapWithFallback } from './snap_choice.ts'
 
 const candidate = (type: SnapType, x: number, depth = 10): SnapCandidate => ({
   type,

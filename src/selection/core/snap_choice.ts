@@ -1,28 +1,10 @@
-import type { SnapCandidate, SnapResult, SnapType } from '../records.ts'
+import { snapTypes } from '../../base/view/snap_types.ts'
+import type { SnapCandidate, SnapResult } from '../records.ts'
 
 /**
  * Which of the points near a pointer a tool takes. A corner goes before a point on a curve, that before a point on a face;
  * among equals the nearest on the screen wins, and of those on one pixel the nearest to the eye.
  */
-
-interface SnapTypeRecord {
-  /** The lowest wins. */
-  readonly priority: number
-  readonly label: string
-  readonly marker: SnapCandidate['marker']
-}
-
-export const snapTypes: Readonly<Record<SnapType, SnapTypeRecord>> = {
-  'point-object': { priority: 0, label: '点物件', marker: 'circle' },
-  endpoint: { priority: 0, label: '端点', marker: 'square' },
-  vertex: { priority: 0, label: '顶点', marker: 'diamond' },
-  'curve-nearest': { priority: 1, label: '曲线最近点', marker: 'cross' },
-  'surface-intersection': { priority: 2, label: '面交点', marker: 'circle' },
-}
-
-export function snapTypeLabel(type: SnapType | '' | null | undefined, fallback = '指定位置'): string {
-  return type ? snapTypes[type].label : fallback
-}
 
 /** How far from the pointer a point may lie, in pixels. A finger hides what it points at. */
 export function snapTolerancePx(pointerType = 'touch'): number {

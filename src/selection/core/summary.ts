@@ -1,8 +1,8 @@
 import type { Object3D } from 'three'
-import { dataOf } from '../../display/core/user_data_keys.ts'
-import type { ObjectType } from '../../model_loading/core/object_types.ts'
-import { outermostObjects } from '../../session_edit/core/outermost_objects.ts'
-import { isBlockInstance } from '../../shell/core/ancestor_cache.ts'
+import { isBlockInstance } from '../../base/model/ancestor_cache.ts'
+import { dataOf } from '../../base/model/object_data.ts'
+import type { ObjectType } from '../../base/model/object_types.ts'
+import { outermostObjects } from '../../base/model/outermost_objects.ts'
 import type { SelectionItem } from '../records.ts'
 
 /** Counts what is selected: groups as one thing, and nothing twice that lies inside something else selected. */

@@ -7,7 +7,7 @@ import {
   Sphere,
   Vector3,
 } from 'three'
-import { drawnRange, vertexAt } from '../../session_edit/core/drawn_geometry.ts'
+import { drawnRange, vertexAt } from '../../base/model/drawn_geometry.ts'
 
 /**
  * Ray tests for what has no surface. The library's own ones scale the pick radius with the object alone and forget its

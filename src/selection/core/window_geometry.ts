@@ -1,5 +1,5 @@
 import { type Box3, type Camera, type PerspectiveCamera, Vector3 } from 'three'
-import { boxCorner } from '../../session_edit/core/box_corners.ts'
+import { boxCorner } from '../../base/geometry/box_corners.ts'
 
 /** Rectangles on the screen, in pixels from the view's top left corner; y grows downwards. */
 export interface ScreenRect {

@@ -1,5 +1,5 @@
 import { type Box3, Vector3 } from 'three'
-import { halfExtentAlong } from '../../navigation/core/camera_math.ts'
+import { halfExtentAlong } from '../../base/view/camera_math.ts'
 
 export type AlignmentKey =
   'align-left' | 'align-right' | 'align-top' | 'align-bottom' | 'distribute-x' | 'distribute-y'

@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import { dataOf, type SceneObjectData } from '../../display/core/user_data_keys.ts'
+import { dataOf, type SceneObjectData } from '../../base/model/object_data.ts'
 
 /**
  * What the file says about an object. Placements of a block share these records, so an edit never writes into one: it puts

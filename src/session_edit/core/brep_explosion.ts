@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
-import { dataOf, isPlainMesh } from '../../display/core/user_data_keys.ts'
-import type { BrepFaceGroup } from '../../parse_worker/records.ts'
+import type { BrepFaceGroup } from '../../base/model/file_records.ts'
+import { dataOf, isPlainMesh } from '../../base/model/object_data.ts'
 import type { ExplodableKind } from './explosion_manager.ts'
 
 /** A polysurface comes apart into its faces. */

@@ -1,7 +1,7 @@
 import { BufferAttribute, BufferGeometry, Line, LineSegments, Mesh, Vector3 } from 'three'
 import { expect, test } from 'vitest'
+import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import { directionSampleOf, reversedGeometryOf, reversedSegments } from './direction.ts'
-import { readLineWorldPoints } from './drawn_geometry.ts'
 
 const geometryOf = (...points: [number, number, number][]) =>
   new BufferGeometry().setAttribute('position', new BufferAttribute(new Float32Array(points.flat()), 3))

@@ -8,9 +8,9 @@ import {
   type TypedArray,
   Vector3,
 } from 'three'
-import { geometryDataOf } from '../../display/core/user_data_keys.ts'
-import type { CurveSegmentGroup } from '../../parse_worker/records.ts'
-import { drawnRange, drawnVertices, vertexAt } from './drawn_geometry.ts'
+import { drawnRange, drawnVertices, vertexAt } from '../../base/model/drawn_geometry.ts'
+import type { CurveSegmentGroup } from '../../base/model/file_records.ts'
+import { geometryDataOf } from '../../base/model/object_data.ts'
 
 /** Which way a curve runs, or which side of a surface is its front. World coordinates. */
 export interface DirectionSample {

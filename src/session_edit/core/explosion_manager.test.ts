@@ -1,11 +1,11 @@
 import { type BufferGeometry, Group, type Mesh, type Object3D } from 'three'
 import { expect, test, vi } from 'vitest'
 import { joinedCurve, polysurface } from '../../../tests/support/edited_model.ts'
+import { computePreciseWorldBox } from '../../base/model/precise_bounds.ts'
 import { mergeKeyOf } from '../../display/core/merged/merged_objects.ts'
 import { brepFaces, validateBrepFaceRanges } from './brep_explosion.ts'
 import { curveSegments } from './curve_explosion.ts'
 import { createExplosions } from './explosion_manager.ts'
-import { computePreciseWorldBox } from './precise_bounds.ts'
 
 const geometryOf = (object: Object3D) => (object as Mesh).geometry as BufferGeometry
 

@@ -1,11 +1,11 @@
 import { Box3, BufferGeometry, Group, Matrix4, type Mesh, type Object3D, Sphere, Vector3 } from 'three'
+import { cloneTree } from '../../base/model/clone_tree.ts'
 import {
   dataOf,
   displayStateKeys,
   geometryDataOf,
   type SceneObjectData,
-} from '../../display/core/user_data_keys.ts'
-import { cloneTree } from '../../model_loading/core/clone_tree.ts'
+} from '../../base/model/object_data.ts'
 import type { ExplosionManager } from '../records.ts'
 import { copyLocalTransform, matricesDiffer } from './transform_snapshot.ts'
 

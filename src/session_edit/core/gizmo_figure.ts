@@ -13,9 +13,9 @@ import {
   TubeGeometry,
   Vector3,
 } from 'three'
-import { dataOf } from '../../display/core/user_data_keys.ts'
-import type { ScreenPoint } from '../../measure/core/size_scale.ts'
-import { pixelsPerWorldUnit } from '../../navigation/core/camera_math.ts'
+import type { ScreenPoint } from '../../base/geometry/points.ts'
+import { dataOf } from '../../base/model/object_data.ts'
+import { pixelsPerWorldUnit } from '../../base/view/camera_math.ts'
 import {
   arcPoints,
   arrow,

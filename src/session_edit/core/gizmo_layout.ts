@@ -1,6 +1,6 @@
 import { Vector3 } from 'three'
-import { distanceToSegment } from '../../measure/core/nearest_edge.ts'
-import type { ScreenPoint } from '../../measure/core/size_scale.ts'
+import { distanceToSegment } from '../../base/geometry/nearest_edge.ts'
+import type { ScreenPoint } from '../../base/geometry/points.ts'
 
 /**
  * The handles of the transform gizmo and where they stand. Arrows point along the three axes and the squares between two

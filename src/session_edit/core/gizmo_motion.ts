@@ -1,5 +1,5 @@
 import { Matrix4, Plane, Quaternion, type Ray, Vector3 } from 'three'
-import type { ScreenPoint } from '../../measure/core/size_scale.ts'
+import type { ScreenPoint } from '../../base/geometry/points.ts'
 import { arcRadius, type GizmoAxis, type GizmoHandle, mainVectorOf } from './gizmo_layout.ts'
 
 /** How the pivot moves with a handle, by a typed amount or by a drag. The selection then moves as the pivot did. */

@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
+import { outermostObjects } from '../../base/model/outermost_objects.ts'
 import type { GroupingOptions, GroupingResolution, ImportedGrouping, SessionGroup } from '../records.ts'
-import { outermostObjects } from './outermost_objects.ts'
 
 /** A selected thing: its outermost objects, and everything that belongs to it. */
 export interface GroupEntry {

@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import type { ObjectType } from '../../model_loading/core/object_types.ts'
+import type { ObjectType } from '../../base/model/object_types.ts'
 
 /** Only objects of one family can be joined. */
 export type JoinFamily = 'curve' | 'surface' | 'mesh' | 'block'

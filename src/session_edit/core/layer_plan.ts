@@ -1,10 +1,10 @@
 import type { Object3D } from 'three'
-import { dataOf, isEdgeOverlay } from '../../display/core/user_data_keys.ts'
-import type { ColorRecord } from '../../parse_worker/records.ts'
-import { isBlockInstance } from '../../shell/core/ancestor_cache.ts'
+import { isBlockInstance } from '../../base/model/ancestor_cache.ts'
+import { isSameColor, resolveColorSource } from '../../base/model/color_sources.ts'
+import type { ColorRecord } from '../../base/model/file_records.ts'
+import { dataOf, isEdgeOverlay } from '../../base/model/object_data.ts'
+import { outermostObjects } from '../../base/model/outermost_objects.ts'
 import type { AttributeChange, AttributeRecord } from './attribute_records.ts'
-import { isSameColor, resolveColorSource } from './color_sources.ts'
-import { outermostObjects } from './outermost_objects.ts'
 
 export type LayerRefusal =
   'no-selection' | 'invalid-layer' | 'nested-owner' | 'locked-or-deleted-selection' | 'invalid-selection'

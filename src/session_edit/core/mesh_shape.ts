@@ -1,5 +1,5 @@
 import { Matrix3, type Mesh, Vector3 } from 'three'
-import { drawnRange, vertexAt } from './drawn_geometry.ts'
+import { drawnRange, vertexAt } from '../../base/model/drawn_geometry.ts'
 import type { SurfaceShape } from './surface_shapes.ts'
 
 /** A copy of a larger mesh would hold the page up for seconds. */

@@ -1,12 +1,12 @@
 import { Box3, Matrix4, type Mesh, type Object3D, Vector3 } from 'three'
-import { basisFromAxes, type PlaneBasis } from '../../display/core/plane_basis.ts'
-import { isOverlay } from '../../display/core/user_data_keys.ts'
-import { principalAxes } from '../../measure/core/principal_axes.ts'
-import { storedPrecision } from '../../measure/core/stored_precision.ts'
-import type { Point3 } from '../../measure/records.ts'
-import { boxCorners, boxEdges } from './box_corners.ts'
-import { drawnRange } from './drawn_geometry.ts'
-import { computePreciseWorldBox } from './precise_bounds.ts'
+import { boxCorners, boxEdges } from '../../base/geometry/box_corners.ts'
+import { basisFromAxes, type PlaneBasis } from '../../base/geometry/plane_basis.ts'
+import type { Point3 } from '../../base/geometry/points.ts'
+import { principalAxes } from '../../base/geometry/principal_axes.ts'
+import { storedPrecision } from '../../base/geometry/stored_precision.ts'
+import { drawnRange } from '../../base/model/drawn_geometry.ts'
+import { isOverlay } from '../../base/model/object_data.ts'
+import { computePreciseWorldBox } from '../../base/model/precise_bounds.ts'
 
 /** A box around objects that is turned so that it is as small as could be found. */
 export interface MinimumBox {

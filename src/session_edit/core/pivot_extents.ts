@@ -1,6 +1,6 @@
 import { Box3, type Matrix4, type Object3D, Vector3 } from 'three'
-import { outermostObjects } from './outermost_objects.ts'
-import { computePreciseWorldBox, worldBoxResult } from './precise_bounds.ts'
+import { outermostObjects } from '../../base/model/outermost_objects.ts'
+import { computePreciseWorldBox, worldBoxResult } from '../../base/model/precise_bounds.ts'
 
 /** The exact box around objects and all that is drawn below them. */
 export function computeRootsWorldBounds(objects: Iterable<Object3D>) {

@@ -1,5 +1,5 @@
 import { Matrix4, type Vector3 } from 'three'
-import { basisFromAxes } from '../../display/core/plane_basis.ts'
+import { basisFromAxes } from '../../base/geometry/plane_basis.ts'
 
 /** Points closer together than this, in model units, are one. */
 const shortestDistance = 1e-10

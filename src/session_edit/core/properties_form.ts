@@ -1,5 +1,5 @@
-import type { UserStringPairs } from '../../parse_worker/records.ts'
-import { isSixDigitColor } from '../../shell/core/colors.ts'
+import type { UserStringPairs } from '../../base/model/file_records.ts'
+import { isSixDigitColor } from '../../base/view/colors.ts'
 
 /** Custom attributes are typed one a line, as "name=value". */
 export const mostUserStrings = 40

@@ -1,8 +1,8 @@
 import { Matrix4, type Mesh, type Object3D, type Sprite } from 'three'
-import { dataOf, displayStateKeys } from '../../display/core/user_data_keys.ts'
-import { cloneTree } from '../../model_loading/core/clone_tree.ts'
+import { cloneTree } from '../../base/model/clone_tree.ts'
+import { drawnRange } from '../../base/model/drawn_geometry.ts'
+import { dataOf, displayStateKeys } from '../../base/model/object_data.ts'
 import { type AttributeRecord, putAttributes } from './attribute_records.ts'
-import { drawnRange } from './drawn_geometry.ts'
 import { partGeometry } from './explosion_manager.ts'
 import { placeExactly } from './transform_snapshot.ts'
 

@@ -1,5 +1,5 @@
 import { Matrix4, ShapeUtils, Vector2, Vector3 } from 'three'
-import { basisFromAxes } from '../../display/core/plane_basis.ts'
+import { basisFromAxes } from '../../base/geometry/plane_basis.ts'
 import type { WorkplaneRecord } from '../../display/records.ts'
 import { resamplePolyline, withoutRepeats } from './polyline_cuts.ts'
 

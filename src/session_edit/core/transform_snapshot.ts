@@ -1,7 +1,7 @@
 import { type Matrix4, type Object3D, Quaternion, type Sprite, Vector3 } from 'three'
+import { outermostObjects } from '../../base/model/outermost_objects.ts'
+import { isFiniteMatrix } from '../../base/model/precise_bounds.ts'
 import type { TransformSnapshot, TransformSnapshotEntry } from '../records.ts'
-import { outermostObjects } from './outermost_objects.ts'
-import { isFiniteMatrix } from './precise_bounds.ts'
 
 // Every transform of the session moves objects through these operations alone: a snapshot before, a delta of the pivot
 // on top of it, and the snapshot again to go back. All check every object before they write to the first one.

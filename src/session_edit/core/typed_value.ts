@@ -1,4 +1,4 @@
-import { formatMeasurementNumber } from '../../measure/core/formats.ts'
+import { formatMeasurementNumber } from '../../base/geometry/formats.ts'
 import type { GizmoAxis, GizmoHandle, GizmoMode } from './gizmo_layout.ts'
 
 /** What is typed for a handle of the gizmo, and how it reads afterwards. */

@@ -2,8 +2,8 @@ import type { Line, Vector3, WebGLRenderer } from 'three'
 import { LineGeometry } from 'three/addons/lines/LineGeometry.js'
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js'
 import { LineSegments2 } from 'three/addons/lines/LineSegments2.js'
-import type { SurfaceMaterial } from '../../display/core/material_slots.ts'
-import { dataOf } from '../../display/core/user_data_keys.ts'
+import type { SurfaceMaterial } from '../../base/model/material_slots.ts'
+import { dataOf } from '../../base/model/object_data.ts'
 
 /**
  * Lines are one pixel wide to the graphics card, too thin to be seen outdoors. This one hangs below a curve, lies over it

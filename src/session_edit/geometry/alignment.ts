@@ -1,7 +1,7 @@
 import { Box3, Matrix4, type Object3D, Vector3 } from 'three'
+import { computePreciseWorldBox } from '../../base/model/precise_bounds.ts'
 import type { App } from '../app.ts'
 import { type AlignmentKey, alignmentMoves, extentAlong } from '../core/alignment.ts'
-import { computePreciseWorldBox } from '../core/precise_bounds.ts'
 import {
   applyPivotDelta,
   captureTransformSnapshot,

@@ -1,9 +1,9 @@
 import { type Line, type Object3D, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { blockOf, joinedCurve, openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
-import { newMarkupId } from '../../field/core/markup_record.ts'
+import { newMarkupId } from '../../base/markup/markup_record.ts'
+import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import type { ModelLoadingState } from '../../model_loading/state.ts'
-import { readLineWorldPoints } from '../core/drawn_geometry.ts'
 
 const placesOf = (line: Object3D | undefined) =>
   readLineWorldPoints(line as Line).map((point) => point.toArray())

@@ -1,8 +1,8 @@
 import type { Line, Mesh, Object3D } from 'three'
-import { isOverlay, isPlainMesh } from '../../display/core/user_data_keys.ts'
-import { kindFlags } from '../../model_loading/core/object_kinds.ts'
+import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
+import { isOverlay, isPlainMesh } from '../../base/model/object_data.ts'
+import { kindFlags } from '../../base/model/object_kinds.ts'
 import type { App } from '../app.ts'
-import { readLineWorldPoints } from '../core/drawn_geometry.ts'
 import type { SelectionQueries } from '../selection_queries.ts'
 
 /** What the geometry commands find in the selection. A locked object in it leaves them nothing to work on. */

@@ -1,7 +1,7 @@
 import { type Line, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
-import { readLineWorldPoints } from '../core/drawn_geometry.ts'
+import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 
 const tapAt = { clientX: 0, clientY: 0, pointerId: 1 }
 

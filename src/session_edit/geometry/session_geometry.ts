@@ -13,12 +13,12 @@ import {
   PointsMaterial,
   Vector3,
 } from 'three'
-import { dataOf, isPlainMesh, type SceneObjectData } from '../../display/core/user_data_keys.ts'
-import { curveSourceType } from '../../measure/core/curve_length.ts'
-import { disposeModelTree } from '../../model_loading/core/disposal.ts'
-import { type ObjectType, straightCurves } from '../../model_loading/core/object_types.ts'
-import type { CompactGeometryMetadata } from '../../parse_worker/records.ts'
-import { drawColorFromHex } from '../../shell/core/colors.ts'
+import { curveSourceType } from '../../base/model/curve_segments.ts'
+import { disposeModelTree } from '../../base/model/disposal.ts'
+import type { CompactGeometryMetadata } from '../../base/model/file_records.ts'
+import { dataOf, isPlainMesh, type SceneObjectData } from '../../base/model/object_data.ts'
+import { type ObjectType, straightCurves } from '../../base/model/object_types.ts'
+import { drawColorFromHex } from '../../base/view/colors.ts'
 import type { App } from '../app.ts'
 import { withoutRepeats } from '../core/polyline_cuts.ts'
 import type { SurfaceShape } from '../core/surface_shapes.ts'

@@ -1,6 +1,6 @@
 import { type Matrix4, type Ray, Raycaster, Vector2 } from 'three'
-import type { ScreenPoint } from '../../measure/core/size_scale.ts'
-import { eventTimestamp, pointerDistance, swallow } from '../../shell/core/pointer_samples.ts'
+import type { ScreenPoint } from '../../base/geometry/points.ts'
+import { eventTimestamp, pointerDistance, swallow } from '../../base/interaction/pointer_samples.ts'
 import type { App } from '../app.ts'
 import { type GizmoHandle, modeWords, pickHandle } from '../core/gizmo_layout.ts'
 import { draggedPivot, type HandleGrip } from '../core/gizmo_motion.ts'

@@ -1,4 +1,4 @@
-import { visualViewportBand } from '../../shell/core/visible_band.ts'
+import { visualViewportBand } from '../../base/interaction/visible_band.ts'
 
 /** What covers less of the page's bottom, in pixels, is no keyboard. */
 const lowestKeyboardPx = 48

@@ -1,10 +1,10 @@
 import { Object3D, Quaternion, Vector3 } from 'three'
-import type { ScreenPoint } from '../../measure/core/size_scale.ts'
+import type { ScreenPoint } from '../../base/geometry/points.ts'
+import { worldBoxResult } from '../../base/model/precise_bounds.ts'
 import { isShown } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
 import { GizmoFigure } from '../core/gizmo_figure.ts'
 import { computeRootsWorldBounds, negativeFaceDistances } from '../core/pivot_extents.ts'
-import { worldBoxResult } from '../core/precise_bounds.ts'
 import { areSameRoots, type SelectionQueries } from '../selection_queries.ts'
 import type { SessionEditServices } from '../services.ts'
 

@@ -1,7 +1,7 @@
 import { type Line, Matrix4, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { joinedCurve, openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
-import { readLineWorldPoints } from '../core/drawn_geometry.ts'
+import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import { applyPivotDelta, captureTransformSnapshot } from '../core/transform_snapshot.ts'
 
 /** Moves the selection as a drag does: first the objects, then the record of it. */

@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import { dataOf } from '../../display/core/user_data_keys.ts'
+import { dataOf } from '../../base/model/object_data.ts'
 import type { App } from '../app.ts'
 import type { AttributeRecord } from '../core/attribute_records.ts'
 import { createSessionCopy, type SessionCopy } from '../core/session_copy.ts'

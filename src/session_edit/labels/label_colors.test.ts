@@ -1,8 +1,8 @@
 import { Group, type Object3D, Sprite, SpriteMaterial, Texture } from 'three'
 import { expect, test, vi } from 'vitest'
 import { openEditedModel } from '../../../tests/support/edited_model.ts'
-import type { LabelOptions } from '../../model_loading/records.ts'
-import type { ColorRecord } from '../../parse_worker/records.ts'
+import type { ColorRecord } from '../../base/model/file_records.ts'
+import type { LabelOptions } from '../../base/model/object_data.ts'
 
 const grey = { r: 90, g: 90, b: 90, a: 255 }
 

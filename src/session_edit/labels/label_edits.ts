@@ -1,12 +1,12 @@
 import type { Object3D, Sprite } from 'three'
-import { dataOf, type ShownAnnotation } from '../../display/core/user_data_keys.ts'
 import {
   findLabelSprite,
   keepsScreenSize,
   type LabelTarget,
   labelTargetOf,
-} from '../../model_loading/core/label_style.ts'
-import { drawColorFromHex } from '../../shell/core/colors.ts'
+} from '../../base/model/label_style.ts'
+import { dataOf, type ShownAnnotation } from '../../base/model/object_data.ts'
+import { drawColorFromHex } from '../../base/view/colors.ts'
 import type { App } from '../app.ts'
 import type { EditSteps } from '../history/edit_steps.ts'
 import type { StepOutcome } from '../records.ts'

@@ -1,6 +1,6 @@
-import { commonValue, type LabelTarget, screenSizes } from '../../model_loading/core/label_style.ts'
+import { commonValue, type LabelTarget, screenSizes } from '../../base/model/label_style.ts'
+import { isSixDigitColor } from '../../base/view/colors.ts'
 import { setShown } from '../../page/elements/element_state.ts'
-import { isSixDigitColor } from '../../shell/core/colors.ts'
 import type { App } from '../app.ts'
 import type { LabelEdits } from './label_edits.ts'
 import { sizeText } from './text_edit_panel.ts'

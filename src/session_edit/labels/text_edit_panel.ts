@@ -1,4 +1,4 @@
-import { commonValue, type LabelTarget, screenSizes } from '../../model_loading/core/label_style.ts'
+import { commonValue, type LabelTarget, screenSizes } from '../../base/model/label_style.ts'
 import { setShown } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
 import type { LabelEdits } from './label_edits.ts'

@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
-import { dataOf } from '../../display/core/user_data_keys.ts'
-import { findLabelSprite } from '../../model_loading/core/label_style.ts'
+import { findLabelSprite } from '../../base/model/label_style.ts'
+import { dataOf } from '../../base/model/object_data.ts'
 import type { SelectionItem } from '../../selection/records.ts'
 import type { App } from '../app.ts'
 import type { LabelEdits } from './label_edits.ts'

@@ -1,7 +1,7 @@
 import { Group, type Object3D } from 'three'
 import { expect, test, vi } from 'vitest'
 import { blockOf, openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
-import { computePreciseWorldBox } from '../core/precise_bounds.ts'
+import { computePreciseWorldBox } from '../../base/model/precise_bounds.ts'
 
 type Opened = ReturnType<typeof openEditedModel>
 

@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
-import { dataOf } from '../../display/core/user_data_keys.ts'
-import { drawColorFromHex } from '../../shell/core/colors.ts'
+import { dataOf } from '../../base/model/object_data.ts'
+import { drawColorFromHex } from '../../base/view/colors.ts'
 import type { App } from '../app.ts'
 import { type AttributeChange, reversed } from '../core/attribute_records.ts'
 import { performEdit } from '../core/edit_history.ts'

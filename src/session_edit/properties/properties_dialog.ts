@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
-import { dataOf } from '../../display/core/user_data_keys.ts'
-import { colorRecordToHex, isSixDigitColor } from '../../shell/core/colors.ts'
+import { dataOf } from '../../base/model/object_data.ts'
+import { colorRecordToHex, isSixDigitColor } from '../../base/view/colors.ts'
 import type { App } from '../app.ts'
 import {
   formatUserStringLines,

@@ -1,6 +1,7 @@
 import { type Object3D, Vector3 } from 'three'
-import type { PointerRecord, ToolPoint } from '../../selection/records.ts'
-import { ownTool, type RunningTool } from '../../shell/core/running_tool.ts'
+import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
+import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
+import type { ToolPoint } from '../../selection/records.ts'
 import type { App } from '../app.ts'
 import {
   arcPoints,

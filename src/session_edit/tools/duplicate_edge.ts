@@ -1,7 +1,7 @@
 import { type Object3D, Vector3 } from 'three'
-import { measureEdgeChainLength } from '../../measure/core/edge_length.ts'
-import type { PointerRecord } from '../../selection/records.ts'
-import { ownTool, type RunningTool } from '../../shell/core/running_tool.ts'
+import { measureEdgeChainLength } from '../../base/geometry/edge_length.ts'
+import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
+import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
 import type { App } from '../app.ts'
 import type { ToolParts } from './index.ts'
 

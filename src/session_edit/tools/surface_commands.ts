@@ -9,9 +9,9 @@ import {
   TextureLoader,
   type Vector3,
 } from 'three'
-import { materialDataOf } from '../../display/core/user_data_keys.ts'
-import type { PointerRecord } from '../../selection/records.ts'
-import { ownTool, type RunningTool } from '../../shell/core/running_tool.ts'
+import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
+import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
+import { materialDataOf } from '../../base/model/object_data.ts'
 import type { App } from '../app.ts'
 import { isClosedOutline } from '../core/surface_shapes.ts'
 import type { ToolParts } from './index.ts'

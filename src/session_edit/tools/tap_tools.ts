@@ -1,5 +1,6 @@
 import type { Vector3 } from 'three'
-import type { PointerRecord, ToolPoint } from '../../selection/records.ts'
+import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
+import type { ToolPoint } from '../../selection/records.ts'
 import type { App } from '../app.ts'
 
 /** What the tools share that are worked by taps on the model. */

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { joinedCurve, openEditedModel } from '../../../tests/support/edited_model.ts'
-import { isTextMarkupType } from '../../field/core/markup_record.ts'
+import { isTextMarkupType } from '../../base/markup/markup_record.ts'
 import { createMeasurementKinds } from '../../measure/kinds/index.ts'
 import { segmentLengthTexts } from '../../measure/segment_length.ts'
 

@@ -1,5 +1,5 @@
-import { hexToRgb, isSixDigitColor, rgbToHex } from './colors.ts'
-import { defaultDisplaySettings } from './settings_record.ts'
+import { hexToRgb, isSixDigitColor, rgbToHex } from '../../base/view/colors.ts'
+import { defaultDisplaySettings } from '../../base/view/settings_record.ts'
 
 /** The brightest channel of a panel's base colour: white text must stay readable, and the panel must stay visible. */
 const DARKEST = 24

@@ -1,4 +1,4 @@
-import { type DisplayQuality, normalizeDisplayQuality } from './settings_record.ts'
+import { type DisplayQuality, normalizeDisplayQuality } from '../../base/view/settings_record.ts'
 
 const QUALITY_CAPS: Record<DisplayQuality, number> = { performance: 1, balanced: 1.5, high: 2.25, ultra: 3 }
 

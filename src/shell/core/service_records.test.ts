@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { cleanServiceText } from '../../base/storage/host_call.ts'
 import {
-  cleanServiceText,
   compareVersionStrings,
   normalizeNetworkState,
   normalizeNoticeResult,

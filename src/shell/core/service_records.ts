@@ -1,3 +1,5 @@
+import { cleanServiceText, noticeTextMaxCharacters } from '../../base/storage/host_call.ts'
+
 /** The version of this build, compared with the versions that the host reports. */
 export const appVersion = '2.9.21'
 const appVersionCode = 47
@@ -37,8 +39,6 @@ export interface NoticeResult {
   readonly checkedAt: number
 }
 
-const noticeTextMaxCharacters = 420
-
 /** Reads a host's answer or event detail: a plain record or the JSON text of one. Anything else is an empty record. */
 export function parseServiceRecord(value: unknown): ServiceRecord {
   const parsed = typeof value === 'string' ? parseJson(value) : value
@@ -53,17 +53,6 @@ function parseJson(text: string): unknown {
   } catch {
     return null
   }
-}
-
-/** Without control characters (tabs and line ends stay), trimmed and cut. A record or a list is no text. */
-export function cleanServiceText(value: unknown, limit = noticeTextMaxCharacters): string {
-  return (
-    String(typeof value === 'object' ? '' : (value ?? ''))
-      // biome-ignore lint/suspicious/noControlCharactersInRegex: these are the characters to remove
-      .replace(/[\u0000-\u0008\u000b\u000c\u000e-\u001f\u007f]/g, '')
-      .trim()
-      .slice(0, Math.max(0, limit))
-  )
 }
 
 function firstText(limit: number, ...values: unknown[]): string {

@@ -1,4 +1,4 @@
-import { eventTimestamp } from './pointer_samples.ts'
+import { eventTimestamp } from '../../base/interaction/pointer_samples.ts'
 
 export type SidePanelKind = 'layers' | 'field' | 'settings'
 

@@ -1,5 +1,9 @@
 import { expect, test } from 'vitest'
-import { clampEdgeWidth, defaultDisplaySettings, normalizeDisplayQuality } from './settings_record.ts'
+import {
+  clampEdgeWidth,
+  defaultDisplaySettings,
+  normalizeDisplayQuality,
+} from '../../base/view/settings_record.ts'
 import { readDisplaySettings } from './stored_settings.ts'
 
 /** A record of this version, so that no migration touches the fields under test. */

@@ -1,19 +1,22 @@
-import { normalizeAnnotationOptimizationMode } from '../../display/core/annotation_policy.ts'
-import { normalizeDisplayMode } from '../../display/core/display_modes.ts'
-import { migrateBackgroundPreference } from '../../display/core/file_appearance.ts'
-import { normalizeWorldGridDensity, normalizeWorldGridStyle } from '../../display/core/world_grid_lines.ts'
-import { sliderMaximumLevel } from '../../measure/core/size_scale.ts'
-import { isSixDigitColor, toHexColor } from './colors.ts'
+import { sliderMaximumLevel } from '../../base/markup/size_scale.ts'
+import { isSixDigitColor, toHexColor } from '../../base/view/colors.ts'
+import { normalizeDisplayMode } from '../../base/view/display_modes.ts'
+import {
+  normalizeAnnotationOptimizationMode,
+  normalizeWorldGridDensity,
+  normalizeWorldGridStyle,
+} from '../../base/view/setting_choices.ts'
 import {
   annotationVisibilityVersion,
   clampTextDotScale,
   type DisplaySettings,
+  defaultBackgroundColor,
   defaultDisplaySettings,
   defaultNakedEdgeColor,
   fileRenderSettingsVersion,
   numberOr,
   textDotScaleVersion,
-} from './settings_record.ts'
+} from '../../base/view/settings_record.ts'
 
 export const displaySettingsStorageKey = 'tavik-display-settings-v5'
 
@@ -85,4 +88,28 @@ function migrateRenderSettings(stored: Record<string, unknown>) {
 
 function versionOf(value: unknown): number {
   return numberOr(value, 0)
+}
+
+/** A former default: stored settings that still hold it never chose it. */
+const legacyDarkBackgroundColor = '#151922'
+
+const backgroundPreferenceVersion = 3
+
+/** Takes stored display settings of an older version over to following the file's own look. */
+export function migrateBackgroundPreference(stored: unknown): Record<string, unknown> {
+  const isRecord = typeof stored === 'object' && stored !== null && !Array.isArray(stored)
+  const settings: Record<string, unknown> = isRecord ? { ...stored } : {}
+  if ((Number(settings.backgroundPreferenceVersion) || 0) >= backgroundPreferenceVersion) return settings
+
+  const background = String(settings.backgroundColor ?? '')
+    .trim()
+    .toLowerCase()
+  if (['', defaultBackgroundColor, legacyDarkBackgroundColor].includes(background)) {
+    settings.backgroundColor = defaultBackgroundColor
+    settings.followFileAppearance = true
+  } else {
+    settings.followFileAppearance ??= true
+  }
+  settings.backgroundPreferenceVersion = backgroundPreferenceVersion
+  return settings
 }

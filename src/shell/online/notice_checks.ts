@@ -1,6 +1,6 @@
+import { pageStorage, readStoredText, writeStoredText } from '../../base/storage/storage.ts'
 import type { App } from '../app.ts'
 import { type NoticeResult, normalizeNoticeResult } from '../core/service_records.ts'
-import { pageStorage, readStoredText, writeStoredText } from '../core/storage.ts'
 import { callOnlineService } from './host_bridge.ts'
 import type { NetworkStatus } from './network_status.ts'
 

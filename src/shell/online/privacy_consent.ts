@@ -1,6 +1,6 @@
+import { pageStorage, readStoredText, removeStoredText, writeStoredText } from '../../base/storage/storage.ts'
 import type { App } from '../app.ts'
 import { privacyPolicyVersion, type ServiceRecord } from '../core/service_records.ts'
-import { pageStorage, readStoredText, removeStoredText, writeStoredText } from '../core/storage.ts'
 import { callOnlineService } from './host_bridge.ts'
 
 export type PrivacyChoice = 'accepted' | 'withdrawn'

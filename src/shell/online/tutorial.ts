@@ -1,6 +1,6 @@
+import { pageStorage, readStoredText, writeStoredText } from '../../base/storage/storage.ts'
 import { isShown, setShown } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
-import { pageStorage, readStoredText, writeStoredText } from '../core/storage.ts'
 import type { SidePanels } from '../side_panels.ts'
 
 const storageKey = 'tavik-tutorial-v10'

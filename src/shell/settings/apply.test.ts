@@ -2,7 +2,7 @@ import { Object3D } from 'three'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createFakeUi } from '../../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../../tests/support/recording_app.ts'
-import { type DisplaySettings, defaultDisplaySettings } from '../core/settings_record.ts'
+import { type DisplaySettings, defaultDisplaySettings } from '../../base/view/settings_record.ts'
 import { createSettingsApplication } from './apply.ts'
 
 const page = { setProperty: vi.fn() }

@@ -1,18 +1,18 @@
-import { emptyViewportBackgroundColor } from '../../display/core/file_appearance.ts'
-import { setPressed } from '../../page/elements/element_state.ts'
-import type { App } from '../app.ts'
-import { hexToRgb, isLightColor } from '../core/colors.ts'
-import { normalizeGlassPanelRgb } from '../core/glass_color.ts'
-import { renderPixelRatio } from '../core/resolution.ts'
+import { hexToRgb, isLightColor } from '../../base/view/colors.ts'
 import {
   appearanceOf,
   clampGlassPanelOpacity,
   clampTransformGizmoSize,
   type DisplaySettings,
+  emptyViewportBackgroundColor,
   type FollowUp,
   followUpOrder,
   followUpsOf,
-} from '../core/settings_record.ts'
+} from '../../base/view/settings_record.ts'
+import { setPressed } from '../../page/elements/element_state.ts'
+import type { App } from '../app.ts'
+import { normalizeGlassPanelRgb } from '../core/glass_color.ts'
+import { renderPixelRatio } from '../core/resolution.ts'
 import type { ShellServices } from '../services.ts'
 
 /** A new model got its materials, edges and visibility when it was opened, and the boxes are made when they are needed. */

@@ -1,9 +1,10 @@
-import { normalizeAnnotationOptimizationMode } from '../../display/core/annotation_policy.ts'
-import { normalizeDisplayMode } from '../../display/core/display_modes.ts'
-import { normalizeWorldGridDensity, normalizeWorldGridStyle } from '../../display/core/world_grid_lines.ts'
-import type { App } from '../app.ts'
-import { toHexColor } from '../core/colors.ts'
-import { normalizeGlassPanelRgb } from '../core/glass_color.ts'
+import { toHexColor } from '../../base/view/colors.ts'
+import { normalizeDisplayMode } from '../../base/view/display_modes.ts'
+import {
+  normalizeAnnotationOptimizationMode,
+  normalizeWorldGridDensity,
+  normalizeWorldGridStyle,
+} from '../../base/view/setting_choices.ts'
 import {
   clampAxisGizmoLength,
   clampAxisGizmoLineWidth,
@@ -17,7 +18,9 @@ import {
   normalizeAnnotationFacing,
   normalizeAxisGizmoPosition,
   normalizeDisplayQuality,
-} from '../core/settings_record.ts'
+} from '../../base/view/settings_record.ts'
+import type { App } from '../app.ts'
+import { normalizeGlassPanelRgb } from '../core/glass_color.ts'
 import type { SidePanels } from '../side_panels.ts'
 
 const modeNames = {

@@ -1,6 +1,6 @@
+import { pageStorage, readStoredText, writeStoredText } from '../../base/storage/storage.ts'
+import { type Appearance, appearanceOf } from '../../base/view/settings_record.ts'
 import type { App } from '../app.ts'
-import { type Appearance, appearanceOf } from '../core/settings_record.ts'
-import { pageStorage, readStoredText, writeStoredText } from '../core/storage.ts'
 import { displaySettingsStorageKey, readDisplaySettings } from '../core/stored_settings.ts'
 
 export function createSettingsStore({ session: { shell } }: App) {

@@ -1,4 +1,4 @@
-import { validateSizeLevel } from '../../measure/core/size_scale.ts'
+import { validateSizeLevel } from '../../base/markup/size_scale.ts'
 import type { App } from '../app.ts'
 import { wireDialogKeys } from '../dialogs.ts'
 import { onBackdropTap, onClick, onEscape, onKey } from './listeners.ts'

@@ -1,4 +1,4 @@
-import { normalizeDisplayMode } from '../../display/core/display_modes.ts'
+import { normalizeDisplayMode } from '../../base/view/display_modes.ts'
 import { focusOpener } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
 import { wireDialogKeys } from '../dialogs.ts'

@@ -1,5 +1,5 @@
 import { BufferAttribute, BufferGeometry, Matrix3, type Matrix4, type TypedArray, Vector3 } from 'three'
-import { drawnRange, vertexAt } from '../../../session_edit/core/drawn_geometry.ts'
+import { drawnRange, vertexAt } from '../../../base/model/drawn_geometry.ts'
 import type { Drawable } from './merged_objects.ts'
 import { withoutRepeatedTriangles } from './repeated_triangles.ts'
 

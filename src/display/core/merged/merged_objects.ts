@@ -9,8 +9,8 @@ import {
   Points,
   type Vector3,
 } from 'three'
-import { drawnRange } from '../../../session_edit/core/drawn_geometry.ts'
-import { type GeometryVersion, isCurrentVersion, versionOf } from '../geometry_version.ts'
+import { type GeometryVersion, isCurrentVersion, versionOf } from '../../../base/geometry/geometry_version.ts'
+import { drawnRange } from '../../../base/model/drawn_geometry.ts'
 import { keepDepthOrder, type MergedPart } from './depth_order.ts'
 import { mergeGeometries } from './merge_geometry.ts'
 import type { MergeKind, MergeLook } from './merged_set.ts'

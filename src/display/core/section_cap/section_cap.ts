@@ -1,6 +1,6 @@
 import earcut from 'earcut'
 import { BufferGeometry, Float32BufferAttribute, type Mesh, type Plane, Vector3 } from 'three'
-import { bendAt, leastBend } from '../../../selection/core/bends.ts'
+import { bendAt, leastBend } from '../../../base/geometry/bends.ts'
 import { nestContours, type SectionArea } from './section_areas.ts'
 import { cleanLoop, type Loop, polygonArea, traceContours } from './section_contours.ts'
 import { type PlaneFrame, type Point2, planeFrame, type SegmentGraph, segmentGraph } from './section_graph.ts'

@@ -1,6 +1,6 @@
 import { type BufferAttribute, Matrix4, type Mesh, type Plane, Vector3, Vector4 } from 'three'
-import { vertexAt } from '../../../session_edit/core/drawn_geometry.ts'
-import { drawnTriangles } from '../mesh_sides.ts'
+import { drawnTriangles } from '../../../base/geometry/mesh_sides.ts'
+import { vertexAt } from '../../../base/model/drawn_geometry.ts'
 
 /** The line in which a plane cuts one triangle. */
 export interface SectionSegment {

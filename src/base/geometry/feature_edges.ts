@@ -1,0 +1,188 @@
+import type { BufferGeometry } from 'three'
+import type { BrepFaceGroup, BrepTrimEdgeGroup, BrepTrimEdgeSet } from '../model/file_records.ts'
+import { geometryDataOf } from '../model/object_data.ts'
+import {
+  collectMeshSides,
+  drawnDiagonal,
+  drawnTriangles,
+  type MeshSide,
+  type MeshSides,
+  type TriangleRange,
+} from './mesh_sides.ts'
+import { createVertexWeld } from './vertex_weld.ts'
+
+/**
+ * The lines that make a surface readable: its rim, the borders between its faces, and its creases. Where the reading of
+ * the file triangulated a face itself, the face's exact outline is used instead.
+ */
+
+/** The edge lines of one geometry, in its own coordinates. */
+export interface EdgeLines {
+  /** Start and end point, six values for each line. */
+  readonly positions: Float32Array
+  /** Outlines only: the normals of the two faces that meet in each line, six values; the second zero on a rim. */
+  readonly normals: Int16Array | null
+}
+
+/** Faces that meet at a larger angle than 30° have a crease between them. */
+const creaseCosine = Math.cos(Math.PI / 6)
+/** Points closer than this share of the diagonal are one point. */
+const relativeWeldStep = 1e-6
+const smallestWeldStep = 1e-9
+/** A line that touches no other and is shorter than this share of the diagonal is noise of the triangulation. */
+const shortLineShare = 0.06
+
+/** Start and end point of each line, six values, in the geometry's own coordinates. */
+export function buildFeatureEdges(
+  geometry: BufferGeometry,
+  faceGroups: readonly BrepFaceGroup[] = [],
+): Float32Array {
+  const range = drawnTriangles(geometry)
+  if (range.end - range.start < 3) return new Float32Array()
+  const trimSet = geometryDataOf(geometry).tavikBrepTrimEdges
+  const trimGroups = usableTrimGroups(trimSet, range)
+  const trimLines = trimGroups.flatMap(({ edgeStart, edgeCount }) =>
+    Array.from(trimSet!.positions.subarray(edgeStart, edgeStart + edgeCount)),
+  )
+  const openRanges = rangesBetween(trimGroups, range)
+  if (openRanges.length === 0) return Float32Array.from(trimLines)
+
+  const weldStep = weldStepFor(drawnDiagonal(geometry, range))
+  const mesh = collectMeshSides(geometry, openRanges, weldStep)
+  const creases = dropShortLooseLines(creaseLines(mesh, faceRegions(faceGroups, range)))
+  return Float32Array.from([...creases, ...trimLines])
+}
+
+/** The grid on which corners count as one point, for a mesh of this diagonal. */
+export const weldStepFor = (diagonal: number) => Math.max(diagonal * relativeWeldStep, smallestWeldStep)
+
+/** One group that does not fit the triangles makes all of them doubtful: then none is used. */
+function usableTrimGroups(trimSet: BrepTrimEdgeSet | undefined, range: TriangleRange): BrepTrimEdgeGroup[] {
+  if (!trimSet || trimSet.positions.length % 6 !== 0 || !trimSet.positions.every(Number.isFinite)) return []
+  const groups = trimSet.groups
+    .filter(({ start, count }) => start >= range.start && start + count <= range.end)
+    .sort((one, other) => one.start - other.start)
+  let free = range.start
+  for (const { start, count, edgeStart, edgeCount } of groups) {
+    const trianglesFit =
+      count > 0 &&
+      count % 3 === 0 &&
+      (start - range.start) % 3 === 0 &&
+      start >= free &&
+      Number.isInteger(start)
+    const linesFit =
+      edgeStart >= 0 &&
+      edgeCount >= 0 &&
+      edgeCount % 6 === 0 &&
+      Number.isInteger(edgeStart) &&
+      edgeStart + edgeCount <= trimSet.positions.length
+    if (!trianglesFit || !linesFit) return []
+    free = start + count
+  }
+  return groups
+}
+
+function rangesBetween(groups: readonly BrepTrimEdgeGroup[], range: TriangleRange): TriangleRange[] {
+  const gaps: TriangleRange[] = []
+  let start = range.start
+  for (const group of [...groups, { start: range.end, count: 0 }]) {
+    if (group.start > start) gaps.push({ start, end: group.start })
+    start = group.start + group.count
+  }
+  return gaps
+}
+
+interface FaceRegion extends TriangleRange {
+  readonly id: number
+}
+
+function faceRegions(faceGroups: readonly BrepFaceGroup[], range: TriangleRange): FaceRegion[] {
+  return faceGroups
+    .map(({ start, count }, id) => ({
+      id,
+      start: Math.max(range.start, start),
+      end: Math.min(range.end, start + count),
+    }))
+    .filter(({ start, end }) => end - start >= 3)
+    .sort((one, other) => one.start - other.start)
+}
+
+/** The face of every triangle; −1 for triangles outside all faces. */
+function facesOfTriangles({ positions }: MeshSides, regions: readonly FaceRegion[]): number[] {
+  let next = 0
+  return positions.map((position) => {
+    while (next < regions.length && regions[next]!.end < position + 3) next++
+    const region = regions[next]
+    return region && region.start <= position ? region.id : -1
+  })
+}
+
+function creaseLines(mesh: MeshSides, regions: readonly FaceRegion[]): number[] {
+  const faces = regions.length > 1 ? facesOfTriangles(mesh, regions) : null
+  const lines: number[] = []
+  for (const side of mesh.sides) {
+    if (side.triangles.length > 1 && !isFaceBorder(side, faces) && !isCrease(side, mesh.normals)) continue
+    for (const point of [side.low, side.high]) {
+      lines.push(mesh.points[point * 3]!, mesh.points[point * 3 + 1]!, mesh.points[point * 3 + 2]!)
+    }
+  }
+  return lines
+}
+
+function isFaceBorder({ triangles }: MeshSide, faces: readonly number[] | null): boolean {
+  if (!faces) return false
+  const known = triangles.map((triangle) => faces[triangle]!).filter((face) => face >= 0)
+  return known.some((face) => face !== known[0])
+}
+
+/** Neighbours of opposite winding count as a crease: one of the two is turned inside out. */
+export function isCrease({ triangles }: MeshSide, normals: readonly number[]): boolean {
+  for (let one = 0; one < triangles.length; one++) {
+    const a = triangles[one]! * 3
+    for (let other = one + 1; other < triangles.length; other++) {
+      const b = triangles[other]! * 3
+      const cosine =
+        normals[a]! * normals[b]! + normals[a + 1]! * normals[b + 1]! + normals[a + 2]! * normals[b + 2]!
+      if (cosine < creaseCosine) return true
+    }
+  }
+  return false
+}
+
+export function dropShortLooseLines(lines: number[]): number[] {
+  const diagonal = diagonalOf(lines)
+  if (!(diagonal > 1e-12)) return lines
+  const weld = createVertexWeld(weldStepFor(diagonal), lines.length / 3)
+  const ends: number[] = []
+  const uses: number[] = []
+  for (let at = 0; at < lines.length; at += 3) {
+    const point = weld.numberOf(lines[at]!, lines[at + 1]!, lines[at + 2]!)
+    ends.push(point)
+    uses[point] = (uses[point] ?? 0) + 1
+  }
+  const kept: number[] = []
+  for (let at = 0; at < lines.length; at += 6) {
+    const [ax, ay, az, bx, by, bz] = lines.slice(at, at + 6) as [
+      number,
+      number,
+      number,
+      number,
+      number,
+      number,
+    ]
+    const isLoose = uses[ends[at / 3]!] === 1 && uses[ends[at / 3 + 1]!] === 1
+    const isShort = Math.hypot(bx - ax, by - ay, bz - az) < shortLineShare * diagonal
+    if (!isLoose || !isShort) kept.push(ax, ay, az, bx, by, bz)
+  }
+  return kept
+}
+
+function diagonalOf(points: readonly number[]): number {
+  const low = [Infinity, Infinity, Infinity]
+  const high = [-Infinity, -Infinity, -Infinity]
+  points.forEach((value, at) => {
+    low[at % 3] = Math.min(low[at % 3]!, value)
+    high[at % 3] = Math.max(high[at % 3]!, value)
+  })
+  return Math.hypot(high[0]! - low[0]!, high[1]! - low[1]!, high[2]! - low[2]!)
+}

@@ -1,0 +1,73 @@
+import type { Object3D, Sprite, SpriteMaterial } from 'three'
+import { colorRecordToHex } from '../view/colors.ts'
+import { dataOf } from './object_data.ts'
+import { isWrittenType, type ObjectType } from './object_types.ts'
+
+// Texts, dots, leaders and dimensions of the model are drawn as labels. Here is which of them can be changed, and how they
+// look now.
+
+/** An annotation whose label can be changed. */
+export interface LabelTarget {
+  /** The node that stands for the whole annotation. */
+  readonly owner: Object3D
+  readonly sprite: Sprite
+  readonly kind: string
+  /** The label keeps its size on the screen; others grow and shrink with the model. */
+  readonly screenSpace: boolean
+  /** In pixels, or in model units. */
+  readonly size: number
+  /** "#" and six hexadecimal digits. */
+  readonly color: string
+}
+
+/** Sizes of labels whose recipe names none. */
+const defaultPixels = 22
+const defaultHeight = 1
+
+/** Sizes on the screen that the panels take. */
+export const screenSizes = { min: 12, max: 96 }
+
+/** The first label of an object. */
+export function findLabelSprite(object: Object3D): Sprite | null {
+  if (dataOf(object).tavikLabelRecipe) return object as Sprite
+  for (const child of object.children) {
+    const found = findLabelSprite(child)
+    if (found) return found
+  }
+  return null
+}
+
+export function isScreenSpaceLabel(sprite: Sprite): boolean {
+  const { tavikLabelMode, tavikLabelRecipe } = dataOf(sprite)
+  return (
+    tavikLabelMode === 'screen' ||
+    (sprite.material as SpriteMaterial).sizeAttenuation === false ||
+    tavikLabelRecipe?.options.screenSpace === true
+  )
+}
+
+/** Labels with a flat stand-in are shown at their size in the model, however they were made. */
+export function keepsScreenSize(sprite: Sprite): boolean {
+  return isScreenSpaceLabel(sprite) && !dataOf(sprite).tavikPlanarLabelProxy
+}
+
+/** Null for an object that shows no text of its own. */
+export function labelTargetOf(owner: Object3D, kind: ObjectType | 'Unknown'): LabelTarget | null {
+  const sprite = isWrittenType(kind) ? findLabelSprite(owner) : null
+  if (!sprite) return null
+  const { tavikLabelRecipe, tavikScreenSpaceLabel, tavikWorldSpaceLabel } = dataOf(sprite)
+  const { drawColor, options } = tavikLabelRecipe!
+  const screenSpace = keepsScreenSize(sprite)
+  const size = screenSpace
+    ? options.pixelHeight || tavikScreenSpaceLabel?.pixelHeight || defaultPixels
+    : options.worldHeight || tavikWorldSpaceLabel?.singleLineHeight || defaultHeight
+  return { owner, sprite, kind, screenSpace, size, color: colorRecordToHex(drawColor) }
+}
+
+/** The one value that all have, else null. Rounding makes no difference. */
+export function commonValue<Value extends string | number>(values: readonly Value[]): Value | null {
+  const [first = null] = values
+  const isSame = (value: Value) =>
+    typeof value === 'number' ? Math.abs(value - (first as number)) <= 1e-9 : value === first
+  return values.every(isSame) ? first : null
+}

@@ -1,0 +1,46 @@
+import type { Material, Object3D } from 'three'
+import type { DisplayMode } from '../view/display_modes.ts'
+import type {
+  DecodeStatistics,
+  DocumentSettingsRecord,
+  LayerRecord,
+  LoadWarning,
+  RenderEnvironmentRecord,
+  RenderSettingsRecord,
+  ViewRecord,
+} from './file_records.ts'
+
+/** A view of the file with what its bytes say beyond the reading core. */
+export interface FileView extends ViewRecord {
+  displayMode?: DisplayMode | null
+  /** It filled the window when the file was saved. */
+  maximized?: boolean
+}
+
+/** A layer of the file, or one that was added in the session. */
+export interface ModelLayer extends LayerRecord {
+  tavikSessionOnly?: true
+}
+
+/** What the page keeps of a file beside its objects, on the root of the model. */
+export interface ModelTables {
+  /** Objects name their layer by its place here. New layers of the session are added at the end. */
+  layers: ModelLayer[]
+  views: FileView[]
+  namedViews: FileView[]
+  settings: DocumentSettingsRecord & { renderSettings: RenderSettingsRecord }
+  renderEnvironment: RenderEnvironmentRecord | null
+  decodeStats: DecodeStatistics
+  /** Everything that the model's objects were loaded with. */
+  materials: Material[]
+  warnings: LoadWarning[]
+}
+
+export function putTables(model: Object3D, tables: ModelTables) {
+  Object.assign(model.userData, tables)
+}
+
+/** Nothing while no model is open. */
+export function tablesOf(model: Object3D | null | undefined): Partial<ModelTables> {
+  return model?.userData ?? {}
+}

@@ -1,0 +1,43 @@
+/** The host app's part of the page: each of its methods may be missing. See docs/host_bridge.md. */
+export type HostBridge = Readonly<Record<string, unknown>>
+
+export type HostCallResult =
+  | { readonly outcome: 'answered'; readonly answer: unknown }
+  /** The page runs outside the app, or the app is older than the method. */
+  | { readonly outcome: 'missing' }
+  | { readonly outcome: 'failed'; readonly error: unknown }
+
+/** The bridge that the host app put on the window. */
+function hostBridge(): HostBridge | undefined {
+  return (globalThis as { TavikNative?: HostBridge }).TavikNative
+}
+
+/** Calls one method of the host app; nothing that happens there is thrown into the page. */
+export function callHost(method: string, args: readonly unknown[], bridge = hostBridge()): HostCallResult {
+  try {
+    // A method taken off an Android bridge object throws, so it is called on the object.
+    const host = bridge as Record<string, (...args: readonly unknown[]) => unknown> | undefined
+    if (typeof host?.[method] !== 'function') return { outcome: 'missing' }
+    return { outcome: 'answered', answer: host[method](...args) }
+  } catch (error) {
+    return { outcome: 'failed', error }
+  }
+}
+
+/** What the host app has to say to the user, short enough for a toast; empty when it is no text. */
+export function hostMessage(message: unknown): string {
+  return cleanServiceText(message, 120)
+}
+
+export const noticeTextMaxCharacters = 420
+
+/** Without control characters (tabs and line ends stay), trimmed and cut. A record or a list is no text. */
+export function cleanServiceText(value: unknown, limit = noticeTextMaxCharacters): string {
+  return (
+    String(typeof value === 'object' ? '' : (value ?? ''))
+      // biome-ignore lint/suspicious/noControlCharactersInRegex: these are the characters to remove
+      .replace(/[\u0000-\u0008\u000b\u000c\u000e-\u001f\u007f]/g, '')
+      .trim()
+      .slice(0, Math.max(0, limit))
+  )
+}
