@@ -1,8 +1,8 @@
 import { type Line, type Mesh, type Sprite, type SpriteMaterial, Vector3 } from 'three'
-import type { AnnotationRecord } from '../base/model/file_records.ts'
+import type { AnnotationRecord } from '../base/model/decoded_objects.ts'
 import { dataOf } from '../base/model/object_data.ts'
 import { isDimensionType } from '../base/model/object_types.ts'
-import { normalizeAnnotationOptimizationMode } from '../base/view/setting_choices.ts'
+import { normalizeAnnotationOptimizationMode } from '../base/view/settings_record.ts'
 import type { AnnotationLabelRecord, LogicalAnnotation } from '../model_loading/records.ts'
 import type { App } from './app.ts'
 import {

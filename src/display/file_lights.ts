@@ -13,7 +13,7 @@ import {
   TextureLoader,
   Vector3,
 } from 'three'
-import type { RenderSettingsRecord, SkylightRecord, SunRecord } from '../base/model/file_records.ts'
+import type { RenderSettingsRecord, SkylightRecord, SunRecord } from '../base/model/decoded_document.ts'
 import { tablesOf } from '../base/model/model_tables.ts'
 import { isOverlay, isPlainMesh } from '../base/model/object_data.ts'
 import { LARGEST_PICTURE } from '../base/model/picture_limits.ts'

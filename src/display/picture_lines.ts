@@ -2,7 +2,7 @@ import type { Line, LineBasicMaterial, Material, Object3D, Points, PointsMateria
 import type { App } from './app.ts'
 import { createEdgeLineMaterial, type EdgeLineMaterial } from './core/edge_line_material.ts'
 import { largestLineCount, makeEdgeLineObject } from './core/edge_line_table.ts'
-import { drawnVertices } from './core/merged/merge_geometry.ts'
+import { verticesOfPieces } from './core/merged/merge_geometry.ts'
 import { createMergedSet, type MergeKind, type MergeLook } from './core/merged/merged_set.ts'
 import type { Redraw } from './redraw.ts'
 
@@ -101,7 +101,7 @@ function wideLines(
     lookOf: (line) => ({
       key: `${line.material.id} ${line.renderOrder}`,
       content: line.geometry,
-      size: drawnVertices(line).length / 2,
+      size: verticesOfPieces(line).length / 2,
     }),
     isCurrent: () => true,
     merge(parts) {
@@ -120,7 +120,7 @@ function wideLines(
 /** Start and end of each line. */
 function pointsOf(line: Line): Float32Array {
   const position = line.geometry.getAttribute('position')
-  const vertices = drawnVertices(line)
+  const vertices = verticesOfPieces(line)
   const points = new Float32Array(vertices.length * 3)
   vertices.forEach((vertex, index) => {
     points[index * 3] = position.getX(vertex)

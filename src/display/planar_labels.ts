@@ -1,5 +1,5 @@
 import { DoubleSide, Matrix4, Mesh, MeshBasicMaterial, PlaneGeometry, type Sprite, type Texture } from 'three'
-import type { AnnotationRecord } from '../base/model/file_records.ts'
+import type { AnnotationRecord } from '../base/model/decoded_objects.ts'
 import { dataOf } from '../base/model/object_data.ts'
 import { installDepthBias } from '../base/view/shader_patches.ts'
 import type { App } from './app.ts'

@@ -1,7 +1,7 @@
 import type { Camera, Mesh, Object3D } from 'three'
-import { isBlockInstance } from '../base/model/ancestor_cache.ts'
 import { type FileView, tablesOf } from '../base/model/model_tables.ts'
 import { dataOf, isPlainMesh } from '../base/model/object_data.ts'
+import { isBlockInstance } from '../base/model/object_kinds.ts'
 import { type DisplayMode, normalizeDisplayMode } from '../base/view/display_modes.ts'
 import { VIEW_KEYS } from '../base/view/view_keys.ts'
 import type { ViewDisplayModeTable } from '../model_loading/records.ts'

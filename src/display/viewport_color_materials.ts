@@ -1,6 +1,6 @@
 import { Color, Material, type Mesh, MeshStandardMaterial, type Object3D, SRGBColorSpace } from 'three'
 import { resolveColorSource } from '../base/model/color_sources.ts'
-import type { EnumValueRecord } from '../base/model/file_records.ts'
+import type { EnumValueRecord } from '../base/model/decoded_objects.ts'
 import {
   hasColorTexture,
   hasTransparency,

@@ -13,7 +13,7 @@ import {
   normalizeWorldGridDensity,
   normalizeWorldGridStyle,
   type WorldGridStyle,
-} from '../base/view/setting_choices.ts'
+} from '../base/view/settings_record.ts'
 import { installDepthBias } from '../base/view/shader_patches.ts'
 import { setPressed } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'

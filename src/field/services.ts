@@ -7,7 +7,7 @@ import type {
   PlaneFrame,
   TextMarkupType,
 } from '../base/markup/markup_record.ts'
-import type { QuadViewCell } from '../base/view/quad_plan.ts'
+import type { QuadViewCell } from '../base/view/quad_layout.ts'
 import type { ViewKey } from '../base/view/view_keys.ts'
 import type { WorkplaneRecord } from '../display/records.ts'
 import type { WorldPlaneKind } from './core/markup_plane.ts'

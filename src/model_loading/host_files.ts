@@ -1,4 +1,4 @@
-import { callHost, hostMessage } from '../base/storage/host_call.ts'
+import { callHost, hostMessage } from '../base/host/host_call.ts'
 import { isRecord } from '../base/storage/stored_values.ts'
 import type { HostAnswer } from './records.ts'
 

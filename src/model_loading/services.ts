@@ -1,6 +1,6 @@
 import type { Camera, Object3D, Sprite } from 'three'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
-import type { ColorRecord } from '../base/model/file_records.ts'
+import type { ColorRecord } from '../base/model/decoded_objects.ts'
 import type { ModelLayer } from '../base/model/model_tables.ts'
 import type { LabelOptions } from '../base/model/object_data.ts'
 import type { ObjectType } from '../base/model/object_types.ts'

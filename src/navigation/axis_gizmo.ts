@@ -1,5 +1,5 @@
 import type { Quaternion } from 'three'
-import { layoutQuadViews } from '../base/view/quad_plan.ts'
+import { layoutQuadViews } from '../base/view/quad_layout.ts'
 import {
   clampAxisGizmoLength,
   clampAxisGizmoLineWidth,

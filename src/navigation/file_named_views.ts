@@ -1,10 +1,10 @@
 import { Vector3 } from 'three'
-import type { ViewportRecord, ViewRecord } from '../base/model/file_records.ts'
+import type { ViewportRecord, ViewRecord } from '../base/model/decoded_document.ts'
 import { tablesOf } from '../base/model/model_tables.ts'
 import { halfExtentAlong } from '../base/view/camera_math.ts'
 import { hasViewDirection, type NamedViewRecord, normalizeNamedView } from '../base/view/named_view_record.ts'
-import { toPoint } from '../base/view/view_math.ts'
 import type { App } from './app.ts'
+import { toPoint } from './core/view_math.ts'
 
 /** The cameras that the file keeps under a name. */
 export function createFileNamedViews({ session }: App) {

@@ -4,7 +4,7 @@ import { viewRecord } from '../../tests/support/decoded_records.ts'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { App } from '../app.ts'
-import type { PointTuple } from '../base/model/file_records.ts'
+import type { PointTuple } from '../base/model/decoded_objects.ts'
 import { createNavigation } from './index.ts'
 
 let app: App

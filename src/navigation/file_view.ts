@@ -1,10 +1,11 @@
 import { type Box3, PerspectiveCamera } from 'three'
-import type { ViewportRecord, ViewRecord } from '../base/model/file_records.ts'
+import type { ViewportRecord, ViewRecord } from '../base/model/decoded_document.ts'
 import { tablesOf } from '../base/model/model_tables.ts'
 import { standardFov } from '../base/view/camera_math.ts'
-import { fileLensAngleToFov, viewDirections, viewFromTwoPoints, worldUp } from '../base/view/view_math.ts'
+import { viewDirections, worldUp } from '../base/view/view_directions.ts'
 import type { App } from './app.ts'
 import { viewCoverage } from './core/view_coverage.ts'
+import { fileLensAngleToFov, viewFromTwoPoints } from './core/view_math.ts'
 import type { FreeView } from './free_view.ts'
 import type { createMainView } from './main_view.ts'
 

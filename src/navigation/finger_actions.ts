@@ -1,6 +1,6 @@
 import { MOUSE, TOUCH } from 'three'
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
-import type { OneFingerAction } from '../base/view/view_math.ts'
+import type { OneFingerAction } from './core/view_math.ts'
 
 /** Any value that the controls don't know leaves them idle; they take null for it, their types don't. */
 const noAction = null as unknown as MOUSE & TOUCH

@@ -9,9 +9,10 @@ import {
   updateOrthographicAspect,
   visibleHeightAtDistance,
 } from '../base/view/camera_math.ts'
+import { viewDirections } from '../base/view/view_directions.ts'
 import { axisAlignedViews, type ViewKey } from '../base/view/view_keys.ts'
-import { placeFreeCamera, viewControlMapping, viewDirections } from '../base/view/view_math.ts'
 import type { App } from './app.ts'
+import { placeFreeCamera, viewControlMapping } from './core/view_math.ts'
 import { setOneFingerAction } from './finger_actions.ts'
 import { resetOrbitPointerState, setOrbitControlsUpAxis, stopOrbitMotion } from './orbit_internals.ts'
 import type { ViewCamera } from './records.ts'

@@ -4,8 +4,8 @@ import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { App } from '../app.ts'
 import { orthographicVisibleHeight, setOrthographicVisibleHeight } from '../base/view/camera_math.ts'
+import { viewDirections } from '../base/view/view_directions.ts'
 import { VIEW_KEYS } from '../base/view/view_keys.ts'
-import { viewDirections } from '../base/view/view_math.ts'
 import { createNavigation } from './index.ts'
 
 let app: App

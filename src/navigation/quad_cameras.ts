@@ -9,12 +9,13 @@ import {
   setOrthographicVisibleHeight,
   visibleHeightAtDistance,
 } from '../base/view/camera_math.ts'
+import { viewDirections } from '../base/view/view_directions.ts'
 import { axisAlignedViews, VIEW_KEYS, type ViewKey } from '../base/view/view_keys.ts'
-import { type OneFingerAction, placeFreeCamera, viewDirections } from '../base/view/view_math.ts'
 import type { App } from './app.ts'
 import { fitCameraToBox, fitCameraToPoints } from './core/camera_fit.ts'
 import { clipRange, quadViewMargins } from './core/clip_range.ts'
 import { moveToFit } from './core/fitted_camera.ts'
+import { type OneFingerAction, placeFreeCamera } from './core/view_math.ts'
 import { setOneFingerAction } from './finger_actions.ts'
 import type { FreeView } from './free_view.ts'
 import type { createMainView } from './main_view.ts'

@@ -1,6 +1,7 @@
-import { computeQuadOverlayInsets, shouldRenderQuadFrame } from '../base/view/quad_plan.ts'
 import { isShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
+import { shouldRenderQuadFrame } from './core/quad_frame_pace.ts'
+import { computeQuadOverlayInsets } from './core/quad_overlay_insets.ts'
 
 /** Milliseconds between two frames: while an object is dragged in all four views, and while one view moves. */
 const dragInterval = 1000 / 30

@@ -1,4 +1,4 @@
-import { viewDirections, worldUp } from '../base/view/view_math.ts'
+import { viewDirections, worldUp } from '../base/view/view_directions.ts'
 import { viewTitles } from '../base/view/view_names.ts'
 import { setExpanded, setPressed, setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'

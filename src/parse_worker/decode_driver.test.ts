@@ -3,9 +3,14 @@ import { join } from 'node:path'
 import { describe, expect, test } from 'vitest'
 import { decodeFile } from '../../tests/support/decode.ts'
 import { facadeFile, modelFile, practiceModels, readingCore } from '../../tests/support/fixtures.ts'
-import { crc32, readChunk } from '../base/model/archive_bytes.ts'
-import type { DecodedObjectRecord, GeometryPayload, SourceObjectRecord } from '../base/model/file_records.ts'
+import { readChunk } from '../base/model/archive_bytes.ts'
+import type {
+  DecodedObjectRecord,
+  GeometryPayload,
+  SourceObjectRecord,
+} from '../base/model/decoded_objects.ts'
 import { indexArchive } from './core/archive_slicer.ts'
+import { crc32 } from './core/crc32.ts'
 import { bufferSource } from './reading/byte_source.ts'
 
 const models = existsSync(practiceModels)

@@ -1,12 +1,12 @@
 import type {
   DecodedDocument,
   DocumentSettingsRecord,
-  InstanceDefinitionRecord,
   LayerRecord,
   LoadWarning,
   ViewportRecord,
   ViewRecord,
-} from '../base/model/file_records.ts'
+} from '../base/model/decoded_document.ts'
+import type { InstanceDefinitionRecord } from '../base/model/decoded_objects.ts'
 import { NIL_GUID } from '../base/model/guid.ts'
 import { extractProperties } from './attributes/plain_copy.ts'
 import { enumRecord, mapTable, using } from './reading/core_adapter.ts'

@@ -1,4 +1,4 @@
-import type { DecodedObjectRecord } from '../base/model/file_records.ts'
+import type { DecodedObjectRecord } from '../base/model/decoded_objects.ts'
 import { gatherGeometryBuffers } from './core/transfer.ts'
 import { decodeObjects } from './decode_driver.ts'
 import {

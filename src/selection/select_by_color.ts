@@ -1,9 +1,9 @@
 import type { Material, Mesh, Object3D } from 'three'
-import { colorWithinTolerance } from '../base/model/color_sources.ts'
 import { dataOf, isEdgeOverlay, isReplaced } from '../base/model/object_data.ts'
 import { colorRecordToHex, isSixDigitColor } from '../base/view/colors.ts'
 import { focusOpener, setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
+import { colorWithinTolerance } from './core/color_distance.ts'
 import type { SelectionItem } from './records.ts'
 import { requireModel } from './require_model.ts'
 

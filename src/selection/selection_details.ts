@@ -1,5 +1,4 @@
-import type { Object3D } from 'three'
-import { Vector3 } from 'three'
+import { type Object3D, Vector3 } from 'three'
 import { formatMeasurementNumber, formatSquareMeters } from '../base/geometry/formats.ts'
 import { dataOf } from '../base/model/object_data.ts'
 import { setShown } from '../page/elements/element_state.ts'

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three'
 import { boxCorners } from '../base/geometry/box_corners.ts'
-import { viewDirections } from '../base/view/view_math.ts'
+import { viewDirections } from '../base/view/view_directions.ts'
 import type { App } from './app.ts'
 import type { PickRay } from './pick_ray.ts'
 import { createSight } from './sight.ts'

@@ -9,10 +9,10 @@ import {
   text,
 } from '../../tests/support/edited_model.ts'
 import { drawnVertices, readLineWorldPoints } from '../base/model/drawn_geometry.ts'
-import { findLabelSprite } from '../base/model/label_style.ts'
 import { isReplaced } from '../base/model/object_data.ts'
 import { kindFlags } from '../base/model/object_kinds.ts'
 import { computePreciseWorldBox } from '../base/model/precise_bounds.ts'
+import { findLabelSprite } from './core/label_target.ts'
 import { applyPivotDelta, captureTransformSnapshot } from './core/transform_snapshot.ts'
 
 /** More of them find rarer faults: ANY_EDITS=2000. */

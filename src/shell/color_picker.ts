@@ -1,13 +1,12 @@
+import { isSixDigitColor, toHexColor } from '../base/view/colors.ts'
+import { setShown } from '../page/elements/element_state.ts'
+import type { App } from './app.ts'
 import {
-  isSixDigitColor,
   type PickerColor,
   pickerColorFromHex,
   pickerColorFromHsv,
   pickerColorFromRgb,
-  toHexColor,
-} from '../base/view/colors.ts'
-import { setShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+} from './core/picker_color.ts'
 import { wireDialogKeys } from './dialogs.ts'
 import { keepClicksAfterFlicks } from './flicks.ts'
 import { onBackdropTap } from './wiring/listeners.ts'

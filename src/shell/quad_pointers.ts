@@ -4,9 +4,9 @@ import {
   tapDragThresholdPx,
   toPointerSample,
 } from '../base/interaction/pointer_samples.ts'
-import { resolveQuadViewPointerOwner } from '../base/view/quad_plan.ts'
 import { VIEW_KEYS, type ViewKey } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
+import { resolveQuadViewPointerOwner } from './core/quad_pointer_owner.ts'
 import { createLostPointers } from './lost_pointers.ts'
 import type { OutsidePresses } from './outside_presses.ts'
 import type { QuadPointerGesture } from './state.ts'

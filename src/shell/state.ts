@@ -1,7 +1,6 @@
 import { type Object3D, Scene, type WebGLRenderer } from 'three'
 import type { RunningTool } from '../base/interaction/running_tool.ts'
 import type { RenderPassCache, SharedAnswers } from '../base/model/ancestor_cache.ts'
-import { type PickerColor, pickerColorFromHex } from '../base/view/colors.ts'
 import {
   type Appearance,
   appearanceOf,
@@ -10,6 +9,7 @@ import {
 } from '../base/view/settings_record.ts'
 import type { ViewKey } from '../base/view/view_keys.ts'
 import type { FirstTap } from '../navigation/records.ts'
+import { type PickerColor, pickerColorFromHex } from './core/picker_color.ts'
 import { noPointers, type PointerTrackingState } from './core/pointer_tracking.ts'
 import { type NetworkState, type NoticeResult, normalizeNetworkState } from './core/service_records.ts'
 import type { GhostClickGuard } from './core/side_panel_presses.ts'

@@ -1,4 +1,5 @@
-import type { DecodedDocument, DecodedObjectRecord, LoadWarning } from '../../src/base/model/file_records.ts'
+import type { DecodedDocument, LoadWarning } from '../../src/base/model/decoded_document.ts'
+import type { DecodedObjectRecord } from '../../src/base/model/decoded_objects.ts'
 import { decodeObjects } from '../../src/parse_worker/decode_driver.ts'
 import { readingCore } from './fixtures.ts'
 

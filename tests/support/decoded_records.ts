@@ -1,16 +1,18 @@
 import type {
-  CompactObjectAttributes,
   DecodedDocument,
-  DecodedObjectRecord,
   DecodeStatistics,
-  GeometryPayload,
   LayerRecord,
   MaterialRecord,
-  ObjectGeometries,
-  SourceObjectRecord,
   ViewportRecord,
   ViewRecord,
-} from '../../src/base/model/file_records.ts'
+} from '../../src/base/model/decoded_document.ts'
+import type {
+  CompactObjectAttributes,
+  DecodedObjectRecord,
+  GeometryPayload,
+  ObjectGeometries,
+  SourceObjectRecord,
+} from '../../src/base/model/decoded_objects.ts'
 
 /** Small records as the parse worker sends them, for tests. */
 

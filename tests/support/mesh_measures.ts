@@ -1,4 +1,4 @@
-import type { GeometryPayload, PointTuple } from '../../src/base/model/file_records.ts'
+import type { GeometryPayload, PointTuple } from '../../src/base/model/decoded_objects.ts'
 
 export function trianglesOf({ data }: GeometryPayload): PointTuple[][] {
   const positions = data.attributes['position']!.array

@@ -1,6 +1,5 @@
 import { type BufferAttribute, type BufferGeometry, type Intersection, type Mesh, Vector3 } from 'three'
-import { dataOf } from '../model/object_data.ts'
-import type { NakedEdgeData } from '../model/object_metadata.ts'
+import { dataOf, type NakedEdgeData } from '../model/object_data.ts'
 import { fitCircle } from './circle_fit.ts'
 import { buildEdgeGraph, type EdgeGraph, walkEdgeChain } from './edge_graph.ts'
 import { distanceToPath, pickNearestEdge, pickNearestPath, type TapInView } from './nearest_edge.ts'

@@ -1,5 +1,5 @@
 import type { BufferGeometry } from 'three'
-import type { BrepFaceGroup, BrepTrimEdgeGroup, BrepTrimEdgeSet } from '../model/file_records.ts'
+import type { BrepFaceGroup, BrepTrimEdgeGroup, BrepTrimEdgeSet } from '../model/decoded_objects.ts'
 import { geometryDataOf } from '../model/object_data.ts'
 import {
   collectMeshSides,

@@ -1,5 +1,5 @@
 import type { BufferAttribute, BufferGeometry, InterleavedBufferAttribute } from 'three'
-import { drawnRange } from '../model/drawn_geometry.ts'
+import { drawnRange, vertexAt } from '../model/drawn_geometry.ts'
 import { createVertexWeld } from './vertex_weld.ts'
 
 /** A stretch of a geometry's index list, or of its vertices when it has none. Whole triangles. */
@@ -38,11 +38,10 @@ export function drawnTriangles(geometry: BufferGeometry): TriangleRange {
 }
 
 /** Vertex at a place of the index list; −1 when the list points outside the vertices or the vertex has no place. */
-function createVertexReader(geometry: BufferGeometry) {
+function createSoundVertexReader(geometry: BufferGeometry) {
   const position = geometry.attributes['position'] as BufferAttribute | InterleavedBufferAttribute
-  const index = geometry.index
   return (at: number): number => {
-    const vertex = index ? index.getX(at) : at
+    const vertex = vertexAt(geometry, at)
     if (!(vertex >= 0 && vertex < position.count)) return -1
     const sum = position.getX(vertex) + position.getY(vertex) + position.getZ(vertex)
     return Number.isFinite(sum) ? vertex : -1
@@ -52,11 +51,11 @@ function createVertexReader(geometry: BufferGeometry) {
 /** Diagonal of the box around the drawn triangles; 0 when there is none. */
 export function drawnDiagonal(geometry: BufferGeometry, { start, end }: TriangleRange): number {
   const position = geometry.attributes['position']!
-  const vertexAt = createVertexReader(geometry)
+  const soundVertexAt = createSoundVertexReader(geometry)
   const low = [Infinity, Infinity, Infinity]
   const high = [-Infinity, -Infinity, -Infinity]
   for (let at = start; at < end; at++) {
-    const vertex = vertexAt(at)
+    const vertex = soundVertexAt(at)
     if (vertex < 0) continue
     for (let axis = 0; axis < 3; axis++) {
       const value = position.getComponent(vertex, axis)
@@ -78,7 +77,7 @@ export function collectMeshSides(
   weldStep: number,
 ): MeshSides {
   const position = geometry.attributes['position']!
-  const vertexAt = createVertexReader(geometry)
+  const soundVertexAt = createSoundVertexReader(geometry)
   const weld = createVertexWeld(weldStep, position.count)
   const corners: number[] = []
   const normals: number[] = []
@@ -87,7 +86,7 @@ export function collectMeshSides(
   const sideByPoints = new Map<number, MeshSide>()
 
   const numberAt = (at: number): number => {
-    const vertex = vertexAt(at)
+    const vertex = soundVertexAt(at)
     if (vertex < 0) return -1
     return weld.numberOf(position.getX(vertex), position.getY(vertex), position.getZ(vertex))
   }

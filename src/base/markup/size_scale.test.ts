@@ -1,11 +1,5 @@
 import { expect, test } from 'vitest'
-import {
-  arrowHeadTriangle,
-  decorationScale,
-  fontSizeForLevel,
-  planarTextWorldHeight,
-  sizeLevelOf,
-} from './size_scale.ts'
+import { decorationScale, fontSizeForLevel, sizeLevelOf } from './size_scale.ts'
 
 test.each([
   [1, 1.4],
@@ -34,19 +28,4 @@ test.each([
   [{ type: 'text' }, 30],
 ])('a stored size %j counts as level %d', (markup, level) => {
   expect(sizeLevelOf(markup)).toBe(level)
-})
-
-test('a text in a plane is as high as its millimetres say, and never smaller than it looked', () => {
-  const meters = { worldUnitsPerPixel: 0, millimetersPerModelUnit: 1000 }
-  expect(planarTextWorldHeight(100, meters)).toBeCloseTo(0.1)
-  expect(planarTextWorldHeight(30, { ...meters, worldUnitsPerPixel: 0.01 })).toBeCloseTo(0.12)
-  expect(planarTextWorldHeight(30, { worldUnitsPerPixel: 0, millimetersPerModelUnit: 0 })).toBeCloseTo(4 / 3)
-})
-
-test('the head of an arrow ends in its tip, also before the arrow has a length', () => {
-  const [tip, left, right] = arrowHeadTriangle({ x: 0, y: 0 }, { x: 100, y: 0 }, { arrowSizeLevel: 5 })
-  expect(tip).toEqual({ x: 100, y: 0 })
-  expect([left.x, right.x]).toEqual([66, 66])
-  expect(Math.abs(left.y)).toBeCloseTo(14.62)
-  expect(arrowHeadTriangle(tip, tip)[1].x).toBe(85)
 })

@@ -1,13 +1,11 @@
-import type { ScreenPoint } from '../geometry/points.ts'
-
+import { MathUtils } from 'three'
+import { writtenNumberOr } from '../storage/stored_values.ts'
 export const maximumSizeLevel = 2000
 export const defaultSizeLevel = 30
 
 /** A whole size level, 1 to 2000; the fallback stands in for what is no number. */
 export function clampSizeLevel(value: unknown, fallback = defaultSizeLevel): number {
-  const given = value === null || value === '' ? Number.NaN : Number(value)
-  const level = Number.isFinite(given) ? given : fallback
-  return Math.min(maximumSizeLevel, Math.max(1, Math.round(level)))
+  return MathUtils.clamp(Math.round(writtenNumberOr(value, fallback)), 1, maximumSizeLevel)
 }
 
 export function sliderMaximumLevel(value: unknown, fallback = 200): number {
@@ -95,67 +93,4 @@ export function validateSizeLevel(typed: string | number): TypedSizeLevel {
   if (level < 1) return { ok: true, value, reason: 'below-minimum' }
   if (level > maximumSizeLevel) return { ok: true, value, reason: 'above-maximum' }
   return { ok: true, value, reason: value === level ? '' : 'rounded' }
-}
-
-/**
- * Height in model units of a text that lies in a plane: millimetres by its level, but at least as tall as it looked on the
- * screen where it was placed. Unknown units and scales are 0.
- */
-export function planarTextWorldHeight(
-  sizeLevel: number,
-  {
-    worldUnitsPerPixel,
-    millimetersPerModelUnit,
-  }: { worldUnitsPerPixel: number; millimetersPerModelUnit: number },
-): number {
-  const millimeters = planarTextMillimeters(clampSizeLevel(sizeLevel))
-  const physical = millimetersPerModelUnit > 0 ? millimeters / millimetersPerModelUnit : millimeters
-  return Math.max(physical, fontSizeForLevel(sizeLevel) * worldUnitsPerPixel)
-}
-
-/** 0.1 at level 1, 4/3 at 30, 100 at 100, and from there on as many as the level says. */
-function planarTextMillimeters(level: number): number {
-  const atDefault = 4 / 3
-  if (level <= 30) return 0.1 + ((level - 1) * (atDefault - 0.1)) / 29
-  if (level < 100) return atDefault + ((level - 30) * (100 - atDefault)) / 70
-  return level
-}
-
-/** Length in CSS pixels by arrow size level, 1 to 5. */
-const arrowHeadLengths = [10, 15, 20, 26, 34]
-const arrowHeadHalfWidth = 0.43
-
-export const defaultArrowSizeLevel = 2
-
-/** A whole arrow size level, 1 to 5. */
-export function clampArrowSizeLevel(value: unknown): number {
-  const level = typeof value === 'number' && Number.isFinite(value) ? value : defaultArrowSizeLevel
-  return Math.min(arrowHeadLengths.length, Math.max(1, Math.round(level)))
-}
-
-/** The head of a line from tail to tip: its point and its two rear corners. */
-export function arrowHeadTriangle(
-  tail: ScreenPoint,
-  tip: ScreenPoint,
-  { arrowSizeLevel }: SizedMarkup = {},
-): ScreenPoint[] {
-  const headLength = arrowHeadLengths[clampArrowSizeLevel(arrowSizeLevel) - 1]
-  return triangleAtTip(tail, tip, headLength, arrowHeadHalfWidth * headLength)
-}
-
-/** A line without length gets a head that points to the right. */
-export function triangleAtTip(
-  tail: ScreenPoint,
-  tip: ScreenPoint,
-  length: number,
-  halfWidth: number,
-): ScreenPoint[] {
-  const distance = Math.hypot(tip.x - tail.x, tip.y - tail.y)
-  const [x, y] = distance > 1e-9 ? [(tip.x - tail.x) / distance, (tip.y - tail.y) / distance] : [1, 0]
-  const rear = { x: tip.x - x * length, y: tip.y - y * length }
-  return [
-    tip,
-    { x: rear.x - y * halfWidth, y: rear.y + x * halfWidth },
-    { x: rear.x + y * halfWidth, y: rear.y - x * halfWidth },
-  ]
 }

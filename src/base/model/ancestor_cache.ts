@@ -1,5 +1,6 @@
 import type { Object3D } from 'three'
 import { dataOf } from './object_data.ts'
+import { isBlockInstance } from './object_kinds.ts'
 import { isAnnotationType } from './object_types.ts'
 
 /**
@@ -130,7 +131,3 @@ function withNearest(layer: number, layers: readonly number[]): readonly number[
 /** Values of an object's `mode`. */
 const HIDDEN_MODE = 1
 const LOCKED_MODE = 2
-
-export function isBlockInstance(node: Object3D): boolean {
-  return dataOf(node).isRhinoInstance === true
-}

@@ -1,13 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import {
-  base64ToBytes,
-  bytesToBase64,
-  type ChunkValueSize,
-  crc32,
-  END_OF_TABLE,
-  readArchiveVersion,
-  readChunk,
-} from './archive_bytes.ts'
+import { type ChunkValueSize, END_OF_TABLE, readArchiveVersion, readChunk } from './archive_bytes.ts'
 
 function chunkView(typecode: number, value: bigint, valueSize: ChunkValueSize = 8) {
   const view = new DataView(new ArrayBuffer(32))
@@ -52,23 +44,4 @@ test.each([
   ['3D Geometry File Format 70', null],
 ])('archive version of %j', (text, version) => {
   expect(readArchiveVersion(new TextEncoder().encode(text))).toBe(version)
-})
-
-test('Base64 both ways, for every length of the last group', () => {
-  for (let length = 0; length < 7; length++) {
-    const bytes = Uint8Array.from({ length }, (_, index) => 255 - index * 37)
-    const text = Buffer.from(bytes).toString('base64')
-    expect(bytesToBase64(bytes)).toBe(text)
-    expect(base64ToBytes(text)).toEqual(bytes)
-  }
-  const long = Uint8Array.from({ length: 100001 }, (_, index) => index * 7)
-  expect(base64ToBytes(bytesToBase64(long))).toEqual(long)
-})
-
-test.each(['abc', 'ab=c', 'a===', '====', 'ab c', 'ab-_', 'abcé'])('%j is not Base64', (text) => {
-  expect(base64ToBytes(text)).toBeNull()
-})
-
-test('CRC-32', () => {
-  expect(crc32(new TextEncoder().encode('123456789'))).toBe(0xcbf43926)
 })

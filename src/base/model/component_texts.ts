@@ -1,5 +1,5 @@
 import { boardNumberCompareKey, boardNumberOfName, extractBoardNumber } from './board_numbers.ts'
-import type { UserStringPairs } from './file_records.ts'
+import type { UserStringPairs } from './decoded_objects.ts'
 import type { ObjectAttributes } from './object_data.ts'
 
 /** The texts that users of the modelling program attach to objects, as keys and values. */

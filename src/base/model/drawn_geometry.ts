@@ -1,4 +1,4 @@
-import { type BufferAttribute, type BufferGeometry, type Line, Vector3 } from 'three'
+import { type BufferAttribute, type BufferGeometry, type Line, type Mesh, Vector3 } from 'three'
 
 export interface DrawnRange {
   readonly start: number
@@ -21,6 +21,17 @@ export function vertexAt({ index }: BufferGeometry, element: number): number {
   return index ? index.getX(element) : element
 }
 
+/** Where a vertex stands in the world, by the object's world matrix as it is. */
+export function worldVertex(
+  { geometry, matrixWorld }: Pick<Mesh, 'geometry' | 'matrixWorld'>,
+  vertex: number,
+  target = new Vector3(),
+): Vector3 {
+  return target
+    .fromBufferAttribute(geometry.getAttribute('position') as BufferAttribute, vertex)
+    .applyMatrix4(matrixWorld)
+}
+
 /** The vertices that are drawn, in their order. */
 export function drawnVertices(geometry: BufferGeometry): number[] {
   const { start, end } = drawnRange(geometry)
@@ -32,11 +43,8 @@ export function drawnVertices(geometry: BufferGeometry): number[] {
  * other as one polyline.
  */
 export function readLineWorldPoints(line: Line): Vector3[] {
-  const position = line.geometry.getAttribute('position') as BufferAttribute | undefined
   const vertices = drawnVertices(line.geometry)
-  if (!position || vertices.length < 2) return []
+  if (vertices.length < 2) return []
   line.updateWorldMatrix(true, false)
-  return vertices.map((vertex) =>
-    new Vector3().fromBufferAttribute(position, vertex).applyMatrix4(line.matrixWorld),
-  )
+  return vertices.map((vertex) => worldVertex(line, vertex))
 }

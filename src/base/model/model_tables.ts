@@ -8,7 +8,7 @@ import type {
   RenderEnvironmentRecord,
   RenderSettingsRecord,
   ViewRecord,
-} from './file_records.ts'
+} from './decoded_document.ts'
 
 /** A view of the file with what its bytes say beyond the reading core. */
 export interface FileView extends ViewRecord {

@@ -3,6 +3,7 @@ import type { DisplayMode } from '../view/display_modes.ts'
 import type {
   AnnotationRecord,
   BrepFaceGroup,
+  BrepNakedEdgeRecord,
   ColorRecord,
   CompactObjectAttributes,
   CurveSegmentGroup,
@@ -10,8 +11,7 @@ import type {
   GeometryUserData,
   PointTuple,
   UserStringPairs,
-} from './file_records.ts'
-import type { NakedEdgeData } from './object_metadata.ts'
+} from './decoded_objects.ts'
 import type { ObjectType } from './object_types.ts'
 
 /*
@@ -279,3 +279,5 @@ export interface LabelRecipe {
   drawColor: ColorRecord
   options: LabelOptions
 }
+
+export type NakedEdgeData = Omit<BrepNakedEdgeRecord, 'positions'> & { positions: Float32Array }

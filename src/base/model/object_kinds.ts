@@ -1,4 +1,5 @@
-import type { Object3D } from 'three'
+import type { Object3D, Sprite, SpriteMaterial } from 'three'
+import { dataOf } from './object_data.ts'
 
 interface KindFlags {
   readonly isMesh?: boolean
@@ -28,4 +29,17 @@ export function isDescendantOf(
     if (node === ancestor) return true
   }
   return false
+}
+
+export function isScreenSpaceLabel(sprite: Sprite): boolean {
+  const { tavikLabelMode, tavikLabelRecipe } = dataOf(sprite)
+  return (
+    tavikLabelMode === 'screen' ||
+    (sprite.material as SpriteMaterial).sizeAttenuation === false ||
+    tavikLabelRecipe?.options.screenSpace === true
+  )
+}
+
+export function isBlockInstance(node: Object3D): boolean {
+  return dataOf(node).isRhinoInstance === true
 }

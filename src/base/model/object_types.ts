@@ -1,4 +1,4 @@
-import type { CurveType, ObjectGeometries } from './file_records.ts'
+import type { CurveType, ObjectGeometries } from './decoded_objects.ts'
 
 /*
  * What an object is, as the `objectType` of its data says. The parts of an annotation carry what the whole is. A table with

@@ -6,8 +6,15 @@ export function textWithin(value: unknown, longest: number, fallback = ''): stri
   return (text || fallback).slice(0, longest)
 }
 
+/** The text of a number is none: see `writtenNumberOr`. */
 export function numberOr(value: unknown, fallback: number): number {
   return typeof value === 'number' && Number.isFinite(value) ? value : fallback
+}
+
+/** Takes the text of a number, too; missing and empty values are no zeros. */
+export function writtenNumberOr(value: unknown, fallback: number): number {
+  const isText = typeof value === 'string' && value.trim() !== ''
+  return numberOr(isText ? Number(value) : value, fallback)
 }
 
 /** As many numbers as the fallback has. */

@@ -1,6 +1,7 @@
+import { MathUtils } from 'three'
+import { writtenNumberOr } from '../storage/stored_values.ts'
 import { isSixDigitColor } from './colors.ts'
 import type { DisplayMode } from './display_modes.ts'
-import type { AnnotationOptimizationMode, WorldGridDensity, WorldGridStyle } from './setting_choices.ts'
 
 /** Until the user chooses another one. */
 export const defaultBackgroundColor = '#8dcdf4'
@@ -149,129 +150,13 @@ export const defaultDisplaySettings: Readonly<DisplaySettings> = Object.freeze({
   environmentBrightness: 100,
 })
 
-/**
- * The work that a change of settings may ask for, in the order in which it runs. However many fields change at once, each
- * runs once.
- */
-export const followUpOrder = [
-  /** Colour and opacity of menus, panels and dialogs. */
-  'panels',
-  'background',
-  /** The size of the drawing buffer. */
-  'resolution',
-  /** Every object gets a new material: seconds on a large model. */
-  'materials',
-  'lights',
-  /** Size and place of the model's texts. */
-  'labels',
-  /** Which of the texts show from this far. */
-  'labelDetail',
-  /** Which edges show; those not known yet are looked for. */
-  'edges',
-  /** Colour and width of the edges. */
-  'edgeStyle',
-  /** The look of what is selected, locked or ghosted. */
-  'highlights',
-  /** Which objects show. */
-  'visibility',
-  'worldGrid',
-  'axisGizmo',
-  'transformGizmos',
-  'rotationSnap',
-  'linkedViews',
-  'navigationBoxes',
-  'viewTitle',
-] as const
-export type FollowUp = (typeof followUpOrder)[number]
-
-/** Labels lose their size with their old materials. */
-const newMaterials: readonly FollowUp[] = ['materials', 'labels']
-const newLabelLayout: readonly FollowUp[] = ['labels', 'labelDetail', 'highlights']
-
-/** What decides whether a change can be seen at all. */
-interface Scene extends Pick<DisplaySettings, 'faceColorsEnabled'> {
-  readonly hasSelection: boolean
-}
-
-/** What each field changes. The record is saved, and the controls show it, after every change. */
-const followUps: Readonly<
-  Record<keyof DisplaySettings, readonly FollowUp[] | ((scene: Scene) => readonly FollowUp[])>
-> = {
-  displayMode: [...newMaterials, 'lights', 'edges', 'viewTitle'],
-  // What is selected stands out from its ground.
-  backgroundColor: ({ hasSelection }) => (hasSelection ? ['background', 'highlights'] : ['background']),
-  // The file brings a background and a display mode.
-  followFileAppearance: ['background', ...newMaterials, 'lights', 'edges', 'viewTitle'],
-  backgroundPreferenceVersion: [],
-  faceColorsEnabled: newMaterials,
-  backFaceColor: ({ faceColorsEnabled }) => (faceColorsEnabled ? newMaterials : []),
-  darkObjectEnhancement: newMaterials,
-  darkObjectColor: newMaterials,
-  selectedObjectColor: ['highlights'],
-  lockedObjectColor: ['highlights'],
-  quality: ['resolution'],
-  annotationsEnabled: ['visibility'],
-  annotationVisibilityVersion: [],
-  textDotScale: ['labels', 'highlights'],
-  textDotScaleVersion: [],
-  annotationDisplayOptimizationMode: newLabelLayout,
-  annotationModelSpaceScalingEnabled: newLabelLayout,
-  annotationFacingMode: newLabelLayout,
-  modelEdgesEnabled: ['edges'],
-  meshFrameEnabled: ['edges', 'highlights'],
-  modelEdgeFollowLayerColor: ['edgeStyle'],
-  modelEdgeColor: ['edgeStyle'],
-  modelEdgeWidth: ['edgeStyle'],
-  nakedEdgeColor: ['edgeStyle'],
-  axisGizmoLength: ['axisGizmo'],
-  axisGizmoLineWidth: ['axisGizmo'],
-  axisGizmoPosition: ['axisGizmo'],
-  axisGizmoEnabled: ['axisGizmo'],
-  transformGizmoSize: ['transformGizmos'],
-  orthogonalRotationSnapEnabled: ['rotationSnap'],
-  curveObjectsEnabled: ['visibility'],
-  dynamicBoundsEnabled: ['navigationBoxes'],
-  outputMarkupSliderMaximum: [],
-  worldGridEnabled: ['worldGrid'],
-  worldGridDensity: ['worldGrid'],
-  worldGridStyle: ['worldGrid'],
-  quadViewsLinked: ['linkedViews'],
-  glassPanelColor: ['panels'],
-  glassPanelOpacity: ['panels'],
-  renderFileLights: ['lights'],
-  fileRenderSettingsVersion: [],
-  renderShadows: ['lights'],
-  renderEnvironment: ['lights'],
-  environmentBrightness: ['lights'],
-}
-
-/** What follows when these fields have changed, in its order. */
-export function followUpsOf(fields: readonly (keyof DisplaySettings)[], scene: Scene): readonly FollowUp[] {
-  const due = new Set(
-    fields.flatMap((field) => {
-      const followUp = followUps[field]
-      return typeof followUp === 'function' ? followUp(scene) : followUp
-    }),
-  )
-  // They come with new materials anyway.
-  if (due.has('materials')) due.delete('highlights')
-  return followUpOrder.filter((followUp) => due.has(followUp))
-}
-
-/** A finite number or the text of one; missing and empty values are no zeros. */
-export function numberOr(value: unknown, fallback: number): number {
-  if (typeof value !== 'number' && (typeof value !== 'string' || value.trim() === '')) return fallback
-  const number = Number(value)
-  return Number.isFinite(number) ? number : fallback
-}
-
 function clampNumber(value: unknown, low: number, high: number, fallback: number): number {
-  return Math.min(high, Math.max(low, numberOr(value, fallback)))
+  return MathUtils.clamp(writtenNumberOr(value, fallback), low, high)
 }
 
 /** As `clampNumber`, for fields in which a stored 0 means "not set". */
 function clampNonZero(value: unknown, low: number, high: number, fallback: number): number {
-  return clampNumber(numberOr(value, 0) || fallback, low, high, fallback)
+  return clampNumber(writtenNumberOr(value, 0) || fallback, low, high, fallback)
 }
 
 export function clampTextDotScale(value: unknown): number {
@@ -321,4 +206,22 @@ export function effectiveEdgeColor(settings: Pick<DisplaySettings, 'modelEdgeCol
 
 export function clampEdgeWidth(value: unknown): number {
   return clampNumber(value, 0.5, 6, defaultDisplaySettings.modelEdgeWidth)
+}
+
+export type AnnotationOptimizationMode = 'auto' | 'rhino'
+
+export function normalizeAnnotationOptimizationMode(value: unknown): AnnotationOptimizationMode {
+  return String(value).toLowerCase() === 'rhino' ? 'rhino' : 'auto'
+}
+
+export type WorldGridDensity = 'coarse' | 'standard' | 'fine'
+
+export type WorldGridStyle = 'rhino' | 'subtle' | 'contrast'
+
+export function normalizeWorldGridDensity(value: unknown): WorldGridDensity {
+  return value === 'coarse' || value === 'fine' ? value : 'standard'
+}
+
+export function normalizeWorldGridStyle(value: unknown): WorldGridStyle {
+  return value === 'subtle' || value === 'contrast' ? value : 'rhino'
 }

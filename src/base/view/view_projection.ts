@@ -1,5 +1,4 @@
-import type { Camera } from 'three'
-import { Vector3 } from 'three'
+import { type Camera, Vector3 } from 'three'
 import type { Point3, ScreenPoint } from '../geometry/points.ts'
 import { pixelsPerWorldUnit } from './camera_math.ts'
 

@@ -1,4 +1,4 @@
-import type { Object3D, Sprite } from 'three'
+import { MathUtils, type Object3D, type Sprite } from 'three'
 import { dataOf } from '../../base/model/object_data.ts'
 import { isDimensionType, type ObjectType } from '../../base/model/object_types.ts'
 
@@ -23,14 +23,12 @@ export function isPlainTextLabel(sprite: Object3D, owner: Object3D): boolean {
   return !onScreen && type !== 'TextDot' && type !== 'Leader' && !isDimensionType(type)
 }
 
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
-
 /** Size in the model, in its units, of a label that the loader made. */
 export function labelPlaneSize(label: Sprite): { width: number; height: number } {
   const data = dataOf(label)
   const { worldHeight, displayHeightScale } = data.tavikLabelRecipe!.options
   const { lineCount } = (data.tavikScreenSpaceLabel ?? data.tavikWorldSpaceLabel)!
-  const height = (worldHeight || 1) * lineCount * clamp(displayHeightScale || 1, 0.5, 4)
+  const height = (worldHeight || 1) * lineCount * MathUtils.clamp(displayHeightScale || 1, 0.5, 4)
   const [spriteWidth, spriteHeight] = (data.tavikScreenDesiredScale ?? data.tavikBaseLabelScale)!
   return { width: (height * spriteWidth) / spriteHeight, height }
 }
@@ -59,19 +57,19 @@ export function hasReadableText(projectedSpanPixels: number, hadBefore = false):
  * of the dimension: wider texts would run into those of the neighbours.
  */
 export function readabilityScale(pixels: number, room: number): number {
-  return clamp(Math.min(READABLE_PIXELS / pixels, room), 1, LARGEST_READABILITY_SCALE)
+  return MathUtils.clamp(Math.min(READABLE_PIXELS / pixels, room), 1, LARGEST_READABILITY_SCALE)
 }
 
 /** How much any other label grows that is `pixels` high, so that one sees that something is written there. */
 export function visibilityScale(pixels: number): number {
-  return clamp(SMALLEST_PIXELS / pixels, 1, 8)
+  return MathUtils.clamp(SMALLEST_PIXELS / pixels, 1, 8)
 }
 
 /** More dots than this crowd the view and shrink. */
 const UNCROWDED_DOTS = 24
 
 export function textDotScaleFactor(dotCount: number, setting: number, pixelHeight: number): number {
-  const smallest = clamp(READABLE_PIXELS / Math.max(1, pixelHeight), 0.35, 2.3)
-  const crowd = dotCount > UNCROWDED_DOTS ? clamp(Math.sqrt(UNCROWDED_DOTS / dotCount), 0.42, 1) : 1
+  const smallest = MathUtils.clamp(READABLE_PIXELS / Math.max(1, pixelHeight), 0.35, 2.3)
+  const crowd = dotCount > UNCROWDED_DOTS ? MathUtils.clamp(Math.sqrt(UNCROWDED_DOTS / dotCount), 0.42, 1) : 1
   return Math.max(setting * crowd, smallest)
 }

@@ -1,5 +1,5 @@
 import { Loader, type Material } from 'three'
-import type { EnumValueRecord } from '../../base/model/file_records.ts'
+import type { EnumValueRecord } from '../../base/model/decoded_objects.ts'
 import { hasColorTexture, hasTransparency } from '../../base/model/material_slots.ts'
 import { materialDataOf } from '../../base/model/object_data.ts'
 import { hexColorToRgb, isSixDigitColor } from '../../base/view/colors.ts'

@@ -1,6 +1,6 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
 import { expect, test } from 'vitest'
-import type { AnnotationRecord } from '../../base/model/file_records.ts'
+import type { AnnotationRecord } from '../../base/model/decoded_objects.ts'
 import { labelBasis, turnToReader } from './dimension_reading.ts'
 
 const front = { x: new Vector3(1, 0, 0), y: new Vector3(0, 1, 0), z: new Vector3(0, 0, 1), perspective: true }

@@ -1,6 +1,6 @@
 import { Matrix4, type Quaternion, Vector3 } from 'three'
 import { basisFromAxes, type PlaneBasis } from '../../base/geometry/plane_basis.ts'
-import type { AnnotationRecord } from '../../base/model/file_records.ts'
+import type { AnnotationRecord } from '../../base/model/decoded_objects.ts'
 
 /**
  * Texts lie in the plane of their annotation. A dimension's text is turned there so that it is never read upside down or from

@@ -1,4 +1,4 @@
-import type { DisplayModeOverride } from '../../base/model/file_records.ts'
+import type { DisplayModeOverride } from '../../base/model/decoded_objects.ts'
 import { NIL_GUID } from '../../base/model/guid.ts'
 import type { FileView } from '../../base/model/model_tables.ts'
 import type { DisplayMode } from '../../base/view/display_modes.ts'

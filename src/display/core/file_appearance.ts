@@ -1,4 +1,4 @@
-import type { StatedBackground } from '../../base/model/file_records.ts'
+import type { StatedBackground } from '../../base/model/decoded_document.ts'
 import type { FileView } from '../../base/model/model_tables.ts'
 import { colorRecordToHex } from '../../base/view/colors.ts'
 import type { DisplayMode } from '../../base/view/display_modes.ts'

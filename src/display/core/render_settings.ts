@@ -1,4 +1,5 @@
-import type { ColorRecord, GroundPlaneRecord } from '../../base/model/file_records.ts'
+import type { GroundPlaneRecord } from '../../base/model/decoded_document.ts'
+import type { ColorRecord } from '../../base/model/decoded_objects.ts'
 
 /** 1 when the file says nothing usable. */
 export function readLightIntensity(intensity: number | undefined, low: number, high: number): number {

@@ -2,7 +2,7 @@ import { OrthographicCamera, PerspectiveCamera, Vector3 } from 'three'
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import { expect, test } from 'vitest'
 import { aimCameraAlongDirection } from '../../base/view/camera_math.ts'
-import { viewDirections } from '../../base/view/view_math.ts'
+import { viewDirections } from '../../base/view/view_directions.ts'
 import { setOrbitControlsUpAxis } from '../../navigation/orbit_internals.ts'
 import { describeView, isSameView } from './shown_view.ts'
 

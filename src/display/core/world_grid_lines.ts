@@ -1,6 +1,6 @@
 import type { Point3 } from '../../base/geometry/points.ts'
 import type { WorldGridPlane } from '../../base/model/object_data.ts'
-import type { WorldGridDensity } from '../../base/view/setting_choices.ts'
+import type { WorldGridDensity } from '../../base/view/settings_record.ts'
 
 /** Half of the grid's side. */
 const radiusMm = 2000

@@ -1,10 +1,9 @@
+import { MathUtils } from 'three'
 import type { ScreenPoint } from '../../base/geometry/points.ts'
-import { triangleAtTip } from '../../base/markup/size_scale.ts'
 import type { LabelBox } from '../../measure/records.ts'
+import { triangleAtTip } from './arrow_heads.ts'
 
 /** Sizes on the screen are in pixels, y downwards. */
-
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 
 /** A label's anchor that is projected to fractions of the view; a little outside of it the label still shows. */
 export function isAnchorNearViewport(
@@ -46,7 +45,7 @@ export function layoutLeaderArrow(
 ): { readonly leader: ScreenPoint[]; readonly arrow: ScreenPoint[] } {
   const cssFontSize = fontSize / pixelScale
   const length = (ofFontSize: number, shortest: number, longest: number) =>
-    pixelScale * visualScale * clamp(ofFontSize * cssFontSize, shortest, longest)
+    pixelScale * visualScale * MathUtils.clamp(ofFontSize * cssFontSize, shortest, longest)
   const landing = length(0.62, 10, 12)
 
   const isRightOfTip = (box.left + box.right) / 2 >= tip.x

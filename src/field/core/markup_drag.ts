@@ -1,3 +1,4 @@
+import { MathUtils } from 'three'
 import type { ScreenPoint } from '../../base/geometry/points.ts'
 import {
   isModelAnchored,
@@ -25,10 +26,9 @@ export interface MarkupDragStep {
 /** A text bound to the model keeps this close to its point, as a fraction of the view. */
 const farthestOffset = 0.85
 
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 const clampOffset = (x: number, y: number) => ({
-  offsetX: clamp(x, -farthestOffset, farthestOffset),
-  offsetY: clamp(y, -farthestOffset, farthestOffset),
+  offsetX: MathUtils.clamp(x, -farthestOffset, farthestOffset),
+  offsetY: MathUtils.clamp(y, -farthestOffset, farthestOffset),
 })
 
 /** The fields that a drag changes. */
@@ -49,7 +49,7 @@ export function draggedFields(step: MarkupDragStep): Partial<MarkupRecord> {
   }
   if (!isStroke(pressed)) {
     const { x = 0, y = 0 } = pressed
-    return { x: clamp(x + dx, 0, 1), y: clamp(y + dy, 0, 1) }
+    return { x: MathUtils.clamp(x + dx, 0, 1), y: MathUtils.clamp(y + dy, 0, 1) }
   }
   if (role === 'start') return { x1: to.x, y1: to.y }
   if (role === 'end') return { x2: to.x, y2: to.y }
@@ -58,7 +58,7 @@ export function draggedFields(step: MarkupDragStep): Partial<MarkupRecord> {
 
 /** The line stops at the edge of the view, without changing its length or direction. */
 function movedLine({ x1 = 0, y1 = 0, x2 = 0, y2 = 0 }: MarkupRecord, dx: number, dy: number) {
-  const moveX = clamp(dx, -Math.min(x1, x2), 1 - Math.max(x1, x2))
-  const moveY = clamp(dy, -Math.min(y1, y2), 1 - Math.max(y1, y2))
+  const moveX = MathUtils.clamp(dx, -Math.min(x1, x2), 1 - Math.max(x1, x2))
+  const moveY = MathUtils.clamp(dy, -Math.min(y1, y2), 1 - Math.max(y1, y2))
   return { x1: x1 + moveX, y1: y1 + moveY, x2: x2 + moveX, y2: y2 + moveY }
 }

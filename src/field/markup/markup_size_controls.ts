@@ -1,11 +1,11 @@
 import {
-  clampArrowSizeLevel,
   clampSizeLevel,
   maximumSizeLevel,
   type TypedSizeLevel,
   validateSizeLevel,
 } from '../../base/markup/size_scale.ts'
 import type { App } from '../app.ts'
+import { clampArrowSizeLevel } from '../core/arrow_heads.ts'
 
 /** The sizes in the text dialog: a slider for the usual ones, a number field for all, and the slider's own maximum. */
 export function createMarkupSizeControls({ ui, session, shell }: App) {

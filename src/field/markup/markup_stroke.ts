@@ -1,10 +1,11 @@
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { RunningTool } from '../../base/interaction/running_tool.ts'
 import { defaultMarkupColor, newMarkupId } from '../../base/markup/markup_record.ts'
-import { defaultArrowSizeLevel, defaultSizeLevel, fontSizeForLevel } from '../../base/markup/size_scale.ts'
+import { defaultSizeLevel, fontSizeForLevel } from '../../base/markup/size_scale.ts'
 import type { ViewKey } from '../../base/view/view_keys.ts'
 import { placeInRect } from '../../base/view/view_projection.ts'
 import type { App } from '../app.ts'
+import { defaultArrowSizeLevel } from '../core/arrow_heads.ts'
 
 /** A shorter stroke, as a fraction of the view, was a tap. */
 const shortestStroke = 0.015

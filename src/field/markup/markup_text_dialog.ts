@@ -9,7 +9,6 @@ import {
   newMarkupId,
 } from '../../base/markup/markup_record.ts'
 import {
-  clampArrowSizeLevel,
   defaultSizeLevel,
   fontSizeForLevel,
   maximumSizeLevel,
@@ -17,6 +16,7 @@ import {
 } from '../../base/markup/size_scale.ts'
 import { setShown } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
+import { clampArrowSizeLevel } from '../core/arrow_heads.ts'
 import type { MarkupPlaces } from './markup_places.ts'
 import type { MarkupPlans } from './markup_plan.ts'
 

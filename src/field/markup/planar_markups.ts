@@ -2,11 +2,12 @@ import { DoubleSide, Mesh, MeshBasicMaterial, PlaneGeometry, Raycaster } from 't
 import { rotationToAxes } from '../../base/geometry/plane_basis.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { isPlaneAnchored, type MarkupRecord } from '../../base/markup/markup_record.ts'
-import { planarTextWorldHeight, sizeLevelOf } from '../../base/markup/size_scale.ts'
+import { sizeLevelOf } from '../../base/markup/size_scale.ts'
 import { installDepthBias } from '../../base/view/shader_patches.ts'
 import { worldUnitsPerPixelAt } from '../../base/view/view_projection.ts'
 import type { App } from '../app.ts'
 import { resolvePlaneMarkupAnchor } from '../core/markup_plane.ts'
+import { planarTextWorldHeight } from '../core/planar_text_height.ts'
 import type { MarkupPlaces } from './markup_places.ts'
 import { drawPlanarMarkupTexture } from './planar_markup_texture.ts'
 

@@ -5,7 +5,7 @@ import {
   isStroke,
   type MarkupRecord,
 } from '../../base/markup/markup_record.ts'
-import type { QuadViewCell } from '../../base/view/quad_plan.ts'
+import type { QuadViewCell } from '../../base/view/quad_layout.ts'
 import type { ViewKey } from '../../base/view/view_keys.ts'
 import type { LabelSurface } from '../../measure/records.ts'
 import type { App } from '../app.ts'

@@ -1,4 +1,4 @@
-import { callHost, hostMessage } from '../../base/storage/host_call.ts'
+import { callHost, hostMessage } from '../../base/host/host_call.ts'
 import { fieldsOf } from '../../base/storage/stored_values.ts'
 
 /** The app may have lost the picture, or wait for something itself; the page must not wait for it for ever. */

@@ -1,11 +1,12 @@
 import type { Line } from 'three'
 import { pickNearestPath, type TapInView } from '../../base/geometry/nearest_edge.ts'
 import type { Point3 } from '../../base/geometry/points.ts'
-import { bentLength, polylineLength } from '../../base/geometry/polyline.ts'
+import { polylineLength } from '../../base/geometry/polyline.ts'
 import { curveSourceType, validateCurveSegmentGroups } from '../../base/model/curve_segments.ts'
 import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import { dataOf } from '../../base/model/object_data.ts'
 import { straightCurves } from '../../base/model/object_types.ts'
+import { bentLength } from './bent_curve.ts'
 
 /** A curve is drawn as a chain of straight steps. Model units. */
 export interface MeasuredCurve {

@@ -1,7 +1,6 @@
 import type { Mesh, Object3D } from 'three'
-import { isBlockInstance } from '../../base/model/ancestor_cache.ts'
 import { isPlainMesh } from '../../base/model/object_data.ts'
-import { kindFlags } from '../../base/model/object_kinds.ts'
+import { isBlockInstance, kindFlags } from '../../base/model/object_kinds.ts'
 import type { DisplayQuality } from '../../base/view/settings_record.ts'
 import {
   drawnTriangleCount,

@@ -1,6 +1,7 @@
 import type { BufferGeometry, Mesh } from 'three'
 import { drawnDiagonal, drawnTriangles } from '../../base/geometry/mesh_sides.ts'
 import { createVertexWeld, fineWeldStep } from '../../base/geometry/vertex_weld.ts'
+import { vertexAt } from '../../base/model/drawn_geometry.ts'
 import { dataOf } from '../../base/model/object_data.ts'
 
 /** Naked edges have one face, non-manifold ones more than two. */
@@ -45,7 +46,6 @@ export function drawnTriangleCount(geometry: BufferGeometry): number {
 export function edgesFromMesh({ geometry }: Mesh, mode: EdgeMode, mostLines: number): FoundEdges {
   const range = drawnTriangles(geometry)
   const position = geometry.getAttribute('position')
-  const { index } = geometry
   const weld = createVertexWeld(fineWeldStep(drawnDiagonal(geometry, range)), position.count)
   const sides = new Map<number, number>()
 
@@ -56,7 +56,7 @@ export function edgesFromMesh({ geometry }: Mesh, mode: EdgeMode, mostLines: num
   }
   for (let at = range.start; at < range.end; at += 3) {
     const [a, b, c] = [at, at + 1, at + 2].map((entry) => {
-      const vertex = index ? index.getX(entry) : entry
+      const vertex = vertexAt(geometry, entry)
       return weld.numberOf(position.getX(vertex), position.getY(vertex), position.getZ(vertex))
     }) as [number, number, number]
     addSide(a, b)

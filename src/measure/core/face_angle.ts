@@ -1,6 +1,7 @@
-import { type BufferAttribute, type Intersection, type Mesh, Triangle, Vector3 } from 'three'
+import { type Intersection, type Mesh, Triangle, Vector3 } from 'three'
 import type { Point3 } from '../../base/geometry/points.ts'
 import { pointBetween } from '../../base/geometry/polyline.ts'
+import { worldVertex } from '../../base/model/drawn_geometry.ts'
 import type { MeshFaceSample } from '../records.ts'
 import { type AngleFigure, arcBetween, leastAlignedAxis } from './three_point_angle.ts'
 
@@ -20,12 +21,12 @@ const arcRadiusShare = 0.34
 
 /** Point and normal of the hit triangle in the world; bent surfaces count as flat there. */
 export function sampleMeshFace({ object, face, point }: Intersection): MeshFaceSample {
-  const { geometry, matrixWorld } = object as Mesh
-  const position = geometry?.getAttribute('position') as BufferAttribute | undefined
-  if (!face || !position) return { ok: false, reason: 'face_not_found' }
-  const [a, b, c] = [face.a, face.b, face.c].map((corner) =>
-    new Vector3().fromBufferAttribute(position, corner).applyMatrix4(matrixWorld),
-  ) as [Vector3, Vector3, Vector3]
+  if (!face) return { ok: false, reason: 'face_not_found' }
+  const [a, b, c] = [face.a, face.b, face.c].map((corner) => worldVertex(object as Mesh, corner)) as [
+    Vector3,
+    Vector3,
+    Vector3,
+  ]
   const normal = new Triangle(a, b, c).getNormal(new Vector3())
   if (!(normal.lengthSq() > 0)) return { ok: false, reason: 'degenerate_triangle' }
   return { ok: true, worldPoint: point.toArray(), worldNormal: normal.toArray() }

@@ -1,11 +1,10 @@
+import { MathUtils } from 'three'
 import type { CapsuleMetrics } from '../records.ts'
 
 /**
  * Labels that belong to the model: they keep their size in model units while the user zooms, but only as far as they stay
  * readable.
  */
-
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 
 /** How small and large a label may be drawn. */
 export interface LabelSizePolicy {
@@ -33,7 +32,7 @@ export function normalizeLabelSizePolicy(limits: Partial<LabelSizePolicy> = {}):
 }
 
 function clampLabelFontSize(fontSize: number, policy: LabelSizePolicy): number {
-  return clamp(fontSize, policy.minimumFontSizePx, policy.maximumFontSizePx)
+  return MathUtils.clamp(fontSize, policy.minimumFontSizePx, policy.maximumFontSizePx)
 }
 
 /** The height in model units that shows a label at this font size, where a model unit covers so many pixels. */
@@ -54,7 +53,7 @@ export function labelFontSizeForHeight(
   const base = clampLabelFontSize(baseFontSize, policy)
   const smallest = Math.max(policy.minimumFontSizePx, base * policy.minimumScale)
   const largest = Math.max(smallest, Math.min(policy.maximumFontSizePx, base * policy.maximumScale))
-  return clamp(heightPx ?? base, smallest, largest)
+  return MathUtils.clamp(heightPx ?? base, smallest, largest)
 }
 
 /** At the size that the user chose, in CSS pixels. */
@@ -91,7 +90,7 @@ export function labelCapsuleMetrics(
 ): CapsuleMetrics {
   const { base, drawn, outputScale = 1 } = fontSizes
   const ratio = drawn / clampLabelFontSize(base, policy)
-  const cameraScale = clamp(ratio, policy.minimumScale, policy.maximumScale)
+  const cameraScale = MathUtils.clamp(ratio, policy.minimumScale, policy.maximumScale)
   const scaled = scaleCapsuleMetrics({ ...capsuleMetricDefaults, ...metrics }, cameraScale * outputScale)
   return { ...scaled, cameraScale }
 }

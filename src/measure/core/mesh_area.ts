@@ -1,5 +1,6 @@
 import { type Mesh, Vector3 } from 'three'
 import { drawnTriangles } from '../../base/geometry/mesh_sides.ts'
+import { vertexAt, worldVertex } from '../../base/model/drawn_geometry.ts'
 
 export interface MeshArea {
   /** In square model units of the world. */
@@ -28,9 +29,8 @@ export function measureMeshArea(meshes: readonly Mesh[], trianglesPerMesh: numbe
   return value > 0 ? { value, centroid: centroid.divideScalar(value), sampled } : null
 }
 
-function measureMesh({ geometry, matrixWorld }: Mesh, budget: number): MeshArea {
-  const position = geometry.getAttribute('position')
-  const { index } = geometry
+function measureMesh(mesh: Mesh, budget: number): MeshArea {
+  const { geometry } = mesh
   const { start, end } = drawnTriangles(geometry)
   const triangleCount = (end - start) / 3
   const step = Math.max(1, Math.ceil(triangleCount / budget))
@@ -41,8 +41,7 @@ function measureMesh({ geometry, matrixWorld }: Mesh, budget: number): MeshArea 
     Vector3,
     Vector3,
   ]
-  const read = (corner: Vector3, at: number) =>
-    corner.fromBufferAttribute(position, index ? index.getX(at) : at).applyMatrix4(matrixWorld)
+  const read = (corner: Vector3, at: number) => worldVertex(mesh, vertexAt(geometry, at), corner)
 
   let value = 0
   const weighted = new Vector3()

@@ -1,7 +1,8 @@
-import { type Object3D, type Points, Vector3 } from 'three'
+import type { Object3D, Points } from 'three'
 import { formatPointCoordinates } from '../../base/geometry/formats.ts'
 import type { Point3 } from '../../base/geometry/points.ts'
 import { isAnnotationLabel } from '../../base/markup/markup_record.ts'
+import { worldVertex } from '../../base/model/drawn_geometry.ts'
 import { kindFlags } from '../../base/model/object_kinds.ts'
 import type { App } from '../app.ts'
 import type { MeasurementKindRecord } from '../records.ts'
@@ -45,9 +46,7 @@ export function createPointCoordinate(
         missing: '坐标',
         targetOf: pointTarget,
         mark(points) {
-          const position = points.geometry.getAttribute('position')
-          const place = new Vector3().fromBufferAttribute(position, 0).applyMatrix4(points.matrixWorld)
-          return addMark(place.toArray(), 'rhino-point-object', points)
+          return addMark(worldVertex(points, 0).toArray(), 'rhino-point-object', points)
         },
         done: (marked, skipped) => `已逐个标注 ${marked.length} 个 Point 对象${skipped}；可继续点击模型`,
       }),

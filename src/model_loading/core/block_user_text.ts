@@ -1,4 +1,4 @@
-import type { UserStringPairs } from '../../base/model/file_records.ts'
+import type { UserStringPairs } from '../../base/model/decoded_objects.ts'
 
 const FIELD_START = /%<usertext\(/gi
 const FIELD_END = ')>%'

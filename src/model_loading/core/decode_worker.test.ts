@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { LoadWarning } from '../../base/model/file_records.ts'
+import type { LoadWarning } from '../../base/model/decoded_document.ts'
 import type { WorkerThread } from '../../parse_worker/messages.ts'
 import { DecodeWorker } from './decode_worker.ts'
 

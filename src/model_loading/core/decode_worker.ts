@@ -1,4 +1,5 @@
-import type { DecodedDocument, DecodedObjectRecord, LoadWarning } from '../../base/model/file_records.ts'
+import type { DecodedDocument, LoadWarning } from '../../base/model/decoded_document.ts'
+import type { DecodedObjectRecord } from '../../base/model/decoded_objects.ts'
 import type {
   DecodeMessage,
   DecodeProgress,

@@ -1,4 +1,5 @@
-import type { ColorRecord, DimensionTextLayout } from '../../base/model/file_records.ts'
+import { MathUtils } from 'three'
+import type { ColorRecord, DimensionTextLayout } from '../../base/model/decoded_objects.ts'
 import type { LabelMetrics, LabelOptions } from '../../base/model/object_data.ts'
 
 /** Canvas pixels. */
@@ -23,8 +24,6 @@ const FONT_FAMILIES: [name: RegExp, family: string][] = [
 
 export const defaultLabelColor: ColorRecord = { r: 32, g: 32, b: 32, a: 255 }
 
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
-
 /** Characters; no face has so long a name, nor has a label room for such a line. */
 const LONGEST_FACE_NAME = 100
 const LONGEST_LINE = 300
@@ -42,7 +41,7 @@ export function labelFontList(fontFace = ''): string {
 }
 
 export function labelFontSize(fontHeight?: number): number {
-  return clamp(fontHeight || 24, 18, 42)
+  return MathUtils.clamp(fontHeight || 24, 18, 42)
 }
 
 export const labelLineHeight = (fontSize: number) => Math.ceil(fontSize * 1.25)
@@ -114,7 +113,7 @@ export function labelPixelRatio({ width, height }: LabelBox, devicePixelRatio: n
     MAXIMUM_TEXTURE_SIDE / Math.max(width, height),
     Math.sqrt(MAXIMUM_TEXTURE_AREA / (width * height)),
   )
-  const ratio = Math.max(1, Math.min(clamp(devicePixelRatio || 1, 1, 3), largest))
+  const ratio = Math.max(1, Math.min(MathUtils.clamp(devicePixelRatio || 1, 1, 3), largest))
   return ratio * Math.sqrt(0.5 ** (usedArea / HALVING_AREA))
 }
 
@@ -127,7 +126,7 @@ export interface LabelPaint {
 }
 
 export function labelPaint({ r, g, b, a }: ColorRecord, withBackground: boolean): LabelPaint {
-  const alpha = clamp(a / 255, 0, 1)
+  const alpha = MathUtils.clamp(a / 255, 0, 1)
   if (withBackground) {
     return {
       background: `rgba(${r},${g},${b},${Math.max(0.82, alpha)})`,
@@ -154,9 +153,9 @@ export type LabelSize = Pick<
 export function labelSize(options: LabelOptions, lineCount: number, { width, height }: LabelBox): LabelSize {
   const onScreen = options.screenSpace !== false
   const authoredHeight = Math.max(options.worldHeight || 1, 0.001)
-  const displayHeightScale = onScreen ? 1 : clamp(options.displayHeightScale || 1, 0.5, 2)
+  const displayHeightScale = onScreen ? 1 : MathUtils.clamp(options.displayHeightScale || 1, 0.5, 2)
   const singleLineHeight = onScreen
-    ? clamp((options.pixelHeight || 22) / 1000, 0.012, 0.096)
+    ? MathUtils.clamp((options.pixelHeight || 22) / 1000, 0.012, 0.096)
     : authoredHeight * displayHeightScale
   const spriteHeight = singleLineHeight * lineCount
   return {

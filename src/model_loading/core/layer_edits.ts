@@ -1,4 +1,4 @@
-import type { ColorRecord } from '../../base/model/file_records.ts'
+import type { ColorRecord } from '../../base/model/decoded_objects.ts'
 import type { ModelLayer } from '../../base/model/model_tables.ts'
 import type { LayerTree, LayerTreeNode } from '../records.ts'
 import { childLayerPath } from './layer_tree.ts'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { decodeStatistics } from '../../../tests/support/decoded_records.ts'
-import type { LoadWarning } from '../../base/model/file_records.ts'
+import type { LoadWarning } from '../../base/model/decoded_document.ts'
 import {
   countLeftOut,
   countMissingObjects,

@@ -1,4 +1,4 @@
-import type { DecodeStatistics, LoadWarning } from '../../base/model/file_records.ts'
+import type { DecodeStatistics, LoadWarning } from '../../base/model/decoded_document.ts'
 import type { ModelLoadTask, ModelSizeTier } from '../records.ts'
 
 // The texts of the open flow.

@@ -12,7 +12,7 @@ import type {
   AnnotationRecord,
   ColorRecord,
   SourceObjectRecord,
-} from '../../base/model/file_records.ts'
+} from '../../base/model/decoded_objects.ts'
 import { dataOf } from '../../base/model/object_data.ts'
 import { type AnnotationType, isAnnotationType, isDimensionType } from '../../base/model/object_types.ts'
 import { installDepthBias } from '../../base/view/shader_patches.ts'

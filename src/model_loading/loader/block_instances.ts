@@ -1,14 +1,13 @@
 import { Group, Matrix4, type Object3D, type Sprite } from 'three'
 import { cloneTree } from '../../base/model/clone_tree.ts'
 import { resolveColorSource } from '../../base/model/color_sources.ts'
+import type { LayerRecord, LoadWarning } from '../../base/model/decoded_document.ts'
 import type {
   CompactObjectAttributes,
   InstanceDefinitionRecord,
-  LayerRecord,
-  LoadWarning,
   SourceObjectRecord,
   UserStringPairs,
-} from '../../base/model/file_records.ts'
+} from '../../base/model/decoded_objects.ts'
 import { dataOf, type InstanceDefinitionInfo, type SceneObjectData } from '../../base/model/object_data.ts'
 import { isRenderable } from '../../base/model/object_kinds.ts'
 import { blockUserTexts, resolveBlockUserText } from '../core/block_user_text.ts'

@@ -12,7 +12,7 @@ import {
   Vector3,
   type WebGLRenderer,
 } from 'three'
-import type { ColorRecord } from '../../base/model/file_records.ts'
+import type { ColorRecord } from '../../base/model/decoded_objects.ts'
 import { dataOf, type LabelMetrics, type LabelOptions, materialDataOf } from '../../base/model/object_data.ts'
 import {
   installDepthBias,

@@ -1,5 +1,5 @@
 import { DirectionalLight, PointLight, RectAreaLight, SpotLight, Vector3 } from 'three'
-import type { CompactObjectAttributes, KeyedList, LightGeometry } from '../../base/model/file_records.ts'
+import type { CompactObjectAttributes, KeyedList, LightGeometry } from '../../base/model/decoded_objects.ts'
 
 /** Keeps surfaces from shading themselves. */
 const SHADOW_NORMAL_BIAS = 0.1

@@ -1,7 +1,7 @@
 import { ClampToEdgeWrapping, Mesh, type MeshPhysicalMaterial, RepeatWrapping, Texture } from 'three'
 import { expect, test, vi } from 'vitest'
 import { attributesOf, materialRecord } from '../../../tests/support/decoded_records.ts'
-import type { LoadWarning, MaterialRecord, TextureRecord } from '../../base/model/file_records.ts'
+import type { LoadWarning, MaterialRecord, TextureRecord } from '../../base/model/decoded_document.ts'
 import { SharedMaterials } from '../core/shared_materials.ts'
 import { DocumentMaterials } from './materials.ts'
 

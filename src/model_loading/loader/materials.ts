@@ -19,13 +19,12 @@ import {
   TextureLoader,
 } from 'three'
 import type {
-  ColorRecord,
-  CompactObjectAttributes,
   DecodedDocument,
   LoadWarning,
   MaterialRecord,
   TextureRecord,
-} from '../../base/model/file_records.ts'
+} from '../../base/model/decoded_document.ts'
+import type { ColorRecord, CompactObjectAttributes } from '../../base/model/decoded_objects.ts'
 import { materialDataOf } from '../../base/model/object_data.ts'
 import { LARGEST_PICTURE } from '../../base/model/picture_limits.ts'
 import type { SharedMaterials } from '../core/shared_materials.ts'

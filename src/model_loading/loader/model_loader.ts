@@ -1,5 +1,5 @@
 import type { Group } from 'three'
-import type { LoadWarning } from '../../base/model/file_records.ts'
+import type { LoadWarning } from '../../base/model/decoded_document.ts'
 import { tablesOf } from '../../base/model/model_tables.ts'
 import { type DisplayQuality, normalizeDisplayQuality } from '../../base/view/settings_record.ts'
 import type { DecodeMessage, DecodeProgress, WorkerThread } from '../../parse_worker/messages.ts'

@@ -25,14 +25,13 @@ import {
   recordOf,
 } from '../../../tests/support/decoded_records.ts'
 import { labelSurface } from '../../../tests/support/label_surface.ts'
+import type { DecodedDocument, LoadWarning } from '../../base/model/decoded_document.ts'
 import type {
   AnnotationRecord,
-  DecodedDocument,
   DecodedObjectRecord,
   InstanceDefinitionRecord,
-  LoadWarning,
   PointTuple,
-} from '../../base/model/file_records.ts'
+} from '../../base/model/decoded_objects.ts'
 import { dataOf } from '../../base/model/object_data.ts'
 import { SharedMaterials } from '../core/shared_materials.ts'
 import { LabelMaker } from './label_sprites.ts'

@@ -1,6 +1,7 @@
 import { Group, type Mesh, type Object3D } from 'three'
 import { findEdges } from '../../base/geometry/known_edges.ts'
-import type { DecodedDocument, DecodedObjectRecord, LoadWarning } from '../../base/model/file_records.ts'
+import type { DecodedDocument, LoadWarning } from '../../base/model/decoded_document.ts'
+import type { DecodedObjectRecord } from '../../base/model/decoded_objects.ts'
 import { putTables } from '../../base/model/model_tables.ts'
 import { dataOf, isPlainMesh } from '../../base/model/object_data.ts'
 import type { SharedMaterials } from '../core/shared_materials.ts'

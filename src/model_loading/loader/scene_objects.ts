@@ -1,13 +1,14 @@
 import { BufferAttribute, BufferGeometry, Line, Material, Mesh, type Object3D, Points } from 'three'
+import { curveSegmentsInOrder } from '../../base/model/curve_segments.ts'
 import type {
   CompactObjectAttributes,
   DecodedObjectRecord,
   GeometryPayload,
   InstanceDefinitionRecord,
   SourceObjectRecord,
-} from '../../base/model/file_records.ts'
+} from '../../base/model/decoded_objects.ts'
 import { dataOf, geometryDataOf, renderOriginOf } from '../../base/model/object_data.ts'
-import { curveSegmentsInOrder, normalizeNakedEdges } from '../../base/model/object_metadata.ts'
+import { normalizeNakedEdges } from '../core/naked_edges.ts'
 import { buildAnnotation, buildTextDot } from './annotation_objects.ts'
 import type { LabelMaker } from './label_sprites.ts'
 import { buildLight } from './light_objects.ts'

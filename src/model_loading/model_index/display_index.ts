@@ -7,10 +7,13 @@ import {
   type Sprite,
   Vector3,
 } from 'three'
-import { isBlockInstance } from '../../base/model/ancestor_cache.ts'
-import { isScreenSpaceLabel } from '../../base/model/label_style.ts'
 import { dataOf, isEdgeOverlay } from '../../base/model/object_data.ts'
-import { isRenderable, kindFlags } from '../../base/model/object_kinds.ts'
+import {
+  isBlockInstance,
+  isRenderable,
+  isScreenSpaceLabel,
+  kindFlags,
+} from '../../base/model/object_kinds.ts'
 import { isDimensionType } from '../../base/model/object_types.ts'
 import { computePreciseWorldBox } from '../../base/model/precise_bounds.ts'
 import type { App } from '../app.ts'

@@ -1,7 +1,7 @@
 import type { Object3D } from 'three'
-import { type AncestorState, isBlockInstance } from '../../base/model/ancestor_cache.ts'
+import type { AncestorState } from '../../base/model/ancestor_cache.ts'
 import { dataOf, isReplaced } from '../../base/model/object_data.ts'
-import { isRenderable } from '../../base/model/object_kinds.ts'
+import { isBlockInstance, isRenderable } from '../../base/model/object_kinds.ts'
 import type { App } from '../app.ts'
 import type { ObjectLookups } from './object_lookups.ts'
 

@@ -1,6 +1,6 @@
 import { PerspectiveCamera, Vector3 } from 'three'
 import { expect, test } from 'vitest'
-import { viewDirections } from '../../base/view/view_math.ts'
+import { viewDirections } from '../../base/view/view_directions.ts'
 import { projectAxisGizmoAxes, quadAxisGizmoSize } from './axis_gizmo_shape.ts'
 
 function axesIn(view: keyof typeof viewDirections) {

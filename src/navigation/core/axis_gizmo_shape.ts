@@ -1,4 +1,4 @@
-import { Quaternion, Vector3 } from 'three'
+import { MathUtils, Quaternion, Vector3 } from 'three'
 import { clampAxisGizmoLength } from '../../base/view/settings_record.ts'
 
 /** How the three axes of the world look from a camera, and how large they are drawn. Lengths in CSS pixels. */
@@ -52,8 +52,6 @@ export function axisGizmoSignature(
   return [Math.round(width), Math.round(height), Math.round(pixelRatio * 100), lineWidth, ...turned].join('|')
 }
 
-const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
-
 /** Half the single view's, less in a small cell, 0 where the title leaves no room. */
 export function quadAxisGizmoSize(length: number, cellWidth: number, cellHeight: number): number {
   const room = Math.min(cellWidth - 8, cellHeight - 28, 0.3 * Math.min(cellWidth, cellHeight))
@@ -65,9 +63,9 @@ export function axisGizmoSizes(width: number, height: number, compact: boolean) 
   const side = Math.min(width, height)
   return {
     axisLength: side * (compact ? 0.28 : 0.34),
-    dotRadius: compact ? clamp(0.05 * side, 1.8, 2.5) : 3.2,
-    headLength: compact ? clamp(0.075 * side, 3, 4.25) : clamp(0.065 * width, 4.5, 6),
-    letterDistance: compact ? clamp(0.12 * side, 5, 6) : 8,
-    letterSize: compact ? clamp(0.16 * side, 7, 8.5) : 10,
+    dotRadius: compact ? MathUtils.clamp(0.05 * side, 1.8, 2.5) : 3.2,
+    headLength: compact ? MathUtils.clamp(0.075 * side, 3, 4.25) : MathUtils.clamp(0.065 * width, 4.5, 6),
+    letterDistance: compact ? MathUtils.clamp(0.12 * side, 5, 6) : 8,
+    letterSize: compact ? MathUtils.clamp(0.16 * side, 7, 8.5) : 10,
   }
 }

@@ -9,6 +9,7 @@ import {
   Vector3,
   Vector4,
 } from 'three'
+import { vertexAt } from '../../base/model/drawn_geometry.ts'
 
 /** Something of the model that is switched on. */
 export interface ShownThing {
@@ -45,7 +46,7 @@ function crosses(line: Line, toPicture: Matrix4): boolean {
   if (!positions || count < 2) return true
   const matrix = toPicture.clone().multiply(line.matrixWorld)
   const pointAt = (number: number) => {
-    const vertex = index ? index.getX(number) : number
+    const vertex = vertexAt(line.geometry, number)
     return new Vector4(positions.getX(vertex), positions.getY(vertex), positions.getZ(vertex)).applyMatrix4(
       matrix,
     )

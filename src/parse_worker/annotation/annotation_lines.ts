@@ -1,4 +1,4 @@
-import type { AnnotationRecord, PointTuple } from '../../base/model/file_records.ts'
+import type { AnnotationRecord, PointTuple } from '../../base/model/decoded_objects.ts'
 import {
   dimensionChain,
   dimensionFamily,

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { decodeFile } from '../../../tests/support/decode.ts'
 import { practiceModels } from '../../../tests/support/fixtures.ts'
-import type { AnnotationLine, AnnotationRecord } from '../../base/model/file_records.ts'
+import type { AnnotationLine, AnnotationRecord } from '../../base/model/decoded_objects.ts'
 import { extractAnnotationData } from './annotation_record.ts'
 
 /** The core can't make annotations: these have the members that they have there. */

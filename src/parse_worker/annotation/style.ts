@@ -1,5 +1,5 @@
 import { millimetersPerUnitCode } from '../../base/geometry/units.ts'
-import type { AnnotationStyleRecord } from '../../base/model/file_records.ts'
+import type { AnnotationStyleRecord } from '../../base/model/decoded_objects.ts'
 import { dimensionStyleTextLayout } from '../core/text_layout.ts'
 import { release, releaseTable, using } from '../reading/core_adapter.ts'
 import type {

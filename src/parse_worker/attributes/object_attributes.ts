@@ -4,7 +4,7 @@ import type {
   CompactObjectAttributes,
   CurveType,
   DisplayModeOverride,
-} from '../../base/model/file_records.ts'
+} from '../../base/model/decoded_objects.ts'
 import { readRhinoObjectDisplayModeOverrides } from '../core/attributes_archive.ts'
 import { coreClassName, enumRecord, readableMembers, shortEnumName } from '../reading/core_adapter.ts'
 import type { CoreAttributes, CoreDocument, CoreGeometry } from '../reading/core_types.ts'

@@ -1,4 +1,4 @@
-import type { PlainRecord, PlainValue } from '../../base/model/file_records.ts'
+import type { PlainRecord, PlainValue } from '../../base/model/decoded_objects.ts'
 import { enumRecord, isEnumValue, readableMembers, release, withCleanUp } from '../reading/core_adapter.ts'
 
 /**

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { readingCore } from '../../../tests/support/fixtures.ts'
-import type { GeometryPayload, PointTuple } from '../../base/model/file_records.ts'
+import type { GeometryPayload, PointTuple } from '../../base/model/decoded_objects.ts'
 import type { CoreBrep } from '../reading/core_types.ts'
 import { exportBrepGeometry } from './brep_geometry.ts'
 import { type BrepFaceTools, type BrepMeshOptions, brepFaceTools } from './face_tools.ts'

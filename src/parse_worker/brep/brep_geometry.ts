@@ -4,7 +4,7 @@ import type {
   BrepTrimEdgeGroup,
   GeometryPayload,
   PointTuple,
-} from '../../base/model/file_records.ts'
+} from '../../base/model/decoded_objects.ts'
 import { exportMeshAround, exportMeshGeometry, savedRoundingAt } from '../objects/mesh_export.ts'
 import { using } from '../reading/core_adapter.ts'
 import type { CoreBrep, CoreBrepFace, CoreDocument, CoreMesh, ReadingCore } from '../reading/core_types.ts'

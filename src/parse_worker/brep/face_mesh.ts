@@ -1,5 +1,5 @@
 import earcut from 'earcut'
-import type { PointTuple } from '../../base/model/file_records.ts'
+import type { PointTuple } from '../../base/model/decoded_objects.ts'
 import { using } from '../reading/core_adapter.ts'
 import type { CoreBrepFace } from '../reading/core_types.ts'
 import { canUseBrepTrimDisplayEdges } from './display_edge_test.ts'

@@ -1,4 +1,4 @@
-import type { PointTuple } from '../../base/model/file_records.ts'
+import type { PointTuple } from '../../base/model/decoded_objects.ts'
 import type { NurbsSurface } from '../core/nurbs_surface.ts'
 import type { CoreBrepFace } from '../reading/core_types.ts'
 import { nurbsForm } from './nurbs_form.ts'

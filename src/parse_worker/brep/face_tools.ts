@@ -3,7 +3,7 @@ import type {
   GeometryArray,
   GeometryPayload,
   PointTuple,
-} from '../../base/model/file_records.ts'
+} from '../../base/model/decoded_objects.ts'
 import { localBrepFaceGeometry, mergeBrepFaceGeometries } from '../core/face_parts.ts'
 import { faceMeshOptions } from '../core/mesh_options.ts'
 import { using } from '../reading/core_adapter.ts'

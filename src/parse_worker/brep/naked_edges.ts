@@ -1,4 +1,4 @@
-import type { BrepNakedEdgeRecord, PointTuple } from '../../base/model/file_records.ts'
+import type { BrepNakedEdgeRecord, PointTuple } from '../../base/model/decoded_objects.ts'
 import { type CurveSamplingProfile, curveToPoints } from '../objects/curve_sampling.ts'
 import { using } from '../reading/core_adapter.ts'
 import type { CoreBrep, CoreBrepFace, CoreBrepTrim, CoreList } from '../reading/core_types.ts'

@@ -1,4 +1,4 @@
-import type { PointTuple } from '../../base/model/file_records.ts'
+import type { PointTuple } from '../../base/model/decoded_objects.ts'
 import { type NurbsAxis, NurbsSurface } from '../core/nurbs_surface.ts'
 import { using } from '../reading/core_adapter.ts'
 import type { CoreList, CoreNurbsSurface, CoreSurface, CoreSurfacePoints } from '../reading/core_types.ts'

@@ -1,4 +1,4 @@
-import type { GeometryPayload, PointTuple } from '../../base/model/file_records.ts'
+import type { GeometryPayload, PointTuple } from '../../base/model/decoded_objects.ts'
 import { using } from '../reading/core_adapter.ts'
 import type { CoreBrep } from '../reading/core_types.ts'
 

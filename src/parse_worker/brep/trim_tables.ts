@@ -1,4 +1,5 @@
-import { type ArchiveChunk, base64ToBytes, bytesToBase64, readChunk } from '../../base/model/archive_bytes.ts'
+import { type ArchiveChunk, readChunk } from '../../base/model/archive_bytes.ts'
+import { base64ToBytes, bytesToBase64 } from '../core/base64.ts'
 import { release } from '../reading/core_adapter.ts'
 import type { CoreBrep, CoreCurve, EncodedObject, ReadingCore } from '../reading/core_types.ts'
 import type { BrepTrimTables, TrimLoopRecord, TrimRecord } from './face_tools.ts'

@@ -1,4 +1,4 @@
-import type { AnnotationPlane, PointTuple } from '../../base/model/file_records.ts'
+import type { AnnotationPlane, PointTuple } from '../../base/model/decoded_objects.ts'
 
 /**
  * Points and directions of annotations, in model units. The core reports points that a file leaves unset as huge finite

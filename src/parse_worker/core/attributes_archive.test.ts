@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
-import { bytesToBase64, crc32 } from '../../base/model/archive_bytes.ts'
 import { readRhinoObjectDisplayModeOverrides } from './attributes_archive.ts'
+import { bytesToBase64 } from './base64.ts'
+import { crc32 } from './crc32.ts'
 
 const OBJECT = '7c2bee00-ee97-44d7-8922-f6428db1a7b5'
 const VIEWPORT = '8c1857e4-8e8a-4f7e-9b12-c0b1356505b6'

@@ -1,6 +1,8 @@
-import { type ArchiveChunk, base64ToBytes, crc32, readChunk } from '../../base/model/archive_bytes.ts'
-import type { DisplayModeOverride } from '../../base/model/file_records.ts'
+import { type ArchiveChunk, readChunk } from '../../base/model/archive_bytes.ts'
+import type { DisplayModeOverride } from '../../base/model/decoded_objects.ts'
 import { guidFromBytes } from '../../base/model/guid.ts'
+import { base64ToBytes } from './base64.ts'
+import { crc32 } from './crc32.ts'
 
 /**
  * Reads the display modes that an object's attributes name for single views: the core has no member for them, but its

@@ -1,4 +1,4 @@
-import type { DecodeStatistics } from '../../base/model/file_records.ts'
+import type { DecodeStatistics } from '../../base/model/decoded_document.ts'
 
 /** How the size of a document changes the way it is decoded. */
 

@@ -3,7 +3,7 @@ import type {
   AnnotationRecord,
   AnnotationStyleRecord,
   PointTuple,
-} from '../../base/model/file_records.ts'
+} from '../../base/model/decoded_objects.ts'
 import {
   annotationDistance,
   annotationDot,

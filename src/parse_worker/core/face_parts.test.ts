@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import type { GeometryPayload } from '../../base/model/file_records.ts'
+import type { GeometryPayload } from '../../base/model/decoded_objects.ts'
 import { localBrepFaceGeometry, mergeBrepFaceGeometries } from './face_parts.ts'
 
 function meshOf(vertexCount: number, index: number[], color?: Float32Array): GeometryPayload {

@@ -3,7 +3,7 @@ import type {
   ElementArray,
   GeometryPayload,
   PointTuple,
-} from '../../base/model/file_records.ts'
+} from '../../base/model/decoded_objects.ts'
 import type { BrepFacePart } from '../brep/face_tools.ts'
 
 /**

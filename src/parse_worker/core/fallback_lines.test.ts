@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { AnnotationLine, AnnotationStyleRecord, PointTuple } from '../../base/model/file_records.ts'
+import type { AnnotationLine, AnnotationStyleRecord, PointTuple } from '../../base/model/decoded_objects.ts'
 import { annotationArrowLength, appendAnnotationArrow } from './arrowheads.ts'
 import { appendDimensionGeometry, appendLeaderGeometry } from './fallback_lines.ts'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { PointTuple } from '../../base/model/file_records.ts'
+import type { PointTuple } from '../../base/model/decoded_objects.ts'
 import { annotationNumber, resolvedAnnotationText } from './measured_text.ts'
 
 const plane = {

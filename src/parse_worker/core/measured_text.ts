@@ -1,4 +1,4 @@
-import type { AnnotationPlane, PointTuple } from '../../base/model/file_records.ts'
+import type { AnnotationPlane, PointTuple } from '../../base/model/decoded_objects.ts'
 import {
   annotationDistance,
   annotationDot,

@@ -1,4 +1,4 @@
-import type { PointTuple } from '../../base/model/file_records.ts'
+import type { PointTuple } from '../../base/model/decoded_objects.ts'
 
 /** One direction of a NURBS surface. */
 export interface NurbsAxis {

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { readingCore } from '../../../tests/support/fixtures.ts'
-import { base64ToBytes, bytesToBase64 } from '../../base/model/archive_bytes.ts'
+import { base64ToBytes, bytesToBase64 } from './base64.ts'
 import { dimensionStyleTextLayout } from './text_layout.ts'
 
 let style: { archive3dm: number; data: string }

@@ -1,5 +1,6 @@
-import { base64ToBytes, readChunk } from '../../base/model/archive_bytes.ts'
-import type { DimensionTextLayout } from '../../base/model/file_records.ts'
+import { readChunk } from '../../base/model/archive_bytes.ts'
+import type { DimensionTextLayout } from '../../base/model/decoded_objects.ts'
+import { base64ToBytes } from './base64.ts'
 
 /**
  * Reads from an encoded dimension style where its texts and arrows stand: the core has no members for that. The archive

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ElementArray } from '../../base/model/file_records.ts'
+import type { ElementArray } from '../../base/model/decoded_objects.ts'
 import { gatherGeometryBuffers } from './transfer.ts'
 
 const entry = (array: ElementArray) => ({ itemSize: 3, array })

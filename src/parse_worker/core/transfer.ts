@@ -1,4 +1,4 @@
-import type { ElementArray, GeometryArray, GeometryPayload } from '../../base/model/file_records.ts'
+import type { ElementArray, GeometryArray, GeometryPayload } from '../../base/model/decoded_objects.ts'
 
 /** How geometry leaves the worker: in buffers that change owner and are never copied. */
 

@@ -5,7 +5,7 @@ import type {
   LightGeometry,
   ObjectGeometries,
   TextDotGeometry,
-} from '../../base/model/file_records.ts'
+} from '../../base/model/decoded_objects.ts'
 
 /**
  * Model units. The graphics card squares coordinates as 32-bit numbers, which end there; the core marks coordinates that a

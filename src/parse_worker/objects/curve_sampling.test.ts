@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { readingCore } from '../../../tests/support/fixtures.ts'
-import type { CurveSegmentGroup } from '../../base/model/file_records.ts'
+import type { CurveSegmentGroup } from '../../base/model/decoded_objects.ts'
 import { curveProfile, curveToPoints } from './curve_sampling.ts'
 
 const core = await readingCore()

@@ -1,4 +1,4 @@
-import type { CurveSegmentGroup, PointTuple } from '../../base/model/file_records.ts'
+import type { CurveSegmentGroup, PointTuple } from '../../base/model/decoded_objects.ts'
 import { listValues } from '../brep/nurbs_form.ts'
 import { coreClassName, using } from '../reading/core_adapter.ts'
 import type {

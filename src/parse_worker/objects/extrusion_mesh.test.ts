@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { decodeFile } from '../../../tests/support/decode.ts'
 import { modelFile } from '../../../tests/support/fixtures.ts'
 import { measureMesh } from '../../../tests/support/mesh_measures.ts'
-import type { SourceObjectRecord } from '../../base/model/file_records.ts'
+import type { SourceObjectRecord } from '../../base/model/decoded_objects.ts'
 
 /** A place that 32-bit floats can't hold. */
 const east = 5_000_000.3

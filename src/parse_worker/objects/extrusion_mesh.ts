@@ -1,5 +1,5 @@
 import earcut from 'earcut'
-import type { GeometryPayload, PointTuple } from '../../base/model/file_records.ts'
+import type { GeometryPayload, PointTuple } from '../../base/model/decoded_objects.ts'
 import { chordDeviation } from '../brep/flatness.ts'
 import { listValues } from '../brep/nurbs_form.ts'
 import { coreClassName, using } from '../reading/core_adapter.ts'

@@ -3,7 +3,7 @@ import type {
   GeometryAttribute,
   GeometryPayload,
   PointTuple,
-} from '../../base/model/file_records.ts'
+} from '../../base/model/decoded_objects.ts'
 import { using } from '../reading/core_adapter.ts'
 import type { CoreMesh, CorePointCloud } from '../reading/core_types.ts'
 

@@ -1,12 +1,12 @@
+import type { LoadWarning } from '../../base/model/decoded_document.ts'
 import type {
   DecodedObjectRecord,
   GeometryPayload,
   LightGeometry,
-  LoadWarning,
   ObjectGeometries,
   PointTuple,
   SourceObjectRecord,
-} from '../../base/model/file_records.ts'
+} from '../../base/model/decoded_objects.ts'
 import { extractAnnotationData } from '../annotation/annotation_record.ts'
 import {
   type DrawColors,

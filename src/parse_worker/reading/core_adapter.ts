@@ -1,4 +1,4 @@
-import type { EnumValueRecord, PointTuple } from '../../base/model/file_records.ts'
+import type { EnumValueRecord, PointTuple } from '../../base/model/decoded_objects.ts'
 import type {
   CoreAnnotation,
   CoreDimensionStyle,

@@ -1,12 +1,10 @@
 import type {
-  ColorRecord,
   GroupRecord,
   LayerRecord,
   MaterialRecord,
   PhysicalMaterialRecord,
-  PointTuple,
-  UserStringPairs,
-} from '../../base/model/file_records.ts'
+} from '../../base/model/decoded_document.ts'
+import type { ColorRecord, PointTuple, UserStringPairs } from '../../base/model/decoded_objects.ts'
 
 /**
  * The reading core as it is used here; the declarations it ships with lag behind its members. Every wrapper stands for

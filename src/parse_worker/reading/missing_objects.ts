@@ -2,11 +2,11 @@ import {
   ARCHIVE_HEADER_LENGTH,
   type ArchiveChunk,
   chunkValueSize,
-  crc32,
   readArchiveVersion,
 } from '../../base/model/archive_bytes.ts'
 import { guidFromBytes } from '../../base/model/guid.ts'
 import { type ArchiveIndex, type ByteSource, indexArchive, walkChunks } from '../core/archive_slicer.ts'
+import { crc32 } from '../core/crc32.ts'
 import { bufferSource } from './byte_source.ts'
 import { releaseTable, using } from './core_adapter.ts'
 import type { ReadingCore } from './core_types.ts'

@@ -1,8 +1,5 @@
-import type {
-  PlainRecord,
-  RenderEnvironmentRecord,
-  RenderSettingsRecord,
-} from '../../base/model/file_records.ts'
+import type { RenderEnvironmentRecord, RenderSettingsRecord } from '../../base/model/decoded_document.ts'
+import type { PlainRecord } from '../../base/model/decoded_objects.ts'
 import { extractProperties } from '../attributes/plain_copy.ts'
 import type { CoreDocument } from '../reading/core_types.ts'
 import { imageUrl } from './textures.ts'

@@ -4,7 +4,7 @@ import type {
   PhysicalMaterialRecord,
   TextureImageRecord,
   TextureRecord,
-} from '../../base/model/file_records.ts'
+} from '../../base/model/decoded_document.ts'
 import { LOADER_WARNING_PREFIX } from '../messages.ts'
 import { shortEnumName, using } from '../reading/core_adapter.ts'
 import type {

@@ -1,6 +1,6 @@
-import { type BufferAttribute, type Intersection, type Line, type Mesh, type Object3D, Vector3 } from 'three'
+import type { Intersection, Line, Mesh, Object3D, Vector3 } from 'three'
 import { bendAt, leastBend } from '../../base/geometry/bends.ts'
-import { drawnRange, vertexAt } from '../../base/model/drawn_geometry.ts'
+import { drawnRange, vertexAt, worldVertex } from '../../base/model/drawn_geometry.ts'
 import { kindFlags } from '../../base/model/object_kinds.ts'
 import { type SnapType, snapTypes } from '../../base/view/snap_types.ts'
 import type { SnapCandidate } from '../records.ts'
@@ -65,12 +65,12 @@ function hitsToLookAt(hits: readonly Intersection[]): Intersection[] {
 function pointsOfHit(hit: Intersection): [SnapType, Vector3][] {
   const { isLine, isPoints, isMesh } = kindFlags(hit.object)
   if (isLine) return pointsOfLine(hit)
-  if (isPoints) return [['point-object', vertexOf(hit, hit.index ?? 0)]]
+  if (isPoints) return [['point-object', worldVertex(hit.object as Mesh, hit.index ?? 0)]]
   // A label faces the camera: it has no place in the model that could be measured.
   if (!isMesh) return []
   const corners = hit.face ? [hit.face.a, hit.face.b, hit.face.c] : []
   return [
-    ...corners.map((corner): [SnapType, Vector3] => ['vertex', vertexOf(hit, corner)]),
+    ...corners.map((corner): [SnapType, Vector3] => ['vertex', worldVertex(hit.object as Mesh, corner)]),
     ['surface-intersection', hit.point],
   ]
 }
@@ -83,7 +83,7 @@ function pointsOfLine(hit: Intersection): [SnapType, Vector3][] {
   const segment = [from, Math.min(from + 1, end - 1)]
   const isPairs = 'isLineSegments' in hit.object
   const ends = isPairs ? segment : [start, end - 1]
-  const place = (at: number) => vertexOf(hit, vertexAt(geometry, at))
+  const place = (at: number) => worldVertex(hit.object as Mesh, vertexAt(geometry, at))
   const isCorner = (at: number) =>
     at > start && at < end - 1 && bendAt(place(at - 1), place(at), place(at + 1)) > leastBend
   const corners = isPairs ? [] : segment.filter(isCorner)
@@ -92,9 +92,4 @@ function pointsOfLine(hit: Intersection): [SnapType, Vector3][] {
     ...corners.map((at): [SnapType, Vector3] => ['vertex', place(at)]),
     ['curve-nearest', hit.point],
   ]
-}
-
-function vertexOf({ object }: Intersection, vertex: number): Vector3 {
-  const position = (object as Mesh).geometry.getAttribute('position') as BufferAttribute
-  return new Vector3().fromBufferAttribute(position, vertex).applyMatrix4(object.matrixWorld)
 }

@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
-import { isBlockInstance } from '../../base/model/ancestor_cache.ts'
 import { dataOf } from '../../base/model/object_data.ts'
+import { isBlockInstance } from '../../base/model/object_kinds.ts'
 import type { ObjectType } from '../../base/model/object_types.ts'
 import { outermostObjects } from '../../base/model/outermost_objects.ts'
 import type { SelectionItem } from '../records.ts'

@@ -1,13 +1,5 @@
-import {
-  type BufferAttribute,
-  type Intersection,
-  type Line,
-  type Points,
-  type Raycaster,
-  Sphere,
-  Vector3,
-} from 'three'
-import { drawnRange, vertexAt } from '../../base/model/drawn_geometry.ts'
+import { type Intersection, type Line, type Points, type Raycaster, Sphere, Vector3 } from 'three'
+import { drawnRange, vertexAt, worldVertex } from '../../base/model/drawn_geometry.ts'
 
 /**
  * Ray tests for what has no surface. The library's own ones scale the pick radius with the object alone and forget its
@@ -29,8 +21,8 @@ export function raycastLine(this: Line, raycaster: Raycaster, hits: Intersection
   const { isLineSegments, isLineLoop } = this as { isLineSegments?: boolean; isLineLoop?: boolean }
 
   const test = (from: number, to: number) => {
-    readWorldVertex(this, vertexAt(this.geometry, from), segmentStart)
-    readWorldVertex(this, vertexAt(this.geometry, to), segmentEnd)
+    worldVertex(this, vertexAt(this.geometry, from), segmentStart)
+    worldVertex(this, vertexAt(this.geometry, to), segmentEnd)
     const squared = raycaster.ray.distanceSqToSegment(segmentStart, segmentEnd, onRay, onSegment)
     if (squared > radius * radius) return
     const distance = raycaster.ray.origin.distanceTo(onRay)
@@ -49,7 +41,7 @@ export function raycastPoints(this: Points, raycaster: Raycaster, hits: Intersec
   const { start, end } = drawnRange(this.geometry)
   for (let i = start; i < end; i++) {
     const index = vertexAt(this.geometry, i)
-    readWorldVertex(this, index, segmentStart)
+    worldVertex(this, index, segmentStart)
     const squared = raycaster.ray.distanceSqToPoint(segmentStart)
     if (squared > radius * radius) continue
     raycaster.ray.closestPointToPoint(segmentStart, onRay)
@@ -65,10 +57,4 @@ function isFarFromRay({ geometry, matrixWorld }: Line | Points, { ray }: Raycast
   sphere.copy(geometry.boundingSphere!).applyMatrix4(matrixWorld)
   sphere.radius += radius
   return !ray.intersectsSphere(sphere)
-}
-
-function readWorldVertex({ geometry, matrixWorld }: Line | Points, vertex: number, target: Vector3) {
-  target
-    .fromBufferAttribute(geometry.getAttribute('position') as BufferAttribute, vertex)
-    .applyMatrix4(matrixWorld)
 }

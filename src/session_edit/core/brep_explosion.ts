@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import type { BrepFaceGroup } from '../../base/model/file_records.ts'
+import type { BrepFaceGroup } from '../../base/model/decoded_objects.ts'
 import { dataOf, isPlainMesh } from '../../base/model/object_data.ts'
 import type { ExplodableKind } from './explosion_manager.ts'
 

@@ -1,5 +1,5 @@
 import { validateCurveSegmentGroups } from '../../base/model/curve_segments.ts'
-import type { CurveSegmentGroup } from '../../base/model/file_records.ts'
+import type { CurveSegmentGroup } from '../../base/model/decoded_objects.ts'
 import type { ExplodableKind } from './explosion_manager.ts'
 
 /** A joined curve comes apart into the segments that it was drawn with. */

@@ -6,10 +6,10 @@ import {
   Matrix3,
   type Mesh,
   type TypedArray,
-  Vector3,
+  type Vector3,
 } from 'three'
-import { drawnRange, drawnVertices, vertexAt } from '../../base/model/drawn_geometry.ts'
-import type { CurveSegmentGroup } from '../../base/model/file_records.ts'
+import type { CurveSegmentGroup } from '../../base/model/decoded_objects.ts'
+import { drawnRange, drawnVertices, vertexAt, worldVertex } from '../../base/model/drawn_geometry.ts'
 import { geometryDataOf } from '../../base/model/object_data.ts'
 
 /** Which way a curve runs, or which side of a surface is its front. World coordinates. */
@@ -24,13 +24,10 @@ const shortestVector = 1e-10
 
 /** Null for a curve that ends where it begins, and for a surface whose first triangle has no area. */
 export function directionSampleOf(object: Line | Mesh): DirectionSample | null {
-  const { geometry, matrixWorld } = object
+  const { geometry } = object
   const { start, end } = drawnRange(geometry)
   object.updateWorldMatrix(true, false)
-  const pointAt = (at: number) =>
-    new Vector3()
-      .fromBufferAttribute(geometry.getAttribute('position'), vertexAt(geometry, at))
-      .applyMatrix4(matrixWorld)
+  const pointAt = (at: number) => worldVertex(object, vertexAt(geometry, at))
   if ('isLine' in object) {
     if (end - start < 2) return null
     const from = pointAt(start)

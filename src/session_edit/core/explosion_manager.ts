@@ -1,5 +1,6 @@
 import { Box3, BufferGeometry, Group, Matrix4, type Mesh, type Object3D, Sphere, Vector3 } from 'three'
 import { cloneTree } from '../../base/model/clone_tree.ts'
+import { vertexAt } from '../../base/model/drawn_geometry.ts'
 import {
   dataOf,
   displayStateKeys,
@@ -198,7 +199,7 @@ export function partGeometry(source: BufferGeometry, { start, count }: PartRange
   const point = new Vector3()
   const position = source.getAttribute('position')
   for (let at = start; at < start + count; at++) {
-    box.expandByPoint(point.fromBufferAttribute(position, source.index?.getX(at) ?? at))
+    box.expandByPoint(point.fromBufferAttribute(position, vertexAt(source, at)))
   }
   geometry.boundingBox = box
   geometry.boundingSphere = box.getBoundingSphere(new Sphere())

@@ -1,10 +1,11 @@
 import type { Object3D } from 'three'
-import { isBlockInstance } from '../../base/model/ancestor_cache.ts'
-import { isSameColor, resolveColorSource } from '../../base/model/color_sources.ts'
-import type { ColorRecord } from '../../base/model/file_records.ts'
+import { resolveColorSource } from '../../base/model/color_sources.ts'
+import type { ColorRecord } from '../../base/model/decoded_objects.ts'
 import { dataOf, isEdgeOverlay } from '../../base/model/object_data.ts'
+import { isBlockInstance } from '../../base/model/object_kinds.ts'
 import { outermostObjects } from '../../base/model/outermost_objects.ts'
 import type { AttributeChange, AttributeRecord } from './attribute_records.ts'
+import { isSameColor } from './same_values.ts'
 
 export type LayerRefusal =
   'no-selection' | 'invalid-layer' | 'nested-owner' | 'locked-or-deleted-selection' | 'invalid-selection'

@@ -1,5 +1,5 @@
 import { Matrix3, type Mesh, Vector3 } from 'three'
-import { drawnRange, vertexAt } from '../../base/model/drawn_geometry.ts'
+import { drawnRange, vertexAt, worldVertex } from '../../base/model/drawn_geometry.ts'
 import type { SurfaceShape } from './surface_shapes.ts'
 
 /** A copy of a larger mesh would hold the page up for seconds. */
@@ -28,7 +28,7 @@ export function meshShapeOf(mesh: Mesh, distance = 0): SurfaceShape | null {
       number = vertices.length
       if (number === mostVertices) return null
       numbers.set(vertex, number)
-      const point = new Vector3().fromBufferAttribute(position, vertex).applyMatrix4(mesh.matrixWorld)
+      const point = worldVertex(mesh, vertex)
       if (distance !== 0) {
         const side = new Vector3().fromBufferAttribute(normal!, vertex).applyNormalMatrix(normalMatrix)
         point.addScaledVector(side, distance)

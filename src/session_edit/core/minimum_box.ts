@@ -2,11 +2,11 @@ import { Box3, Matrix4, type Mesh, type Object3D, Vector3 } from 'three'
 import { boxCorners, boxEdges } from '../../base/geometry/box_corners.ts'
 import { basisFromAxes, type PlaneBasis } from '../../base/geometry/plane_basis.ts'
 import type { Point3 } from '../../base/geometry/points.ts'
-import { principalAxes } from '../../base/geometry/principal_axes.ts'
 import { storedPrecision } from '../../base/geometry/stored_precision.ts'
-import { drawnRange } from '../../base/model/drawn_geometry.ts'
+import { drawnRange, vertexAt, worldVertex } from '../../base/model/drawn_geometry.ts'
 import { isOverlay } from '../../base/model/object_data.ts'
 import { computePreciseWorldBox } from '../../base/model/precise_bounds.ts'
+import { principalAxes } from './principal_axes.ts'
 
 /** A box around objects that is turned so that it is as small as could be found. */
 export interface MinimumBox {
@@ -94,12 +94,7 @@ function drawnObjects(object: Object3D, isUsableObject: (object: Object3D) => bo
   return geometry?.getAttribute('position') ? [object as Mesh, ...below] : below
 }
 
-const vertexReader = ({ geometry, matrixWorld }: Mesh) => {
-  const position = geometry.getAttribute('position')
-  const { index } = geometry
-  return (at: number) =>
-    new Vector3().fromBufferAttribute(position, index ? index.getX(at) : at).applyMatrix4(matrixWorld)
-}
+const pointAt = (object: Mesh, at: number) => worldVertex(object, vertexAt(object.geometry, at))
 
 /** Evenly taken from all objects, so that the same selection always gets the same box. */
 function collectPoints(drawn: readonly Mesh[]): Vector3[] {
@@ -108,9 +103,8 @@ function collectPoints(drawn: readonly Mesh[]): Vector3[] {
   const step = Math.max(1, Math.ceil(total / comparedPoints))
   return drawn.flatMap((object, index) => {
     const { start, end } = ranges[index]!
-    const vertexAt = vertexReader(object)
     const points: Vector3[] = []
-    for (let at = start; at < end; at += step) points.push(vertexAt(at))
+    for (let at = start; at < end; at += step) points.push(pointAt(object, at))
     return points.filter(({ x, y, z }) => Number.isFinite(x + y + z))
   })
 }
@@ -132,11 +126,10 @@ function collectFrames(drawn: readonly Mesh[], points: readonly Vector3[]): Plan
     add(x, y)
     if (!object.isMesh) continue
     const { start, end } = drawnRange(object.geometry)
-    const vertexAt = vertexReader(object)
     const step = 3 * Math.max(1, Math.floor((end - start) / 3 / framesPerMesh))
     for (let at = start; at + 2 < end; at += step) {
-      const a = vertexAt(at)
-      add(vertexAt(at + 1).sub(a), vertexAt(at + 2).sub(a))
+      const a = pointAt(object, at)
+      add(pointAt(object, at + 1).sub(a), pointAt(object, at + 2).sub(a))
     }
   }
   // Last: it may lie next to the frame of an object's faces, and must not stand in for that.

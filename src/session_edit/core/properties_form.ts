@@ -1,4 +1,4 @@
-import type { UserStringPairs } from '../../base/model/file_records.ts'
+import type { UserStringPairs } from '../../base/model/decoded_objects.ts'
 import { isSixDigitColor } from '../../base/view/colors.ts'
 
 /** Custom attributes are typed one a line, as "name=value". */

@@ -1,6 +1,6 @@
-import { Box3, type BufferAttribute, type Mesh, type Object3D, Vector3 } from 'three'
+import { Box3, type Mesh, type Object3D, Vector3 } from 'three'
 import { boxCorners, boxEdges } from '../../base/geometry/box_corners.ts'
-import { drawnVertices } from '../../base/model/drawn_geometry.ts'
+import { drawnVertices, worldVertex } from '../../base/model/drawn_geometry.ts'
 import { computePreciseWorldBox } from '../../base/model/precise_bounds.ts'
 import type { App } from '../app.ts'
 import { offsetPolyline } from '../core/drawn_curves.ts'
@@ -235,10 +235,7 @@ function sampledVertices(meshes: readonly Mesh[]): Vector3[] {
   const step = Math.max(1, Math.ceil(total / mostTargets))
   return drawn.flatMap(({ mesh, vertices }) => {
     mesh.updateWorldMatrix(true, false)
-    const position = mesh.geometry.getAttribute('position') as BufferAttribute
-    return vertices
-      .filter((_, index) => index % step === 0)
-      .map((vertex) => new Vector3().fromBufferAttribute(position, vertex).applyMatrix4(mesh.matrixWorld))
+    return vertices.filter((_, index) => index % step === 0).map((vertex) => worldVertex(mesh, vertex))
   })
 }
 

@@ -14,8 +14,8 @@ import {
   Vector3,
 } from 'three'
 import { curveSourceType } from '../../base/model/curve_segments.ts'
+import type { CompactGeometryMetadata } from '../../base/model/decoded_objects.ts'
 import { disposeModelTree } from '../../base/model/disposal.ts'
-import type { CompactGeometryMetadata } from '../../base/model/file_records.ts'
 import { dataOf, isPlainMesh, type SceneObjectData } from '../../base/model/object_data.ts'
 import { type ObjectType, straightCurves } from '../../base/model/object_types.ts'
 import { drawColorFromHex } from '../../base/view/colors.ts'

@@ -1,5 +1,4 @@
-import type { Matrix4, Object3D } from 'three'
-import { Vector3 } from 'three'
+import { type Matrix4, type Object3D, Vector3 } from 'three'
 import { formatMeasurementNumber } from '../../base/geometry/formats.ts'
 import { viewTitles } from '../../base/view/view_names.ts'
 import { isShown, setPressed, setShown } from '../../page/elements/element_state.ts'

@@ -1,7 +1,7 @@
 import { Group, type Object3D, Sprite, SpriteMaterial, Texture } from 'three'
 import { expect, test, vi } from 'vitest'
 import { openEditedModel } from '../../../tests/support/edited_model.ts'
-import type { ColorRecord } from '../../base/model/file_records.ts'
+import type { ColorRecord } from '../../base/model/decoded_objects.ts'
 import type { LabelOptions } from '../../base/model/object_data.ts'
 
 const grey = { r: 90, g: 90, b: 90, a: 255 }

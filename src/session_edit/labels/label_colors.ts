@@ -1,9 +1,9 @@
 import type { Object3D, Sprite } from 'three'
-import { isSameColor } from '../../base/model/color_sources.ts'
-import type { ColorRecord } from '../../base/model/file_records.ts'
+import type { ColorRecord } from '../../base/model/decoded_objects.ts'
 import { isOwnedMaterial, markOwnedMaterial } from '../../base/model/material_slots.ts'
 import { dataOf } from '../../base/model/object_data.ts'
 import type { App } from '../app.ts'
+import { isSameColor } from '../core/same_values.ts'
 
 /** The colour of a text is painted into its picture, so a text that changes its colour is drawn anew. */
 export function createLabelColors({ loading, display }: App) {

@@ -1,13 +1,8 @@
 import type { Object3D, Sprite } from 'three'
-import {
-  findLabelSprite,
-  keepsScreenSize,
-  type LabelTarget,
-  labelTargetOf,
-} from '../../base/model/label_style.ts'
 import { dataOf, type ShownAnnotation } from '../../base/model/object_data.ts'
 import { drawColorFromHex } from '../../base/view/colors.ts'
 import type { App } from '../app.ts'
+import { findLabelSprite, keepsScreenSize, type LabelTarget, labelTargetOf } from '../core/label_target.ts'
 import type { EditSteps } from '../history/edit_steps.ts'
 import type { StepOutcome } from '../records.ts'
 

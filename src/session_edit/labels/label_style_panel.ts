@@ -1,7 +1,8 @@
-import { commonValue, type LabelTarget, screenSizes } from '../../base/model/label_style.ts'
 import { isSixDigitColor } from '../../base/view/colors.ts'
 import { setShown } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
+import { type LabelTarget, screenSizes } from '../core/label_target.ts'
+import { commonValue } from '../core/same_values.ts'
 import type { LabelEdits } from './label_edits.ts'
 import { sizeText } from './text_edit_panel.ts'
 

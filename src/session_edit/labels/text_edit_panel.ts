@@ -1,6 +1,7 @@
-import { commonValue, type LabelTarget, screenSizes } from '../../base/model/label_style.ts'
 import { setShown } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
+import { type LabelTarget, screenSizes } from '../core/label_target.ts'
+import { commonValue } from '../core/same_values.ts'
 import type { LabelEdits } from './label_edits.ts'
 
 /** The section of the field panel that changes text and size of the selected annotations. */

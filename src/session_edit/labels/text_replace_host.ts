@@ -1,8 +1,8 @@
 import type { Object3D } from 'three'
-import { findLabelSprite } from '../../base/model/label_style.ts'
 import { dataOf } from '../../base/model/object_data.ts'
 import type { SelectionItem } from '../../selection/records.ts'
 import type { App } from '../app.ts'
+import { findLabelSprite } from '../core/label_target.ts'
 import type { LabelEdits } from './label_edits.ts'
 
 /** A text or a text dot of the open model, as find and replace sees it. */

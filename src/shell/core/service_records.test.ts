@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cleanServiceText } from '../../base/storage/host_call.ts'
+import { cleanServiceText } from '../../base/host/host_call.ts'
 import {
   compareVersionStrings,
   normalizeNetworkState,

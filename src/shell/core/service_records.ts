@@ -1,4 +1,4 @@
-import { cleanServiceText, noticeTextMaxCharacters } from '../../base/storage/host_call.ts'
+import { cleanServiceText, noticeTextMaxCharacters } from '../../base/host/host_call.ts'
 
 /** The version of this build, compared with the versions that the host reports. */
 export const appVersion = '2.9.21'

@@ -1,11 +1,7 @@
 import { sliderMaximumLevel } from '../../base/markup/size_scale.ts'
+import { writtenNumberOr } from '../../base/storage/stored_values.ts'
 import { isSixDigitColor, toHexColor } from '../../base/view/colors.ts'
 import { normalizeDisplayMode } from '../../base/view/display_modes.ts'
-import {
-  normalizeAnnotationOptimizationMode,
-  normalizeWorldGridDensity,
-  normalizeWorldGridStyle,
-} from '../../base/view/setting_choices.ts'
 import {
   annotationVisibilityVersion,
   clampTextDotScale,
@@ -14,7 +10,9 @@ import {
   defaultDisplaySettings,
   defaultNakedEdgeColor,
   fileRenderSettingsVersion,
-  numberOr,
+  normalizeAnnotationOptimizationMode,
+  normalizeWorldGridDensity,
+  normalizeWorldGridStyle,
   textDotScaleVersion,
 } from '../../base/view/settings_record.ts'
 
@@ -78,7 +76,7 @@ function migrateAnnotations(stored: Record<string, unknown>, merged: DisplaySett
 
 /** Text dots were half as large before version 2 of their scale. */
 function doubledTextDotScale(former: unknown): number {
-  return clampTextDotScale(2 * numberOr(former, 0.65))
+  return clampTextDotScale(2 * writtenNumberOr(former, 0.65))
 }
 
 function migrateRenderSettings(stored: Record<string, unknown>) {
@@ -87,7 +85,7 @@ function migrateRenderSettings(stored: Record<string, unknown>) {
 }
 
 function versionOf(value: unknown): number {
-  return numberOr(value, 0)
+  return writtenNumberOr(value, 0)
 }
 
 /** A former default: stored settings that still hold it never chose it. */

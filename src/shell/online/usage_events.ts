@@ -1,4 +1,4 @@
-import { callHost } from '../../base/storage/host_call.ts'
+import { callHost } from '../../base/host/host_call.ts'
 import { type UsageEventId, type UsageOutcome, usageEvent } from '../core/service_records.ts'
 
 /**

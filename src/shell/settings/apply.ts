@@ -5,14 +5,12 @@ import {
   clampTransformGizmoSize,
   type DisplaySettings,
   emptyViewportBackgroundColor,
-  type FollowUp,
-  followUpOrder,
-  followUpsOf,
 } from '../../base/view/settings_record.ts'
 import { setPressed } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
 import { normalizeGlassPanelRgb } from '../core/glass_color.ts'
 import { renderPixelRatio } from '../core/resolution.ts'
+import { type FollowUp, followUpOrder, followUpsOf } from '../core/setting_follow_ups.ts'
 import type { ShellServices } from '../services.ts'
 
 /** A new model got its materials, edges and visibility when it was opened, and the boxes are made when they are needed. */

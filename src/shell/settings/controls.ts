@@ -1,11 +1,6 @@
 import { toHexColor } from '../../base/view/colors.ts'
 import { normalizeDisplayMode } from '../../base/view/display_modes.ts'
 import {
-  normalizeAnnotationOptimizationMode,
-  normalizeWorldGridDensity,
-  normalizeWorldGridStyle,
-} from '../../base/view/setting_choices.ts'
-import {
   clampAxisGizmoLength,
   clampAxisGizmoLineWidth,
   clampEdgeWidth,
@@ -16,8 +11,11 @@ import {
   type DisplaySettings,
   defaultDisplaySettings,
   normalizeAnnotationFacing,
+  normalizeAnnotationOptimizationMode,
   normalizeAxisGizmoPosition,
   normalizeDisplayQuality,
+  normalizeWorldGridDensity,
+  normalizeWorldGridStyle,
 } from '../../base/view/settings_record.ts'
 import type { App } from '../app.ts'
 import { normalizeGlassPanelRgb } from '../core/glass_color.ts'

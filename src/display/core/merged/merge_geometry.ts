@@ -1,5 +1,5 @@
-import { BufferAttribute, BufferGeometry, Matrix3, type Matrix4, type TypedArray, Vector3 } from 'three'
-import { drawnRange, vertexAt } from '../../../base/model/drawn_geometry.ts'
+import { BufferAttribute, BufferGeometry, Matrix3, type Matrix4, type TypedArray, type Vector3 } from 'three'
+import { drawnRange, vertexAt, worldVertex } from '../../../base/model/drawn_geometry.ts'
 import type { Drawable } from './merged_objects.ts'
 import { withoutRepeatedTriangles } from './repeated_triangles.ts'
 
@@ -13,7 +13,7 @@ export function mergeGeometries(objects: readonly Drawable[]): {
   /** How many indices each object has; they stand in the index list one after the other. */
   indexCounts: readonly number[]
 } {
-  const origin = firstPointOf(objects[0]!)
+  const origin = worldVertex(objects[0]!, 0)
   const geometry = new BufferGeometry()
   const vertexCount = objects.reduce((sum, { geometry: own }) => sum + vertexCountOf(own), 0)
   for (const [name, first] of Object.entries(objects[0]!.geometry.attributes)) {
@@ -36,10 +36,6 @@ export function mergeGeometries(objects: readonly Drawable[]): {
 }
 
 const vertexCountOf = (geometry: BufferGeometry) => geometry.attributes['position']!.count
-
-function firstPointOf({ geometry, matrixWorld }: Drawable): Vector3 {
-  return new Vector3().fromBufferAttribute(geometry.attributes['position']!, 0).applyMatrix4(matrixWorld)
-}
 
 /** Puts points where they stand in the world, counted from `origin`. */
 export function placePoints(
@@ -92,8 +88,8 @@ function mergeIndices(objects: readonly Drawable[], positions: TypedArray) {
   return { indices: at === indices.length ? indices : indices.slice(0, at), indexCounts }
 }
 
-/** The vertices of single lines or triangles, one after the other. */
-export function drawnVertices(object: Drawable): Uint32Array {
+/** The vertices of single lines or triangles, one after the other: a strip of lines names its inner ones twice. */
+export function verticesOfPieces(object: Drawable): Uint32Array {
   const vertices = new Uint32Array(elementCountOf(object))
   writeIndices(object, 0, vertices)
   return vertices

@@ -1,6 +1,6 @@
-import { type BufferAttribute, Matrix4, type Mesh, type Plane, Vector3, Vector4 } from 'three'
+import { type BufferAttribute, Matrix4, type Mesh, type Plane, type Vector3, Vector4 } from 'three'
 import { drawnTriangles } from '../../../base/geometry/mesh_sides.ts'
-import { vertexAt } from '../../../base/model/drawn_geometry.ts'
+import { vertexAt, worldVertex } from '../../../base/model/drawn_geometry.ts'
 
 /** The line in which a plane cuts one triangle. */
 export interface SectionSegment {
@@ -19,12 +19,8 @@ export function collectSectionSegments(
   return meshes.flatMap((mesh, source) => cutMesh(mesh, source, plane, tolerance))
 }
 
-function cutMesh(
-  { geometry, matrixWorld }: Mesh,
-  source: number,
-  plane: Plane,
-  tolerance: number,
-): SectionSegment[] {
+function cutMesh(mesh: Mesh, source: number, plane: Plane, tolerance: number): SectionSegment[] {
+  const { geometry, matrixWorld } = mesh
   const position = geometry.getAttribute('position') as BufferAttribute
   const plain = planeInMesh(plane, matrixWorld)
   if (!geometry.boundingSphere) geometry.computeBoundingSphere()
@@ -43,9 +39,7 @@ function cutMesh(
       corner.distance = distanceTo(plain, position.getX(vertex), position.getY(vertex), position.getZ(vertex))
     }
     if (!isCut(corners, tolerance)) continue
-    const places = corners.map(({ vertex }) =>
-      new Vector3().fromBufferAttribute(position, vertex).applyMatrix4(matrixWorld),
-    )
+    const places = corners.map(({ vertex }) => worldVertex(mesh, vertex))
     const [start, stop] = cutTriangle(corners, places, tolerance)
     if (!start || !stop || start.distanceTo(stop) <= tolerance) continue
     segments.push({ start, end: stop, source })

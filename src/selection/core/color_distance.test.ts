@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { colorWithinTolerance, parseRgbColor } from './color_sources.ts'
+import { colorWithinTolerance, parseRgbColor } from './color_distance.ts'
 
 test.each([
   ['#FF7A1A', [255, 122, 26]],

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { BrepNakedEdgeRecord } from './file_records.ts'
-import { normalizeNakedEdges } from './object_metadata.ts'
+import type { BrepNakedEdgeRecord } from '../../base/model/decoded_objects.ts'
+import { normalizeNakedEdges } from './naked_edges.ts'
 
 test('groups of naked edges that do not fit the positions are all left out, the rest is kept', () => {
   const record: BrepNakedEdgeRecord = {

@@ -1,7 +1,8 @@
-import type { Object3D, Sprite, SpriteMaterial } from 'three'
-import { colorRecordToHex } from '../view/colors.ts'
-import { dataOf } from './object_data.ts'
-import { isWrittenType, type ObjectType } from './object_types.ts'
+import type { Object3D, Sprite } from 'three'
+import { dataOf } from '../../base/model/object_data.ts'
+import { isScreenSpaceLabel } from '../../base/model/object_kinds.ts'
+import { isWrittenType, type ObjectType } from '../../base/model/object_types.ts'
+import { colorRecordToHex } from '../../base/view/colors.ts'
 
 // Texts, dots, leaders and dimensions of the model are drawn as labels. Here is which of them can be changed, and how they
 // look now.
@@ -37,15 +38,6 @@ export function findLabelSprite(object: Object3D): Sprite | null {
   return null
 }
 
-export function isScreenSpaceLabel(sprite: Sprite): boolean {
-  const { tavikLabelMode, tavikLabelRecipe } = dataOf(sprite)
-  return (
-    tavikLabelMode === 'screen' ||
-    (sprite.material as SpriteMaterial).sizeAttenuation === false ||
-    tavikLabelRecipe?.options.screenSpace === true
-  )
-}
-
 /** Labels with a flat stand-in are shown at their size in the model, however they were made. */
 export function keepsScreenSize(sprite: Sprite): boolean {
   return isScreenSpaceLabel(sprite) && !dataOf(sprite).tavikPlanarLabelProxy
@@ -62,12 +54,4 @@ export function labelTargetOf(owner: Object3D, kind: ObjectType | 'Unknown'): La
     ? options.pixelHeight || tavikScreenSpaceLabel?.pixelHeight || defaultPixels
     : options.worldHeight || tavikWorldSpaceLabel?.singleLineHeight || defaultHeight
   return { owner, sprite, kind, screenSpace, size, color: colorRecordToHex(drawColor) }
-}
-
-/** The one value that all have, else null. Rounding makes no difference. */
-export function commonValue<Value extends string | number>(values: readonly Value[]): Value | null {
-  const [first = null] = values
-  const isSame = (value: Value) =>
-    typeof value === 'number' ? Math.abs(value - (first as number)) <= 1e-9 : value === first
-  return values.every(isSame) ? first : null
 }

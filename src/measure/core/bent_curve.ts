@@ -1,0 +1,55 @@
+import { Vector3 } from 'three'
+import type { Point3 } from '../../base/geometry/points.ts'
+import { sumOf } from '../../base/geometry/polyline.ts'
+
+/** In radians. Where a polyline turns by more from one step to the next, the curve may have a corner. */
+const mostBend = 0.07
+
+interface BentStep {
+  readonly way: Vector3
+  /** The axis around which the curve turns on its way, as long as the angle in radians. */
+  readonly turn: Vector3
+}
+
+/**
+ * The straight steps between points of a bent curve cut its arcs short: of a circle of 2 m by several tenths of a millimetre.
+ * Each step is taken for an arc that turns as the steps around it do.
+ */
+function bentSteps(points: readonly Point3[]): BentStep[] {
+  const ways = points
+    .slice(1)
+    .map((point, step) => new Vector3(...point).sub(new Vector3(...points[step]!)))
+    .filter((way) => way.lengthSq() > 0)
+  const turns = ways.slice(1).map((way, index) => {
+    const angle = ways[index]!.angleTo(way)
+    return angle <= mostBend ? ways[index]!.clone().cross(way).setLength(angle) : null
+  })
+  return ways.map((way, index) => {
+    const around = [turns[index - 1], turns[index]].filter((turn) => turn instanceof Vector3)
+    const turn = around.reduce((sum, one) => sum.add(one), new Vector3())
+    return { way, turn: turn.divideScalar(Math.max(1, around.length)) }
+  })
+}
+
+/** The length of a bent curve of which these points are known. */
+export function bentLength(points: readonly Point3[]): number {
+  return sumOf(
+    bentSteps(points).map(({ way, turn }) => {
+      const half = turn.length() / 2
+      return way.length() * (half > 0 ? half / Math.sin(half) : 1)
+    }),
+  )
+}
+
+/** The area between a closed bent curve and the steps between its points; below 0 when the curve lies inside of them. */
+export function areaBesideSteps(ring: readonly Point3[]): number {
+  const place = new Vector3()
+  const areas = new Vector3()
+  const normal = new Vector3()
+  for (const { way, turn } of bentSteps(ring)) {
+    normal.add(new Vector3().crossVectors(place, way))
+    place.add(way)
+    areas.addScaledVector(turn, way.lengthSq() / 12)
+  }
+  return areas.dot(normal.normalize())
+}
