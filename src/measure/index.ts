@@ -20,7 +20,7 @@ import { createPointTaps } from './point_taps.ts'
 import { createSegmentLength } from './segment_length.ts'
 import { createSelectionMarking } from './selection_marking.ts'
 import type { MeasureServices } from './services.ts'
-import { createTools } from './tools.ts'
+import { createStyleDialogs } from './style_dialogs.ts'
 
 export function createMeasure(app: App): MeasureServices {
   const bindings = createBindings(app)
@@ -39,7 +39,7 @@ export function createMeasure(app: App): MeasureServices {
   const { startSegmentLengthTool, ...segmentLength } = createSegmentLength(app, lengthPicks)
   return {
     ...createForgetModel(app),
-    ...createTools(app, kinds, { startMeasurement, startSegmentLengthTool }),
+    ...createStyleDialogs(app, kinds, { startMeasurement, startSegmentLengthTool }),
     ...measurementSession,
     ...segmentLength,
     ...areaBatch,

@@ -30,7 +30,7 @@ function startTool(tool: MeasuringTool, objects: Object3D[], selected: Object3D[
   app.edit.transformableRoots = () => selected
   session.loading.currentModel!.userData = { settings: { modelUnitSystem: { value: 8 } } }
   selection.currentSelectionItems = () => selected.map((root) => ({ roots: [root] }) as never)
-  measure.startOutputTool(tool)
+  measure.startMeasuringTool(tool)
   measure.chooseMeasurementStyle('annotation')
   const labels = () =>
     session.field.markupRecords.map((mark) => measure.measurementLabelSpec(mark as MeasurementMark).text)

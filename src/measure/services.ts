@@ -26,8 +26,8 @@ export interface MeasureServices {
 
   // Tools and their dialogs
 
-  /** Starts a tool of the output menu, after its style dialog unless the style is chosen. */
-  startOutputTool(tool: string): void
+  /** Asks for the label style and then starts the tool; false when it is none that measures. */
+  startMeasuringTool(tool: string): boolean
   /** Takes the label style of the style dialog and starts the waiting tool. */
   chooseMeasurementStyle(style: 'annotation' | 'text'): void
   /** Gives the waiting tool up and says so. */

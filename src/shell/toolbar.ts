@@ -1,3 +1,4 @@
+import { isTextMarkupType } from '../base/markup/markup_record.ts'
 import { isViewKey, type ViewKey } from '../base/view/view_keys.ts'
 import { setPressed } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
@@ -31,8 +32,20 @@ export function createToolbar(app: App) {
     const { action, view, drawingTool, surfaceTool } = button.dataset
     if (action) actions[action]?.()
     else if (isViewKey(view)) showView(view)
-    else if (drawingTool) measure.startOutputTool(drawingTool)
+    else if (drawingTool) startOutputTool(drawingTool)
     else if (surfaceTool) edit.startSurfaceCommand(surfaceTool)
+  }
+
+  /** Texts, dots and leaders can be put on the screen without a model; everything else works on one. */
+  function startOutputTool(tool: string) {
+    shell.closeFloatingMenus()
+    if (isTextMarkupType(tool)) {
+      field.openMarkupAnchorDialog(tool, { returnFocus: ui.outputButton })
+      return
+    }
+    field.resetMarkupPlacement()
+    if (!session.loading.currentModel) shell.showToast('请先打开3DM模型')
+    else if (!measure.startMeasuringTool(tool)) edit.startDrawingTool(tool)
   }
 
   function showView(view: ViewKey) {

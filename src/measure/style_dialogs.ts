@@ -1,4 +1,3 @@
-import { isTextMarkupType } from '../base/markup/markup_record.ts'
 import { setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
 import type { MeasurementKinds } from './kinds/index.ts'
@@ -10,25 +9,19 @@ interface ToolStarters {
   startSegmentLengthTool(tool: SegmentLengthTool): void
 }
 
-/** Starts the tools of the output menu. Those that measure ask first how their labels shall look. */
-export function createTools(
-  { ui, session, shell, measure, field, edit }: App,
+/** Whoever measures says first how the labels shall look. */
+export function createStyleDialogs(
+  { ui, session, shell, measure, field }: App,
   kinds: MeasurementKinds,
   { startMeasurement, startSegmentLengthTool }: ToolStarters,
 ) {
   const state = session.measure
   const isMeasurementKind = (tool: string): tool is MeasurementKind => tool in kinds
 
-  function startOutputTool(tool: string) {
-    shell.closeFloatingMenus()
-    if (isTextMarkupType(tool)) {
-      field.openMarkupAnchorDialog(tool, { returnFocus: ui.outputButton })
-      return
-    }
-    field.resetMarkupPlacement()
-    if (!session.loading.currentModel) shell.showToast('请先打开3DM模型')
-    else if (isSegmentLengthTool(tool) || isMeasurementKind(tool)) openStyleDialog(tool)
-    else edit.startDrawingTool(tool)
+  function startMeasuringTool(tool: string): boolean {
+    const isKnown = isSegmentLengthTool(tool) || isMeasurementKind(tool)
+    if (isKnown) openStyleDialog(tool)
+    return isKnown
   }
 
   /** Coordinates have a dialog of their own: their labels look different from all others. */
@@ -71,7 +64,7 @@ export function createTools(
     state.areaStyleRequest = ''
   }
 
-  return { startOutputTool, chooseMeasurementStyle, cancelMeasurementStyle, closeMeasurementStyleDialog }
+  return { startMeasuringTool, chooseMeasurementStyle, cancelMeasurementStyle, closeMeasurementStyleDialog }
 }
 
 const isSegmentLengthTool = (tool: string): tool is SegmentLengthTool => tool in segmentLengthTexts
