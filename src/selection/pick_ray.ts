@@ -30,6 +30,8 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
   function aimRay(pointer: PointerRecord, context: InteractionContext): Raycaster {
     context.camera.updateMatrixWorld()
     raycaster.setFromCamera(contexts.pointerToNdc(pointer, context), context.camera)
+    // Text dots have their size in pixels of the view.
+    raycaster.params.Sprite = { viewHeight: context.rect.height }
     return raycaster
   }
 

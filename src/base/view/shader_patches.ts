@@ -3,11 +3,8 @@ import {
   Color,
   type ColorRepresentation,
   type Material,
-  type OrthographicCamera,
-  type PerspectiveCamera,
   type WebGLProgramParametersWithUniforms,
 } from 'three'
-import { standardFov } from './camera_math.ts'
 
 /** Every program change made here has a key; materials whose patches have the same key may share a program. */
 export type PatchKey =
@@ -98,28 +95,23 @@ export function installDepthBias(material: Material, key: keyof typeof TOWARDS_V
   })
 }
 
-/** Vertical scale of the projection through the standard lens, for which the sizes of labels are made. */
-const standardScale = 1 / Math.tan((standardFov * Math.PI) / 360)
+/** Height on the screen, in CSS pixels, of a label that is scaled to 1. */
+const labelPixels = 1000
 
-/**
- * What a label must be scaled by to be as large on the screen as through the standard lens. The camera of one tile of a picture
- * counts as that of the whole.
- */
-export function labelScaleThrough(camera: Camera): number {
-  const { view } = camera as PerspectiveCamera | OrthographicCamera
-  const share = view?.enabled ? view.height / view.fullHeight : 1
-  return standardScale / (Math.abs(camera.projectionMatrix.elements[5]!) * share)
+/** What a label must be scaled by to have that height through every lens and in a view of any height. */
+export function labelScaleIn(viewHeight: number, { projectionMatrix }: Camera): number {
+  return (2 * labelPixels) / (viewHeight * Math.abs(projectionMatrix.elements[5]!))
 }
 
-/** Of the camera that draws; one for all labels. */
+/** In the view that is being drawn; one for all labels. */
 const labelScale = { value: 1 }
 
 /** Must run just before a label is drawn whose material has its size on the screen. */
-export function setLabelCamera(camera: Camera) {
-  labelScale.value = labelScaleThrough(camera)
+export function setLabelView(viewHeight: number, camera: Camera) {
+  labelScale.value = labelScaleIn(viewHeight, camera)
 }
 
-/** A sprite without size attenuation still grows with the lens, and in parallel views with the zoom. This one does not. */
+/** A sprite without size attenuation still grows with the lens and the view, and in parallel views with the zoom. This one does not. */
 export function installScreenSizeInAllProjections(material: Material) {
   const perspectiveScaling = 'if ( isPerspective ) scale *= - mvPosition.z;'
   installPatch(material, 'tavik-screen-facing-all-projections-v1', (program) => {

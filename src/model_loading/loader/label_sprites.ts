@@ -10,6 +10,7 @@ import {
   SpriteMaterial,
   SRGBColorSpace,
   Vector3,
+  Vector4,
   type WebGLRenderer,
 } from 'three'
 import type { ColorRecord } from '../../base/model/decoded_objects.ts'
@@ -17,8 +18,8 @@ import { dataOf, type LabelMetrics, type LabelOptions, materialDataOf } from '..
 import {
   installDepthBias,
   installScreenSizeInAllProjections,
-  labelScaleThrough,
-  setLabelCamera,
+  labelScaleIn,
+  setLabelView,
 } from '../../base/view/shader_patches.ts'
 import {
   defaultLabelColor,
@@ -165,10 +166,12 @@ export class LabelMaker {
   }
 }
 
-/** Of constant size through every lens, and hit where it shows: the library sees to neither. */
+const viewport = new Vector4()
+
+/** Of constant size on the screen, and hit where it shows: the library sees to neither. */
 class LabelSprite extends Sprite {
-  override onBeforeRender(_renderer: WebGLRenderer, _scene: Scene, camera: Camera) {
-    setLabelCamera(camera)
+  override onBeforeRender(renderer: WebGLRenderer, _scene: Scene, camera: Camera) {
+    setLabelView(renderer.getViewport(viewport).w, camera)
   }
 
   override raycast(raycaster: Raycaster, hits: Intersection[]) {
@@ -177,7 +180,7 @@ class LabelSprite extends Sprite {
       return
     }
     const place = this.matrixWorld.clone()
-    const size = labelScaleThrough(raycaster.camera)
+    const size = labelScaleIn(raycaster.params.Sprite.viewHeight, raycaster.camera)
     this.matrixWorld.scale(new Vector3(size, size, size))
     super.raycast(raycaster, hits)
     this.matrixWorld.copy(place)

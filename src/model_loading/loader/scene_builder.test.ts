@@ -317,20 +317,27 @@ test('a label of constant size on screen keeps it inside a scaled block', async 
   expect(dataOf(label).tavikBaseLabelScale).toEqual(label.scale.toArray())
 })
 
-test('a text dot is hit on the same part of the screen in parallel views and through any lens', () => {
-  const dot = new LabelMaker(labelSurface).createLabelSprite('A', null, { screenFacingAllProjections: true })
-  const hitHeight = (camera: Camera) => {
+test('a text dot is hit on as many pixels in parallel views, through any lens and in a view of any height', () => {
+  const dot = new LabelMaker(labelSurface).createLabelSprite('A', null, {
+    screenFacingAllProjections: true,
+    pixelHeight: 22,
+  })
+  dot.updateMatrixWorld()
+  const hitPixels = (camera: Camera, viewHeight: number) => {
     camera.position.z = 50
     camera.updateMatrixWorld()
     const ray = new Raycaster()
-    const isHit = (y: number) => {
-      ray.setFromCamera(new Vector2(0, y), camera)
+    ray.params.Sprite = { viewHeight }
+    const isHit = (pixel: number) => {
+      ray.setFromCamera(new Vector2(0, (2 * pixel) / viewHeight), camera)
       return ray.intersectObject(dot).length > 0
     }
-    return Array.from({ length: 100 }, (_, step) => step / 1000).filter(isHit).length
+    return Array.from({ length: 60 }, (_, row) => row - 29.5).filter(isHit).length
   }
-  const inPerspective = hitHeight(new PerspectiveCamera(45))
-  expect(inPerspective).toBeGreaterThan(10)
-  expect(hitHeight(new PerspectiveCamera(15))).toBe(inPerspective)
-  expect(hitHeight(new OrthographicCamera(-400, 400, 400, -400))).toBe(inPerspective)
+  expect([
+    hitPixels(new PerspectiveCamera(45), 800),
+    hitPixels(new PerspectiveCamera(45), 300),
+    hitPixels(new PerspectiveCamera(15), 800),
+    hitPixels(new OrthographicCamera(-400, 400, 400, -400), 500),
+  ]).toEqual([22, 22, 22, 22])
 })
