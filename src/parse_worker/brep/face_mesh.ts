@@ -1,4 +1,4 @@
-import earcut from 'earcut'
+import { fillPolygon } from '../../base/geometry/polygon_filling.ts'
 import type { PointTuple } from '../../base/model/decoded_objects.ts'
 import { using } from '../reading/core_adapter.ts'
 import type { CoreBrepFace } from '../reading/core_types.ts'
@@ -11,6 +11,9 @@ import { type BorderPoint, type FaceBorder, sampleFaceBorder } from './trim_samp
 
 const OUTER_LOOP = 1
 const INNER_LOOP = 2
+
+/** Enough for a full circle: the holes of a perforated sheet stay round however many there are. */
+const VERTICES_PER_TRIM = 64
 
 /** The mesh of a trimmed face in world coordinates; holes stay open. */
 export function createBrepFaceRenderMesh(
@@ -32,7 +35,8 @@ export function createBrepFaceRenderMesh(
 
   const regions = regionLoops.map((loops) => {
     const trimCount = loops.reduce((count, loop) => count + loop.trims.length, 0)
-    const maximumVertices = options.maximumVertices ?? Math.max(60000, Math.min(1000000, 4 * trimCount))
+    const maximumVertices =
+      options.maximumVertices ?? Math.max(60000, Math.min(1000000, VERTICES_PER_TRIM * trimCount))
     const limits = { tolerance, diagonal, maximumVertices }
     const border = sampleFaceBorder(surface, loops, trims.curve, planar, limits)
     const vertices = new MeshVertices(surface, border.points, maximumVertices)
@@ -61,7 +65,7 @@ function triangulate(
   { points, holes }: FaceBorder,
   flatten: (point: BorderPoint) => [number, number],
 ): number[] {
-  const triangles = earcut(points.flatMap(flatten), holes, 2)
+  const triangles = fillPolygon(points.flatMap(flatten), holes)
   if (triangles.length === 0) throw new Error('Cannot triangulate surface')
   return triangles
 }

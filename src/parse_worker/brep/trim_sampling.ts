@@ -56,7 +56,7 @@ export function sampleFaceBorder(
     const corners = removePoints(samples, 3, isStraight)
     if (corners.length < 3) throw new Error('Invalid surface loop')
     if (border.points.length > 0) border.holes.push(border.points.length)
-    border.points = border.points.concat(corners)
+    for (const corner of corners) border.points.push(corner)
   }
   return border
 }

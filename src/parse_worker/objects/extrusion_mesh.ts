@@ -1,4 +1,4 @@
-import earcut from 'earcut'
+import { fillPolygon } from '../../base/geometry/polygon_filling.ts'
 import type { GeometryPayload, PointTuple } from '../../base/model/decoded_objects.ts'
 import { chordDeviation } from '../brep/flatness.ts'
 import { listValues } from '../brep/nurbs_form.ts'
@@ -148,7 +148,7 @@ class ExtrusionMesh {
     // Seen along the world axis that the path follows best.
     const dropped = sizes.indexOf(Math.max(...sizes))
     const flat = corners.flatMap((corner) => [corner[(dropped + 1) % 3]!, corner[(dropped + 2) % 3]!])
-    const filling = earcut(flat, holes, 2)
+    const filling = fillPolygon(flat, holes)
     if (filling.length === 0) return false
 
     const upwards = path[dropped]! > 0

@@ -1,6 +1,6 @@
-import earcut from 'earcut'
 import { BufferGeometry, Float32BufferAttribute, type Mesh, type Plane, Vector3 } from 'three'
 import { bendAt, leastBend } from '../../../base/geometry/bends.ts'
+import { fillPolygon } from '../../../base/geometry/polygon_filling.ts'
 import { nestContours, type SectionArea } from './section_areas.ts'
 import { cleanLoop, type Loop, polygonArea, traceContours } from './section_contours.ts'
 import { type PlaneFrame, type Point2, planeFrame, type SegmentGraph, segmentGraph } from './section_graph.ts'
@@ -93,7 +93,7 @@ function fillAreas(areas: readonly SectionArea[], frame: PlaneFrame, lift: numbe
       holeStarts.push(next)
       next += hole.length
     }
-    const triangles = earcut(points.flat(), holeStarts, 2)
+    const triangles = fillPolygon(points.flat(), holeStarts)
     if (triangles.length === 0) continue
     const firstVertex = positions.length / 3
     for (const index of triangles) indices.push(firstVertex + index)
