@@ -1,7 +1,6 @@
 import type { App } from './app.ts'
 import { createForgetModel } from './forget_model.ts'
 import { createSiteIssues } from './issues/site_issues.ts'
-import { createUnsavedMarks } from './issues/unsaved_marks.ts'
 import { createMarkups } from './markup/index.ts'
 import { createCaptureDialog } from './output/capture_dialog.ts'
 import { createCaptureSave } from './output/capture_save.ts'
@@ -23,7 +22,6 @@ export function createField(app: App): FieldServices {
     ...createFieldPanel(app),
     ...textFindReplace,
     ...createSiteIssues(app),
-    ...createUnsavedMarks(app),
     ...createScreenshotPanel(app, makeSiteScreenshot),
     ...createCaptureDialog(app, tiledCapture),
     ...createCaptureSave(app, tiledCapture, siteScreenshotTitle),

@@ -48,6 +48,10 @@ export interface FieldServices {
   restoreMarkups(stored: readonly MarkupRecord[], savedAspect: number): void
   /** When the view gets another width by height: what points at a panel goes on pointing at it. */
   moveMarkupsWithView(formerAspect: number, aspect: number): void
+  /** These lie in storage now, as they are, with a site issue or a snapshot. */
+  noteStoredMarkups(markups: readonly Pick<MarkupRecord, 'id'>[]): void
+  /** A markup or measurement that neither holds, or the text of one that is being written. */
+  hasUnsavedMarks(): boolean
 
   // Selection of markups
 
@@ -179,7 +183,7 @@ export interface FieldServices {
   closeTextFindReplace(): void
   /** True while the dialog is shown. */
   isTextFindReplaceOpen(): boolean
-  /** A replacement can still be taken back. */
+  /** Texts of the model were replaced and not all put back. */
   hasReplacedTexts(): boolean
 
   // Site issues
@@ -190,9 +194,9 @@ export interface FieldServices {
   saveSiteIssue(): void
   /** Redraws the list. */
   renderSiteIssueList(): void
-  /** A markup or measurement that neither an issue nor a snapshot holds. */
-  hasUnsavedMarks(): boolean
-  /** A note in the field that belongs to no issue yet. */
+  /** For the message about an opened file: another version of it has issues that this one may take over. Else empty. */
+  otherVersionHint(): string
+  /** A note in the field that belongs to no issue yet, or an issue that storage refused. */
   hasUnsavedNote(): boolean
 
   // Images

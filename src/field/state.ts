@@ -1,7 +1,7 @@
 import { Group, type Object3D } from 'three'
 import type { MarkupRecord, MarkupType } from '../base/markup/markup_record.ts'
-import type { StoredSiteIssue } from './core/site_issue_store.ts'
-import type { CaptureSession, FieldComponentRecord, MarkupDrag, MarkupStroke } from './records.ts'
+import type { IssuesOfOtherVersion, StoredSiteIssue } from './core/site_issue_store.ts'
+import type { CaptureSession, FieldComponentRecord, MarkupDrag, MarkupStroke, SiteIssue } from './records.ts'
 
 /** This subsystem's slice of the session state. */
 export interface FieldState {
@@ -36,6 +36,12 @@ export interface FieldState {
 
   /** Issues of the open file, oldest first. */
   siteIssues: readonly StoredSiteIssue[]
+  /** Storage took no more: some of them are lost with the page. */
+  hasRefusedIssues: boolean
+  /** The one that was saved last while the model was open. */
+  savedIssue: SiteIssue | null
+  /** Offered while the open file has none of its own. */
+  otherVersion: IssuesOfOtherVersion | null
 
   /** A site screenshot, a high-resolution capture or an open capture dialog. */
   screenshotBusy: boolean
@@ -60,6 +66,9 @@ export function createFieldState(): FieldState {
     fieldRecordByObject: new WeakMap(),
     searchIndexNoticeShown: false,
     siteIssues: [],
+    hasRefusedIssues: false,
+    savedIssue: null,
+    otherVersion: null,
     screenshotBusy: false,
     viewCaptureBusy: false,
     captureSession: null,

@@ -133,6 +133,7 @@ export function createBatchFontSize({
         label: `批量改字号（${changes.length} 项）`,
         undo: () => applyStep('before'),
         redo: () => applyStep('after'),
+        sparesModel: true,
       })
     closeBatchMeasurementSizeDialog({ commit })
     if (commit) shell.showToast(`已统一 ${changes.length} 项测量标注字号为 ${level}，可撤销（仅本次查看）`)

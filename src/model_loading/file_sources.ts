@@ -13,9 +13,6 @@ import type { LoadingScreen } from './loading_screen.ts'
 import type { ParserAdmission } from './parser_admission.ts'
 import type { IncomingModelFile, ModelLoadTask, ModelOpenSource } from './records.ts'
 
-/** A picker that doesn't know when a file was changed says "now", each time it is asked. */
-const justNowMs = 2000
-
 /** The two places that models come from: the system's file picker and the host app. */
 export function createFileSources(
   loadingScreen: LoadingScreen,
@@ -23,9 +20,8 @@ export function createFileSources(
 ) {
   function pickedFileSource(file: File): ModelOpenSource {
     const { name, size, type, lastModified } = file
-    const isTimeKnown = Math.abs(Date.now() - lastModified) > justNowMs
     return {
-      file: { name, size, type, lastModified: isTimeKnown ? lastModified : 0 },
+      file: { name, size, type, lastModified },
       readBuffer: (task) =>
         readPickedFileBuffer(file, {
           onProgress: loadingScreen.showReadProgress,

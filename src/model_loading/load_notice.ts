@@ -20,7 +20,7 @@ const memoryHint =
   '这里说的是运行内存，不是存储空间，无需删除照片或模型文件。若关闭后台后仍不足，可在电脑中把模型分层另存为较小文件。'
 
 /** The notice that explains a failed or interrupted open. It stays until it is dismissed or the next open begins. */
-export function createLoadNotice({ ui }: App) {
+export function createLoadNotice({ ui, shell }: App) {
   let notice: HTMLElement | null = null
   let tellsOfView = false
 
@@ -65,8 +65,12 @@ export function createLoadNotice({ ui }: App) {
       if (tellsOfView) hideModelLoadNotice()
       return
     }
-    const text = '三维画面已中断，通常是手机显存不足。请重新载入页面，再打开模型。原3DM文件未改写。'
-    showModelLoadNotice(text, { reload: true })
+    const work = shell.unsavedWork()
+    const advice = work && `当前模型的${work}会随页面丢失，请先保存现场问题。`
+    showModelLoadNotice(
+      `三维画面已中断，通常是手机显存不足。${advice}请重新载入页面，再打开模型。原3DM文件未改写。`,
+      { reload: true },
+    )
     tellsOfView = true
   }
 

@@ -36,7 +36,6 @@ export function createOpenServices(
     hide: notice.hideModelLoadNotice,
   })
   const standbyParser = createStandbyParser()
-  const { unsavedWork, askBeforeReplacing } = createReplaceQuestion(app)
   const { openModel } = createOpenFlow(app, {
     loadingScreen,
     admission,
@@ -45,12 +44,13 @@ export function createOpenServices(
     journal,
     notice,
     createParser: standbyParser.take,
-    askBeforeReplacing,
+    askBeforeReplacing: createReplaceQuestion(app),
     onEnd: recentFiles.drainIncomingModels,
   })
 
   async function openPickedModel(file: File | null | undefined): Promise<boolean> {
     if (!file) return false
+    recentFiles.stopWaiting()
     const opened = await openModel(sources.pickedFileSource(file))
     // A refused file has not taken it.
     standbyParser.dismiss()
@@ -64,7 +64,6 @@ export function createOpenServices(
   }
 
   return {
-    unsavedWork,
     openModel,
     openPickedModel,
     prepareParser: standbyParser.prepare,

@@ -15,8 +15,6 @@ import type { IncomingModelFile } from './records.ts'
 
 const listedFiles = 20
 const noFilesText = '暂无最近打开的3DM文件'
-/** The file arrives a moment after the tap; a second tap would open it twice. */
-const doubleTapMs = 800
 /** The app may have to fetch the file first. */
 const longestDeliveryMs = 30_000
 
@@ -46,11 +44,13 @@ export function createRecentFiles(
     }
   }
 
-  let nextReopenAt = 0
   let deliveryTimer = 0
 
+  /** Whatever is opened now, nobody waits for the recent file any more. */
+  const stopWaiting = () => window.clearTimeout(deliveryTimer)
+
   function queueIncomingModel(file: IncomingModelFile | null | undefined) {
-    window.clearTimeout(deliveryTimer)
+    stopWaiting()
     queue.add(file)
   }
 
@@ -59,7 +59,6 @@ export function createRecentFiles(
       shell.showToast('已有模型正在读取或解析，请等待完成后再打开其他文件')
       return
     }
-    window.clearTimeout(deliveryTimer)
     shell.closeFloatingMenus()
     ui.fileInput.click()
   }
@@ -86,19 +85,18 @@ export function createRecentFiles(
   }
 
   function reopenRecentFile(recentId: string) {
-    if (!recentId || performance.now() < nextReopenAt) return
+    if (!recentId) return
     if (session.loading.activeModelLoad) {
       shell.showToast('已有模型正在读取或解析，请等待完成后再打开最近文件')
       return
     }
     const answer = callNativeJson('openRecentFile', recentId)
     if (answer.ok === true) {
-      nextReopenAt = performance.now() + doubleTapMs
       shell.recordUsageEvent('recent_reopen', 'launched')
       navigation.stopAutoOrbit({ closePanel: true })
       shell.closeFloatingMenus()
       shell.showToast('正在重新打开最近模型…')
-      window.clearTimeout(deliveryTimer)
+      stopWaiting()
       deliveryTimer = window.setTimeout(() => {
         showModelLoadNotice('最近文件一直没有送达，请再试一次或重新选择模型。原文件和最近记录不会自动删除。')
       }, longestDeliveryMs)
@@ -110,6 +108,7 @@ export function createRecentFiles(
   }
 
   return {
+    stopWaiting,
     queueIncomingModel,
     drainIncomingModels: queue.drain,
     chooseModelFile,

@@ -1,22 +1,10 @@
 import type { App } from './app.ts'
 import { sanitizeModelFileName } from './core/load_journal.ts'
 
-/** What goes with the open model when another one takes its place or the app is left. */
-export function createReplaceQuestion({ session, shell, field }: App) {
-  function unsavedWork(): string {
-    if (!session.loading.currentModel) return ''
-    return [
-      (session.edit.sessionHistory.snapshot().canUndo || field.hasReplacedTexts()) && '模型修改',
-      field.hasUnsavedMarks() && '标记和测量',
-      field.hasUnsavedNote() && '问题备注',
-    ]
-      .filter(Boolean)
-      .join('、')
-  }
-
-  /** Null when nothing would be lost; else the user's answer. */
-  function askBeforeReplacing(fileName: string): Promise<boolean> | null {
-    const lost = unsavedWork()
+/** Another model takes the place of the open one. Null when nothing would be lost; else the user's answer. */
+export function createReplaceQuestion({ shell }: App) {
+  return function askBeforeReplacing(fileName: string): Promise<boolean> | null {
+    const lost = shell.unsavedWork()
     if (!lost) return null
     return shell.askUser({
       title: '打开另一个模型',
@@ -29,6 +17,4 @@ export function createReplaceQuestion({ session, shell, field }: App) {
       comesUnasked: true,
     })
   }
-
-  return { unsavedWork, askBeforeReplacing }
 }

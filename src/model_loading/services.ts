@@ -35,8 +35,6 @@ export interface ModelLoadingServices
     IsolationServices {}
 
 export interface OpenFlowServices {
-  /** What the user did with the open model and would lose with it, named in Chinese; empty for nothing. */
-  unsavedWork(): string
   /** Opens a model from any source; true when it is shown. Never rejects: failures are told to the user. */
   openModel(source: ModelOpenSource): Promise<boolean>
   /** Starts the reading core while the user looks for a file in the system's file picker. */
@@ -198,6 +196,8 @@ export interface LayerServices {
   returnToLayerActionSheet(): void
   /** Makes the sheet's layer the current one; false when it cannot be. */
   setSessionCurrentLayer(): boolean
+  /** Layers of the open model were made, renamed or deleted. */
+  hasEditedLayers(): boolean
   /** Opens the dialog for one edit of the sheet's layer. */
   openLayerEditDialog(action: 'rename' | 'create' | 'delete'): void
   /** Writes where a new layer would go. */

@@ -7,7 +7,6 @@ import type { DisplayMode } from '../base/view/display_modes.ts'
 import type { NamedViewRecord } from '../base/view/named_view_record.ts'
 import type { PicturePart } from '../base/view/picture_parts.ts'
 import type { ViewKey, ViewportKey } from '../base/view/view_keys.ts'
-import type { ViewSessionRecord } from './core/view_session_format.ts'
 import type { ViewCamera } from './records.ts'
 
 /**
@@ -139,8 +138,8 @@ export interface NavigationServices {
   saveNamedView(): void
   applyNamedView(view: NamedViewRecord, options?: { announce?: boolean; applyMode?: boolean }): boolean
   currentCameraAsNamedView(name?: string, id?: string): NamedViewRecord
-  /** Of the open file, newest first. */
-  savedSnapshots(): readonly ViewSessionRecord[]
+  /** A named view of this viewing that no snapshot holds. */
+  hasUnsavedViews(): boolean
   saveViewSnapshot(options?: { announce?: boolean }): boolean
   openViewSessionHistoryPanel(): void
   closeViewSessionHistoryPanel(options?: { restoreFocus?: boolean }): void

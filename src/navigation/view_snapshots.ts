@@ -1,6 +1,7 @@
 import { randomId } from '../base/storage/random_id.ts'
 import { defaultSnapshotName, formatSnapshotTime } from '../base/storage/snapshot_texts.ts'
 import { pageStorage } from '../base/storage/storage.ts'
+import type { NamedViewRecord } from '../base/view/named_view_record.ts'
 import { setExpanded } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
 import {
@@ -19,7 +20,7 @@ const thumbnailQuality = 0.68
 
 /** Snapshots of the open file in the web view's storage; the file itself is never touched. */
 export function createViewSnapshots(
-  { ui, session, shell, navigation }: App,
+  { ui, session, shell, navigation, field }: App,
   { captureViewSession, applyViewSession }: ViewSessionState,
 ) {
   const openFile = () => (session.loading.currentModel ? session.loading.openFileInfo : null)
@@ -27,6 +28,14 @@ export function createViewSnapshots(
   function savedSnapshots(): readonly ViewSessionRecord[] {
     const file = openFile()
     return file ? readSnapshots(pageStorage(), file) : []
+  }
+
+  /** Named views last as long as the model is open, unless a snapshot took them along. */
+  function hasUnsavedViews(): boolean {
+    const { namedViews } = session.navigation
+    if (namedViews.length === 0) return false
+    const saved = savedSnapshots().flatMap((record) => record.session.namedViews.map(textOf))
+    return !namedViews.map(textOf).every((view) => saved.includes(view))
   }
 
   function saveViewSnapshot({ announce = true }: { announce?: boolean } = {}): boolean {
@@ -43,6 +52,7 @@ export function createViewSnapshots(
       addSnapshot(pageStorage(), file, captured, given) ||
       addSnapshot(pageStorage(), file, captured, { ...given, thumbnail: '' })
     if (!noteWritten(saved, announce)) return false
+    field.noteStoredMarkups(captured.markups)
     if (announce) shell.showToast(`已保存“${name}” · ${savedSnapshots().length}/${mostSnapshots} 个本机快照`)
     return true
   }
@@ -108,7 +118,8 @@ export function createViewSnapshots(
 
   function captureViewSessionThumbnail(): string {
     const { width, height } = ui.canvas
-    if (width === 0 || height === 0) return ''
+    const isLost = session.shell.renderer.getContext().isContextLost()
+    if (isLost || width === 0 || height === 0) return ''
     const scale = Math.min(1, thumbnailWidth / width, thumbnailHeight / height)
     const small = Object.assign(document.createElement('canvas'), {
       width: Math.max(1, Math.floor(width * scale)),
@@ -122,6 +133,7 @@ export function createViewSnapshots(
 
   return {
     savedSnapshots,
+    hasUnsavedViews,
     saveViewSnapshot,
     restoreViewSnapshot,
     renameViewSnapshot,
@@ -130,5 +142,7 @@ export function createViewSnapshots(
     captureViewSessionThumbnail,
   }
 }
+
+const textOf = (view: NamedViewRecord) => JSON.stringify(view)
 
 export type ViewSnapshots = ReturnType<typeof createViewSnapshots>

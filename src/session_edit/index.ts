@@ -25,6 +25,7 @@ import { createGroupCommands } from './structure/group_commands.ts'
 import { createSessionStructure } from './structure/session_structure.ts'
 import { createStructureRefresh } from './structure/structure_refresh.ts'
 import { createTools } from './tools/index.ts'
+import { createUnsavedEdits } from './unsaved_edits.ts'
 
 export function createSessionEdit(app: App): SessionEditServices {
   const structure = createSessionStructure(app)
@@ -49,6 +50,7 @@ export function createSessionEdit(app: App): SessionEditServices {
   const deletion = createSessionDelete(app, queries, steps)
   return {
     ...createForgetModel(app),
+    ...createUnsavedEdits(app, structure),
     ...createSessionRemoved(app),
     ...createHistoryCommands(app, queries, steps),
     ...deletion,

@@ -11,9 +11,13 @@ export interface HistoryEntry {
   readonly label: string
   readonly undo: () => StepOutcome
   readonly redo: () => StepOutcome
+  /** Nothing of the model changes, as when the section plane moves. */
+  readonly sparesModel?: boolean
 }
 
 export interface HistorySnapshot {
+  /** There is an edit that changed the model. */
+  readonly changesModel: boolean
   readonly canUndo: boolean
   readonly canRedo: boolean
   readonly undoCount: number

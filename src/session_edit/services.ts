@@ -267,6 +267,8 @@ export interface SessionEditServices {
 
   // When the model goes
 
+  /** The user changed objects, groups or texts of the model. */
+  hasEdits(): boolean
   /** Closes what the user edits with, while all objects still stand; nothing can be undone from then on. */
   endEditing(): void
   /** Puts together what was taken apart, frees what was made in the session, and forgets the rest. */

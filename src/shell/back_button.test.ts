@@ -10,9 +10,9 @@ function createPhone() {
   app.shell.anyFloatingMenuOpen = () => false
   app.shell.isSidePanelOpen = () => false
   app.field.isTextFindReplaceOpen = () => false
-  app.loading.unsavedWork = () => ''
+  app.shell.unsavedWork = () => ''
   const { handleBack } = createBackButton({ ...app, ui })
-  return { session: app.session, loading: app.loading, ui, calls, press: handleBack }
+  return { session: app.session, shell: app.shell, ui, calls, press: handleBack }
 }
 
 test('with nothing to close the press goes back to the host app', () => {
@@ -22,8 +22,8 @@ test('with nothing to close the press goes back to the host app', () => {
 })
 
 test('with unsaved work the first press warns, and the second one leaves', () => {
-  const { press, calls, loading } = createPhone()
-  loading.unsavedWork = () => '标记和测量'
+  const { press, calls, shell } = createPhone()
+  shell.unsavedWork = () => '标记和测量'
   expect([press(), press()]).toEqual([true, false])
   expect(calls).toEqual([['shell.showToast', expect.stringContaining('标记和测量'), 3000]])
 })

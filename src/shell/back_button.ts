@@ -117,10 +117,10 @@ export function createBackButton(app: App) {
   let warnedUntil = 0
   /** With nothing open the app is left, and the work is lost with the page: the user is told once before. */
   const leaving: BackStep = {
-    isOpen: () => performance.now() > warnedUntil && loading.unsavedWork() !== '',
+    isOpen: () => performance.now() > warnedUntil && shell.unsavedWork() !== '',
     close() {
       warnedUntil = performance.now() + 3000
-      shell.showToast(`再按一次返回将退出，${loading.unsavedWork()}会丢失`, 3000)
+      shell.showToast(`再按一次返回将退出，${shell.unsavedWork()}会丢失`, 3000)
     },
   }
 

@@ -25,6 +25,7 @@ import { createSidePanels } from './side_panels.ts'
 import { createToolGuide } from './tool_guide.ts'
 import { createToolModes } from './tool_modes.ts'
 import { createToolbar } from './toolbar.ts'
+import { createUnsavedWork } from './unsaved_work.ts'
 import { wireEditingControls } from './wiring/editing.ts'
 import { wireFieldControls } from './wiring/field.ts'
 import { wireFileControls } from './wiring/files.ts'
@@ -72,6 +73,7 @@ export function createShell(app: App): ShellServices {
     ...createSelectionCommands(app),
     ...createPointerWiring(app),
     ...createBackButton(app),
+    ...createUnsavedWork(app),
     readStoredState() {
       settings.loadDisplaySettings()
       online.loadOnlineState()

@@ -17,7 +17,7 @@ export interface Question {
 const surpriseMs = 600
 
 const markup = `
-  <section class="dialog" role="dialog" aria-modal="true" aria-labelledby="questionTitle" aria-describedby="questionText">
+  <section class="dialog" role="dialog" aria-modal="true" tabindex="-1" aria-labelledby="questionTitle" aria-describedby="questionText">
     <button class="dialog-backdrop" type="button" tabindex="-1" data-answer="no"></button>
     <article class="dialog-card">
       <header class="dialog-head">
@@ -70,8 +70,11 @@ export function createQuestions({ ui, session, shell }: App) {
     }
     // Beside the toast, which gives way to the dialogs it stands with.
     ui.toast.before(dialog)
-    if (question.comesUnasked) setTimeout(takeAnswers, surpriseMs, 'no')
-    else requestAnimationFrame(() => takeAnswers('yes'))
+    if (question.comesUnasked) {
+      // Enter would go on pressing what had the focus.
+      dialog.focus()
+      setTimeout(takeAnswers, surpriseMs, 'no')
+    } else requestAnimationFrame(() => takeAnswers('yes'))
 
     function takeAnswers(focused: 'yes' | 'no') {
       for (const button of buttons) button.disabled = false

@@ -64,6 +64,9 @@ export interface ShellServices {
   /** Answers an open question with no, drops a waiting command and ends the running tool. */
   forgetModel(): void
 
+  /** What the user made with the open model and would lose with it, named in Chinese; empty for nothing. */
+  unsavedWork(): string
+
   // Frames
 
   /** Draws one frame; the time is the animation frame's, in milliseconds. */

@@ -18,10 +18,16 @@ export function callHost(method: string, args: readonly unknown[], bridge = host
     // A method taken off an Android bridge object throws, so it is called on the object.
     const host = bridge as Record<string, (...args: readonly unknown[]) => unknown> | undefined
     if (typeof host?.[method] !== 'function') return { outcome: 'missing' }
-    return { outcome: 'answered', answer: host[method](...args) }
+    return { outcome: 'answered', answer: ownCopy(host[method](...args)) }
   } catch (error) {
     return { outcome: 'failed', error }
   }
+}
+
+/** A record of the app may fail at any time that one of its fields is read, so the page reads none but its own. */
+function ownCopy(answer: unknown): unknown {
+  const isAnswerToCome = answer instanceof Promise
+  return isAnswerToCome || !(answer instanceof Object) ? answer : JSON.parse(JSON.stringify(answer))
 }
 
 /** What the host app has to say to the user, short enough for a toast; empty when it is no text. */

@@ -20,6 +20,8 @@ export interface FileView extends ViewRecord {
 /** A layer of the file, or one that was added in the session. */
 export interface ModelLayer extends LayerRecord {
   tavikSessionOnly?: true
+  /** It has another name than in the file. */
+  tavikRenamed?: true
 }
 
 /** What the page keeps of a file beside its objects, on the root of the model. */

@@ -6,6 +6,8 @@ const makerAccount = 'Tavik3DM'
 
 export const siteWatermark = `${makerTitle} · ${makerTagline}【微信号：${makerAccount}】`
 export const siteFooterTitle = `${makerTitle} · Tavik3DM现场定位截图`
+export const viewLostText = '三维画面已中断，请重新载入页面'
+
 export const captureWatermark = `${makerTitle} · Tavik3DM看图 · 微信 ${makerAccount}`
 
 const unnamedModel = '3DM模型'

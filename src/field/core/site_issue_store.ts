@@ -1,96 +1,109 @@
-import { type ListedStore, readStoredText, storedKeys, writeStoredText } from '../../base/storage/storage.ts'
+import { type FileFacts, freeKeyFor, isProbablyVersionOf, isSameFile } from '../../base/storage/file_facts.ts'
+import {
+  type ListedStore,
+  readStoredText,
+  removeStoredText,
+  storedKeys,
+  writeStoredText,
+} from '../../base/storage/storage.ts'
 import { isRecord, textWithin } from '../../base/storage/stored_values.ts'
-import type { OpenFileInfo } from '../../model_loading/records.ts'
 import type { SiteIssue } from '../records.ts'
 
 /**
- * Site issues lie in the web view's storage, one JSON list for each state of a model file: its name, size and time make the key.
- * The form of the keys and the names of the fields must stay as they are, or what the users saved is lost.
+ * Site issues lie in the web view's storage, one JSON list for each model file; name, size and time of the file make the key. The
+ * form of the keys and the names of the fields must stay as they are, or what the users saved is lost.
  *
- * The time is 0 when nobody knows it, as of a file that the host app hands over. Then it matches any, and the issues of one file
- * may lie under several keys. They are shown as one list; each stays where it is, and a new one goes under the key of the open file.
+ * A file is known again under another time or copy number, so its list stays under the key that it first got. Earlier versions made
+ * a list for each time: those are read as one, and become one with the next change.
  */
 
-const mostSiteIssues = 50
+export const mostSiteIssues = 50
 
 /** What storage holds may be old or damaged: any field may be missing or of another kind. */
 export type StoredSiteIssue = Readonly<Partial<Record<keyof SiteIssue, unknown>>>
 
-const keyBegin = ({ name, size }: OpenFileInfo) => `tavik-site-issues-v2:${name}:${size}:`
-const keyOf = (file: OpenFileInfo) => `${keyBegin(file)}${file.lastModified || 0}`
-/** An earlier version didn't tell files of different times apart. */
-const earlierKeyOf = ({ name, size }: OpenFileInfo) => `tavik-site-issues-v1:${name}:${size}`
-
-/** Every state of the file, whatever its time. */
-function allKeys(store: ListedStore | null, file: OpenFileInfo): string[] {
-  const begin = keyBegin(file)
-  return storedKeys(store, begin).filter((key) => /^\d+$/.test(key.slice(begin.length)))
+interface StoredList {
+  readonly key: string
+  readonly file: FileFacts
+  readonly issues: readonly StoredSiteIssue[]
 }
 
-function matchingKeys(store: ListedStore | null, file: OpenFileInfo): string[] {
-  if (!file.lastModified) return allKeys(store, file)
-  return [keyOf({ ...file, lastModified: 0 }), keyOf(file)].filter(
-    (key) => readStoredText(store, key) !== null,
-  )
+export interface IssuesOfOtherVersion {
+  readonly fileName: string
+  readonly issues: readonly StoredSiteIssue[]
 }
 
-/** The issues of a file, oldest first. */
-export function readSiteIssues(store: ListedStore | null, file: OpenFileInfo): StoredSiteIssue[] {
-  const keys = matchingKeys(store, file)
-  const isNewState = file.lastModified ? !keys.includes(keyOf(file)) : keys.length === 0
-  const earlier = isNewState ? takeOverEarlierIssues(store, file) : []
-  const found = [...earlier, ...keys.flatMap((key) => readList(store, key))]
-  const issues = new Map(found.map((issue) => [textOf(issue), issue]))
-  return [...issues.values()].sort((one, other) => timeOf(one) - timeOf(other))
-}
+const keyBegin = 'tavik-site-issues-v2:'
+/** An earlier version did not write the time into its keys. */
+const earlierKeyBegin = 'tavik-site-issues-v1:'
 
-/** When storage refuses the copy, the next start finds them in the old place again. */
-function takeOverEarlierIssues(store: ListedStore | null, file: OpenFileInfo): StoredSiteIssue[] {
-  const issues = readList(store, earlierKeyOf(file))
-  if (issues.length > 0) writeList(store, keyOf(file), issues)
+const keyOf = ({ name, size, lastModified }: FileFacts) => `${keyBegin}${name}:${size}:${lastModified || 0}`
+
+/** The issues of a file, oldest first; null when it never had any. */
+export function readSiteIssues(store: ListedStore | null, file: FileFacts): StoredSiteIssue[] | null {
+  const lists = listsOf(store, (other) => isSameFile(file, other))
+  if (lists.length === 0) return null
+  const found = new Map(lists.flatMap((list) => list.issues).map((issue) => [JSON.stringify(issue), issue]))
+  const issues = [...found.values()].sort((one, other) => timeOf(one) - timeOf(other))
+  if (lists[0]!.key.startsWith(earlierKeyBegin)) writeSiteIssues(store, file, issues)
   return issues
 }
 
-/** Stores those of the issues that are not stored yet: the new one, and what storage refused before. */
-export function addSiteIssues(
+/** The issues take the place of all that the file had. An empty list stays, or those of the earlier version would come back. */
+export function writeSiteIssues(
   store: ListedStore | null,
-  file: OpenFileInfo,
+  file: FileFacts,
   issues: readonly StoredSiteIssue[],
 ): boolean {
-  const known = new Set(matchingKeys(store, file).flatMap((key) => readList(store, key).map(textOf)))
-  const own = readList(store, keyOf(file))
-  const added = issues.filter((issue) => !known.has(textOf(issue)))
-  return writeList(store, keyOf(file), [...own, ...added].slice(-mostSiteIssues))
+  const keys = listsUnder(store, keyBegin, (other) => isSameFile(file, other)).map(({ key }) => key)
+  const [key = freeKeyFor(store, file, keyOf), ...others] = keys
+  if (!writeStoredText(store, key, JSON.stringify(issues))) return false
+  for (const other of others) removeStoredText(store, other)
+  return true
 }
 
-/** Takes an issue away wherever it lies. An empty list stays, or the issues of the earlier version would come back. */
-export function removeSiteIssue(
+/** For a file without issues: those of the version of it that was worked with last. */
+export function issuesOfOtherVersion(
   store: ListedStore | null,
-  file: OpenFileInfo,
-  issue: StoredSiteIssue,
-): boolean {
-  const removed = textOf(issue)
-  const changes = [...allKeys(store, file), earlierKeyOf(file)].map((key) => {
-    const issues = readList(store, key)
-    const left = issues.filter((other) => textOf(other) !== removed)
-    return left.length === issues.length || writeList(store, key, left)
-  })
-  return changes.every(Boolean)
+  file: FileFacts,
+): IssuesOfOtherVersion | null {
+  const newest = ({ issues }: StoredList) => Math.max(...issues.map(timeOf))
+  const [list] = listsOf(store, (other) => isProbablyVersionOf(file, other))
+    .filter(({ issues }) => issues.length > 0)
+    .sort((one, other) => newest(other) - newest(one))
+  return list ? { fileName: list.file.name, issues: list.issues } : null
 }
 
-function readList(store: ListedStore | null, key: string): StoredSiteIssue[] {
+function listsOf(store: ListedStore | null, isWanted: (file: FileFacts) => boolean): StoredList[] {
+  const lists = listsUnder(store, keyBegin, isWanted)
+  return lists.length > 0 ? lists : listsUnder(store, earlierKeyBegin, isWanted)
+}
+
+function listsUnder(
+  store: ListedStore | null,
+  begin: string,
+  isWanted: (file: FileFacts) => boolean,
+): StoredList[] {
+  return storedKeys(store, begin).flatMap((key) => {
+    const file = fileOfKey(key.slice(begin.length), begin === keyBegin)
+    const issues = file && isWanted(file) ? readList(store, key) : null
+    return file && issues ? [{ key, file, issues }] : []
+  })
+}
+
+function fileOfKey(text: string, hasTime: boolean): FileFacts | null {
+  const [, name, size, time] = /^(.*?):(\d+):(\d+)$/s.exec(hasTime ? text : `${text}:0`) ?? []
+  return name === undefined ? null : { name, size: Number(size), lastModified: Number(time) }
+}
+
+/** Null for what is no list. */
+function readList(store: ListedStore | null, key: string): StoredSiteIssue[] | null {
   try {
-    const list: unknown = JSON.parse(readStoredText(store, key) ?? '[]')
-    return Array.isArray(list) ? list.filter(isRecord) : []
+    const list: unknown = JSON.parse(readStoredText(store, key) ?? '')
+    return Array.isArray(list) ? list.filter(isRecord) : null
   } catch {
-    return []
+    return null
   }
 }
 
-function writeList(store: ListedStore | null, key: string, issues: readonly StoredSiteIssue[]): boolean {
-  return writeStoredText(store, key, JSON.stringify(issues))
-}
-
-/** Old issues may lack an id or share one. */
-const textOf = (issue: StoredSiteIssue) => JSON.stringify(issue)
 const timeOf = ({ createdAt }: StoredSiteIssue) => Date.parse(textWithin(createdAt, 40)) || 0

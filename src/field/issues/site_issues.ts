@@ -2,15 +2,15 @@ import { randomId } from '../../base/storage/random_id.ts'
 import { formatSnapshotTime } from '../../base/storage/snapshot_texts.ts'
 import { pageStorage } from '../../base/storage/storage.ts'
 import { copyAsJson, textWithin } from '../../base/storage/stored_values.ts'
-import type { OpenFileInfo } from '../../model_loading/records.ts'
 import { button, element } from '../../page/elements/make_element.ts'
 import type { App } from '../app.ts'
 import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
 import {
-  addSiteIssues,
+  issuesOfOtherVersion,
+  mostSiteIssues,
   readSiteIssues,
-  removeSiteIssue,
   type StoredSiteIssue,
+  writeSiteIssues,
 } from '../core/site_issue_store.ts'
 import type { SiteIssue } from '../records.ts'
 import { selectedComponent } from '../selected_component.ts'
@@ -20,38 +20,51 @@ const storageMessageMs = 5000
 
 /** Notes about the open model, each with the component, the markups and the view that it is about. */
 export function createSiteIssues(app: App) {
-  const { ui, session, shell, navigation } = app
+  const { ui, session, shell, navigation, field } = app
   const state = session.field
   const { restoreIssue } = createIssueRestore(app)
 
-  const readIssues = (file: OpenFileInfo) => readSiteIssues(pageStorage(), file)
-
   function loadSiteIssues() {
     const file = session.loading.openFileInfo
-    showIssues(file ? readIssues(file) : [])
-  }
-
-  function showIssues(issues: readonly StoredSiteIssue[]) {
-    state.siteIssues = issues
+    const issues = file && readSiteIssues(pageStorage(), file)
+    state.siteIssues = issues ?? []
+    state.otherVersion = file && !issues ? issuesOfOtherVersion(pageStorage(), file) : null
     renderSiteIssueList()
   }
 
-  /** The list on the page keeps a change that storage refuses: better for this viewing than not at all. */
+  /**
+   * The list on the page keeps a change that storage refuses: better for this viewing than not at all, and the next change that is
+   * stored brings it along.
+   */
+  function changeIssues(issues: readonly StoredSiteIssue[]): boolean {
+    const file = session.loading.openFileInfo
+    state.siteIssues = issues.slice(-mostSiteIssues)
+    renderSiteIssueList()
+    return file !== null && writeSiteIssues(pageStorage(), file, state.siteIssues)
+  }
+
+  /** False when storage refused, which the user was told. */
+  function keepIssues(issues: readonly StoredSiteIssue[], done: string): boolean {
+    const isFull = issues.length > mostSiteIssues
+    const isStored = changeIssues(issues)
+    state.hasRefusedIssues = !isStored
+    if (!isStored) shell.showToast('本机存储空间不足，现场问题仅保留在本次查看', storageMessageMs)
+    else if (isFull) shell.showToast(`${done}；最多保留 ${mostSiteIssues} 条，最早的已移除`, storageMessageMs)
+    else shell.showToast(done)
+    return isStored
+  }
+
   function saveSiteIssue() {
     const file = session.loading.openFileInfo
     if (!file) {
       shell.showToast('请先打开模型')
       return
     }
-    const issues = [...state.siteIssues, currentIssue(file.name)]
-    const stored = addSiteIssues(pageStorage(), file, issues)
-    showIssues(stored ? readIssues(file) : issues)
-    if (!stored) {
-      shell.showToast('本机存储空间不足，现场问题仅保留在本次查看', storageMessageMs)
-      return
-    }
+    const issue = currentIssue(file.name)
+    if (!keepIssues([...state.siteIssues, issue], '现场问题已保存在本机')) return
     ui.issueNote.value = ''
-    shell.showToast('现场问题已保存在本机')
+    state.savedIssue = issue
+    field.noteStoredMarkups(issue.markups)
   }
 
   function currentIssue(fileName: string): SiteIssue {
@@ -82,32 +95,61 @@ export function createSiteIssues(app: App) {
   }
 
   function deleteIssue(issue: StoredSiteIssue) {
-    const file = session.loading.openFileInfo
-    showIssues(state.siteIssues.filter((other) => other !== issue))
-    if (file && removeSiteIssue(pageStorage(), file, issue)) return
+    if (issue === state.savedIssue) state.savedIssue = null
+    if (changeIssues(state.siteIssues.filter((other) => other !== issue))) return
     shell.showToast('本机存储不可用，删除未保存', storageMessageMs)
   }
 
+  /** The other version keeps its own. */
+  function takeOverIssues() {
+    const { issues } = state.otherVersion!
+    state.otherVersion = null
+    keepIssues([...issues, ...state.siteIssues], `已带入 ${issues.length} 条现场问题`)
+  }
+
+  /** For a file that was opened and has no issues itself; else empty. */
+  function otherVersionHint(): string {
+    const count = state.otherVersion?.issues.length
+    return count ? `；另一版本有 ${count} 条现场问题，可在“现场”中带入` : ''
+  }
+
   function renderSiteIssueList() {
-    ui.issueList.replaceChildren(...state.siteIssues.map(issueRow).reverse())
+    const rows = state.siteIssues.map(issueRow).reverse()
+    ui.issueList.replaceChildren(
+      ...(state.otherVersion ? [otherVersionRow(state.otherVersion)] : []),
+      ...rows,
+    )
+  }
+
+  function otherVersionRow({ fileName, issues }: NonNullable<typeof state.otherVersion>): HTMLElement {
+    return listRow(`另一版本有 ${issues.length} 条现场问题`, fileName, [button('带入', takeOverIssues)])
   }
 
   function issueRow(issue: StoredSiteIssue): HTMLElement {
     const { objectName, note, createdAt } = issue
     const time = formatSnapshotTime(textWithin(createdAt, 40))
-    const actions = element('div', { className: 'issue-item-actions' })
-    actions.append(
-      button('查看', () => restoreIssue(issue)),
-      button('删除', () => deleteIssue(issue)),
+    return listRow(
+      textWithin(objectName, 200, '未指定构件'),
+      `${time} · ${textWithin(note, 500, '仅保存定位和标记')}`,
+      [button('查看', () => restoreIssue(issue)), button('删除', () => deleteIssue(issue))],
     )
-    const row = element('div', { className: 'issue-item' })
-    row.append(
-      element('strong', { textContent: textWithin(objectName, 200, '未指定构件') }),
-      actions,
-      element('span', { textContent: `${time} · ${textWithin(note, 500, '仅保存定位和标记')}` }),
-    )
-    return row
   }
 
-  return { loadSiteIssues, saveSiteIssue, renderSiteIssueList }
+  /** A note in the field that belongs to no issue, or an issue that only the page holds. */
+  function hasUnsavedNote(): boolean {
+    const note = ui.issueNote.value.trim()
+    // The note of an issue that was brought back stands in the field, too.
+    return state.hasRefusedIssues || (note !== '' && !state.siteIssues.some((issue) => issue.note === note))
+  }
+
+  return { loadSiteIssues, saveSiteIssue, renderSiteIssueList, otherVersionHint, hasUnsavedNote }
+}
+
+/** Names and notes come from outside: they are only ever set as text. */
+function listRow(title: string, facts: string, buttons: readonly HTMLElement[]): HTMLElement {
+  const actions = element('div', { className: 'issue-item-actions' })
+  actions.append(...buttons)
+  const row = element('div', { className: 'issue-item' })
+  row.append(element('strong', { textContent: title }), actions, element('span', { textContent: facts }))
+  return row
 }

@@ -1,11 +1,22 @@
 import type { MarkupRecord } from '../../base/markup/markup_record.ts'
+import { isShown } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
 import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
 import { fitMarkupsToShape, moveWithView } from '../core/markup_shape.ts'
 
-/** Which markups there are, measurements among them. Whoever changes it asks for a redraw of the markup layer. */
-export function createMarkupList({ session, navigation, field }: App) {
+/** Written when a markup is first drawn: no work of the user. */
+const drawnFields = new Set(['labelWorldHeight', 'labelWorldHeightFontSize', 'planeWorldUnitsPerPixel'])
+
+const textOf = (markup: MarkupRecord) =>
+  JSON.stringify(markup, (field, value) => (drawnFields.has(field) ? undefined : value))
+
+/**
+ * Which markups there are, measurements among them, and which of them lie in storage as they are, with a site issue or a snapshot.
+ * Whoever changes the list asks for a redraw of the markup layer.
+ */
+export function createMarkupList({ ui, session, navigation, field }: App) {
   const state = session.field
+  let storedTexts = new Set<string>()
 
   function addMarkups(markups: readonly MarkupRecord[]) {
     state.markupRecords.push(...markups.filter((markup) => !state.markupRecords.includes(markup)))
@@ -23,14 +34,36 @@ export function createMarkupList({ session, navigation, field }: App) {
     state.markupRecords = fitMarkupsToShape(markups, savedAspect, navigation.viewportAspect())
     state.markupDrag = null
     field.clearMarkupSelection()
+    noteStoredMarkups(state.markupRecords)
   }
 
   function moveMarkupsWithView(formerAspect: number, aspect: number) {
     if (formerAspect === aspect) return
+    const stored = state.markupRecords.filter(isStored)
     // The keyboard comes up while a text is written and goes when it stands.
     const places = [...state.markupRecords, state.markupDialogPoint ?? {}]
     for (const place of places) Object.assign(place, moveWithView(place, formerAspect, aspect))
+    noteStoredMarkups(stored)
   }
 
-  return { addMarkups, removeMarkups, restoreMarkups, moveMarkupsWithView }
+  function noteStoredMarkups(markups: readonly Pick<MarkupRecord, 'id'>[]) {
+    const ids = new Set(markups.map(({ id }) => id))
+    storedTexts = new Set(state.markupRecords.filter(({ id }) => ids.has(id)).map(textOf))
+  }
+
+  const isStored = (markup: MarkupRecord) => storedTexts.has(textOf(markup))
+
+  function hasUnsavedMarks(): boolean {
+    const isWriting = state.markupDialogPoint !== null && isShown(ui.markupTextDialog)
+    return (isWriting && ui.markupTextInput.value.trim() !== '') || !state.markupRecords.every(isStored)
+  }
+
+  return {
+    addMarkups,
+    removeMarkups,
+    restoreMarkups,
+    moveMarkupsWithView,
+    noteStoredMarkups,
+    hasUnsavedMarks,
+  }
 }

@@ -1,7 +1,7 @@
 import type { ViewKey } from '../../base/view/view_keys.ts'
 import { viewTitles } from '../../base/view/view_names.ts'
 import type { App } from '../app.ts'
-import { downloadFileName } from '../core/output_texts.ts'
+import { downloadFileName, viewLostText } from '../core/output_texts.ts'
 import type { CaptureContext, CaptureSettings } from '../records.ts'
 import { savePicture, stillBusy } from './host_pictures.ts'
 import { nextPaint } from './next_paint.ts'
@@ -29,6 +29,10 @@ export function createCaptureSave(
     const model = session.loading.currentModel
     if (!model || (context === 'quad') !== session.navigation.quadViewActive) {
       shell.showToast('当前没有可截取的活动视窗')
+      return
+    }
+    if (session.shell.renderer.getContext().isContextLost()) {
+      shell.showToast(viewLostText)
       return
     }
     setBusy(true)

@@ -1,7 +1,6 @@
-import { textWithin } from '../../base/storage/stored_values.ts'
 import { viewTitles } from '../../base/view/view_names.ts'
 import type { App } from '../app.ts'
-import { downloadFileName, pictureTitle } from '../core/output_texts.ts'
+import { downloadFileName, pictureTitle, viewLostText } from '../core/output_texts.ts'
 import { selectedComponent } from '../selected_component.ts'
 import { downloadDataUrl, savePicture, shareFile, shareThroughHost } from './host_pictures.ts'
 import { createMarkupPainter } from './markup_painter.ts'
@@ -12,11 +11,11 @@ const failureMessageMs = 5000
 
 /** The picture of field work: the view with its markups, and below it what it is about. */
 export function createSiteScreenshot(app: App) {
-  const { ui, session, shell, display, navigation, measure, field } = app
+  const { ui, session, shell, display, navigation, measure } = app
   const { paintMarkups } = createMarkupPainter(app)
 
   function composeSiteScreenshot(): HTMLCanvasElement {
-    if (session.shell.renderer.getContext().isContextLost()) throw new Error('三维画面已中断，请重新载入页面')
+    if (session.shell.renderer.getContext().isContextLost()) throw new Error(viewLostText)
     leaveQuadView()
     drawViewWithoutHandles()
     const { width, height } = ui.canvas
@@ -69,13 +68,16 @@ export function createSiteScreenshot(app: App) {
     }
   }
 
-  /** Saving an issue empties the field, and the picture that follows is about that issue. */
+  /** Saving an issue empties the field, and a picture of its marks, or else its component, is about that issue still. */
   function savedNote(componentId: string): string {
-    const { siteIssues, markupRecords } = session.field
-    const issue = siteIssues.at(-1)
-    const showsSomething = componentId !== '' || markupRecords.length > 0
-    const isAboutIssue = showsSomething && issue?.objectId === componentId && !field.hasUnsavedMarks()
-    return isAboutIssue ? textWithin(issue.note, 500) : ''
+    const { savedIssue: issue, markupRecords } = session.field
+    if (!issue) return ''
+    const { objectId, markups, note } = issue
+    const isShown =
+      markups.length > 0
+        ? markups.every(({ id }) => markupRecords.some((markup) => markup.id === id))
+        : objectId !== '' && objectId === componentId
+    return isShown ? note : ''
   }
 
   function siteScreenshotTitle(): string {

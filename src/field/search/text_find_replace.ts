@@ -42,6 +42,8 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
   let currentMatch: TextMatch | null = null
   /** The last replacement, which alone can be taken back. */
   let lastReplacement: readonly TextChange[] | null = null
+  /** Replacements that were not taken back. */
+  let replacementCount = 0
 
   function createTextFindReplace() {
     const onClick = (button: HTMLElement, run: () => void) => button.addEventListener('click', run)
@@ -88,6 +90,7 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
   function resetTextFindReplace() {
     forgetMatch()
     keepReplacement(null)
+    replacementCount = 0
     for (const input of [ui.textFindInput, ui.textReplaceInput]) input.value = ''
     for (const option of [ui.textFindMatchCase, ui.textFindWholeWord]) option.checked = false
     showPlaceholder()
@@ -232,6 +235,7 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
     if (replacement === null) return
     const plan = planReplaceCurrent(edit.listTextRecords(), match, replacement)
     if (!carryOut(plan, '已完成 1 处会话内替换。')) return
+    replacementCount++
     // The search goes on behind the new text, which may hold what was searched for.
     currentMatch = null
     cursor = { recordIndex: match.recordIndex, start: match.start + replacement.length - 1 }
@@ -249,7 +253,9 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
       return
     }
     const done = isRefused(plan) ? '' : `已完成 ${plan.changedCount} 处会话内替换。`
-    if (carryOut(plan, done)) forgetMatch()
+    if (!carryOut(plan, done)) return
+    replacementCount++
+    forgetMatch()
   }
 
   function undoReplacement() {
@@ -257,6 +263,7 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
     const plan = planTextUndo(edit.listTextRecords(), lastReplacement)
     if (!carryOut(plan, `已撤销 ${lastReplacement.length} 个文字对象的上次替换。`)) return
     keepReplacement(null)
+    replacementCount--
     forgetMatch()
   }
 
@@ -299,6 +306,6 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
     closeTextFindReplace,
     resetTextFindReplace,
     isTextFindReplaceOpen: () => isShown(ui.textFindReplaceDialog),
-    hasReplacedTexts: () => lastReplacement !== null,
+    hasReplacedTexts: () => replacementCount > 0,
   }
 }

@@ -28,6 +28,16 @@ export function createLayerEdit(
     return tree && node ? { node, tree } : null
   }
 
+  /** Layers that were made, renamed or deleted. One that was made and deleted again is none. */
+  function hasEditedLayers(): boolean {
+    const { deletedLayerIndices: deleted } = session.edit
+    return loading
+      .modelLayers()
+      .some(({ tavikSessionOnly: isNew, tavikRenamed }, index) =>
+        deleted.has(index) ? !isNew : isNew || tavikRenamed,
+      )
+  }
+
   function openLayerEditDialog(action: 'rename' | 'create' | 'delete') {
     const edited = editedLayer()
     if (!edited) return
@@ -129,7 +139,7 @@ export function createLayerEdit(
     const name = readName(tree, node.parentIndex, node.index)
     if (name === null) return
     const oldName = node.layer.name || numberedLayerName(node.index)
-    node.layer.name = name
+    Object.assign(node.layer, { name, tavikRenamed: true } as const)
     updateLayerFullPaths(tree, node)
     refreshLayerSearchText(layerSubtreeIndices(tree, node.index))
     loading.renderLayerPanel()
@@ -195,5 +205,5 @@ export function createLayerEdit(
     shell.showToast(`已删除“${name}”${objects}（仅本次查看）`, 5200)
   }
 
-  return { openLayerEditDialog, describeLayerCreatePlacement, applyLayerEdit }
+  return { hasEditedLayers, openLayerEditDialog, describeLayerCreatePlacement, applyLayerEdit }
 }

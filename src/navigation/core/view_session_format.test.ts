@@ -32,8 +32,8 @@ test('the sixth snapshot pushes the oldest out', () => {
 
 test.each([
   ['another file', { ...source, name: '楼梯.3dm' }, null],
-  ['a newer state of the file', { ...source, lastModified: 6000 }, null],
-  ['a file whose time is not known', { ...source, lastModified: 0 }, 1],
+  ['another version of the file', { ...source, size: 1300 }, null],
+  ['a copy of the file', { ...source, name: '幕墙(2).3dm', lastModified: 6000 }, 1],
 ])('snapshots of %s', (_whose, storedSource, count) => {
   const history = addViewSnapshot(null, buildViewSession({ source: storedSource }), snapshot('1'))
   expect(stored(history)?.records.length ?? null).toBe(count)

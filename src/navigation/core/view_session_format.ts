@@ -1,4 +1,5 @@
 import { type MarkupRecord, soundMarkups } from '../../base/markup/markup_record.ts'
+import { type FileFacts, isSameFile } from '../../base/storage/file_facts.ts'
 import {
   copyAsJson,
   fieldsOf,
@@ -22,25 +23,18 @@ export const mostSnapshots = 5
 const mostLayers = 2000
 const mostMarkups = 500
 const mostNamedViews = 80
-export const longestFileName = 240
+const longestFileName = 240
 const longestThumbnail = 180_000
 
 const sessionSchema = 'tavik-view-session'
 const historySchema = 'tavik-view-session-history'
-
-export interface ViewSessionSource {
-  readonly name: string
-  /** Bytes and milliseconds; 0 when not known. */
-  readonly size: number
-  readonly lastModified: number
-}
 
 export interface ViewSession {
   readonly schema: typeof sessionSchema
   readonly version: 1
   /** ISO 8601, in UTC. */
   readonly savedAt: string
-  readonly source: ViewSessionSource
+  readonly source: FileFacts
   readonly camera: NamedViewRecord
   readonly display: Readonly<Record<string, unknown>>
   readonly layers: readonly LayerState[]
@@ -61,7 +55,7 @@ export interface ViewSessionRecord {
 export interface ViewSessionHistory {
   readonly schema: typeof historySchema
   readonly version: 1
-  readonly source: ViewSessionSource
+  readonly source: FileFacts
   /** Newest first. */
   readonly records: readonly ViewSessionRecord[]
 }
@@ -82,7 +76,7 @@ export function viewSessionStorageKey(source: unknown): string {
 
 const wholeNumber = (value: unknown) => Math.max(0, Math.floor(numberOr(value, 0)))
 
-function normalizeSource(source: unknown): ViewSessionSource {
+function normalizeSource(source: unknown): FileFacts {
   const fields = fieldsOf(source)
   return {
     name: textWithin(fields['name'], longestFileName),
@@ -91,11 +85,9 @@ function normalizeSource(source: unknown): ViewSessionSource {
   }
 }
 
-/** Sizes and times that are not known match any. */
 function isSameModelSource(one: unknown, other: unknown): boolean {
-  const [a, b] = [normalizeSource(one), normalizeSource(other)]
-  const agree = (x: number, y: number) => x === 0 || y === 0 || x === y
-  return a.name !== '' && a.name === b.name && agree(a.size, b.size) && agree(a.lastModified, b.lastModified)
+  const source = normalizeSource(one)
+  return source.name !== '' && isSameFile(source, normalizeSource(other))
 }
 
 /** Missing parts get their default, so that a restore never meets a hole. */

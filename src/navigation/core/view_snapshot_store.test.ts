@@ -1,35 +1,61 @@
 import { expect, test } from 'vitest'
 import { createTextStore } from '../../../tests/support/text_store.ts'
-import { buildViewSession, removeSnapshotRecord, renameSnapshotRecord } from './view_session_format.ts'
+import {
+  addViewSnapshot,
+  buildViewSession,
+  removeSnapshotRecord,
+  renameSnapshotRecord,
+  viewSessionStorageKey,
+} from './view_session_format.ts'
 import { addSnapshot, changeSnapshot, readSnapshots } from './view_snapshot_store.ts'
 
 const file = { name: '幕墙.3dm', size: 1200, lastModified: 5000 }
-const newer = { ...file, lastModified: 6000 }
-/** As the host app hands it over. */
-const fromChat = { ...file, lastModified: 0 }
+const copy = { name: '幕墙(1).3dm', size: 1200, lastModified: 0 }
 
-test('snapshots come back however the file is opened, and what changes holds for every way', () => {
+const given = (name: string) => ({ id: name, name, thumbnail: '' })
+const savedOn = (day: number, source = file) =>
+  buildViewSession({ source, savedAt: `2026-09-0${day}T08:00:00.000Z` })
+
+test('the snapshots of a file come back with every copy of it, and one history goes on for all', () => {
   const store = createTextStore()
   const names = (source: typeof file) => readSnapshots(store, source).map(({ name }) => name)
-  const save = (source: typeof file, name: string, day: number) =>
-    addSnapshot(store, source, buildViewSession({ source, savedAt: `2026-09-0${day}T08:00:00.000Z` }), {
-      id: name,
-      name,
-      thumbnail: '',
-    })
-  save(file, '一', 1)
-  save(newer, '二', 2)
-  save({ ...file, name: '楼梯.3dm' }, '别的', 3)
-  expect(names(fromChat)).toEqual(['二', '一'])
-  save(fromChat, '三', 3)
-  expect([names(fromChat), names(file), names(newer)]).toEqual([
-    ['三', '二', '一'],
-    ['三', '一'],
-    ['三', '二'],
+  addSnapshot(store, file, savedOn(1), given('一'))
+  addSnapshot(store, copy, savedOn(2, copy), given('二'))
+  expect([...store.texts.keys()]).toEqual([viewSessionStorageKey(file)])
+  expect([names(file), names(copy)]).toEqual([
+    ['二', '一'],
+    ['二', '一'],
   ])
+  for (const other of [{ size: 1300 }, { name: '幕墙节点.3dm' }])
+    expect(names({ ...file, ...other })).toEqual([])
 
-  changeSnapshot(store, fromChat, '一', (history) => renameSnapshotRecord(history, '一', '大厅'))
-  changeSnapshot(store, newer, '三', (history) => removeSnapshotRecord(history, '三'))
-  expect([names(fromChat), names(file)]).toEqual([['二', '大厅'], ['大厅']])
-  expect(changeSnapshot(store, file, '三', (history) => history)).toBe(false)
+  changeSnapshot(store, copy, '一', (history) => renameSnapshotRecord(history, '一', '大厅'))
+  changeSnapshot(store, file, '二', (history) => removeSnapshotRecord(history, '二'))
+  expect(names(copy)).toEqual(['大厅'])
+  expect(changeSnapshot(store, file, '二', (history) => history)).toBe(false)
+  changeSnapshot(store, file, '一', (history) => removeSnapshotRecord(history, '一'))
+  expect(store.texts.size).toBe(0)
+})
+
+test('histories that an earlier version made for each time of a file become one', () => {
+  const historyOf = (source: typeof file, day: number) =>
+    [
+      viewSessionStorageKey(source),
+      JSON.stringify(addViewSnapshot(null, savedOn(day, source), given(`${day}`))),
+    ] as const
+  const store = createTextStore(
+    Object.fromEntries([historyOf(file, 1), historyOf({ ...file, lastModified: 6 }, 2)]),
+  )
+  expect(readSnapshots(store, file).map(({ name }) => name)).toEqual(['2', '1'])
+  addSnapshot(store, file, savedOn(3), given('3'))
+  expect(store.texts.size).toBe(1)
+  expect(readSnapshots(store, copy).map(({ name }) => name)).toEqual(['3', '2', '1'])
+})
+
+test('a damaged history is left where it lies', () => {
+  const key = viewSessionStorageKey(file)
+  const store = createTextStore({ [key]: '{"schema":' })
+  addSnapshot(store, file, savedOn(1), given('一'))
+  expect(store.texts.get(key)).toBe('{"schema":')
+  expect(readSnapshots(store, file)).toHaveLength(1)
 })

@@ -1,3 +1,4 @@
+import { type FileFacts, freeKeyFor, nameWithoutCopyNumber } from '../../base/storage/file_facts.ts'
 import {
   type ListedStore,
   readStoredText,
@@ -5,23 +6,20 @@ import {
   storedKeys,
   writeStoredText,
 } from '../../base/storage/storage.ts'
-import { textWithin } from '../../base/storage/stored_values.ts'
 import {
   addViewSnapshot,
-  longestFileName,
   mostSnapshots,
   readViewSessionHistory,
   type ViewSession,
   type ViewSessionHistory,
   type ViewSessionRecord,
-  type ViewSessionSource,
   viewSessionKeyBegin,
   viewSessionStorageKey,
 } from './view_session_format.ts'
 
 /**
- * A file whose time nobody knows, as one that the host app hands over, has the snapshots of any. So those of one file may lie under
- * several keys. They are shown as one list; each stays where it is, and a new one goes under the key of the open file.
+ * A file is known again under another time or copy number, so its history stays under the key that it first got. Earlier versions
+ * made one for each time: those are read as one, and become one with the next change.
  */
 
 interface StoredHistory {
@@ -29,24 +27,21 @@ interface StoredHistory {
   readonly history: ViewSessionHistory
 }
 
-function historiesOf(store: ListedStore | null, file: ViewSessionSource): StoredHistory[] {
-  const keys = file.lastModified
-    ? [viewSessionStorageKey(file), viewSessionStorageKey({ ...file, lastModified: 0 })]
-    : storedKeys(store, viewSessionKeyBegin)
-  return keys.flatMap((key) => {
+function historiesOf(store: ListedStore | null, file: FileFacts): StoredHistory[] {
+  return storedKeys(store, viewSessionKeyBegin).flatMap((key) => {
     const history = readHistory(store, key, file)
     return history ? [{ key, history }] : []
   })
 }
 
-function readHistory(
-  store: ListedStore | null,
-  key: string,
-  file: ViewSessionSource,
-): ViewSessionHistory | null {
+function readHistory(store: ListedStore | null, key: string, file: FileFacts): ViewSessionHistory | null {
   const text = readStoredText(store, key)
   // Pictures make these texts long: those of other files are not worth parsing.
-  if (!text?.includes(JSON.stringify(textWithin(file.name, longestFileName)))) return null
+  const beginOfName = nameWithoutCopyNumber(file.name)
+    .replace(/\.\w+$/, '')
+    .slice(0, 100)
+    .trim()
+  if (!text?.includes(JSON.stringify(beginOfName).slice(0, -1))) return null
   try {
     return readViewSessionHistory(JSON.parse(text), file)
   } catch {
@@ -55,9 +50,13 @@ function readHistory(
 }
 
 /** Newest first. */
-export function readSnapshots(store: ListedStore | null, file: ViewSessionSource): ViewSessionRecord[] {
+export function readSnapshots(store: ListedStore | null, file: FileFacts): ViewSessionRecord[] {
+  return recordsOf(historiesOf(store, file))
+}
+
+function recordsOf(histories: readonly StoredHistory[]): ViewSessionRecord[] {
   const timeOf = ({ savedAt }: ViewSessionRecord) => Date.parse(savedAt) || 0
-  return historiesOf(store, file)
+  return histories
     .flatMap(({ history }) => history.records)
     .sort((one, other) => timeOf(other) - timeOf(one))
     .slice(0, mostSnapshots)
@@ -65,30 +64,41 @@ export function readSnapshots(store: ListedStore | null, file: ViewSessionSource
 
 export function addSnapshot(
   store: ListedStore | null,
-  file: ViewSessionSource,
+  file: FileFacts,
   session: ViewSession,
   given: { id: string; name: string; thumbnail: string },
 ): boolean {
-  const key = viewSessionStorageKey(file)
-  return writeHistory(store, { key, history: addViewSnapshot(readHistory(store, key, file), session, given) })
+  return changeHistory(store, file, (history) => addViewSnapshot(history, session, given))
 }
 
-/** Changes the histories that hold a snapshot; false when there is none, or storage refused. */
+/** False when there is no such snapshot, or storage refused. */
 export function changeSnapshot(
   store: ListedStore | null,
-  file: ViewSessionSource,
+  file: FileFacts,
   id: string,
   change: (history: ViewSessionHistory) => ViewSessionHistory,
 ): boolean {
-  const holding = historiesOf(store, file).filter(({ history }) =>
-    history.records.some((record) => record.id === id),
+  return changeHistory(store, file, (history) =>
+    history?.records.some((record) => record.id === id) ? change(history) : null,
   )
-  const written = holding.map(({ key, history }) => writeHistory(store, { key, history: change(history) }))
-  return written.length > 0 && written.every(Boolean)
+}
+
+function changeHistory(
+  store: ListedStore | null,
+  file: FileFacts,
+  change: (history: ViewSessionHistory | null) => ViewSessionHistory | null,
+): boolean {
+  const histories = historiesOf(store, file)
+  const [first, ...others] = histories
+  const changed = change(first ? { ...first.history, records: recordsOf(histories) } : null)
+  const key = first?.key ?? freeKeyFor(store, file, viewSessionStorageKey)
+  if (!changed || !writeHistory(store, key, changed)) return false
+  for (const other of others) removeStoredText(store, other.key)
+  return true
 }
 
 /** Without snapshots nothing stays in the storage. */
-function writeHistory(store: ListedStore | null, { key, history }: StoredHistory): boolean {
+function writeHistory(store: ListedStore | null, key: string, history: ViewSessionHistory): boolean {
   return history.records.length > 0
     ? writeStoredText(store, key, JSON.stringify(history))
     : removeStoredText(store, key)

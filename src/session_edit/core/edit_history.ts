@@ -51,6 +51,7 @@ export function createEditHistory(limit = LONGEST_HISTORY): EditHistory {
     redo: () => step('redo'),
     clear,
     snapshot: () => ({
+      changesModel: undoStack.some(({ sparesModel }) => !sparesModel),
       canUndo: undoStack.length > 0,
       canRedo: redoStack.length > 0,
       undoCount: undoStack.length,

@@ -58,6 +58,8 @@ export interface Explosions extends ExplosionManager {
   /** The explosion of which these are all the parts, each in its place and with the records that it came with. */
   untouchedExplosionOf(parts: readonly Object3D[]): Explosion | null
   restore(explosion: Explosion): void
+  /** Something is apart. */
+  isChanged(): boolean
   /** For an object that got another geometry while it is apart: its parts draw that one. */
   redrawParts(source: Object3D): void
 }
@@ -158,6 +160,7 @@ export function createExplosions<Range extends PartRange>(
     explosionOf: (object) => explosions.get(object) ?? null,
     untouchedExplosionOf,
     restore,
+    isChanged: () => explosions.size > 0,
     restoreAll,
   }
 }

@@ -29,6 +29,8 @@ export interface GroupRegistry {
     roots: readonly Object3D[],
     options?: Pick<GroupingOptions, 'stopAt' | 'canTransform'>,
   ): Object3D[]
+  /** The user made a group whose objects are still there, or dissolved one of the file. */
+  isChanged(): boolean
   /** Drops every group and every dissolved grouping. */
   reset(): void
   /** `canGroup` refuses objects that must not be grouped; one of them refuses the whole group. */
@@ -144,6 +146,11 @@ export function createGroupRegistry(): GroupRegistry {
     return outermostObjects(roots.filter(canTransform), stopAt)
   }
 
+  function isChanged(): boolean {
+    const isThere = ({ roots }: SessionGroup) => roots.some(({ parent }) => parent !== null)
+    return ignoredGroupings.size > 0 || [...groups.values()].some(isThere)
+  }
+
   function reset() {
     groups.clear()
     groupOfMember = new WeakMap()
@@ -160,6 +167,7 @@ export function createGroupRegistry(): GroupRegistry {
     isImportedGroupingIgnored,
     ignoreImportedGrouping,
     outermostMutableRoots,
+    isChanged,
     reset,
   }
 }

@@ -28,10 +28,12 @@ export function createSurfaceGroups() {
     return groups.size > 0
   }
 
+  const isChanged = () => groupOfRoot.size > 0
+
   function reset() {
     groupOfRoot.clear()
     nextNumber = 1
   }
 
-  return { logicalGroupFrom, createLogicalGroup, dissolveLogicalGroupsOf, reset }
+  return { logicalGroupFrom, createLogicalGroup, dissolveLogicalGroupsOf, isChanged, reset }
 }

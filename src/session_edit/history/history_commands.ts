@@ -86,6 +86,7 @@ export function createHistoryCommands(
       label,
       undo: () => retraceMoves(moves, 'before', kind, selectionItems),
       redo: () => retraceMoves(moves, 'after', kind, selectionItems),
+      sparesModel: before.roots.includes(session.display.sectionPlaneHandle),
     })
   }
 

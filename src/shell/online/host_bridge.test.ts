@@ -18,6 +18,11 @@ test('a missing bridge and a missing method are told apart from a failing one', 
     checkRemoteNotice() {
       throw new Error('gone')
     },
+    checkRemoteNoticeAutomatically: () => ({
+      get ok() {
+        throw new Error('gone')
+      },
+    }),
   })
   expect(callOnlineService('getNetworkStateJson')).toMatchObject({
     code: 'not_configured',
@@ -25,7 +30,8 @@ test('a missing bridge and a missing method are told apart from a failing one', 
   })
   expect(log).not.toHaveBeenCalled()
   expect(callOnlineService('checkRemoteNotice')).toMatchObject({ ok: false, code: 'service_error' })
-  expect(log).toHaveBeenCalledTimes(1)
+  expect(callOnlineService('checkRemoteNoticeAutomatically')).toMatchObject({ code: 'service_error' })
+  expect(log).toHaveBeenCalledTimes(2)
 })
 
 test('methods are called on the bridge, with the arguments as given', () => {

@@ -30,6 +30,8 @@ export function createPrivacy(
   }
 
   function applyPrivacyChoice(choice: PrivacyChoice) {
+    // Whoever withdraws is not counted any more, whether the app can store the choice or not.
+    if (choice === 'withdrawn') callOnlineService('setAnonymousUsageConsent', false, privacyPolicyVersion)
     const stored = consent.storePrivacyChoice(choice)
     renderPrivacyStatus()
     if (!stored) shell.showToast('隐私选择未能安全保存，请重试；当前不会进入模型功能', 4200)
@@ -52,13 +54,14 @@ export function createPrivacy(
 
   /** The host ends the app. */
   function leave() {
-    callOnlineService('setAnonymousUsageConsent', false, privacyPolicyVersion)
     callOnlineService('declinePrivacyAndExit', privacyPolicyVersion)
     shell.showToast('已拒绝隐私政策，正在退出软件', 3200)
   }
 
   function withdrawConsent() {
-    const question = '撤回同意后会立即停止后续联网检查并退出软件。确定撤回吗？'
+    const lost = shell.unsavedWork()
+    const warning = lost && `当前模型的${lost}会丢失。`
+    const question = `撤回同意后会立即停止后续联网检查并退出软件。${warning}确定撤回吗？`
     if (window.confirm(question)) applyPrivacyChoice('withdrawn')
   }
 

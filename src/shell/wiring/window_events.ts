@@ -7,6 +7,10 @@ export function wireWindowEvents({ shell, loading, navigation }: App) {
     console.error(reason)
     shell.showToast(`加载异常：${reason?.message || '未知错误'}`, 6500)
   })
+  // The browser asks; the page only says whether there is a reason.
+  window.addEventListener('beforeunload', (event) => {
+    if (shell.unsavedWork()) event.preventDefault()
+  })
   window.addEventListener('resize', () => loading.syncLayerListScrollbar())
   document.addEventListener('visibilitychange', () => {
     if (!document.hidden) return

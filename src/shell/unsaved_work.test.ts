@@ -1,0 +1,102 @@
+import type { Object3D } from 'three'
+import { expect, test, vi } from 'vitest'
+import { openEditedModel, polysurface } from '../../tests/support/edited_model.ts'
+import type { App } from '../app.ts'
+import { captureTransformSnapshot } from '../session_edit/core/transform_snapshot.ts'
+import { createUnsavedWork } from './unsaved_work.ts'
+
+vi.stubGlobal('requestAnimationFrame', () => 0)
+
+const arrow = { id: 'a', type: 'arrow', color: '#ff0000', x1: 0.2, y1: 0.3, x2: 0.4, y2: 0.1 } as const
+
+function open() {
+  const [panel, mate] = [polysurface(2), polysurface(1)]
+  const { app, select } = openEditedModel(panel, mate)
+  select(panel, mate)
+  return { app, panel, select, lost: createUnsavedWork(app).unsavedWork }
+}
+
+function move(object: Object3D, { edit }: App) {
+  const before = captureTransformSnapshot([object])
+  object.position.x += 5
+  edit.recordTransformEdit('移动', before)
+}
+
+function editLayer(action: 'rename' | 'create' | 'delete', { ui, session, loading }: App) {
+  session.loading.layerActionSheetIndex = 2
+  loading.openLayerEditDialog(action)
+  ui.layerEditName.value = '三层'
+  loading.applyLayerEdit()
+}
+
+test.each<[string, string, (opened: ReturnType<typeof open>) => void]>([
+  ['nothing', '', () => {}],
+  ['a moved panel', '模型修改', ({ app, panel }) => move(panel, app)],
+  [
+    'a moved panel that was put back',
+    '',
+    ({ app, panel }) => {
+      move(panel, app)
+      app.edit.runHistoryStep('undo')
+    },
+  ],
+  [
+    'a moved section plane',
+    '',
+    ({ app }) => {
+      app.session.display.sectionPlanePlaced = true
+      move(app.session.display.sectionPlaneHandle, app)
+    },
+  ],
+  ['a group', '模型修改', ({ app }) => app.edit.groupSelectionTemporarily()],
+  [
+    'a group that was dissolved',
+    '',
+    ({ app }) => {
+      app.edit.groupSelectionTemporarily()
+      app.edit.dissolveSelectedGroup()
+    },
+  ],
+  [
+    'a surface that is apart',
+    '模型修改',
+    ({ app, panel, select }) => {
+      select(panel)
+      app.edit.explodeSelection()
+    },
+  ],
+  ['a renamed layer', '模型修改', ({ app }) => editLayer('rename', app)],
+  ['a new layer', '模型修改', ({ app }) => editLayer('create', app)],
+  ['a deleted layer', '模型修改', ({ app }) => editLayer('delete', app)],
+  ['an arrow', '标记和测量', ({ app }) => app.field.addMarkups([{ ...arrow }])],
+  [
+    'an arrow that was saved, after the phone was turned',
+    '',
+    ({ app }) => {
+      app.field.addMarkups([{ ...arrow }])
+      app.field.noteStoredMarkups([arrow])
+      app.field.moveMarkupsWithView(0.5, 2)
+    },
+  ],
+  [
+    'an arrow that was saved and then moved',
+    '标记和测量',
+    ({ app }) => {
+      app.field.addMarkups([{ ...arrow }])
+      app.field.noteStoredMarkups([arrow])
+      app.session.field.markupRecords[0]!.x2 = 0.5
+    },
+  ],
+  [
+    'a note and a view',
+    '问题备注、命名视图',
+    ({ app }) => {
+      app.field.hasUnsavedNote = () => true
+      app.navigation.hasUnsavedViews = () => true
+    },
+  ],
+])('%s is lost as "%s"', (_, named, work) => {
+  const opened = open()
+  work(opened)
+  expect(opened.lost()).toBe(named)
+})

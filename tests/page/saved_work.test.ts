@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { facadeFile } from '../support/fixtures.ts'
+import { sharedPhone } from '../support/shared_phone.ts'
+
+const phone = sharedPhone()
+
+test('issues and views come back with a copy of the file, and are offered to its next version', async () => {
+  const viewer = await phone.openViewer()
+  const { page } = viewer
+  const { bytes } = await facadeFile({ panels: 12, layers: 3 })
+  const { bytes: nextBytes } = await facadeFile({ panels: 400, layers: 10 })
+  const issues = page.locator('.issue-item')
+
+  await viewer.openModel({ name: 'joints.3dm', bytes })
+  await page.tap('#fieldButton')
+  await page.fill('#issueNote', '2号折边方向需确认')
+  await page.locator('#saveIssue').dblclick()
+  await viewer.toastText('现场问题已保存在本机')
+  expect(await issues.count()).toBe(1)
+  await page.tap('#closeField')
+  await page.tap('#viewButton')
+  await page.tap('#saveViewSessionButton')
+  await viewer.toastText('已保存“查看快照')
+
+  await viewer.openModel({ name: 'joints(1).3dm', bytes })
+  expect(await issues.allTextContents()).toEqual([expect.stringContaining('2号折边方向需确认')])
+  expect(await page.isEnabled('#restoreViewSessionButton')).toBe(true)
+
+  await viewer.chooseFile({ name: 'joints.3dm', bytes: nextBytes })
+  expect(await viewer.toastText('已打开：0 个曲面对象，400 个')).toContain('另一版本有 1 条现场问题')
+  await page.locator('#loading.hidden').waitFor({ state: 'attached' })
+  expect(await page.isEnabled('#restoreViewSessionButton')).toBe(false)
+  await page.tap('#fieldButton')
+  await issues.getByText('带入').tap()
+  await viewer.toastText('已带入 1 条现场问题')
+  await issues.getByText('查看').tap()
+  await viewer.toastText('已恢复该现场问题')
+  expect(await page.inputValue('#issueNote')).toBe('2号折边方向需确认')
+  expect(viewer.problems).toEqual([])
+  await viewer.close()
+})
