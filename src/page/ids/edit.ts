@@ -53,6 +53,7 @@ export const editElements = {
   geometryParameterSummary: 'p',
   closeGeometryParameter: 'button',
   geometryParameterValueField: 'label',
+  geometryParameterValueLabel: 'span',
   geometryParameterValue: 'input',
   geometryParameterCountField: 'label',
   geometryParameterCount: 'input',

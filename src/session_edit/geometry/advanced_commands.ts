@@ -26,7 +26,7 @@ const parameterTexts = {
 
 /** The commands of the modify menu that bend, copy and arrange geometry, and the dialog for their numbers. */
 export function createAdvancedCommands(
-  { ui, session, shell }: App,
+  { ui, session, shell, measure }: App,
   { alignOrDistribute }: ReturnType<typeof createAlignment>,
   geometry: GeometryCommands,
 ) {
@@ -74,6 +74,8 @@ export function createAdvancedCommands(
     ui.geometryParameterCommand.textContent = texts.command
     ui.geometryParameterTitle.textContent = texts.title
     ui.geometryParameterSummary.textContent = texts.summary
+    const unit = measure.millimetersPerModelUnit() ? 'mm' : '模型单位'
+    ui.geometryParameterValueLabel.textContent = `距离（${unit}）`
     setShown(ui.geometryParameterValueField, !countsPoints)
     setShown(ui.geometryParameterCountField, countsPoints)
     shell.setDialogOpen(ui.geometryParameterDialog, true)

@@ -2,6 +2,7 @@ import { Box3, type Mesh, type Object3D, Vector3 } from 'three'
 import { boxCorners, boxEdges } from '../../base/geometry/box_corners.ts'
 import { drawnVertices, worldVertex } from '../../base/model/drawn_geometry.ts'
 import { computePreciseWorldBox } from '../../base/model/precise_bounds.ts'
+import type { SelectionItem } from '../../selection/records.ts'
 import type { App } from '../app.ts'
 import { offsetPolyline } from '../core/drawn_curves.ts'
 import { meshShapeOf } from '../core/mesh_shape.ts'
@@ -32,26 +33,35 @@ const mostTargets = 30_000
 
 /** Makes new curves and surfaces from the selected ones. All work on what is displayed, not on the exact geometry of the file. */
 export function createGeometryCommands(
-  { session, shell, edit }: App,
+  { session, shell, selection, edit }: App,
   { selectedCurves, selectedMeshes }: SelectedGeometry,
   geometry: SessionGeometry,
 ) {
   /** Adds curves as one undo entry and selects them. */
-  function addCurves(name: string, curves: readonly NewCurve[]): Added {
+  function addCurves(name: string, curves: readonly NewCurve[], madeFrom?: readonly SelectionItem[]): Added {
     const made = curves.flatMap(({ points, ...options }) => geometry.makeCurve(name, points, options) ?? [])
-    return addObjects(`${name} ${made.length} 条`, made, 'curve')
+    return addObjects(`${name} ${made.length} 条`, made, 'curve', madeFrom)
   }
 
   /** Adds surfaces as one undo entry and selects them. */
-  function addSurfaces(name: string, surfaces: readonly NewSurface[]): Added {
+  function addSurfaces(
+    name: string,
+    surfaces: readonly NewSurface[],
+    madeFrom?: readonly SelectionItem[],
+  ): Added {
     const made = surfaces.flatMap(
       ({ shape, source }) => (shape && geometry.makeSurface(name, shape, { source })) ?? [],
     )
-    return addObjects(`建立${name}`, made, 'surface')
+    return addObjects(`建立${name}`, made, 'surface', madeFrom)
   }
 
-  function addObjects(label: string, made: readonly Object3D[], kind: string): Added {
-    if (!geometry.addToModel(label, made)) return { count: 0, unseen: '' }
+  function addObjects(
+    label: string,
+    made: readonly Object3D[],
+    kind: string,
+    madeFrom: readonly SelectionItem[] = selection.currentSelectionItems(),
+  ): Added {
+    if (!geometry.addToModel(label, made, madeFrom)) return { count: 0, unseen: '' }
     edit.reselectObjects(made, kind, { preserveView: true })
     return { count: made.length, unseen: geometry.unseenNote(made) }
   }
@@ -100,8 +110,9 @@ export function createGeometryCommands(
       source: curve,
     }))
     const copied = selectedMeshes().map((mesh) => ({ shape: meshShapeOf(mesh), source: mesh }))
-    const curves = addCurves('重建曲线', resampled)
-    const surfaces = addSurfaces('重建曲面', copied)
+    const madeFrom = selection.currentSelectionItems()
+    const curves = addCurves('重建曲线', resampled, madeFrom)
+    const surfaces = addSurfaces('重建曲面', copied, madeFrom)
     if (curves.count + surfaces.count === 0) {
       shell.showToast('请先选择曲线或曲面')
       return

@@ -1,6 +1,7 @@
 import { type Line, type Object3D, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { blockOf, joinedCurve, openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
+import type { App } from '../../app.ts'
 import { newMarkupId } from '../../base/markup/markup_record.ts'
 import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import type { ModelLoadingState } from '../../model_loading/state.ts'
@@ -149,7 +150,7 @@ test('a group lines up as a whole', () => {
 })
 
 test('the smallest box of flat things comes and goes with its two dimensions', () => {
-  const { app, model, select } = openEditedModel(joinedCurve(2), polysurface(1))
+  const { app, model, select, selectedRoots } = openEditedModel(joinedCurve(2), polysurface(1))
   const marks = () => app.session.field.markupRecords.length
   app.field.selectedMarkups = () => []
   app.measure.createMeasurementMark = (kind, points, value, { text, details = null }) => {
@@ -168,9 +169,26 @@ test('the smallest box of flat things comes and goes with its two dimensions', (
   expect(app.selection.currentSelectionItems()[0]!.roots).toEqual(lines)
   app.edit.runHistoryStep('undo')
   expect([model.children.length, marks()]).toEqual([2, 0])
+  expect(selectedRoots()).toEqual(model.children)
   expect(app.edit.selectMinimumBoundingBoxOfMark(mark as never)).toBe(false)
   app.edit.runHistoryStep('redo')
   expect([model.children.slice(2), marks()]).toEqual([lines, 2])
+})
+
+test.each<[string, (edit: App['edit']) => void]>([
+  ['offset', (edit) => edit.offsetSelectedCurves(2)],
+  ['rebuilt', (edit) => edit.rebuildSelectedGeometry(5)],
+  ['lofted', (edit) => edit.startSurfaceCommand('loft')],
+])('undo selects again what was %s, also when something else was selected since', (_, command) => {
+  const [curve, opposite, other] = [joinedCurve(2), joinedCurve(2), joinedCurve(1)]
+  opposite.position.y = 4
+  const { app, model, select, selectedRoots } = openEditedModel(curve, opposite, other)
+  select(curve, opposite)
+  command(app.edit)
+  expect(model.children.length).toBeGreaterThan(3)
+  select(other)
+  app.edit.runHistoryStep('undo')
+  expect(selectedRoots()).toEqual([curve, opposite])
 })
 
 test('a copy of a drawn curve keeps its width', () => {

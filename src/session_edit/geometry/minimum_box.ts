@@ -10,7 +10,7 @@ import type { SessionGeometry } from './session_geometry.ts'
 
 /** The smallest box around the selection: twelve lines in a group, and a dimension for each side. */
 export function createMinimumBoxCommand(
-  { session, shell, measure, field, edit }: App,
+  { session, shell, selection, measure, field, edit }: App,
   { groups }: SessionStructure,
   geometry: SessionGeometry,
   { changePresence }: EditSteps,
@@ -43,7 +43,12 @@ export function createMinimumBoxCommand(
     }
     geometry.attach(lines)
     const marks = markSides(box, lines, groupId)
-    const undo = () => changePresence(lines, () => takeAway(lines, marks))
+    const madeFrom = selection.currentSelectionItems()
+    const undo = () =>
+      changePresence(lines, () => {
+        takeAway(lines, marks)
+        geometry.selectAgain(madeFrom)
+      })
     const redo = () => changePresence(lines, () => putBack(lines, marks))
     if (!edit.recordSessionEdit({ label: '建立最小包围盒与长宽高', undo, redo })) {
       undo()

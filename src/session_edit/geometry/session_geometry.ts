@@ -19,6 +19,7 @@ import { disposeModelTree } from '../../base/model/disposal.ts'
 import { dataOf, isPlainMesh, type SceneObjectData } from '../../base/model/object_data.ts'
 import { type ObjectType, straightCurves } from '../../base/model/object_types.ts'
 import { drawColorFromHex } from '../../base/view/colors.ts'
+import type { SelectionItem } from '../../selection/records.ts'
 import type { App } from '../app.ts'
 import { withoutRepeats } from '../core/polyline_cuts.ts'
 import type { SurfaceShape } from '../core/surface_shapes.ts'
@@ -194,24 +195,34 @@ export function createSessionGeometry(
     return '；但当前图层或该类物件的显示已关闭，暂时看不到'
   }
 
-  /** Puts new objects into the model as one undo entry; false when there is nothing to add or it could not be recorded. */
-  function addToModel(label: string, objects: readonly Object3D[]): boolean {
+  /**
+   * Puts new objects into the model as one undo entry; false when there is nothing to add or it could not be recorded. Undo selects
+   * again what they were made from.
+   */
+  function addToModel(
+    label: string,
+    objects: readonly Object3D[],
+    madeFrom: readonly SelectionItem[] = [],
+  ): boolean {
     if (objects.length === 0) return false
-    const selectionItems = selection.currentSelectionItems()
-    const origins = selectionItems.flatMap(({ roots }) => roots)
     attach(objects)
     const recorded = edit.recordSessionEdit({
       label,
       undo: () =>
         changePresence(objects, () => {
-          const wereSelected = objects.some((object) => session.selection.selectedMembers.has(object))
           detach(objects)
-          if (wereSelected) edit.reselectObjects(origins, 'mixed', { preserveView: true, selectionItems })
+          selectAgain(madeFrom)
         }),
       redo: () => changePresence(objects, () => attach(objects)),
     })
     if (!recorded) detach(objects)
     return recorded
+  }
+
+  function selectAgain(selectionItems: readonly SelectionItem[]) {
+    if (selectionItems.length === 0) return
+    const roots = selectionItems.flatMap((item) => item.roots)
+    edit.reselectObjects(roots, 'mixed', { preserveView: true, selectionItems })
   }
 
   function attach(objects: readonly Object3D[]) {
@@ -256,6 +267,7 @@ export function createSessionGeometry(
     makeDuplicatedEdge,
     makeSurface,
     addToModel,
+    selectAgain,
     attach,
     detach,
     keptOf,

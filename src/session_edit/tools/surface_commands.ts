@@ -37,7 +37,7 @@ interface SurfaceSketch extends RunningTool {
 
 /** Sketches surfaces from selected curves and tapped points. */
 export function createSurfaceCommands(
-  { ui, session, shell, edit }: App,
+  { ui, session, shell, selection, edit }: App,
   { selected, geometry, tapTools }: ToolParts,
 ) {
   const runningSketch = () =>
@@ -102,7 +102,8 @@ export function createSurfaceCommands(
     const shape = kind.build(curves, points, session.display.workplane)
     const look = picture ? { material: pictureMaterial(picture), uv: pictureCorners } : {}
     const surface = shape && geometry.makeSurface(kind.label, shape, { ...look, source: sources[0]?.curve })
-    if (!surface || !geometry.addToModel(`建立${kind.label}`, [surface])) return null
+    const madeFrom = sources.length > 0 ? selection.currentSelectionItems() : []
+    if (!surface || !geometry.addToModel(`建立${kind.label}`, [surface], madeFrom)) return null
     edit.reselectObjects([surface], 'surface', { preserveView: true })
     return surface
   }
