@@ -72,10 +72,23 @@ export function createFocusFraming(
     return !selectionOnly && fitQuadView(view, navigation.currentVisibleBounds()) ? 'all' : ''
   }
 
-  function fitQuadView(view: ViewKey, box: Box3): boolean {
+  function frameFreeView(box: Box3, side: Vector3) {
+    if (state.quadViewActive) {
+      if (fitQuadView('iso', box, side)) navigation.syncLinkedQuadViews('iso')
+      return
+    }
+    navigation.stopAutoOrbit()
+    mainView.stopMainOrbitMotion()
+    if (state.singleViewPreset !== 'iso') mainView.applyViewPreset('iso')
+    navigation.frameCameraToBox(box, side)
+  }
+
+  function fitQuadView(view: ViewKey, box: Box3, side?: Vector3): boolean {
     if (box.isEmpty()) return false
     navigation.stopAutoOrbit()
-    const fitted = quadCameras.runWithQuadViewControls(view, () => quadCameras.fitQuadViewToBounds(view, box))
+    const fitted = quadCameras.runWithQuadViewControls(view, () =>
+      quadCameras.fitQuadViewToBounds(view, box, side),
+    )
     if (fitted) display.cameraMoved()
     return fitted
   }
@@ -135,6 +148,7 @@ export function createFocusFraming(
     focusTargetBox,
     frameForDoubleTap,
     frameQuadView,
+    frameFreeView,
   }
 }
 

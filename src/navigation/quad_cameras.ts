@@ -162,13 +162,17 @@ export function createQuadCameras(
     camera.updateProjectionMatrix()
   }
 
-  function fitQuadViewToBounds(view: ViewKey, box: Box3 = quadFitBounds()): boolean {
+  function fitQuadViewToBounds(
+    view: ViewKey,
+    box: Box3 = quadFitBounds(),
+    direction: Readonly<Vector3> = fittingDirection(view),
+  ): boolean {
     if (box.isEmpty()) return false
     const camera = cameras[view]
     const size = inputSize(view)
     const picture = {
       aspect: cellAspect(size),
-      direction: fittingDirection(view),
+      direction,
       up: viewDirections[view].up,
       margin: camera instanceof PerspectiveCamera ? sphereMargin : parallelMargin,
       parts: freeView.freeViewParts(view),

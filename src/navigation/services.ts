@@ -98,6 +98,8 @@ export interface NavigationServices {
   frameForDoubleTap(target?: FramingTarget | ''): FramingTarget | ''
   /** Frames one quad view; empty when there was nothing to frame. */
   frameQuadView(view: ViewKey, options?: { selectionOnly?: boolean; allOnly?: boolean }): FramingTarget | ''
+  /** Frames a box from a side, the way from it to the eye: in the free one of four views, or in the single one, which becomes free. */
+  frameFreeView(box: Box3, side: Vector3): void
 
   // Axis gizmo
 

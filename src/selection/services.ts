@@ -153,7 +153,7 @@ export interface SelectionServices {
   primarySelectionBounds(): Box3 | null
   /** Frames the selection, or waits for a tap on what to frame. */
   zoomToSelection(): void
-  /** The same for what was found: the view turns until as little as possible stands before it. */
+  /** The same for what was found: a view that hides it, or shows only its edge, turns in quarters until it is seen. */
   showSelection(): void
   /** Fills the active view with a box. */
   zoomToBox(box: Box3): void

@@ -1,12 +1,15 @@
-import { Vector3 } from 'three'
+import { type Box3, type Camera, Vector3 } from 'three'
 import { boxCorners } from '../base/geometry/box_corners.ts'
-import { viewDirections } from '../base/view/view_directions.ts'
+import { viewDirections, worldUp } from '../base/view/view_directions.ts'
 import type { App } from './app.ts'
 import type { PickRay } from './pick_ray.ts'
 import { createSight } from './sight.ts'
 
-const upwards = new Vector3(0, 0, 1)
+/** The view turns only when the best side shows more than twice as much. */
+const enough = 0.5
 const quarterTurns = [0, 1, -1, 2]
+/** A line or a thin panel has a side that hardly shows; none has one that shows nothing. */
+const thinnest = 0.02
 
 /** Shows what was looked for: half of a building's panels are on its far side. */
 export function createShownSelection(app: App, ray: PickRay) {
@@ -17,32 +20,54 @@ export function createShownSelection(app: App, ray: PickRay) {
     selection.zoomToSelection()
     const box = selection.primarySelectionBounds()
     const context = selection.activeInteractionContext()
-    if (!box || !context || context.quad || isSeenThrough(context)) return
-    const present = context.camera.getWorldDirection(new Vector3()).negate()
-    // The views along an axis don't turn.
-    const isFree = context.view === 'iso'
-    const start = isFree ? present : viewDirections.iso.direction
-    const turned = quarterTurns.map((turns) => start.clone().applyAxisAngle(upwards, (turns * Math.PI) / 2))
+    if (!box || !context) return
+    const present = eyeSide(context.camera)
+    const sides = quarterTurns.map((turns) => freeSide().applyAxisAngle(worldUp, (turns * Math.PI) / 2))
+    const shown = [
+      facing(box, present) * (isSeenThrough(context) ? 1 : shareInSight(box, present)),
+      ...sides.map((side) => facing(box, side) * shareInSight(box, side)),
+    ]
+    const best = Math.max(...shown)
+    const chosen = shown.findIndex((share) => share >= enough * best)
+    if (chosen > 0) navigation.frameFreeView(box, sides[chosen - 1]!)
+  }
+
+  /** From where the view looks that can be turned: views along an axis can't. */
+  function freeSide(): Vector3 {
+    const { quadViewActive, quadViewCameras, activeCamera, singleViewPreset } = session.navigation
+    if (quadViewActive) return eyeSide(quadViewCameras.iso)
+    return singleViewPreset === 'iso' ? eyeSide(activeCamera) : viewDirections.iso.direction.clone()
+  }
+
+  /** What lies behind one thing counts a tenth, behind two a hundredth: inside of a building nothing is in full sight. */
+  function shareInSight(box: Box3, side: Vector3): number {
     const middle = box.getCenter(new Vector3())
     // A single ray could slip through a joint.
     const places = boxCorners(box).map((corner) => corner.lerp(middle, 0.5))
-    const directions = [present, ...turned]
-    const covers = directions.map((direction) =>
-      places.reduce((sum, place) => sum + countBefore(place, direction), 0),
-    )
-    const clearest = covers.indexOf(Math.min(...covers))
-    if (clearest === 0) return
-    if (!isFree) navigation.frameViewPreset('iso', box)
-    navigation.frameCameraToBox(box, directions[clearest])
+    return places.reduce((sum, place) => sum + 0.1 ** countBefore(place, side), 0) / places.length
   }
 
   /** From outside of the model: close to a panel the eye would be in the building, and see its inner side. */
-  function countBefore(place: Vector3, direction: Vector3): number {
+  function countBefore(place: Vector3, side: Vector3): number {
     const { min, max } = session.navigation.modelBounds
-    const outside = place.clone().addScaledVector(direction, min.distanceTo(max))
-    const hits = ray.modelHitsBetween(outside, place, hidesWhatIsBehind)
-    return hits.filter(({ object }) => !session.selection.selectedMembers.has(object)).length
+    const outside = place.clone().addScaledVector(side, min.distanceTo(max))
+    const before = new Set(
+      ray.modelHitsBetween(outside, place, hidesWhatIsBehind).map(({ object }) => object),
+    )
+    return [...before].filter((object) => !session.selection.selectedMembers.has(object)).length
   }
 
   return { showSelection }
+}
+
+const eyeSide = (camera: Camera) => camera.getWorldDirection(new Vector3()).negate()
+
+/** How large a box looks from a side. */
+function facing(box: Box3, side: Vector3): number {
+  const { x, y, z } = box.getSize(new Vector3())
+  const least = thinnest * Math.max(x, y, z)
+  const [width, length, height] = [x, y, z].map((size) => Math.max(size, least)) as [number, number, number]
+  return (
+    Math.abs(side.x) * length * height + Math.abs(side.y) * width * height + Math.abs(side.z) * width * length
+  )
 }

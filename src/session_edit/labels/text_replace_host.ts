@@ -74,7 +74,7 @@ export function createTextReplaceHost(
     const { text, kind, hidden, locked } = recordOf(owner)
     if (!hidden && !locked) {
       selection.selectObject(owner, text)
-      selection.zoomToSelection()
+      selection.showSelection()
       return { ok: true, notice: `已定位：${text}` }
     }
     const box = selection.selectionBoundsWithLabels(owner)
