@@ -77,7 +77,7 @@ export interface FieldServices {
   /** Moves the dragged markup; true when this pointer drags one. */
   moveMarkupDrag(event: PointerEvent): boolean
   /** Ends the drag; true when this pointer dragged a markup. */
-  endMarkupDrag(event: PointerEvent): boolean
+  endMarkupDrag(pointerId: number): boolean
   /** Puts a dragged markup back where it was pressed; answers the last event of its pointer, null when there was none. */
   giveUpMarkupDrag(): PointerEvent | null
   /** Opens the text dialog for the selected markup. */

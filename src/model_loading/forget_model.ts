@@ -45,7 +45,6 @@ export function createForgetModel(
   }
 
   function showEverything() {
-    loading.exitUnlockPickMode({ announce: false })
     loading.closeLayerActionSheet()
     state.hiddenObjects.clear()
     state.isolatedObjects.clear()

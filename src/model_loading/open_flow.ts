@@ -85,7 +85,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
       source.discard?.()
       return false
     }
-    loading.exitUnlockPickMode({ announce: false })
+    session.shell.runningTool?.interrupt?.()
 
     const startedAt = performance.now()
     const task = createModelLoadTask(file, {

@@ -136,13 +136,11 @@ test('unloading frees what objects share once, and forgets the tools, the select
   former.add(first, second)
   former.userData.materials = [other]
   const disposals = [texture, material, other].map((item) => vi.spyOn(item, 'dispose'))
-  app.session.shell.toolMode = 'unlock-object'
   app.session.field.markupRecords = [{ id: 'a', type: 'text', color: '' }]
 
   app.loading.unloadCurrentModel()
   for (const disposal of disposals) expect(disposal).toHaveBeenCalledOnce()
   expect(app.session.field.markupRecords).toEqual([])
-  expect(calls).toContainEqual(['loading.exitUnlockPickMode', { announce: false }])
   expect(calls).toContainEqual(['edit.closeObjectPropertiesDialog'])
   expect(calls).toContainEqual(['shell.closeColorPicker'])
 

@@ -1,5 +1,4 @@
 import type { Camera, Object3D, Sprite } from 'three'
-import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import type { ColorRecord } from '../base/model/decoded_objects.ts'
 import type { ModelLayer } from '../base/model/model_tables.ts'
 import type { LabelOptions } from '../base/model/object_data.ts'
@@ -221,12 +220,6 @@ export interface LockServices {
   clearManualLocks(): void
   /** Starts the unlock tool, or leaves it when it runs; true when it did either. */
   startUnlockObjectTool(): boolean
-  /** Ends the unlock tool; false when there was nothing to end. */
-  exitUnlockPickMode(options?: { announce?: boolean }): boolean
-  /** Remembers a press, so that only its own short tap unlocks. */
-  recordUnlockPress(event: PointerEvent, options?: { multiple?: boolean; view?: string }): void
-  /** Completes a tap of the unlock tool; true when the tool took it. */
-  handleUnlockTap(event: PointerRecord, view?: string): boolean
 }
 
 /** For edits that make, copy and replace objects; the caller runs the passes. */

@@ -43,7 +43,6 @@ export function createQuadView(
   }
 
   function endRunningGestures(entering: boolean) {
-    loading.exitUnlockPickMode({ announce: false })
     shell.endGestures()
     cancelQuadTitleClick()
     if (!entering || state.modePickerContext === 'single')

@@ -7,19 +7,19 @@ import {
   type TrackedPointerEvent,
 } from './core/pointer_tracking.ts'
 import type { GestureRecogniser } from './gesture.ts'
-import { createLostPointers } from './lost_pointers.ts'
 import type { TapRouting } from './tap_routing.ts'
+import type { ViewTouches } from './view_touches.ts'
 
 /**
  * The pointers of the single view's canvas. A press becomes a tap, a navigation drag, a rectangle, a long press or a drag
  * of the transform gizmo; only a clean tap reaches the tools.
  */
 export function createCanvasPointers(
-  { ui, session, shell, loading, navigation, selection, edit }: App,
+  { ui, session, shell, navigation, selection, edit }: App,
+  touches: ViewTouches,
   taps: TapRouting,
 ): GestureRecogniser {
   const state = session.shell
-  const lost = createLostPointers(dropPointer)
 
   function track(event: TrackedPointerEvent & { readonly pointerType?: string }, type = event.type) {
     const { pointerId, clientX, clientY, pointerType = 'touch' } = event
@@ -38,9 +38,7 @@ export function createCanvasPointers(
 
   function handlePointerDown(event: PointerEvent) {
     track(event)
-    const several = state.canvasPointerTracker.hadMultiplePointers
-    if (several) selection.clearLongPressTimer()
-    loading.recordUnlockPress(event, { multiple: several })
+    if (state.canvasPointerTracker.hadMultiplePointers) selection.clearLongPressTimer()
     if (!event.isPrimary) return
     if (session.edit.transformGizmoEnabled && edit.isGizmoHandleActive()) {
       shell.endPress()
@@ -96,51 +94,22 @@ export function createCanvasPointers(
     }
   }
 
-  function handlePointerCancel(event: PointerEvent) {
-    track(event)
-    if (belongsToAnotherPointer(event.pointerId)) return
-    loading.exitUnlockPickMode({ announce: false })
+  function handlePointerCancel(pointerId: number) {
+    track({ type: 'pointercancel', pointerId })
+    if (state.canvasPointerTracker.activePointerIds.length === 0) resetControls()
+    if (belongsToAnotherPointer(pointerId)) return
     shell.endPress()
+    shell.endDoubleTap()
     selection.endRectangleGesture()
   }
 
-  // A pointer whose capture was taken away is followed through the window: the canvas hears it only while it is above.
-
-  function handleLostCapture({ pointerId }: PointerEvent) {
-    // Every finger loses its implicit capture after a normal release; only one that is still down matters.
-    if (!state.canvasPointerTracker.activePointerIds.includes(pointerId)) return
-    selection.clearLongPressTimer()
-    lost.waitFor(pointerId)
-  }
-
-  function followLostPointer(event: PointerEvent) {
-    if (!lost.has(event.pointerId)) return
-    const isMove = event.type === 'pointermove'
-    if (isMove) lost.waitFor(event.pointerId)
-    else lost.forget(event.pointerId)
-    const wasCancelled = event.type === 'pointercancel'
-    if (wasCancelled) shell.endDoubleTap()
-    if (event.composedPath().includes(ui.canvas)) return
-    if (isMove) handlePointerMove(event)
-    else if (wasCancelled) handlePointerCancel(event)
-    else handlePointerUp(event)
-  }
-
-  function handleWindowPointerDown({ pointerId, isPrimary }: PointerEvent) {
-    // The system uses pointer ids again: the finger that has the id now is another one.
-    lost.dropNow(pointerId)
-    if (isPrimary || !lost.areThereAny()) return
+  /** The second finger of a gesture whose first one lost its capture may land on anything. */
+  function noticeSecondFinger({ isPrimary }: PointerEvent) {
+    const isPressed = state.canvasPointerTracker.activePointerIds.length > 0
+    if (isPrimary || !isPressed || !touches.isAnyLost()) return
     state.canvasPointerTracker = { ...state.canvasPointerTracker, hadMultiplePointers: true }
     selection.clearLongPressTimer()
     shell.endDoubleTap()
-  }
-
-  function dropPointer(pointerId: number) {
-    track({ type: 'pointercancel', pointerId })
-    if (state.canvasPointerDown?.pointerId === pointerId) shell.endPress()
-    if (session.selection.rectangleGesture?.pointerId === pointerId) selection.endRectangleGesture()
-    shell.endDoubleTap()
-    if (state.canvasPointerTracker.activePointerIds.length === 0) resetControls()
   }
 
   function resetControls() {
@@ -148,18 +117,19 @@ export function createCanvasPointers(
   }
 
   function install() {
-    ui.canvas.addEventListener('pointerdown', handlePointerDown)
-    ui.canvas.addEventListener('pointermove', handlePointerMove)
-    ui.canvas.addEventListener('pointerup', handlePointerUp)
-    ui.canvas.addEventListener('pointercancel', handlePointerCancel)
-    ui.canvas.addEventListener('lostpointercapture', handleLostCapture)
-    window.addEventListener('pointerdown', handleWindowPointerDown, true)
-    for (const type of ['pointermove', 'pointerup', 'pointercancel'] as const)
-      window.addEventListener(type, followLostPointer, true)
+    touches.hearTouches(
+      {
+        press: handlePointerDown,
+        move: handlePointerMove,
+        release: handlePointerUp,
+        cancel: handlePointerCancel,
+      },
+      ui.canvas,
+    )
+    window.addEventListener('pointerdown', noticeSecondFinger, true)
   }
 
   function reset() {
-    lost.forgetAll()
     track({ type: 'reset' })
     resetControls()
   }

@@ -67,4 +67,15 @@ describe.each(['single', 'iso'] as const)('in the view "%s"', (view) => {
     play('down 3, up 3')
     expect(arrived.at(-1)).toBe('tap')
   })
+
+  test('a running tool hears each finger come down, and what takes it away', () => {
+    const { app, play } = createTouchApp(view, { runsTool: true })
+    const heard: string[] = []
+    Object.assign(app.session.shell.runningTool!, {
+      takePress: () => heard.push('press'),
+      interrupt: () => heard.push('interruption'),
+    })
+    play('down 1, up 1, down 2, cancel 2, down 3, blur')
+    expect(heard).toEqual(['press', 'press', 'interruption', 'press', 'interruption'])
+  })
 })

@@ -6,9 +6,11 @@ import {
   isSinglePointerTap,
   noPointers,
   reduceViewportPointerState,
+  type TrackedPointerEvent,
 } from './core/pointer_tracking.ts'
 import type { GestureRecogniser } from './gesture.ts'
 import type { TapRouting } from './tap_routing.ts'
+import type { ViewTouches } from './view_touches.ts'
 
 /**
  * The pointers of the markup layer, which lies over the canvas while a tool takes points or a markup is edited. In these
@@ -17,12 +19,13 @@ import type { TapRouting } from './tap_routing.ts'
  */
 export function createMarkupLayerPointers(
   { ui, session, shell, selection, field }: App,
+  { hearTouches }: ViewTouches,
   taps: TapRouting,
 ): GestureRecogniser {
   const state = session.shell
   const layer = ui.markupLayer
 
-  function track(event: PointerEvent, type = event.type) {
+  function track(event: TrackedPointerEvent & { readonly pointerType?: string }, type = event.type) {
     const dragThresholdPx = allowsNavigationWhilePicking(state.runningTool)
       ? tapDragThresholdPx(event.pointerType)
       : Number.POSITIVE_INFINITY
@@ -93,28 +96,23 @@ export function createMarkupLayerPointers(
     }
     taps.routeMarkupLayerTap(event)
     if (layer.hasPointerCapture(event.pointerId)) layer.releasePointerCapture(event.pointerId)
-  }
-
-  /** A lost arrow or leader ends its tool; in every other tool only the preview of the next point goes. */
-  function dropStrokeOf(event: PointerEvent): boolean {
-    if (session.field.markupStrokeDraft?.pointerId !== event.pointerId) return false
-    field.cancelMarkupStroke()
-    shell.setToolMode('select')
-    return true
-  }
-
-  function handleMarkupLayerPointerCancel(event: PointerEvent) {
-    track(event)
-    if (field.endMarkupDrag(event)) return
-    dropStrokeOf(event)
     dropSnapAndRedraw()
   }
 
-  function handleMarkupLayerLostCapture(event: PointerEvent) {
-    track(event, 'pointercancel')
-    if (session.field.markupDrag?.pointerId === event.pointerId) field.endMarkupDrag(event)
-    dropStrokeOf(event)
-    if (state.markupPointerTracker.activePointerIds.length === 0) dropSnapAndRedraw()
+  /** A lost arrow or leader ends its tool; in every other tool only the preview of the next point goes. */
+  function handleMarkupLayerPointerCancel(pointerId: number) {
+    track({ type: 'pointercancel', pointerId })
+    if (field.endMarkupDrag(pointerId)) return
+    if (session.field.markupStrokeDraft?.pointerId === pointerId) {
+      field.cancelMarkupStroke()
+      shell.setToolMode('select')
+    }
+    dropSnapAndRedraw()
+  }
+
+  /** A mouse shows where it would snap to before its button is pressed. */
+  function previewUnderMouse(event: PointerEvent) {
+    if (event.buttons === 0 && taps.wishOfRunningTool() === 'preview') selection.onSnapPointerMove(event)
   }
 
   /** Two fingers move the view, also where one of them lies on a markup: the canvas takes over the one that it did not hear. */
@@ -137,11 +135,16 @@ export function createMarkupLayerPointers(
 
   function install() {
     window.addEventListener('pointerdown', giveFingersToView, true)
-    layer.addEventListener('pointerdown', handleMarkupLayerPointerDown)
-    layer.addEventListener('pointermove', handleMarkupLayerPointerMove)
-    layer.addEventListener('pointerup', handleMarkupLayerPointerUp)
-    layer.addEventListener('pointercancel', handleMarkupLayerPointerCancel)
-    layer.addEventListener('lostpointercapture', handleMarkupLayerLostCapture)
+    layer.addEventListener('pointermove', previewUnderMouse)
+    hearTouches(
+      {
+        press: handleMarkupLayerPointerDown,
+        move: handleMarkupLayerPointerMove,
+        release: handleMarkupLayerPointerUp,
+        cancel: handleMarkupLayerPointerCancel,
+      },
+      layer,
+    )
   }
 
   function reset() {

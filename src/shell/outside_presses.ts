@@ -1,12 +1,16 @@
 import { eventTimestamp, swallow } from '../base/interaction/pointer_samples.ts'
 import type { App } from './app.ts'
 import { isGuardedClick, type SidePanelKind, shouldDismissSidePanel } from './core/side_panel_presses.ts'
+import type { ViewTouches } from './view_touches.ts'
 
 /**
  * A press on the model while a menu or a side panel is open only closes that. The rest of the pointer, and the click that
  * the browser sends after it, is swallowed, so that closing a menu never also selects or moves anything.
  */
-export function createOutsidePresses({ ui, session, shell, display, selection, edit }: App) {
+export function createOutsidePresses(
+  { ui, session, shell, display, selection, edit }: App,
+  { hearTouches, isOnView }: ViewTouches,
+) {
   const state = session.shell
 
   /** Swallows the other fingers of a pinch whose first finger closed something: alone they would turn the view. */
@@ -32,8 +36,7 @@ export function createOutsidePresses({ ui, session, shell, display, selection, e
 
   /** Two taps on the view with a press on a control between them are no double tap. */
   function endDoubleTapOnControls({ target }: PointerEvent) {
-    const isOnView = (target as Element).closest('#canvas, #markupLayer, [data-quad-input]') !== null
-    if (!isOnView) shell.endDoubleTap()
+    if (!isOnView(target as Element)) shell.endDoubleTap()
   }
 
   function swallowMenuPointer(event: PointerEvent) {
@@ -123,8 +126,7 @@ export function createOutsidePresses({ ui, session, shell, display, selection, e
   }
 
   function install() {
-    ui.canvas.addEventListener('pointerdown', dismissMenusOnCanvasPress, true)
-    ui.markupLayer.addEventListener('pointerdown', dismissMenusOnCanvasPress, true)
+    hearTouches({ usesUp: dismissMenusOnCanvasPress })
     ui.singleViewTitle.addEventListener('pointerdown', dismissMenusOnCanvasPress, true)
     for (const type of ['pointermove', 'pointerup', 'pointercancel'] as const) {
       window.addEventListener(type, swallowMenuPointer, true)
@@ -137,7 +139,5 @@ export function createOutsidePresses({ ui, session, shell, display, selection, e
     state.sidePanelDismissPointers.clear()
   }
 
-  return { installPressGuards, install, reset, dismissMenusOnCanvasPress }
+  return { installPressGuards, install, reset }
 }
-
-export type OutsidePresses = ReturnType<typeof createOutsidePresses>

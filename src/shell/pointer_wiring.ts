@@ -3,39 +3,40 @@ import { eventTimestamp, type PointerLike } from '../base/interaction/pointer_sa
 import type { ViewportKey } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
 import { createCanvasPointers } from './canvas_pointers.ts'
-import { keepClicksAfterFlicks } from './flicks.ts'
 import { createGesture, type GestureRecogniser } from './gesture.ts'
 import { createMarkupLayerPointers } from './markup_layer_pointers.ts'
 import { createOutsidePresses } from './outside_presses.ts'
 import { createQuadPointers } from './quad_pointers.ts'
 import { createTapRouting } from './tap_routing.ts'
+import { createToolTouches } from './tool_touches.ts'
 import { createViewTitles } from './view_titles.ts'
+import { createViewTouches } from './view_touches.ts'
 
 /** Puts together everything that hears the pointers of page and window. */
 export function createPointerWiring(app: App) {
-  const { ui, session, navigation } = app
+  const { session, navigation } = app
+  const touches = createViewTouches(app)
   const taps = createTapRouting(app)
-  const outside = createOutsidePresses(app)
-  const quad = createQuadPointers(app, taps, outside)
+  const outside = createOutsidePresses(app, touches)
+  const quad = createQuadPointers(app, touches, taps)
   const titles = createViewTitles(app)
   /**
-   * Installed in this order, the only one that works: an earlier listener may hide an event from the later ones. The guards
-   * of side panels come before them, then the transform gizmo's.
+   * The earlier one hears a finger first, and may keep it to itself. The guards of side panels come before them all, then the
+   * transform gizmo's.
    */
   const recognisers: readonly GestureRecogniser[] = [
-    quad,
+    touches,
     outside,
+    quad,
+    createToolTouches(app, touches),
     titles,
-    createCanvasPointers(app, taps),
-    createMarkupLayerPointers(app, taps),
+    createCanvasPointers(app, touches, taps),
+    createMarkupLayerPointers(app, touches, taps),
   ]
 
   function installPointerListeners() {
-    const quadInputs = ui.quadViewOverlay.querySelectorAll('[data-quad-input]')
-    for (const view of [ui.canvas, ui.markupLayer, ...quadInputs]) keepClicksAfterFlicks(view)
     // A view that still turns after a flick stands still under the next finger, which takes what it sees there.
-    for (const view of [ui.canvas, ui.markupLayer])
-      view.addEventListener('pointerdown', () => navigation.stopMainOrbitMotion(), true)
+    touches.hearTouches({ press: () => navigation.stopMainOrbitMotion() })
     for (const recogniser of recognisers) recogniser.install()
   }
 

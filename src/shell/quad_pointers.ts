@@ -4,26 +4,24 @@ import {
   tapDragThresholdPx,
   toPointerSample,
 } from '../base/interaction/pointer_samples.ts'
-import { VIEW_KEYS, type ViewKey } from '../base/view/view_keys.ts'
+import { VIEW_KEYS, type ViewKey, type ViewportKey } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
 import { resolveQuadViewPointerOwner } from './core/quad_pointer_owner.ts'
-import { createLostPointers } from './lost_pointers.ts'
-import type { OutsidePresses } from './outside_presses.ts'
 import type { QuadPointerGesture } from './state.ts'
 import type { TapRouting } from './tap_routing.ts'
+import type { ViewTouches } from './view_touches.ts'
 
 /**
  * The pointers of the four views. Each view has an input element of its own; the gesture belongs to the view whose
  * element was pressed first, wherever the finger goes.
  */
 export function createQuadPointers(
-  { ui, session, shell, loading, display, navigation, selection, field, edit }: App,
+  { session, shell, display, navigation, selection, field, edit }: App,
+  { hearTouches }: ViewTouches,
   taps: TapRouting,
-  outside: OutsidePresses,
 ) {
   const state = session.shell
   const gestures = state.quadPointerGestures
-  const lost = createLostPointers(dropPointer)
 
   const gesturesOf = (view: ViewKey) => [...gestures.values()].filter((gesture) => gesture.view === view)
 
@@ -39,7 +37,6 @@ export function createQuadPointers(
   function releasePointer(pointerId: number): QuadPointerGesture | null {
     const gesture = gestures.get(pointerId)
     if (!gesture) return null
-    lost.forget(pointerId)
     gestures.delete(pointerId)
     markQuadGestureOwner(gesture.view)
     return gesture
@@ -66,25 +63,22 @@ export function createQuadPointers(
     return rectangleGesture?.pointerId === pointerId ? rectangleGesture : null
   }
 
-  function handleQuadPointerDown(event: PointerEvent, view: ViewKey) {
-    if (outside.dismissMenusOnCanvasPress(event)) return
-    const decision = resolveQuadViewPointerOwner({
+  const ownerDecision = (view: ViewKey) =>
+    resolveQuadViewPointerOwner({
       quadViewActive: session.navigation.quadViewActive,
       activeView: session.navigation.activeQuadView,
       candidateView: view,
       activePointerViews: [...gestures.values()].map((gesture) => gesture.view),
     })
-    if (!decision.accepted) {
-      swallow(event)
-      return
-    }
+
+  function handleQuadPointerDown(event: PointerEvent, view: ViewportKey) {
+    if (view === 'single') return
     navigation.cancelQuadTitleClick()
-    if (decision.activate) navigation.activateQuadView(view, { announce: false })
+    if (ownerDecision(view).activate) navigation.activateQuadView(view, { announce: false })
     shell.cancelDeferredSelectionClear()
 
     const others = gesturesOf(view)
     const hadMultiple = others.length > 0
-    loading.recordUnlockPress(event, { multiple: hadMultiple, view })
     for (const other of others) other.hadMultiple = true
     const { clientX: startX, clientY: startY, pointerId } = event
     const gesture: QuadPointerGesture = { view, startX, startY, moved: false, hadMultiple, command: '' }
@@ -94,13 +88,11 @@ export function createQuadPointers(
     startGesture(event, gesture)
   }
 
-  function capturePointer(pointerId: number, view: ViewKey): boolean {
+  function capturePointer(pointerId: number, view: ViewKey) {
     try {
       navigation.quadViewInputElement(view)?.setPointerCapture(pointerId)
-      return true
     } catch {
       // The pointer was lifted in the meantime; the gesture goes on without capture.
-      return false
     }
   }
 
@@ -116,7 +108,7 @@ export function createQuadPointers(
     } else if (state.toolMode === 'zoom-window') {
       gesture.command = 'zoom-window'
       selection.startZoomWindow(sample)
-      swallow(event)
+      event.stopPropagation()
     } else if (state.runningTool?.drag === 'stroke') {
       gesture.command = 'screen-markup'
       field.startMarkupStroke(sample, view)
@@ -128,8 +120,6 @@ export function createQuadPointers(
   function handleQuadPointerMove(event: PointerEvent) {
     const gesture = gestures.get(event.pointerId)
     if (!gesture || !session.navigation.quadViewActive) return
-    if (lost.has(event.pointerId)) retakeCapture(event.pointerId, gesture.view)
-
     if (display.quadSceneInteractionActive()) {
       gesture.command = 'transform'
       gesture.moved = true
@@ -207,24 +197,11 @@ export function createQuadPointers(
     }
   }
 
-  function handleQuadPointerCancel(event: PointerEvent) {
-    if (!gestures.has(event.pointerId)) return
-    loading.exitUnlockPickMode({ announce: false })
-    dropPointer(event.pointerId)
+  function handleQuadPointerCancel(pointerId: number) {
+    if (!gestures.has(pointerId)) return
+    dropPointer(pointerId)
     selection.dropSnapPreview()
     field.redrawMarkupLayer()
-  }
-
-  /** The next move takes the capture back. */
-  function handleLostCapture({ pointerId }: PointerEvent, view: ViewKey) {
-    if (gestures.get(pointerId)?.view !== view) return
-    selection.clearLongPressTimer()
-    lost.waitFor(pointerId)
-  }
-
-  function retakeCapture(pointerId: number, view: ViewKey) {
-    if (capturePointer(pointerId, view)) lost.forget(pointerId)
-    else lost.waitFor(pointerId)
   }
 
   function resetQuadPointerGestures({ resetControls = false } = {}) {
@@ -233,15 +210,13 @@ export function createQuadPointers(
   }
 
   function install() {
-    for (const input of ui.quadViewOverlay.querySelectorAll<HTMLElement>('[data-quad-input]')) {
-      const view = input.dataset['quadInput'] as ViewKey
-      input.addEventListener('pointerdown', (event) => handleQuadPointerDown(event, view), true)
-      input.addEventListener('lostpointercapture', (event) => handleLostCapture(event, view))
-      input.addEventListener('contextmenu', (event) => event.preventDefault())
-    }
-    window.addEventListener('pointermove', handleQuadPointerMove, true)
-    window.addEventListener('pointerup', handleQuadPointerUp, true)
-    window.addEventListener('pointercancel', handleQuadPointerCancel, true)
+    hearTouches({
+      usesUp: (_event, view) => view !== 'single' && !ownerDecision(view).accepted,
+      press: handleQuadPointerDown,
+      move: handleQuadPointerMove,
+      release: handleQuadPointerUp,
+      cancel: handleQuadPointerCancel,
+    })
   }
 
   return {

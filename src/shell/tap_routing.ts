@@ -43,7 +43,7 @@ export function createTapRouting({ session, shell, display, selection, field }: 
   /** A release on the markup layer. */
   function routeMarkupLayerTap(tap: PointerEvent) {
     shell.guardAgainstOwnClick(tap)
-    if (!field.endMarkupDrag(tap)) offerToTool(tap)
+    if (!field.endMarkupDrag(tap.pointerId)) offerToTool(tap)
   }
 
   /** A tap in one of the four views; only the active one takes taps. */

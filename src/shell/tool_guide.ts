@@ -16,7 +16,6 @@ export function createToolGuide({ ui, session, shell, selection, field }: App) {
     ui.drawingGuideTitle.replaceChildren(...titleParts(counted))
     ui.drawingGuideText.textContent = text
     ui.drawingGuideStep.textContent = stepLabel || `${step}/${total}`
-    ui.drawingGuide.classList.toggle('is-object-unlock', session.shell.toolMode === 'unlock-object')
     setShown(ui.drawingGuide, true)
     setShown(ui.undoDrawingStep, canUndo)
     setShown(ui.finishDrawingTool, canFinish)
@@ -26,7 +25,6 @@ export function createToolGuide({ ui, session, shell, selection, field }: App) {
 
   function hideToolGuide() {
     setShown(ui.drawingGuide, false)
-    ui.drawingGuide.classList.remove('is-object-unlock')
     setShown(ui.undoDrawingStep, false)
     setShown(ui.finishDrawingTool, false)
   }

@@ -222,9 +222,7 @@ export function createViewTitles({ ui, session, shell, navigation }: App) {
     overlay.addEventListener('pointermove', moveQuadTitlePress)
     overlay.addEventListener('click', clickQuadTitle)
     overlay.addEventListener('dblclick', doubleClickQuadTitle)
-    overlay.addEventListener('contextmenu', (event) => {
-      if (quadTitleAt(event)) event.preventDefault()
-    })
+    overlay.addEventListener('contextmenu', (event) => event.preventDefault())
     for (const type of ['pointerup', 'pointercancel', 'lostpointercapture'] as const) {
       title.addEventListener(type, endSingleTitlePress)
       overlay.addEventListener(type, endQuadTitlePress)

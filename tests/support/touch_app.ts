@@ -22,7 +22,7 @@ export function createTouchApp(
   const input = Object.assign(fakeElement(), { dataset: { quadInput: 'iso' } })
   const singleView = (runsTool ? ui.markupLayer : ui.canvas) as unknown as FakeElement
   const surface = view === 'single' ? singleView : input
-  Object.assign(ui.quadViewOverlay, { querySelectorAll: () => [input] })
+  Object.assign(ui.viewport, { querySelectorAll: () => [ui.canvas, ui.markupLayer, input] })
   const page = Object.assign(fakeElement(), {
     setTimeout: (...given: Parameters<typeof setTimeout>) => setTimeout(...given),
     clearTimeout: (timer: number) => clearTimeout(timer),

@@ -18,6 +18,8 @@ export interface RunningTool {
   /** It changes the places of selected objects at its end; nothing else may move them until then. */
   readonly movesSelection?: true
 
+  /** Hears of every finger that comes down on the view, long before it is known whether it will be a tap. */
+  takePress?(press: PointerRecord): void
   /** Takes a tap, also one that it can't use: it then says so. The guide and the points are shown anew afterwards. */
   takeTap(tap: PointerRecord): void
   /** While the finger is still in its place, the point is shown that a tap would snap to. */
@@ -39,6 +41,11 @@ export interface RunningTool {
   finish?(): void
   /** The user gives up: ends the tool and says what is left of its work. */
   cancel(): void
+  /**
+   * A finger was taken away, the page lost the focus, the views change or another file comes. For a tool that should not
+   * outlast that; others go on.
+   */
+  interrupt?(): void
   /** Called when the tool ends, whoever ends it: lets go of what would stay behind. */
   drop?(): void
 }

@@ -57,11 +57,10 @@ export function createMarkupDrag(
     return isStroke(markup) ? places.strokeEnds(markup, view)?.[0] : places.textPlace(markup, view)
   }
 
-  function endMarkupDrag(event: PointerEvent): boolean {
-    if (state.markupDrag?.pointerId !== event.pointerId) return false
+  function endMarkupDrag(pointerId: number): boolean {
+    if (state.markupDrag?.pointerId !== pointerId) return false
     state.markupDrag = null
-    if (layer.hasPointerCapture(event.pointerId)) layer.releasePointerCapture(event.pointerId)
-    consume(event)
+    if (layer.hasPointerCapture(pointerId)) layer.releasePointerCapture(pointerId)
     field.redrawMarkupLayer()
     return true
   }

@@ -1,10 +1,9 @@
 import { Group, Mesh } from 'three'
-import { beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { layerRecord, lockedMode } from '../../../tests/support/decoded_records.ts'
 import { createFakeUi } from '../../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../../tests/support/recording_app.ts'
 import type { App } from '../../app.ts'
-import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { createToolModes } from '../../shell/tool_modes.ts'
 import { buildLayerTree } from '../core/layer_tree.ts'
 import { createModelLoading } from '../index.ts'
@@ -12,8 +11,10 @@ import { createModelLoading } from '../index.ts'
 let app: App
 let toasts: string[]
 let beam: Mesh
+let pressed: (event: unknown) => void
 
 beforeEach(() => {
+  vi.stubGlobal('document', { addEventListener: (_: string, hear: typeof pressed) => (pressed = hear) })
   app = { ...createRecordingApp().app, ui: createFakeUi() }
   toasts = []
   beam = new Mesh()
@@ -31,9 +32,14 @@ beforeEach(() => {
   app.session.loading.layerTree = buildLayerTree([layerRecord({ name: 'steel' })])
 })
 
-function pointer(time: number, pointerId = 1) {
-  return { clientX: 0, clientY: 0, pointerId, timeStamp: time, isPrimary: true } as PointerRecord &
-    PointerEvent
+afterEach(() => vi.unstubAllGlobals())
+
+/** A tap with the tool that runs. */
+function tap(heldMs: number) {
+  const finger = { clientX: 0, clientY: 0, pointerId: 1 }
+  const { runningTool } = app.session.shell
+  runningTool?.takePress?.({ ...finger, timeStamp: 1000 })
+  runningTool?.takeTap({ ...finger, timeStamp: 1000 + heldMs })
 }
 
 test('the lock button locks, unlocks, and tells of a layer that stays locked', () => {
@@ -61,24 +67,14 @@ test('lifting the user’s locks keeps the user’s unlocks', () => {
   expect([beam, other].map(app.loading.isObjectLocked)).toEqual([false, false])
 })
 
-test('a short tap of the same finger lifts an object’s own lock and ends the tool', () => {
+test('a short tap lifts an object’s own lock and ends the tool', () => {
   beam.userData['attributes'] = { mode: lockedMode }
   expect(app.loading.startUnlockObjectTool()).toBe(true)
-  const taps: [press: PointerEvent, release: PointerRecord, view?: string][] = [
-    [pointer(0), pointer(520)],
-    [pointer(1000), pointer(1100, 2)],
-    [pointer(2000), pointer(2100), 'top'],
-  ]
-  for (const [press, release, view] of taps) {
-    app.loading.recordUnlockPress(press)
-    expect(app.loading.handleUnlockTap(release, view)).toBe(true)
-    expect(app.loading.isObjectLocked(beam)).toBe(true)
-  }
-  app.loading.recordUnlockPress(pointer(3000))
-  app.loading.handleUnlockTap(pointer(3519))
+  tap(520)
+  expect(app.loading.isObjectLocked(beam)).toBe(true)
+  tap(519)
   expect(app.loading.isObjectLocked(beam)).toBe(false)
   expect(app.session.shell.toolMode).toBe('select')
-  expect(app.loading.handleUnlockTap(pointer(4000))).toBe(false)
   expect(toasts).toEqual(['该物件已解锁；可再次轻点选中，仅影响本次查看'])
 })
 
@@ -86,8 +82,17 @@ test('the tool leaves layer locks alone and goes on', () => {
   beam.userData['attributes'] = { layerIndex: 0 }
   app.session.loading.layerLockOverrides.set(0, true)
   app.loading.startUnlockObjectTool()
-  app.loading.recordUnlockPress(pointer(0))
-  app.loading.handleUnlockTap(pointer(100))
+  tap(100)
   expect(toasts).toEqual(['该物件自身未锁定，所在图层仍锁定；请在图层面板解锁图层'])
   expect(app.session.shell.toolMode).toBe('unlock-object')
+})
+
+test('a press on another control ends the tool without a word', () => {
+  const press = (control: unknown) => pressed({ target: { closest: () => control } })
+  app.loading.startUnlockObjectTool()
+  for (const own of [null, app.ui.toggleSelectionLockTool, app.ui.cancelDrawingTool]) press(own)
+  expect(app.session.shell.toolMode).toBe('unlock-object')
+  press(app.ui.layersButton)
+  expect(app.session.shell.toolMode).toBe('select')
+  expect(toasts).toEqual([])
 })

@@ -1,19 +1,16 @@
 import { eventTimestamp, longPressMs, type PointerRecord } from '../../base/interaction/pointer_samples.ts'
-import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
+import type { RunningTool } from '../../base/interaction/running_tool.ts'
 import type { App } from '../app.ts'
 import { planUnlockByHit, resolveOverlaySource, type UnlockPlan } from '../core/unlock_plan.ts'
 import { refreshAfterLockChange } from './lock_refresh.ts'
 
-interface Unlocking extends RunningTool {
-  press: { readonly pointerId: number; readonly view: string; readonly time: number } | null
-}
+const mode = 'unlock-object'
+const controls = 'button, input, select, textarea, a, [role="button"]'
 
 /** Lifts the own lock of one tapped object, which no other tool can pick. Layer locks stay. */
 export function createUnlockTool(app: App) {
-  const { session, shell, loading, display, navigation, selection } = app
+  const { ui, session, shell, loading, display, navigation, selection } = app
   const state = session.loading
-  const runningUnlocking = () =>
-    ownTool<Unlocking>(session.shell.runningTool, (mode) => mode === 'unlock-object')
 
   function startUnlockObjectTool(): boolean {
     if (!state.currentModel) {
@@ -22,53 +19,65 @@ export function createUnlockTool(app: App) {
     }
     // With a selection the same button locks and unlocks that.
     if (session.selection.selectedMembers.size > 0) return false
-    if (runningUnlocking()) return exitUnlockPickMode()
-
+    if (session.shell.toolMode === mode) {
+      cancel()
+      return true
+    }
     shell.closeFloatingMenus()
     shell.closeLayersAndFieldPanels()
     if (session.display.workplanePickMode) display.closeWorkplanePanel()
     navigation.stopAutoOrbit({ closePanel: true })
     shell.cancelDeferredSelectionClear()
     shell.endPress()
-    const unlocking: Unlocking = {
-      mode: 'unlock-object',
+    shell.startTool(unlocking())
+    return true
+  }
+
+  function unlocking(): RunningTool {
+    let pressedAt = 0
+    const otherControls = new AbortController()
+    document.addEventListener('pointerdown', endOnOtherControl, {
+      capture: true,
+      signal: otherControls.signal,
+    })
+    return {
+      mode,
       menu: 'select',
-      press: null,
       onCanvas: true,
-      takeTap: (tap) => handleUnlockTap(tap, tap.quadView || 'single'),
-      showGuide: () => shell.showToolGuide('轻点物件解锁', '拖动可看模型，图层锁不变', { stepLabel: '解锁' }),
-      cancel: exitUnlockPickMode,
+      showGuide() {
+        shell.showToolGuide('轻点物件解锁', '拖动可看模型，图层锁不变', { stepLabel: '解锁' })
+        ui.drawingGuide.classList.add('is-object-unlock')
+      },
+      takePress(press) {
+        pressedAt = eventTimestamp(press)
+      },
+      takeTap(tap) {
+        // Whoever holds the finger down looks at the model.
+        if (eventTimestamp(tap) - pressedAt < longPressMs) unlockAt(tap)
+      },
+      cancel,
+      interrupt: end,
+      drop() {
+        otherControls.abort()
+        ui.drawingGuide.classList.remove('is-object-unlock')
+      },
     }
-    shell.startTool(unlocking)
-    return true
   }
 
-  function exitUnlockPickMode({ announce = true } = {}): boolean {
-    if (!runningUnlocking()) return false
+  function end() {
     shell.setToolMode('select')
-    if (announce) shell.showToast('已退出点选解锁，物件锁定未因取消而改变')
-    return true
   }
 
-  function recordUnlockPress(
-    event: PointerEvent,
-    { multiple = false, view = 'single' }: { multiple?: boolean; view?: string } = {},
-  ) {
-    const unlocking = runningUnlocking()
-    if (!unlocking) return
-    const usable = !multiple && event.isPrimary
-    unlocking.press = usable ? { pointerId: event.pointerId, view, time: eventTimestamp(event) } : null
+  function cancel() {
+    end()
+    shell.showToast('已退出点选解锁，物件锁定未因取消而改变')
   }
 
-  function handleUnlockTap(event: PointerRecord, view = 'single'): boolean {
-    const unlocking = runningUnlocking()
-    if (!unlocking) return false
-    const { press } = unlocking
-    unlocking.press = null
-    const duration = press ? eventTimestamp(event) - press.time : -1
-    const ownTap = press?.pointerId === event.pointerId && press.view === view
-    if (ownTap && duration >= 0 && duration < longPressMs) unlockAt(event)
-    return true
+  /** The four views lie inside buttons, and the tool's own buttons decide for themselves. */
+  function endOnOtherControl(press: PointerEvent) {
+    const control = (press.target as Element).closest(controls)
+    const isOwn = control === ui.toggleSelectionLockTool || control === ui.cancelDrawingTool
+    if (control && !isOwn && !selection.quadViewOfEvent(press)) end()
   }
 
   function unlockAt(event: PointerRecord) {
@@ -89,7 +98,7 @@ export function createUnlockTool(app: App) {
       return
     }
     for (const object of plan.objects) state.objectLockOverrides.set(object, false)
-    exitUnlockPickMode({ announce: false })
+    end()
     refreshAfterLockChange(app)
     shell.showToast(
       plan.layerLocked
@@ -107,7 +116,7 @@ export function createUnlockTool(app: App) {
     return null
   }
 
-  return { startUnlockObjectTool, exitUnlockPickMode, recordUnlockPress, handleUnlockTap }
+  return { startUnlockObjectTool }
 }
 
 function refusalText(reason: UnlockPlan['reason']): string {

@@ -1,10 +1,6 @@
 import type { App } from '../app.ts'
 
-const controls = 'button, input, select, textarea, a, [role="button"]'
-/** The four views lie inside buttons, and the tool's own buttons decide for themselves. */
-const unlockingGoesOn = '[data-quad-input], #toggleSelectionLockTool, #cancelDrawingTool'
-
-/** Isolating, hiding and locking objects, and what ends the unlock tool. */
+/** Isolating, hiding and locking objects. */
 export function wireVisibilityControls({ ui, session, shell, loading }: App) {
   ui.isolateSelectionTool.addEventListener('click', () => {
     shell.closeFloatingMenus()
@@ -23,16 +19,4 @@ export function wireVisibilityControls({ ui, session, shell, loading }: App) {
     if (session.selection.selectedMembers.size > 0) loading.toggleSelectionLock()
     else loading.startUnlockObjectTool()
   })
-  const stopUnlocking = () => {
-    loading.exitUnlockPickMode({ announce: false })
-  }
-  window.addEventListener('blur', stopUnlocking)
-  document.addEventListener(
-    'pointerdown',
-    ({ target }) => {
-      const pressed = target as Element
-      if (pressed.closest(controls) && !pressed.closest(unlockingGoesOn)) stopUnlocking()
-    },
-    { capture: true },
-  )
 }
