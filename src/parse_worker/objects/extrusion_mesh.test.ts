@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest'
 import { decodeFile } from '../../../tests/support/decode.ts'
-import { modelFile } from '../../../tests/support/fixtures.ts'
+import { modelFile, readingCore } from '../../../tests/support/fixtures.ts'
 import { measureMesh } from '../../../tests/support/mesh_measures.ts'
 import type { SourceObjectRecord } from '../../base/model/decoded_objects.ts'
+import { distanceToSegment } from '../brep/flatness.ts'
+import type { CoreCurve, CoreExtrusion } from '../reading/core_types.ts'
+import { extrusionMesh } from './extrusion_mesh.ts'
 
 /** A place that 32-bit floats can't hold. */
 const east = 5_000_000.3
@@ -87,3 +90,92 @@ test('all sides look outwards, and only round ones are smooth', async () => {
     }
   }
 })
+
+test.each(['performance', 'balanced', 'high', 'ultra'])(
+  'a pipe is as wide 100 km away from its path as beside it, at quality "%s"',
+  async (displayQuality) => {
+    const { bytes } = await modelFile('pipes-beside-path', (core, document) => {
+      for (const away of [0, 1e8]) {
+        const circle = new core.Circle(50)
+        circle.center = [away, away, 0]
+        const pipe = new core.Extrusion()
+        pipe.setPathAndUp([0, 0, 0], [0, 0, 1000], [0, 1, 0])
+        pipe.setOuterProfile(core.ArcCurve.createFromCircle(circle), true)
+        document.objects().addExtrusion(pipe, null)
+      }
+    })
+    const { objects } = await decodeFile(bytes, { displayQuality })
+    const pipes = objects.map((record) => (record as SourceObjectRecord<'Extrusion'>).geometry!)
+    for (const { data } of pipes) {
+      const xs = data.attributes['position']!.array.filter((_, at) => at % 3 === 0)
+      expect(Math.max(...xs) - Math.min(...xs)).toBeCloseTo(100, 3)
+    }
+    const [near, far] = pipes.map(measureMesh)
+    expect(far!.volume / near!.volume).toBeCloseTo(1, 5)
+  },
+)
+
+type Corner = [x: number, y: number]
+const row = (count: number, place: (index: number) => Corner) =>
+  Array.from({ length: count }, (_, index) => place(index))
+
+test.each([
+  {
+    profile: 'traced through many points',
+    corners: row(1000, (at) => [at * 3, 400 * Math.sin(at / 150)]),
+    most: 60,
+  },
+  { profile: 'straight', corners: row(500, (at) => [at * 3, at]), most: 1 },
+  {
+    profile: 'corrugated',
+    corners: row(1200, (at) => [at * 25, 40 * Math.sin((at * Math.PI) / 2)]),
+    most: 9000,
+  },
+  {
+    profile: 'flat beside a bead',
+    corners: row(12, (at) => [at < 6 ? at * 500 : 2440 + at * 10, at === 7 ? 20 : 0]),
+    most: 40,
+  },
+  {
+    profile: 'of one high degree',
+    degree: 9,
+    corners: row(10, (at) => [at * 50, 300 * Math.sin((at * Math.PI) / 2)]),
+    most: 60,
+  },
+])('a free curve that is $profile has as many walls as it needs', async ({ corners, degree = 3, most }) => {
+  const core = await readingCore()
+  const points = new core.Point3dList(corners.length)
+  for (const [x, y] of corners) points.add(x, y, 0)
+  const sheet = new core.Extrusion()
+  sheet.setPathAndUp([0, 0, 0], [0, 0, 1000], [0, 1, 0])
+  sheet.setOuterProfile(core.NurbsCurve.create(false, degree, points), false)
+
+  const tolerance = 1
+  const { data, userData } = extrusionMesh(sheet as unknown as CoreExtrusion, tolerance)!
+  const [left, front] = userData!.tavikBrepRenderOrigin
+  const { array } = data.attributes['position']!
+  const walls = row(array.length / 6, (at) => [array[at * 6]! + left, array[at * 6 + 1]! + front])
+  expect(walls.length - 1).toBeLessThanOrEqual(most)
+  expect(farthestFrom(walls, sheet.profile3d(0, 0) as unknown as CoreCurve)).toBeLessThan(tolerance)
+})
+
+/** How far a curve leaves a row of corners that follows it. */
+function farthestFrom(corners: readonly Corner[], curve: Pick<CoreCurve, 'domain' | 'pointAt'>): number {
+  const [start, end] = curve.domain
+  let farthest = 0
+  let wall = 0
+  for (let step = 0; step <= 20_000; step++) {
+    const [x, y] = curve.pointAt(start + ((end - start) * step) / 20_000)
+    const distanceTo = (at: number) => {
+      const [from, to] = [corners[at]!, corners[at + 1]!]
+      return distanceToSegment(
+        Float64Array.of(x, y, 0),
+        Float64Array.of(...from, 0),
+        Float64Array.of(...to, 0),
+      )
+    }
+    while (wall + 2 < corners.length && distanceTo(wall + 1) < distanceTo(wall)) wall++
+    farthest = Math.max(farthest, distanceTo(wall))
+  }
+  return farthest
+}

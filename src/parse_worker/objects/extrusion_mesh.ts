@@ -29,7 +29,7 @@ export function extrusionMesh(extrusion: CoreExtrusion, tolerance: number): Geom
     using(extrusion.profile3d(profile, 0)!, (curve) => smoothPieces(curve, origin, tolerance)),
   )
   for (const [loop, pieces] of loops.entries()) {
-    const isCounterClockwise = dot(areaVector(pieces.flat()), path) > 0
+    const isCounterClockwise = dot(areaVector(pieces.flatMap(({ points }) => points)), path) > 0
     // The others bound holes: their walls look inwards.
     const isOutline = loop === 0
     for (const piece of pieces) mesh.addWall(piece, isCounterClockwise === isOutline)
@@ -42,14 +42,21 @@ export function extrusionMesh(extrusion: CoreExtrusion, tolerance: number): Geom
 /** Relative to the start of the outline, so that 32-bit floats hold them exactly enough. */
 type Point = Float64Array
 
-/** The profile as rows of points. Each row is smooth; where two meet there may be a corner. */
-function smoothPieces(curve: CoreCurve, origin: PointTuple, tolerance: number): Point[][] {
+/** A smooth piece of the profile: its points, and which way it runs through each. At its ends there may be corners. */
+interface SmoothPiece {
+  points: readonly Point[]
+  directions: readonly PointTuple[]
+}
+
+function smoothPieces(curve: CoreCurve, origin: PointTuple, tolerance: number): SmoothPiece[] {
   const relative = (point: PointTuple): Point =>
     Float64Array.of(point[0] - origin[0], point[1] - origin[1], point[2] - origin[2])
-  const sides = (points: PointTuple[]) => {
-    const corners = points.map(relative)
-    return corners.slice(1).map((corner, index) => [corners[index]!, corner])
-  }
+  const sides = (points: PointTuple[]) =>
+    points.slice(1).map((to, index): SmoothPiece => {
+      const from = points[index]!
+      const direction = difference(to, from)
+      return { points: [relative(from), relative(to)], directions: [direction, direction] }
+    })
   switch (coreClassName(curve)) {
     case 'LineCurve':
       return sides([curve.pointAtStart, curve.pointAtEnd])
@@ -73,7 +80,11 @@ function smoothPieces(curve: CoreCurve, origin: PointTuple, tolerance: number): 
       const pointAt = (parameter: number) => relative(curve.pointAt(parameter))
       return ends.slice(1).map((end, index) => {
         const within = spans.filter((parameter) => parameter >= ends[index]! && parameter <= end)
-        return bentPiece(pointAt, within, tolerance)
+        const samples = bentPiece(pointAt, within, curve.degree, tolerance)
+        return {
+          points: samples.map(({ point }) => point),
+          directions: samples.map((_, at) => directionAt(curve, samples, at)),
+        }
       })
     }
   }
@@ -86,26 +97,55 @@ function spanEnds(curve: CoreNurbsCurve): number[] {
   return [start, ...new Set(knots.filter((knot) => knot > start && knot < end)), end]
 }
 
+interface Sample {
+  parameter: number
+  point: Point
+}
+
+function directionAt(curve: CoreCurve, samples: readonly Sample[], at: number): PointTuple {
+  const tangent = curve.tangentAt(samples[at]!.parameter)
+  if (dot(tangent, tangent) > 0) return tangent
+  // Control points lie on each other there.
+  const before = samples[Math.max(0, at - 1)]!.point
+  const after = samples[Math.min(samples.length - 1, at + 1)]!.point
+  return difference(after, before)
+}
+
 const MAXIMUM_DEPTH = 8
 
-function bentPiece(pointAt: (parameter: number) => Point, spans: number[], tolerance: number): Point[] {
-  const points = [pointAt(spans[0]!)]
-  const sample = (from: number, to: number, first: Point, last: Point, depth: number) => {
-    const middle = (from + to) / 2
-    const halfway = pointAt(middle)
-    if (depth < MAXIMUM_DEPTH && chordDeviation(tolerance, halfway, first, last) > 1) {
-      sample(from, middle, first, halfway, depth + 1)
-      sample(middle, to, halfway, last, depth + 1)
-    } else points.push(last)
+/** As few points as the tolerance allows, however many spans the curve has. */
+function bentPiece(
+  pointAt: (parameter: number) => Point,
+  spans: readonly number[],
+  degree: number,
+  tolerance: number,
+): Sample[] {
+  const sampleAt = (parameter: number): Sample => ({ parameter, point: pointAt(parameter) })
+  const first = sampleAt(spans[0]!)
+  const samples = [first]
+  /** Goes on to `to`. `between` are known points on the way, so many that no bend is overlooked. */
+  const goOn = (from: Sample, to: Sample, between: readonly Sample[], depth: number) => {
+    const known = between.length > 0 ? between : [sampleAt((from.parameter + to.parameter) / 2)]
+    const isFlat = ({ point }: Sample) => chordDeviation(tolerance, point, from.point, to.point) <= 1
+    if (depth === MAXIMUM_DEPTH || known.every(isFlat)) {
+      samples.push(to)
+      return
+    }
+    const middle = known.length >> 1
+    const next = between.length > 0 ? depth : depth + 1
+    goOn(from, known[middle]!, known.slice(0, middle), next)
+    goOn(known[middle]!, to, known.slice(middle + 1), next)
   }
-  for (const [index, to] of spans.slice(1).entries()) {
-    const from = spans[index]!
-    const middle = (from + to) / 2
-    // Halfway along an S the curve meets its chord.
-    sample(from, middle, points.at(-1)!, pointAt(middle), 0)
-    sample(middle, to, points.at(-1)!, pointAt(to), 0)
-  }
-  return points
+  // A polynomial of this degree may meet its chord in as many places.
+  const steps = 2 * degree
+  const known = spans.slice(1).flatMap((end, span) => {
+    const start = spans[span]!
+    return Array.from({ length: steps }, (_, step) =>
+      sampleAt(step === steps - 1 ? end : start + ((end - start) * (step + 1)) / steps),
+    )
+  })
+  goOn(first, known.pop()!, known, 0)
+  return samples
 }
 
 class ExtrusionMesh {
@@ -116,21 +156,17 @@ class ExtrusionMesh {
 
   constructor(private readonly path: PointTuple) {}
 
-  addWall(piece: readonly Point[], looksRight: boolean) {
+  addWall({ points, directions }: SmoothPiece, looksRight: boolean) {
     const { path, triangles } = this
-    const sideNormals = piece.slice(1).map((to, side) => {
-      const from = piece[side]!
-      const along: PointTuple = [to[0]! - from[0]!, to[1]! - from[1]!, to[2]! - from[2]!]
-      return unit(looksRight ? cross(along, path) : cross(path, along))
-    })
     const first = this.positions.length / 3
-    for (const [index, point] of piece.entries()) {
-      const normal = cornerNormal(sideNormals, index)
-      const share = index / (piece.length - 1)
-      this.addVertex(point, 0, normal, share, 0)
-      this.addVertex(point, 1, normal, share, 1)
+    const sides = points.length - 1
+    for (const [index, point] of points.entries()) {
+      const along = directions[index]!
+      const normal = unit(looksRight ? cross(along, path) : cross(path, along))
+      this.addVertex(point, 0, normal, index / sides, 0)
+      this.addVertex(point, 1, normal, index / sides, 1)
     }
-    for (let low = first; low < first + 2 * sideNormals.length; low += 2) {
+    for (let low = first; low < first + 2 * sides; low += 2) {
       const [from, fromTop, to, toTop] = [low, low + 1, low + 2, low + 3]
       if (looksRight) triangles.push(from, to, toTop, from, toTop, fromTop)
       else triangles.push(from, toTop, to, from, fromTop, toTop)
@@ -138,8 +174,8 @@ class ExtrusionMesh {
   }
 
   /** False when the profile can't be filled. */
-  addCaps(loops: readonly Point[][][], bottom: boolean, top: boolean): boolean {
-    const outlines = loops.map((pieces) => pieces.flatMap((piece) => piece.slice(1)))
+  addCaps(loops: readonly SmoothPiece[][], bottom: boolean, top: boolean): boolean {
+    const outlines = loops.map((pieces) => pieces.flatMap(({ points }) => points.slice(1)))
     const corners = outlines.flat()
     let length = 0
     const holes = outlines.slice(0, -1).map((outline) => (length += outline.length))
@@ -195,18 +231,6 @@ class ExtrusionMesh {
   }
 }
 
-/** Between two sides the mean. At an end that of an arc: the last side's normal halves the turn between both its ends. */
-function cornerNormal(sides: readonly PointTuple[], corner: number): PointTuple {
-  const before = sides[corner - 1]
-  const after = sides[corner]
-  if (before && after) return unit(add(before, after))
-  const last = (before ?? after)!
-  if (sides.length === 1) return last
-  const other = before ? cornerNormal(sides, corner - 1) : cornerNormal(sides, 1)
-  const twice = 2 * dot(last, other)
-  return last.map((value, axis) => value * twice - other[axis]!) as PointTuple
-}
-
 /** From 0 to 1 over the cap. */
 function textureCoordinates(flat: readonly number[]): number[] {
   const low = [Infinity, Infinity]
@@ -228,6 +252,7 @@ function areaVector(points: readonly Point[]): PointTuple {
 
 type Vector = ArrayLike<number>
 
+const difference = (a: Vector, b: Vector): PointTuple => [a[0]! - b[0]!, a[1]! - b[1]!, a[2]! - b[2]!]
 const add = (a: Vector, b: Vector): PointTuple => [a[0]! + b[0]!, a[1]! + b[1]!, a[2]! + b[2]!]
 const dot = (a: Vector, b: Vector) => a[0]! * b[0]! + a[1]! * b[1]! + a[2]! * b[2]!
 const cross = (a: Vector, b: Vector): PointTuple => [

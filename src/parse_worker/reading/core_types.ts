@@ -220,6 +220,8 @@ export interface CoreCurve extends CoreGeometry {
   readonly pointAtStart: PointTuple
   readonly pointAtEnd: PointTuple
   pointAt(parameter: number): PointTuple
+  /** Of length 1. */
+  tangentAt(parameter: number): PointTuple
 }
 
 export interface CorePolylineCurve extends CoreCurve {
