@@ -11,9 +11,10 @@ import {
   makeLoadCancelledError,
   ParserPolicyError,
 } from './core/load_errors.ts'
-import type { createModelLoadJournal } from './core/load_journal.ts'
+import { type createModelLoadJournal, sanitizeModelFileName } from './core/load_journal.ts'
 import { createModelLoadTask, pause, untilCancelled } from './core/load_task.ts'
 import {
+  describeFailedFiles,
   describeLoadingSuffix,
   describeLoadWarnings,
   describeParseFailure,
@@ -53,6 +54,8 @@ const streamedObjectChunkSize = 2048
 /** The freed memory of a failed parser needs a moment to come back. */
 const retryPauseMs = 450
 const completionShownMs = 320
+/** Nobody has read why a file failed when the next one begins sooner. */
+const readingMs = 3000
 /** Every new figure costs the page, which builds the model meanwhile, a new layout. */
 const progressPauseMs = 120
 
@@ -61,12 +64,16 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
   const { ui, session, shell, loading } = app
   const { loadingScreen, admission, sceneSetup, initialDisplay, journal, notice } = parts
   const state = session.loading
+  let lastFailure: { readonly name: string; readonly at: number } | null = null
+  /** Files whose failure the open that runs has hidden; its own end tells of them. */
+  let untoldFailures: string[] = []
 
   async function openModel(source: ModelOpenSource): Promise<boolean> {
     const file = describeModelFile(source.file)
     if (!/\.3dm(?:bak)?$/i.test(file.name)) {
       shell.recordUsageEvent('model_open', 'invalid_file')
       shell.showToast(source.invalidMessage ?? '请选择 .3dm 或 .3dmbak 三维模型文件')
+      noteFailure(file)
       source.discard?.()
       return false
     }
@@ -93,6 +100,8 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
       onCancel: loadingScreen.showCancelling,
     })
     state.activeModelLoad = task
+    if (lastFailure && startedAt - lastFailure.at < readingMs) untoldFailures.push(lastFailure.name)
+    lastFailure = null
     journal.begin(file)
     try {
       await loadAndShow(source, task, startedAt)
@@ -128,7 +137,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     const title = displayHint ? '模型已读取，请查看显示提示' : '模型加载完成'
     loadingScreen.setStage(4, title, `${facts.displayCount} 个显示对象`, 100)
     await pause(completionShownMs)
-    const summary = openedSummary(facts)
+    const summary = openedSummary(facts, takeUntoldFailures())
     const hint = app.field.otherVersionHint()
     shell.showToast(summary.text + hint, hint ? 9000 : summary.durationMs)
     commitSource(source)
@@ -293,17 +302,30 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     } else if (isLoadCancelledError(error)) {
       journal.clear()
       shell.recordUsageEvent('model_open', 'cancelled', durationMs)
-      shell.showToast('已取消模型加载，并已释放本次解析占用；原3DM文件未改变', 5200)
+      const failed = describeFailedFiles(takeUntoldFailures())
+      shell.showToast(`已取消模型加载，并已释放本次解析占用；原3DM文件未改变${failed}`, 5200)
     } else {
       const refused = error instanceof ParserPolicyError
       shell.recordUsageEvent('model_open', refused ? 'resource_limit' : 'error', durationMs)
       console.error('The model could not be opened', error)
+      const reason = describeParseFailure(error, task.filePolicy.tier)
       journal.fail(
-        (source.errorPrefix ?? '模型打开失败：') + describeParseFailure(error, task.filePolicy.tier),
+        (source.errorPrefix ?? '模型打开失败：') + reason + describeFailedFiles(takeUntoldFailures()),
         { memoryLimited: refused && error.reason === 'device-memory-insufficient' },
       )
+      noteFailure(task.file)
     }
     if (!state.currentModel) showStartPage()
+  }
+
+  function noteFailure({ name }: ModelFileDescriptor) {
+    lastFailure = { name: sanitizeModelFileName(name), at: performance.now() }
+  }
+
+  function takeUntoldFailures(): string[] {
+    const names = untoldFailures
+    untoldFailures = []
+    return names
   }
 
   function showStartPage() {

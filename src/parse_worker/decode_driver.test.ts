@@ -147,9 +147,13 @@ test('what stands on a printed page is no part of the model', async () => {
     onPage.activeSpace = core.ActiveSpace.PageSpace
     for (const attributes of [onPage, new core.ObjectAttributes()])
       document.objects().addPoint([1, 2, 3], attributes)
+    // A block made on a page may be placed in the model, too.
+    const member = new core.Point([0, 0, 0])
+    document.instanceDefinitions().add('窗', '', '', '', [0, 0, 0], [member], [onPage])
   })
   const { objects, warnings } = await decodeFile(bytes)
-  expect([objects.length, warnings.map(({ type }) => type)]).toEqual([1, ['page space']])
+  expect(objects.map(({ objectType }) => objectType)).toEqual(['Point', 'Point', 'InstanceDefinition'])
+  expect(warnings.map(({ type }) => type)).toEqual(['page space'])
 })
 
 test('the tables of a document', async () => {

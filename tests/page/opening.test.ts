@@ -60,6 +60,17 @@ test('files from other apps open one after another; the host keeps only what was
   await close()
 })
 
+test('a file that fails while others wait is named when they are open', async () => {
+  const { page, receive, toastText, notice, close } = await openWithHost()
+  await Promise.all([receive('甲.3dm', 'expired'), receive('乙.3dm')])
+  expect(await toastText('已打开：')).toContain('；“甲.3dm”未能打开')
+  expect(await page.textContent('#fileName')).toBe('乙.3dm')
+  await Promise.all([receive('丙.obj'), receive('丁.3dm', 'expired')])
+  await notice.waitFor()
+  expect(await notice.textContent()).toContain('请重新打开；“丙.obj”未能打开')
+  await close()
+})
+
 test('an open that was cut off is told at the next start, once', async () => {
   const { page, notice, chooseFile, close } = await openWithHost()
   // A parser that never hears of its file works for ever.

@@ -222,6 +222,7 @@ export interface LoadWarning {
     | 'missing mesh'
     | 'damaged geometry'
     | 'page space'
+    | 'linked block'
     | 'missing resource'
     | 'no conversion'
     | 'not implemented'

@@ -56,6 +56,7 @@ const warningHints: readonly { types: readonly LoadWarning['type'][]; text: stri
   { types: ['missing mesh'], text: '部分对象缺少显示网格，请在 Rhino 中生成显示网格后另存文件' },
   { types: ['damaged geometry'], text: '部分对象的坐标已损坏' },
   { types: ['page space'], text: '图纸布局中的对象未显示' },
+  { types: ['linked block'], text: '链接图块的内容在其他文件中' },
   { types: ['missing resource'], text: '部分贴图未嵌入文件' },
   { types: ['not implemented', 'no conversion'], text: '部分对象或外观暂不支持转换' },
   { types: ['instance definition'], text: '部分块引用无法完整还原' },
@@ -82,6 +83,7 @@ const missingReasons: Partial<Record<LoadWarning['type'], string>> = {
   'not implemented': '类型暂不支持',
   'damaged geometry': '坐标已损坏',
   'page space': '在图纸布局中',
+  'linked block': '链接自其他文件',
   'missing mesh': '无法生成网格',
   'instance definition': '图块不完整',
 }
@@ -187,7 +189,16 @@ export function openedStatusLine(facts: OpenedModelFacts, seconds: number): stri
     .join(' · ')
 }
 
-export function openedSummary(facts: OpenedModelFacts): { text: string; durationMs: number } {
+/** Begins with "；": it follows what else is to be said. */
+export function describeFailedFiles(names: readonly string[]): string {
+  return names.length > 0 ? `；${names.map((name) => `“${name}”`).join('、')}未能打开` : ''
+}
+
+/** `failedFiles` are those that failed just before. */
+export function openedSummary(
+  facts: OpenedModelFacts,
+  failedFiles: readonly string[] = [],
+): { text: string; durationMs: number } {
   const { leftOut, missingObjects, repairedDimensions } = facts
   let text = `已打开：${facts.surfaceCount} 个曲面对象，${facts.meshCount} 个网格对象，${facts.annotationCount} 个逻辑注解`
   if (facts.tier !== 'normal') {
@@ -211,7 +222,9 @@ export function openedSummary(facts: OpenedModelFacts): { text: string; duration
       leftOut.lostObjects > 0 ? `有 ${grouped.format(leftOut.lostObjects)} 个对象无法读取` : '可能缺少对象'
     text += `；文件已损坏，${lost}，请重新获取文件`
   }
+  text += describeFailedFiles(failedFiles)
   const worthReading =
+    failedFiles.length > 0 ||
     leftOut.curves > 0 ||
     leftOut.points > 0 ||
     leftOut.isDamaged ||

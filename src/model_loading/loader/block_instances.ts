@@ -122,8 +122,6 @@ export class BlockInstances {
       this.warn(reference, 'InstanceReference gives too many objects.')
       return group
     }
-    // A linked block's objects stay in the file that it links to.
-    if (info.objectCount === 0) this.warn(reference, 'InstanceDefinition has no objects.')
     const innerPath = new Set(path).add(info.id)
     for (const id of memberIdsOf(definition)) {
       const member = this.members.get(id)
@@ -143,6 +141,9 @@ export class BlockInstances {
       }
       this.room--
       yield
+    }
+    if (carrier.children.length === 0 && info.sourceArchive) {
+      this.warn(reference, 'The objects of a linked InstanceDefinition are in another file.', 'linked block')
     }
     fillBlockFields(group, userStrings, this.labels)
     info.renderedMemberCount = carrier.children.length
@@ -196,10 +197,14 @@ export class BlockInstances {
   }
 
   /** Once for each reference: the block around it may stand in many places. */
-  private warn({ attributes }: ReferenceRecord, message: string) {
+  private warn(
+    { attributes }: ReferenceRecord,
+    message: string,
+    type: LoadWarning['type'] = 'instance definition',
+  ) {
     if (this.warned.has(attributes.id)) return
     this.warned.add(attributes.id)
-    this.warnings.push({ message, type: 'instance definition', guid: attributes.id })
+    this.warnings.push({ message, type, guid: attributes.id })
   }
 }
 

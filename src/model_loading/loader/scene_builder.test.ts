@@ -146,7 +146,7 @@ test.each([
   if (lines) expect(lines.geometry.getAttribute('position').count).toBe(2)
 })
 
-function block(id: string, objectIds: string[]): InstanceDefinitionRecord {
+function block(id: string, objectIds: string[], sourceArchive = ''): InstanceDefinitionRecord {
   return {
     objectType: 'InstanceDefinition',
     geometry: null,
@@ -155,7 +155,7 @@ function block(id: string, objectIds: string[]): InstanceDefinitionRecord {
       name: `块 ${id}`,
       description: '',
       objectIds,
-      sourceArchive: '',
+      sourceArchive,
       updateType: { name: 'InstanceDefinitionUpdateType_Static', value: 0 },
       userStrings: [],
     },
@@ -248,6 +248,17 @@ test('a block inside itself is cut once, a missing block stays empty, and both a
   expect(dataOf(top!.children[1]!).instanceDefinition).toMatchObject({ cycleSkipped: true })
   expect(dataOf(lost!).instanceDefinition).toMatchObject({ missing: true })
   expect(root.userData.warnings.map(({ guid }: LoadWarning) => guid)).toEqual(['again', 'lost'])
+})
+
+test('a block whose objects are in another file is reported, one without any is not', async () => {
+  const root = await build([
+    placement('window', 'linked'),
+    placement('nothing', 'empty'),
+    block('linked', [], 'D:/项目/窗.3dm'),
+    block('empty', []),
+  ])
+  const reported = root.userData.warnings.map(({ type, guid }: LoadWarning) => [type, guid])
+  expect(reported).toEqual([['linked block', 'window']])
 })
 
 /** Blocks "B0", "B1", … that each hold the one before, as often as given. */

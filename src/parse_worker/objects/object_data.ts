@@ -110,7 +110,8 @@ export function extractObjectData(
   const warn = (type: LoadWarning['type'], text: string) =>
     reading.warn({ type, message: LOADER_WARNING_PREFIX + text, guid: attributes.id })
 
-  if (shortEnumName(attributes.activeSpace) === 'PageSpace') {
+  // What a block is made of stands where the block is placed.
+  if (shortEnumName(attributes.activeSpace) === 'PageSpace' && !attributes.isInstanceDefinitionObject) {
     // Millimetres of paper; in the model they would lie about its origin.
     warn('page space', `${enumName(geometry.objectType)} stands on a printed page.`)
     return null
