@@ -196,7 +196,7 @@ export interface FieldServices {
   renderSiteIssueList(): void
   /** For the message about an opened file: another version of it has issues that this one may take over. Else empty. */
   otherVersionHint(): string
-  /** A note in the field that belongs to no issue yet, or an issue that storage refused. */
+  /** A note in the field that belongs to no issue yet. */
   hasUnsavedNote(): boolean
 
   // Images

@@ -1,5 +1,6 @@
 import type { Object3D } from 'three'
 import type { Point3 } from '../base/geometry/points.ts'
+import { polylineMidpoint } from '../base/geometry/polyline.ts'
 import {
   defaultMarkupColor,
   type MeasurementMark,
@@ -28,8 +29,8 @@ export function createMarks(
   ): MeasurementMark {
     const { text, prefix = '', approximate = false, details = null } = options
     const paths = options.paths?.map(drawnPath) ?? null
-    // The points of a length are its path.
-    const points = paths?.[options.paths!.indexOf(measured)] ?? measured
+    // What is measured along its own path needs a point for its label only.
+    const points = options.paths?.includes(measured) ? [polylineMidpoint(measured)] : measured
     const { pointObjects, pathObjects, sourceObjects = [], normalBindings = null } = options
     const mark: MeasurementMark = {
       id: newMarkupId(),

@@ -46,6 +46,7 @@ export function createQuestions({ ui, session, shell }: App) {
     const formerFocus = document.activeElement as HTMLElement | null
     const dialog = buildDialog(question)
     const buttons = dialog.querySelectorAll<HTMLButtonElement>('[data-answer]')
+    let answersFrom = 0
 
     function answer(confirmed: boolean) {
       document.removeEventListener('keydown', onKeyDown, true)
@@ -66,17 +67,22 @@ export function createQuestions({ ui, session, shell }: App) {
     session.shell.confirmDialogCloser = () => answer(false)
     for (const button of buttons) {
       button.disabled = question.comesUnasked === true
-      button.addEventListener('click', () => answer(button.dataset.answer === 'yes'))
+      button.addEventListener('click', ({ timeStamp }) => {
+        // A busy page hears a tap late, when the buttons take answers already.
+        if (timeStamp >= answersFrom) answer(button.dataset.answer === 'yes')
+      })
     }
     // Beside the toast, which gives way to the dialogs it stands with.
     ui.toast.before(dialog)
     if (question.comesUnasked) {
       // Enter would go on pressing what had the focus.
       dialog.focus()
-      setTimeout(takeAnswers, surpriseMs, 'no')
+      // Counted from when the question is seen.
+      requestAnimationFrame(() => setTimeout(takeAnswers, surpriseMs, 'no'))
     } else requestAnimationFrame(() => takeAnswers('yes'))
 
     function takeAnswers(focused: 'yes' | 'no') {
+      if (question.comesUnasked) answersFrom = performance.now()
       for (const button of buttons) button.disabled = false
       dialog.querySelector<HTMLElement>(`.button[data-answer="${focused}"]`)!.focus()
     }

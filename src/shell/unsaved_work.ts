@@ -9,6 +9,7 @@ export function createUnsavedWork({ session, loading, navigation, field, edit }:
     ['模型修改', () => edit.hasEdits() || loading.hasEditedLayers() || field.hasReplacedTexts()],
     ['标记和测量', () => field.hasUnsavedMarks()],
     ['问题备注', () => field.hasUnsavedNote()],
+    ['未能保存的现场问题', () => session.field.hasRefusedIssues],
     ['命名视图', () => navigation.hasUnsavedViews()],
   ] as const
 

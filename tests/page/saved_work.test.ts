@@ -39,3 +39,26 @@ test('issues and views come back with a copy of the file, and are offered to its
   expect(viewer.problems).toEqual([])
   await viewer.close()
 })
+
+test('a tap on its way to the toolbar does not open the file that another app hands over just then', async () => {
+  const { path } = await facadeFile({ panels: 12, layers: 3 })
+  const viewer = await phone.openViewer()
+  const { page } = viewer
+  await viewer.openModel(path)
+  await page.tap('#fieldButton')
+  await page.fill('#issueNote', '只写了一半')
+  const isAnswered = await page.evaluate(async () => {
+    const detail = { url: './host/next', name: '二.3dm' }
+    window.dispatchEvent(new CustomEvent('tavik-open-3dm', { detail }))
+    const button = document.querySelector<HTMLElement>('[data-answer="yes"]')!
+    await new Promise((resolve) => setTimeout(resolve, 77))
+    button.click()
+    return !button.isConnected
+  })
+  expect(isAnswered).toBe(false)
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('取消')
+  await page.keyboard.press('Enter')
+  await viewer.toastText('已保留当前模型')
+  expect(await page.inputValue('#issueNote')).toBe('只写了一半')
+  await viewer.close()
+})

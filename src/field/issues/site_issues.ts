@@ -122,7 +122,10 @@ export function createSiteIssues(app: App) {
   }
 
   function otherVersionRow({ fileName, issues }: NonNullable<typeof state.otherVersion>): HTMLElement {
-    return listRow(`另一版本有 ${issues.length} 条现场问题`, fileName, [button('带入', takeOverIssues)])
+    const newest = formatSnapshotTime(textWithin(issues.at(-1)?.createdAt, 40))
+    return listRow(`另一版本有 ${issues.length} 条现场问题`, `${fileName} · 最近 ${newest}`, [
+      button('带入', takeOverIssues),
+    ])
   }
 
   function issueRow(issue: StoredSiteIssue): HTMLElement {
@@ -135,11 +138,10 @@ export function createSiteIssues(app: App) {
     )
   }
 
-  /** A note in the field that belongs to no issue, or an issue that only the page holds. */
   function hasUnsavedNote(): boolean {
     const note = ui.issueNote.value.trim()
     // The note of an issue that was brought back stands in the field, too.
-    return state.hasRefusedIssues || (note !== '' && !state.siteIssues.some((issue) => issue.note === note))
+    return note !== '' && !state.siteIssues.some((issue) => issue.note === note)
   }
 
   return { loadSiteIssues, saveSiteIssue, renderSiteIssueList, otherVersionHint, hasUnsavedNote }

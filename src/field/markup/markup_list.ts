@@ -5,7 +5,12 @@ import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
 import { fitMarkupsToShape, moveWithView } from '../core/markup_shape.ts'
 
 /** Written when a markup is first drawn: no work of the user. */
-const drawnFields = new Set(['labelWorldHeight', 'labelWorldHeightFontSize', 'planeWorldUnitsPerPixel'])
+const drawnFields = new Set([
+  'labelWorldHeight',
+  'labelWorldHeightFontSize',
+  'planeWorldUnitsPerPixel',
+  'localPoint',
+])
 
 const textOf = (markup: MarkupRecord) =>
   JSON.stringify(markup, (field, value) => (drawnFields.has(field) ? undefined : value))
