@@ -154,6 +154,27 @@ test('a selection is measured when the tool starts, each curve by itself', () =>
   expect(lastToast()).toBe('已逐个标注 2 条曲线，跳过 1 项；合计 1,016 mm；可继续点击')
 })
 
+test('the mark of a long curve takes little storage, and one of an earlier version looks the same', () => {
+  const points = Array.from({ length: 1201 }, (_, step) => {
+    const angle = (step / 1200) * Math.PI
+    return new Vector3(100 * Math.cos(angle), 0, 100 * Math.sin(angle))
+  })
+  const curve = new Line(new BufferGeometry().setFromPoints(points))
+  curve.userData = { objectType: 'Curve', attributes: { id: '8e0d4f6a-5b1c-4d7e-9f3a-2b6c8d0e1f42' } }
+  const both = [curve, polyline(0, 10)]
+  const { app } = startTool('length', both, both)
+  const stored = JSON.stringify(app.session.field.markupRecords[0])
+  expect(stored.length).toBeLessThan(20_000)
+
+  const all = points.map((point) => point.toArray())
+  const earlier = { ...JSON.parse(stored), points: all, pointBindings: [], paths: [all], pathBindings: null }
+  for (const mark of [JSON.parse(stored), earlier]) {
+    const anchor = new Vector3(...app.measure.measurementLabelAnchor(mark)!)
+    expect(anchor.distanceTo(points[600]!)).toBeLessThan(0.1)
+    expect(app.measure.measurementPaths(mark)[0]!.length).toBe(mark.paths[0].length)
+  }
+})
+
 test('more than 50 marks at once are refused', () => {
   const curves = Array.from({ length: 51 }, (_, z) => polyline(z, 10))
   const { labels, lastToast } = startTool('length', curves, curves)

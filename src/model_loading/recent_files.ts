@@ -15,6 +15,8 @@ import type { IncomingModelFile } from './records.ts'
 
 const listedFiles = 20
 const noFilesText = '暂无最近打开的3DM文件'
+/** The file arrives a moment after the tap; a second tap would open it twice. */
+const doubleTapMs = 800
 /** The app may have to fetch the file first. */
 const longestDeliveryMs = 30_000
 
@@ -44,6 +46,7 @@ export function createRecentFiles(
     }
   }
 
+  let nextReopenAt = 0
   let deliveryTimer = 0
 
   /** Whatever is opened now, nobody waits for the recent file any more. */
@@ -85,13 +88,14 @@ export function createRecentFiles(
   }
 
   function reopenRecentFile(recentId: string) {
-    if (!recentId) return
+    if (!recentId || performance.now() < nextReopenAt) return
     if (session.loading.activeModelLoad) {
       shell.showToast('已有模型正在读取或解析，请等待完成后再打开最近文件')
       return
     }
     const answer = callNativeJson('openRecentFile', recentId)
     if (answer.ok === true) {
+      nextReopenAt = performance.now() + doubleTapMs
       shell.recordUsageEvent('recent_reopen', 'launched')
       navigation.stopAutoOrbit({ closePanel: true })
       shell.closeFloatingMenus()

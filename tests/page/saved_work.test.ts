@@ -60,5 +60,14 @@ test('a tap on its way to the toolbar does not open the file that another app ha
   await page.keyboard.press('Enter')
   await viewer.toastText('已保留当前模型')
   expect(await page.inputValue('#issueNote')).toBe('只写了一半')
+
+  const questions: string[] = []
+  page.on('dialog', (dialog) => {
+    questions.push(dialog.type())
+    void dialog.accept()
+  })
+  await page.reload()
+  await page.reload()
+  expect(questions).toEqual(['beforeunload'])
   await viewer.close()
 })

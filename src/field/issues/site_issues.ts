@@ -17,6 +17,7 @@ import { selectedComponent } from '../selected_component.ts'
 import { createIssueRestore } from './issue_restore.ts'
 
 const storageMessageMs = 5000
+const doubleTapMs = 800
 
 /** Notes about the open model, each with the component, the markups and the view that it is about. */
 export function createSiteIssues(app: App) {
@@ -54,16 +55,27 @@ export function createSiteIssues(app: App) {
     return isStored
   }
 
+  let savedAt = Number.NEGATIVE_INFINITY
+  let refusedIssue: SiteIssue | null = null
+
   function saveSiteIssue() {
     const file = session.loading.openFileInfo
     if (!file) {
       shell.showToast('请先打开模型')
       return
     }
+    // The first tap of a double tap has emptied the field.
+    if (ui.issueNote.value === '' && performance.now() < savedAt + doubleTapMs) return
     const issue = currentIssue(file.name)
-    if (!keepIssues([...state.siteIssues, issue], '现场问题已保存在本机')) return
+    // The note that storage refused is still in the field, and may be saved again.
+    const isRepeated = refusedIssue?.note === issue.note
+    const others = state.siteIssues.filter((other) => !(isRepeated && other === refusedIssue))
+    const isStored = keepIssues([...others, issue], '现场问题已保存在本机')
+    refusedIssue = isStored ? null : issue
+    if (!isStored) return
     ui.issueNote.value = ''
     state.savedIssue = issue
+    savedAt = performance.now()
     field.noteStoredMarkups(issue.markups)
   }
 

@@ -1,7 +1,7 @@
 import { validateSizeLevel } from '../../base/markup/size_scale.ts'
 import type { App } from '../app.ts'
 import { wireDialogKeys } from '../dialogs.ts'
-import { onBackdropTap, onClick, onceForDoubleTaps, onEscape, onKey } from './listeners.ts'
+import { onBackdropTap, onClick, onEscape, onKey } from './listeners.ts'
 
 /** The site panel with its search and issues, markups, screenshots and captures. */
 export function wireFieldControls(app: App) {
@@ -35,10 +35,7 @@ function wireFieldPanel({ ui, shell, field }: App) {
     field.openMarkupAnchorDialog('text', { returnFocus: ui.fieldButton })
   })
   ui.clearMarkup.addEventListener('click', () => field.clearAllMarkups())
-  onClick(
-    [ui.saveIssue],
-    onceForDoubleTaps(() => field.saveSiteIssue()),
-  )
+  ui.saveIssue.addEventListener('click', () => field.saveSiteIssue())
   ui.shareScreenshot.addEventListener('click', () => void field.runSiteScreenshotOutput('share'))
 }
 

@@ -1,6 +1,6 @@
 import type { IncomingModelFile } from '../../model_loading/records.ts'
 import type { App } from '../app.ts'
-import { onBackdropTap, onClick, onceForDoubleTaps, onDataClick, onEscape } from './listeners.ts'
+import { onBackdropTap, onClick, onDataClick, onEscape } from './listeners.ts'
 
 /** Choosing a file, the recent files, and the questions that come up while a model is opened. */
 export function wireFileControls({ ui, loading }: App) {
@@ -12,7 +12,7 @@ export function wireFileControls({ ui, loading }: App) {
     loading.queueIncomingModel((event as CustomEvent<IncomingModelFile | null>).detail),
   )
 
-  const reopen = onceForDoubleTaps((id: string) => loading.reopenRecentFile(id))
+  const reopen = (id: string) => loading.reopenRecentFile(id)
   onDataClick(ui.emptyState, 'recent-id', reopen)
   onDataClick(ui.recentList, 'recent-id', reopen)
   onClick([ui.clearRecentButton], () => loading.clearRecentFiles())

@@ -5,19 +5,6 @@ export function onClick(elements: readonly Element[], run: () => void) {
   for (const element of elements) element.addEventListener('click', run)
 }
 
-const doubleTapMs = 800
-
-/** For what must not be done twice by a double tap. */
-export function onceForDoubleTaps<Given extends unknown[]>(run: (...given: Given) => void) {
-  let nextAt = 0
-  return (...given: Given) => {
-    if (performance.now() < nextAt) return
-    run(...given)
-    // Counted from here: a busy page hears the second tap when it is done with the first.
-    nextAt = performance.now() + doubleTapMs
-  }
-}
-
 /** Runs on a click on, or inside, an element that carries the data attribute, with its value. */
 export function onDataClick(container: Element, attribute: string, run: (value: string) => void) {
   container.addEventListener('click', (event) => {

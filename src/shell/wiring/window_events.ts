@@ -9,7 +9,10 @@ export function wireWindowEvents({ shell, loading, navigation }: App) {
   })
   // The browser asks; the page only says whether there is a reason.
   window.addEventListener('beforeunload', (event) => {
-    if (shell.unsavedWork()) event.preventDefault()
+    if (!shell.unsavedWork()) return
+    event.preventDefault()
+    // What web views before version 119 look at.
+    event.returnValue = true
   })
   window.addEventListener('resize', () => loading.syncLayerListScrollbar())
   document.addEventListener('visibilitychange', () => {

@@ -1,0 +1,62 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { createFakeUi } from '../../../tests/support/fake_elements.ts'
+import { createRecordingApp } from '../../../tests/support/recording_app.ts'
+import { createTextStore } from '../../../tests/support/text_store.ts'
+import { createSiteIssues } from './site_issues.ts'
+
+const file = { name: 'LB.3dm', size: 12, lastModified: 34 }
+
+afterEach(() => vi.unstubAllGlobals())
+
+function openFile(store = createTextStore()) {
+  const { app: recording, calls } = createRecordingApp()
+  const app = { ...recording, ui: createFakeUi() }
+  vi.stubGlobal('localStorage', store)
+  vi.stubGlobal('document', { createElement: () => ({ append() {}, addEventListener() {} }) })
+  Object.assign(app.ui.issueList, { replaceChildren() {} })
+  Object.assign(app.ui.issueNote, { value: '' })
+  app.navigation.currentCameraAsNamedView = () => ({}) as never
+  app.session.loading.openFileInfo = file
+  const issues = createSiteIssues(app)
+  issues.loadSiteIssues()
+  const save = (note: string) => {
+    app.ui.issueNote.value = note
+    issues.saveSiteIssue()
+    return calls.findLast(([name]) => name === 'shell.showToast')![1]
+  }
+  const notes = () => app.session.field.siteIssues.map(({ note }) => note)
+  return { state: app.session.field, issues, save, notes }
+}
+
+test('the 51st issue says that the oldest one goes', () => {
+  const { save, notes } = openFile()
+  for (let number = 1; number <= 50; number++) expect(save(`${number}`)).toBe('现场问题已保存在本机')
+  expect(save('51')).toBe('现场问题已保存在本机；最多保留 50 条，最早的已移除')
+  expect([notes().length, notes()[0], notes().at(-1)]).toEqual([50, '2', '51'])
+})
+
+test('a double tap saves one issue', () => {
+  const { save, issues, notes } = openFile()
+  save('折边')
+  issues.saveSiteIssue()
+  expect(notes()).toEqual(['折边'])
+})
+
+test('what a full storage refuses stays on the page and comes along with the next issue that is stored', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  let isFull = true
+  const store = createTextStore()
+  const { setItem } = store
+  store.setItem = (key, text) => {
+    if (isFull) throw new Error('full')
+    setItem(key, text)
+  }
+  const { state, save, notes } = openFile(store)
+  save('折边')
+  expect(save('缝隙')).toContain('仅保留在本次查看')
+  expect([notes(), state.hasRefusedIssues]).toEqual([['折边', '缝隙'], true])
+  isFull = false
+  expect(save('缝隙')).toBe('现场问题已保存在本机')
+  expect([notes(), state.hasRefusedIssues]).toEqual([['折边', '缝隙'], false])
+  expect(openFile(store).notes()).toEqual(['折边', '缝隙'])
+})
