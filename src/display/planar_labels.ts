@@ -1,7 +1,7 @@
 import { DoubleSide, Matrix4, Mesh, MeshBasicMaterial, PlaneGeometry, type Sprite, type Texture } from 'three'
 import type { AnnotationRecord } from '../base/model/decoded_objects.ts'
 import { dataOf } from '../base/model/object_data.ts'
-import { installDepthBias } from '../base/view/shader_patches.ts'
+import { installTextDepthBias } from '../base/view/shader_patches.ts'
 import type { App } from './app.ts'
 import { labelPlaneSize } from './core/annotation_policy.ts'
 import { labelBasis } from './core/dimension_reading.ts'
@@ -80,7 +80,7 @@ export function createPlanarLabels({ session, loading, display, measure }: App) 
         polygonOffsetUnits: -4,
         toneMapped: false,
       })
-      installDepthBias(material, 'tavik-planar-annotation-depth-bias-v1')
+      installTextDepthBias(material, 'tavik-planar-annotation-depth-bias-v1')
       materials.set(map, material)
     }
     return material

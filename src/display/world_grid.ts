@@ -14,7 +14,7 @@ import {
   normalizeWorldGridStyle,
   type WorldGridStyle,
 } from '../base/view/settings_record.ts'
-import { installDepthBias } from '../base/view/shader_patches.ts'
+import { installBehindEverything } from '../base/view/shader_patches.ts'
 import { setPressed } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
 import { worldGridAxes, worldGridLines, worldGridPlaneOf, worldGridText } from './core/world_grid_lines.ts'
@@ -97,7 +97,7 @@ export function createWorldGrid({ ui, session, shell, display, measure }: App) {
       group.add(createGridLine([[0, 0, 0], end], axisColors[axis], style.axisOpacity))
     }
     for (const { material } of group.children as LineSegments<BufferGeometry, LineBasicMaterial>[])
-      installDepthBias(material, 'tavik-grid-depth-bias-v1')
+      installBehindEverything(material)
     return group
   }
 

@@ -3,6 +3,7 @@ import {
   Color,
   type ColorRepresentation,
   type Material,
+  ShaderChunk,
   type WebGLProgramParametersWithUniforms,
 } from 'three'
 
@@ -11,7 +12,7 @@ export type PatchKey =
   | 'tavik-two-sided-v5-final-back-color'
   | 'tavik-annotation-depth-bias-v1'
   | 'tavik-planar-annotation-depth-bias-v1'
-  | 'tavik-grid-depth-bias-v1'
+  | 'tavik-behind-everything-v1'
   | 'tavik-screen-facing-all-projections-v1'
 
 type PlatePatchKey = `${PatchKey | ''}|tavik-text-plate-${'black' | 'white'}`
@@ -23,17 +24,34 @@ interface PatchHook {
   patchKey?: PatchKey | PlatePatchKey
 }
 
-/**
- * Where the two sides of a thin sheet lie on each other, or the triangles of a bent one reach through each other, the front one is
- * seen. From any distance this is about a quarter of a pixel: with more, what stands behind a back face would show through it.
- */
-const BACK_DEPTH_BIAS = '2e-5'
+/** Texts win over the surface that they lie on: they are drawn nearer by this share of the distance. */
+const TEXT_DEPTH_BIAS = 0.0005
 
-/** Shares of the distance: texts win over the surface they lie on, and what is drawn on the ground wins over its grid. */
-const TOWARDS_VIEWER = {
-  'tavik-annotation-depth-bias-v1': 0.0005,
-  'tavik-planar-annotation-depth-bias-v1': 0.0005,
-  'tavik-grid-depth-bias-v1': -0.002,
+/**
+ * Where one of two equal faces fills a pixel and the other, divided differently, a part of it, their depths are taken up to half a
+ * pixel apart.
+ */
+const MEASURED_APART = '0.5'
+/** What 24 bits tell apart for certain, after the rounding of single precision. */
+const SMALLEST_DEPTH_STEP = '1e-6'
+
+/**
+ * Must run before anything is drawn. Where a triangle covers a part of a pixel only, the library takes its depth in the middle,
+ * beside the triangle: there the narrow side of a rail is metres nearer, and shows through the panel before it. `centroid` stays
+ * within the part that is covered.
+ */
+export function measureDepthWithinTriangles() {
+  for (const chunk of ['logdepthbuf_pars_vertex', 'logdepthbuf_pars_fragment'] as const) {
+    ShaderChunk[chunk] = ShaderChunk[chunk].replace(
+      'varying float vFragDepth',
+      'centroid varying float vFragDepth',
+    )
+  }
+  ShaderChunk.logdepthbuf_vertex = `
+    vIsPerspective = float( isPerspectiveMatrix( projectionMatrix ) );
+    vFragDepth = vIsPerspective == 0.0 ? 0.5 + 0.5 * gl_Position.z : 1.0 + gl_Position.w;`
+  ShaderChunk.logdepthbuf_fragment = `
+    gl_FragDepth = vIsPerspective == 0.0 ? vFragDepth : log2( vFragDepth ) * logDepthBufFC * 0.5;`
 }
 
 function installPatch(material: Material, key: PatchKey | PlatePatchKey, patch: (program: Program) => void) {
@@ -59,7 +77,10 @@ export function cloneMaterialKeepingPrograms<M extends Material>(material: M): M
   return copy
 }
 
-/** Back faces show one flat colour, whatever the light. */
+/**
+ * Back faces show one flat colour, whatever the light. Where the two sides of a sheet lie on each other the front one is seen: the
+ * back one is drawn deeper, by no more than their difference may be.
+ */
 export function installBackFaceColor(material: Material, color: ColorRepresentation) {
   const backColor = { value: new Color(color) }
   installPatch(material, 'tavik-two-sided-v5-final-back-color', (program) => {
@@ -67,30 +88,41 @@ export function installBackFaceColor(material: Material, color: ColorRepresentat
     program.fragmentShader = `uniform vec3 tavikBackColor;\n${program.fragmentShader.replace(
       '#include <opaque_fragment>',
       `#include <opaque_fragment>
+      float depthPerPixel = vIsPerspective == 0.0
+        ? fwidth( gl_FragCoord.z )
+        : fwidth( gl_FragCoord.w ) / gl_FragCoord.w * logDepthBufFC * 0.5 / log( 2.0 );
       if ( ! gl_FrontFacing ) {
         gl_FragColor.rgb = tavikBackColor;
-        #ifdef USE_LOGARITHMIC_DEPTH_BUFFER
-          gl_FragDepth += ${BACK_DEPTH_BIAS};
-        #endif
+        gl_FragDepth += ${SMALLEST_DEPTH_STEP} + ${MEASURED_APART} * depthPerPixel;
       }`,
     )}`
   })
 }
 
 /**
- * Draws a material nearer or farther than it is. A parallel view takes the depth from z; a perspective one, with the
- * renderer's logarithmic depth buffer, from w alone.
+ * Pulls a text towards the viewer. A parallel view takes the depth from z; a perspective one, with the renderer's
+ * logarithmic depth buffer, from w alone.
  */
-export function installDepthBias(material: Material, key: keyof typeof TOWARDS_VIEWER) {
-  const bias = TOWARDS_VIEWER[key]
+export function installTextDepthBias(
+  material: Material,
+  key: 'tavik-annotation-depth-bias-v1' | 'tavik-planar-annotation-depth-bias-v1',
+) {
   installPatch(material, key, (program) => {
     program.vertexShader = program.vertexShader.replace(
       '#include <logdepthbuf_vertex>',
-      `gl_Position.z -= ${bias} * gl_Position.w;
+      `gl_Position.z -= ${TEXT_DEPTH_BIAS} * gl_Position.w;
       #include <logdepthbuf_vertex>
-      #ifdef USE_LOGARITHMIC_DEPTH_BUFFER
-        vFragDepth -= ${bias} * gl_Position.w;
-      #endif`,
+      vFragDepth -= vIsPerspective * ${TEXT_DEPTH_BIAS} * gl_Position.w;`,
+    )
+  })
+}
+
+/** The material shows only where nothing solid is drawn, also where it stands before it. */
+export function installBehindEverything(material: Material) {
+  installPatch(material, 'tavik-behind-everything-v1', (program) => {
+    program.fragmentShader = program.fragmentShader.replace(
+      '#include <logdepthbuf_fragment>',
+      'gl_FragDepth = 1.0;',
     )
   })
 }

@@ -138,9 +138,7 @@ void main() {
   // Just enough to win over the faces that meet in the line: a fraction of a pixel, seen from the side.
   gl_Position.z -= 0.000002 * gl_Position.w;
   #include <logdepthbuf_vertex>
-  #ifdef USE_LOGARITHMIC_DEPTH_BUFFER
-    vFragDepth -= 0.00005 * gl_Position.w;
-  #endif
+  vFragDepth -= vIsPerspective * 0.00005 * gl_Position.w;
   #include <clipping_planes_vertex>
 }`
 

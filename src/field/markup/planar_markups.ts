@@ -3,7 +3,7 @@ import { rotationToAxes } from '../../base/geometry/plane_basis.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { isPlaneAnchored, type MarkupRecord } from '../../base/markup/markup_record.ts'
 import { sizeLevelOf } from '../../base/markup/size_scale.ts'
-import { installDepthBias } from '../../base/view/shader_patches.ts'
+import { installTextDepthBias } from '../../base/view/shader_patches.ts'
 import { worldUnitsPerPixelAt } from '../../base/view/view_projection.ts'
 import type { App } from '../app.ts'
 import { resolvePlaneMarkupAnchor } from '../core/markup_plane.ts'
@@ -115,7 +115,7 @@ function createMesh(markup: MarkupRecord, textHeight: number, isSelected: boolea
     depthWrite: false,
     toneMapped: false,
   })
-  installDepthBias(material, 'tavik-planar-annotation-depth-bias-v1')
+  installTextDepthBias(material, 'tavik-planar-annotation-depth-bias-v1')
   const mesh = new Mesh(geometry, material)
   mesh.name = markup.type === 'dot' ? '平面注解点' : '平面文字'
   mesh.renderOrder = renderOrder

@@ -15,7 +15,7 @@ import type {
 } from '../../base/model/decoded_objects.ts'
 import { dataOf } from '../../base/model/object_data.ts'
 import { type AnnotationType, isAnnotationType, isDimensionType } from '../../base/model/object_types.ts'
-import { installDepthBias } from '../../base/view/shader_patches.ts'
+import { installTextDepthBias } from '../../base/view/shader_patches.ts'
 import { authoredTextOptions, defaultLabelColor } from '../core/label_layout.ts'
 import type { LabelMaker } from './label_sprites.ts'
 
@@ -95,7 +95,7 @@ function buildLines({ displayLines, unscaledDisplayLines }: AnnotationRecord, co
     transparent: true,
     opacity: 0.95,
   })
-  installDepthBias(material, 'tavik-annotation-depth-bias-v1')
+  installTextDepthBias(material, 'tavik-annotation-depth-bias-v1')
   const lines = new LineSegments(new BufferGeometry().setAttribute('position', positions), material)
   lines.position.fromArray(origin)
   lines.renderOrder = LINE_RENDER_ORDER

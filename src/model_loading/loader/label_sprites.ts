@@ -16,8 +16,8 @@ import {
 import type { ColorRecord } from '../../base/model/decoded_objects.ts'
 import { dataOf, type LabelMetrics, type LabelOptions, materialDataOf } from '../../base/model/object_data.ts'
 import {
-  installDepthBias,
   installScreenSizeInAllProjections,
+  installTextDepthBias,
   labelScaleIn,
   setLabelView,
 } from '../../base/view/shader_patches.ts'
@@ -204,7 +204,7 @@ function labelMaterial(map: CanvasTexture, options: LabelOptions): SpriteMateria
     materialDataOf(material).tavikScreenFacingAllProjections = true
     installScreenSizeInAllProjections(material)
   }
-  if (depthTest) installDepthBias(material, 'tavik-annotation-depth-bias-v1')
+  if (depthTest) installTextDepthBias(material, 'tavik-annotation-depth-bias-v1')
   return material
 }
 

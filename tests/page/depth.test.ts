@@ -1,0 +1,64 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { modelFile } from '../support/fixtures.ts'
+import { sharedPhone } from '../support/shared_phone.ts'
+
+const phone = sharedPhone()
+
+/** A sheet without thickness, whose two sides are divided differently, above a line on the world's X axis. */
+const sheetAndLine = () =>
+  modelFile('sheet-and-line', (core, document) => {
+    document.settings().modelUnitSystem = core.UnitSystem.Millimeters
+    const mesh = new core.Mesh()
+    const place = (u: number, v: number) => [2000 * u, 1500 * v, 300 + 700 * v] as const
+    const addSide = (parts: number, outwards: boolean) => {
+      const first = mesh.vertices().count
+      for (let i = 0; i <= parts; i++)
+        for (let j = 0; j <= parts; j++) mesh.vertices().add(...place(i / parts, j / parts))
+      for (let i = 0; i < parts; i++)
+        for (let j = 0; j < parts; j++) {
+          const [a, b] = [first + i * (parts + 1) + j, first + (i + 1) * (parts + 1) + j]
+          if (outwards) mesh.faces().addQuadFace(a, b, b + 1, a + 1)
+          else mesh.faces().addQuadFace(a, a + 1, b + 1, b)
+        }
+    }
+    addSide(1, true)
+    addSide(7, false)
+    document.objects().addMesh(mesh, null)
+    document.objects().addLine([0, 0, 0], [2000, 0, 0])
+  })
+
+/** How many pixels of the canvas are yellow like back faces, and red like the world's X axis. */
+function countColors(page: Page): Promise<{ yellow: number; red: number; drawn: number }> {
+  return page.evaluate(() => {
+    const canvas = document.getElementById('canvas') as HTMLCanvasElement
+    const copy = Object.assign(document.createElement('canvas'), {
+      width: canvas.width,
+      height: canvas.height,
+    })
+    const pen = copy.getContext('2d')!
+    pen.drawImage(canvas, 0, 0)
+    const { data } = pen.getImageData(0, 0, copy.width, copy.height)
+    const counts = { yellow: 0, red: 0, drawn: 0 }
+    for (let at = 0; at < data.length; at += 4) {
+      const [r, g, b] = [data[at]!, data[at + 1]!, data[at + 2]!]
+      if (r > b + 60 && g > b + 60) counts.yellow++
+      if (r > g + 60 && r > b + 60) counts.red++
+      if (b < r + 40) counts.drawn++
+    }
+    return counts
+  })
+}
+
+test('of a sheet the side towards the viewer is seen, and the grid lies behind the drawing', async () => {
+  const viewer = await phone.openModel(sheetAndLine(), {
+    storage: {
+      'tavik-display-settings-v5': JSON.stringify({ worldGridEnabled: true, modelEdgesEnabled: false }),
+    },
+  })
+  await viewer.settledShare()
+  const { yellow, red, drawn } = await countColors(viewer.page)
+  expect(drawn).toBeGreaterThan(5000)
+  expect({ yellow, red }).toEqual({ yellow: 0, red: 0 })
+  expect(viewer.problems).toEqual([])
+})
