@@ -51,3 +51,14 @@ test('pure modules import only pure modules', () => {
     named(imports.filter(({ file, target, isType }) => isPure(file) && !isType && !isPure(target))),
   ).toEqual([])
 })
+
+test('what stands on the ground floor serves more than one folder', () => {
+  const usersOf = (file: string, known = new Set<string>()): string[] =>
+    imports.flatMap((found) => {
+      if (found.target !== file || known.has(found.file)) return []
+      known.add(found.file)
+      return folderOf(found.file) === 'base' ? usersOf(found.file, known) : [folderOf(found.file)]
+    })
+  const ownFloor = files.filter((file) => file.startsWith('base/') && new Set(usersOf(file)).size < 2)
+  expect(ownFloor).toEqual([])
+})

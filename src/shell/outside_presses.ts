@@ -12,21 +12,21 @@ export function createOutsidePresses(
   { hearTouches, isOnView }: ViewTouches,
 ) {
   const state = session.shell
+  const dismissing = state.dismissPointers
 
   /** Swallows the other fingers of a pinch whose first finger closed something: alone they would turn the view. */
-  function joinsDismissal(event: PointerEvent, pointers: Set<number>): boolean {
-    if (event.isPrimary) pointers.clear()
-    if (pointers.size === 0) return false
-    pointers.add(event.pointerId)
+  function joinsDismissal(event: PointerEvent): boolean {
+    if (event.isPrimary) dismissing.clear()
+    if (dismissing.size === 0) return false
+    dismissing.add(event.pointerId)
     swallow(event)
     return true
   }
 
   /** True when the press was used up by closing a menu. */
   function dismissMenusOnCanvasPress(event: PointerEvent): boolean {
-    if (joinsDismissal(event, state.menuDismissPointers)) return true
     if (!shell.anyFloatingMenuOpen()) return false
-    state.menuDismissPointers.add(event.pointerId)
+    dismissing.add(event.pointerId)
     shell.endPress()
     shell.endDoubleTap()
     shell.closeFloatingMenus()
@@ -37,12 +37,6 @@ export function createOutsidePresses(
   /** Two taps on the view with a press on a control between them are no double tap. */
   function endDoubleTapOnControls({ target }: PointerEvent) {
     if (!isOnView(target as Element)) shell.endDoubleTap()
-  }
-
-  function swallowMenuPointer(event: PointerEvent) {
-    if (!state.menuDismissPointers.has(event.pointerId)) return
-    if (event.type !== 'pointermove') state.menuDismissPointers.delete(event.pointerId)
-    swallow(event)
   }
 
   function openSidePanel(): { kind: SidePanelKind; element: HTMLElement } | null {
@@ -57,7 +51,7 @@ export function createOutsidePresses(
   function dismissSidePanelOnOutsideTap(event: PointerEvent) {
     // A new press has a click of its own.
     state.ghostClickGuard = null
-    if (joinsDismissal(event, state.sidePanelDismissPointers)) return
+    if (joinsDismissal(event)) return
     const panel = openSidePanel()
     if (!panel) return
     const target = event.target as Element
@@ -78,7 +72,7 @@ export function createOutsidePresses(
     shell.endPress()
     shell.endDoubleTap()
     if (session.selection.rectangleGesture) selection.endRectangleGesture()
-    state.sidePanelDismissPointers.add(event.pointerId)
+    dismissing.add(event.pointerId)
     shell.guardAgainstOwnClick(event)
     if (panel.kind === 'settings') shell.closeSidePanels()
     else shell.closeLayersAndFieldPanels()
@@ -86,8 +80,8 @@ export function createOutsidePresses(
   }
 
   function swallowGuardedPointerEvent(event: PointerEvent) {
-    if (!state.sidePanelDismissPointers.has(event.pointerId)) return
-    if (event.type !== 'pointermove') state.sidePanelDismissPointers.delete(event.pointerId)
+    if (!dismissing.has(event.pointerId)) return
+    if (event.type !== 'pointermove') dismissing.delete(event.pointerId)
     swallow(event)
   }
 
@@ -128,16 +122,8 @@ export function createOutsidePresses(
   function install() {
     hearTouches({ usesUp: dismissMenusOnCanvasPress })
     ui.singleViewTitle.addEventListener('pointerdown', dismissMenusOnCanvasPress, true)
-    for (const type of ['pointermove', 'pointerup', 'pointercancel'] as const) {
-      window.addEventListener(type, swallowMenuPointer, true)
-    }
     window.addEventListener('blur', handleLostFocus)
   }
 
-  function reset() {
-    state.menuDismissPointers.clear()
-    state.sidePanelDismissPointers.clear()
-  }
-
-  return { installPressGuards, install, reset }
+  return { installPressGuards, install, reset: () => dismissing.clear() }
 }

@@ -45,14 +45,6 @@ export interface QuadPointerGesture {
   command: '' | 'transform' | 'zoom-window' | 'screen-markup'
 }
 
-interface TitleLongPress {
-  readonly pointerId: number
-  readonly x: number
-  readonly y: number
-  readonly target: HTMLElement
-  timer: number
-}
-
 /** What the last full material rebuild was made from; see the render passes. */
 export interface DisplayModeSwitchRecord {
   readonly model: Object3D | null
@@ -112,14 +104,12 @@ export interface ShellState {
   markupPointerTracker: PointerTrackingState
   readonly quadPointerGestures: Map<number, QuadPointerGesture>
   /** Pointers whose press only closed a menu or a side panel; the rest of them is swallowed. */
-  readonly menuDismissPointers: Set<number>
-  readonly sidePanelDismissPointers: Set<number>
+  readonly dismissPointers: Set<number>
   /** Swallows the click that a tap on the view still sends, when something else lies under the finger by then. */
   ghostClickGuard: GhostClickGuard | null
   /** Clears the selection a little after a tap on nothing; 0 when none is pending. */
   clearSelectionTimer: number
 
-  singleTitleLongPress: (TitleLongPress & { readonly at: number }) | null
   singleTitleClickGuardUntil: number
   lastSingleTitleTap: {
     readonly at: number
@@ -128,7 +118,6 @@ export interface ShellState {
     readonly model: Object3D | null
     readonly view: string
   } | null
-  quadTitleLongPress: (TitleLongPress & { readonly view: ViewKey }) | null
   quadTitleLongPressFired: boolean
   quadTitleClickGuardUntil: number
 
@@ -173,15 +162,12 @@ export function createShellState(): ShellState {
     canvasPointerTracker: noPointers,
     markupPointerTracker: noPointers,
     quadPointerGestures: new Map(),
-    menuDismissPointers: new Set(),
-    sidePanelDismissPointers: new Set(),
+    dismissPointers: new Set(),
     ghostClickGuard: null,
     clearSelectionTimer: 0,
 
-    singleTitleLongPress: null,
     singleTitleClickGuardUntil: 0,
     lastSingleTitleTap: null,
-    quadTitleLongPress: null,
     quadTitleLongPressFired: false,
     quadTitleClickGuardUntil: 0,
 

@@ -1,10 +1,9 @@
 import { doubleTapMs, pointerDistance, quadTitleLongPressMs } from '../base/interaction/pointer_samples.ts'
 import type { ViewKey } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
+import { createTitleHold } from './title_hold.ts'
 
 const singleLongPressMs = 550
-/** A press that moves farther is neither a tap nor a long press. Less than on the model, as a title is only 44 px high. */
-const pressTolerancePx = 10
 /** Two taps that lie farther apart are no double tap; less than on the model, too. */
 const doubleTapDistancePx = 24
 /** After a gesture fired, the clicks that follow it say nothing. */
@@ -18,29 +17,12 @@ const hapticMs = 18
 export function createViewTitles({ ui, session, shell, navigation }: App) {
   const state = session.shell
 
-  function releaseCapture(target: HTMLElement, pointerId: number) {
-    if (target.hasPointerCapture(pointerId)) target.releasePointerCapture(pointerId)
-  }
+  const singleHold = createTitleHold(singleLongPressMs)
+  const quadHold = createTitleHold(quadTitleLongPressMs)
 
   function cancelSingleTitleLongPress() {
-    endSingleTitleHold()
+    singleHold.end()
     state.lastSingleTitleTap = null
-  }
-
-  function endSingleTitleHold() {
-    const press = state.singleTitleLongPress
-    state.singleTitleLongPress = null
-    if (!press) return
-    window.clearTimeout(press.timer)
-    releaseCapture(press.target, press.pointerId)
-  }
-
-  function cancelQuadTitleLongPress() {
-    const press = state.quadTitleLongPress
-    state.quadTitleLongPress = null
-    if (!press) return
-    window.clearTimeout(press.timer)
-    releaseCapture(press.target, press.pointerId)
   }
 
   // The single view's title
@@ -51,47 +33,29 @@ export function createViewTitles({ ui, session, shell, navigation }: App) {
     event.preventDefault()
     event.stopPropagation()
     shell.endDoubleTap()
-    endSingleTitleHold()
-    const target = ui.singleViewTitle
-    target.setPointerCapture(event.pointerId)
-    const press = {
-      pointerId: event.pointerId,
-      x: event.clientX,
-      y: event.clientY,
-      at: performance.now(),
-      target,
-      timer: window.setTimeout(() => {
-        if (state.singleTitleLongPress === press) openSingleViewSettings()
-      }, singleLongPressMs),
-    }
-    state.singleTitleLongPress = press
+    singleHold.begin(event, ui.singleViewTitle, openSingleViewSettings)
   }
 
   function openSingleViewSettings() {
     state.singleTitleClickGuardUntil = performance.now() + clickGuardMs
-    cancelSingleTitleLongPress()
+    state.lastSingleTitleTap = null
     navigation.openQuadViewModePicker(session.navigation.singleViewPreset, { context: 'single' })
     shell.vibrate(hapticMs)
   }
 
   function moveSingleTitlePress(event: PointerEvent) {
-    const press = state.singleTitleLongPress
-    if (press?.pointerId !== event.pointerId) return
+    if (!singleHold.isHeldBy(event)) return
     event.preventDefault()
     event.stopPropagation()
-    if (pointerDistance(press, event) > pressTolerancePx) cancelSingleTitleLongPress()
+    if (singleHold.hasMoved(event)) cancelSingleTitleLongPress()
   }
 
   function endSingleTitlePress(event: PointerEvent) {
-    const press = state.singleTitleLongPress
-    if (press?.pointerId !== event.pointerId) return
+    if (!singleHold.isHeldBy(event)) return
     if (event.cancelable) event.preventDefault()
     event.stopPropagation()
-    endSingleTitleHold()
-    const isTap =
-      event.type === 'pointerup' &&
-      performance.now() - press.at < singleLongPressMs &&
-      pointerDistance(press, event) <= pressTolerancePx
+    const isTap = event.type === 'pointerup' && !singleHold.hasMoved(event)
+    singleHold.end()
     if (isTap) handleSingleTitleTap(event)
     else state.lastSingleTitleTap = null
   }
@@ -146,43 +110,27 @@ export function createViewTitles({ ui, session, shell, navigation }: App) {
     const { title, view } = found
     shell.endDoubleTap()
     event.preventDefault()
-    cancelQuadTitleLongPress()
     state.quadTitleLongPressFired = false
     // The first click must outlive this press, or the second click would count as a first one.
     const first = session.navigation.lastQuadTitleClick
     if (first?.view === view && performance.now() - first.at <= doubleTapMs) window.clearTimeout(first.timer)
-    title.setPointerCapture(event.pointerId)
-    const press = {
-      pointerId: event.pointerId,
-      x: event.clientX,
-      y: event.clientY,
-      view,
-      target: title,
-      timer: window.setTimeout(() => {
-        if (state.quadTitleLongPress === press) openQuadViewSettings(view)
-      }, quadTitleLongPressMs),
-    }
-    state.quadTitleLongPress = press
+    quadHold.begin(event, title, () => openQuadViewSettings(view))
   }
 
   function openQuadViewSettings(view: ViewKey) {
     state.quadTitleLongPressFired = true
     state.quadTitleClickGuardUntil = performance.now() + clickGuardMs
     navigation.cancelQuadTitleClick()
-    cancelQuadTitleLongPress()
     navigation.openQuadViewModePicker(view)
     shell.vibrate(hapticMs)
   }
 
   function moveQuadTitlePress(event: PointerEvent) {
-    const press = state.quadTitleLongPress
-    if (press?.pointerId === event.pointerId && pointerDistance(press, event) > pressTolerancePx) {
-      cancelQuadTitleLongPress()
-    }
+    if (quadHold.isHeldBy(event) && quadHold.hasMoved(event)) quadHold.end()
   }
 
   function endQuadTitlePress(event: PointerEvent) {
-    if (state.quadTitleLongPress?.pointerId === event.pointerId) cancelQuadTitleLongPress()
+    if (quadHold.isHeldBy(event)) quadHold.end()
   }
 
   const isQuadTitleBlocked = () =>
@@ -205,7 +153,7 @@ export function createViewTitles({ ui, session, shell, navigation }: App) {
     // The second click has maximised the view already when it came quickly enough.
     if (!found || !session.navigation.quadViewActive) return
     event.preventDefault()
-    cancelQuadTitleLongPress()
+    quadHold.end()
     navigation.cancelQuadTitleClick()
     if (!isQuadTitleBlocked()) navigation.maximizeQuadView(found.view)
   }
@@ -231,8 +179,8 @@ export function createViewTitles({ ui, session, shell, navigation }: App) {
 
   function reset() {
     cancelSingleTitleLongPress()
-    cancelQuadTitleLongPress()
+    quadHold.end()
   }
 
-  return { install, reset, cancelSingleTitleLongPress, cancelQuadTitleLongPress }
+  return { install, reset, cancelSingleTitleLongPress, cancelQuadTitleLongPress: quadHold.end }
 }
