@@ -1,4 +1,5 @@
 import { measureFacade } from './facade.ts'
+import { measureGrowth } from './growth.ts'
 import { measureLargeFile } from './large_file.ts'
 import { measureLayers } from './layers.ts'
 import { measureModelChange } from './model_change.ts'
@@ -10,6 +11,7 @@ const MEASUREMENTS: Record<string, () => Promise<Record<string, string>>> = {
   startup: measureStartup,
   facade: measureFacade,
   layers: measureLayers,
+  growth: measureGrowth,
   objects: measureObjects,
   'model change': measureModelChange,
   'large file': measureLargeFile,

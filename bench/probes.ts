@@ -150,3 +150,50 @@ export function timeCoreAlone(page: Page, bytes: Uint8Array): Promise<{ open: nu
     })
   }, Buffer.from(bytes).toString('base64'))
 }
+
+interface TraceEvent {
+  name: string
+  tid: number
+  pid: number
+  /** Processor time in microseconds. */
+  tdur?: number
+  args: { name?: string }
+}
+
+/**
+ * The longest stretch for which an action and what follows from it keep the page's thread busy, in milliseconds of processor
+ * time: another program on the machine does not count.
+ */
+export async function longestTaskOf(page: Page, action: () => Promise<unknown>): Promise<number> {
+  const browser = page.context().browser()!
+  await browser.startTracing(page, { categories: ['toplevel'] })
+  await action()
+  await untilIdle(page)
+  const { traceEvents } = JSON.parse(String(await browser.stopTracing())) as { traceEvents: TraceEvent[] }
+  const pageThreads = new Set(
+    traceEvents
+      .filter(({ name, args }) => name === 'thread_name' && args.name === 'CrRendererMain')
+      .map(({ pid, tid }) => `${pid} ${tid}`),
+  )
+  const tasks = traceEvents.filter(({ pid, tid, tdur }) => tdur && pageThreads.has(`${pid} ${tid}`))
+  return Math.max(0, ...tasks.map(({ tdur }) => tdur! / 1000))
+}
+
+/** Idle work goes on for a while after an action: trees for picking, edges, the search index. */
+async function untilIdle(page: Page) {
+  const session = await page.context().newCDPSession(page)
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' })
+  const busySeconds = async () => {
+    const { metrics } = await session.send('Performance.getMetrics')
+    return metrics.find(({ name }) => name === 'TaskDuration')!.value
+  }
+  const lookEveryMs = 400
+  let before = Number.NEGATIVE_INFINITY
+  let now = await busySeconds()
+  while ((now - before) * 1000 > lookEveryMs / 10) {
+    await page.waitForTimeout(lookEveryMs)
+    before = now
+    now = await busySeconds()
+  }
+  await session.detach()
+}

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { facadeFile } from '../support/fixtures.ts'
+import { findArrowTip } from '../support/gizmo_tip.ts'
 import type { Point, Viewer } from '../support/page_driver.ts'
 import { sharedPhone } from '../support/shared_phone.ts'
 
@@ -27,29 +28,10 @@ async function switchGizmo(on: boolean) {
   if (await page.isVisible('#selectMenu')) await page.tap('#selectButton')
 }
 
-/** The tip of an arrow in the view: the red one points to the right, the blue one up. */
 async function arrowTip(axis: 'X' | 'Z'): Promise<Point> {
-  const wanted = { color: axis === 'X' ? [240, 53, 47] : [47, 118, 255], toRight: axis === 'X' }
   let tip: Point | null = null
-  await expect.poll(async () => (tip = await viewer.page.evaluate(findTip, wanted))).not.toBeNull()
+  await expect.poll(async () => (tip = await findArrowTip(viewer.page, axis))).not.toBeNull()
   return tip!
-}
-
-async function findTip({ color, toRight }: { color: number[]; toRight: boolean }): Promise<Point | null> {
-  // What was done last must have been drawn.
-  for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
-  const source = document.getElementById('canvas') as HTMLCanvasElement
-  const { left, top, width, height } = source.getBoundingClientRect()
-  const context = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!
-  context.drawImage(source, 0, 0, width, height)
-  const { data } = context.getImageData(0, 0, width, height)
-  let tip: Point | null = null
-  for (let at = 0; at < data.length; at += 4) {
-    if (color.some((value, channel) => data[at + channel] !== value)) continue
-    const [x, y] = [(at / 4) % width, Math.floor(at / 4 / width)]
-    if (!tip || (toRight ? x > tip.x : y < tip.y)) tip = { x, y }
-  }
-  return tip && { x: left + tip.x, y: top + tip.y }
 }
 
 /** Where the gizmo stands in millimetres, as its dialog says. */
