@@ -64,7 +64,7 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
       if (isTextDot) showTextDot(label, selected, dotCount)
       else if (proxy) showLabel(label, proxy, annotation, selected)
     }
-    display.overlayChanged()
+    display.textsPlaced()
   }
 
   function listLabels(

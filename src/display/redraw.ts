@@ -36,6 +36,11 @@ export function createRedraw({ session }: App) {
     overlayChanged()
   }
 
+  function textsPlaced() {
+    state.labelStep += 1
+    overlayChanged()
+  }
+
   function requestRedraw() {
     state.quadFrameInitialized = false
     overlayChanged()
@@ -57,6 +62,7 @@ export function createRedraw({ session }: App) {
     overlayChanged,
     cameraMoved: overlayChanged,
     objectsDragged,
+    textsPlaced,
     requestRedraw,
     invalidateIdleFrame: requestRedraw,
     invalidateStaticBatches: modelChanged,

@@ -43,6 +43,8 @@ export interface DisplayServices {
    * go of them, the model has changed.
    */
   objectsDragged(roots: readonly Object3D[], pivot: Matrix4): void
+  /** Texts of the model were sized, turned, shown or left out for the camera. */
+  textsPlaced(): void
   /** None of these, but the canvas must be filled anew: it was resized or drawn over, or the four views were rearranged. */
   requestRedraw(): void
   /** Another name of `modelChanged`; gives the new revision. */

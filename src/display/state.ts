@@ -32,6 +32,8 @@ export interface DisplayState {
   draggedObjects: readonly Object3D[]
   readonly dragPivot: Matrix4
   dragStep: number
+  /** Rises when texts were placed for the camera. */
+  labelStep: number
   /** The single view must be drawn again, even if its camera has not moved. */
   pictureIsStale: boolean
   /** The quad views to draw on the next frame. */
@@ -125,6 +127,7 @@ export function createDisplayState(): DisplayState {
     draggedObjects: [],
     dragPivot: new Matrix4(),
     dragStep: 0,
+    labelStep: 0,
     pictureIsStale: true,
     dirtyQuadViews: new Set(VIEW_KEYS),
     quadMarkupDirty: true,

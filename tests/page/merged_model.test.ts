@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { facadeFile } from '../support/fixtures.ts'
+import { facadeFile, modelFile } from '../support/fixtures.ts'
 import type { Point, Viewer } from '../support/page_driver.ts'
 import { sharedPhone } from '../support/shared_phone.ts'
 
@@ -125,6 +125,87 @@ test('a still view is not drawn again, whatever is open and while a tool waits f
   await viewer.tap({ x: 300, y: 600 })
   await viewer.toastText('剖切面已建立')
   expect(await callsAtRest()).toBe(0)
+  expect(viewer.problems).toEqual([])
+  await viewer.close()
+})
+
+/** Text dots in a square on the ground, and a slab below it. */
+function sitePlan(side: number) {
+  return modelFile(
+    'site-plan',
+    (core, document) => {
+      const slab = new core.Mesh()
+      const end = side * 1000
+      for (const [x, y] of [
+        [0, 0],
+        [end, 0],
+        [end, end],
+        [0, end],
+      ] as const)
+        slab.vertices().add(x, y, -100)
+      slab.faces().addQuadFace(0, 1, 2, 3)
+      document.objects().addMesh(slab, null)
+      for (let index = 0; index < side * side; index++) {
+        const place = [((index % side) + 0.5) * 1000, (Math.floor(index / side) + 0.5) * 1000, 0]
+        document.objects().addTextDot(`桩 ${index + 1}`, place, null)
+      }
+    },
+    { side },
+  )
+}
+
+test('a hundred texts take a few calls, and one that is tapped, replaced or hidden changes at once', async () => {
+  const viewer = await phone.openViewer({ prepare: countDrawing })
+  const { page } = viewer
+  await viewer.openModel((await sitePlan(11)).path)
+  await page.tap('#viewButton')
+  await page.tap('[data-view="top"]')
+  await viewer.settledShare()
+  const frameCalls = () =>
+    page.evaluate(async () => {
+      const counted = window as unknown as { drawCalls: number }
+      counted.drawCalls = 0
+      await new Promise(requestAnimationFrame)
+      return counted.drawCalls
+    })
+  const most: number[] = []
+  await Promise.all([
+    viewer.drag([{ from: { x: 100, y: 650 }, to: { x: 130, y: 690 } }], 12),
+    (async () => {
+      for (let frame = 0; frame < 12; frame++) most.push(await frameCalls())
+    })(),
+  ])
+  expect(Math.max(...most)).toBeGreaterThan(0)
+  expect(Math.max(...most)).toBeLessThan(12)
+
+  await page.tap('#viewButton')
+  await page.tap('[data-view="top"]')
+  await viewer.settledShare()
+  const middle = { x: 206, y: 480 }
+  const picture = () => colorsFrom(viewer, { x: middle.x - 10, y: middle.y }, 20)
+  const plain = await picture()
+  await viewer.tap(middle)
+  await expect.poll(() => page.textContent('#objectInfo')).toContain('桩 61')
+  await expect.poll(picture).not.toBe(plain)
+  const selected = await picture()
+
+  await page.tap('#fieldButton')
+  await page.tap('#textFindReplaceButton')
+  await page.fill('#textFindInput', '桩 61')
+  await page.fill('#textReplaceInput', '已改')
+  page.on('dialog', (dialog) => dialog.accept())
+  await page.tap('#textReplaceAllButton')
+  await page.locator('#textFindReplaceStatus', { hasText: '已完成 1 处' }).waitFor()
+  await page.tap('#closeTextFindReplaceButton')
+  await page.tap('#closeField')
+  await expect.poll(picture).not.toBe(selected)
+
+  await page.tap('#selectButton')
+  await page.tap('#hideSelectionTool')
+  await viewer.toastText('已隐藏当前构件')
+  await page.tap('#selectButton')
+  const colorCount = async () => new Set((await picture()).match(/\d+,\d+,\d+,255/g)).size
+  await expect.poll(colorCount).toBe(1)
   expect(viewer.problems).toEqual([])
   await viewer.close()
 })

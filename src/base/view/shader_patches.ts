@@ -25,7 +25,7 @@ interface PatchHook {
 }
 
 /** Texts win over the surface that they lie on: they are drawn nearer by this share of the distance. */
-const TEXT_DEPTH_BIAS = 0.0005
+export const textDepthBias = 0.0005
 
 /**
  * Where one of two equal faces fills a pixel and the other, divided differently, a part of it, their depths are taken up to half a
@@ -110,9 +110,9 @@ export function installTextDepthBias(
   installPatch(material, key, (program) => {
     program.vertexShader = program.vertexShader.replace(
       '#include <logdepthbuf_vertex>',
-      `gl_Position.z -= ${TEXT_DEPTH_BIAS} * gl_Position.w;
+      `gl_Position.z -= ${textDepthBias} * gl_Position.w;
       #include <logdepthbuf_vertex>
-      vFragDepth -= vIsPerspective * ${TEXT_DEPTH_BIAS} * gl_Position.w;`,
+      vFragDepth -= vIsPerspective * ${textDepthBias} * gl_Position.w;`,
     )
   })
 }
@@ -136,7 +136,7 @@ export function labelScaleIn(viewHeight: number, { projectionMatrix }: Camera): 
 }
 
 /** In the view that is being drawn; one for all labels. */
-const labelScale = { value: 1 }
+export const labelScale = { value: 1 }
 
 /** Must run just before a label is drawn whose material has its size on the screen. */
 export function setLabelView(viewHeight: number, camera: Camera) {
@@ -153,6 +153,12 @@ export function installScreenSizeInAllProjections(material: Material) {
       `${perspectiveScaling}\nscale *= tavikLabelScale;`,
     )}`
   })
+}
+
+/** The colour of the letters on a plate; null for a material without one. */
+export function plateLettersOf(material: Material): 'black' | 'white' | null {
+  const [, letters = null] = patchKeyOf(material)?.match(/text-plate-(black|white)$/) ?? []
+  return letters as 'black' | 'white' | null
 }
 
 /**

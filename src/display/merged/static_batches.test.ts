@@ -8,23 +8,35 @@ import {
   type Object3D,
   Scene,
   Sprite,
+  SpriteMaterial,
+  Texture,
 } from 'three'
 import { expect, test } from 'vitest'
 import { createRecordingApp } from '../../../tests/support/recording_app.ts'
+import { dataOf } from '../../base/model/object_data.ts'
 import type { EdgeOverlays } from '../edge_overlays.ts'
 import { createRedraw } from '../redraw.ts'
 import { createStaticBatches } from './static_batches.ts'
 
 const noEdges = { hasEdges: () => false, mergedEdges: {}, analysedEdges: {} } as unknown as EdgeOverlays
 
-/** A model with two panels, a block with a panel and a label in it, and a dimension. */
+const page = new Texture()
+
+function makeText() {
+  const text = new Sprite(new SpriteMaterial({ map: page, sizeAttenuation: false }))
+  Object.assign(dataOf(text), { objectType: 'TextDot', tavikBaseVisible: true })
+  return text
+}
+
+/** A model with two panels, a block with a panel and a label in it, and a dimension that nothing can be merged with. */
 function openModel() {
   const { app } = createRecordingApp()
   const paint = new MeshStandardMaterial()
   const panel = () => new Mesh(new BoxGeometry(), paint)
-  const [first, second, inBlock, label, dimension] = [panel(), panel(), panel(), panel(), panel()]
-  label.userData = { objectType: 'TextDot' }
-  dimension.userData = { annotation: {} }
+  const [first, second, inBlock, dimension] = [panel(), panel(), panel(), panel()]
+  const label = makeText()
+  dimension.userData = { objectType: 'DimLinear' }
+  dimension.frustumCulled = false
   const block = new Group().add(inBlock, label)
   const model = new Group().add(first, second, block, dimension)
   const scene = new Scene().add(model)
@@ -43,16 +55,16 @@ function openModel() {
   return { app, scene, model, first, second, inBlock, label, dimension, drawn, batches }
 }
 
-test('one piece takes the place of the panels; texts and dimensions stay', () => {
-  const { scene, model, label, dimension, drawn } = openModel()
+test('one piece takes the place of the panels, another one that of the texts', () => {
+  const { scene, model, dimension, drawn } = openModel()
   const before: Object3D[] = []
   scene.traverse((object) => before.push(object))
 
   const pieces = drawn()
   expect(pieces).toHaveLength(3)
-  expect(pieces).toEqual(expect.arrayContaining([label, dimension]))
-  const merged = pieces.find((piece) => piece !== label && piece !== dimension) as Mesh
-  expect(merged.geometry.getAttribute('position').count).toBe(3 * 24)
+  expect(pieces).toContain(dimension)
+  const merged = pieces.filter((piece) => piece !== dimension) as Mesh[]
+  expect(merged.map(({ geometry }) => geometry.getAttribute('position').count)).toEqual([3 * 24, 4])
 
   const after: Object3D[] = []
   scene.traverse((object) => after.push(object))
@@ -82,9 +94,10 @@ test('the scene is as before also when drawing failed', () => {
 
 test('a change shows in the next frame', () => {
   const { app, first, inBlock, drawn, label, dimension } = openModel()
+  label.removeFromParent()
   const vertexCount = () =>
     drawn()
-      .filter((piece) => piece !== label && piece !== dimension)
+      .filter((piece) => piece !== dimension)
       .reduce((sum, piece) => sum + (piece as Mesh).geometry.getAttribute('position').count, 0)
   expect(vertexCount()).toBe(3 * 24)
 
@@ -101,17 +114,58 @@ test('a change shows in the next frame', () => {
   expect(app.session.shell.scene.children).toHaveLength(1)
 })
 
-test('a text that was out of view when the model changed is drawn as soon as it is in view', () => {
-  const { label, drawn } = openModel()
+/** The corners of the texts that a frame shows, as their x on the screen's plane, sorted. */
+function shownTexts({ drawn, dimension }: ReturnType<typeof openModel>) {
+  const pieces = drawn().filter((piece) => piece !== dimension) as Mesh[]
+  return pieces.flatMap(({ geometry, position, renderOrder }) => {
+    const { place } = geometry.attributes
+    return place ? [{ count: place.count / 4, x: position.x, renderOrder }] : []
+  })
+}
+
+test('thousands of texts are one piece; what becomes of one of them shows in the next frame', () => {
+  const opened = openModel()
+  const { app, model, label } = opened
+  const { modelChanged, textsPlaced } = createRedraw(app)
+  label.removeFromParent()
+  const texts = Array.from({ length: 3000 }, makeText)
+  model.add(...texts)
+  const [text] = texts as [Sprite]
+  expect(shownTexts(opened)).toEqual([{ count: 3000, x: 0, renderOrder: 0 }])
+
+  text.position.x = 7
+  modelChanged()
+  expect(shownTexts(opened)[0]!.x).toBe(0)
+
+  // A selected one is drawn above the others.
+  text.renderOrder = 1200
+  textsPlaced()
+  expect(shownTexts(opened)).toEqual([
+    { count: 2999, x: 0, renderOrder: 0 },
+    { count: 1, x: 7, renderOrder: 1200 },
+  ])
+
+  Object.assign(dataOf(text), { tavikBaseVisible: false })
+  text.visible = false
+  modelChanged()
+  expect(shownTexts(opened)).toEqual([{ count: 2999, x: 0, renderOrder: 0 }])
+})
+
+test('the text of a dimension that was out of view when the model changed is drawn as soon as it is in view', () => {
+  const opened = openModel()
+  const { app, label } = opened
+  dataOf(label).objectType = 'DimLinear'
   label.visible = false
-  expect(drawn()).not.toContain(label)
+  expect(shownTexts(opened)).toEqual([])
   label.visible = true
-  expect(drawn()).toContain(label)
+  createRedraw(app).textsPlaced()
+  expect(shownTexts(opened)).toHaveLength(1)
 })
 
 test('a panel that a finger drags is followed without a look at the others', () => {
   const { app, first, second, inBlock, label, dimension, drawn } = openModel()
-  const standing = () => drawn().filter((piece) => piece !== label && piece !== dimension)
+  label.removeFromParent()
+  const standing = () => drawn().filter((piece) => piece !== dimension)
   const [all] = standing()
   let looks = 0
   for (const other of [second, inBlock])
@@ -133,24 +187,4 @@ test('a panel that a finger drags is followed without a look at the others', () 
     expect([box.min.x, box.max.x]).toEqual([x - 0.5, x + 0.5])
   }
   expect(looks).toBe(0)
-})
-
-test('of thousands of texts some are drawn while the view moves, and all when it rests', () => {
-  const { app, scene, model, batches } = openModel()
-  const texts = Array.from({ length: 2000 }, () => new Sprite())
-  for (const text of texts) text.userData = { objectType: 'TextDot' }
-  model.add(...texts)
-  const countDrawn = () => {
-    let count = 0
-    batches.drawWithBatches(() =>
-      scene.traverseVisible((object) => {
-        if (object instanceof Sprite) count++
-      }),
-    )
-    return count
-  }
-  app.session.display.viewMoving = true
-  expect(countDrawn()).toBe(500)
-  app.session.display.viewMoving = false
-  expect(countDrawn()).toBe(2000)
 })

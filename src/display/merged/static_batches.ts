@@ -1,8 +1,9 @@
 import { Group, type Material, Matrix4, type Object3D } from 'three'
 import { dataOf } from '../../base/model/object_data.ts'
-import { kindFlags } from '../../base/model/object_kinds.ts'
 import { isAnnotationType } from '../../base/model/object_types.ts'
 import type { App } from '../app.ts'
+import type { Label } from '../core/merged/label_quads.ts'
+import { mergedLabels } from '../core/merged/merged_labels.ts'
 import { type Drawable, mergedObjects } from '../core/merged/merged_objects.ts'
 import { createMergedSet } from '../core/merged/merged_set.ts'
 import type { EdgeOverlays } from '../edge_overlays.ts'
@@ -12,12 +13,6 @@ import type { EdgeOverlays } from '../edge_overlays.ts'
  * another material in between; where they are few, each is drawn in its turn.
  */
 const mostSingleSeeThrough = 300
-
-/**
- * Every text is drawn by itself. While the view moves, nobody reads thousands of them, and they would take most of each
- * frame: so many of one parent are seen then, spread over all.
- */
-const mostMovingTexts = 500
 
 /**
  * Draws the model in a few large pieces instead of object by object: a façade of 20,000 panels would take as many calls to
@@ -40,13 +35,18 @@ export function createStaticBatches(
   const singles = createMergedSet({ ...mergedObjects, capacity: 0 })
   const edges = createMergedSet(mergedEdges)
   const analysed = createMergedSet(analysedEdges)
-  const sets = [objects, singles, edges, analysed]
+  const texts = createMergedSet(mergedLabels)
+  const modelSets = [objects, singles, edges, analysed]
+  const sets = [...modelSets, texts]
   const merged = new Group().add(...sets.map(({ group }) => group))
   /** Parents of whose children only the rest is drawn as it is. */
   let trimmed: { parent: Object3D; children: Object3D[]; rest: Object3D[] }[] = []
+  /** Of the texts that can be merged. Which of them show, the camera decides. */
+  let labels: Label[] = []
   let seeThrough = singles
   let preparedModel: Object3D | null = null
   let preparedRevision = -1
+  let preparedLabelStep = -1
   let followedStep = 0
   /** The dragged objects that have merged ones of their own, and the way back to where they were merged. */
   let followed: readonly Object3D[] | null = null
@@ -58,14 +58,14 @@ export function createStaticBatches(
     if (!model) return draw()
     if (state.renderRevision !== preparedRevision) prepare(model)
     else if (followedStep !== state.dragStep) followDraggedObjects()
+    if (state.renderRevision !== preparedRevision || state.labelStep !== preparedLabelStep) placeTexts()
     preparedModel = model
     preparedRevision = state.renderRevision
+    preparedLabelStep = state.labelStep
     followedStep = state.dragStep
 
     session.shell.scene.add(merged)
-    const { primarySelectedObject } = session.selection
-    for (const { parent, rest } of trimmed)
-      parent.children = state.viewMoving ? withFewerTexts(rest, primarySelectedObject) : rest
+    for (const { parent, rest } of trimmed) parent.children = rest
     try {
       draw()
     } finally {
@@ -78,9 +78,22 @@ export function createStaticBatches(
     model.updateMatrixWorld()
     seeThrough = showsFewSeeThrough() ? singles : objects
     trimmed = []
+    labels = []
     followed = null
     if (model.visible) trimChildren(model)
-    for (const set of sets) set.endRound()
+    for (const set of modelSets) set.endRound()
+  }
+
+  /** Texts are sized, turned and left out for each camera, several times a second while it moves. */
+  function placeTexts() {
+    for (const label of labels) {
+      if (!isShown(label)) continue
+      label.updateWorldMatrix(false, false)
+      texts.add(label)
+    }
+    texts.endRound()
+    // Also those that a finger drags stand where they are now, and not yet for its next step.
+    followed = null
   }
 
   /** Looking through all objects, or merging thousands anew for each step, would make the finger wait. */
@@ -108,10 +121,22 @@ export function createStaticBatches(
   /** True when none of the children is left to be drawn as it is. */
   function trimChildren(parent: Object3D): boolean {
     const { children } = parent
-    const rest = children.filter((child) => isAnnotation(child) || (child.visible && !isDrawnMerged(child)))
-    if (rest.length < children.length || rest.length > mostMovingTexts)
-      trimmed.push({ parent, children, rest })
+    const rest = children.filter((child) =>
+      isAnnotation(child) ? !isAnnotationMerged(child) : child.visible && !isDrawnMerged(child),
+    )
+    if (rest.length < children.length) trimmed.push({ parent, children, rest })
     return rest.length === 0
+  }
+
+  /** Whether the parts of an annotation show now says nothing: the camera may need them before the model changes again. */
+  function isAnnotationMerged(object: Object3D): boolean {
+    if (isGroup(object)) return !object.visible || trimChildren(object)
+    if (!isDrawable(object)) return false
+    if (mergedLabels.lookOf(object as Label)) {
+      labels.push(object as Label)
+      return true
+    }
+    return dataOf(object).tavikBaseVisible === false || objects.add(object)
   }
 
   function isDrawnMerged(object: Object3D): boolean {
@@ -123,13 +148,13 @@ export function createStaticBatches(
       if (isInvisible(object)) return true
       return (isSeeThrough(object) ? seeThrough : objects).add(object)
     }
-    return (object.type === 'Group' || object.type === 'Object3D') && trimChildren(object)
+    return isGroup(object) && trimChildren(object)
   }
 
   function disposeStaticBatches() {
     for (const set of sets) set.dispose()
     trimmed = []
-
+    labels = []
     preparedModel = null
     preparedRevision = -1
   }
@@ -146,14 +171,11 @@ function isAnnotation(object: Object3D): boolean {
   return Boolean(annotation) || isAnnotationType(objectType)
 }
 
-function withFewerTexts(objects: Object3D[], selected: Object3D | null): Object3D[] {
-  const isText = (object: Object3D) => object.visible && kindFlags(object).isSprite
-  const count = objects.filter(isText).length
-  // By halves: most stay the same when others come into view.
-  const step = 2 ** Math.ceil(Math.log2(Math.max(1, count / mostMovingTexts)))
-  if (step === 1) return objects
-  return objects.filter((object, index) => !isText(object) || index % step === 0 || object === selected)
-}
+/** Text dots are left out for no other reason than that they are out of view, where they don't need to leave the others. */
+const isShown = (label: Label) =>
+  label.visible || (dataOf(label).objectType === 'TextDot' && dataOf(label).tavikBaseVisible === true)
+
+const isGroup = ({ type }: Object3D) => type === 'Group' || type === 'Object3D'
 
 function isDrawable(object: Object3D): object is Drawable {
   return 'geometry' in object

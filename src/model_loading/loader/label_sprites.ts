@@ -1,14 +1,12 @@
 import {
   type Camera,
-  CanvasTexture,
   type Intersection,
-  LinearFilter,
   type Object3D,
   type Raycaster,
   type Scene,
   Sprite,
   SpriteMaterial,
-  SRGBColorSpace,
+  type Texture,
   Vector3,
   Vector4,
   type WebGLRenderer,
@@ -33,6 +31,7 @@ import {
   labelPixelRatio,
   labelSize,
 } from '../core/label_layout.ts'
+import { createLabelPages } from './label_pages.ts'
 
 const LABEL_RENDER_ORDER = 1000
 
@@ -48,7 +47,11 @@ const pageSurface: LabelSurface = {
 }
 
 interface LabelTexture {
-  texture: CanvasTexture
+  /** One page has those of many labels. */
+  texture: Texture
+  /** In texture pixels. */
+  textureWidth: number
+  textureHeight: number
   lineCount: number
   /** Canvas pixels; the texture has `pixelRatio` times as many. */
   width: number
@@ -61,12 +64,14 @@ interface LabelTexture {
 export class LabelMaker {
   private readonly textures = new Map<string, LabelTexture>()
   private readonly surface: LabelSurface
+  private readonly pages: ReturnType<typeof createLabelPages>
   /** Texture pixels of the labels that are not disposed of. */
   private usedArea = 0
   private measuring: CanvasRenderingContext2D | null = null
 
   constructor(surface: LabelSurface = pageSurface) {
     this.surface = surface
+    this.pages = createLabelPages(surface.createCanvas)
   }
 
   createLabelSprite(text: string, drawColor?: ColorRecord | null, givenOptions: LabelOptions = {}): Sprite {
@@ -89,8 +94,8 @@ export class LabelMaker {
       lineCount: label.lineCount,
       ...size,
       texturePixelRatio: label.pixelRatio,
-      textureWidth: label.texture.image.width,
-      textureHeight: label.texture.image.height,
+      textureWidth: label.textureWidth,
+      textureHeight: label.textureHeight,
     }
     const data = dataOf(sprite)
     data.tavikBaseLabelScale = scale()
@@ -123,30 +128,29 @@ export class LabelMaker {
 
     const lines = labelLines(text, lineHeight)
     const box = labelBox(this.measureLines(lines, font), fontSize, lineHeight)
-    const pixelRatio = labelPixelRatio(box, screenRatio, this.usedArea)
-    const canvas = this.surface.createCanvas()
-    canvas.width = Math.ceil(box.width * pixelRatio)
-    canvas.height = Math.ceil(box.height * pixelRatio)
-    // Painted once and read once, for the texture: the graphics card would only make it wait.
-    const context = canvas.getContext('2d', { willReadFrequently: true })!
-    context.scale(pixelRatio, pixelRatio)
     const paint = labelPaint(color, background)
+    const pixelRatio = labelPixelRatio(box, screenRatio, this.usedArea)
+    const textureWidth = Math.ceil(box.width * pixelRatio)
+    const textureHeight = Math.ceil(box.height * pixelRatio)
+    const { context, left, top, texture } = this.pages.addPicture(textureWidth, textureHeight)
+    context.save()
+    context.beginPath()
+    context.rect(left, top, textureWidth, textureHeight)
+    context.clip()
+    context.translate(left, top)
+    context.scale(pixelRatio, pixelRatio)
     if (paint.background) drawBackground(context, paint.background, box, rounded)
     context.font = font
     drawLines(context, lines, { ...box, lineHeight, paint, outlined, side })
+    context.restore()
 
-    const texture = new CanvasTexture(canvas)
-    texture.colorSpace = SRGBColorSpace
-    texture.minFilter = LinearFilter
-    texture.generateMipmaps = false
-    this.countArea(texture)
-    const label = { texture, lineCount: lines.length, ...box, pixelRatio }
+    this.countArea(texture, textureWidth * textureHeight)
+    const label = { texture, textureWidth, textureHeight, lineCount: lines.length, ...box, pixelRatio }
     this.textures.set(key, label)
     return label
   }
 
-  private countArea(texture: CanvasTexture) {
-    const area = texture.image.width * texture.image.height
+  private countArea(texture: Texture, area: number) {
     const giveBack = () => {
       texture.removeEventListener('dispose', giveBack)
       this.usedArea -= area
@@ -187,7 +191,7 @@ class LabelSprite extends Sprite {
   }
 }
 
-function labelMaterial(map: CanvasTexture, options: LabelOptions): SpriteMaterial {
+function labelMaterial(map: Texture, options: LabelOptions): SpriteMaterial {
   const onScreen = options.screenSpace !== false
   const depthTest = options.depthTest === true
   const material = new SpriteMaterial({

@@ -1,4 +1,4 @@
-import { type BufferGeometry, type Camera, Matrix4, type Object3D, Vector3 } from 'three'
+import { type BufferGeometry, type Camera, Matrix4, type Object3D, Vector3, type WebGLRenderer } from 'three'
 
 /** A stretch of the index list that draws one of the merged objects, and the object's middle. */
 export interface MergedPart {
@@ -8,7 +8,12 @@ export interface MergedPart {
 }
 
 /** Draws the parts of a merged object from back to front, as see-through objects have to be. */
-export function keepDepthOrder(drawable: Object3D, geometry: BufferGeometry, parts: readonly MergedPart[]) {
+export function keepDepthOrder(
+  drawable: Object3D,
+  geometry: BufferGeometry,
+  parts: readonly MergedPart[],
+  beforeDraw?: (renderer: WebGLRenderer, camera: Camera) => void,
+) {
   const index = geometry.index!
   const inOrderOfParts = index.array.slice()
   const modelView = new Matrix4()
@@ -16,7 +21,8 @@ export function keepDepthOrder(drawable: Object3D, geometry: BufferGeometry, par
   const depths = new Float64Array(parts.length)
   const order = parts.map((_, part) => part)
 
-  drawable.onBeforeRender = (_renderer, _scene, camera: Camera) => {
+  drawable.onBeforeRender = (renderer, _scene, camera: Camera) => {
+    beforeDraw?.(renderer, camera)
     modelView.multiplyMatrices(camera.matrixWorldInverse, drawable.matrixWorld)
     if (modelView.equals(lastModelView)) return
     lastModelView.copy(modelView)
@@ -24,7 +30,8 @@ export function keepDepthOrder(drawable: Object3D, geometry: BufferGeometry, par
     parts.forEach((part, number) => {
       depths[number] = center.copy(part.center).applyMatrix4(modelView).z
     })
-    order.sort((one, other) => depths[one]! - depths[other]!)
+    // Of equally far ones the later one in the file is on top, wherever the camera was before.
+    order.sort((one, other) => depths[one]! - depths[other]! || one - other)
     let at = 0
     for (const number of order) {
       const { start, count } = parts[number]!

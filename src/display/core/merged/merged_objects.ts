@@ -80,7 +80,6 @@ export const mergedObjects: MergeKind<Drawable, ObjectLook> = {
     const sources = parts.map(({ source }) => source)
     const { type, material, renderOrder, castShadow, receiveShadow } = sources[0]!
     const { geometry, origin, indexCounts } = mergeGeometries(sources)
-    // The graphics card has its copy, and the model keeps the originals.
     for (const attribute of Object.values(geometry.attributes)) dropAfterUpload(attribute as BufferAttribute)
     const primitive = primitives[type]
     const drawable =
@@ -160,7 +159,8 @@ function layoutOf({ attributes, morphAttributes }: BufferGeometry): string {
   return parts.join(',')
 }
 
-function dropAfterUpload(attribute: BufferAttribute) {
+/** The graphics card has its copy, and the model keeps the originals. */
+export function dropAfterUpload(attribute: BufferAttribute) {
   attribute.onUpload(() => {
     attribute.array = attribute.array.slice(0, 0)
   })

@@ -1,0 +1,80 @@
+import { type BufferAttribute, Mesh, type SpriteMaterial, type Texture, Vector3, Vector4 } from 'three'
+import { setLabelView } from '../../../base/view/shader_patches.ts'
+import { keepDepthOrder } from './depth_order.ts'
+import { labelMaterials, mostPages } from './label_material.ts'
+import { indicesPerLabel, type Label, labelQuads } from './label_quads.ts'
+import { dropAfterUpload } from './merged_objects.ts'
+import type { MergeKind, MergeLook } from './merged_set.ts'
+
+/** Four vertices each: 16 bits do for their numbers. */
+const mostLabels = 16_000
+
+interface LabelLook extends MergeLook {
+  readonly material: SpriteMaterial
+  readonly materialVersion: number
+  readonly renderOrder: number
+}
+
+const materialOf = ({ material }: Label) => material as SpriteMaterial
+
+/** Texts of the model, each as its own material would draw it. */
+export const mergedLabels: MergeKind<Label, LabelLook> = {
+  capacity: mostLabels,
+
+  lookOf(label) {
+    const material = materialOf(label)
+    const { map, clippingPlanes, depthTest, version: materialVersion } = material
+    if (!map || clippingPlanes?.length) return null
+    const { renderOrder } = label
+    const pages = Math.floor(pageNumberOf(map) / mostPages)
+    const key = `${renderOrder} ${depthTest} ${pages}`
+    return { key, content: {}, size: 1, material, materialVersion, renderOrder }
+  },
+
+  isCurrent: ({ material, materialVersion, renderOrder }, label) =>
+    label.material === material && material.version === materialVersion && label.renderOrder === renderOrder,
+
+  merge(parts) {
+    const labels = parts.map(({ source }) => source)
+    const maps = labels.map((label) => materialOf(label).map!)
+    // Of each source the texture that came last: it sends what was painted since the others were drawn.
+    const pages = [...new Map(maps.map((map) => [map.source, map])).values()]
+    const origin = new Vector3().setFromMatrixPosition(labels[0]!.matrixWorld)
+    const { quads, anchors } = labelQuads(labels, origin, pages)
+    for (const attribute of Object.values(quads.attributes)) dropAfterUpload(attribute as BufferAttribute)
+
+    const { depthTest } = materialOf(labels[0]!)
+    const material = depthTest ? labelMaterials.amongObjects : labelMaterials.behindNothing
+    const drawable = new Mesh(quads, material)
+    drawable.renderOrder = labels[0]!.renderOrder
+    // Labels of constant size reach out of any bounds.
+    drawable.frustumCulled = false
+    const places = anchors.map((center, number) => ({
+      start: number * indicesPerLabel,
+      count: indicesPerLabel,
+      center,
+    }))
+    keepDepthOrder(drawable, quads, places, (renderer, camera) => {
+      setLabelView(renderer.getViewport(viewport).w, camera)
+      material.uniforms.pages.value = pages
+      material.uniformsNeedUpdate = true
+    })
+    // A closed model must not be held on to.
+    drawable.onAfterRender = () => {
+      material.uniforms.pages.value = []
+    }
+    return { drawable, origin }
+  },
+}
+
+const viewport = new Vector4()
+
+const pageNumbers = new WeakMap<object, number>()
+let pageCount = 0
+
+/** Textures of one source are one to the graphics card. */
+function pageNumberOf({ source }: Texture): number {
+  const number = pageNumbers.get(source) ?? pageCount++
+  pageNumbers.set(source, number)
+  return number
+}

@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest'
+import { labelSurface } from '../../../tests/support/label_surface.ts'
+import { createLabelPages, type PicturePlace } from './label_pages.ts'
+
+const pages = () => createLabelPages(labelSurface.createCanvas)
+
+const sizeOf = ({ texture }: PicturePlace) => [texture.image.width, texture.image.height]
+
+/** The part of its page that a texture shows, in texture pixels from the top left. */
+function shownPart({ texture }: PicturePlace): number[] {
+  const { image, offset, repeat } = texture
+  const height = repeat.y * image.height
+  return [
+    offset.x * image.width,
+    image.height - offset.y * image.height - height,
+    repeat.x * image.width,
+    height,
+  ]
+}
+
+test('pictures stand beside each other on few pages, and each texture shows its own', () => {
+  const { addPicture } = pages()
+  const places = Array.from({ length: 10_000 }, (_, index) => addPicture(40 + (index % 30), 30 + (index % 2)))
+  const sources = new Set(places.map(({ texture }) => texture.source))
+  expect(sources.size).toBeLessThan(14)
+  const painted = places.reduce((sum, _, index) => sum + (40 + (index % 30)) * (30 + (index % 2)), 0)
+  const held = [...sources].reduce((sum, { data }) => sum + data.width * data.height, 0)
+  expect(held).toBeLessThan(painted * 1.4)
+
+  const taken = new Set<string>()
+  for (const [index, place] of places.entries()) {
+    const part = shownPart(place).map(Math.round)
+    expect(part).toEqual([place.left, place.top, 40 + (index % 30), 30 + (index % 2)])
+    const corner = `${[...sources].indexOf(place.texture.source)} ${part[0]} ${part[1]}`
+    expect(taken).not.toContain(corner)
+    taken.add(corner)
+  }
+})
+
+test('a few labels take little memory, and a long note takes no more than it needs', () => {
+  const { addPicture } = pages()
+  expect(sizeOf(addPicture(60, 30))).toEqual([512, 256])
+  expect(sizeOf(addPicture(2000, 90))).toEqual([2000, 90])
+  expect(sizeOf(addPicture(60, 30))).toEqual([512, 256])
+})
+
+test('a large page that the graphics card has is not sent again for one more picture', () => {
+  const { addPicture } = pages()
+  const send = ({ texture }: PicturePlace) => texture.onUpdate?.(texture)
+  const [small] = [addPicture(60, 30)]
+  send(small)
+  expect(addPicture(60, 30).texture.source).toBe(small.texture.source)
+
+  const large = addPicture(600, 600)
+  send(large)
+  const next = addPicture(60, 30)
+  expect(sizeOf(large)).toEqual([1024, 1024])
+  expect(sizeOf(next)).toEqual([512, 256])
+})
