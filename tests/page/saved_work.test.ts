@@ -41,10 +41,21 @@ test('issues and views come back with a copy of the file, and are offered to its
 })
 
 test('a tap on its way to the toolbar does not open the file that another app hands over just then', async () => {
-  const { path } = await facadeFile({ panels: 12, layers: 3 })
-  const viewer = await phone.openViewer()
+  const { bytes: body } = await facadeFile({ panels: 12, layers: 3 })
+  phone.site.hostFiles.set('first', { body })
+  const viewer = await phone.openViewer({
+    // The file that the app was started with comes as early as the page hears it.
+    prepare: (page) =>
+      page.addInitScript(() => {
+        const detail = { url: './host/first', name: '一.3dm' }
+        document.addEventListener('DOMContentLoaded', () =>
+          window.dispatchEvent(new CustomEvent('tavik-open-3dm', { detail })),
+        )
+      }),
+  })
   const { page } = viewer
-  await viewer.openModel(path)
+  await viewer.toastText('已打开')
+  await page.locator('#loading.hidden').waitFor({ state: 'attached' })
   await page.tap('#fieldButton')
   await page.fill('#issueNote', '只写了一半')
   const isAnswered = await page.evaluate(async () => {
