@@ -35,6 +35,14 @@ test('the 51st issue says that the oldest one goes', () => {
   expect([notes().length, notes()[0], notes().at(-1)]).toEqual([50, '2', '51'])
 })
 
+test('of the long list that an earlier version left, only the oldest one goes for a new one', () => {
+  const left = Array.from({ length: 60 }, (_, number) => ({ note: `${number}` }))
+  const store = createTextStore({ 'tavik-site-issues-v2:LB.3dm:12:0': JSON.stringify(left) })
+  const { save, notes } = openFile(store)
+  save('新')
+  expect([notes().length, notes()[0], notes().at(-1)]).toEqual([60, '1', '新'])
+})
+
 test('a double tap saves one issue', () => {
   const { save, issues, notes } = openFile()
   save('折边')

@@ -35,11 +35,11 @@ export function createSiteIssues(app: App) {
 
   /**
    * The list on the page keeps a change that storage refuses: better for this viewing than not at all, and the next change that is
-   * stored brings it along.
+   * stored brings it along. Lists of an earlier version may be longer than new ones get: they lose no more than they gain.
    */
   function changeIssues(issues: readonly StoredSiteIssue[]): boolean {
     const file = session.loading.openFileInfo
-    state.siteIssues = issues.slice(-mostSiteIssues)
+    state.siteIssues = issues.slice(-Math.max(mostSiteIssues, state.siteIssues.length))
     renderSiteIssueList()
     return file !== null && writeSiteIssues(pageStorage(), file, state.siteIssues)
   }

@@ -4,16 +4,22 @@ import type { App } from '../app.ts'
 import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
 import { fitMarkupsToShape, moveWithView } from '../core/markup_shape.ts'
 
-/** Written when a markup is first drawn: no work of the user. */
-const drawnFields = new Set([
+/** What the drawing notes in a markup, and what was measured: the user changes neither. */
+const leftOut = new Set([
   'labelWorldHeight',
   'labelWorldHeightFontSize',
   'planeWorldUnitsPerPixel',
-  'localPoint',
+  'worldBinding',
+  'points',
+  'pointBindings',
+  'sourceBindings',
+  'normalBindings',
+  'paths',
+  'pathBindings',
 ])
 
 const textOf = (markup: MarkupRecord) =>
-  JSON.stringify(markup, (field, value) => (drawnFields.has(field) ? undefined : value))
+  JSON.stringify(markup, (field, value) => (leftOut.has(field) ? undefined : value))
 
 /**
  * Which markups there are, measurements among them, and which of them lie in storage as they are, with a site issue or a snapshot.

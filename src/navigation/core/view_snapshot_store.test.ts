@@ -37,7 +37,7 @@ test('the snapshots of a file come back with every copy of it, and one history g
   expect(store.texts.size).toBe(0)
 })
 
-test('histories that an earlier version made for each time of a file become one', () => {
+test('histories that an earlier version made for each time of a file are one list', () => {
   const historyOf = (source: typeof file, day: number) =>
     [
       viewSessionStorageKey(source),
@@ -48,8 +48,10 @@ test('histories that an earlier version made for each time of a file become one'
   )
   expect(readSnapshots(store, file).map(({ name }) => name)).toEqual(['2', '1'])
   addSnapshot(store, file, savedOn(3), given('3'))
-  expect(store.texts.size).toBe(1)
+  expect(store.texts.size).toBe(2)
   expect(readSnapshots(store, copy).map(({ name }) => name)).toEqual(['3', '2', '1'])
+  changeSnapshot(store, copy, '2', (history) => removeSnapshotRecord(history, '2'))
+  expect(readSnapshots(store, copy).map(({ name }) => name)).toEqual(['3', '1'])
 })
 
 test('a damaged history is left where it lies', () => {

@@ -19,7 +19,7 @@ import {
 
 /**
  * A file is known again under another time or copy number, so its history stays under the key that it first got. Earlier versions
- * made one for each time: those are read as one, and become one with the next change.
+ * made one for each time: those are shown as one list, and each snapshot stays where it is.
  */
 
 interface StoredHistory {
@@ -51,12 +51,8 @@ function readHistory(store: ListedStore | null, key: string, file: FileFacts): V
 
 /** Newest first. */
 export function readSnapshots(store: ListedStore | null, file: FileFacts): ViewSessionRecord[] {
-  return recordsOf(historiesOf(store, file))
-}
-
-function recordsOf(histories: readonly StoredHistory[]): ViewSessionRecord[] {
   const timeOf = ({ savedAt }: ViewSessionRecord) => Date.parse(savedAt) || 0
-  return histories
+  return historiesOf(store, file)
     .flatMap(({ history }) => history.records)
     .sort((one, other) => timeOf(other) - timeOf(one))
     .slice(0, mostSnapshots)
@@ -68,37 +64,26 @@ export function addSnapshot(
   session: ViewSession,
   given: { id: string; name: string; thumbnail: string },
 ): boolean {
-  return changeHistory(store, file, (history) => addViewSnapshot(history, session, given))
+  const [stored] = historiesOf(store, file)
+  const key = stored?.key ?? freeKeyFor(store, file, viewSessionStorageKey)
+  return writeHistory(store, { key, history: addViewSnapshot(stored?.history ?? null, session, given) })
 }
 
-/** False when there is no such snapshot, or storage refused. */
+/** Changes the history that holds a snapshot; false when there is none, or storage refused. */
 export function changeSnapshot(
   store: ListedStore | null,
   file: FileFacts,
   id: string,
   change: (history: ViewSessionHistory) => ViewSessionHistory,
 ): boolean {
-  return changeHistory(store, file, (history) =>
-    history?.records.some((record) => record.id === id) ? change(history) : null,
+  const stored = historiesOf(store, file).find(({ history }) =>
+    history.records.some((record) => record.id === id),
   )
-}
-
-function changeHistory(
-  store: ListedStore | null,
-  file: FileFacts,
-  change: (history: ViewSessionHistory | null) => ViewSessionHistory | null,
-): boolean {
-  const histories = historiesOf(store, file)
-  const [first, ...others] = histories
-  const changed = change(first ? { ...first.history, records: recordsOf(histories) } : null)
-  const key = first?.key ?? freeKeyFor(store, file, viewSessionStorageKey)
-  if (!changed || !writeHistory(store, key, changed)) return false
-  for (const other of others) removeStoredText(store, other.key)
-  return true
+  return stored !== undefined && writeHistory(store, { ...stored, history: change(stored.history) })
 }
 
 /** Without snapshots nothing stays in the storage. */
-function writeHistory(store: ListedStore | null, key: string, history: ViewSessionHistory): boolean {
+function writeHistory(store: ListedStore | null, { key, history }: StoredHistory): boolean {
   return history.records.length > 0
     ? writeStoredText(store, key, JSON.stringify(history))
     : removeStoredText(store, key)
