@@ -9,6 +9,7 @@ import {
   PlaneGeometry,
   Shape,
   Triangle,
+  Vector2,
   Vector3,
 } from 'three'
 import { expect, test } from 'vitest'
@@ -49,6 +50,36 @@ function plateWithHole(): Mesh {
     ),
   )
   return placed(new ExtrudeGeometry(shape, { depth: 4, bevelEnabled: false }))
+}
+
+/** Every other triangle stands a little aside. */
+function loosened(mesh: Mesh): Mesh {
+  const geometry = mesh.geometry.toNonIndexed()
+  const position = geometry.getAttribute('position')
+  for (let vertex = 0; vertex < position.count; vertex += 6)
+    for (let corner = vertex; corner < vertex + 3; corner++)
+      position.setXYZ(
+        corner,
+        position.getX(corner) + 5e-5,
+        position.getY(corner) + 5e-5,
+        position.getZ(corner),
+      )
+  return placed(geometry)
+}
+
+/** 10 long and 4 wide; from half of its length on it reaches up to `z` only. */
+function stepAt(z: number): Mesh {
+  const profile = [
+    [0, -5],
+    [10, -5],
+    [10, z],
+    [5, z],
+    [5, 5],
+    [0, 5],
+  ].map(([x, y]) => new Vector2(x, y))
+  return placed(
+    new ExtrudeGeometry(new Shape(profile), { depth: 4, bevelEnabled: false }).rotateX(Math.PI / 2),
+  )
 }
 
 function inverted(mesh: Mesh): Mesh {
@@ -123,6 +154,12 @@ test.each<[string, Mesh[], expected: { area: number; polygons: number; contours:
     [plateWithHole(), placed(new CylinderGeometry(2.02, 2.02, 10, 16).rotateX(Math.PI / 2))],
     { area: 84 + 0.5 * 16 * 2.02 ** 2 * Math.sin(Math.PI / 8), polygons: 2, contours: 3 },
   ],
+  [
+    'a box whose faces end a hair beside each other',
+    [loosened(box(10, 10))],
+    { area: 100, polygons: 1, contours: 1 },
+  ],
+  ['a step that lies in the plane', [stepAt(1.23)], { area: 20, polygons: 1, contours: 1 }],
   ['an open sheet', [sheet()], { area: 0, polygons: 0, contours: 0 }],
   ['a sheet that ends at a box', [box(10, 10), sheet()], { area: 100, polygons: 1, contours: 1 }],
 ])('the cut through %s', (_, meshes, { area, polygons, contours }) => {

@@ -42,6 +42,12 @@ export interface SegmentGraph {
 /** Two numbers below it make one key. */
 const keyBase = 2 ** 26
 
+/**
+ * So many cells may lie between two ends of a mesh that belong together. Its faces have corners of their own, and where one corner
+ * counts as lying in the plane and its twin does not, the cut goes on beside its end.
+ */
+const widestGap = 16
+
 /** Ends closer to each other than a cell meet in one node. */
 export function segmentGraph(
   segments: readonly SectionSegment[],
@@ -52,9 +58,8 @@ export function segmentGraph(
   const nodeAt = nodeFinder(nodes, frame, cellSize)
   const edges = new Map<number, Edge>()
   const edgesOfMeshes = new Map<number, Set<Edge>>()
-  for (const { start, end, source } of segments) {
-    const [from, to] = [nodeAt(start), nodeAt(end)]
-    if (from === to) continue
+  const join = (from: Node, to: Node, source: number) => {
+    if (from === to) return
     const key = Math.min(from.index, to.index) * keyBase + Math.max(from.index, to.index)
     let edge = edges.get(key)
     if (!edge) {
@@ -67,7 +72,39 @@ export function segmentGraph(
     if (ofMesh) ofMesh.add(edge)
     else edgesOfMeshes.set(source, new Set([edge]))
   }
+  for (const { start, end, source } of segments) join(nodeAt(start), nodeAt(end), source)
+  for (const [source, own] of edgesOfMeshes) {
+    for (const [from, to] of gapsBetween(looseEnds(own), widestGap * cellSize)) join(from, to, source)
+  }
   return { nodes, edges: [...edges.values()], edgesOfMeshes }
+}
+
+function looseEnds(edges: ReadonlySet<Edge>): Node[] {
+  const ends = new Set<Node>()
+  for (const { left, right } of edges) {
+    for (const node of [left, right]) if (!ends.delete(node)) ends.add(node)
+  }
+  return [...ends]
+}
+
+/** Pairs of nodes, each the nearest that is left for the one before it. */
+function gapsBetween(ends: readonly Node[], widest: number): [Node, Node][] {
+  const gaps: [Node, Node][] = []
+  // The partner is near: from left to right it is among the next few.
+  const waiting = [...ends].sort((one, other) => one.point[0] - other.point[0])
+  while (waiting.length > 1) {
+    const from = waiting.shift()!
+    let nearest = -1
+    let least = widest
+    for (let at = 0; at < waiting.length && waiting[at]!.point[0] - from.point[0] <= least; at++) {
+      const gap = distance(from.point, waiting[at]!.point)
+      if (gap > least) continue
+      nearest = at
+      least = gap
+    }
+    if (nearest >= 0) gaps.push([from, ...waiting.splice(nearest, 1)] as [Node, Node])
+  }
+  return gaps
 }
 
 function nodeFinder(nodes: Node[], { origin, x, y }: PlaneFrame, cellSize: number) {

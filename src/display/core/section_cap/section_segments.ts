@@ -1,4 +1,4 @@
-import { type BufferAttribute, Matrix4, type Mesh, type Plane, type Vector3, Vector4 } from 'three'
+import { type BufferAttribute, MathUtils, Matrix4, type Mesh, type Plane, type Vector3, Vector4 } from 'three'
 import { drawnTriangles } from '../../../base/geometry/mesh_sides.ts'
 import { vertexAt, worldVertex } from '../../../base/model/drawn_geometry.ts'
 
@@ -10,7 +10,10 @@ export interface SectionSegment {
   readonly source: number
 }
 
-/** Corners within the tolerance of the plane count as lying in it. The world matrices must be up to date. */
+/**
+ * A plane that lies in a face cuts right beside it: on the side that is kept, or on the other one when nothing of the mesh is kept.
+ * So each closed mesh has a closed cut. The world matrices must be up to date.
+ */
 export function collectSectionSegments(
   meshes: readonly Mesh[],
   plane: Plane,
@@ -19,7 +22,14 @@ export function collectSectionSegments(
   return meshes.flatMap((mesh, source) => cutMesh(mesh, source, plane, tolerance))
 }
 
-function cutMesh(mesh: Mesh, source: number, plane: Plane, tolerance: number): SectionSegment[] {
+/** `height`: corners that far above the plane, or farther, lie above the cut. */
+function cutMesh(
+  mesh: Mesh,
+  source: number,
+  plane: Plane,
+  tolerance: number,
+  height = tolerance,
+): SectionSegment[] {
   const { geometry, matrixWorld } = mesh
   const position = geometry.getAttribute('position') as BufferAttribute
   const plain = planeInMesh(plane, matrixWorld)
@@ -31,20 +41,23 @@ function cutMesh(mesh: Mesh, source: number, plane: Plane, tolerance: number): S
   const segments: SectionSegment[] = []
   const drawn = drawnTriangles(geometry)
   const corners: Corner[] = [0, 1, 2].map(() => ({ vertex: 0, distance: 0 }))
+  let highest = -Infinity
   for (let first = drawn.start; first < drawn.end; first += 3) {
     for (let i = 0; i < 3; i++) {
       const corner = corners[i]!
       const vertex = vertexAt(geometry, first + i)
       corner.vertex = vertex
       corner.distance = distanceTo(plain, position.getX(vertex), position.getY(vertex), position.getZ(vertex))
+      if (corner.distance > highest) highest = corner.distance
     }
-    if (!isCut(corners, tolerance)) continue
+    if (!isCut(corners, height)) continue
     const places = corners.map(({ vertex }) => worldVertex(mesh, vertex))
-    const [start, stop] = cutTriangle(corners, places, tolerance)
-    if (!start || !stop || start.distanceTo(stop) <= tolerance) continue
+    const [start, stop] = cutTriangle(corners, places, height) as [Vector3, Vector3]
+    if (start.distanceTo(stop) <= tolerance) continue
     segments.push({ start, end: stop, source })
   }
-  return segments
+  const endsInPlane = height > 0 && Math.abs(highest) <= tolerance
+  return endsInPlane ? cutMesh(mesh, source, plane, tolerance, -tolerance) : segments
 }
 
 interface Corner {
@@ -66,25 +79,24 @@ function distanceTo(plane: Vector4, x: number, y: number, z: number): number {
   return plane.x * x + plane.y * y + plane.z * z + plane.w
 }
 
-/** False also for triangles that lie in the plane, or have a corner nowhere. */
-function isCut([a, b, c]: readonly Corner[], tolerance: number): boolean {
+/** False also for triangles that have a corner nowhere. */
+function isCut([a, b, c]: readonly Corner[], height: number): boolean {
   const lowest = Math.min(a!.distance, b!.distance, c!.distance)
   const highest = Math.max(a!.distance, b!.distance, c!.distance)
-  const liesInPlane = lowest >= -tolerance && highest <= tolerance
-  return lowest <= tolerance && highest >= -tolerance && !liesInPlane
+  return lowest < height && highest >= height
 }
 
-/** The ends of the cut; fewer than two when the triangle only touches the plane. */
-function cutTriangle(corners: readonly Corner[], places: readonly Vector3[], tolerance: number): Vector3[] {
-  const ends = places.filter((_, i) => Math.abs(corners[i]!.distance) <= tolerance)
+/** The two ends of the cut. */
+function cutTriangle(corners: readonly Corner[], places: readonly Vector3[], height: number): Vector3[] {
+  const ends: Vector3[] = []
   for (let i = 0; i < 3; i++) {
     const next = (i + 1) % 3
-    const [one, other] = [corners[i]!.distance, corners[next]!.distance]
-    if (Math.abs(one) <= tolerance || Math.abs(other) <= tolerance || one < 0 === other < 0) continue
+    const isBelow = corners[i]!.distance < height
+    if (isBelow === corners[next]!.distance < height) continue
     // Always from below to above: the triangle on the other side of this edge then gets exactly the same point.
-    const [below, above] = one < 0 ? [i, next] : [next, i]
-    const share = corners[below]!.distance / (corners[below]!.distance - corners[above]!.distance)
-    ends.push(places[below]!.clone().lerp(places[above]!, share))
+    const [below, above] = isBelow ? [i, next] : [next, i]
+    const [from, to] = [corners[below]!.distance, corners[above]!.distance]
+    ends.push(places[below]!.clone().lerp(places[above]!, MathUtils.clamp(-from / (to - from), 0, 1)))
   }
   return ends
 }
