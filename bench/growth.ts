@@ -15,7 +15,7 @@ const press = (selector: string) => (viewer: Viewer) =>
 
 const pick = (selector: string, value: string) => (viewer: Viewer) => setValue(viewer.page, selector, value)
 
-/** What people do with an open model, in an order in which all of it can be done. */
+/** What people do with an open model, in an order in which all of it can be done: the cut brings the gizmo along. */
 const actions: readonly [name: string, act: (viewer: Viewer) => Promise<unknown>][] = [
   ['selecting a panel', (viewer) => viewer.tap(onPanel)],
   ['recolouring it', recolour],
@@ -32,10 +32,9 @@ const actions: readonly [name: string, act: (viewer: Viewer) => Promise<unknown>
   ['wireframe view', pick('#displayModeSelect', 'wireframe')],
   ['shaded view', pick('#displayModeSelect', 'shaded')],
   ['cutting the model', cutModel],
-  ['moving the cut', pick('#sectionClippingDepth', '30')],
+  ['turning the cut', press('#sectionClippingFlip')],
   ['ending the cut', press('#sectionClippingDeleteButton')],
   ['selecting all', press('#selectAllObjectsTool')],
-  ['showing the gizmo', press('#toggleTransformGizmo')],
   ['dragging all', dragSelection],
   ['undoing the drag', press('#undoSessionEdit')],
   ['searching a panel', searchPanel],

@@ -70,5 +70,14 @@ export function createSelectionPasses({ session, loading, display, selection }: 
     }
   }
 
-  return { fastHighlightPass, fastVisibilityPass, restrictMaterialPass }
+  function runPassFor(objects: readonly Object3D[], pass: () => void) {
+    const isCut =
+      state.sectionPlaneState.enabled ||
+      state.sectionMaterialStates.size > 0 ||
+      state.sectionOriginalMaterials.size > 0
+    if (isCut) pass()
+    else restrictMaterialPass(objects, pass)
+  }
+
+  return { fastHighlightPass, fastVisibilityPass, restrictMaterialPass, runPassFor }
 }

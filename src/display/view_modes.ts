@@ -87,12 +87,7 @@ export function createViewModes({ session, shell, display, navigation }: App) {
     )
     if (changed.length === 0) return
     display.clearQuadModeCaches()
-    const isCut =
-      state.sectionPlaneState.enabled ||
-      state.sectionMaterialStates.size > 0 ||
-      state.sectionOriginalMaterials.size > 0
-    if (isCut) shell.runDisplayModePass()
-    else display.restrictMaterialPass(changed, () => shell.runDisplayModePass())
+    display.runPassFor(changed, () => shell.runDisplayModePass())
   }
 
   return {

@@ -22,11 +22,15 @@ export function createObjectFlags({ session }: App) {
     if (objectLockOverrides.has(source)) setLockOverride(heir, objectLockOverrides.get(source))
   }
 
+  function showAmongIsolated(object: Object3D) {
+    if (state.isolationMode === 'hide') state.isolatedObjects.add(object)
+  }
+
   function dropObjectFlags(object: Object3D) {
     state.hiddenObjects.delete(object)
     state.isolatedObjects.delete(object)
     state.objectLockOverrides.delete(object)
   }
 
-  return { setHidden, setLockOverride, passOnObjectFlags, dropObjectFlags }
+  return { setHidden, setLockOverride, passOnObjectFlags, showAmongIsolated, dropObjectFlags }
 }

@@ -119,10 +119,11 @@ export interface IndexServices {
   modelLayers(): ModelLayer[]
   /** Rebuilds every list of the model index. Call it through `runRecordBuildPass`. */
   buildDisplayObjectIndex(): void
-  /** Takes in one drawable object that was added to the model, when building every list anew would take too long. */
-  addToDisplayIndex(object: Object3D): void
-  /** Takes it out again, after it left the model. */
-  removeFromDisplayIndex(object: Object3D): void
+  /**
+   * The same for these objects and all below them alone: they came, went or have other records now. Call it through
+   * `runRecordBuildPass`.
+   */
+  reindexObjects(roots: readonly Object3D[]): void
   /** An annotation shows another text now. */
   reindexLabel(sprite: Sprite, text: string): void
   /** What the panel-number index knows of an object's component: search and filters find the object by that, too. */
@@ -230,6 +231,8 @@ export interface ObjectFlagServices {
   setLockOverride(object: Object3D, locked: boolean | undefined): void
   /** What stands in the place of an object, or was copied from it, is hidden, isolated and locked like it. */
   passOnObjectFlags(source: Object3D, heir: Object3D): void
+  /** What the user makes is seen, also while others are hidden. */
+  showAmongIsolated(object: Object3D): void
   /** Forgets all of it, for an object that leaves the scene. */
   dropObjectFlags(object: Object3D): void
 }

@@ -201,6 +201,30 @@ function openAnyModel(next: () => number) {
     shell.runRecordBuildPass()
     shell.runVisibilityPass()
   }
+  /** What the model index says, places aside. */
+  const indexed = () => {
+    const { renderableObjects, objectRecords, annotationLabelRecords, logicalAnnotations } = session.loading
+    return [
+      ...renderableObjects.map(({ id }) => `drawn ${id}`),
+      ...objectRecords.map(({ object, name, layerName, type, corpus }) =>
+        ['record', object.id, name, layerName, type, corpus].join(' '),
+      ),
+      ...annotationLabelRecords.map((record) => `text ${record.object.id} ${record.text}`),
+      ...logicalAnnotations.map(
+        ({ root, members }) => `annotation ${root.id} ${members.map(({ id }) => id)}`,
+      ),
+    ]
+      .sort()
+      .join('\n')
+  }
+  /** What only a look at the whole model finds. */
+  function missedByIndex(): string[] {
+    selection.clearSelection()
+    app.display.restoreBaseMaterials()
+    const known = indexed()
+    shell.runRecordBuildPass()
+    return difference(known, indexed())
+  }
   /** The room that everything shown takes up, texts aside. */
   const extent = () => {
     const drawn = opened.shown().filter((object) => !loading.isAnnotationObject(object))
@@ -221,6 +245,7 @@ function openAnyModel(next: () => number) {
     switches,
     showEverything,
     joinEverything,
+    missedByIndex,
     selectsUnseen,
     cutCurves,
     extent,
@@ -270,6 +295,8 @@ async function tryThingsOut(start: number): Promise<string> {
     if (selectsUnseen()) return fault('something unseen is selected')
   }
 
+  const missed = opened.missedByIndex()
+  if (missed.length > 0) return fault('the index does not know what changed', missed)
   opened.showEverything()
   const redoAll = () => {
     while (edit.runHistoryStep('redo'));

@@ -46,7 +46,7 @@ export function createSessionEdit(app: App): SessionEditServices {
     steps,
   )
   const selected = createSelectedGeometry(app, queries)
-  const geometry = createSessionGeometry(app, steps)
+  const geometry = createSessionGeometry(app, steps, refresh)
   const deletion = createSessionDelete(app, queries, steps)
   return {
     ...createForgetModel(app),
@@ -64,7 +64,6 @@ export function createSessionEdit(app: App): SessionEditServices {
     ...createGizmo(app, queries),
     ...createTools(app, { queries, steps, copies, selected, geometry }),
     ...createTransformRefresh(app, queries),
-    rebuildAfterStructureEdit: refresh.rebuildAfterStructureEdit,
     transformTargets: queries.transformTargets,
     transformableRoots: queries.transformableRoots,
     joinFamilyWord,

@@ -70,9 +70,6 @@ export interface SessionEditServices {
   /** Asks before many texts are replaced; the message says how many. */
   confirmTextReplacement(message: string): boolean
 
-  /** Rebuilds passes, bounds, search and edges after objects were added, removed or replaced. */
-  rebuildAfterStructureEdit(): void
-
   // Groups, explosions, joins
 
   /** True when the single selected item is a group that can be dissolved. */

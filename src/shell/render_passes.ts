@@ -22,9 +22,9 @@ export function createRenderPasses({ session, loading, display, navigation }: Ap
     }
   }
 
-  function runRecordBuildPass() {
+  const runRecordBuildPass: ShellServices['runRecordBuildPass'] = (changed) => {
     display.forgetObjectList()
-    withPassCache(() => loading.buildDisplayObjectIndex())
+    withPassCache(() => (changed ? loading.reindexObjects(changed) : loading.buildDisplayObjectIndex()))
   }
 
   function runLayerTreePass() {

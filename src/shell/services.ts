@@ -1,4 +1,4 @@
-import type { Camera } from 'three'
+import type { Camera, Object3D } from 'three'
 import type { PointerLike } from '../base/interaction/pointer_samples.ts'
 import type { RunningTool, SelectingMode } from '../base/interaction/running_tool.ts'
 import type { DisplayMode } from '../base/view/display_modes.ts'
@@ -145,8 +145,8 @@ export interface ShellServices {
 
   // Whole-model passes; nobody calls the wrapped operations directly
 
-  /** Rebuilds the records of all objects. */
-  runRecordBuildPass(): void
+  /** Rebuilds the records of all objects, or of these and what is below them. */
+  runRecordBuildPass(changed?: readonly Object3D[]): void
   runLayerTreePass(): void
   /** Rebuilds the materials for the display mode. */
   runDisplayModePass(options?: { refreshHighlights?: boolean }): void

@@ -26,71 +26,98 @@ import type {
   LogicalAnnotation,
   ObjectSearchRecord,
 } from '../records.ts'
+import type { ModelLoadingState } from '../state.ts'
 import type { ObjectLookups } from './object_lookups.ts'
 
 const solidTypes: ReadonlySet<string> = new Set(['Brep', 'Mesh', 'Extrusion', 'SubD'])
 
+type IndexLists = Pick<
+  ModelLoadingState,
+  'renderableObjects' | 'objectRecords' | 'annotationLabelRecords' | 'logicalAnnotations'
+>
+
 /** One walk over the model builds everything that search, picking, labels and the display passes ask for. */
-export function createDisplayIndex({ session, loading, display }: App, lookups: ObjectLookups) {
+export function createDisplayIndex({ session, display }: App, lookups: ObjectLookups) {
   const state = session.loading
 
   function buildDisplayObjectIndex() {
-    state.renderableObjects = []
-    state.objectRecords = []
     state.objectRecordByObject = new WeakMap()
-    state.annotationLabelRecords = []
-    state.logicalAnnotations = []
     state.modelHasHiddenObjects = false
     const model = state.currentModel
-    if (!model) return
+    if (model) {
+      display.bindModelEdgeTaskOwner(model)
+      model.updateMatrixWorld(true)
+    }
+    Object.assign(state, indexTrees(model ? [model] : []))
+  }
 
-    display.bindModelEdgeTaskOwner(model)
-    model.updateMatrixWorld(true)
+  function reindexObjects(changed: readonly Object3D[]) {
+    // The parts of an annotation are indexed together.
+    const roots = new Set(
+      changed.map((object) =>
+        lookups.isAnnotationObject(object) ? lookups.annotationOwnerOf(object) : object,
+      ),
+    )
+    const outdated = new Set<Object3D>()
+    for (const root of roots) root.traverse((node) => outdated.add(node))
+    for (const object of outdated) state.objectRecordByObject.delete(object)
+    // A root inside another one is met with that.
+    const left = [...roots].filter(
+      (root) => !outdated.has(root.parent!) && lookups.isDescendantOf(root, state.currentModel),
+    )
+    for (const root of left) root.updateWorldMatrix(true, true)
+    const fresh = indexTrees(left)
+    const itself = (object: Object3D) => object
+    const objectOf = ({ object }: { readonly object: Object3D }) => object
+    const rootOf = ({ root }: LogicalAnnotation) => root
+    Object.assign(state, {
+      renderableObjects: replaced(state.renderableObjects, fresh.renderableObjects, itself, outdated),
+      objectRecords: replaced(state.objectRecords, fresh.objectRecords, objectOf, outdated),
+      annotationLabelRecords: replaced(
+        state.annotationLabelRecords,
+        fresh.annotationLabelRecords,
+        objectOf,
+        outdated,
+      ),
+      logicalAnnotations: replaced(state.logicalAnnotations, fresh.logicalAnnotations, rootOf, outdated),
+    } satisfies IndexLists)
+  }
+
+  function indexTrees(roots: readonly Object3D[]): IndexLists {
+    const lists: IndexLists = {
+      renderableObjects: [],
+      objectRecords: [],
+      annotationLabelRecords: [],
+      logicalAnnotations: [],
+    }
     const annotationMembers = new Map<Object3D, Object3D[]>()
-    model.traverse((node) => {
+    const visit = (node: Object3D) => {
       const renderable = isRenderable(node) && !isEdgeOverlay(node)
       const fileVisible = lookups.isFileVisible(node)
-      if (node !== model && !fileVisible && (renderable || isBlockInstance(node))) {
+      if (node !== state.currentModel && !fileVisible && (renderable || isBlockInstance(node))) {
         state.modelHasHiddenObjects = true
       }
       if (!renderable) return
-      state.renderableObjects.push(node)
+      lists.renderableObjects.push(node)
       stampBaseState(node, fileVisible)
       if (lookups.isAnnotationObject(node)) {
         const owner = lookups.annotationOwnerOf(node)
         const members = annotationMembers.get(owner)
         if (members) members.push(node)
         else annotationMembers.set(owner, [node])
-        if (kindFlags(node).isSprite) indexLabel(node as Sprite)
+        const text = kindFlags(node).isSprite && lookups.findAnnotationText(node)
+        if (text) lists.annotationLabelRecords.push(labelRecord(node as Sprite, text))
       } else {
-        addSearchRecord(node)
+        const record = searchRecord(node)
+        lists.objectRecords.push(record)
+        state.objectRecordByObject.set(node, record)
       }
-    })
-    for (const [owner, members] of annotationMembers) {
-      state.logicalAnnotations.push(logicalAnnotation(owner, members))
     }
-  }
-
-  function addSearchRecord(object: Object3D) {
-    const record = searchRecord(object)
-    state.objectRecords.push(record)
-    state.objectRecordByObject.set(object, record)
-  }
-
-  function addToDisplayIndex(object: Object3D) {
-    object.updateWorldMatrix(true, true)
-    state.renderableObjects.push(object)
-    // What the user makes is seen, also while others are hidden.
-    if (state.isolationMode === 'hide') state.isolatedObjects.add(object)
-    stampBaseState(object, true)
-    addSearchRecord(object)
-  }
-
-  function removeFromDisplayIndex(object: Object3D) {
-    state.renderableObjects = state.renderableObjects.filter((other) => other !== object)
-    state.objectRecords = state.objectRecords.filter((record) => record.object !== object)
-    state.objectRecordByObject.delete(object)
-    loading.dropObjectFlags(object)
+    for (const root of roots) root.traverse(visit)
+    for (const [owner, members] of annotationMembers) {
+      lists.logicalAnnotations.push(logicalAnnotation(owner, members))
+    }
+    return lists
   }
 
   function refreshIndexedPlaces(roots: readonly Object3D[]) {
@@ -112,11 +139,6 @@ export function createDisplayIndex({ session, loading, display }: App, lookups: 
       const { root, members } = annotation
       if (moved.has(root)) Object.assign(annotation, annotationPlace(root, members))
     }
-  }
-
-  function indexLabel(sprite: Sprite) {
-    const text = lookups.findAnnotationText(sprite)
-    if (text) state.annotationLabelRecords.push(labelRecord(sprite, text))
   }
 
   function reindexLabel(sprite: Sprite, text: string) {
@@ -184,8 +206,7 @@ export function createDisplayIndex({ session, loading, display }: App, lookups: 
 
   return {
     buildDisplayObjectIndex,
-    addToDisplayIndex,
-    removeFromDisplayIndex,
+    reindexObjects,
     reindexLabel,
     noteComponentText,
     refreshIndexedPlaces,
@@ -196,6 +217,24 @@ export function createDisplayIndex({ session, loading, display }: App, lookups: 
 }
 
 export type DisplayIndex = ReturnType<typeof createDisplayIndex>
+
+/** The list without what was kept of outdated objects: what is there of them now stands in its place, and new ones at the end. */
+function replaced<Item>(
+  list: readonly Item[],
+  fresh: readonly Item[],
+  objectOf: (item: Item) => Object3D,
+  outdated: ReadonlySet<Object3D>,
+): Item[] {
+  const left = new Map(fresh.map((item) => [objectOf(item), item]))
+  const kept: Item[] = []
+  for (const item of list) {
+    const object = objectOf(item)
+    const next = outdated.has(object) ? left.get(object) : item
+    if (next !== undefined) kept.push(next)
+    left.delete(object)
+  }
+  return [...kept, ...left.values()]
+}
 
 /** What the display passes put an object back to. */
 function stampBaseState(object: Object3D, fileVisible: boolean) {

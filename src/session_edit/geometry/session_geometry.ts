@@ -16,7 +16,7 @@ import {
 import { curveSourceType } from '../../base/model/curve_segments.ts'
 import type { CompactGeometryMetadata } from '../../base/model/decoded_objects.ts'
 import { disposeModelTree } from '../../base/model/disposal.ts'
-import { dataOf, isPlainMesh, type SceneObjectData } from '../../base/model/object_data.ts'
+import { dataOf, type SceneObjectData } from '../../base/model/object_data.ts'
 import { type ObjectType, straightCurves } from '../../base/model/object_types.ts'
 import { drawColorFromHex } from '../../base/view/colors.ts'
 import type { SelectionItem } from '../../selection/records.ts'
@@ -25,6 +25,7 @@ import { withoutRepeats } from '../core/polyline_cuts.ts'
 import type { SurfaceShape } from '../core/surface_shapes.ts'
 import { createWideLine } from '../core/wide_line.ts'
 import type { EditSteps } from '../history/edit_steps.ts'
+import type { StructureRefresh } from '../structure/structure_refresh.ts'
 
 /** The shape of a curve between its points, in the file format's words: straight steps, or drawn with so many of them. */
 export type SessionCurveType = 'PolylineCurve' | 'NurbsCurve'
@@ -68,8 +69,9 @@ for (const material of Object.values(looks)) material.name = Loader.DEFAULT_MATE
  * that works on those works on them; undo takes them out and keeps them for redo.
  */
 export function createSessionGeometry(
-  { session, shell, loading, display, navigation, selection, field, edit }: App,
+  { session, loading, display, selection, edit }: App,
   { changePresence }: EditSteps,
+  { registerStructureEdit }: StructureRefresh,
 ) {
   const state = session.edit
 
@@ -228,11 +230,9 @@ export function createSessionGeometry(
   function attach(objects: readonly Object3D[]) {
     for (const object of objects) {
       session.loading.currentModel!.add(object)
-      loading.addToDisplayIndex(object)
-      display.applyDisplayModeMaterial(object)
+      loading.showAmongIsolated(object)
     }
-    if (objects.some(isPlainMesh)) display.scheduleEdgeBatch()
-    refreshAfterChange()
+    refreshAfterChange(objects)
   }
 
   function detach(objects: readonly Object3D[]) {
@@ -240,16 +240,13 @@ export function createSessionGeometry(
     for (const object of objects) {
       display.disposeSessionObjectMaterials(object)
       object.removeFromParent()
-      loading.removeFromDisplayIndex(object)
+      loading.dropObjectFlags(object)
     }
-    refreshAfterChange()
+    refreshAfterChange(objects)
   }
 
-  function refreshAfterChange() {
-    display.forgetObjectList()
-    navigation.updateSceneBounds()
-    shell.runVisibilityPass()
-    field.scheduleSearchIndexBuild()
+  function refreshAfterChange(objects: readonly Object3D[]) {
+    registerStructureEdit(objects)
     edit.refreshEditMenuState()
   }
 

@@ -27,8 +27,6 @@ export function createSessionCopies(
     roots: readonly Object3D[],
     attributesOf?: (object: Object3D) => AttributeRecord,
   ): SessionCopy[] {
-    // A selected label is drawn larger; its copy would keep that size.
-    display.restoreBaseMaterials()
     const made = roots.map((root) => createSessionCopy(root, attributesOf))
     for (const [original, copied] of made.flatMap(({ copies }) => [...copies]))
       followColor(copied, dataOf(original).attributes?.drawColor, dataOf(copied).attributes?.drawColor)
@@ -71,9 +69,11 @@ export function createSessionCopies(
       return isDone
     }
     const detach = () => changePresence(copiedRoots(), () => detachCopies(copies))
+    // A selected label is drawn larger; its copy would keep that size.
+    const changed = () => [...roots, ...copiedRoots()]
     return {
-      redo: () => changeAndRefresh(attach, detach, () => selectUnlocked(copiedRoots(), [])),
-      undo: () => changeAndRefresh(detach, attach, () => selectUnlocked(roots, items)),
+      redo: () => changeAndRefresh(changed, attach, detach, () => selectUnlocked(copiedRoots(), [])),
+      undo: () => changeAndRefresh(changed, detach, attach, () => selectUnlocked(roots, items)),
     }
   }
 

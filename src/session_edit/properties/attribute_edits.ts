@@ -23,22 +23,23 @@ export function createAttributeEdits(
     return true
   }
 
-  /** Runs a step that changes objects, and shows what came of it. A step that fails is taken back. */
+  /** Runs a step that changes these objects, and shows what came of it. A step that fails is taken back. */
   function changeAndRefresh(
+    objects: () => readonly Object3D[],
     change: () => StepOutcome,
     takeBack: () => void,
     selectChanged: () => void,
   ): StepOutcome {
-    structure.beginStructureEdit()
+    const changed = () => objects().flatMap((object) => [object, ...partsOf(object)])
+    structure.beginStructureEdit(changed())
     try {
       const outcome = change()
-      structure.rebuildAfterStructureEdit()
-      loading.renderLayerPanel()
+      structure.registerStructureEdit(changed())
       if (outcome === true) selectChanged()
       return outcome
     } catch (error) {
       takeBack()
-      structure.rebuildAfterStructureEdit()
+      structure.registerStructureEdit(changed())
       throw error
     }
   }

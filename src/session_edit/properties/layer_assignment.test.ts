@@ -94,15 +94,15 @@ test('an edit that cannot be shown is taken back and not recorded', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   for (const copy of [false, true]) {
     let calls = 0
-    const { buildDisplayObjectIndex } = app.loading
-    app.loading.buildDisplayObjectIndex = () => {
+    const { reindexObjects } = app.loading
+    app.loading.reindexObjects = (objects) => {
       if (calls++ === 0) throw new Error('broken')
-      buildDisplayObjectIndex()
+      reindexObjects(objects)
     }
     expect(assign(opened, surface, 1, copy)).toBe('当前层级或属性已变化，操作未执行，请重新选择')
     expect(surface.userData.attributes).toBe(record)
     expect(shown()).toEqual([surface])
-    app.loading.buildDisplayObjectIndex = buildDisplayObjectIndex
+    app.loading.reindexObjects = reindexObjects
   }
   expect(app.session.edit.sessionHistory.snapshot().canUndo).toBe(false)
 })

@@ -85,6 +85,7 @@ export function createLayerAssignment(
     const items = selection.currentSelectionItems()
     const write = (writes: readonly AttributeChange[]) =>
       changeAndRefresh(
+        () => writes.map(({ object }) => object),
         () => changeEach(writes, writeAttributes),
         () => changeEach(writes.map(reversed), writeAttributes),
         () => selectUnlocked(roots, items),

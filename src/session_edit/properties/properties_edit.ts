@@ -131,6 +131,7 @@ export function createPropertiesEdit(
 
   function writeStates(roots: readonly Object3D[], changes: readonly StateChange[]): StepOutcome {
     return changeAndRefresh(
+      () => roots,
       () => changeEach(changes, writeState),
       () => changeEach(changes.map(reversed), writeState),
       () => edit.reselectObjects(queries.shownInsteadOf(roots), 'mixed', { preserveView: true }),

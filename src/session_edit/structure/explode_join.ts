@@ -87,8 +87,9 @@ export function createExplodeJoin(
       return
     }
     selection.clearSelection()
-    refresh.beginStructureEdit()
-    dissolveGroupsOf([...surfaces, ...curves])
+    const sources = [...surfaces, ...curves]
+    refresh.beginStructureEdit(sources)
+    dissolveGroupsOf(sources)
     const takeApart = (explosions: Explosions) => (source: Object3D) => {
       const parts = explosions.explode(source)
       for (const part of parts) loading.passOnObjectFlags(source, part)
@@ -98,7 +99,7 @@ export function createExplodeJoin(
       ...surfaces.flatMap(takeApart(faceExplosions)),
       ...curves.flatMap(takeApart(curveExplosions)),
     ]
-    refresh.rebuildAfterStructureEdit()
+    refresh.registerStructureEdit([...sources, ...parts])
     edit.reselectObjects(parts)
     shell.vibrate(24)
     const exploded = [
@@ -153,11 +154,11 @@ export function createExplodeJoin(
   function putBackTogether(explosion: Explosion, explosions: Explosions, done: string) {
     const { source, parts } = explosion
     selection.clearSelection()
-    refresh.beginStructureEdit()
+    refresh.beginStructureEdit([source, ...parts])
     dissolveGroupsOf(parts)
     loading.passOnObjectFlags(parts[0]!, source)
     explosions.restore(explosion)
-    refresh.rebuildAfterStructureEdit()
+    refresh.registerStructureEdit([source, ...parts])
     edit.reselectObjects([source])
     shell.vibrate(24)
     shell.showToast(`已将 ${parts.length} ${done}（仅本次查看）`, 5200)

@@ -1,25 +1,34 @@
+import type { Object3D } from 'three'
+import { isPlainMesh } from '../../base/model/object_data.ts'
 import type { App } from '../app.ts'
 
-/** What goes along with every change of the set of objects: before it, the model's own look; after it, all that is kept. */
+/**
+ * What goes along with every change of objects: that they come, go, or have other records. Only these and what is below them are
+ * looked at anew: among 20,000 others, one copy must not keep the page busy.
+ */
 export function createStructureRefresh({ session, shell, loading, display, navigation, field }: App) {
+  const drawnOf = (objects: readonly Object3D[]) => objects.flatMap(loading.collectDrawableObjects)
+
   /** The index takes what an object wears for its own: highlight and section must be gone by then. */
-  function beginStructureEdit() {
-    display.restoreBaseMaterials()
-    display.disposeModelEdges()
+  function beginStructureEdit(objects: readonly Object3D[]) {
+    display.runPassFor(drawnOf(objects), display.restoreBaseMaterials)
   }
 
-  function rebuildAfterStructureEdit() {
-    shell.runRecordBuildPass()
-    shell.runDisplayModePass()
+  function registerStructureEdit(objects: readonly Object3D[]) {
+    shell.runRecordBuildPass(objects)
+    const present = drawnOf(
+      objects.filter((object) => loading.isDescendantOf(object, session.loading.currentModel)),
+    )
+    display.runPassFor(present, shell.runDisplayModePass)
     navigation.updateSceneBounds()
     field.scheduleSearchIndexBuild()
-    shell.runVisibilityPass()
-    display.setModelEdgesEnabled(session.shell.displaySettings.modelEdgesEnabled)
+    loading.renderLayerPanel()
+    if (present.some(isPlainMesh)) display.scheduleEdgeBatch()
     loading.scheduleAnnotationLodUpdate(true)
     field.scheduleMarkupRedraw()
   }
 
-  return { beginStructureEdit, rebuildAfterStructureEdit }
+  return { beginStructureEdit, registerStructureEdit }
 }
 
 export type StructureRefresh = ReturnType<typeof createStructureRefresh>
