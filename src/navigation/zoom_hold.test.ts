@@ -43,16 +43,19 @@ test.each<[string, (x: number, y: number) => number | null, depth: number]>([
   expect(holdWithTwoFingers(depthAt)).toEqual([0, depth - 10, 0])
 })
 
-test('when a third finger is gone the other two go on zooming', () => {
-  const page = new EventTarget()
-  vi.stubGlobal('window', page)
-  const { app } = createRecordingApp()
-  const { orbitControls } = app.session.navigation
-  app.selection.modelHitsAt = () => []
-  createZoomHold({ ...app, ui: createFakeUi() }).installZoomHold()
-  const internals = internalsOf(orbitControls)
-  internals._pointers.push(1, 2)
-  internals._pointerPositions = { 1: new Vector2(150, 300), 2: new Vector2(250, 300) }
-  page.dispatchEvent(new Event('pointerup'))
-  expect(isOrbitIdle(orbitControls)).toBe(false)
-})
+test.each(['pointerup', 'pointercancel'])(
+  'after the %s of a third finger the other two go on zooming',
+  (end) => {
+    const page = new EventTarget()
+    vi.stubGlobal('window', page)
+    const { app } = createRecordingApp()
+    const { orbitControls } = app.session.navigation
+    app.selection.modelHitsAt = () => []
+    createZoomHold({ ...app, ui: createFakeUi() }).installZoomHold()
+    const internals = internalsOf(orbitControls)
+    internals._pointers.push(1, 2)
+    internals._pointerPositions = { 1: new Vector2(150, 300), 2: new Vector2(250, 300) }
+    page.dispatchEvent(new Event(end))
+    expect(isOrbitIdle(orbitControls)).toBe(false)
+  },
+)

@@ -35,11 +35,12 @@ export function createZoomHold({ ui, session, selection }: App) {
       })
     }
     ui.viewport.addEventListener('wheel', holdUnderWheel, { capture: true, passive: true })
-    // The controls listen to the document, and have let go of the finger by then.
-    window.addEventListener('pointerup', () => {
-      for (const controls of [state.orbitControls, ...Object.values(state.quadViewControls)])
-        resumePinch(controls)
-    })
+    // The controls listen below the window, and have let go of the finger by then. The system takes a palm away.
+    for (const type of ['pointerup', 'pointercancel'])
+      window.addEventListener(type, () => {
+        for (const controls of [state.orbitControls, ...Object.values(state.quadViewControls)])
+          resumePinch(controls)
+      })
   }
 
   function holdUnderWheel({ clientX, clientY, target }: WheelEvent) {

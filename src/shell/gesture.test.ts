@@ -52,6 +52,16 @@ describe.each(['single', 'iso'] as const)('in the view "%s"', (view) => {
     expect(arrived.at(-1)).toBe('point')
   })
 
+  test('a palm that the system takes away leaves the other fingers to the view', () => {
+    const { app, play } = createTouchApp(view)
+    const letGo = vi.fn(() => ({ clearedPointerCount: 0 }))
+    app.navigation.resetOrbitPointerState = letGo
+    play('down 1, down 2, down 3, cancel 3')
+    expect(letGo).not.toHaveBeenCalled()
+    play('cancel 1, cancel 2')
+    expect(letGo).toHaveBeenCalled()
+  })
+
   test.each([
     ['finished', 'up 1 at 80', 'window'],
     ['taken away', 'cancel 1', ''],

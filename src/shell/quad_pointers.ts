@@ -46,7 +46,8 @@ export function createQuadPointers(
   function dropPointer(pointerId: number) {
     const gesture = releasePointer(pointerId)
     if (!gesture) return
-    resetControlsOf(gesture.view)
+    // The other fingers go on: a palm is taken away in the middle of a pinch.
+    if (gesturesOf(gesture.view).length === 0) resetControlsOf(gesture.view)
     if (gesture.command === 'screen-markup') field.cancelMarkupStroke()
     if (rectangleOf(pointerId)) selection.endRectangleGesture()
     shell.endPress()

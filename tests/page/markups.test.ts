@@ -99,6 +99,15 @@ test('a text on the model stays on its point while the view turns; one on the sc
   await viewer.drag([{ from: { x: 160, y: 700 }, to: { x: 60, y: 700 } }])
   await expect.poll(async () => Math.abs((await places()).model.x - before.model.x)).toBeGreaterThan(10)
   expect((await places()).screen).toEqual(before.screen)
+
+  // Two fingers move the view, also where one of them lies on a mark.
+  const { model, screen } = await places()
+  await viewer.drag([
+    { from: screen, to: { x: screen.x - 30, y: screen.y - 100 } },
+    { from: { x: 100, y: 700 }, to: { x: 70, y: 600 } },
+  ])
+  await expect.poll(async () => model.y - (await places()).model.y).toBeGreaterThan(40)
+  expect((await places()).screen).toEqual(before.screen)
   expect(viewer.problems).toEqual([])
   await viewer.close()
 })
