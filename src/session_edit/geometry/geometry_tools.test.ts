@@ -1,5 +1,5 @@
 import { type Line, type Object3D, Vector3 } from 'three'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { blockOf, joinedCurve, openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
 import type { App } from '../../app.ts'
 import { newMarkupId } from '../../base/markup/markup_record.ts'
@@ -189,6 +189,17 @@ test.each<[string, (edit: App['edit']) => void]>([
   select(other)
   app.edit.runHistoryStep('undo')
   expect(selectedRoots()).toEqual([curve, opposite])
+})
+
+test.each([
+  [1000, '距离（mm）'],
+  [null, '距离（模型单位）'],
+])('with %s mm for a model unit an offset is asked for as %s', (millimeters, label) => {
+  vi.stubGlobal('requestAnimationFrame', () => 0)
+  const { app } = openEditedModel(joinedCurve(1))
+  app.measure.millimetersPerModelUnit = () => millimeters
+  app.edit.runAdvancedCommand('offset-curve')
+  expect(app.ui.geometryParameterValueLabel.textContent).toBe(label)
 })
 
 test('a copy of a drawn curve keeps its width', () => {
