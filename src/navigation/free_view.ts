@@ -23,7 +23,7 @@ export function createFreeView({ ui }: App) {
     if (!(place.width > 0 && place.height > 0)) return wholePicture
     const title = ui.quadViewOverlay.querySelector(`[data-quad-view="${view}"] .quad-view-title`)
     const bars = [ui.toolbar, ui.objectInfo, title ?? ui.singleViewTitle].map(placeWhenShown)
-    const open = [...document.querySelectorAll(openCovers)].map((cover) => cover.getBoundingClientRect())
+    const open = [...document.querySelectorAll<HTMLElement>(openCovers)].map(placeAtRest)
     return freePictureParts(place, [...bars, ...open])
   }
 
@@ -31,6 +31,12 @@ export function createFreeView({ ui }: App) {
 }
 
 export type FreeView = ReturnType<typeof createFreeView>
+
+/** A side panel that was opened a moment ago is still sliding in. */
+function placeAtRest(cover: HTMLElement): DOMRect {
+  if (!cover.matches('.side-panel')) return cover.getBoundingClientRect()
+  return new DOMRect(cover.offsetLeft, cover.offsetTop, cover.offsetWidth, cover.offsetHeight)
+}
 
 function placeWhenShown(element: Element): DOMRect {
   const shown = isShown(element)

@@ -46,7 +46,7 @@ export function createNavigation(app: App): NavigationServices {
     ...freeView,
     ...createFraming(app, mainView, sceneBounds, freeView),
     ...createSightKeeping(app, sceneBounds),
-    ...createViewSliding(app, mainView, freeView),
+    ...createViewSliding(app, mainView, freeView, sceneBounds),
     ...createFileView(app, mainView, freeView),
     isOrbitIdle: () => isOrbitIdle(state.orbitControls),
     resetOrbitPointerState,

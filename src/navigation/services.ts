@@ -85,6 +85,9 @@ export interface NavigationServices {
    * find no room there; four views stay as they are.
    */
   slideIntoFreeView(points: readonly Readonly<Vector3>[]): boolean
+  /** Shows what the single view shows of the model beside the panel that has just been opened, until the room is taken back. */
+  makeRoomForPanel(): void
+  takeRoomBack(): void
 
   // Double tap and focus
 

@@ -1,10 +1,12 @@
-import { Vector3 } from 'three'
+import { PerspectiveCamera, Vector3 } from 'three'
+import { boxCorners } from '../base/geometry/box_corners.ts'
 import { slideOfCamera } from '../base/view/camera_math.ts'
 import { type PicturePart, wayIntoParts } from '../base/view/picture_parts.ts'
 import type { App } from './app.ts'
 import type { FreeView } from './free_view.ts'
 import type { createMainView } from './main_view.ts'
 import type { ViewCamera } from './records.ts'
+import type { createSceneBounds } from './scene_bounds.ts'
 
 /** What is nearer to a bar than this, in pixels, a finger misses. */
 const fingerPx = 24
@@ -12,13 +14,22 @@ const fingerPx = 24
 /** In perspective near points move farther than those behind them: each step comes closer. */
 const mostSteps = 6
 
-/** A panel must not lie on what it is there for. The view makes room, without turning or zooming. */
+/** How much smaller the picture became for a panel, and which way it went, on a picture of 2 by 2. */
+interface Retreat {
+  readonly shrink: number
+  readonly x: number
+  readonly y: number
+}
+
+/** A panel must not lie on what it is there for. The view makes room, without turning. */
 export function createViewSliding(
   { ui, session, shell }: App,
   mainView: ReturnType<typeof createMainView>,
   freeView: FreeView,
+  { currentVisibleBounds }: ReturnType<typeof createSceneBounds>,
 ) {
   const { orbitControls } = session.navigation
+  let retreat: Retreat | null = null
 
   function slideIntoFreeView(points: readonly Readonly<Vector3>[]): boolean {
     // A panel hides at most two of four views.
@@ -40,6 +51,56 @@ export function createViewSliding(
     }
     if (!start.equals(camera.position)) shell.runClipRangePass()
     return true
+  }
+
+  /**
+   * For a panel that changes what the model shows: all of it goes on being seen, or what the middle of the picture shows of one
+   * that is larger than the picture.
+   */
+  function makeRoomForPanel() {
+    if (retreat || session.navigation.quadViewActive || !session.loading.currentModel) return
+    const [first, ...others] = freeView.freeViewParts('single')
+    const room = others.reduce((best, part) => (areaOf(part) > areaOf(best) ? part : best), first!)
+    const [width, height] = [room.right - room.left, room.top - room.bottom]
+    const model = placeInPicture(boxCorners(currentVisibleBounds()), session.navigation.activeCamera)
+    const isWhole = model && Math.max(-model.left, model.right, -model.bottom, model.top) <= 1
+    const shrink = isWhole
+      ? Math.max(1, (1.01 * (model.right - model.left)) / width, (1.01 * (model.top - model.bottom)) / height)
+      : 1
+    const thing = isWhole
+      ? scaled(model, 1 / shrink)
+      : { left: -width / 2, right: width / 2, bottom: -height / 2, top: height / 2 }
+    retreat = { shrink, ...wayIntoParts(thing, [room])! }
+    zoomOut(shrink)
+    slide(retreat)
+    shell.runClipRangePass()
+  }
+
+  function takeRoomBack() {
+    if (!retreat) return
+    const { shrink, x, y } = retreat
+    retreat = null
+    if (session.navigation.quadViewActive) return
+    slide({ x: -x, y: -y })
+    zoomOut(1 / shrink)
+    shell.runClipRangePass()
+  }
+
+  function zoomOut(factor: number) {
+    const { activeCamera: camera } = session.navigation
+    mainView.stopMainOrbitMotion()
+    if (camera instanceof PerspectiveCamera) {
+      camera.position.sub(orbitControls.target).multiplyScalar(factor).add(orbitControls.target)
+    } else {
+      camera.zoom /= factor
+      camera.updateProjectionMatrix()
+    }
+    camera.updateMatrixWorld()
+  }
+
+  function slide(way: { readonly x: number; readonly y: number }) {
+    const { activeCamera: camera } = session.navigation
+    moveBy(slideOfCamera(camera, orbitControls.target, way), camera)
   }
 
   function moveBy(way: Vector3, camera: ViewCamera) {
@@ -64,5 +125,11 @@ export function createViewSliding(
     }
   }
 
-  return { slideIntoFreeView }
+  return { slideIntoFreeView, makeRoomForPanel, takeRoomBack }
+}
+
+const areaOf = ({ left, right, bottom, top }: PicturePart) => (right - left) * (top - bottom)
+
+function scaled({ left, right, bottom, top }: PicturePart, factor: number): PicturePart {
+  return { left: left * factor, right: right * factor, bottom: bottom * factor, top: top * factor }
 }

@@ -75,6 +75,7 @@ export function createMenus({ ui, session, shell, loading, navigation, edit }: A
   function closeLayersAndFieldPanels() {
     ui.layersPanel.classList.remove('open')
     ui.fieldPanel.classList.remove('open')
+    navigation.takeRoomBack()
   }
 
   function closeMenusOnOutsidePress({ target }: PointerEvent) {

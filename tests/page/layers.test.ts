@@ -120,8 +120,34 @@ test('a layer shown alone is seen, wherever the view was; what is in sight moves
   const alone = await viewer.settledShare()
   await page.tap('#layersButton')
   await page.tap('#showAllLayers')
+  await page.tap('#closeLayers')
   expect(await viewer.settledShare()).toBeCloseTo(alone, 1)
   expect(viewer.problems).toEqual([])
+})
+
+test('the model stands above the open panel, and afterwards where it was', async () => {
+  /** How far down the page the model reaches, in pixels. */
+  const foot = () =>
+    page.evaluate(() => {
+      const source = document.getElementById('canvas') as HTMLCanvasElement
+      const { width, height } = source
+      const copy = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!
+      copy.drawImage(source, 0, 0)
+      const pixels = new Uint32Array(copy.getImageData(0, 0, width, height).data.buffer)
+      const last = pixels.findLastIndex((pixel) => pixel !== pixels.at(-1))
+      return source.getBoundingClientRect().top + Math.floor(last / width)
+    })
+  await viewer.settledShare()
+  const open = await foot()
+  expect(open).toBeLessThan((await page.locator('#layersPanel').boundingBox())!.y)
+  await page.tap('#closeLayers')
+  await viewer.settledShare()
+  const closed = await foot()
+  expect(closed).toBeGreaterThan(open + 40)
+  await page.tap('#layersButton')
+  await page.tap('#closeLayers')
+  await viewer.settledShare()
+  expect(await foot()).toBe(closed)
 })
 
 test('a long press opens the actions: rename, create, show alone, delete', async () => {

@@ -15,7 +15,7 @@ const rowsPerFrame = 200
  * reaches the scene through the panel.
  */
 export function createLayerPanel(app: App) {
-  const { ui, session, shell, loading, display, selection, edit } = app
+  const { ui, session, shell, loading, display, navigation, selection, edit } = app
   const state = session.loading
   let rows = new Map<number, LayerRow>()
   /** The list is behind the layers: a file may have thousands, and nobody looks at a closed panel. */
@@ -29,6 +29,7 @@ export function createLayerPanel(app: App) {
     shell.closeSidePanels()
     shell.closeLayersAndFieldPanels()
     ui.layersPanel.classList.add('open')
+    navigation.makeRoomForPanel()
     listOutdatedLayers()
     requestAnimationFrame(syncLayerListScrollbar)
   }
