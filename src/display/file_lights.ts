@@ -19,21 +19,18 @@ import { isOverlay, isPlainMesh } from '../base/model/object_data.ts'
 import { LARGEST_PICTURE } from '../base/model/picture_limits.ts'
 import { colorRecordToHex } from '../base/view/colors.ts'
 import type { App } from './app.ts'
+import { roomForLights } from './core/light_room.ts'
 import {
   fileLightsUsable,
   groundAltitude,
   hasFileAmbient,
   readLightIntensity,
 } from './core/render_settings.ts'
-import { fitShadow } from './core/shadow_fit.ts'
+import { fitShadow, releaseShadow } from './core/shadow_fit.ts'
 
 const defaultAmbient = '#202020'
-/**
- * Each light and each shadow makes the program of every material longer. Beyond what a phone's graphics card takes the
- * program fails, and the whole model is missing.
- */
-const mostLights = 24
-const mostShadows = 4
+/** Of all shadows together; each pixel takes four bytes and more. */
+const mostShadowPixels = 32 * 1024 * 1024
 /** Where the sun stands when the file does not say. */
 const defaultSunPlace = new Vector3(-4, -6, 10)
 
@@ -180,15 +177,17 @@ export function createFileLights({ session, display }: App) {
     // The picture's sky lies in the direction of +Y, ours in that of +Z.
     scene.environmentRotation.x = Math.PI / 2
 
-    let lit = 0
-    let shadowed = 0
+    const room = roomForLights(session.shell.renderer.capabilities)
     for (const { light, visible, intensity, castShadow } of lights) {
-      light.visible = usable && visible && lit++ < mostLights
+      light.visible = usable && visible && room.lights-- > 0
       light.intensity = intensity * brightness
-      light.castShadow = shadows && castShadow && light.visible && shadowed++ < mostShadows
+      light.castShadow = shadows && castShadow && light.visible && room.shadows-- > 0
     }
     if (shadows) castShadows()
     else if (state.groundShadowPlane) state.groundShadowPlane.visible = false
+    // The four views may take turns in casting shadows and not.
+    if (!session.navigation.quadViewActive)
+      for (const { light } of lights) if (!light.castShadow) releaseShadow(light)
     return usable
   }
 
@@ -198,8 +197,12 @@ export function createFileLights({ session, display }: App) {
     }
     const reach = session.navigation.modelBounds.clone()
     placeGroundShadowPlane(reach)
-    const mapSize = shadowMapSize(renderSettings().shadowMapLevel ?? 0)
-    for (const { light } of lights) if (light.castShadow) fitShadow(light, reach, mapSize)
+    const casting = lights.map(({ light }) => light).filter(({ castShadow }) => castShadow)
+    // A lamp that shines all around takes a picture on each of six sides.
+    const pictures = casting.reduce((sum, light) => sum + ('isPointLight' in light ? 6 : 1), 0)
+    let mapSize = shadowMapSize(renderSettings().shadowMapLevel ?? 0)
+    while (pictures * mapSize ** 2 > mostShadowPixels) mapSize /= 2
+    for (const light of casting) fitShadow(light, reach, mapSize)
   }
 
   /** Shows only the shadows that fall on it. `reach` grows by the part of it on which some can fall. */

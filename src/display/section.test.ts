@@ -100,3 +100,17 @@ test('a plane that was dragged goes back to the middle with its frame', () => {
   app.display.recenterSectionPlane()
   expect(marker.position.x).toBe(0)
 })
+
+test('the fill goes along with the plane and with a dragged object, in the same step', () => {
+  const mesh = box('one')
+  const { app, state, cut } = sectionApp(mesh)
+  Object.assign(app.session.shell, { renderer: { shadowMap: {} } })
+  cut({})
+  const middleOfFill = () => new Box3().setFromObject(state.sectionCapGroup).getCenter(new Vector3())
+  state.sectionPlaneHandle.position.z = 3
+  app.display.scheduleSectionRefresh()
+  expect(middleOfFill().z).toBeCloseTo(3, 3)
+  mesh.position.x = 50
+  app.display.scheduleSectionCapRebuild()
+  expect(middleOfFill().x).toBeCloseTo(50, 3)
+})

@@ -23,7 +23,8 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
   const state = session.display
   const group = state.sectionCapGroup
   let timer: ReturnType<typeof setTimeout> | undefined
-  let lastBuildMs = 0
+  /** The last two: a single slow one may be the machine's fault, and hiding the fill for it would be a flicker. */
+  let buildTimes = [0, 0]
   // Transparent only in name: glass and edges are drawn late, and the cut comes after them.
   const drawnOver = { transparent: true, depthTest: false, depthWrite: false, toneMapped: false }
   const surfaceMaterial = new MeshBasicMaterial({ color: 0xf08a32, side: DoubleSide, ...drawnOver })
@@ -48,7 +49,7 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
     for (const [index, cap] of caps.entries()) showCap(cap, caps.length > 1 ? ` ${index + 1}` : '', index)
     setOutcome(group.children.length > 0 ? readyOutcome(caps) : emptyOutcome(caps, targets.length))
     group.visible = true
-    lastBuildMs = performance.now() - startedAt
+    buildTimes = [performance.now() - startedAt, buildTimes[0]!]
     display.overlayChanged()
   }
 
@@ -112,7 +113,7 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
       if (group.children.length > 0) clearSectionCaps()
       return
     }
-    if (lastBuildMs < quickMs) {
+    if (Math.min(...buildTimes) < quickMs) {
       rebuildSectionCaps()
       return
     }

@@ -28,8 +28,7 @@ export function fitShadow(light: Light, box: Box3, mapSize: number) {
   shadow.bias = depthBias
   if (shadow.mapSize.x !== mapSize) {
     shadow.mapSize.setScalar(mapSize)
-    shadow.map?.dispose()
-    shadow.map = null
+    releaseShadow(light)
   }
   light.updateWorldMatrix(true, true)
   const place = new Vector3().setFromMatrixPosition(light.matrixWorld)
@@ -40,6 +39,14 @@ export function fitShadow(light: Light, box: Box3, mapSize: number) {
       : fitSpreadingShadow(light as SpotLight | PointLight, place, corners)
   shadow.normalBias = (normalBiasPixels * extent) / mapSize
   shadow.camera.updateProjectionMatrix()
+}
+
+/** Gives back the picture that a light has taken of the model; it takes another one when it casts shadows again. */
+export function releaseShadow(light: Light) {
+  if (!('shadow' in light)) return
+  const { shadow } = light as ShadowLight
+  shadow.dispose()
+  shadow.map = shadow.mapPass = null
 }
 
 /** Both answer how wide the shadow map's view is where it is widest. */
