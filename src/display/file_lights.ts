@@ -10,14 +10,15 @@ import {
   PlaneGeometry,
   ShadowMaterial,
   SRGBColorSpace,
+  type Texture,
   TextureLoader,
   Vector3,
 } from 'three'
 import type { RenderSettingsRecord, SkylightRecord, SunRecord } from '../base/model/decoded_document.ts'
 import { tablesOf } from '../base/model/model_tables.ts'
 import { isOverlay, isPlainMesh } from '../base/model/object_data.ts'
-import { LARGEST_PICTURE } from '../base/model/picture_limits.ts'
 import { colorRecordToHex } from '../base/view/colors.ts'
+import { fittingPicture, LARGEST_PICTURE, SURROUNDINGS_SIDE } from '../base/view/picture_sizes.ts'
 import type { App } from './app.ts'
 import { roomForLights } from './core/light_room.ts'
 import {
@@ -116,12 +117,10 @@ export function createFileLights({ session, display }: App) {
     const image = tablesOf(session.loading.currentModel).renderEnvironment?.image
     if (!image) return
     const number = loadNumber
-    const onLoad = (texture: NonNullable<typeof state.fileEnvironmentMap>) => {
-      const { width, height } = texture.image as HTMLImageElement
-      if (number !== loadNumber || width * height > LARGEST_PICTURE) {
-        texture.dispose()
-        return
-      }
+    const onLoad = (picture: Texture<HTMLImageElement>) => {
+      const { width, height } = picture.image
+      if (number !== loadNumber || width * height > LARGEST_PICTURE) return
+      const texture = fittingPicture(picture, SURROUNDINGS_SIDE)
       texture.mapping = EquirectangularReflectionMapping
       texture.colorSpace = SRGBColorSpace
       state.fileEnvironmentMap = texture

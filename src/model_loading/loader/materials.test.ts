@@ -65,6 +65,17 @@ test('the sky of the file is mirrored also when a picture of the material arrive
   expect(dressed[0]!.envMap).toBe(sky)
 })
 
+test('a large sky is mirrored as a small picture, the same in all materials', async () => {
+  const canvas = { width: 0, height: 0, getContext: () => ({ drawImage() {} }) }
+  vi.stubGlobal('document', { createElement: () => canvas })
+  const { dressed } = await dress([materialRecord('chrome'), materialRecord('glass')], async () =>
+    pictureOf(5000),
+  )
+  vi.unstubAllGlobals()
+  expect(dressed[0]!.envMap!.image).toMatchObject({ width: 2048, height: 2048 })
+  expect(dressed[1]!.envMap).toBe(dressed[0]!.envMap)
+})
+
 test('a picture that cannot be read leaves the colour of the material', async () => {
   const { dressed } = await dress(
     [materialRecord('A', { textures: [texture('Diffuse', 'broken')] })],

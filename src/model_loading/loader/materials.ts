@@ -26,7 +26,7 @@ import type {
 } from '../../base/model/decoded_document.ts'
 import type { ColorRecord, CompactObjectAttributes } from '../../base/model/decoded_objects.ts'
 import { materialDataOf } from '../../base/model/object_data.ts'
-import { LARGEST_PICTURE } from '../../base/model/picture_limits.ts'
+import { fittingPicture, LARGEST_PICTURE, SURROUNDINGS_SIDE } from '../../base/view/picture_sizes.ts'
 import type { SharedMaterials } from '../core/shared_materials.ts'
 import { fileAttributesOf } from './scene_objects.ts'
 
@@ -73,6 +73,8 @@ export class DocumentMaterials {
   private readonly images = new Map<string, Promise<Texture>>()
   private readonly arriving: Promise<void>[] = []
   private pictureRoom = MOST_PICTURE_PIXELS
+  /** By the picture of the file. */
+  private readonly reflections = new Map<Texture, Texture>()
 
   constructor(
     document: MaterialTables,
@@ -168,6 +170,10 @@ export class DocumentMaterials {
       return
     }
     this.onPicture(record.image!.url, (picture) => {
+      if (slot === 'envMap') {
+        if (!material.envMap) this.setReflections(material, picture)
+        return
+      }
       const texture = picture.clone()
       texture.wrapS = record.wrapU === 0 ? RepeatWrapping : ClampToEdgeWrapping
       texture.wrapT = record.wrapV === 0 ? RepeatWrapping : ClampToEdgeWrapping
@@ -177,15 +183,25 @@ export class DocumentMaterials {
         materialDataOf(material).tavikHasColorTexture = true
       }
       if (slot === 'alphaMap') material.transparent = true
-      if (slot !== 'envMap') material[slot] = texture
-      else if (!material.envMap) setReflections(material, texture)
+      material[slot] = texture
     })
   }
 
   /** The environment of the file takes the place of a picture that the material itself mirrors. */
   private attachReflections(material: MeshPhysicalMaterial) {
     const environment = this.document.renderEnvironment
-    if (environment?.image) this.onPicture(environment.image, (picture) => setReflections(material, picture))
+    if (environment?.image)
+      this.onPicture(environment.image, (picture) => this.setReflections(material, picture))
+  }
+
+  private setReflections(material: MeshPhysicalMaterial, picture: Texture) {
+    const reflections = this.reflections.get(picture) ?? fittingPicture(picture, SURROUNDINGS_SIDE)
+    this.reflections.set(picture, reflections)
+    reflections.mapping = EquirectangularReflectionMapping
+    reflections.colorSpace = SRGBColorSpace
+    material.envMap = reflections
+    // Mirrored pictures have Y up, the model has Z up.
+    material.envMapRotation.x = Math.PI / 2
   }
 
   private onPicture(address: string, use: (picture: Texture) => void) {
@@ -212,14 +228,6 @@ export class DocumentMaterials {
 }
 
 type MaterialTables = Pick<DecodedDocument, 'materials' | 'layers' | 'renderEnvironment'>
-
-function setReflections(material: MeshPhysicalMaterial, picture: Texture) {
-  picture.mapping = EquirectangularReflectionMapping
-  picture.colorSpace = SRGBColorSpace
-  material.envMap = picture
-  // Mirrored pictures have Y up, the model has Z up.
-  material.envMapRotation.x = Math.PI / 2
-}
 
 function defaultMaterial(): Material {
   return new MeshStandardMaterial({

@@ -1,5 +1,4 @@
 import {
-  CanvasTexture,
   DoubleSide,
   type Line,
   MeshBasicMaterial,
@@ -12,6 +11,7 @@ import {
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
 import { materialDataOf } from '../../base/model/object_data.ts'
+import { fittingPicture } from '../../base/view/picture_sizes.ts'
 import type { App } from '../app.ts'
 import { isClosedOutline } from '../core/surface_shapes.ts'
 import type { ToolParts } from './index.ts'
@@ -170,7 +170,7 @@ export function createSurfaceCommands(
     const model = session.loading.currentModel
     const address = URL.createObjectURL(file)
     try {
-      const picture = fittingPicture(await new TextureLoader().loadAsync(address))
+      const picture = fittingPicture(await new TextureLoader().loadAsync(address), longestPictureSide)
       if (session.loading.currentModel !== model) return
       picture.colorSpace = SRGBColorSpace
       startSurfaceCommand('picture', { picture })
@@ -195,17 +195,6 @@ export function createSurfaceCommands(
 
 /** Pixels. The photos of some phones are so large that the browser would close the page over one of them. */
 const longestPictureSide = 4096
-
-function fittingPicture(photo: Texture<HTMLImageElement>): Texture {
-  const { naturalWidth, naturalHeight } = photo.image
-  const scale = longestPictureSide / Math.max(naturalWidth, naturalHeight)
-  if (scale >= 1) return photo
-  const canvas = document.createElement('canvas')
-  canvas.width = Math.round(naturalWidth * scale)
-  canvas.height = Math.round(naturalHeight * scale)
-  canvas.getContext('2d')!.drawImage(photo.image, 0, 0, canvas.width, canvas.height)
-  return new CanvasTexture(canvas)
-}
 
 /** Shows the picture in its own colours, whatever light falls on it. */
 function pictureMaterial(map: Texture): MeshBasicMaterial {
