@@ -3,16 +3,15 @@ import { LabelMaker } from './label_sprites.ts'
 
 /** Every letter is 10 wide. Notes where each line begins and ends. */
 function recordingSurface(lines: [left: number, right: number][]) {
-  const context = {
+  const drawn = {
     textAlign: '',
-    scale() {},
-    strokeText() {},
     measureText: ({ length }: string) => ({ width: length * 10 }),
     fillText({ length }: string, x: number) {
-      const side = { left: 0, center: 0.5, right: 1 }[context.textAlign]!
+      const side = { left: 0, center: 0.5, right: 1 }[drawn.textAlign]!
       lines.push([x - side * length * 10, x + (1 - side) * length * 10])
     },
   }
+  const context = new Proxy(drawn, { get: (target, key) => Reflect.get(target, key) ?? (() => {}) })
   return {
     devicePixelRatio: () => 1,
     createCanvas: () => ({ getContext: () => context }) as unknown as HTMLCanvasElement,
