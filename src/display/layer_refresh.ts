@@ -15,7 +15,7 @@ export function createLayerRefresh({ session, shell, loading, display }: App) {
     if (!session.loading.currentModel) return
     display.restoreBaseMaterials()
     for (const object of session.loading.renderableObjects) {
-      if (layers.has(loading.layerIndexOf(object))) display.applyDisplayModeMaterial(object)
+      if (layers.has(loading.colorLayerOf(object))) display.applyDisplayModeMaterial(object)
     }
     display.disposeEdgeMaterialCaches()
     shell.runMaterialPass()

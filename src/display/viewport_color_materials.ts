@@ -94,7 +94,7 @@ export function createViewportColorMaterials(
 
   function colorFacts(object: Mesh, blockMember: boolean, displayMode: DisplayMode): ColorFacts {
     const data = dataOf(object)
-    const layerIndex = loading.layerIndexOf(object)
+    const layerIndex = loading.colorLayerOf(object)
     const layer = loading.modelLayers()[layerIndex]
     const isMesh = isPlainMesh(object)
     const isAnnotation = loading.isAnnotationObject(object)

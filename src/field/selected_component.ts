@@ -1,8 +1,17 @@
 import { dataOf } from '../base/model/object_data.ts'
 import type { App } from './app.ts'
 
-/** Follows the word for a component that was found and doesn't show. */
-export const hiddenHint = '当前已隐藏，请在图层中打开或恢复显示'
+/**
+ * What was looked for must show: filters that hide the selection give way. Answers what the user should know about it, if
+ * anything.
+ */
+export function revealSelection({ session, loading, field }: App): string {
+  const isSeen = () => [...session.selection.selectedMembers].some(loading.isVisibleInModel)
+  if (isSeen()) return ''
+  const hadFilters = field.clearFilters()
+  if (isSeen()) return hadFilters ? '已清除筛选，以显示该构件' : ''
+  return '该构件当前已隐藏，请在图层中打开或恢复显示'
+}
 
 export interface SelectedComponent {
   readonly name: string

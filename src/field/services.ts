@@ -172,13 +172,15 @@ export interface FieldServices {
   fieldFilterValues(): string[]
   /** Shows only what passes the filters. */
   applyFilters(): void
-  /** Empties the filters. */
-  clearFilters(): void
+  /** Empties the filters; true when they had hidden anything. */
+  clearFilters(): boolean
   /** Empties the panel's inputs and results. */
   resetFieldPanel(): void
 
   // Find and replace
 
+  /** Shows the dialog, and what it finds for a text. */
+  openTextFindReplace(query?: string): void
   /** Hides the dialog. */
   closeTextFindReplace(): void
   /** True while the dialog is shown. */

@@ -35,6 +35,11 @@ export function createIsolation({ session, shell, loading, navigation, selection
     if (state.isolationMode === 'ghost') state.isolationMode = 'normal'
   }
 
+  function endIsolation() {
+    state.isolationMode = 'normal'
+    state.isolatedObjects = new Set()
+  }
+
   function cancelIsolation() {
     if (!isHideIsolationActive()) {
       shell.showToast('当前没有正在隔离的物件')
@@ -75,10 +80,7 @@ export function createIsolation({ session, shell, loading, navigation, selection
     }
     state.hiddenObjects.clear()
     if (hiddenByFile) state.showAllOverride = true
-    if (isolated) {
-      state.isolationMode = 'normal'
-      state.isolatedObjects = new Set()
-    }
+    if (isolated) endIsolation()
     navigation.setWorkingBounds(session.navigation.modelBounds)
     shell.runMaterialPass()
     shell.runVisibilityPass()
@@ -97,11 +99,15 @@ export function createIsolation({ session, shell, loading, navigation, selection
     loading.renderLayerPanel()
     edit.refreshEditMenuState()
     field.scheduleMarkupRedraw()
+    if (state.isolatedLayerIndices) {
+      shell.showToast('已恢复全部对象；图层仍在单独显示，请在图层中点“全部显示”')
+    }
   }
 
   return {
     setIsolationMode,
     endGhosting,
+    endIsolation,
     cancelIsolation,
     isHideIsolationActive,
     hideCurrentComponent,

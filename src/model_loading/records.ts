@@ -312,6 +312,8 @@ export interface LayerState {
   readonly collapsed: boolean
   /** Empty: the file's own colour. */
   readonly color: string
+  /** Among the layers that are shown alone. */
+  readonly isolated?: true
 }
 
 export interface ViewDisplayMode {

@@ -86,8 +86,12 @@ export interface ObjectLookupServices {
   annotationOwnerOf(object: Object3D): Object3D
   /** The outermost block instance around the object. */
   instanceRootOf(object: Object3D): Object3D | null
+  /** The placed block that is one component with the object in it; null also within a building that was drawn as one block. */
+  componentBlockOf(object: Object3D): Object3D | null
   /** Index of the nearest layer, -1 for none. */
   layerIndexOf(object: Object3D): number
+  /** Index of the layer whose colour the object shows: that of its block for members that take their colour from it. */
+  colorLayerOf(object: Object3D): number
   /** Every layer index of the object and its ancestors, nearest first. */
   layerIndicesOf(object: Object3D): readonly number[]
   /** Full path, else name, of the object's nearest layer. */
@@ -165,6 +169,8 @@ export interface LayerServices {
   layerStates(): LayerState[]
   /** Takes it over; the caller redraws the panel and runs the passes. */
   restoreLayerStates(stored: readonly LayerState[]): void
+  /** While layers are shown alone, others join or leave them; nothing without such an isolation. */
+  changeIsolatedLayers(layers: Iterable<number>, isolated: boolean): void
   /** Layers get back the colours of the file; the caller redraws the model and the panel. */
   forgetLayerColors(): void
   /** The session's current layer for new objects, written to the panel's status line. */
@@ -242,6 +248,8 @@ export interface IsolationServices {
   setIsolationMode(mode: IsolationMode): void
   /** Ends "ghost" when the selection goes; the caller runs the passes. */
   endGhosting(): void
+  /** Others are hidden or ghosted no more. The caller runs the passes. */
+  endIsolation(): void
   /** Ends "hide", or says that nothing is isolated. */
   cancelIsolation(): void
   /** Whether "hide" keeps anything apart. */

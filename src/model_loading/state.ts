@@ -39,6 +39,8 @@ export interface ModelLoadingState {
   logicalAnnotations: LogicalAnnotation[]
   /** The file itself hides at least one object. */
   modelHasHiddenObjects: boolean
+  /** Placed blocks → whether a whole building was drawn in them, as far as somebody asked. */
+  isBuilding: WeakMap<Object3D, boolean>
 
   // The label level of detail and the point budget
 
@@ -99,6 +101,7 @@ export function createModelLoadingState(): ModelLoadingState {
     annotationLabelRecords: [],
     logicalAnnotations: [],
     modelHasHiddenObjects: false,
+    isBuilding: new WeakMap(),
     annotationLabelTimer: null,
     lastAnnotationLabelUpdate: 0,
     vertexCountCache: new WeakMap(),

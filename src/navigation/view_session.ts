@@ -53,6 +53,8 @@ export function createViewSession({ session, shell, loading, display, navigation
 
   /** Everything that others draw comes first, the camera last: the passes in between move it. */
   function applyViewSession(stored: ViewSession) {
+    loading.endIsolation()
+    field.clearFilters()
     selection.clearSelection()
     display.resetSectionPlane()
     session.navigation.namedViews = [...stored.namedViews]

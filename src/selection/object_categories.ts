@@ -6,8 +6,8 @@ import { type SelectionCategory, selectionCategoryOf } from './core/categories.t
 export function createObjectCategories({ loading }: App) {
   /** The whole block, the whole annotation, else the object itself. */
   function categoryRootOf(object: Object3D): Object3D {
-    const instance = loading.instanceRootOf(object)
-    if (instance) return instance
+    const block = loading.componentBlockOf(object)
+    if (block) return block
     return loading.isAnnotationObject(object) ? loading.annotationOwnerOf(object) : object
   }
 

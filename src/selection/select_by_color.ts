@@ -76,7 +76,7 @@ export function createSelectByColor(app: App) {
   /** "#" and six digits in lower case; empty when unknown. The session's colours come first, then the file's. */
   function objectDisplayColor(object: Object3D): string {
     const { tavikObjectColorOverride, attributes, tavikBaseMaterial } = dataOf(object)
-    const layerIndex = loading.layerIndexOf(object)
+    const layerIndex = loading.colorLayerOf(object)
     const color = [
       tavikObjectColorOverride,
       session.loading.layerSessionColors.get(layerIndex),

@@ -95,7 +95,7 @@ export function createSelectByType(app: App, categories: ObjectCategories, steps
   }
 
   function itemOf(root: Object3D): SelectionItem {
-    const isInstance = loading.instanceRootOf(root) === root
+    const isInstance = loading.componentBlockOf(root) === root
     return createSelectionItem(root, {
       root,
       members: loading.collectDrawableObjects(root),

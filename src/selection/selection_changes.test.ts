@@ -74,7 +74,7 @@ describe('what a hit stands for', () => {
 
   test('an object of a file group is the whole group', () => {
     const members = [add(panel()), add(panel())]
-    const named = { names: [], labels: [], boardNumbers: ['LB-7'] }
+    const named = { names: [], labels: [], number: 'LB-7' }
     const component = { key: 'group-1', groupIds: ['1'], objects: members, ...named }
     for (const member of members) app.session.field.fieldRecordByObject.set(member, component as never)
     const item = app.selection.resolveSelectionItem(members[1]!)

@@ -1,5 +1,4 @@
 import type { Object3D } from 'three'
-import { componentName, isCountedName } from '../base/model/board_numbers.ts'
 import { cameraPose } from '../base/view/camera_math.ts'
 import type { FieldComponentRecord } from '../field/records.ts'
 import { setShown } from '../page/elements/element_state.ts'
@@ -142,11 +141,7 @@ export function createSelectionChanges(
   }
 
   function ownNameOf({ annotation, root, componentRecord }: SelectionItem): string {
-    if (annotation) return loading.findAnnotationText(root)
-    const number = componentRecord ? componentName(componentRecord) : ''
-    // The parts of a block are often just counted; the block has a name of its own.
-    const isBlock = loading.instanceRootOf(root) !== null
-    return isBlock && componentRecord?.names.includes(number) && isCountedName(number) ? '' : number
+    return annotation ? loading.findAnnotationText(root) : (componentRecord?.number ?? '')
   }
 
   /** A single annotation is named by its text; a component is described by its layers. */

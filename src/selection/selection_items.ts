@@ -93,7 +93,7 @@ export function createSelectionItems({ session, loading, edit }: App) {
 
   function groupedItem(hit: Object3D, componentRecord: FieldComponentRecord | null): SelectionItem | null {
     const group = session.edit.sessionGroupRegistry.temporaryGroupFor(hit)
-    const whole = group?.roots[0] ?? loading.instanceRootOf(hit)
+    const whole = group?.roots[0] ?? loading.componentBlockOf(hit)
     return itemOfWhole(whole, hit, componentRecord, () => resolvedItem(hit, componentRecord))
   }
 
@@ -131,10 +131,10 @@ export function createSelectionItems({ session, loading, edit }: App) {
     hit: Object3D,
     componentRecord: FieldComponentRecord | null,
   ): ImportedGrouping | null {
-    const instance = loading.instanceRootOf(hit)
-    if (instance) {
-      const members = loading.collectDrawableObjects(instance)
-      return { owner: instance, key: instance.uuid, kind: 'rhino-instance', roots: [instance], members }
+    const block = loading.componentBlockOf(hit)
+    if (block) {
+      const members = loading.collectDrawableObjects(block)
+      return { owner: block, key: block.uuid, kind: 'rhino-instance', roots: [block], members }
     }
     const isFileGroup =
       componentRecord !== null &&

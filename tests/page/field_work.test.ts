@@ -80,12 +80,13 @@ test('filters leave one floor', async () => {
   await page.tap('#closeLayers')
   expect(await viewer.settledShare()).toBeCloseTo(all, 2)
 
-  // A panel that is found but doesn't show would look like an empty view.
+  // A panel that is found but doesn't show would look like an empty view: the filter gives way.
   await page.tap('#fieldButton')
   await page.tap('#applyFilters')
   await page.fill('#boardSearch', 'GB-12')
   await page.tap('#searchBoard')
-  await viewer.toastText('该构件当前已隐藏')
+  await viewer.toastText('已清除筛选')
+  expect(await page.inputValue('#floorFilter')).toBe('')
   expect(viewer.problems).toEqual([])
   await viewer.close()
 })

@@ -2,10 +2,10 @@ import { expect, test } from 'vitest'
 import {
   boardNumberCompareKey,
   boardNumberOfName,
-  componentName,
   extractBoardNumber,
-  isCountedName,
+  looksLikePanelNumber,
   normalizeBoardNumberKey,
+  numberInNames,
 } from './board_numbers.ts'
 
 test.each([
@@ -38,18 +38,21 @@ test('typed texts and keys compare without regard to width, case, blanks and hyp
   expect(['Board No.', 'board_no', 'BOARD-NO：'].map(boardNumberCompareKey)).toEqual(Array(3).fill('boardno'))
 })
 
-test('parts that are just counted are no panels', () => {
-  expect(['框1', 'Part3', 'GB-3', 'GB312', 'LB-2301'].map(isCountedName)).toEqual([
-    true,
-    true,
-    false,
-    false,
-    false,
-  ])
+test('every dash means any other', () => {
+  const dashes = ['-', '‐', '‑', '‒', '–', '—', '―', '−', '﹣', '－']
+  expect(new Set(dashes.map((dash) => normalizeBoardNumberKey(`LB${dash}903`)))).toEqual(new Set(['LB-903']))
 })
 
-test('a component is called by its own name rather than by a text beside it', () => {
-  const labels = [{ method: 'nearest', boardNumber: 'AX-3' }]
-  const nameOf = (name: string) => componentName({ boardNumbers: ['AX-3'], names: [name], labels })
-  expect(['幕墙板 12 号', 'Mesh 3', '框1'].map(nameOf)).toEqual(['幕墙板 12 号', 'AX-3', 'AX-3'])
+test.each([
+  [['框1', 'Part3', 'Mesh 3'], ''],
+  [['柱 3', 'LB-01 = 2件'], 'LB-01'],
+  [['幕墙板 12 号'], '幕墙板 12 号'],
+])('of the names %j the number is "%s"', (names, number) => {
+  expect(numberInNames(names)).toBe(number)
+})
+
+test('parts with numbers in their names are told from panels', () => {
+  const panels = ['GB-1', '2302', 'GB 312', 'GB305', '4F-1', '板-12', 'GB#315']
+  const parts = ['Object_12', 'Mesh 3', 'M12', 'Glass 10mm', 'T20_Male', '框1']
+  expect([...panels, ...parts].filter(looksLikePanelNumber)).toEqual(panels)
 })

@@ -14,6 +14,10 @@ const trailingCount = /\s*=\s*\d+(?:\.\d+)?\s*(?:件|PCS?)?\s*$/i
 const plainNumber = /^[+-]?\d+(?:\.\d+)?$/
 const numberCharacters = /^[\p{L}\p{Nd}_.\-/()]+$/u
 
+/** People type a hyphen, programs make longer dashes of it, and a minus sign looks the same. */
+export const anyDash = '[\\p{Pd}\\u2212]'
+const dashes = new RegExp(anyDash, 'gu')
+
 /** Names that modelling programs give by themselves. */
 const genericName =
   /^\s*(?:line|curve|brep|mesh|surface|polysurface|rectangle|object|point|text)(?:\s*\d+)?\s*$/i
@@ -22,7 +26,7 @@ const genericName =
 export function normalizeBoardNumberKey(text: string): string {
   // Nearly every text of a model is like that, and there are tens of thousands.
   if (/^[!-~]*$/.test(text)) return text.toUpperCase()
-  return text.normalize('NFKC').toUpperCase().replace(/\s+/g, '').replace(/[–—]/g, '-')
+  return text.normalize('NFKC').toUpperCase().replace(/\s+/g, '').replace(dashes, '-')
 }
 
 /** The form in which the keys of user texts are compared: "Board No." and "board_no" are one key. */
@@ -56,28 +60,24 @@ export function boardNumberOfName(name: string): string {
   return genericName.test(name) ? '' : extractBoardNumber(name)
 }
 
-/** A word with a count behind it, like "框1" or "Part3": nobody writes a panel number without a dash or a second digit. */
-export function isCountedName(name: string): boolean {
-  return /^\p{L}+\d$/u.test(name)
+/** People number panels as they like, "2302" or "GB#315": a name with a number in it is the panel's own. */
+export function hasOwnNumber(name: string): boolean {
+  return /\d/.test(name) && !genericName.test(name)
 }
 
 /**
- * What a component is called. A text beside it may be about something else, an axis for instance: a name with a number of its
- * own, however it is written, comes first.
+ * The number in the names of single objects, as it is written there. A word with a count behind it, like "框1" or "Part3", is
+ * none: nobody writes a panel number without a dash or a second digit.
  */
-export function componentName({
-  boardNumbers,
-  names,
-  labels,
-}: {
-  readonly boardNumbers: readonly string[]
-  readonly names: readonly string[]
-  readonly labels: readonly { readonly method: string; readonly boardNumber: string }[]
-}): string {
-  const [number = ''] = boardNumbers
-  const isOnlyBeside = labels.some(
-    ({ method, boardNumber }) => method === 'nearest' && boardNumber === number,
-  )
-  const numbered = names.find((name) => /\d/.test(name) && !genericName.test(name) && !isCountedName(name))
-  return (isOnlyBeside && numbered) || number
+export function numberInNames(names: readonly string[]): string {
+  const numbered = names.filter((name) => hasOwnNumber(name) && !/^\p{L}+\d$/u.test(name))
+  return numbered.map(boardNumberOfName).find(Boolean) ?? numbered[0] ?? ''
 }
+
+/** Stricter: parts of anything have names with numbers, too, such as "Object_12" or "M12". */
+export function looksLikePanelNumber(name: string): boolean {
+  return hasOwnNumber(name) && !/\p{Ll}{3}/u.test(name) && (dashedNumber.test(name) || longNumber.test(name))
+}
+
+const dashedNumber = new RegExp(`(?:${anyDash}|[#_])\\s*\\d`, 'u')
+const longNumber = /^\P{Nd}{0,4}\d{3,}\p{L}?$/u

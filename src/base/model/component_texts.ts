@@ -1,4 +1,4 @@
-import { boardNumberCompareKey, boardNumberOfName, extractBoardNumber } from './board_numbers.ts'
+import { boardNumberCompareKey, extractBoardNumber } from './board_numbers.ts'
 import type { UserStringPairs } from './decoded_objects.ts'
 import type { ObjectAttributes } from './object_data.ts'
 
@@ -37,12 +37,12 @@ const boardKeys = new Set([
   'mark',
 ])
 
-/** The panel numbers that an object carries itself. */
-export function boardNumbersIn(userTexts: ReadonlyMap<string, string>, names: readonly string[]) {
-  return distinctTexts([
-    ...valuesUnderKeys(userTexts, boardKeys).map((value) => extractBoardNumber(value, true)),
-    ...names.map(boardNumberOfName),
-  ])
+/** The panel numbers that user texts state as such. */
+export function statedBoardNumbers(userTexts: ReadonlyMap<string, string>): string[] {
+  if (userTexts.size === 0) return []
+  return valuesUnderKeys(userTexts, boardKeys)
+    .map((value) => extractBoardNumber(value, true))
+    .filter(Boolean)
 }
 
 /** Without blank texts, each one where it stood first. */

@@ -9,18 +9,14 @@ export interface ComponentHit {
 const scores = { wholeNumber: 100, beginOfNumber: 80, partOfNumber: 65, name: 45, layer: 30, otherText: 20 }
 
 /** The best hits first, equally good ones as they stand in the model. */
-export function queryComponents(
-  components: readonly FieldComponentRecord[],
-  text: string,
-  limit: number,
-): ComponentHit[] {
+export function queryComponents(components: readonly FieldComponentRecord[], text: string): ComponentHit[] {
   const query = normalizeBoardNumberKey(text)
   const hits: ComponentHit[] = []
   for (const component of components) {
     // It holds whatever the scores look at, so this one test sorts out nearly everything.
     if (component.searchText.includes(query)) hits.push({ component, score: scoreOf(component, query) })
   }
-  return hits.sort((one, other) => other.score - one.score).slice(0, limit)
+  return hits.sort((one, other) => other.score - one.score)
 }
 
 function scoreOf({ boardNumbers, names, layerPaths }: FieldComponentRecord, query: string): number {

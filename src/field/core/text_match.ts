@@ -1,3 +1,4 @@
+import { anyDash } from '../../base/model/board_numbers.ts'
 import type { TextRecord } from '../../session_edit/labels/text_replace_host.ts'
 
 /** Finds what was typed in the texts of the model. Every limit refuses the whole search and says so: nothing is left out quietly. */
@@ -50,9 +51,9 @@ export function refuseTooMany(records: readonly unknown[]): Refusal | null {
   }
 }
 
-/** Matches never overlap. A whole word may stand next to anything but letters, digits and "_". */
+/** Matches never overlap. A whole word may stand next to anything but letters, digits and "_". Every dash means any other. */
 export function searchPattern({ query, caseSensitive, wholeWord }: TextSearch): RegExp {
-  const literal = query.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+  const literal = query.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&').replace(new RegExp(anyDash, 'gu'), anyDash)
   const word = '[\\p{L}\\p{Nd}_]'
   return new RegExp(wholeWord ? `(?<!${word})${literal}(?!${word})` : literal, caseSensitive ? 'gu' : 'giu')
 }

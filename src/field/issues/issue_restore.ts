@@ -7,7 +7,7 @@ import { normalizeNamedView } from '../../base/view/named_view_record.ts'
 import { axisAlignedViews } from '../../base/view/view_keys.ts'
 import type { App } from '../app.ts'
 import type { StoredSiteIssue } from '../core/site_issue_store.ts'
-import { hiddenHint } from '../selected_component.ts'
+import { revealSelection } from '../selected_component.ts'
 
 interface IssueObject {
   /** What a tap would hit. */
@@ -17,7 +17,8 @@ interface IssueObject {
 }
 
 /** Brings an issue back: its component, the view, the markups and the note. */
-export function createIssueRestore({ ui, session, shell, loading, navigation, selection, field }: App) {
+export function createIssueRestore(app: App) {
+  const { ui, session, shell, navigation, selection, field } = app
   const state = session.navigation
 
   function restoreIssue(issue: StoredSiteIssue) {
@@ -27,8 +28,8 @@ export function createIssueRestore({ ui, session, shell, loading, navigation, se
     restoreCamera(fieldsOf(issue.camera), found?.owner ?? null)
     restoreMarkups(issue)
     shell.closeLayersAndFieldPanels()
-    const isHidden = found !== null && !loading.isVisibleInModel(found.object)
-    shell.showToast(`已恢复该现场问题的定位和标记${isHidden ? `；构件${hiddenHint}` : ''}`)
+    const note = found ? revealSelection(app) : ''
+    shell.showToast(`已恢复该现场问题的定位和标记${note && `；${note}`}`)
   }
 
   function findIssueObject(id: unknown): IssueObject | null {

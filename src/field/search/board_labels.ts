@@ -1,4 +1,4 @@
-import type { Box3 } from 'three'
+import { type Box3, Vector3 } from 'three'
 import { extractBoardNumber, normalizeBoardNumberKey } from '../../base/model/board_numbers.ts'
 import { distinctTexts } from '../../base/model/component_texts.ts'
 import { isPlainMesh } from '../../base/model/object_data.ts'
@@ -36,8 +36,8 @@ export function* matchBoardLabels(
     for (const id of component.groupIds) if (!groupOwners.has(id)) groupOwners.set(id, component)
   }
   const nearestTo = createNearestBoxSearch(yield* boxesOf(components))
-  const labelsOf = new Map<FieldComponentRecord, BoardLabelMatch[]>()
-  const addLabel = (component: FieldComponentRecord, label: BoardLabelMatch) => {
+  const labelsOf = new Map<FieldComponentRecord, PlacedLabel[]>()
+  const addLabel = (component: FieldComponentRecord, label: PlacedLabel) => {
     const known = labelsOf.get(component)
     if (known) known.push(label)
     else labelsOf.set(component, [label])
@@ -46,7 +46,8 @@ export function* matchBoardLabels(
     yield
     const owner = groupOwners.get(groupIds.find((id) => groupOwners.has(id)) ?? '')
     if (owner) {
-      addLabel(owner, { text, boardNumber, method: 'group', confidence: 'high', distance: 0 })
+      const label = { text, boardNumber, method: 'group', confidence: 'high', distance: 0 } as const
+      addLabel(owner, { label, offCentre: 0 })
       continue
     }
     const nearest = nearestTo(point)
@@ -54,13 +55,24 @@ export function* matchBoardLabels(
     const { item, distance, secondDistance } = nearest
     const clearDistance = Math.max(2 * distance, distance + sameDistanceShare * modelDiagonal)
     const confidence = secondDistance >= clearDistance ? 'high' : 'medium'
-    addLabel(item.component, { text, boardNumber, method: 'nearest', confidence, distance })
+    const label = { text, boardNumber, method: 'nearest', confidence, distance } as const
+    addLabel(item.component, { label, offCentre: item.box.getCenter(new Vector3()).distanceTo(point) })
   }
   for (const [component, found] of labelsOf) takeLabels(component, found)
 }
 
+interface PlacedLabel {
+  readonly label: BoardLabelMatch
+  /** From the middle of the component, in model units. */
+  readonly offCentre: number
+}
+
 /** All at once: thousands of texts may lie on one slab. */
-function takeLabels(component: FieldComponentRecord, labels: readonly BoardLabelMatch[]) {
+function takeLabels(component: FieldComponentRecord, placed: readonly PlacedLabel[]) {
+  const labels = placed.map(({ label }) => label)
+  // Its number stands on a panel; at its corners stand those of the axes.
+  const central = placed.reduce((best, next) => (next.offCentre < best.offCentre ? next : best))
+  component.number ||= central.label.boardNumber
   component.labels = [...component.labels, ...labels]
   component.boardNumbers = distinctTexts([
     ...component.boardNumbers,

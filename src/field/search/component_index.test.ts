@@ -67,19 +67,72 @@ test('objects of one group are one component; the placements of a block stay apa
   expect(components.map(({ key }) => key)).toEqual([':4@0', 'id-C-1@1', 'one:4@4.0', 'two:4@5.0'])
 })
 
-test('a block whose placement has a number is one component; a façade in one block is many', () => {
-  const placed = (name: string, ...children: Object3D[]) => {
-    const block = new Group().add(...children)
-    return Object.assign(block, { userData: { isRhinoInstance: true, attributes: attributesOf({ name }) } })
-  }
-  const window = placed('W-12', panel({ name: '框' }), panel({ name: '玻璃' }))
-  const facade = placed('', window, panel({ name: 'W-13' }), panel({ name: 'W-14' }))
-  const components = indexOf([facade]).map(({ boardNumbers, objects }) => [boardNumbers, objects.length])
-  expect(components).toEqual([
-    [['W-12'], 2],
-    [['W-13'], 1],
-    [['W-14'], 1],
+function placed(facts: Facts & { block?: string; blockTexts?: [string, string][] }, ...children: Object3D[]) {
+  const block = new Group().add(...children)
+  block.position.x = facts.x ?? 0
+  const instanceDefinition = { name: facts.block ?? '', userStrings: facts.blockTexts ?? [] }
+  Object.assign(block.userData, {
+    isRhinoInstance: true,
+    attributes: attributesOf(facts),
+    instanceDefinition,
+  })
+  return block
+}
+const frameAndGlass = () => [panel({ name: '框1' }), panel({ name: '玻璃' })]
+
+test('a placed block is one component; a building in one block is the panels in it', () => {
+  const window = placed({ name: 'W-12' }, ...frameAndGlass())
+  const building = placed({ block: '1号楼' }, window, panel({ name: 'W-13' }), panel({ name: 'W-14' }))
+  const components = indexOf([placed({ block: '雨篷' }, ...frameAndGlass()), building])
+  expect(components.map(({ number, objects }) => [number, objects.length])).toEqual([
+    ['', 2],
+    ['W-12', 2],
+    ['W-13', 1],
+    ['W-14', 1],
   ])
+})
+
+test.each<[string, Object3D, string]>([
+  ['a plain number', panel({ name: '2302' }), '2302'],
+  ['a blank in it', panel({ name: 'GB 312' }), 'GB 312'],
+  ['a long dash', panel({ name: 'GB–314' }), 'GB–314'],
+  ['a hash', panel({ name: 'GB#315' }), 'GB#315'],
+  ['a user text', panel({ name: '面板', userStrings: [['板号', '316']] }), '316'],
+  ['the name of its block', placed({ block: 'GB-305' }, ...frameAndGlass()), 'GB-305'],
+  [
+    'its name before that of its block',
+    placed({ name: 'GB-308', block: '单元 3' }, ...frameAndGlass()),
+    'GB-308',
+  ],
+  [
+    'its user text before its name',
+    placed({ name: 'X-1', block: '单元', userStrings: [['板号', 'GB-306']] }, ...frameAndGlass()),
+    'GB-306',
+  ],
+  ['the user text of its block', placed({ blockTexts: [['编号', 'GB-309']] }, ...frameAndGlass()), 'GB-309'],
+  ['the name of a part', placed({ block: 'Block 07' }, panel({ name: 'GB-310' })), 'GB-310'],
+  ['nothing but the text beside it', placed({ block: 'Block 07' }, ...frameAndGlass()), 'A-2'],
+  ['a name that the program gave', panel({ name: 'Mesh 3' }), 'A-2'],
+])('next to the dot of an axis, a panel is called by %s', (_, component, number) => {
+  const [found] = indexOf([component, label('A-2', 0.6)])
+  expect(found).toMatchObject({ number })
+  expect(found!.boardNumbers).toContain('A-2')
+})
+
+test('of several texts beside a panel, the one in its middle is its number', () => {
+  const wide = panel({ name: '' })
+  wide.scale.x = 10
+  expect(indexOf([wide, label('A-2', -4), label('GB-307', 0.5)])[0]!.number).toBe('GB-307')
+})
+
+test('groups inside of a building stay with their placement', () => {
+  const part = (name: string) => panel({ name, groupIds: [4] })
+  const unit = (name: string, instanceKey: string) => {
+    const block = placed({ name }, part('W-1'), part('W-2'), panel({ name: 'W-3' }))
+    return Object.assign(block, { userData: { ...block.userData, instanceKey } })
+  }
+  const floors = placed({ block: '塔楼 2' }, unit('', 'tower/3F'), unit('', 'tower/4F'))
+  expect(indexOf([floors]).map(({ objects }) => objects.length)).toEqual([2, 1, 2, 1])
 })
 
 test('edge lines, what the rules leave out, and parts of an exploded object', () => {
@@ -123,9 +176,9 @@ test('a whole number ranks before its beginning, a part, a name, a layer and any
     panel({ name: 'a-1' }),
     panel({ name: '柱 A-1' }),
   ])
-  const namesOf = (text: string, limit = 10) =>
-    queryComponents(components, text, limit).map(({ component }) => component.names[0])
+  const namesOf = (text: string) =>
+    queryComponents(components, text).map(({ component }) => component.names[0])
   expect(namesOf('Ａ-1')).toEqual(['a-1', 'A-12', 'XA-1', '柱 A-1', 'other'])
-  expect(namesOf('塔楼', 2)).toEqual(['other', 'XA-1'])
+  expect(namesOf('塔楼').slice(0, 2)).toEqual(['other', 'XA-1'])
   expect(namesOf('A-3')).toEqual([])
 })

@@ -1,6 +1,8 @@
 import type { Object3D } from 'three'
-import { normalizeBoardNumberKey } from '../../base/model/board_numbers.ts'
-import { boardNumbersIn, distinctTexts, mergeUserTexts } from '../../base/model/component_texts.ts'
+import { boardNumberOfName, normalizeBoardNumberKey, numberInNames } from '../../base/model/board_numbers.ts'
+import { distinctTexts, mergeUserTexts, statedBoardNumbers } from '../../base/model/component_texts.ts'
+import { blockNames, blockNumber, blockTexts } from '../../base/model/components.ts'
+import { dataOf, type ObjectAttributes } from '../../base/model/object_data.ts'
 import { groupByIds } from '../core/component_groups.ts'
 import type { FieldComponentRecord } from '../records.ts'
 import { matchBoardLabels } from './board_labels.ts'
@@ -39,27 +41,29 @@ function componentRecord(
   index: number,
   { layerPathOf }: IndexRules,
 ): FieldComponentRecord {
-  const blocks = [...new Set(parts.flatMap((part) => part.block ?? []))]
-  // The texts of the placement count more than those of the parts, which all placements share.
-  const attributes = [...parts, ...blocks].map((owner) => owner.attributes)
-  const groupIds = distinctTexts(parts.flatMap((part) => part.groupIds))
-  const names = distinctTexts([
-    ...blocks.map((block) => block.attributes.name ?? ''),
-    ...parts.map((part) => part.attributes?.name || part.object.name),
-  ])
-  const types = distinctTexts(parts.map((part) => part.type))
-  const layers = [...blocks, ...parts].flatMap((owner) => owner.attributes?.layerIndex ?? [])
-  const layerIndices = [...new Set(layers)]
-  const layerPaths = distinctTexts(layerIndices.map(layerPathOf))
+  const [{ path, object, block }] = parts as [ComponentPart]
+  const blockData = block && dataOf(block)
+  const partAttributes = parts.map((part) => part.attributes)
+  const ownNames = blockData ? blockNames(blockData) : []
+  const partNames = parts.map((part) => part.attributes?.name || part.object.name)
+  const names = distinctTexts([...ownNames, ...partNames, ...(block ? namesOfBlocksIn(parts) : [])])
+  // What stands last counts: all placements share the texts of their parts.
+  const attributes = blockData ? [...partAttributes, ...blockTexts(blockData)] : partAttributes
   const userTexts = mergeUserTexts(attributes)
-  const boardNumbers = boardNumbersIn(userTexts, names)
-  const [{ path, object }] = parts as [ComponentPart]
+  const stated = statedBoardNumbers(userTexts)
+  const boardNumbers = distinctTexts([...stated, ...names.map(boardNumberOfName)])
+  const groupIds = block ? [] : distinctTexts(parts.flatMap((part) => part.groupIds))
+  const types = distinctTexts(parts.map((part) => part.type))
+  const layerIndices = distinctLayers(blockData ? [blockData.attributes, ...partAttributes] : partAttributes)
+  const layerPaths = distinctTexts(layerIndices.map(layerPathOf))
+  const id = blockData ? blockData.instanceKey : partAttributes[0]?.id
   return {
-    key: `${groupIds[0] ?? attributes[0]?.id ?? object.uuid}@${path}`,
+    key: `${groupIds[0] ?? id ?? object.uuid}@${path}`,
     index,
     objects: parts.map((part) => part.object),
     attributes,
     groupIds,
+    number: (blockData && blockNumber(blockData)) || (stated[0] ?? numberInNames(partNames)),
     names,
     types,
     layerIndices,
@@ -73,4 +77,16 @@ function componentRecord(
       ),
     ),
   }
+}
+
+/** Brackets and profiles that were drawn once and placed in many panels. */
+function namesOfBlocksIn(parts: readonly ComponentPart[]): string[] {
+  const inner = new Set(
+    parts.flatMap(({ block, placement }) => (placement === block ? [] : (placement ?? []))),
+  )
+  return [...inner].flatMap((placement) => blockNames(dataOf(placement)))
+}
+
+function distinctLayers(attributes: readonly (ObjectAttributes | undefined)[]): number[] {
+  return [...new Set(attributes.flatMap((record) => record?.layerIndex ?? []))]
 }

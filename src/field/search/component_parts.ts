@@ -1,12 +1,7 @@
 import { type Object3D, Vector3 } from 'three'
-import { boardNumbersIn, mergeUserTexts } from '../../base/model/component_texts.ts'
-import {
-  dataOf,
-  isOverlay,
-  type ObjectAttributes,
-  type SceneObjectData,
-} from '../../base/model/object_data.ts'
-import { isRenderable } from '../../base/model/object_kinds.ts'
+import { isBuildingBlock } from '../../base/model/components.ts'
+import { dataOf, isOverlay, type SceneObjectData } from '../../base/model/object_data.ts'
+import { isBlockInstance, isRenderable } from '../../base/model/object_kinds.ts'
 
 /** What the panel-number index takes from the scene: the objects that are drawn, and the texts between them. */
 
@@ -18,8 +13,10 @@ export interface ComponentPart {
   readonly type: string
   /** Parts that share one belong together. */
   readonly groupIds: readonly string[]
-  /** The block around it, when the placement has a panel number: the parts of a panel are one component. */
-  readonly block: { readonly path: string; readonly attributes: ObjectAttributes } | null
+  /** The placed block that is one component with all that is in it. */
+  readonly block: Object3D | null
+  /** The innermost block around the object. */
+  readonly placement: Object3D | null
 }
 
 export interface BoardLabel {
@@ -39,7 +36,10 @@ export interface IndexRules {
 }
 
 /** What an object takes over from the nodes above it. */
-type Inherited = Pick<ComponentPart, 'path' | 'attributes' | 'type' | 'block'>
+interface Inherited extends Pick<ComponentPart, 'path' | 'attributes' | 'type' | 'block' | 'placement'> {
+  /** The members of a block carry the group ids of its definition: their placement keeps them apart. */
+  readonly scope: string
+}
 
 /** Collects one child of the model root, with everything below it. */
 export function collectComponentParts(
@@ -48,22 +48,21 @@ export function collectComponentParts(
   rules: IndexRules,
   { parts, labels }: { readonly parts: ComponentPart[]; readonly labels: BoardLabel[] },
 ) {
-  // The members of a block carry the group ids of its definition: their placement keeps them apart.
-  const { instanceKey, attributes } = dataOf(top)
-  const placement = instanceKey || attributes?.id || String(position)
-
   const visit = (node: Object3D, above: Inherited) => {
     if (isOverlay(node)) return
     const data = dataOf(node)
+    const isBlock = isBlockInstance(node)
     const here = {
       path: above.path,
       attributes: data.attributes ?? above.attributes,
       type: data.objectType ?? above.type,
-      block: isNumberedBlock(data) ? { path: above.path, attributes: data.attributes } : above.block,
+      block: above.block ?? (isBlock && !isBuildingBlock(node) ? node : null),
+      placement: isBlock ? node : above.placement,
     }
     if (data.annotation || isRenderable(node)) {
-      const scope = node === top ? '' : placement
-      const groupIds = (here.attributes?.groupIds ?? []).map((id) => `${scope}:${id}`)
+      const groupIds = here.block
+        ? [`block:${here.block.uuid}`]
+        : (here.attributes?.groupIds ?? []).map((id) => `${above.scope}:${id}`)
       if (data.annotation) {
         const layerPath = rules.layerPathOf(here.attributes?.layerIndex ?? -1)
         labels.push({ text: data.annotation.text, point: labelPoint(node), layerPath, groupIds })
@@ -71,22 +70,23 @@ export function collectComponentParts(
       }
       if (rules.isIndexed(node)) {
         const sessionGroup = rules.sessionGroupOf(node)
-        if (sessionGroup) groupIds.push(`${scope}:session:${sessionGroup}`)
-        if (here.block) groupIds.push(`block:${here.block.path}`)
+        if (sessionGroup) groupIds.push(`${above.scope}:session:${sessionGroup}`)
         parts.push({ object: node, ...here, type: here.type || node.type, groupIds })
       }
     }
+    const scope = data.instanceKey || above.scope || data.attributes?.id || String(position)
     node.children.forEach((child, index) => {
-      visit(child, { ...here, path: `${above.path}.${index}` })
+      visit(child, { ...here, scope, path: `${above.path}.${index}` })
     })
   }
-  visit(top, { path: String(position), attributes: undefined, type: '', block: null })
-}
-
-function isNumberedBlock(data: SceneObjectData): data is SceneObjectData & { attributes: ObjectAttributes } {
-  const { isRhinoInstance, attributes } = data
-  if (!isRhinoInstance || !attributes) return false
-  return boardNumbersIn(mergeUserTexts([attributes]), [attributes.name ?? '']).length > 0
+  visit(top, {
+    path: String(position),
+    attributes: undefined,
+    type: '',
+    block: null,
+    placement: null,
+    scope: '',
+  })
 }
 
 /** Where the file has the text: it may be drawn somewhere else, to be read. */

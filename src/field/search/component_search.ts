@@ -1,6 +1,8 @@
 import type { Object3D } from 'three'
-import { componentName, normalizeBoardNumberKey } from '../../base/model/board_numbers.ts'
-import { isPlainMesh } from '../../base/model/object_data.ts'
+import { normalizeBoardNumberKey } from '../../base/model/board_numbers.ts'
+import { mergeUserTexts } from '../../base/model/component_texts.ts'
+import { blockNames, blockNumber } from '../../base/model/components.ts'
+import { dataOf, isPlainMesh } from '../../base/model/object_data.ts'
 import type { AnnotationLabelRecord, ObjectSearchRecord } from '../../model_loading/records.ts'
 import type { App } from '../app.ts'
 import { queryComponents } from '../core/component_query.ts'
@@ -9,11 +11,19 @@ import type { FieldComponentRecord } from '../records.ts'
 /** What the result list shows and what a tap on it selects. */
 export interface FieldSearchResult {
   readonly object: Object3D
+  /** The number or name that was found, else what the component is called. */
   readonly name: string
-  readonly layerName: string
+  /** What else tells it from the others. */
+  readonly facts: readonly string[]
   /** The object itself doesn't carry the number: a text beside it does. */
   readonly isNearLabel: boolean
   readonly component: FieldComponentRecord | null
+}
+
+export interface FoundComponents {
+  readonly results: readonly FieldSearchResult[]
+  /** Also of those that are not listed. */
+  readonly count: number
 }
 
 const mostResults = 30
@@ -22,38 +32,47 @@ const mostLabels = 12
 /** A text never stands for one of these. */
 const linearTypes = new Set(['Curve', 'Point', 'PointSet'])
 
-export function createComponentSearch({ session, edit }: App) {
+export function createComponentSearch({ session, loading, edit }: App) {
   const isPresent = ({ object }: { readonly object: Object3D }) => !edit.isSessionRemoved(object)
 
-  function searchFieldComponents(text: string): FieldSearchResult[] {
+  function searchFieldComponents(text: string): FoundComponents {
     const typed = text.trim()
-    if (!typed) return []
+    if (!typed) return { results: [], count: 0 }
     const index = session.field.fieldSearchIndex
     if (!index) return searchWithoutIndex(typed.toLowerCase())
     const key = normalizeBoardNumberKey(typed)
-    return queryComponents(index.records, typed, mostResults)
-      .map(({ component }) => resultOf(component, key))
-      .filter(isPresent)
+    const found = queryComponents(index.records, typed).filter(({ component }) =>
+      component.objects.some((object) => !edit.isSessionRemoved(object)),
+    )
+    return {
+      results: found.slice(0, mostResults).map(({ component }) => resultOf(component, key)),
+      count: found.length,
+    }
   }
 
   /** By names, layers and texts, while a large model's index is still being built. */
-  function searchWithoutIndex(typed: string): FieldSearchResult[] {
+  function searchWithoutIndex(typed: string): FoundComponents {
     const { objectRecords, annotationLabelRecords } = session.loading
     const found = objectRecords.filter((record) => record.corpus.includes(typed) && isPresent(record))
     const isWholeName = ({ name }: ObjectSearchRecord) => name.toLowerCase() === typed
     const wholeNamesFirst = [...found.filter(isWholeName), ...found.filter((record) => !isWholeName(record))]
     const labels = annotationLabelRecords.filter(({ lower }) => lower.includes(typed)).slice(0, mostLabels)
     const results = new Map<Object3D, FieldSearchResult>()
-    for (const { object, name, layerName } of wholeNamesFirst.slice(0, mostResults)) {
-      results.set(object, { object, name, layerName, isNearLabel: false, component: null })
+    for (const { object, name, layerName } of wholeNamesFirst) {
+      const block = loading.componentBlockOf(object)
+      if (results.has(block ?? object)) continue
+      const shownName = (block && (blockNumber(dataOf(block)) || blockNames(dataOf(block))[0])) || name
+      const result = { object, name: shownName, facts: [layerName], isNearLabel: false, component: null }
+      results.set(block ?? object, result)
     }
     for (const label of labels) {
       const nearest = nearestObjectToLabel(label)
       if (!nearest) continue
       const { object, layerName } = nearest
-      results.set(object, { object, name: label.text, layerName, isNearLabel: true, component: null })
+      const result = { object, name: label.text, facts: [layerName], isNearLabel: true, component: null }
+      results.set(loading.componentBlockOf(object) ?? object, result)
     }
-    return [...results.values()].slice(0, mostResults)
+    return { results: [...results.values()].slice(0, mostResults), count: results.size }
   }
 
   function nearestObjectToLabel({ position }: AnnotationLabelRecord): ObjectSearchRecord | null {
@@ -72,15 +91,24 @@ export function createComponentSearch({ session, edit }: App) {
 }
 
 function resultOf(component: FieldComponentRecord, key: string): FieldSearchResult {
-  const { objects, boardNumbers, names, types, labels, layerPath } = component
-  const isMeant = (number: string) => normalizeBoardNumberKey(number).includes(key)
-  const found = boardNumbers.find(isMeant) ?? names.find(isMeant)
-  const label = labels.find(({ boardNumber }) => isMeant(boardNumber))
+  const { objects, number, boardNumbers, names, types, labels, layerPath } = component
+  const isMeant = (text: string) => normalizeBoardNumberKey(text).includes(key)
+  const found = [number, ...boardNumbers, ...names].find(isMeant)
+  const ownName = number || names[0] || types[0] || ''
+  const name = found ?? ownName
+  const userText = found || isMeant(layerPath) ? undefined : userTextsOf(component).find(isMeant)
   return {
     object: objects.find(isPlainMesh) ?? objects[0]!,
-    name: found ?? (componentName(component) || names[0] || types[0] || ''),
-    layerName: layerPath,
-    isNearLabel: label?.method === 'nearest',
+    name,
+    facts: [name === ownName ? '' : ownName, layerPath, userText ?? ''].filter(Boolean),
+    isNearLabel:
+      labels.some(({ method, boardNumber }) => method === 'nearest' && boardNumber === name) &&
+      // Many panels have their own number written beside them, too.
+      ![...names, ...userTextsOf(component)].some((text) => text.includes(name)),
     component,
   }
+}
+
+function userTextsOf({ attributes }: FieldComponentRecord): string[] {
+  return [...mergeUserTexts(attributes)].map(([key, value]) => `${key}：${value}`)
 }

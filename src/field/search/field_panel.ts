@@ -1,18 +1,18 @@
 import { isReplaced } from '../../base/model/object_data.ts'
 import { button, element } from '../../page/elements/make_element.ts'
 import type { App } from '../app.ts'
-import { hiddenHint } from '../selected_component.ts'
+import { searchPattern } from '../core/text_match.ts'
+import { revealSelection } from '../selected_component.ts'
 import { createComponentSearch, type FieldSearchResult } from './component_search.ts'
 import { lowerCover, raiseCover } from './lowered_cover.ts'
 import { createSearchIndex } from './search_index.ts'
 
 const searchHint = '模型打开后，可搜索对象名、图层名和自定义属性。'
 const nothingFound = '没有找到。请检查板号是否写在对象名、图层名、UserText或附近文字中。'
-const onlyInTexts = '没有这样的板号或构件，但模型文字中有。请点“文本编号查找/替换”逐个查看。'
 
 /** The panel for work on site: search, filters, markups, issues and pictures. */
 export function createFieldPanel(app: App) {
-  const { ui, session, shell, loading, selection, edit } = app
+  const { ui, session, shell, loading, selection, field, edit } = app
   const { scheduleSearchIndexBuild, cancelSearchIndexBuild, isIndexPending } = createSearchIndex(app)
   const { searchFieldComponents } = createComponentSearch(app)
   const filters = () => [ui.floorFilter, ui.areaFilter, ui.elevationFilter]
@@ -37,18 +37,25 @@ export function createFieldPanel(app: App) {
     // The keyboard would lie over the results.
     ui.boardSearch.blur()
     raiseCover(ui.fieldPanel)
-    const results = searchFieldComponents(ui.boardSearch.value)
-    ui.searchResults.replaceChildren(
-      ...(results.length > 0
-        ? results.map(resultButton)
-        : [hint(isInTexts(ui.boardSearch.value) ? onlyInTexts : nothingFound)]),
-    )
+    const typed = ui.boardSearch.value.trim()
+    const { results, count } = searchFieldComponents(typed)
+    const rows = results.length > 0 ? results.map(resultButton) : [hint(nothingFound), ...leadToTexts(typed)]
+    const isCut = count > results.length
+    if (isCut) rows.push(hint(`共找到 ${count} 个，仅列出前 ${results.length} 个；请输入更完整的板号。`))
+    ui.searchResults.replaceChildren(...rows)
     if (results.length === 1) showResult(results[0]!)
   }
 
-  function isInTexts(typed: string): boolean {
-    const wanted = typed.trim().toLowerCase()
-    return wanted !== '' && edit.listTextRecords().some(({ text }) => text.toLowerCase().includes(wanted))
+  /** What stands in a drawing is no component, and has a search of its own. */
+  function leadToTexts(typed: string): HTMLElement[] {
+    if (!typed) return []
+    const pattern = searchPattern({ query: typed, caseSensitive: false, wholeWord: false })
+    const found = edit.listTextRecords().filter(({ text }) => text.search(pattern) >= 0)
+    if (found.length === 0) return []
+    const row = button(`模型文字中有 ${found.length} 处“${typed}”`, () => field.openTextFindReplace(typed))
+    row.className = 'search-result'
+    row.append(hint('逐个查看'))
+    return [row]
   }
 
   /** Names and layers come from the file and go in as text. */
@@ -56,7 +63,7 @@ export function createFieldPanel(app: App) {
     const name = result.isNearLabel ? `${result.name}（附近板块）` : result.name
     const row = button(name, () => showResult(result))
     row.className = 'search-result'
-    row.append(hint(result.layerName))
+    row.append(hint(result.facts.join(' · ')))
     return row
   }
 
@@ -66,12 +73,14 @@ export function createFieldPanel(app: App) {
     } else if (isReplaced(object) || edit.isSessionRemoved(object)) {
       shell.showToast('该构件已在本次查看中删除或炸开，请重新搜索')
     } else {
-      selection.selectObject(object, name, component)
+      // Whatever was typed to find it, a component keeps its name.
+      selection.selectObject(object, component ? '' : name, component)
       // A locked object was refused with a message.
       if (!session.selection.selectedMembers.has(object)) return
+      const note = revealSelection(app)
       makeRoomForModel()
       selection.showSelection()
-      if (!loading.isVisibleInModel(object)) shell.showToast(`该构件${hiddenHint}`)
+      if (note) shell.showToast(note)
     }
   }
 
@@ -88,10 +97,12 @@ export function createFieldPanel(app: App) {
     shell.showToast(`筛选完成：${shown.length} 个对象可见`)
   }
 
-  function clearFilters() {
+  function clearFilters(): boolean {
+    const hadFilters = appliedFilters.some(Boolean)
     for (const filter of filters()) filter.value = ''
     appliedFilters = []
-    shell.runVisibilityPass()
+    if (hadFilters) shell.runVisibilityPass()
+    return hadFilters
   }
 
   function resetFieldPanel() {

@@ -33,7 +33,7 @@ function searching(objects: Object3D[], { isLarge = false } = {}) {
   loading.objectRecordByObject = new WeakMap(loading.objectRecords.map((record) => [record.object, record]))
   const index = createSearchIndex(app)
   const { searchFieldComponents } = createComponentSearch(app)
-  const found = (text: string) => searchFieldComponents(text).map(({ name }) => name)
+  const found = (text: string) => searchFieldComponents(text).results.map(({ name }) => name)
   return { app, field, loading, index, found }
 }
 
@@ -75,8 +75,10 @@ test('without an index a text finds the object beside it, unless that was delete
   const { app, loading, found } = searching([near, far])
   loading.annotationLabelRecords = [{ text: 'LB-7', lower: 'lb-7', position: new Vector3(20, 0, 0) } as never]
   const { searchFieldComponents } = createComponentSearch(app)
-  expect(searchFieldComponents('lb')).toMatchObject([{ object: near, name: 'LB-7', isNearLabel: true }])
+  expect(searchFieldComponents('lb').results).toMatchObject([
+    { object: near, name: 'LB-7', isNearLabel: true },
+  ])
   Object.assign(app.edit, { isSessionRemoved: (object: Object3D) => object === near })
-  expect(searchFieldComponents('lb')).toMatchObject([{ object: far }])
+  expect(searchFieldComponents('lb').results).toMatchObject([{ object: far }])
   expect(found('  ')).toEqual([])
 })

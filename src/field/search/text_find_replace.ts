@@ -47,7 +47,7 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
 
   function createTextFindReplace() {
     const onClick = (button: HTMLElement, run: () => void) => button.addEventListener('click', run)
-    onClick(ui.textFindReplaceButton, openTextFindReplace)
+    onClick(ui.textFindReplaceButton, () => openTextFindReplace())
     onClick(ui.closeTextFindReplaceButton, closeTextFindReplace)
     onClick(ui.dismissTextFindReplace, closeTextFindReplace)
     onClick(ui.textFindNextButton, findNext)
@@ -74,7 +74,9 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
     }
   }
 
-  function openTextFindReplace() {
+  function openTextFindReplace(query = ui.textFindInput.value) {
+    if (query !== ui.textFindInput.value) forgetMatch()
+    ui.textFindInput.value = query
     raiseCover(ui.textFindReplaceDialog)
     setShown(ui.textFindReplaceDialog, true)
     setExpanded(ui.textFindReplaceButton, true)
@@ -303,6 +305,7 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
 
   return {
     createTextFindReplace,
+    openTextFindReplace,
     closeTextFindReplace,
     resetTextFindReplace,
     isTextFindReplaceOpen: () => isShown(ui.textFindReplaceDialog),

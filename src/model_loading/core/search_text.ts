@@ -32,3 +32,16 @@ function collect(value: unknown, depth: number, texts: string[]) {
     }
   }
 }
+
+/** Numbers count whole: "2f" does not mean the twelfth floor, and "f1" not the tenth. */
+export function hasTerm(text: string, term: string): boolean {
+  const [first, last] = [isDigit(term[0]), isDigit(term.at(-1))]
+  for (let at = text.indexOf(term); at >= 0; at = text.indexOf(term, at + 1)) {
+    const isCut = (first && isDigit(text[at - 1])) || (last && isDigit(text[at + term.length]))
+    if (!isCut) return true
+  }
+  return false
+}
+
+const isDigit = (character: string | undefined) =>
+  character !== undefined && character >= '0' && character <= '9'

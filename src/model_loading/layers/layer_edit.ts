@@ -194,9 +194,7 @@ export function createLayerEdit(
       items.flatMap((item) => item.sources),
       subtree,
     )
-    if ([...subtree].some((layer) => state.isolatedLayerIndices?.has(layer))) {
-      state.isolatedLayerIndices = null
-    }
+    loading.changeIsolatedLayers(subtree, false)
     loading.renderLayerPanel()
     deselectHidden()
     field.scheduleMarkupRedraw()

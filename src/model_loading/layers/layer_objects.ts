@@ -58,16 +58,10 @@ export function createLayerObjects(
     const index = state.layerActionSheetIndex
     const node = loading.layerNodeAt(index)
     if (!node || !state.layerTree) return
-    const { subtree, items, stats } = collectLayerObjects(index)
-    // An object inside a block needs its own layer, too, and every layer those above it.
-    const needed = items.flatMap(({ sources }) => sources.flatMap(loading.layerIndicesOf))
-    const shown = new Set<number>()
-    for (const layer of [...subtree, ...needed]) {
-      let above: number | null = layer
-      while (above !== null && !shown.has(above)) {
-        shown.add(above)
-        above = state.layerTree.nodes[above]?.parentIndex ?? null
-      }
+    const { subtree, stats } = collectLayerObjects(index)
+    const shown = new Set(subtree)
+    for (let above = node.parentIndex; above !== null; above = state.layerTree.nodes[above]!.parentIndex) {
+      shown.add(above)
     }
     for (const other of state.layerTree.nodes) {
       if (shown.has(other.index) || !session.edit.deletedLayerIndices.has(other.index)) {

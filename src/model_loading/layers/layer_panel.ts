@@ -15,7 +15,7 @@ const rowsPerFrame = 200
  * reaches the scene through the panel.
  */
 export function createLayerPanel(app: App) {
-  const { ui, session, shell, loading, display, navigation, selection, edit } = app
+  const { ui, session, shell, loading, display, navigation, selection, field, edit } = app
   const state = session.loading
   let rows = new Map<number, LayerRow>()
   /** The list is behind the layers: a file may have thousands, and nobody looks at a closed panel. */
@@ -128,7 +128,7 @@ export function createLayerPanel(app: App) {
 
   function toggleVisible(index: number) {
     const show = state.layerVisibilityOverrides.get(index) === false
-    state.isolatedLayerIndices = null
+    loading.changeIsolatedLayers([index], show)
     state.layerVisibilityOverrides.set(index, show)
     renderLayerPanel()
     if (!show) deselectHidden()
@@ -162,8 +162,12 @@ export function createLayerPanel(app: App) {
   function setAllLayersVisible(shown: boolean) {
     state.isolatedLayerIndices = null
     for (const { index } of state.layerTree?.nodes ?? []) state.layerVisibilityOverrides.set(index, shown)
+    const hadFilters = shown && field.clearFilters()
     renderLayerPanel()
     if (!shown) deselectHidden()
+    else if (loading.isHideIsolationActive())
+      shell.showToast('图层已全部显示；“隐藏其他”仍有效，请点“恢复全部”')
+    else if (hadFilters) shell.showToast('图层已全部显示，筛选已清除')
   }
 
   function refreshCurrentLayerStatus(): CurrentLayer {

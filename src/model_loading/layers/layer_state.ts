@@ -53,6 +53,7 @@ export function createLayerState({ session, shell, loading, edit }: App, { model
       locked: layerLockOverrides.get(index) === true,
       collapsed: collapsedLayerIds.has(id),
       color: state.layerSessionColors.get(index) ?? '',
+      ...(state.isolatedLayerIndices?.has(index) && { isolated: true }),
     }))
   }
 
@@ -64,14 +65,32 @@ export function createLayerState({ session, shell, loading, edit }: App, { model
     state.layerVisibilityOverrides.clear()
     state.layerLockOverrides.clear()
     state.layerTree?.nodes.forEach(seedOverrides)
+    const isolated = new Set<number>()
+    const findLayer = layerFinder(state.layerTree?.nodes ?? [])
     for (const layer of stored) {
-      const node = state.layerTree?.nodes.find((candidate) => isSameLayer(candidate, layer))
+      const node = findLayer(layer)
       if (!node) continue
       state.layerVisibilityOverrides.set(node.index, layer.visible)
       state.layerLockOverrides.set(node.index, layer.locked)
       if (layer.collapsed) state.collapsedLayerIds.add(node.id)
       if (layer.color) state.layerSessionColors.set(node.index, layer.color)
+      if (layer.isolated) isolated.add(node.index)
     }
+    if (isolated.size > 0) state.isolatedLayerIndices = isolated
+  }
+
+  /**
+   * What joins or leaves the layers that are shown alone. The isolation goes on, since only in it the blocks on these layers
+   * are seen whole.
+   */
+  function changeIsolatedLayers(layers: Iterable<number>, isolated: boolean) {
+    if (!state.isolatedLayerIndices) return
+    const changed = new Set(state.isolatedLayerIndices)
+    for (const layer of layers) {
+      if (isolated) changed.add(layer)
+      else changed.delete(layer)
+    }
+    state.isolatedLayerIndices = changed.size > 0 ? changed : null
   }
 
   const forgetLayerColors = () => state.layerSessionColors.clear()
@@ -98,6 +117,7 @@ export function createLayerState({ session, shell, loading, edit }: App, { model
     rebuildLayerTree,
     layerStates,
     restoreLayerStates,
+    changeIsolatedLayers,
     forgetLayerColors,
     resetLayerState,
     requestLayer: (index: number): RequestedLayer => requestLayerUsability(index, layerTreeState()),
@@ -109,7 +129,12 @@ export function createLayerState({ session, shell, loading, edit }: App, { model
 export type SessionLayers = ReturnType<typeof createLayerState>
 
 /** Layers without an id of their own are known by place and path. */
-function isSameLayer({ index, id, layer }: LayerTreeNode, stored: LayerState): boolean {
-  if (stored.id !== '' && stored.id === (layer.id || id)) return true
-  return stored.index === index && stored.name === (layer.fullPath || layer.name || '')
+function layerFinder(nodes: readonly LayerTreeNode[]): (stored: LayerState) => LayerTreeNode | undefined {
+  const byId = new Map(nodes.toReversed().map((node) => [node.layer.id || node.id, node]))
+  return ({ id, index, name }) => {
+    const known = id === '' ? undefined : byId.get(id)
+    const placed = nodes[index]
+    const isPlaced = placed && name === (placed.layer.fullPath || placed.layer.name || '')
+    return known ?? (isPlaced ? placed : undefined)
+  }
 }

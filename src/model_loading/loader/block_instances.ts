@@ -46,6 +46,8 @@ export class BlockInstances {
   /** Objects that a placement gives, by definition. */
   private readonly sizes = new Map<string, number>()
   private room = MOST_PLACED_OBJECTS
+  /** Thousands of equal placements share the records of their members. */
+  private readonly dressed = new Map<string, CompactObjectAttributes>()
 
   constructor(labels: LabelMaker, warnings: LoadWarning[]) {
     this.labels = labels
@@ -89,7 +91,7 @@ export class BlockInstances {
     around?: CompactObjectAttributes,
   ): Generator<void, Group> {
     const { geometry } = reference
-    const attributes = withColorOfBlock(reference.attributes, around)
+    const attributes = this.withLooksOfBlock(reference.attributes, around, looks.layers)
     const definition = this.definitions.get(geometry.parentIdefId)
     const info = definitionInfo(geometry.parentIdefId, definition)
     const instanceKey = parentKey ? `${parentKey}/${attributes.id}` : attributes.id
@@ -129,7 +131,7 @@ export class BlockInstances {
       if (member) {
         const copy = cloneTree(member)
         carrier.add(copy)
-        dataOf(copy).attributes = withColorOfBlock(fileAttributesOf(copy), attributes)
+        dataOf(copy).attributes = this.withLooksOfBlock(fileAttributesOf(copy), attributes, looks.layers)
         looks.materials.dress(copy)
         copy.traverse((object) => {
           if (isRenderable(object)) info.renderedObjectCount++
@@ -148,6 +150,27 @@ export class BlockInstances {
     fillBlockFields(group, userStrings, this.labels)
     info.renderedMemberCount = carrier.children.length
     return group
+  }
+
+  /** What takes its colour or its material from the block around it gets that of the placement. */
+  private withLooksOfBlock(
+    attributes: CompactObjectAttributes,
+    around: CompactObjectAttributes | undefined,
+    layers: readonly LayerRecord[],
+  ): CompactObjectAttributes {
+    const takesColor = resolveColorSource(attributes) === 'parent'
+    const takesMaterial = attributes.materialSource?.value === FROM_PARENT
+    if (!around || !(takesColor || takesMaterial)) return attributes
+    const { drawColor } = takesColor ? around : attributes
+    const { materialSource, materialIndex } = takesMaterial ? materialOf(around, layers) : attributes
+    const { r, g, b, a } = drawColor
+    const key = [attributes.id, r, g, b, a, materialIndex].join()
+    let dressed = this.dressed.get(key)
+    if (!dressed) {
+      dressed = { ...attributes, drawColor, materialSource, materialIndex }
+      this.dressed.set(key, dressed)
+    }
+    return dressed
   }
 
   private sizeOf(definitionId: string, depth = 0): number {
@@ -298,11 +321,14 @@ function replaceLabel(old: Sprite, userTexts: ReadonlyMap<string, string>, label
   old.removeFromParent()
 }
 
-/** What takes its colour from the block around it gets the colour of that placement. */
-function withColorOfBlock(
-  attributes: CompactObjectAttributes,
-  around: CompactObjectAttributes | undefined,
-): CompactObjectAttributes {
-  if (!around || resolveColorSource(attributes) !== 'parent') return attributes
-  return { ...attributes, drawColor: around.drawColor }
+const FROM_PARENT = 3
+const materialFromObject = { name: 'ObjectMaterialSource_MaterialFromObject', value: 1 }
+
+/** The placement's own layer may have another material than those of the members. */
+function materialOf(
+  { materialSource, materialIndex, layerIndex }: CompactObjectAttributes,
+  layers: readonly LayerRecord[],
+): Pick<CompactObjectAttributes, 'materialSource' | 'materialIndex'> {
+  if (materialSource?.value !== 0) return { materialSource, materialIndex }
+  return { materialSource: materialFromObject, materialIndex: layers[layerIndex]?.renderMaterialIndex ?? -1 }
 }

@@ -43,6 +43,7 @@ export function createDisplayIndex({ session, display }: App, lookups: ObjectLoo
   function buildDisplayObjectIndex() {
     state.objectRecordByObject = new WeakMap()
     state.modelHasHiddenObjects = false
+    state.isBuilding = new WeakMap()
     const model = state.currentModel
     if (model) {
       display.bindModelEdgeTaskOwner(model)
@@ -52,6 +53,7 @@ export function createDisplayIndex({ session, display }: App, lookups: ObjectLoo
   }
 
   function reindexObjects(changed: readonly Object3D[]) {
+    state.isBuilding = new WeakMap()
     // The parts of an annotation are indexed together.
     const roots = new Set(
       changed.map((object) =>
@@ -167,12 +169,14 @@ export function createDisplayIndex({ session, display }: App, lookups: ObjectLoo
   }
 
   function baseSearchText(object: Object3D): string {
-    const nodes = new Set([object, lookups.instanceRootOf(object) ?? object])
-    const texts = [...nodes].flatMap((node) => [
-      ownName(node),
-      lookups.objectLayerPath(node),
-      ...collectAttributeTexts(dataOf(node).attributes),
-    ])
+    const texts: string[] = []
+    // A part is found by all that is said of the blocks around it, too.
+    for (let node: Object3D | null = object; node && node !== state.currentModel; node = node.parent) {
+      const { attributes, instanceDefinition } = dataOf(node)
+      if (node !== object && !attributes) continue
+      texts.push(ownName(node), lookups.objectLayerPath(node), ...collectAttributeTexts(attributes))
+      if (instanceDefinition) texts.push(instanceDefinition.name)
+    }
     return texts.join(' ').toLocaleLowerCase()
   }
 

@@ -1,8 +1,10 @@
 import type { Object3D } from 'three'
 import { type AncestorState, ancestorStateOf, memoisedLayerAnswer } from '../../base/model/ancestor_cache.ts'
+import { resolveColorSource } from '../../base/model/color_sources.ts'
+import { isBuildingBlock } from '../../base/model/components.ts'
 import { type ModelLayer, tablesOf } from '../../base/model/model_tables.ts'
 import { dataOf, isEdgeOverlay } from '../../base/model/object_data.ts'
-import { isDescendantOf, isRenderable, kindFlags } from '../../base/model/object_kinds.ts'
+import { isBlockInstance, isDescendantOf, isRenderable, kindFlags } from '../../base/model/object_kinds.ts'
 import type { ObjectType } from '../../base/model/object_types.ts'
 import type { App } from '../app.ts'
 import { isLayerLocked, isLayerVisible, layerDisplayName } from '../core/layer_tree.ts'
@@ -67,8 +69,35 @@ export function createObjectLookups({ session }: App) {
     return inheritedFactsOf(object).instance
   }
 
+  function componentBlockOf(object: Object3D): Object3D | null {
+    let block: Object3D | null = null
+    for (let node: Object3D | null = object; node && node !== state.currentModel; node = node.parent) {
+      if (isBlockInstance(node) && !isBuilding(node)) block = node
+    }
+    return block
+  }
+
+  function isBuilding(block: Object3D): boolean {
+    let answer = state.isBuilding.get(block)
+    if (answer === undefined) {
+      answer = isBuildingBlock(block)
+      state.isBuilding.set(block, answer)
+    }
+    return answer
+  }
+
   function layerIndexOf(object: Object3D): number {
     return inheritedFactsOf(object).layer
+  }
+
+  function colorLayerOf(object: Object3D): number {
+    let colored = object
+    while (resolveColorSource(dataOf(colored).attributes) === 'parent') {
+      const above = nearest(colored.parent, (node) => (dataOf(node).attributes ? node : undefined))
+      if (!above) break
+      colored = above
+    }
+    return layerIndexOf(colored)
   }
 
   function layerIndicesOf(object: Object3D): readonly number[] {
@@ -217,7 +246,9 @@ export function createObjectLookups({ session }: App) {
     isAnnotationObject,
     annotationOwnerOf,
     instanceRootOf,
+    componentBlockOf,
     layerIndexOf,
+    colorLayerOf,
     layerIndicesOf,
     objectLayerPath,
     isFileVisible,

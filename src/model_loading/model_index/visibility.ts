@@ -3,6 +3,8 @@ import type { AncestorState } from '../../base/model/ancestor_cache.ts'
 import { dataOf, isReplaced } from '../../base/model/object_data.ts'
 import { isBlockInstance, isRenderable } from '../../base/model/object_kinds.ts'
 import type { App } from '../app.ts'
+import { isLayerVisible } from '../core/layer_tree.ts'
+import { hasTerm } from '../core/search_text.ts'
 import type { ObjectLookups } from './object_lookups.ts'
 
 /**
@@ -45,7 +47,9 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
   function isInstanceVisible(instance: Object3D): boolean {
     if (!state.showAllOverride && !lookups.isFileVisible(instance)) return false
     const layerIndex = dataOf(instance).attributes?.layerIndex
-    return layerIndex === undefined || lookups.isLayerVisible(layerIndex)
+    return (
+      layerIndex === undefined || state.isolatedLayerIndices !== null || lookups.isLayerVisible(layerIndex)
+    )
   }
 
   function isObjectVisible(object: Object3D, filterTerms: readonly string[]): boolean {
@@ -59,22 +63,28 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
       (state.isolationMode !== 'hide' || state.isolatedObjects.has(object)) &&
       !state.hiddenObjects.has(object) &&
       !edit.isSessionRemoved(object) &&
-      !isReplaced(object) &&
-      isInIsolatedLayer(facts)
+      !isReplaced(object)
     )
   }
 
   /** A member of a block needs its own layer and the instance's. */
   function isShownByLayers(object: Object3D, { layers }: AncestorState): boolean {
+    const { isolatedLayerIndices: isolated } = state
+    if (isolated) return isInIsolatedLayers(layers, isolated)
     return layers.length > 0
       ? layers.every(lookups.isLayerVisible)
       : dataOf(object).tavikInitialVisible !== false
   }
 
-  function isInIsolatedLayer({ layers }: AncestorState): boolean {
-    const { isolatedLayerIndices: isolated } = state
-    return isolated === null || layers.some((layer) => isolated.has(layer))
+  /** A block on an isolated layer is seen whole: the layers inside it are switched off for what else is on them. */
+  function isInIsolatedLayers(layers: readonly number[], isolated: ReadonlySet<number>): boolean {
+    return (
+      layers.some((layer) => isolated.has(layer)) &&
+      layers.every((layer) => (isolated.has(layer) ? lookups.isLayerVisible : isShownByFile)(layer))
+    )
   }
+
+  const isShownByFile = (layer: number) => isLayerVisible(layer, state.layerTree, noOverrides)
 
   function isShownBySettings(object: Object3D, { annotation }: AncestorState): boolean {
     const { annotationsEnabled, curveObjectsEnabled } = session.shell.displaySettings
@@ -90,10 +100,4 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
   return { applyObjectVisibility }
 }
 
-/** "2f" does not mean the twelfth floor. */
-function hasTerm(corpus: string, term: string): boolean {
-  const isNumber = /^\d/.test(term)
-  let at = corpus.indexOf(term)
-  while (isNumber && at > 0 && /\d/.test(corpus[at - 1]!)) at = corpus.indexOf(term, at + 1)
-  return at >= 0
-}
+const noOverrides: ReadonlyMap<number, boolean> = new Map()

@@ -20,7 +20,6 @@ import type { LayerState } from '../../model_loading/records.ts'
  */
 
 export const mostSnapshots = 5
-const mostLayers = 2000
 const mostMarkups = 500
 const mostNamedViews = 80
 const longestFileName = 240
@@ -105,7 +104,7 @@ export function buildViewSession(input: unknown): ViewSession {
       id: 'current-camera',
     }),
     display: copyAsJson(fieldsOf(fields['display']), {}),
-    layers: readRecords(fields['layers'], mostLayers, normalizeLayerState),
+    layers: readRecords(fields['layers'], Number.POSITIVE_INFINITY, normalizeLayerState),
     section: {
       created: section['created'] === true,
       state: copyAsJson(fieldsOf(section['state']), {}),
@@ -136,6 +135,7 @@ function normalizeLayerState(layer: unknown, position: number): LayerState {
     locked: fields['locked'] === true,
     collapsed: fields['collapsed'] === true,
     color: /^#[0-9a-f]{6}$/.test(color) ? color : '',
+    ...(fields['isolated'] === true && { isolated: true }),
   }
 }
 

@@ -1,0 +1,73 @@
+import type { Object3D } from 'three'
+import {
+  boardNumberOfName,
+  hasOwnNumber,
+  looksLikePanelNumber,
+  normalizeBoardNumberKey,
+} from './board_numbers.ts'
+import { mergeUserTexts, statedBoardNumbers } from './component_texts.ts'
+import { dataOf, type ObjectAttributes, type SceneObjectData } from './object_data.ts'
+import { isBlockInstance } from './object_kinds.ts'
+
+/**
+ * The file knows objects, people know panels. A component is what they take for one thing: a placed block with all that is in
+ * it, else a single object. Only a block that a whole building was drawn in is none: the panels in it are.
+ */
+
+/** So many things with numbers of their own make a building of a block. */
+const fewestInBuilding = 2
+/** A block with a number is a panel, whose profiles and bolts have numbers, too. */
+const fewestInNumberedBuilding = 13
+
+/** What modelling programs call a block when nobody gives it a name. */
+const defaultName = /^\s*(?:block|group|图块|块|组)[\s#_]*\d*\s*$/i
+const buildingWord = /[楼栋幢座塔]|立面|building|tower|fa[cç]ade/i
+
+/** What the file says of a placement. The texts of its definition, which all placements share, come first and count less. */
+export function blockTexts({ attributes, instanceDefinition }: SceneObjectData): ObjectAttributes[] {
+  const userStrings = instanceDefinition?.userStrings
+  return [...(userStrings?.length ? [{ userStrings }] : []), ...(attributes ? [attributes] : [])]
+}
+
+/** Its own name, then that of its definition. */
+export function blockNames({ attributes, instanceDefinition }: SceneObjectData): string[] {
+  return [attributes?.name, instanceDefinition?.name].filter((name): name is string => Boolean(name))
+}
+
+/** The number that a placement has by its texts, its name or its definition's name; else an empty text. */
+export function blockNumber(data: SceneObjectData): string {
+  const [stated] = statedBoardNumbers(mergeUserTexts(blockTexts(data)))
+  const named = blockNames(data).find((name) => hasOwnNumber(name) && !defaultName.test(name)) ?? ''
+  return stated ?? (boardNumberOfName(named) || named)
+}
+
+export function isBuildingBlock(block: Object3D): boolean {
+  const data = dataOf(block)
+  if (statedBoardNumbers(mergeUserTexts(blockTexts(data))).length > 0) return false
+  const number = blockNumber(data)
+  const own = buildingWord.test(number) ? '' : normalizeBoardNumberKey(number)
+  const fewest = own === '' ? fewestInBuilding : fewestInNumberedBuilding
+  const stated = new Set<string>()
+  const named = new Set<string>()
+
+  const isEnoughIn = (node: Object3D): boolean =>
+    node.children.some((child) => {
+      const [statedNumber, panelName] = panelNumberOf(child)
+      const key = normalizeBoardNumberKey(statedNumber || panelName)
+      // "GB-305-1" is a part of GB-305.
+      if (key !== '' && !(own !== '' && key.startsWith(own))) (statedNumber ? stated : named).add(key)
+      if (stated.size >= fewestInBuilding || stated.size + named.size >= fewest) return true
+      // What is in a panel tells nothing of the building.
+      return !(key !== '' && isBlockInstance(child)) && isEnoughIn(child)
+    })
+  return isEnoughIn(block)
+}
+
+/** As its texts state it, and as its name looks. */
+function panelNumberOf(object: Object3D): readonly [stated: string, named: string] {
+  const data = dataOf(object)
+  const isBlock = isBlockInstance(object)
+  const texts = isBlock ? blockTexts(data) : [data.attributes]
+  const names = isBlock ? blockNames(data) : [data.attributes?.name ?? '']
+  return [statedBoardNumbers(mergeUserTexts(texts))[0] ?? '', names.find(looksLikePanelNumber) ?? '']
+}
