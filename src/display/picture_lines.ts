@@ -31,7 +31,7 @@ export function createPictureLines({ session }: App, { drawWithoutTrace }: Redra
     })
     const wide = lineWidth * pixelScale > 1 ? lines : []
     const wideMaterials = new Map<Material, EdgeLineMaterial>()
-    const strips = createMergedSet(wideLines(wideMaterials, Math.round(lineWidth * pixelScale) / pixelScale))
+    const strips = createMergedSet(wideLines(wideMaterials))
     const restorePoints = scalePoints(points, pixelScale / renderer.getPixelRatio())
     const thinMaterials = new Set(wide.map(({ material }) => material))
     // What is merged of the model stays good from one piece of the picture to the next.
@@ -72,18 +72,14 @@ function scalePoints(materials: ReadonlySet<PointsMaterial>, factor: number): ()
   }
 }
 
-/** Whole pixels wide, or equal lines would differ by a pixel. */
-function wideLines(
-  materials: Map<Material, EdgeLineMaterial>,
-  width: number,
-): MergeKind<ThinLine, MergeLook> {
+function wideLines(materials: Map<Material, EdgeLineMaterial>): MergeKind<ThinLine, MergeLook> {
   function wideMaterialOf(thin: LineBasicMaterial): EdgeLineMaterial {
     let wide = materials.get(thin)
     if (!wide) {
       wide = createEdgeLineMaterial({
         color: thin.color,
         opacity: thin.transparent ? thin.opacity : 1,
-        width,
+        width: lineWidth,
         closesCorners: true,
       })
       const { transparent, depthTest, depthWrite, clippingPlanes, onBeforeCompile, customProgramCacheKey } =

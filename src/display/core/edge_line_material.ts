@@ -12,6 +12,8 @@ export interface EdgeLineMaterial extends ShaderMaterial {
     color: { value: Color }
     opacity: { value: number }
     width: { value: number }
+    pixelSize: { value: number }
+    wholePixels: { value: boolean }
   }
 }
 
@@ -40,6 +42,10 @@ export function createEdgeLineMaterial({
       color: { value: color },
       opacity: { value: opacity },
       width: { value: width },
+      // In CSS pixels, of what is drawn into.
+      pixelSize: { value: 1 },
+      // Without smoothing, equal lines would differ by a pixel.
+      wholePixels: { value: false },
     },
     defines: closesCorners ? { CLOSES_CORNERS: '' } : {},
     vertexShader,
@@ -59,7 +65,7 @@ export const TABLE_WIDTH = 1024
 /** Stands in the place of a normal where no second face meets the line. */
 export const NO_FACE = 0x80008000
 
-/** The widest line whose corners look closed without longer ends, in CSS pixels. */
+/** The widest line whose corners look closed without longer ends, in pixels. */
 const WIDEST_PLAIN_LINE = '2.5'
 
 /** A face counts as seen edge-on below this cosine; the normals are stored in steps of 0.00003. */
@@ -73,6 +79,8 @@ const vertexShader = `
 uniform highp usampler2D lineTable;
 uniform vec2 resolution;
 uniform float width;
+uniform float pixelSize;
+uniform bool wholePixels;
 
 uvec4 tableEntry( int number ) {
   return texelFetch( lineTable, ivec2( number % ${TABLE_WIDTH}, number / ${TABLE_WIDTH} ), 0 );
@@ -126,15 +134,18 @@ void main() {
   vec4 mvPosition = atEnd ? end : start;
   vec4 here = atEnd ? clipEnd : clipStart;
   vec4 there = atEnd ? clipStart : clipEnd;
-  float longer = width > ${WIDEST_PLAIN_LINE} ? width : 0.0;
+  float pixels = width / pixelSize;
+  if ( wholePixels ) pixels = max( 1.0, floor( pixels + 0.5 ) );
+  float drawnWidth = pixels * pixelSize;
+  float longer = pixels > ${WIDEST_PLAIN_LINE} ? drawnWidth : 0.0;
   #ifdef CLOSES_CORNERS
-    longer = width;
+    longer = drawnWidth;
   #endif
   // Along the line itself: an end that only moves on the screen would keep its depth, and tilt the line into the surface.
   float share = min( longer / max( span, 1e-6 ), 0.5 );
   gl_Position = here + ( here - there ) * share * here.w / max( there.w + share * ( there.w - here.w ), 0.1 * there.w );
   vec2 offset = vec2( - along.y, along.x ) * ( ( gl_VertexID & 1 ) != 0 ? 1.0 : - 1.0 );
-  gl_Position.xy += offset * width / resolution * gl_Position.w;
+  gl_Position.xy += offset * drawnWidth / resolution * gl_Position.w;
   // Just enough to win over the faces that meet in the line: a fraction of a pixel, seen from the side.
   gl_Position.z -= 0.000002 * gl_Position.w;
   #include <logdepthbuf_vertex>

@@ -64,10 +64,13 @@ export function makeEdgeLineObject(
 
   const drawable = new Mesh(geometry, material)
   drawable.onBeforeRender = (renderer, _scene, camera) => {
-    const { lineTable, resolution } = material.uniforms
+    const { lineTable, resolution, pixelSize, wholePixels } = material.uniforms
     lineTable.value = texture
     renderer.getViewport(viewport)
     resolution.value.set(viewport.z, viewport.w)
+    const picture = renderer.getRenderTarget()
+    pixelSize.value = picture ? viewport.w / picture.height : 1 / renderer.getPixelRatio()
+    wholePixels.value = picture !== null
     material.uniformsNeedUpdate = true
     const pixels = largestPart * pixelsPerUnitAt(drawable, camera, viewport.w)
     geometry.setDrawRange(0, isLeftOut(pixels) ? 0 : Infinity)
