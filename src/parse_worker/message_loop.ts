@@ -1,4 +1,5 @@
 import type { DecodedObjectRecord } from '../base/model/decoded_objects.ts'
+import { packList } from '../base/model/packed_records.ts'
 import { gatherGeometryBuffers } from './core/transfer.ts'
 import { decodeObjects } from './decode_driver.ts'
 import {
@@ -41,7 +42,8 @@ export function createMessageLoop(host: WorkerHost): (message: WorkerRequest) =>
 
     const emitObjectChunk = (objects: DecodedObjectRecord[], processed: number, total: number) => {
       const buffers = buffersOf(objects)
-      host.post({ type: 'decode-chunk', data: { objects }, progress: { processed, total } }, buffers)
+      const data = { objects: packList(objects) }
+      host.post({ type: 'decode-chunk', data, progress: { processed, total } }, buffers)
     }
 
     let core: ReadingCore

@@ -1,5 +1,6 @@
 import type { DecodedDocument, LoadWarning } from '../base/model/decoded_document.ts'
 import type { DecodedObjectRecord } from '../base/model/decoded_objects.ts'
+import type { PackedList } from '../base/model/packed_records.ts'
 
 /**
  * What page and worker say to each other. One worker serves one document: `init`, then one `decode`. All warnings and
@@ -34,7 +35,7 @@ interface Requests {
 /** From the worker, by the message's `type`. */
 interface Replies {
   /** Objects in document order; those of all chunks and then those of the final reply are the document's objects. */
-  'decode-chunk': { data: { objects: DecodedObjectRecord[] }; progress: DecodeProgress }
+  'decode-chunk': { data: { objects: PackedList<DecodedObjectRecord> }; progress: DecodeProgress }
   /** The worker ends itself after this reply. */
   decode: { data: DecodedDocument }
   /** The page ends the worker after this reply. */

@@ -1,3 +1,4 @@
+import { packList } from '../base/model/packed_records.ts'
 import { gatherGeometryBuffers } from './core/transfer.ts'
 import { decodeObjects } from './decode_driver.ts'
 import type { ReadingCore } from './reading/core_types.ts'
@@ -19,7 +20,10 @@ export function* practise(core: ReadingCore): Iterator<void> {
       {
         displayQuality: 'performance',
         warn() {},
-        emitObjectChunk: (records) => gatherGeometryBuffers(records.map(({ geometry }) => geometry)),
+        emitObjectChunk(records) {
+          gatherGeometryBuffers(records.map(({ geometry }) => geometry))
+          packList(records)
+        },
         emitDocument() {},
       },
     )

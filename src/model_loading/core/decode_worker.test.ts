@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { LoadWarning } from '../../base/model/decoded_document.ts'
+import { packList } from '../../base/model/packed_records.ts'
 import type { WorkerThread } from '../../parse_worker/messages.ts'
 import { DecodeWorker } from './decode_worker.ts'
 
@@ -29,7 +30,7 @@ class FakeThread implements WorkerThread {
 function startDecode() {
   const thread = new FakeThread()
   const warnings: LoadWarning[] = []
-  const chunks: unknown[][] = []
+  const chunks: (readonly unknown[])[] = []
   const worker = new DecodeWorker(thread, (warning) => warnings.push(warning))
   const document = worker.decode({ type: 'decode', displayQuality: 'balanced' }, [], (records) => {
     chunks.push(records)
@@ -41,7 +42,7 @@ test('a decode hands on chunks and warnings, answers the document and ends its w
   const { thread, warnings, chunks, document } = startDecode()
   expect(thread.received).toMatchObject([{ type: 'decode' }])
   thread.reply({ type: 'warning', data: { message: 'no mesh', type: 'missing mesh' } })
-  thread.reply({ type: 'decode-chunk', data: { objects: ['a', 'b'] }, progress: {} })
+  thread.reply({ type: 'decode-chunk', data: { objects: packList(['a', 'b']) }, progress: {} })
   thread.reply({ type: 'decode', data: { objects: ['c'] } })
   expect(await document).toEqual({ objects: ['c'] })
   expect(chunks).toEqual([['a', 'b']])

@@ -1,5 +1,6 @@
 import type { DecodedDocument, LoadWarning } from '../../base/model/decoded_document.ts'
 import type { DecodedObjectRecord } from '../../base/model/decoded_objects.ts'
+import { unpackList } from '../../base/model/packed_records.ts'
 import type {
   DecodeMessage,
   DecodeProgress,
@@ -10,7 +11,7 @@ import type {
 
 interface DecodeTask {
   /** Takes records that arrive ahead of the document, in order. */
-  onChunk: (records: DecodedObjectRecord[], progress: DecodeProgress) => void
+  onChunk: (records: readonly DecodedObjectRecord[], progress: DecodeProgress) => void
   resolve: (document: DecodedDocument) => void
   reject: (error: unknown) => void
 }
@@ -63,7 +64,7 @@ export class DecodeWorker {
       this.end(workerError(reply.error))
     } else if (reply.type === 'decode-chunk') {
       try {
-        this.task!.onChunk(reply.data.objects, reply.progress)
+        this.task!.onChunk(unpackList(reply.data.objects), reply.progress)
       } catch (error) {
         this.end(error)
       }

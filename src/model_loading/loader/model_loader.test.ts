@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { documentOf, meshRecord } from '../../../tests/support/decoded_records.ts'
+import { packList } from '../../base/model/packed_records.ts'
 import type { WorkerReply, WorkerThread } from '../../parse_worker/messages.ts'
 import { composeWorkerScript } from './core_library.ts'
 import { ModelLoader } from './model_loader.ts'
@@ -54,7 +55,7 @@ test('a file becomes a model root with its objects in order, whether they came i
   const { loader, threads, finishLibrary } = startLoader([
     {
       type: 'decode-chunk',
-      data: { objects: [meshRecord('a'), meshRecord('b')] },
+      data: { objects: packList([meshRecord('a'), meshRecord('b')]) },
       progress: { processed: 2, total: 3 },
     },
     { type: 'decode', data: documentOf([meshRecord('c')]) },
