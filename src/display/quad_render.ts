@@ -25,7 +25,7 @@ export function createQuadRender(
   const isGizmoDragged = () => session.edit.gizmoPointer !== null
 
   function quadInteractionActive(): boolean {
-    return views.quadViewActive && (session.shell.quadPointerGestures.size > 0 || isGizmoDragged())
+    return views.quadViewActive && (session.shell.fingers.size > 0 || isGizmoDragged())
   }
 
   function quadSceneInteractionActive(): boolean {

@@ -110,12 +110,10 @@ export interface FieldServices {
 
   /** Starts the tool that draws an arrow. */
   startArrowTool(): void
-  /** Starts a stroke at a press, in the single view or in a quad view. */
-  startMarkupStroke(pointer: PointerRecord, quadView?: ViewKey): boolean
-  /** Moves the stroke's end; false for another pointer or view. */
-  extendMarkupStroke(pointer: PointerRecord, quadView?: ViewKey): boolean
-  /** Ends the stroke and keeps it when it is long enough; false for another pointer or view. */
-  finishMarkupStroke(pointer: PointerRecord, quadView?: ViewKey): boolean
+  /** Starts a stroke at a press. */
+  startMarkupStroke(pointer: PointerRecord): void
+  /** Moves the stroke's end; false for another finger than the one that draws. */
+  extendMarkupStroke(pointer: PointerRecord): boolean
   /** Drops the stroke being drawn. */
   cancelMarkupStroke(): void
 

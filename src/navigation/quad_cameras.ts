@@ -212,7 +212,7 @@ export function createQuadCameras(
 
   /** Back to four views that were never fitted. */
   function resetQuadViews() {
-    shell.resetQuadPointerGestures({ resetControls: true })
+    shell.resetQuadPointerGestures()
     withSyncGuard(() => {
       state.activeQuadView = 'iso'
       for (const view of VIEW_KEYS) {

@@ -9,10 +9,7 @@ import type { PicturePart } from '../base/view/picture_parts.ts'
 import type { ViewKey, ViewportKey } from '../base/view/view_keys.ts'
 import type { ViewCamera } from './records.ts'
 
-/**
- * What the neighbours may call. Cameras, controls and boxes are read from `session.navigation`; pointer tracking and the
- * tap tests stand in `core/pointer_tracking.ts`, sizes on screen in `core/camera_math.ts`.
- */
+/** What the neighbours may call. Cameras, controls and boxes are read from `session.navigation`. */
 export interface NavigationServices {
   // Start-up
 

@@ -121,8 +121,6 @@ export interface SessionEditServices {
   gizmoHandlePlaces(): Vector3[]
   /** True while a press or a drag on the gizmo runs. */
   hasGizmoGesture(): boolean
-  /** True while a handle lies under the pointer or is dragged. */
-  isGizmoHandleActive(): boolean
   /** Ends a drag in progress and puts the objects back; `resync`: then the gizmo is placed anew. Both by default. */
   cancelGizmoGesture(options?: { pointerId?: number; restoreSelection?: boolean; resync?: boolean }): void
   /** Cancels the gizmo's gesture and expects no release of its fingers any more. */

@@ -78,6 +78,21 @@ describe.each(['single', 'iso'] as const)('in the view "%s"', (view) => {
     expect(arrived.at(-1)).toBe('tap')
   })
 
+  test.each([
+    ['takes points', {}, { previews: 0, isWithheld: true }, ''],
+    ['shows what it snaps to', { previewsSnap: true }, { previews: 1, isWithheld: true }, ''],
+    ['keeps the finger', { drag: 'nothing' }, { previews: 0, isWithheld: false }, 'point'],
+  ])('a finger trembles and then drags while a tool %s', (_what, traits, expected, arrives) => {
+    const { app, arrived, play, withheld } = createTouchApp(view, { runsTool: true })
+    let previews = 0
+    Object.assign(app.session.shell.runningTool!, traits)
+    app.selection.onSnapPointerMove = () => void previews++
+    play('down 1, move 1 to 5')
+    expect({ previews, isWithheld: withheld.includes('pointermove') }).toEqual(expected)
+    play('move 1 to 60, up 1 at 60')
+    expect(arrived.join()).toBe(arrives)
+  })
+
   test('a running tool hears each finger come down, and what takes it away', () => {
     const { app, play } = createTouchApp(view, { runsTool: true })
     const heard: string[] = []

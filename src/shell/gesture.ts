@@ -25,7 +25,7 @@ export function createGesture(
   const state = session.shell
 
   function endPress(): boolean {
-    state.canvasPointerDown = null
+    for (const finger of state.fingers.values()) finger.mayTap = false
     return selection.endLongPress()
   }
 

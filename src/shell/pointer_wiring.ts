@@ -2,11 +2,10 @@ import { decideDoubleTapFraming } from '../base/interaction/double_tap.ts'
 import { eventTimestamp, type PointerLike } from '../base/interaction/pointer_samples.ts'
 import type { ViewportKey } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
-import { createCanvasPointers } from './canvas_pointers.ts'
+import { createFingerGestures } from './finger_gestures.ts'
 import { createGesture, type GestureRecogniser } from './gesture.ts'
-import { createMarkupLayerPointers } from './markup_layer_pointers.ts'
+import { installMarkupLayerPointers } from './markup_layer_pointers.ts'
 import { createOutsidePresses } from './outside_presses.ts'
-import { createQuadPointers } from './quad_pointers.ts'
 import { createTapRouting } from './tap_routing.ts'
 import { createToolTouches } from './tool_touches.ts'
 import { createViewTitles } from './view_titles.ts'
@@ -16,9 +15,8 @@ import { createViewTouches } from './view_touches.ts'
 export function createPointerWiring(app: App) {
   const { session, navigation } = app
   const touches = createViewTouches(app)
-  const taps = createTapRouting(app)
   const outside = createOutsidePresses(app, touches)
-  const quad = createQuadPointers(app, touches, taps)
+  const fingers = createFingerGestures(app, touches, createTapRouting(app))
   const titles = createViewTitles(app)
   /**
    * The earlier one hears a finger first, and may keep it to itself. The guards of side panels come before them all, then the
@@ -27,17 +25,16 @@ export function createPointerWiring(app: App) {
   const recognisers: readonly GestureRecogniser[] = [
     touches,
     outside,
-    quad,
+    fingers,
     createToolTouches(app, touches),
     titles,
-    createCanvasPointers(app, touches, taps),
-    createMarkupLayerPointers(app, touches, taps),
   ]
 
   function installPointerListeners() {
     // A view that still turns after a flick stands still under the next finger, which takes what it sees there.
     touches.hearTouches({ press: () => navigation.stopMainOrbitMotion() })
     for (const recogniser of recognisers) recogniser.install()
+    installMarkupLayerPointers(app)
   }
 
   function registerViewTap(event: PointerLike, view: ViewportKey = 'single'): boolean {
@@ -58,7 +55,7 @@ export function createPointerWiring(app: App) {
     installPressGuards: outside.installPressGuards,
     installPointerListeners,
     registerViewTap,
-    resetQuadPointerGestures: quad.resetQuadPointerGestures,
+    resetQuadPointerGestures: fingers.reset,
     cancelSingleTitleLongPress: titles.cancelSingleTitleLongPress,
     cancelQuadTitleLongPress: titles.cancelQuadTitleLongPress,
   }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createFakeUi, type FakeElement } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import type { PointerSample } from '../base/interaction/pointer_samples.ts'
 import type { RunningTool } from '../base/interaction/running_tool.ts'
 import { createBackButton } from './back_button.ts'
 import { createKeyboard } from './keyboard.ts'
@@ -8,7 +9,7 @@ import { createTapRouting } from './tap_routing.ts'
 import { createToolGuide } from './tool_guide.ts'
 import { createToolModes } from './tool_modes.ts'
 
-const tap = { clientX: 0, clientY: 0, pointerId: 1, timeStamp: 0 } as PointerEvent
+const tap = { clientX: 0, clientY: 0, pointerId: 1, timeStamp: 0 } as PointerSample
 
 let keyDown: (event: object) => void
 beforeEach(() =>
@@ -24,7 +25,7 @@ function startUnknownTool(traits: Partial<RunningTool> = {}) {
     anyFloatingMenuOpen: () => false,
     isSidePanelOpen: () => false,
   })
-  Object.assign(app.field, { isTextFindReplaceOpen: () => false, endMarkupDrag: () => false })
+  Object.assign(app.field, { isTextFindReplaceOpen: () => false })
   const guide = createToolGuide(app)
   Object.assign(app.shell, guide)
   guide.wireToolGuide()
@@ -50,10 +51,9 @@ function startUnknownTool(traits: Partial<RunningTool> = {}) {
   const taps = createTapRouting(app)
   const click = (id: keyof typeof app.ui) => (app.ui[id] as unknown as FakeElement).send('click')
   const acts = {
-    'a tap on the canvas': () => taps.routeCanvasTap(tap, false),
-    'a tap on the markup layer': () => taps.routeMarkupLayerTap(tap),
+    'a tap in the single view': () => taps.routeTap(tap, 'single'),
     'a tap in the active one of the four views': () =>
-      taps.routeQuadTap(tap as never, app.session.navigation.activeQuadView),
+      taps.routeTap(tap, app.session.navigation.activeQuadView),
     'the undo button of the guide': () => click('undoDrawingStep'),
     'the finish button of the guide': () => click('finishDrawingTool'),
     'the cancel button of the guide': () => click('cancelDrawingTool'),
@@ -66,8 +66,7 @@ function startUnknownTool(traits: Partial<RunningTool> = {}) {
 type Act = keyof ReturnType<typeof startUnknownTool>['acts']
 
 test.each<[act: Act, asked: string[]]>([
-  ['a tap on the canvas', ['tap', 'guide']],
-  ['a tap on the markup layer', ['tap', 'guide']],
+  ['a tap in the single view', ['tap', 'guide']],
   ['a tap in the active one of the four views', ['tap', 'guide']],
   ['the undo button of the guide', ['undo', 'guide']],
   ['the finish button of the guide', ['finish', 'drop']],
@@ -93,14 +92,6 @@ test('once the tool has ended the same acts leave it alone, and a tap selects', 
 
 test('a tool that ends with a tap shows no guide any more', () => {
   const { app, asked, acts } = startUnknownTool({ takeTap: () => app.shell.setToolMode('select') })
-  acts['a tap on the markup layer']()
+  acts['a tap in the single view']()
   expect(asked).toEqual(['drop'])
-})
-
-test.each<[traits: Partial<RunningTool>, wish: string]>([
-  [{}, 'hold'],
-  [{ previewsSnap: true }, 'preview'],
-  [{ drag: 'stroke' }, 'pass'],
-])('small moves of a finger with the traits %o', (traits, wish) => {
-  expect(createTapRouting(startUnknownTool(traits).app).wishOfRunningTool()).toBe(wish)
 })

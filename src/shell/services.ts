@@ -201,8 +201,8 @@ export interface ShellServices {
 
   // Pointers
 
-  /** Forgets every quad-view pointer; with `resetControls` the orbit controls forget theirs too. */
-  resetQuadPointerGestures(options?: { resetControls?: boolean }): void
+  /** Forgets every finger on the model; so do the views' controls. */
+  resetQuadPointerGestures(): void
   /** Whether this tap would be the second of a double tap that frames the view. Changes nothing. */
   registerViewTap(event: PointerLike, view?: ViewKey | 'single'): boolean
   cancelSingleTitleLongPress(): void

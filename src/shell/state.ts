@@ -7,10 +7,9 @@ import {
   type DisplaySettings,
   defaultDisplaySettings,
 } from '../base/view/settings_record.ts'
-import type { ViewKey } from '../base/view/view_keys.ts'
+import type { ViewportKey } from '../base/view/view_keys.ts'
 import type { FirstTap } from '../navigation/records.ts'
 import { type PickerColor, pickerColorFromHex } from './core/picker_color.ts'
-import { noPointers, type PointerTrackingState } from './core/pointer_tracking.ts'
 import { type NetworkState, type NoticeResult, normalizeNetworkState } from './core/service_records.ts'
 import type { GhostClickGuard } from './core/side_panel_presses.ts'
 
@@ -28,21 +27,14 @@ export interface PendingCommand {
   readonly inSelectMenu: boolean
 }
 
-/** The press on the single view's canvas. */
-interface CanvasPress {
-  readonly pointerId: number
-  /** The layers or the field panel was open at the press. */
-  readonly sidePanelOpen: boolean
-}
-
-export interface QuadPointerGesture {
-  readonly view: ViewKey
-  readonly startX: number
-  readonly startY: number
-  moved: boolean
-  hadMultiple: boolean
-  /** Empty for navigation or a tap. */
-  command: '' | 'transform' | 'zoom-window' | 'screen-markup'
+/** One that is down on the model. */
+export interface Finger {
+  readonly view: ViewportKey
+  /** Where it came down, in client pixels. */
+  readonly x: number
+  readonly y: number
+  /** It is alone and has not moved yet. */
+  mayTap: boolean
 }
 
 /** What the last full material rebuild was made from; see the render passes. */
@@ -97,12 +89,9 @@ export interface ShellState {
 
   // The gesture in progress. Others end it through the services, all of it or a part.
 
-  canvasPointerDown: CanvasPress | null
+  readonly fingers: Map<number, Finger>
   /** Null, or the first tap of a possible double tap. Every other gesture drops it. */
   doubleTapState: FirstTap | null
-  canvasPointerTracker: PointerTrackingState
-  markupPointerTracker: PointerTrackingState
-  readonly quadPointerGestures: Map<number, QuadPointerGesture>
   /** Pointers whose press only closed a menu or a side panel; the rest of them is swallowed. */
   readonly dismissPointers: Set<number>
   /** Swallows the click that a tap on the view still sends, when something else lies under the finger by then. */
@@ -157,11 +146,8 @@ export function createShellState(): ShellState {
     outputMenuTab: 'markup',
     confirmDialogCloser: null,
 
-    canvasPointerDown: null,
+    fingers: new Map(),
     doubleTapState: null,
-    canvasPointerTracker: noPointers,
-    markupPointerTracker: noPointers,
-    quadPointerGestures: new Map(),
     dismissPointers: new Set(),
     ghostClickGuard: null,
     clearSelectionTimer: 0,

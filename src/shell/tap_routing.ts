@@ -1,21 +1,11 @@
 import type { PointerLike, PointerSample } from '../base/interaction/pointer_samples.ts'
-import type { ViewKey } from '../base/view/view_keys.ts'
+import type { ViewportKey } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
 
-/** What a tool wants of a move that is still within the tap tolerance. */
-type MoveWish = 'preview' | 'hold' | 'pass'
-
 /** A clean tap goes to the pick of a workplane, to the tool that runs, or to the selection. */
-export function createTapRouting({ session, shell, display, selection, field }: App) {
-  /** Asked only for a finger that has not left the tap tolerance. */
-  function wishOfRunningTool(): MoveWish {
-    const { runningTool } = session.shell
-    if (!runningTool || runningTool.drag === 'stroke') return 'pass'
-    return runningTool.previewsSnap ? 'preview' : 'hold'
-  }
-
+export function createTapRouting({ session, shell, display, selection }: App) {
   /** True when a tool runs: it takes every tap, also one that it can't use. */
-  function offerToTool(tap: PointerEvent | PointerSample): boolean {
+  function offerToTool(tap: PointerSample): boolean {
     const tool = session.shell.runningTool
     if (!tool) return false
     shell.endDoubleTap()
@@ -24,37 +14,18 @@ export function createTapRouting({ session, shell, display, selection, field }: 
     return true
   }
 
-  const offerToWorkplanePick = (tap: PointerEvent | PointerSample) =>
+  const offerToWorkplanePick = (tap: PointerSample) =>
     session.display.workplanePickMode !== '' && display.handleWorkplanePickTap(tap)
 
-  /** A tap on the single view's canvas, where the fingers are while no tool takes them. */
-  function routeCanvasTap(tap: PointerEvent, sidePanelWasOpen: boolean) {
-    shell.guardAgainstOwnClick(tap)
-    if (offerToWorkplanePick(tap)) {
-      shell.endDoubleTap()
-    } else if (sidePanelWasOpen) {
-      shell.endDoubleTap()
-      shell.closeLayersAndFieldPanels()
-    } else if (!offerToTool(tap)) {
-      selectAt(tap, 'single')
-    }
-  }
-
-  /** A release on the markup layer. */
-  function routeMarkupLayerTap(tap: PointerEvent) {
-    shell.guardAgainstOwnClick(tap)
-    if (!field.endMarkupDrag(tap.pointerId)) offerToTool(tap)
-  }
-
-  /** A tap in one of the four views; only the active one takes taps. */
-  function routeQuadTap(tap: PointerSample, view: ViewKey) {
-    if (view !== session.navigation.activeQuadView) return
+  /** Of the four views only the active one takes taps. */
+  function routeTap(tap: PointerSample, view: ViewportKey) {
+    if (view !== 'single' && view !== session.navigation.activeQuadView) return
     shell.guardAgainstOwnClick(tap)
     if (offerToWorkplanePick(tap)) shell.endDoubleTap()
     else if (!offerToTool(tap)) selectAt(tap, view)
   }
 
-  function selectAt(tap: PointerEvent | PointerSample, view: ViewKey | 'single') {
+  function selectAt(tap: PointerSample, view: ViewportKey) {
     if (session.shell.toolMode === 'zoom-window') shell.endDoubleTap()
     else selection.handleSelectTap(tap, view)
   }
@@ -65,13 +36,7 @@ export function createTapRouting({ session, shell, display, selection, field }: 
     shell.finishPendingCommand()
   }
 
-  return {
-    routeCanvasTap,
-    routeMarkupLayerTap,
-    routeQuadTap,
-    releaseLongPress,
-    wishOfRunningTool,
-  }
+  return { routeTap, releaseLongPress }
 }
 
 export type TapRouting = ReturnType<typeof createTapRouting>

@@ -6,7 +6,6 @@ import {
 } from '../base/interaction/running_tool.ts'
 import { VIEW_KEYS } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
-import { noPointers } from './core/pointer_tracking.ts'
 
 /** The switch from one tool to another: the only writer of `toolMode` and `runningTool`. */
 export function createToolModes({ ui, session, shell, display, navigation, selection, field, edit }: App) {
@@ -29,6 +28,7 @@ export function createToolModes({ ui, session, shell, display, navigation, selec
     state.toolMode = mode
     state.runningTool = tool
     if (leftTool || leftMode !== mode) {
+      shell.endPress()
       shell.endDoubleTap()
       if (session.selection.rectangleGesture) selection.endRectangleGesture({ restoreInteraction: false })
     }
@@ -38,7 +38,6 @@ export function createToolModes({ ui, session, shell, display, navigation, selec
     if (session.display.workplanePickMode && (takesMarkupLayer(tool) || state.pendingCommand))
       display.closeWorkplanePanel()
 
-    state.markupPointerTracker = noPointers
     selection.dropSnapPreview()
 
     navigation.applyViewPreset(undefined, { recoverOrbitInput: isPickTool(leftTool) && !isPickTool(tool) })

@@ -17,7 +17,7 @@ export interface TouchListener {
   cancel?(pointerId: number, view: ViewportKey): void
 }
 
-interface Finger {
+interface Touch {
   readonly surface: Element
   readonly view: ViewportKey
   readonly listeners: readonly TouchListener[]
@@ -26,7 +26,7 @@ interface Finger {
 /** Hands out the fingers on the model, in the single view as in the four, to each listener in its turn. */
 export function createViewTouches({ ui, selection }: App) {
   const listeners: { readonly listener: TouchListener; readonly surface: Element | undefined }[] = []
-  const fingers = new Map<number, Finger>()
+  const fingers = new Map<number, Touch>()
   const lost = createLostPointers(giveUp)
 
   /** `surface`: only the fingers that come down there. */

@@ -32,6 +32,8 @@ export function createTouchApp(
   session.loading.currentModel = new Group()
   session.navigation.quadViewActive = view !== 'single'
   const arrived: string[] = []
+  /** Events that the controls of the view do not hear. */
+  const withheld: string[] = []
   const context = { rect: { left: 0, top: 0, width: 400, height: 800 }, view, quad: view !== 'single' }
   Object.assign(display, { navigationActivity: { clear() {} } })
   Object.assign(navigation, { quadViewInputElement: () => input })
@@ -73,7 +75,7 @@ export function createTouchApp(
       }),
       composedPath: () => (isCaptured ? [surface] : []),
       preventDefault() {},
-      stopPropagation() {},
+      stopPropagation: () => withheld.push(type),
       stopImmediatePropagation() {
         this.isSwallowed = true
       },
@@ -109,19 +111,10 @@ export function createTouchApp(
   /** What the page still believes to be in progress; nothing when all fingers are gone. */
   function leftovers(): unknown[] {
     const { shell, selection } = session
-    const held = [
-      ...shell.canvasPointerTracker.activePointerIds,
-      ...shell.markupPointerTracker.activePointerIds,
-      ...shell.quadPointerGestures.keys(),
-    ]
-    const begun = [
-      shell.canvasPointerDown,
-      selection.longPressTimer,
-      selection.longPressFired,
-      selection.rectangleGesture,
-    ]
+    const held = shell.fingers.keys()
+    const begun = [selection.longPressTimer, selection.longPressFired, selection.rectangleGesture]
     return [...held, ...begun.filter(Boolean)]
   }
 
-  return { app, arrived, play, leftovers }
+  return { app, arrived, withheld, play, leftovers }
 }

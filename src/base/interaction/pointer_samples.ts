@@ -58,13 +58,13 @@ export function swallow(event: Event) {
 /** A press that moves farther than this, in pixels, is a drag. */
 const tapDragTolerancePx: Readonly<Record<string, number>> = { touch: 12, pen: 8, mouse: 6 }
 
-/** Where a tool takes points, and in the four views. */
+/** Where a tool takes points. */
 export function tapDragThresholdPx(pointerType = 'touch'): number {
   return tapDragTolerancePx[pointerType.toLowerCase()] ?? tapDragTolerancePx['touch']!
 }
 
-/** In the single view while no tool takes points. A pen counts as a finger here: its tap only selects. */
-export function canvasTapTolerancePx(pointerType: string): number {
+/** While no tool takes points. A pen counts as a finger here: its tap only selects. */
+export function selectTapTolerancePx(pointerType = 'touch'): number {
   return tapDragThresholdPx(pointerType === 'mouse' ? 'mouse' : 'touch')
 }
 

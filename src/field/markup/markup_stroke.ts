@@ -2,7 +2,6 @@ import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { RunningTool } from '../../base/interaction/running_tool.ts'
 import { defaultMarkupColor, newMarkupId } from '../../base/markup/markup_record.ts'
 import { defaultSizeLevel, fontSizeForLevel } from '../../base/markup/size_scale.ts'
-import type { ViewKey } from '../../base/view/view_keys.ts'
 import { placeInRect } from '../../base/view/view_projection.ts'
 import type { App } from '../app.ts'
 import { defaultArrowSizeLevel } from '../core/arrow_heads.ts'
@@ -17,7 +16,7 @@ export function createMarkupStroke({ session, shell, selection, field }: App) {
   /** What makes a tool draw with one finger; the pointers of the views call the rest. */
   const strokeTool = {
     drag: 'stroke',
-    takeTap: (pointer: PointerRecord) => finishMarkupStroke(pointer),
+    takeTap: finishMarkupStroke,
     cancel() {
       shell.setToolMode('select')
       shell.showToast('已退出当前标记或测量')
@@ -35,13 +34,13 @@ export function createMarkupStroke({ session, shell, selection, field }: App) {
     return context && placeInRect(pointer, context.rect)
   }
 
-  function startMarkupStroke(pointer: PointerRecord, quadView?: ViewKey): boolean {
+  function startMarkupStroke(pointer: PointerRecord) {
     const place = placeOf(pointer)
-    if (!place) return false
+    if (!place) return
     state.markupStrokeDraft = {
       id: newMarkupId(),
       type: session.shell.toolMode === 'leader' ? 'leader' : 'arrow',
-      ...(quadView && { screenQuadView: quadView }),
+      ...(pointer.quadView && { screenQuadView: pointer.quadView }),
       x1: place.x,
       y1: place.y,
       x2: place.x,
@@ -53,20 +52,19 @@ export function createMarkupStroke({ session, shell, selection, field }: App) {
       pointerId: pointer.pointerId,
     }
     field.redrawMarkupLayer()
-    return true
   }
 
-  function extendMarkupStroke(pointer: PointerRecord, quadView?: ViewKey): boolean {
+  function extendMarkupStroke(pointer: PointerRecord): boolean {
     const stroke = state.markupStrokeDraft
-    if (stroke?.pointerId !== pointer.pointerId || stroke.screenQuadView !== quadView) return false
+    if (stroke?.pointerId !== pointer.pointerId) return false
     const place = placeOf(pointer)
     if (place) Object.assign(stroke, { x2: place.x, y2: place.y })
     field.scheduleMarkupRedraw()
     return true
   }
 
-  function finishMarkupStroke(pointer: PointerRecord, quadView?: ViewKey): boolean {
-    if (!extendMarkupStroke(pointer, quadView) || !state.markupStrokeDraft) return false
+  function finishMarkupStroke(pointer: PointerRecord) {
+    if (!extendMarkupStroke(pointer) || !state.markupStrokeDraft) return
     const { pointerId, ...markup } = state.markupStrokeDraft
     state.markupStrokeDraft = null
     const { x1 = 0, y1 = 0, x2 = 0, y2 = 0 } = markup
@@ -78,9 +76,8 @@ export function createMarkupStroke({ session, shell, selection, field }: App) {
     shell.setToolMode('select')
     if (!isLongEnough) shell.showToast('标记线太短，已取消')
     else if (markup.type === 'leader') field.openMarkupTextDialog({ markup })
-    else if (quadView) shell.showToast('箭头已添加到当前视窗；拖动箭头可移动或调整方向')
+    else if (markup.screenQuadView) shell.showToast('箭头已添加到当前视窗；拖动箭头可移动或调整方向')
     else shell.showToast('箭头已添加；拖动箭头可移动，拖动两端圆点可调整方向')
-    return true
   }
 
   function cancelMarkupStroke() {
@@ -94,7 +91,6 @@ export function createMarkupStroke({ session, shell, selection, field }: App) {
     startArrowTool,
     startMarkupStroke,
     extendMarkupStroke,
-    finishMarkupStroke,
     cancelMarkupStroke,
   }
 }

@@ -257,7 +257,6 @@ export function createGizmoDrag(
     cancelGizmoGesture,
     resetGizmoPointers,
     hasGizmoGesture: () => press !== null,
-    isGizmoHandleActive: () => press !== null || figure.active !== null,
     setGizmoRotationSnap(on: boolean) {
       turnsInQuarters = on
     },
