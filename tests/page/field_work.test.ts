@@ -54,6 +54,14 @@ test('a panel is found by its number, marked, and stands free above the panel wi
   await page.fill('#boardSearch', 'GB-7')
   await page.keyboard.press('Enter')
   await expect.poll(() => page.textContent('#selectedDetails strong')).toBe('GB-7')
+
+  // The next search begins at the top, and typing replaces this one.
+  await page.tap('#closeField')
+  await page.tap('#fieldButton')
+  expect(await page.evaluate(() => document.querySelector('#fieldPanel .panel-body')!.scrollTop)).toBe(0)
+  await page.tap('#boardSearch')
+  await page.keyboard.type('GB-9')
+  expect(await page.inputValue('#boardSearch')).toBe('GB-9')
   expect(viewer.problems).toEqual([])
   await viewer.close()
 })

@@ -71,14 +71,9 @@ export function createMarkupPlans({ measure }: App, places: MarkupPlaces) {
     }
   }
 
-  function planCaption(
-    markup: MarkupRecord,
-    end: ScreenPoint,
-    tip: ScreenPoint,
-    { width }: MarkupView,
-  ): TextPlan {
-    const size = { width: textBox(markup).right, fontSize: markupFontSizePx(markup) }
-    return planText(markup, captionPlace(end, tip, size, width))
+  function planCaption(markup: MarkupRecord, end: ScreenPoint, tip: ScreenPoint, view: MarkupView): TextPlan {
+    const size = { width: textBox(markup, view).right, fontSize: markupFontSizePx(markup) }
+    return planText(markup, view, captionPlace(end, tip, size, view.width))
   }
 
   /** Null for what the camera can't show. */
@@ -92,9 +87,9 @@ export function createMarkupPlans({ measure }: App, places: MarkupPlaces) {
       color: markup.color || fallbackMarkupColor,
       origin: toPixels(place, view),
       rotation: markup.rotation ?? 0,
-      text: planText(markup, { x: 0, y: isDot ? -extraHeight(markup) / 2 : 0 }),
+      text: planText(markup, view, { x: 0, y: isDot ? -extraHeight(markup, view) / 2 : 0 }),
       capsule: isDot
-        ? { ...textBox(markup), radius: 0.7 * markupFontSizePx(markup), borderWidth: 1.5 * scale }
+        ? { ...textBox(markup, view), radius: 0.7 * markupFontSizePx(markup), borderWidth: 1.5 * scale }
         : null,
       anchor: anchor && {
         place: toPixels(anchor, view),
@@ -106,12 +101,15 @@ export function createMarkupPlans({ measure }: App, places: MarkupPlaces) {
   }
 
   /** In CSS pixels from the origin: the centre of a dot's capsule, the start of a text's first baseline. */
-  function textBox(markup: MarkupRecord): LabelBox {
+  function textBox(markup: MarkupRecord, view: ViewWidth): LabelBox {
     const fontSize = markupFontSizePx(markup)
-    const { width } = measure.measureLabelText(linesOf(markup), fontSize, markupFontWeight)
+    const { width } = measure.measureLabelText(linesOf(markup, view), fontSize, markupFontWeight)
     if (markup.type !== 'dot')
-      return { left: 0, top: -fontSize, right: width, bottom: 0.25 * fontSize + extraHeight(markup) }
-    const [halfWidth, halfHeight] = [width / 2 + 0.55 * fontSize, 0.74 * fontSize + extraHeight(markup) / 2]
+      return { left: 0, top: -fontSize, right: width, bottom: 0.25 * fontSize + extraHeight(markup, view) }
+    const [halfWidth, halfHeight] = [
+      width / 2 + 0.55 * fontSize,
+      0.74 * fontSize + extraHeight(markup, view) / 2,
+    ]
     return { left: -halfWidth, top: -halfHeight, right: halfWidth, bottom: halfHeight }
   }
 
@@ -120,23 +118,30 @@ export function createMarkupPlans({ measure }: App, places: MarkupPlaces) {
 
 export type MarkupPlans = ReturnType<typeof createMarkupPlans>
 
-/** In letter heights: at the usual size such a line fits on a phone held upright. */
-const widestLine = 26
+type ViewWidth = Pick<MarkupView, 'width'>
+
+/** In letter heights; longer lines are tiring to read. */
+const longestLine = 26
+/** Left free beside a line that is as long as its view, in CSS pixels. */
+const edgePx = 12
 
 /** Chinese characters are as wide as they are high, others about half that. */
 const widthOf = (line: string) =>
   [...line].reduce((width, letter) => width + (letter > '\u00ff' ? 1 : 0.6), 0)
 
-const linesOf = ({ text = '' }: MarkupRecord) => wrapLines(text, widestLine, widthOf)
+function linesOf(markup: MarkupRecord, { width }: ViewWidth): string[] {
+  const room = (width - 2 * edgePx) / markupFontSizePx(markup)
+  return wrapLines(markup.text ?? '', Math.min(longestLine, room), widthOf)
+}
 
 /** Of the lines after the first. */
-const extraHeight = (markup: MarkupRecord) =>
-  (linesOf(markup).length - 1) * labelLineHeight * markupFontSizePx(markup)
+const extraHeight = (markup: MarkupRecord, view: ViewWidth) =>
+  (linesOf(markup, view).length - 1) * labelLineHeight * markupFontSizePx(markup)
 
-function planText(markup: MarkupRecord, place: ScreenPoint): TextPlan {
+function planText(markup: MarkupRecord, view: ViewWidth, place: ScreenPoint): TextPlan {
   const fontSize = markupFontSizePx(markup)
   return {
-    lines: linesOf(markup),
+    lines: linesOf(markup, view),
     place,
     isCentered: markup.type === 'dot',
     fontSize,

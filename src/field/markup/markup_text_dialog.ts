@@ -145,7 +145,7 @@ export function createMarkupTextDialog(
     const anchor = isBound ? places.anchorPlace(markup, view) : place
     // What was tapped in one of the four views may lie outside of the single one.
     if (!place || !anchor || anchor.x < 0 || anchor.x > 1) return
-    const { left, right } = textBox(markup)
+    const { left, right } = textBox(markup, view)
     const nearest = (edgePx - left) / view.width
     const farthest = 1 - (right + edgePx) / view.width
     const shift = Math.max(nearest, Math.min(farthest, place.x)) - place.x

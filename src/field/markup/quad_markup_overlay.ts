@@ -84,7 +84,7 @@ export function createQuadMarkupOverlay(
     if (isBound && !anchor) return markup
     const gap = anchor && markup.type === 'text' ? gapPx : 0
     const { x = 0, y = 0 } = anchor ?? markup
-    const box = parts.textBox(markup)
+    const box = parts.textBox(markup, view)
     const left = inside(x * view.width + gap, box.left, box.right, view.width)
     const top = inside(y * view.height - gap, box.top, box.bottom, view.height)
     return { ...markup, anchorMode: 'screen', x: left / view.width, y: top / view.height, rotation: 0 }

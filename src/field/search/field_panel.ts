@@ -26,6 +26,7 @@ export function createFieldPanel(app: App) {
     shell.closeLayersAndFieldPanels()
     raiseCover(ui.fieldPanel)
     ui.fieldPanel.classList.add('open')
+    scrollToTop()
     selection.renderSelectionDetails()
   }
 
@@ -109,6 +110,10 @@ export function createFieldPanel(app: App) {
     for (const field of [ui.boardSearch, ...filters(), ui.issueNote]) field.value = ''
     appliedFilters = []
     ui.searchResults.replaceChildren(hint(searchHint))
+    scrollToTop()
+  }
+
+  function scrollToTop() {
     ui.boardSearch.closest('.panel-body')!.scrollTop = 0
   }
 

@@ -17,6 +17,8 @@ function wireFieldPanel({ ui, shell, field }: App) {
   ui.closeField.addEventListener('click', () => shell.closeLayersAndFieldPanels())
   ui.searchBoard.addEventListener('click', () => field.runFieldSearch())
   onKey(ui.boardSearch, 'Enter', () => field.runFieldSearch())
+  // Typing replaces the former search.
+  ui.boardSearch.addEventListener('focus', () => ui.boardSearch.select())
   ui.applyFilters.addEventListener('click', () => field.applyFilters())
   for (const filter of [ui.floorFilter, ui.areaFilter, ui.elevationFilter]) {
     onKey(filter, 'Enter', () => {
