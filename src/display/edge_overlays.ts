@@ -12,8 +12,10 @@ import type { DisplayServices } from './services.ts'
 
 const plainRenderOrder = 12
 const selectedRenderOrder = 22
-/** While the view moves, objects that cover less on the screen go without edges. */
-const smallestMovingPixels = 8
+/** Lines that are closer to each other on the screen are no lines but a veil. */
+const smallestGapPixels = 1
+/** The same while the view moves, when nobody looks that closely and each frame counts. */
+const smallestMovingGapPixels = 2.5
 
 interface EdgeLook extends MergeLook {
   readonly content: EdgeLines
@@ -45,10 +47,7 @@ export function createEdgeOverlays(
       isCurrentVersion(look.geometry, mesh.geometry),
     merge(parts) {
       const { material, renderOrder } = parts[0]!.look
-      const placed = parts.map(({ source, look }) => ({
-        lines: look.content,
-        matrixWorld: source.matrixWorld,
-      }))
+      const placed = parts.map(({ look, matrixWorld }) => ({ lines: look.content, matrixWorld }))
       const merged = makeEdgeLineObject(placed, material, isLeftOut)
       merged.drawable.renderOrder = renderOrder
       return merged
@@ -63,9 +62,9 @@ export function createEdgeOverlays(
     return (drawnDisplayMode ?? session.shell.displaySettings.displayMode) === 'wireframe'
   }
 
-  /** On a whole façade the edges of its panels are a grey veil, and most of what a frame costs. */
-  const isLeftOut = (pixels: number) =>
-    session.display.viewMoving && pixels < smallestMovingPixels && !isWireframe()
+  /** On a whole façade the edges of its panels are most of what a frame costs; so is the outline of a fine mesh. */
+  const isLeftOut = (gapPixels: number) =>
+    gapPixels < (session.display.viewMoving ? smallestMovingGapPixels : smallestGapPixels) && !isWireframe()
 
   function lookOf(mesh: Mesh): EdgeLook | null {
     const isSelected = session.selection.selectedMembers.has(mesh)
@@ -91,9 +90,9 @@ export function createEdgeOverlays(
 
   const refreshEdgeOverlays: DisplayServices['refreshEdgeOverlays'] = ({
     scheduleSectionRebuild = true,
-    selectionOnly = false,
+    restyle = true,
   } = {}) => {
-    if (!selectionOnly) {
+    if (restyle) {
       styleRevision++
       forgetLayerColors()
       restyleEdgeMaterials()

@@ -81,7 +81,7 @@ export function createHighlight({ session, loading, display }: App) {
       }
     }
     clones = new Map()
-    display.refreshEdgeOverlays({ scheduleSectionRebuild: false, selectionOnly })
+    display.refreshEdgeOverlays({ scheduleSectionRebuild: false, restyle: !selectionOnly })
     if (state.sectionPlaneState.enabled) display.applySectionClipping()
     display.modelChanged()
   }

@@ -8,10 +8,13 @@ import {
   LineSegments,
   type Mesh,
   type Object3D,
+  PerspectiveCamera,
   Points,
   PointsMaterial,
   Scene,
   Sprite,
+  type Vector4,
+  type WebGLRenderer,
 } from 'three'
 import { expect, test } from 'vitest'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
@@ -22,6 +25,18 @@ const corners = new BufferGeometry().setAttribute(
   'position',
   new BufferAttribute(new Float32Array([0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0]), 3),
 )
+
+/** Strips are made when they are drawn first. */
+function drawnStrips(mesh: Mesh): number {
+  const renderer = {
+    getViewport: (size: Vector4) => size.set(0, 0, 100, 100),
+    getRenderTarget: () => null,
+    getPixelRatio: () => 2,
+  } as unknown as WebGLRenderer
+  const nobody = undefined as never
+  mesh.onBeforeRender(renderer, new Scene(), new PerspectiveCamera(), nobody, nobody, nobody)
+  return mesh.geometry.index!.count / 6
+}
 
 /** A model with 3 + 4 + 2 lines and a hidden one, and points; the screen has two pixels for a CSS pixel. */
 function openDrawing() {
@@ -45,7 +60,7 @@ function openDrawing() {
     let thinLines = 0
     scene.traverseVisible((object: Object3D) => {
       if (object instanceof Line) thinLines += Number((object.material as LineBasicMaterial).visible)
-      else if ('isMesh' in object) strips.push((object as Mesh).geometry.index!.count / 6)
+      else if ('isMesh' in object) strips.push(drawnStrips(object as Mesh))
     })
     return { strips, thinLines, dotSize: dots.size, isLabelCulled: label.frustumCulled }
   }

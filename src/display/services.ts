@@ -149,8 +149,11 @@ export interface DisplayServices {
   /** Starts the frame-sliced building of edges. */
   scheduleEdgeBatch(options?: { force?: boolean }): void
   cancelModelEdgeBuild(): void
-  /** Re-evaluates which edge lines show. `selectionOnly`: those of other objects than before are selected, and no more. */
-  refreshEdgeOverlays(options?: { scheduleSectionRebuild?: boolean; selectionOnly?: boolean }): void
+  /**
+   * Re-evaluates which edge lines show. Without `restyle` they look as before: other objects are selected or seen, and no more
+   * changed.
+   */
+  refreshEdgeOverlays(options?: { scheduleSectionRebuild?: boolean; restyle?: boolean }): void
   /** Takes colours and width of the edges from the settings. */
   refreshEdgeMaterials(): void
   /** Gives the edges new materials after the follow-layer-colour switch. */

@@ -26,56 +26,85 @@ export interface PlacedEdgeLines {
 /** Each line has four vertices, and 16 bits do for their numbers. Objects with more lines are drawn by themselves. */
 export const largestLineCount = 16_000
 
-/** An object of more lines counts as smaller than it is: those of a fine mesh are a veil long before the mesh is a speck. */
-const plainLineCount = 16
-
 /** A line is two entries of the table: a point and a normal each. */
 const valuesPerLine = 8
 
-/** One object that draws the edges of many, as they stand in the world; its positions count from `origin`. */
+/**
+ * One object that draws the edges of many, as they stand in the world; its positions count from `origin`. `isLeftOut` decides
+ * by how far the lines are apart on the screen. Nothing is written or sent to the graphics card before a view shows them: the
+ * outlines of fine meshes have three times their triangles.
+ */
 export function makeEdgeLineObject(
   parts: readonly PlacedEdgeLines[],
   material: EdgeLineMaterial,
-  isLeftOut: (pixels: number) => boolean,
+  isLeftOut: (gapPixels: number) => boolean,
 ): { drawable: Mesh; origin: Vector3 } {
   const first = parts[0]!
   const origin = new Vector3().fromArray(first.lines.positions).applyMatrix4(first.matrixWorld)
-  const positions = new Float32Array(parts.reduce((sum, { lines }) => sum + lines.positions.length, 0))
-  const lineCount = positions.length / 6
-  const table = new Uint32Array(Math.ceil((lineCount * 2) / TABLE_WIDTH) * TABLE_WIDTH * 4)
-  const box = new Box3()
-  let largestPart = 0
-  let at = 0
-  for (const { lines, matrixWorld } of parts) {
-    placePoints(lines.positions, matrixWorld, origin, positions, at)
-    box.setFromArray(positions.subarray(at, at + lines.positions.length))
-    const fineness = Math.sqrt(Math.max(1, lines.positions.length / 6 / plainLineCount))
-    largestPart = Math.max(largestPart, box.min.distanceTo(box.max) / fineness)
-    writeNormals(lines, matrixWorld, table, (at / 6) * valuesPerLine)
-    at += lines.positions.length
-  }
-  writePoints(positions, table)
-
-  const texture = createTableTexture(table)
+  let positions: Float32Array | null = placeLines(parts, origin)
+  const gap = widestGap(parts, positions)
   const geometry = new BufferGeometry()
-  geometry.setIndex(new BufferAttribute(quadIndices(lineCount), 1))
   geometry.boundingSphere = box.setFromArray(positions).getBoundingSphere(new Sphere())
-  geometry.addEventListener('dispose', () => texture.dispose())
 
+  let texture: DataTexture | null = null
   const drawable = new Mesh(geometry, material)
   drawable.onBeforeRender = (renderer, _scene, camera) => {
+    renderer.getViewport(viewport)
+    const leftOut = isLeftOut(gap * pixelsPerUnitAt(drawable, camera, viewport.w))
+    if (!texture && !leftOut) {
+      positions ??= placeLines(parts, origin)
+      texture = createTableTexture(writeTable(parts, positions))
+      geometry.setIndex(new BufferAttribute(quadIndices(positions.length / 6), 1))
+      geometry.addEventListener('dispose', () => texture!.dispose())
+    }
+    positions = null
     const { lineTable, resolution, pixelSize, wholePixels } = material.uniforms
     lineTable.value = texture
-    renderer.getViewport(viewport)
     resolution.value.set(viewport.z, viewport.w)
     const picture = renderer.getRenderTarget()
     pixelSize.value = picture ? viewport.w / picture.height : 1 / renderer.getPixelRatio()
     wholePixels.value = picture !== null
     material.uniformsNeedUpdate = true
-    const pixels = largestPart * pixelsPerUnitAt(drawable, camera, viewport.w)
-    geometry.setDrawRange(0, isLeftOut(pixels) ? 0 : Infinity)
+    geometry.setDrawRange(0, leftOut ? 0 : Infinity)
   }
   return { drawable, origin }
+}
+
+const box = new Box3()
+
+function placeLines(parts: readonly PlacedEdgeLines[], origin: Vector3): Float32Array {
+  const positions = new Float32Array(parts.reduce((sum, { lines }) => sum + lines.positions.length, 0))
+  let at = 0
+  for (const { lines, matrixWorld } of parts) {
+    placePoints(lines.positions, matrixWorld, origin, positions, at)
+    at += lines.positions.length
+  }
+  return positions
+}
+
+/** About how far the lines of an object are apart, in model units, where that is most. */
+function widestGap(parts: readonly PlacedEdgeLines[], positions: Float32Array): number {
+  let widest = 0
+  let at = 0
+  for (const { lines } of parts) {
+    const { length } = lines.positions
+    box.setFromArray(positions.subarray(at, at + length))
+    widest = Math.max(widest, box.min.distanceTo(box.max) / Math.sqrt(length / 6))
+    at += length
+  }
+  return widest
+}
+
+function writeTable(parts: readonly PlacedEdgeLines[], positions: Float32Array): Uint32Array<ArrayBuffer> {
+  const lineCount = positions.length / 6
+  const table = new Uint32Array(Math.ceil((lineCount * 2) / TABLE_WIDTH) * TABLE_WIDTH * 4)
+  let at = 0
+  for (const { lines, matrixWorld } of parts) {
+    writeNormals(lines, matrixWorld, table, (at / 6) * valuesPerLine)
+    at += lines.positions.length
+  }
+  writePoints(positions, table)
+  return table
 }
 
 function createTableTexture(table: Uint32Array<ArrayBuffer>): DataTexture {

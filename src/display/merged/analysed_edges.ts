@@ -28,10 +28,7 @@ export function createAnalysedEdges({ session }: App) {
     },
     isCurrent: ({ content }, mesh) => linesOf(mesh) === content,
     merge(parts) {
-      const placed = parts.map(({ source, look }) => ({
-        lines: look.content,
-        matrixWorld: source.matrixWorld,
-      }))
+      const placed = parts.map(({ look, matrixWorld }) => ({ lines: look.content, matrixWorld }))
       const merged = makeEdgeLineObject(placed, material, () => false)
       merged.drawable.renderOrder = renderOrder
       return merged

@@ -38,7 +38,7 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
     }
     display.modelChanged()
     shell.runAnnotationLabelPass()
-    display.refreshEdgeOverlays()
+    display.refreshEdgeOverlays({ restyle: false })
     loading.scheduleAnnotationLodUpdate(true)
     navigation.invalidateVisibleBounds()
     if (hasChanged) navigation.keepModelInSight()

@@ -25,11 +25,12 @@ export interface MergeKind<Source extends Object3D, Look extends MergeLook> {
 export interface MergePart<Source, Look> {
   readonly source: Source
   readonly look: Look
+  /** Where the source stands; stays as it is when that moves on. */
+  readonly matrixWorld: Matrix4
 }
 
 interface Entry<Source, Look> extends MergePart<Source, Look> {
   look: Look
-  readonly matrixWorld: Matrix4
   /** Objects of different places are never merged with each other. */
   readonly place: '' | 'moving '
   bin: Bin<Entry<Source, Look>>
