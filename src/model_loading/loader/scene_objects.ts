@@ -25,8 +25,8 @@ function readGeometry({ data, userData }: GeometryPayload): BufferGeometry {
 }
 
 /**
- * Puts an object where its points count from. Those who move it later write its matrix: else the library would make those of
- * the whole model anew for every look at it.
+ * Puts an object where its points count from. It keeps its matrix until `transform_snapshot.ts` moves it: else the library would
+ * make those of the whole model anew for every look at it.
  */
 function placed<Drawn extends Mesh | Line | Points>(object: Drawn): Drawn {
   const origin = renderOriginOf(object)
