@@ -7,6 +7,7 @@ import { createSection } from '../display/section.ts'
 import { buildLayerTree } from '../model_loading/core/layer_tree.ts'
 import { createLayerState } from '../model_loading/layers/layer_state.ts'
 import { createObjectLookups } from '../model_loading/model_index/object_lookups.ts'
+import { buildViewSession } from './core/view_session_format.ts'
 import { createNavigation } from './index.ts'
 import { createViewSession } from './view_session.ts'
 
@@ -70,5 +71,25 @@ test('a snapshot brings back settings, layers, section plane, marks and camera',
   expect(field.markupRecords).toEqual([{ id: 'm', type: 'text', color: '#ff0000', rotation: 0 }])
   expect(navigation.perspectiveCamera.position.distanceTo({ x: 30, y: -40, z: 50 })).toBeLessThan(1e-9)
   const order = calls.map(([name]) => name)
+  expect(order).toEqual(expect.arrayContaining(['loading.endIsolation', 'field.clearFilters']))
   expect(order.indexOf('shell.changeSettings')).toBeLessThan(order.indexOf('loading.renderLayerPanel'))
+})
+
+test('a view of layers that were shown alone comes back as it was', () => {
+  const { app } = createRecordingApp()
+  const { loading } = app.session
+  loading.currentModel = new Group()
+  loading.layerTree = buildLayerTree(
+    Array.from({ length: 2500 }, (_, index) => layerRecord({ name: `${index}F` })),
+  )
+  const { layerStates, restoreLayerStates } = createLayerState(app, createObjectLookups(app))
+  loading.isolatedLayerIndices = new Set([2400])
+  loading.layerVisibilityOverrides.set(2400, true).set(2401, false)
+  const { layers } = buildViewSession(JSON.parse(JSON.stringify({ layers: layerStates() })))
+
+  loading.isolatedLayerIndices = null
+  loading.layerVisibilityOverrides.clear()
+  restoreLayerStates(layers)
+  expect(loading.isolatedLayerIndices).toEqual(new Set([2400]))
+  expect([2400, 2401].map((layer) => loading.layerVisibilityOverrides.get(layer))).toEqual([true, false])
 })

@@ -62,6 +62,16 @@ describe('what a hit stands for', () => {
     expect(item).toMatchObject({ root: mesh, roots: [mesh], members: [mesh], groupingKind: 'object' })
   })
 
+  test('in a building that was drawn as one block, a panel is itself and a placed panel is that block', () => {
+    const building = add(block())
+    const [first, second] = ['GB-1', 'GB-2'].map((name) => add(panel({ name }), building))
+    const placed = add(block(), building)
+    placed.userData['attributes'] = { name: 'GB-3' }
+    const glass = add(panel(), placed)
+    const rootOf = (hit: Object3D) => app.selection.resolveSelectionItem(hit)?.root
+    expect([first!, second!, glass].map(rootOf)).toEqual([first, second, placed])
+  })
+
   test('a member of nested blocks is the outermost block with all it draws', () => {
     const outer = add(block())
     const inner = add(block(), outer)

@@ -1,3 +1,5 @@
+import { forRecurringTexts } from './recurring_texts.ts'
+
 /**
  * Panel numbers ("板号") such as "LB-2301" name the parts of a façade. People write them in names, user texts and labels, so
  * letter case, blanks and the width of characters must not matter.
@@ -15,8 +17,8 @@ const plainNumber = /^[+-]?\d+(?:\.\d+)?$/
 const numberCharacters = /^[\p{L}\p{Nd}_.\-/()]+$/u
 
 /** People type a hyphen, programs make longer dashes of it, and a minus sign looks the same. */
-export const anyDash = '[\\p{Pd}\\u2212]'
-const dashes = new RegExp(anyDash, 'gu')
+export const anyDash = '[-\\u2010-\\u2015\\u2212\\ufe58\\ufe63\\uff0d]'
+const dashes = new RegExp(anyDash, 'g')
 
 /** Names that modelling programs give by themselves. */
 const genericName =
@@ -25,16 +27,19 @@ const genericName =
 /** The form in which panel numbers, names and typed texts are compared. */
 export function normalizeBoardNumberKey(text: string): string {
   // Nearly every text of a model is like that, and there are tens of thousands.
-  if (/^[!-~]*$/.test(text)) return text.toUpperCase()
-  return text.normalize('NFKC').toUpperCase().replace(/\s+/g, '').replace(dashes, '-')
+  return /^[!-~]*$/.test(text) ? text.toUpperCase() : normalizeOther(text)
 }
 
+const normalizeOther = forRecurringTexts((text) =>
+  text.normalize('NFKC').toUpperCase().replace(/\s+/g, '').replace(dashes, '-'),
+)
+
 /** The form in which the keys of user texts are compared: "Board No." and "board_no" are one key. */
-export function boardNumberCompareKey(text: string): string {
-  return normalizeBoardNumberKey(text)
+export const boardNumberCompareKey = forRecurringTexts((text) =>
+  normalizeBoardNumberKey(text)
     .replace(/[-_.:]/g, '')
-    .toLowerCase()
-}
+    .toLowerCase(),
+)
 
 /**
  * The panel number that a text gives, else an empty text. What is known to hold one (`explicit`) may be a plain number;
@@ -56,9 +61,9 @@ function looksLikeBoardNumber(text: string): boolean {
 }
 
 /** The panel number that an object's name gives. */
-export function boardNumberOfName(name: string): string {
-  return genericName.test(name) ? '' : extractBoardNumber(name)
-}
+export const boardNumberOfName = forRecurringTexts((name) =>
+  genericName.test(name) ? '' : extractBoardNumber(name),
+)
 
 /** People number panels as they like, "2302" or "GB#315": a name with a number in it is the panel's own. */
 export function hasOwnNumber(name: string): boolean {

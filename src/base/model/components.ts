@@ -42,32 +42,53 @@ export function blockNumber(data: SceneObjectData): string {
 }
 
 export function isBuildingBlock(block: Object3D): boolean {
-  const data = dataOf(block)
-  if (statedBoardNumbers(mergeUserTexts(blockTexts(data))).length > 0) return false
-  const number = blockNumber(data)
-  const own = buildingWord.test(number) ? '' : normalizeBoardNumberKey(number)
-  const fewest = own === '' ? fewestInBuilding : fewestInNumberedBuilding
+  let limits: BuildingLimits | null = null
   const stated = new Set<string>()
   const named = new Set<string>()
 
   const isEnoughIn = (node: Object3D): boolean =>
     node.children.some((child) => {
       const [statedNumber, panelName] = panelNumberOf(child)
-      const key = normalizeBoardNumberKey(statedNumber || panelName)
+      const number = statedNumber || panelName
+      if (number === '') return isEnoughIn(child)
+      // Most blocks have nothing with a number in them, and there are tens of thousands.
+      limits ??= limitsOf(dataOf(block))
+      const key = normalizeBoardNumberKey(number)
       // "GB-305-1" is a part of GB-305.
-      if (key !== '' && !(own !== '' && key.startsWith(own))) (statedNumber ? stated : named).add(key)
-      if (stated.size >= fewestInBuilding || stated.size + named.size >= fewest) return true
+      if (limits.own === '' || !key.startsWith(limits.own)) (statedNumber ? stated : named).add(key)
+      if (stated.size >= limits.stated || stated.size + named.size >= limits.any) return true
       // What is in a panel tells nothing of the building.
-      return !(key !== '' && isBlockInstance(child)) && isEnoughIn(child)
+      return !isBlockInstance(child) && isEnoughIn(child)
     })
   return isEnoughIn(block)
+}
+
+interface BuildingLimits {
+  /** The block's own number, as it is compared. */
+  readonly own: string
+  /** So many different numbers that are stated as such make it a building. */
+  readonly stated: number
+  /** So many with those that only look so. */
+  readonly any: number
+}
+
+function limitsOf(data: SceneObjectData): BuildingLimits {
+  const number = blockNumber(data)
+  if (statedBoardNumbers(mergeUserTexts(blockTexts(data))).length > 0) {
+    return { own: '', stated: Number.POSITIVE_INFINITY, any: Number.POSITIVE_INFINITY }
+  }
+  const own = buildingWord.test(number) ? '' : normalizeBoardNumberKey(number)
+  return { own, stated: fewestInBuilding, any: own === '' ? fewestInBuilding : fewestInNumberedBuilding }
 }
 
 /** As its texts state it, and as its name looks. */
 function panelNumberOf(object: Object3D): readonly [stated: string, named: string] {
   const data = dataOf(object)
   const isBlock = isBlockInstance(object)
-  const texts = isBlock ? blockTexts(data) : [data.attributes]
   const names = isBlock ? blockNames(data) : [data.attributes?.name ?? '']
-  return [statedBoardNumbers(mergeUserTexts(texts))[0] ?? '', names.find(looksLikePanelNumber) ?? '']
+  const named = names.find(looksLikePanelNumber) ?? ''
+  const hasTexts =
+    isBlock || data.attributes?.userStrings?.length || data.attributes?.geometry?.userStrings?.length
+  if (!hasTexts) return ['', named]
+  return [statedBoardNumbers(mergeUserTexts(isBlock ? blockTexts(data) : [data.attributes]))[0] ?? '', named]
 }

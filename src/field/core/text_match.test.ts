@@ -19,6 +19,7 @@ test.each([
   ['4F', { wholeWord: true }, ['4F-23', '4F2', '14F', '4F_', '楼4F', '（4F）'], 2],
   ['aa', {}, ['aaa'], 1],
   ['a a', { wholeWord: true }, ['xa a a'], 1],
+  ['LB—903', {}, ['LB-903', 'LB–903', 'LB903', 'LB 903'], 2],
   ['.*+?^$ {}()|[]\\', {}, ['见 .*+?^$ {}()|[]\\ 处'], 1],
 ])('"%s" with %j in %j: %i matches', (query, options, texts, count) => {
   expect(findTextMatches(textsOf(...texts), searchFor(query, options))).toMatchObject({ matchCount: count })

@@ -43,20 +43,21 @@ function componentRecord(
 ): FieldComponentRecord {
   const [{ path, object, block }] = parts as [ComponentPart]
   const blockData = block && dataOf(block)
-  const partAttributes = parts.map((part) => part.attributes)
-  const ownNames = blockData ? blockNames(blockData) : []
+  const attributes = parts.map((part) => part.attributes)
   const partNames = parts.map((part) => part.attributes?.name || part.object.name)
-  const names = distinctTexts([...ownNames, ...partNames, ...(block ? namesOfBlocksIn(parts) : [])])
+  const names = distinctTexts(
+    blockData ? [...blockNames(blockData), ...partNames, ...namesOfBlocksIn(parts)] : partNames,
+  )
+  const id = blockData ? blockData.instanceKey : attributes[0]?.id
+  const layerIndices = distinctLayers(blockData ? [blockData.attributes, ...attributes] : attributes)
   // What stands last counts: all placements share the texts of their parts.
-  const attributes = blockData ? [...partAttributes, ...blockTexts(blockData)] : partAttributes
+  if (blockData) attributes.push(...blockTexts(blockData))
   const userTexts = mergeUserTexts(attributes)
   const stated = statedBoardNumbers(userTexts)
   const boardNumbers = distinctTexts([...stated, ...names.map(boardNumberOfName)])
   const groupIds = block ? [] : distinctTexts(parts.flatMap((part) => part.groupIds))
   const types = distinctTexts(parts.map((part) => part.type))
-  const layerIndices = distinctLayers(blockData ? [blockData.attributes, ...partAttributes] : partAttributes)
   const layerPaths = distinctTexts(layerIndices.map(layerPathOf))
-  const id = blockData ? blockData.instanceKey : partAttributes[0]?.id
   return {
     key: `${groupIds[0] ?? id ?? object.uuid}@${path}`,
     index,
@@ -71,22 +72,27 @@ function componentRecord(
     layerPath: layerPaths[0] ?? '',
     boardNumbers,
     labels: [],
-    searchText: normalizeBoardNumberKey(
-      [...boardNumbers, ...names, ...layerPaths, ...userTexts.keys(), ...userTexts.values(), ...types].join(
-        '|',
-      ),
-    ),
+    searchText: searchTextOf([boardNumbers, names, layerPaths, userTexts.keys(), userTexts.values(), types]),
   }
+}
+
+function searchTextOf(lists: readonly Iterable<string>[]): string {
+  let whole = ''
+  for (const texts of lists) for (const text of texts) whole += `${normalizeBoardNumberKey(text)}|`
+  return whole
 }
 
 /** Brackets and profiles that were drawn once and placed in many panels. */
 function namesOfBlocksIn(parts: readonly ComponentPart[]): string[] {
-  const inner = new Set(
-    parts.flatMap(({ block, placement }) => (placement === block ? [] : (placement ?? []))),
-  )
-  return [...inner].flatMap((placement) => blockNames(dataOf(placement)))
+  const inner = parts.filter(({ block, placement }) => placement !== block)
+  return inner.length === 0 ? [] : inner.flatMap(({ placement }) => blockNames(dataOf(placement!)))
 }
 
 function distinctLayers(attributes: readonly (ObjectAttributes | undefined)[]): number[] {
-  return [...new Set(attributes.flatMap((record) => record?.layerIndex ?? []))]
+  const layers: number[] = []
+  for (const record of attributes) {
+    if (record?.layerIndex !== undefined && !layers.includes(record.layerIndex))
+      layers.push(record.layerIndex)
+  }
+  return layers
 }

@@ -36,9 +36,20 @@ export interface IndexRules {
 }
 
 /** What an object takes over from the nodes above it. */
-interface Inherited extends Pick<ComponentPart, 'path' | 'attributes' | 'type' | 'block' | 'placement'> {
+interface Inherited extends Pick<ComponentPart, 'attributes' | 'type' | 'block' | 'placement'> {
   /** The members of a block carry the group ids of its definition: their placement keeps them apart. */
   readonly scope: string
+  /** The one id that all parts of a block share. */
+  readonly blockIds: readonly string[]
+}
+
+const nothing: Inherited = {
+  attributes: undefined,
+  type: '',
+  block: null,
+  placement: null,
+  scope: '',
+  blockIds: [],
 }
 
 /** Collects one child of the model root, with everything below it. */
@@ -48,45 +59,50 @@ export function collectComponentParts(
   rules: IndexRules,
   { parts, labels }: { readonly parts: ComponentPart[]; readonly labels: BoardLabel[] },
 ) {
-  const visit = (node: Object3D, above: Inherited) => {
+  const visit = (node: Object3D, path: string, above: Inherited) => {
     if (isOverlay(node)) return
     const data = dataOf(node)
-    const isBlock = isBlockInstance(node)
-    const here = {
-      path: above.path,
-      attributes: data.attributes ?? above.attributes,
-      type: data.objectType ?? above.type,
-      block: above.block ?? (isBlock && !isBuildingBlock(node) ? node : null),
-      placement: isBlock ? node : above.placement,
-    }
+    const { scope } = above
+    const attributes = data.attributes ?? above.attributes
+    const type = data.objectType ?? above.type
     if (data.annotation || isRenderable(node)) {
-      const groupIds = here.block
-        ? [`block:${here.block.uuid}`]
-        : (here.attributes?.groupIds ?? []).map((id) => `${above.scope}:${id}`)
+      const { block, placement } = above
+      const groupIds = block ? above.blockIds : (attributes?.groupIds ?? []).map((id) => `${scope}:${id}`)
       if (data.annotation) {
-        const layerPath = rules.layerPathOf(here.attributes?.layerIndex ?? -1)
+        const layerPath = rules.layerPathOf(attributes?.layerIndex ?? -1)
         labels.push({ text: data.annotation.text, point: labelPoint(node), layerPath, groupIds })
         return
       }
       if (rules.isIndexed(node)) {
-        const sessionGroup = rules.sessionGroupOf(node)
-        if (sessionGroup) groupIds.push(`${above.scope}:session:${sessionGroup}`)
-        parts.push({ object: node, ...here, type: here.type || node.type, groupIds })
+        const part = rules.sessionGroupOf(node)
+        const ids = part ? [...groupIds, `${scope}:session:${part}`] : groupIds
+        parts.push({
+          object: node,
+          path,
+          attributes,
+          type: type || node.type,
+          groupIds: ids,
+          block,
+          placement,
+        })
       }
     }
-    const scope = data.instanceKey || above.scope || data.attributes?.id || String(position)
+    if (node.children.length === 0) return
+    const isBlock = isBlockInstance(node)
+    const isComponent = isBlock && !above.block && !isBuildingBlock(node)
+    const here = {
+      attributes,
+      type,
+      block: isComponent ? node : above.block,
+      placement: isBlock ? node : above.placement,
+      scope: data.instanceKey || scope || data.attributes?.id || String(position),
+      blockIds: isComponent ? [`block:${path}`] : above.blockIds,
+    }
     node.children.forEach((child, index) => {
-      visit(child, { ...here, scope, path: `${above.path}.${index}` })
+      visit(child, `${path}.${index}`, here)
     })
   }
-  visit(top, {
-    path: String(position),
-    attributes: undefined,
-    type: '',
-    block: null,
-    placement: null,
-    scope: '',
-  })
+  visit(top, String(position), nothing)
 }
 
 /** Where the file has the text: it may be drawn somewhere else, to be read. */

@@ -93,9 +93,10 @@ export function createFieldPanel(app: App) {
   function applyFilters() {
     appliedFilters = filters().map(({ value }) => value.trim().toLowerCase())
     shell.runVisibilityPass()
-    const shown = session.loading.objectRecords.filter(({ object }) => object.visible)
+    const records = session.loading.objectRecords.filter(({ object }) => object.visible)
+    const shown = new Set(records.map(({ object }) => loading.componentBlockOf(object) ?? object))
     lowerCover(ui.fieldPanel, ui.applyFilters, 'center')
-    shell.showToast(`筛选完成：${shown.length} 个对象可见`)
+    shell.showToast(`筛选完成：${shown.size} 个对象可见`)
   }
 
   function clearFilters(): boolean {

@@ -204,6 +204,26 @@ test('a curve that takes its colour from the block has that of each placement', 
   expect(reds).toEqual([1, 0])
 })
 
+test('what takes its material from the block has that of the placement, or of the layer which that stands on', async () => {
+  const from = (value: number, name: string) => ({
+    materialSource: { name: `ObjectMaterialSource_${name}`, value },
+  })
+  const root = await build(
+    [
+      meshRecord('panel', from(3, 'MaterialFromParent')),
+      placement('own', 'A', undefined, { ...from(1, 'MaterialFromObject'), materialIndex: 1 }),
+      placement('by layer', 'A', undefined, { ...from(0, 'MaterialFromLayer'), layerIndex: 1 }),
+      block('A', ['panel']),
+    ],
+    {
+      materials: [materialRecord('A'), materialRecord('B', { transparency: 0.5 })],
+      layers: [layer(), layer({ renderMaterialIndex: 0 })],
+    },
+  )
+  const materials = root.children.map((instance) => materialOf(instance.children[0]))
+  expect(materials).toMatchObject([{ userData: { id: 'B' } }, { userData: { id: 'A' } }])
+})
+
 test('placements that share an id in a damaged file are all placed', async () => {
   const root = await build([
     meshRecord('panel'),

@@ -194,11 +194,24 @@ describe('what is drawn', () => {
     expect(member.visible).toBe(false)
   })
 
-  test('a block is seen whole when the layer that it stands on is isolated', () => {
-    const member = steel()
-    index(block({ layerIndex: 2 }, member))
-    const isolated = { isolatedLayerIndices: new Set([2]) }
-    expect(shownAfter(({ loading }) => Object.assign(loading, isolated))(member)).toBe(true)
+  test('a block on an isolated layer is seen whole; the layers in it stay off for all else, and as the file has them', () => {
+    const [member, loose, glass] = [steel(), steel(), panel({ layerIndex: 3 })]
+    index(block({ layerIndex: 2 }, member, glass), loose)
+    const shown = shownAfter(({ loading }) => {
+      Object.assign(loading, { isolatedLayerIndices: new Set([2]) })
+      loading.layerVisibilityOverrides.set(0, false).set(1, false).set(3, false)
+    })
+    expect([member, loose, glass].map(shown)).toEqual([true, false, false])
+  })
+
+  test('a layer inside of blocks is seen alone', () => {
+    const [member, other] = [steel(), panel({ layerIndex: 0 })]
+    index(block({ layerIndex: 2 }, member, other))
+    const shown = shownAfter(({ loading }) => {
+      Object.assign(loading, { isolatedLayerIndices: new Set([1]) })
+      loading.layerVisibilityOverrides.set(2, false)
+    })
+    expect([member, other].map(shown)).toEqual([true, false])
   })
 
   test('“show all” shows what the file hides, but no hidden layer', () => {
@@ -231,10 +244,14 @@ describe('what is drawn', () => {
   })
 
   test('the filter of the second floor leaves out the twelfth', () => {
-    const panels = ['2F', '12F', '12F/2F'].map((name) => panel({ name }))
+    const panels = ['2F', '12F', '12F/2F', 'F2', 'F21'].map((name) => panel({ name }))
     index(...panels)
-    Object.assign(app.field, { fieldFilterValues: () => ['2f', '', ''] })
-    expect(panels.map(shownAfter())).toEqual([true, false, true])
+    const shownWith = (floor: string) => {
+      Object.assign(app.field, { fieldFilterValues: () => [floor, '', ''] })
+      return panels.filter(shownAfter()).map(({ userData }) => userData['attributes'].name)
+    }
+    expect(shownWith('2f')).toEqual(['2F', '12F/2F'])
+    expect(shownWith('f2')).toEqual(['F2'])
   })
 
   test('annotations and curves have switches of their own', () => {
