@@ -13,10 +13,12 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
   const offset = new Vector3()
   const targets = createRayTargets(app)
 
-  /** Model units that a radius on the screen covers at the point the view looks at. */
-  function worldRadius({ camera, controls, rect }: InteractionContext, radiusPx: number): number {
-    const near = (camera as { near?: number }).near ?? 0
-    const distance = Math.max(near, camera.position.distanceTo(controls.target))
+  /** Model units that a radius on the screen covers so far from the eye; without a distance, at the point the view looks at. */
+  function worldRadius(
+    { camera, controls, rect }: InteractionContext,
+    radiusPx: number,
+    distance = Math.max((camera as { near?: number }).near ?? 0, camera.position.distanceTo(controls.target)),
+  ): number {
     const pixels = pixelsPerWorldUnit(camera, Math.max(1, rect.height), distance)
     return Math.max(pixels ? radiusPx / pixels : 0, workingDiagonal() * 1e-9, 1e-6)
   }
@@ -91,12 +93,32 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
     return castAtModel(0, isWanted).filter((hit) => hit.distance <= distance)
   }
 
+  /** All that may show within a radius around a pointer, and more. */
+  function objectsNear(pointer: PointerRecord, context: InteractionContext, radiusPx: number): Object3D[] {
+    const { workingBounds } = session.navigation
+    const farthest = workingBounds.distanceToPoint(context.camera.position) + workingDiagonal()
+    return targets.objectsNear(aimRay(pointer, context).ray, worldRadius(context, radiusPx, farthest))
+  }
+
+  /** Many rays at the same few objects: looking through the model takes longer than all of them. */
+  function surfaceHitsAmong(
+    objects: readonly Object3D[],
+    pointer: PointerRecord,
+    context: InteractionContext,
+  ): Intersection[] {
+    aimRay(pointer, context)
+    return castAt(objects, 0)
+  }
+
   function castAtModel(radius: number, isWanted: (object: Object3D) => boolean): Intersection[] {
-    if (!session.loading.currentModel) return []
+    return castAt(targets.objectsNear(raycaster.ray, radius).filter(isWanted), radius)
+  }
+
+  function castAt(objects: readonly Object3D[], radius: number): Intersection[] {
     raycaster.params.Line.threshold = radius
     raycaster.params.Points.threshold = radius
     return raycaster
-      .intersectObjects(targets.objectsNear(raycaster.ray, radius).filter(isWanted), false)
+      .intersectObjects([...objects], false)
       .filter(({ object, point }) => loading.isDrawnNow(object) && isLeftByCut(object, point))
   }
 
@@ -116,6 +138,8 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
     aimAtPoint,
     modelHitsTowards,
     modelHitsBetween,
+    objectsNear,
+    surfaceHitsAmong,
     isLeftByCut,
   }
 }

@@ -12,7 +12,7 @@ import {
   Raycaster,
   Vector3,
 } from 'three'
-import { expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { createSceneApp } from '../../tests/support/scene_app.ts'
 import { collectBoundsTreeCandidates } from './bounds_trees.ts'
 import { choosePickedHit } from './core/pick_choice.ts'
@@ -98,12 +98,38 @@ test('trees go to the largest meshes first, until the budget is crossed', () => 
   expect(collectBoundsTreeCandidates(root, 9000)).toEqual([large, middle, small])
 })
 
-test('a finger on a bar or just beside it means the bar, and its axis only where that sticks out', () => {
+test('of two lines in a drawing the one closer to the finger', () => {
+  const [near, far] = [new Line(), new Line()]
+  const hits = [
+    { ...hit(far, 100), distanceToRay: 5 },
+    { ...hit(near, 100), distanceToRay: 1 },
+  ]
+  expect(choosePickedHit(hits, 10, () => false)?.object).toBe(near)
+})
+
+describe('a finger means what it sees', () => {
   const panel = new Mesh(new BoxGeometry(60, 2, 60).translate(150, 0, 0))
   const bar = new Mesh(new BoxGeometry(100, 20, 20))
   const axis = new Line(new BufferGeometry().setFromPoints([new Vector3(-90, 0, 0), new Vector3(90, 0, 0)]))
-  const { app, pointerAt } = createSceneApp(bar, axis, panel)
-  const pickAt = (x: number, z: number) => app.selection.pickObjectAt(pointerAt(x, z))
-  expect([pickAt(0, 0), pickAt(0, 24), pickAt(80, 0)]).toEqual([bar, bar, axis])
-  expect([pickAt(0, 60), pickAt(190, 0)]).toEqual([null, null])
+  axis.name = 'axis'
+  bar.name = 'bar'
+  panel.name = 'panel'
+
+  test.each([
+    ['on a bar', 0, 0, 'bar'],
+    ['just beside it, with its axis closer than a line may be', 0, 15, 'bar'],
+    ['farther beside it', 0, 24, 'bar'],
+    ['on the axis where that sticks out', 80, 0, 'axis'],
+    ['just beside a panel', 190, 0, 'panel'],
+    ['beside everything', 0, 60, undefined],
+  ])('%s', (_place, x, z, expected) => {
+    const { app, pointerAt } = createSceneApp(bar, axis, panel)
+    expect(app.selection.pickObjectAt(pointerAt(x, z))?.name).toBe(expected)
+  })
+
+  test('through a locked bar its axis can be reached', () => {
+    const { app, pointerAt } = createSceneApp(bar, axis)
+    app.loading.isEffectivelyLocked = (object) => object === bar
+    expect(app.selection.pickObjectAt(pointerAt(0, 0))?.name).toBe('axis')
+  })
 })

@@ -13,14 +13,15 @@ import { createSight } from './sight.ts'
 /** A finger covers more than the tip of a mouse pointer. */
 const pickRadiusPx = (pointerType: string | undefined) => (pointerType === 'mouse' ? 14 : 22)
 
-/** Where to look for a thin bar beside a finger, in pixels, and how wide one is at most. */
+/**
+ * Where a solid is looked for beside a finger, in pixels and directions: so close together that no bar of two pixels lies
+ * between them.
+ */
 const besideRadii = [2.5, 5, 7.5, 10, 12.5, 15]
-const thinPx = 20
-const directions = Array.from({ length: 8 }, (_, index) => (index * Math.PI) / 4)
+const besideAngles = Array.from({ length: 8 }, (_, index) => (index * Math.PI) / 4)
 
-/** Whether a curve is hidden costs a ray for each place: so many curves near a finger are asked, at so many places each. */
-const mostCurvesAsked = 12
-const mostPlacesAsked = 6
+/** Whether something is hidden costs a ray: behind a wall there may be thousands of curves. */
+const mostAsked = 12
 
 /** From a tap to the object or the section plane that it means. */
 export function createPicking(app: App, contexts: InteractionContexts, ray: PickRay) {
@@ -39,65 +40,56 @@ export function createPicking(app: App, contexts: InteractionContexts, ray: Pick
     const cut = cutHitAt(pointer)
     // Only texts are drawn over the cut.
     const seen = cut ? [cut, ...found.filter(({ object }) => loading.isAnnotationObject(object))] : found
-    const hits = allowedHits(seen)
-    const hit = meantHit(hits, radius, pointer)
-    if (hit) return hit.object
-    return state.pickRejectionNotified || pointer.pointerType === 'mouse' ? null : barBeside(pointer)
+    const meant = meantHit(allowedHits(seen), radius, pointer)
+    if (meant) return meant.object
+    return state.pickRejectionNotified || pointer.pointerType === 'mouse'
+      ? null
+      : solidBeside(pointer, context)
   }
 
-  /** The axis of a bar lies inside of it: a finger means what nobody sees only where there is nothing else. */
+  /** A line wins over a surface, but not from inside or behind it. */
   function meantHit(
     hits: readonly Intersection[],
     radius: number,
     pointer: PointerRecord,
   ): Intersection | null {
-    const choose = (among: readonly Intersection[]) =>
-      choosePickedHit(among, radius, loading.isAnnotationObject)
-    const chosen = choose(hits)
     let left = hits
-    for (let asked = 0; asked < mostCurvesAsked; asked++) {
-      const next = choose(left)
-      if (!next || !isCurve(next.object) || isCurveSeen(next.object, left, pointer)) return next ?? chosen
-      left = left.filter(({ object }) => object !== next.object)
+    for (let asked = 0; asked < mostAsked; asked++) {
+      const meant = choosePickedHit(left, radius, loading.isAnnotationObject)
+      if (!meant || isSolid(meant.object) || isInSight(meant, pointer)) return meant
+      left = left.filter(({ object }) => object !== meant.object)
     }
-    return choose(hits.filter(({ object }) => !isCurve(object))) ?? chosen
+    return left.find(({ object }) => isSolid(object)) ?? null
   }
 
-  function isCurve(object: Object3D): boolean {
-    const { isLine, isPoints } = kindFlags(object)
-    return Boolean(isLine || isPoints) && !loading.isAnnotationObject(object)
+  const isSolid = (object: Object3D) =>
+    kindFlags(object).isMesh === true && !loading.isAnnotationObject(object)
+
+  /** Text dots are drawn over everything, and what nobody may select hides nothing that he may. */
+  function isInSight({ object, point }: Intersection, pointer: PointerRecord): boolean {
+    return (
+      loading.objectTypeOf(object) === 'TextDot' ||
+      sight.isInSight({ worldPoint: point.toArray(), object }, pointer, isAllowed)
+    )
   }
 
-  function isCurveSeen(object: Object3D, hits: readonly Intersection[], pointer: PointerRecord): boolean {
-    const own = hits.filter((hit) => hit.object === object)
-    own.sort((one, other) => (one.distanceToRay ?? 0) - (other.distanceToRay ?? 0))
-    return own
-      .slice(0, mostPlacesAsked)
-      .some(({ point }) => sight.isInSight({ worldPoint: point.toArray(), object }, pointer))
-  }
-
-  /** A finger beside a thin bar means the bar. Lines and points have their radius, surfaces have none. */
-  function barBeside(pointer: PointerRecord): Object3D | null {
-    const meshesAt = (angle: number, away: number) => {
-      const clientX = pointer.clientX + away * Math.cos(angle)
-      const clientY = pointer.clientY + away * Math.sin(angle)
-      const hits = ray.modelHitsAt(
-        { ...pointer, clientX, clientY },
-        0,
-        (object) => kindFlags(object).isMesh === true,
-      )
-      return hits.map(({ object }) => object)
-    }
+  /** A finger just beside a solid means it. Lines and points have their radius, surfaces have none. */
+  function solidBeside(pointer: PointerRecord, context: InteractionContext): Object3D | null {
+    const near = ray.objectsNear(pointer, context, besideRadii.at(-1)!)
+    const solids = near.filter((object) => isSolid(object) && isAllowed(object))
+    if (solids.length === 0) return null
     for (const radius of besideRadii) {
-      for (const angle of directions) {
-        const found = meshesAt(angle, radius).find(
-          (object) => !loading.isEffectivelyLocked(object) && passesFilter(object),
-        )
-        if (found && !meshesAt(angle, radius + thinPx).includes(found)) return found
+      for (const angle of besideAngles) {
+        const clientX = pointer.clientX + radius * Math.cos(angle)
+        const clientY = pointer.clientY + radius * Math.sin(angle)
+        const [hit] = ray.surfaceHitsAmong(solids, { ...pointer, clientX, clientY }, context)
+        if (hit) return hit.object
       }
     }
     return null
   }
+
+  const isAllowed = (object: Object3D) => !loading.isEffectivelyLocked(object) && passesFilter(object)
 
   /** Drops what is locked or filtered out, and says so when nothing else is left. */
   function allowedHits(hits: readonly Intersection[]): Intersection[] {

@@ -20,12 +20,14 @@ export function createSight({ session, loading, selection }: App, { aimAtPoint, 
   function isInSight(
     { worldPoint, object }: Pick<SnapCandidate, 'worldPoint' | 'object'>,
     pointer: PointerRecord,
+    counts: (object: Object3D) => boolean = () => true,
   ): boolean {
     const context = selection.interactionContextOf(pointer)
     if (!context || isSeenThrough(context)) return true
     const point = new Vector3(...worldPoint)
     const allowedDepth = kindFlags(object).isMesh ? cornerDepth : curveDepth
-    return !modelHitsTowards(point, context, hidesWhatIsBehind).some(
+    const isCover = (other: Object3D) => hidesWhatIsBehind(other) && counts(other)
+    return !modelHitsTowards(point, context, isCover).some(
       (hit) => depthBehind(hit, point) > allowedDepth * (radiusOf(hit.object) + radiusOf(object)),
     )
   }

@@ -7,9 +7,12 @@ function pickPriorityOf(object: Object3D, isAnnotation: boolean): number {
   return isAnnotation ? 0 : isLine || isPoints ? 1 : 2
 }
 
+/** How far a line or a point shows from the middle of the finger; nothing for what lies below it. */
+const besideFinger = ({ distanceToRay = 0, distance }: Intersection) => distanceToRay / distance
+
 /**
  * The hit that a tap means. `hits` come nearest first; `radius` is the pick radius in model units. Within a band behind
- * the nearest hit the smaller thing wins, so that a line on a surface can be tapped.
+ * the nearest hit the smaller thing wins, so that a line on a surface can be tapped; of two lines the one closer to the finger.
  */
 export function choosePickedHit(
   hits: readonly Intersection[],
@@ -24,7 +27,8 @@ export function choosePickedHit(
   for (const hit of hits) {
     if (hit.distance > reach) break
     const priority = pickPriorityOf(hit.object, isAnnotation(hit.object))
-    if (priority < chosenPriority) {
+    const isCloser = priority === chosenPriority && besideFinger(hit) < besideFinger(chosen)
+    if (priority < chosenPriority || isCloser) {
       chosen = hit
       chosenPriority = priority
     }
