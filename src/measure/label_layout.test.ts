@@ -4,11 +4,12 @@ import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { MeasurementMark } from '../base/markup/markup_record.ts'
 import { createLabelLayout } from './label_layout.ts'
 
-/** A view that shows `height` model units in 800 pixels. */
-function viewOf(height: number) {
-  const camera = new OrthographicCamera(-1, 1, height / 2, -height / 2)
+/** A view of some shape, in pixels, that shows `shown` model units in its height. */
+function viewOf(shown: number, [width, height] = [400, 800]) {
+  const camera = new OrthographicCamera(-1, 1, shown / 2, -shown / 2)
   camera.updateMatrixWorld()
-  return { camera, width: 400, height: 800 }
+  const safe = { left: 0, top: 0, right: width!, bottom: height! }
+  return { camera, width: width!, height: height!, pixelScale: 1, safe }
 }
 
 test.each([
@@ -31,5 +32,7 @@ test.each([
     expect(drawn(105)).toBeCloseTo(chosen / 1.05, 1)
     expect(drawn(1)).toBeCloseTo(largest, 1)
     expect(drawn(10_000)).toBeCloseTo(smallest, 1)
+    // Framed again after the phone was turned: the 50 units across are now the height of the view.
+    expect(measurementFontSize(mark, [0, 0, 0], viewOf(50, [800, 260]))).toBeCloseTo(chosen, 1)
   },
 )

@@ -1,3 +1,4 @@
+import type { Camera } from 'three'
 import type { Point3 } from '../base/geometry/points.ts'
 import { labelFontFamily, labelLineHeight } from '../base/markup/label_font.ts'
 import { isAnnotationLabel, type MeasurementMark } from '../base/markup/markup_record.ts'
@@ -7,7 +8,7 @@ import {
   fontSizeForLevel,
   markupFontSizePx,
 } from '../base/markup/size_scale.ts'
-import { type MarkupView, pixelsPerUnitAt } from '../base/view/view_projection.ts'
+import { pixelsPerUnitAt } from '../base/view/view_projection.ts'
 import type { App } from './app.ts'
 import { placeBesideAnchor, placeBesideFigure, placeOnAnchor, wouldCover } from './core/label_placement.ts'
 import {
@@ -102,25 +103,26 @@ export function createLabelLayout({ ui, selection, measure, field }: App) {
     const fontSize = fontSizeForLevel(sizeLevel)
     const context = selection.activeInteractionContext()
     const anchor = measure.measurementLabelAnchor(mark)
-    const view = context && { camera: context.camera, width: context.rect.width, height: context.rect.height }
-    const labelWorldHeight = view && anchor && worldHeightAt(anchor, view, { ...mark, sizeLevel, fontSize })
+    const surface = context && wholeView(context)
+    const labelWorldHeight =
+      surface && anchor && worldHeightAt(anchor, surface, { ...mark, sizeLevel, fontSize })
     return { sizeLevel, fontSize, labelWorldHeight, labelWorldHeightFontSize: fontSize }
   }
 
   /** What the label takes up of the model when it is drawn in the size that the user chose. */
-  function worldHeightAt(anchor: Point3, view: MarkupView, mark: MeasurementMark): number | null {
-    const pixelsPerUnit = pixelsPerUnitAt(anchor, view)
+  function worldHeightAt(anchor: Point3, surface: LabelSurface, mark: MeasurementMark): number | null {
+    const pixelsPerUnit = usualPixelsPerUnit(anchor, surface)
     return pixelsPerUnit && labelWorldHeightFor(markupFontSizePx(mark), pixelsPerUnit, fontLimitsOf(mark))
   }
 
   /** A mark that has no size in the model yet gets it here, from the first view that draws it. */
-  function measurementFontSize(mark: MeasurementMark, anchor: Point3, view: MarkupView): number {
+  function measurementFontSize(mark: MeasurementMark, anchor: Point3, surface: LabelSurface): number {
     const fontSize = markupFontSizePx(mark)
     if (!mark.labelWorldHeight) {
-      mark.labelWorldHeight = worldHeightAt(anchor, view, mark)
+      mark.labelWorldHeight = worldHeightAt(anchor, surface, mark)
       mark.labelWorldHeightFontSize = fontSize
     }
-    const pixelsPerUnit = pixelsPerUnitAt(anchor, view)
+    const pixelsPerUnit = usualPixelsPerUnit(anchor, surface)
     const takenFor = mark.labelWorldHeightFontSize || mark.fontSize || fontSize
     const heightPx =
       mark.labelWorldHeight && pixelsPerUnit && (mark.labelWorldHeight * pixelsPerUnit * fontSize) / takenFor
@@ -205,4 +207,22 @@ function createMeasuringContext(): CanvasRenderingContext2D {
   const canvas = document.createElement('canvas')
   canvas.lang = document.documentElement.lang
   return canvas.getContext('2d')!
+}
+
+/** The shorter side of the free part of a view on a phone held upright, in CSS pixels. */
+const usualRoom = 400
+
+/**
+ * How large a model unit would be there. On a phone on its side, and in one of four views, the framed model is smaller; its labels
+ * are not.
+ */
+function usualPixelsPerUnit(anchor: Point3, { safe, pixelScale, ...view }: LabelSurface): number | null {
+  const pixels = pixelsPerUnitAt(anchor, view)
+  const room = Math.min(safe.right - safe.left, safe.bottom - safe.top)
+  return pixels && (pixels * usualRoom) / Math.max(room, pixelScale)
+}
+
+function wholeView({ camera, rect }: { readonly camera: Camera; readonly rect: DOMRect }): LabelSurface {
+  const { width, height } = rect
+  return { camera, width, height, pixelScale: 1, safe: { left: 0, top: 0, right: width, bottom: height } }
 }

@@ -2,7 +2,6 @@ import type { Intersection, Object3D } from 'three'
 import type { Point3 } from '../base/geometry/points.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import type { MarkupRecord, MeasurementMark, ObjectBinding } from '../base/markup/markup_record.ts'
-import type { MarkupView } from '../base/view/view_projection.ts'
 import type {
   CapsuleMetrics,
   LabelBox,
@@ -148,7 +147,7 @@ export interface MeasureServices {
     options?: Partial<CapsuleMetrics> & { outputScale?: number },
   ): CapsuleMetrics
   /** Font size in CSS pixels of the mark's label in a view. Gives a mark without a size in the model one. */
-  measurementFontSize(mark: MeasurementMark, anchor: Point3, view: MarkupView): number
+  measurementFontSize(mark: MeasurementMark, anchor: Point3, surface: LabelSurface): number
   /** What a new size level changes in a mark. */
   measurementSizeFields(mark: MeasurementMark, level: number): MeasurementSizeFields
   /** Size of a text in pixels, in the font of the labels. */

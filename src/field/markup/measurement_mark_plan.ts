@@ -71,10 +71,7 @@ export function createMeasurementMarkPlans({ measure }: App) {
     const { pixelScale } = surface
     const { lines, capsule, centered, gapPx, fontWeight, paddingX, paddingY } = spec
     const isPointer = spec.figure === 'pointer'
-    const fontSize = measure.measurementFontSize(mark, anchorPoint, {
-      ...surface,
-      height: surface.height / pixelScale,
-    })
+    const fontSize = measure.measurementFontSize(mark, anchorPoint, surface)
     const metrics = measure.measurementCapsuleMetrics(mark, capsule ? fontSize : markupFontSizePx(mark), {
       outputScale: pixelScale,
       paddingX: capsule ? paddingX : isPointer ? 4 : 0,
