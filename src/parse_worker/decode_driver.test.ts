@@ -331,6 +331,9 @@ const breakType = ({ bytes, record }: DamagedRecord) => {
 const breakLength = ({ view, record }: DamagedRecord) => {
   view.setUint32(record + 4, view.getUint32(record + 4, true) - 1, true)
 }
+const leaveTable = ({ view, record }: DamagedRecord) => {
+  view.setUint32(record + 4, 0x7fffffff, true)
+}
 const useForeignClass = ({ bytes, view, classId }: DamagedRecord) => {
   bytes.fill(7, classId, classId + 16)
   view.setUint32(classId + 16, crc32(bytes.subarray(classId, classId + 16)), true)
@@ -340,6 +343,7 @@ describe.each([false, true])('a file that the core reads in part (in slices: %s)
   test.each([
     ['behind a damaged object all are lost', breakType, 6, { isDamaged: true, lostObjects: 6 }],
     ['nobody can count past a wrong length', breakLength, 6, { isDamaged: true, lostObjects: 0 }],
+    ['nobody can tell how far an endless one is sound', leaveTable, 5, { isDamaged: true, lostObjects: 0 }],
     [
       'an object of an unknown class is no damage',
       useForeignClass,

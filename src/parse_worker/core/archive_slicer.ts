@@ -28,6 +28,7 @@ export interface ByteSource {
 
 const LIGHT_TABLE = 0x10000012
 const OBJECT_TABLE = 0x10000013
+const OBJECT_RECORD = 0x20008070
 const END_OF_ARCHIVE = 0x00007fff
 
 /** Of no use to objects, and possibly large. The core takes an archive without these tables for a damaged one. */
@@ -51,11 +52,13 @@ export interface ArchiveIndex {
   chunks: ArchiveChunk[]
   /** Where each object record starts, and behind them where the last one ends. */
   recordBounds: number[]
+  /** Behind the last bound there are others that nobody can find. */
+  hasLostRecords: boolean
   /** Lights stand in a table of their own. */
   lightCount: number
 }
 
-/** Finds the tables and the objects of an archive; null when it is damaged, cut off or not a 3DM archive. */
+/** Finds the tables and the objects of an archive; null when its tables are damaged, cut off or not those of a 3DM archive. */
 export function indexArchive(source: ByteSource): ArchiveIndex | null {
   const header = new Uint8Array(ARCHIVE_HEADER_LENGTH)
   if (source.size < header.length) return null
@@ -73,29 +76,50 @@ export function indexArchive(source: ByteSource): ArchiveIndex | null {
     END_OF_ARCHIVE,
     (chunk) => chunks.push(chunk),
   )
-  /** Where the records of a table start, and behind them its end mark; null when that can't be reached. */
-  const boundsIn = (table: number): number[] | null => {
-    const bounds: number[] = []
-    const visit = (record: ArchiveChunk) => bounds.push(record.start)
+  /** The records of a table and behind them its end mark, as far as one leads to the next. */
+  const recordsOf = (table: number) => {
+    const records: ArchiveChunk[] = []
     const isWhole = chunks.some(
       ({ typecode, dataStart, end }) =>
-        typecode === table && walkChunks(source, dataStart, end, valueSize, END_OF_TABLE, visit),
+        typecode === table &&
+        walkChunks(source, dataStart, end, valueSize, END_OF_TABLE, (record) => records.push(record)),
     )
-    return isWhole ? bounds : null
+    return { records, isWhole }
   }
-  const recordBounds = complete ? boundsIn(OBJECT_TABLE) : null
-  if (!recordBounds) return null
-  return { version, chunks, recordBounds, lightCount: (boundsIn(LIGHT_TABLE)?.length ?? 1) - 1 }
+  const { records, isWhole } = recordsOf(OBJECT_TABLE)
+  // A damaged record leads to no other, but to any bytes.
+  const stray = isWhole ? -1 : records.findIndex(({ typecode }) => typecode !== OBJECT_RECORD)
+  const recordBounds = records.slice(0, stray < 0 ? records.length : stray).map(({ start }) => start)
+  if (!complete || recordBounds.length === 0) return null
+  const lights = recordsOf(LIGHT_TABLE)
+  const lightCount = lights.isWhole ? lights.records.length - 1 : 0
+  return { version, chunks, recordBounds, hasLostRecords: !isWhole, lightCount }
 }
 
-/** Whether the chain of tables leads to the objects. The oldest archives have no tables. */
-export function leadsToObjects(source: ByteSource): boolean {
+const isTable = ({ typecode }: ArchiveChunk) => typecode >>> 8 === 0x100000
+
+/** Whether one table leads to the next up to the end, and one record to the next in each. The oldest archives have no tables. */
+export function hasSoundTables(source: ByteSource): boolean {
   const header = new Uint8Array(Math.min(source.size, ARCHIVE_HEADER_LENGTH))
   source.copy(0, header)
   const version = readArchiveVersion(header)
   if (version === null || version < 2) return true
   const valueSize = chunkValueSize(version)
-  return walkChunks(source, ARCHIVE_HEADER_LENGTH, source.size, valueSize, OBJECT_TABLE, () => {})
+  const tables: ArchiveChunk[] = []
+  const leadsToEnd = walkChunks(
+    source,
+    ARCHIVE_HEADER_LENGTH,
+    source.size,
+    valueSize,
+    END_OF_ARCHIVE,
+    (chunk) => isTable(chunk) && tables.push(chunk),
+  )
+  return (
+    leadsToEnd &&
+    tables.every(({ dataStart, end }) =>
+      walkChunks(source, dataStart, end, valueSize, END_OF_TABLE, () => {}),
+    )
+  )
 }
 
 /** Visits the chunks from `start` up to and with the one that ends them; false when that one can't be reached. */

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { FileStandIn } from '../../../tests/support/decode.ts'
 import type { ReadingCore } from './core_types.ts'
 import { readRhinoDocument } from './document_reader.ts'
@@ -19,6 +19,7 @@ function archive({ size = LARGE, end = true, version = '70' } = {}): ArrayBuffer
   chunk(0x10000013, 12)
   view.setUint32(position - 12, 0xffffffff, true)
   chunk(0x10000016, size - position - 32)
+  view.setUint32(position - 12, 0xffffffff, true)
   if (end) chunk(0x00007fff, 8)
   return buffer
 }
@@ -40,6 +41,18 @@ test.each([
   expect(() => readRhinoDocument(coreThatOpens(fromByteArray), { buffer })).toThrow(
     expect.objectContaining({ name }),
   )
+})
+
+test.each<[string, number, number]>([
+  ['a table that ends too early', 36, 11],
+  ['a table that runs past the end', 36, 5000],
+  ['a table without its end mark', 44, 7],
+])('%s is refused at once: the core would search all bytes for what follows', (_, at, value) => {
+  const buffer = archive({ size: 1000 })
+  new DataView(buffer).setUint32(at, value, true)
+  const fromByteArray = vi.fn(noDocument)
+  expect(() => readRhinoDocument(coreThatOpens(fromByteArray), { buffer })).toThrow('文件已损坏或不完整')
+  expect(fromByteArray).not.toHaveBeenCalled()
 })
 
 test.each([

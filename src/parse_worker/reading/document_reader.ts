@@ -2,8 +2,8 @@ import { readArchiveVersion } from '../../base/model/archive_bytes.ts'
 import {
   type ArchiveSlicer,
   createArchiveSlicer,
+  hasSoundTables,
   indexArchive,
-  leadsToObjects,
 } from '../core/archive_slicer.ts'
 import { WORKER_ERRORS } from '../messages.ts'
 import { blobSource, bufferSource, bytesSource } from './byte_source.ts'
@@ -50,16 +50,16 @@ const CUT_FROM_BYTES = 8 * 1048576
 const MEMORY_MATTERS_FROM_BYTES = 64 * 1048576
 
 export function readRhinoDocument(core: ReadingCore, source: DocumentSource): OpenedDocument {
-  if ('buffer' in source && source.buffer.byteLength < CUT_FROM_BYTES) {
-    return openWhole(core, new Uint8Array(source.buffer))
-  }
   const bytes = 'buffer' in source ? bufferSource(source.buffer) : blobSource(source.blob)
   const index = indexArchive(bytes)
+  if ('buffer' in source && bytes.size < CUT_FROM_BYTES && !index?.hasLostRecords) {
+    return openWhole(core, new Uint8Array(source.buffer))
+  }
   const slicer = index && createArchiveSlicer(bytes, index)
   const isLarge = bytes.size >= MEMORY_MATTERS_FROM_BYTES
   // The page then tries again with the file.
   const refusal = !isLarge ? 'damaged' : 'buffer' in source && index ? 'memory short' : 'too large'
-  if (slicer) return openSliced(core, slicer, refusal)
+  if (slicer) return openSliced(core, slicer, index.hasLostRecords, refusal)
   const whole = new Uint8Array(bytes.size)
   bytes.copy(0, whole)
   return openWhole(core, whole, refusal)
@@ -76,8 +76,8 @@ const refusalTexts = {
 function openArchive(core: ReadingCore, archive: Uint8Array, refusal: Refusal): CoreDocument {
   let document: CoreDocument | null = null
   try {
-    // Else the core would search all bytes for them: for minutes, and in vain.
-    if (leadsToObjects(bytesSource(archive))) document = core.File3dm.fromByteArray(archive)
+    // Else the core would search all bytes for what it misses: for minutes, and in vain.
+    if (hasSoundTables(bytesSource(archive))) document = core.File3dm.fromByteArray(archive)
   } catch (error) {
     if (refusal !== 'memory short') throw error
   }
@@ -111,9 +111,15 @@ function openWhole(core: ReadingCore, archive: Uint8Array, refusal: Refusal = 'd
 }
 
 /** The document of the tables stays open; those of the objects come and go, one at a time. */
-function openSliced(core: ReadingCore, slicer: ArchiveSlicer, refusal: Refusal): OpenedDocument {
+function openSliced(
+  core: ReadingCore,
+  slicer: ArchiveSlicer,
+  hasLostRecords: boolean,
+  refusal: Refusal,
+): OpenedDocument {
   const tables = openWhole(core, slicer.metadata(), refusal)
   let missing = tables.missingObjects()
+  if (hasLostRecords) missing = { ...missing, isDamaged: true }
   return {
     ...tables,
     objectCount: slicer.recordCount + tables.objectCount,

@@ -27,7 +27,8 @@ export function findMissingObjects(
   objectCount: number,
 ): MissingObjects {
   const index = indexArchive(archive)
-  if (!index) return { isDamaged: isArchive(archive), lostObjects: 0, unknownObjects: 0 }
+  if (!index || index.hasLostRecords)
+    return { isDamaged: isArchive(archive), lostObjects: 0, unknownObjects: 0 }
   const missing = Math.max(0, index.recordBounds.length - 1 + index.lightCount - objectCount)
   const unknownObjects = missing > 0 ? Math.min(missing, countUnknownObjects(core, archive, index)) : 0
   const lostObjects = missing - unknownObjects
