@@ -117,9 +117,9 @@ test('a change shows in the next frame', () => {
 /** The corners of the texts that a frame shows, as their x on the screen's plane, sorted. */
 function shownTexts({ drawn, dimension }: ReturnType<typeof openModel>) {
   const pieces = drawn().filter((piece) => piece !== dimension) as Mesh[]
-  return pieces.flatMap(({ geometry, position, renderOrder }) => {
+  return pieces.flatMap(({ geometry, matrix, renderOrder }) => {
     const { place } = geometry.attributes
-    return place ? [{ count: place.count / 4, x: position.x, renderOrder }] : []
+    return place ? [{ count: place.count / 4, x: matrix.elements[12], renderOrder }] : []
   })
 }
 
@@ -130,7 +130,7 @@ test('thousands of texts are one piece; what becomes of one of them shows in the
   label.removeFromParent()
   const texts = Array.from({ length: 3000 }, makeText)
   model.add(...texts)
-  const [text] = texts as [Sprite]
+  const text = texts.at(-1)!
   expect(shownTexts(opened)).toEqual([{ count: 3000, x: 0, renderOrder: 0 }])
 
   text.position.x = 7

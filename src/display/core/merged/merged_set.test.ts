@@ -1,4 +1,5 @@
 import {
+  Box3,
   BoxGeometry,
   BufferAttribute,
   BufferGeometry,
@@ -144,6 +145,33 @@ describe('a set of merged objects', () => {
 
     panels[1]!.geometry.getAttribute('position').needsUpdate = true
     expect(round(set, panels).filter((drawable) => recolored.includes(drawable))).toHaveLength(1)
+  })
+
+  test.each<[string, (panel: Mesh, number: number) => void, boolean]>([
+    ['moved', ({ position }) => position.set(position.x + 3, 1, 2), true],
+    ['turned', (panel) => panel.applyMatrix4(new Matrix4().makeRotationZ(1)), true],
+    ['scaled', (panel) => panel.applyMatrix4(new Matrix4().makeScale(2, 2, 2)), false],
+    ['moved apart', ({ position }, number) => position.set(0, 0, 9 * number), false],
+    ['moved but for one', ({ position }, number) => number > 0 && position.setZ(4), false],
+  ])('objects that were all %s stand where they should', (_, change, staysMerged) => {
+    const set = newSet()
+    const panels = [panel(0), panel(2), panel(4)]
+    const boxes = () => set.group.children.map((drawable) => new Box3().setFromObject(drawable, true))
+    const isInPlace = (merged: Box3) => {
+      const wanted = panels.reduce((box, panel) => box.expandByObject(panel, true), new Box3())
+      return merged.min.distanceTo(wanted.min) + merged.max.distanceTo(wanted.max) < 1e-5
+    }
+    const [merged] = round(set, panels)
+    for (const [number, panel] of panels.entries()) {
+      change(panel, number)
+      panel.updateMatrixWorld()
+    }
+    const [after] = round(set, panels)
+    expect(after === merged).toBe(staysMerged)
+    expect(boxes().map(isInPlace)).toEqual([true])
+    for (const [number, panel] of panels.entries()) panel.position.set(2 * number, 0, 0)
+    round(set, panels)
+    expect(boxes().map(isInPlace)).toEqual([true])
   })
 
   test('draws see-through objects from back to front, from wherever they are seen', () => {

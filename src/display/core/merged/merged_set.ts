@@ -1,4 +1,4 @@
-import { type BufferGeometry, Group, Matrix4, type Mesh, type Object3D, type Vector3 } from 'three'
+import { type BufferGeometry, Group, Matrix4, type Mesh, type Object3D, Vector3 } from 'three'
 import { type Bin, createBins } from './bins.ts'
 
 /** What an object adds to a merged one. */
@@ -31,15 +31,26 @@ export interface MergePart<Source, Look> {
 
 interface Entry<Source, Look> extends MergePart<Source, Look> {
   look: Look
+  matrixWorld: Matrix4
   /** Objects of different places are never merged with each other. */
   readonly place: '' | 'moving '
   bin: Bin<Entry<Source, Look>>
   round: number
 }
 
+/** What became of those of a merged object that stand elsewhere now. */
+interface Move {
+  /** Of the first one. */
+  readonly delta: Matrix4
+  count: number
+  /** The others moved as the first one did. */
+  isShared: boolean
+}
+
 /**
  * Keeps merged copies of objects in step with them. Each round names every object that is to be seen; those that changed,
- * came or went cost the rebuild of the merged objects that hold them, and of no others.
+ * came or went cost the rebuild of the merged objects that hold them, and of no others. Where all that were merged moved
+ * together, their merged object goes along as it is.
  */
 export interface MergedSet<Source extends Object3D> {
   /** The merged objects. */
@@ -66,30 +77,50 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
   const entries = new Map<Source, OwnEntry>()
   const bins = createBins<OwnEntry>(kind.capacity)
   const drawables = new Map<Bin<OwnEntry>, Object3D>()
+  const moves = new Map<Bin<OwnEntry>, Move>()
+  /** The merged objects that a finger moves, and where they stood when it was followed. */
+  const followed = new Map<Object3D, Matrix4>()
   let round = 0
   let lastMatrix = new Matrix4()
 
   function add(source: Source, place: OwnEntry['place'] = ''): boolean {
     const known = entries.get(source)
-    const stands = known?.place === place && known.matrixWorld.equals(source.matrixWorld)
-    if (known && stands && kind.isCurrent(known.look, source)) {
-      known.round = round
-      return true
-    }
-    const look = kind.lookOf(source)
+    const isCurrent = known?.place === place && kind.isCurrent(known.look, source)
+    const look = isCurrent ? known.look : kind.lookOf(source)
     if (!look) return false
-    if (known && stands && known.look.key === look.key && known.look.content === look.content) {
+    if (
+      isCurrent ||
+      (known?.place === place && known.look.key === look.key && known.look.content === look.content)
+    ) {
       known.look = look
       known.round = round
+      if (!known.matrixWorld.equals(source.matrixWorld)) noteMove(known)
       return true
     }
     if (known) bins.take(known, known.bin)
-    // Most objects of a file stand where they were drawn, with the same matrix: one copy does for all of them.
-    if (!lastMatrix.equals(source.matrixWorld)) lastMatrix = source.matrixWorld.clone()
-    const entry = { source, look, matrixWorld: lastMatrix, place, round } as OwnEntry
+    const entry = { source, look, matrixWorld: keptMatrix(source), place, round } as OwnEntry
     entry.bin = bins.put(entry, place + look.key, look.size)
     entries.set(source, entry)
     return true
+  }
+
+  /** Most objects of a file stand where they were drawn, with the same matrix: one copy does for all of them. */
+  function keptMatrix({ matrixWorld }: Source): Matrix4 {
+    if (!lastMatrix.equals(matrixWorld)) lastMatrix = matrixWorld.clone()
+    return lastMatrix
+  }
+
+  function noteMove(entry: OwnEntry) {
+    const { source, matrixWorld: from, bin } = entry
+    let move = moves.get(bin)
+    if (!move) {
+      const delta = from.clone().invert().premultiply(source.matrixWorld)
+      move = { delta, count: 0, isShared: keepsSizes(delta) }
+      moves.set(bin, move)
+    }
+    move.count++
+    move.isShared &&= isNearly(goal.multiplyMatrices(move.delta, from), source.matrixWorld)
+    entry.matrixWorld = keptMatrix(source)
   }
 
   function endRound() {
@@ -103,27 +134,40 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
   }
 
   function follow(moved: Iterable<Object3D>) {
-    for (const object of moved) {
-      const entry = entries.get(object as Source)
-      if (!entry) continue
-      const { round: lastNamed } = entry
-      if (add(entry.source, 'moving ')) entries.get(entry.source)!.round = lastNamed
+    const own = [...moved].flatMap((object) => entries.get(object as Source) ?? [])
+    const counts = new Map<Bin<OwnEntry>, number>()
+    for (const { bin } of own) counts.set(bin, (counts.get(bin) ?? 0) + 1)
+    const whole = new Set(
+      [...counts].filter(([{ items }, count]) => items.size === count).map(([bin]) => bin),
+    )
+    for (const { source, place, bin, round: lastNamed } of own) {
+      if (add(source, whole.has(bin) ? place : 'moving ')) entries.get(source)!.round = lastNamed
     }
     rebuildChanged()
+    for (const { source } of own) {
+      const drawable = drawables.get(entries.get(source)!.bin)!
+      if (followed.has(drawable)) continue
+      followed.set(drawable, drawable.matrix.clone())
+    }
   }
 
   function carry(step: Matrix4) {
-    for (const [{ items }, drawable] of drawables) {
-      const [first] = items.keys()
-      if (first?.place !== 'moving ') continue
-      drawable.matrixAutoUpdate = false
-      drawable.matrix.makeTranslation(drawable.position).premultiply(step)
-      drawable.matrixWorldNeedsUpdate = true
-    }
+    for (const [drawable, start] of followed) placeDrawable(drawable, goal.multiplyMatrices(step, start))
   }
 
   function rebuildChanged() {
-    for (const bin of bins.takeChanged()) {
+    for (const [drawable, start] of followed) placeDrawable(drawable, start)
+    followed.clear()
+    const changed = new Set(bins.takeChanged())
+    for (const [bin, { delta, count, isShared }] of moves) {
+      const drawable = drawables.get(bin)
+      if (changed.has(bin)) continue
+      if (isShared && count === bin.items.size && drawable)
+        placeDrawable(drawable, goal.multiplyMatrices(delta, drawable.matrix))
+      else changed.add(bin)
+    }
+    moves.clear()
+    for (const bin of changed) {
       removeDrawable(bin)
       if (bin.items.size > 0) addDrawable(bin)
     }
@@ -131,7 +175,8 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
 
   function addDrawable(bin: Bin<OwnEntry>) {
     const { drawable, origin } = kind.merge([...bin.items.keys()])
-    drawable.position.copy(origin)
+    drawable.matrixAutoUpdate = false
+    placeDrawable(drawable, goal.makeTranslation(origin))
     drawable.raycast = () => {}
     group.add(drawable)
     drawables.set(bin, drawable)
@@ -147,8 +192,31 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
   function dispose() {
     for (const entry of entries.values()) bins.take(entry, entry.bin)
     entries.clear()
+    followed.clear()
+    moves.clear()
     for (const bin of bins.takeChanged()) removeDrawable(bin)
   }
 
   return { group, add: (source) => add(source), endRound, follow, carry, dispose }
+}
+
+const goal = new Matrix4()
+
+function placeDrawable(drawable: Object3D, matrix: Matrix4) {
+  drawable.matrix.copy(matrix)
+  drawable.matrixWorldNeedsUpdate = true
+}
+
+/** Texts that face the viewer have their size in what was merged. */
+function keepsSizes({ elements: m }: Matrix4): boolean {
+  const columns = [0, 4, 8].map((at) => new Vector3(m[at], m[at + 1], m[at + 2]))
+  return columns.every((column, number) => {
+    const next = columns[(number + 1) % 3]!
+    return Math.abs(column.lengthSq() - 1) < 1e-9 && Math.abs(column.dot(next)) < 1e-9
+  })
+}
+
+/** But for rounding. */
+function isNearly({ elements: one }: Matrix4, { elements: other }: Matrix4): boolean {
+  return one.every((value, at) => Math.abs(value - other[at]!) <= 1e-9 + 1e-12 * Math.abs(value))
 }
