@@ -70,7 +70,9 @@ export function createSectionPanel(
   function selectedSectionKeys(): string[] {
     const { selectionItems, selectedMembers } = session.selection
     const selected = [...selectionItems.flatMap(({ roots }) => roots), ...selectedMembers]
-    const keys = selected.map((object) => measure.bindingObjectKey(loading.instanceRootOf(object) ?? object))
+    const keys = selected.map((object) =>
+      measure.bindingObjectKey(loading.componentBlockOf(object) ?? object),
+    )
     return [...new Set(keys)]
   }
 

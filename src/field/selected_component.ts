@@ -1,3 +1,4 @@
+import type { Object3D } from 'three'
 import { dataOf } from '../base/model/object_data.ts'
 import type { App } from './app.ts'
 
@@ -13,9 +14,21 @@ export function revealSelection({ session, loading, field }: App): string {
   return '该构件当前已隐藏，请在图层中打开或恢复显示'
 }
 
+/** Members of a block have the same id in all its placements: that of the placement goes before it. */
+export function idInModel(object: Object3D): string {
+  const { instanceKey, attributes } = dataOf(object)
+  const id = attributes?.id
+  if (instanceKey || !id) return instanceKey ?? ''
+  for (let node = object.parent; node; node = node.parent) {
+    const placement = dataOf(node).instanceKey
+    if (placement) return `${placement}/${id}`
+  }
+  return id
+}
+
 export interface SelectedComponent {
   readonly name: string
-  /** In the file; empty for what it doesn't hold. */
+  /** Empty for what the file doesn't hold. */
   readonly id: string
   readonly layer: string
 }
@@ -26,7 +39,7 @@ export function selectedComponent({ session, loading }: App): SelectedComponent 
   if (!object) return null
   return {
     name: loading.objectDisplayName(object),
-    id: dataOf(object).attributes?.id ?? '',
+    id: idInModel(object),
     layer: selectedComponentRecord?.layerPaths.join(' / ') || loading.objectLayerPath(object),
   }
 }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { modelFile } from '../support/fixtures.ts'
+import { layerRow, openLayerActions } from '../support/layer_panel.ts'
 import type { Viewer } from '../support/page_driver.ts'
 import { sharedPhone } from '../support/shared_phone.ts'
 
@@ -48,7 +49,7 @@ beforeEach(async () => {
   return () => viewer.close()
 })
 
-const row = (name: string) => page.locator('.layer-row', { has: page.getByText(name, { exact: true }) })
+const row = (name: string) => layerRow(viewer, name)
 const rowNames = () => page.locator('.layer-name').allTextContents()
 const bulb = (name: string) => row(name).locator('.layer-visible')
 /** Icons that the page names and doesn't have: their buttons are empty. */
@@ -59,14 +60,7 @@ const missingIcons = () =>
   })
 const showsLit = (name: string) => bulb(name).getAttribute('aria-pressed')
 
-async function openActions(name: string) {
-  const label = (await row(name).locator('.layer-name').elementHandle())!
-  await label.waitForElementState('stable')
-  const box = (await label.boundingBox())!
-  await viewer.tap({ x: box.x + box.width / 2, y: box.y + box.height / 2 }, 700)
-  await page.locator('#layerActionSheet:not(.hidden)').waitFor()
-  expect(await page.textContent('#layerActionTitle')).toBe(name)
-}
+const openActions = (name: string) => openLayerActions(viewer, name)
 
 async function applyEdit(action: string, name?: string) {
   await page.tap(action)

@@ -3,19 +3,20 @@ import { expect, test } from 'vitest'
 import { createSceneApp } from '../../../tests/support/scene_app.ts'
 import { createNavigation } from '../../navigation/index.ts'
 import type { StoredSiteIssue } from '../core/site_issue_store.ts'
+import { idInModel } from '../selected_component.ts'
 import { createIssueRestore } from './issue_restore.ts'
 
-function panel(id: string): Mesh {
+function panel(id: string, name = ''): Mesh {
   const mesh = new Mesh(new BoxGeometry(100, 100, 100))
-  mesh.userData = { objectType: 'Mesh', attributes: { id } }
+  mesh.userData = { objectType: 'Mesh', attributes: { id, name } }
   return mesh
 }
 
-function restoring(issue: StoredSiteIssue) {
+function restoring(issue: StoredSiteIssue, others: readonly Group[] = []) {
   const block = new Group().add(panel('member'))
   block.userData = { isRhinoInstance: true, attributes: { id: 'block' } }
   const [nameless, first, removed] = [panel(''), panel('first'), panel('removed')]
-  const scene = createSceneApp(nameless, first, removed, block)
+  const scene = createSceneApp(nameless, first, removed, block, ...others)
   const { app } = scene
   const { loading, selection } = app.session
   loading.objectRecords = loading.renderableObjects.map((object) => ({ object })) as never
@@ -36,6 +37,20 @@ test.each([
   ['', undefined],
 ])('an issue about the object "%s" selects %s', (objectId, selected) => {
   expect(restoring({ objectId, objectName: 'LB-1' }).id).toBe(selected)
+})
+
+test('a panel of a building that stands twice is found in its own one', () => {
+  const towers = ['west', 'east'].map((instanceKey) => {
+    const tower = new Group().add(...['GB-1', 'GB-2'].map((name) => panel(name, name)))
+    return Object.assign(tower, {
+      userData: { isRhinoInstance: true, instanceKey, attributes: { id: instanceKey } },
+    })
+  })
+  const meant = towers[1]!.children[1]!
+  const objectId = idInModel(meant)
+  expect(objectId).toBe('east/GB-2')
+  const { app } = restoring({ objectId, objectName: 'GB-2' }, towers)
+  expect(app.session.selection.primarySelectedObject).toBe(meant)
 })
 
 test('a damaged issue brings back what can be read of it', () => {

@@ -7,7 +7,7 @@ import { normalizeNamedView } from '../../base/view/named_view_record.ts'
 import { axisAlignedViews } from '../../base/view/view_keys.ts'
 import type { App } from '../app.ts'
 import type { StoredSiteIssue } from '../core/site_issue_store.ts'
-import { revealSelection } from '../selected_component.ts'
+import { idInModel, revealSelection } from '../selected_component.ts'
 
 interface IssueObject {
   /** What a tap would hit. */
@@ -33,7 +33,8 @@ export function createIssueRestore(app: App) {
   }
 
   function findIssueObject(id: unknown): IssueObject | null {
-    if (!id) return null
+    if (typeof id !== 'string' || id === '') return null
+    const idOf = id.includes('/') ? idInModel : (node: Object3D) => dataOf(node).attributes?.id
     const { objectRecords, logicalAnnotations, currentModel } = session.loading
     const objects = [
       ...objectRecords.map(({ object }) => object),
@@ -41,7 +42,7 @@ export function createIssueRestore(app: App) {
     ]
     for (const object of objects) {
       for (let owner: Object3D | null = object; owner && owner !== currentModel; owner = owner.parent) {
-        if (dataOf(owner).attributes?.id !== id) continue
+        if (idOf(owner) !== id) continue
         if (selection.isAttachedToModel(object)) return { object, owner }
       }
     }
