@@ -1,4 +1,10 @@
-import { freePictureParts, type PicturePart, wholePicture } from '../base/view/picture_parts.ts'
+import { dataOf } from '../base/model/object_data.ts'
+import {
+  freePictureParts,
+  type PageRectangle,
+  type PicturePart,
+  wholePicture,
+} from '../base/view/picture_parts.ts'
 import type { ViewportKey } from '../base/view/view_keys.ts'
 import { isShown, setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
@@ -7,8 +13,11 @@ import type { App } from './app.ts'
 const openCovers =
   '.tool-panel:not(.hidden), .side-panel.open, .step-guide:not(.hidden), .see-through:not(.hidden) > .dialog-card'
 
+/** Text dots keep their size on the screen, in CSS pixels: half of one reaches out of the model that it stands on. */
+const halfDotPx = 24
+
 /** Which part of a view the user sees: bars and panels lie over the canvas. */
-export function createFreeView({ ui }: App) {
+export function createFreeView({ ui, session }: App) {
   function viewElement(view: ViewportKey): HTMLElement {
     const tile = ui.quadViewOverlay.querySelector<HTMLElement>(`[data-quad-input="${view}"]`)
     return tile ?? ui.canvas
@@ -24,7 +33,16 @@ export function createFreeView({ ui }: App) {
     const title = ui.quadViewOverlay.querySelector(`[data-quad-view="${view}"] .quad-view-title`)
     const bars = [ui.toolbar, ui.objectInfo, title ?? ui.singleViewTitle].map(placeWhenShown)
     const open = [...document.querySelectorAll<HTMLElement>(openCovers)].map(placeAtRest)
-    return freePictureParts(place, [...bars, ...open])
+    return freePictureParts(place, [...bars, ...open, ...roomForDots(place)])
+  }
+
+  function roomForDots({ left, right, top, bottom }: DOMRect): PageRectangle[] {
+    if (!session.loading.logicalAnnotations.some(({ root }) => dataOf(root).objectType === 'TextDot'))
+      return []
+    return [
+      { left, top, right: left + halfDotPx, bottom },
+      { left: right - halfDotPx, top, right, bottom },
+    ]
   }
 
   return { freeViewParts }

@@ -7,6 +7,7 @@ import {
   type Sprite,
   Vector3,
 } from 'three'
+import type { AnnotationRecord } from '../../base/model/decoded_objects.ts'
 import { dataOf, isEdgeOverlay } from '../../base/model/object_data.ts'
 import {
   isBlockInstance,
@@ -16,6 +17,7 @@ import {
 } from '../../base/model/object_kinds.ts'
 import { isDimensionType } from '../../base/model/object_types.ts'
 import { computePreciseWorldBox } from '../../base/model/precise_bounds.ts'
+import { halfExtentAlong } from '../../base/view/camera_math.ts'
 import type { App } from '../app.ts'
 import { createSearchRecord } from '../core/search_record.ts'
 import { collectAttributeTexts } from '../core/search_text.ts'
@@ -284,9 +286,16 @@ function annotationPlace(
   members: readonly Object3D[],
 ): Pick<LogicalAnnotation, 'anchor' | 'bounds' | 'worldSpan'> {
   const bounds = new Box3()
+  const { textDirection } = (dataOf(root).annotation ?? {}) as Partial<AnnotationRecord>
   for (const member of members) {
     if (kindFlags(member).isSprite) continue
-    bounds.expandByObject(member)
+    const box = new Box3().setFromObject(member)
+    bounds.union(box)
+    if (textDirection && dataOf(member).tavikLabelSource) {
+      // The text of a leader begins at the point on which others have their middle.
+      const direction = new Vector3(...textDirection).transformDirection(root.matrixWorld)
+      bounds.union(box.translate(direction.multiplyScalar(halfExtentAlong(box, direction))))
+    }
     // Dimension lines are drawn at one of two scales; the box holds both.
     expandByPositions(bounds, dataOf(member).tavikScaledAnnotationPosition, member.matrixWorld)
     expandByPositions(bounds, dataOf(member).tavikUnscaledAnnotationPosition, member.matrixWorld)

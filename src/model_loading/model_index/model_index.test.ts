@@ -88,6 +88,17 @@ test('an object is found by name, layer, keys and values, but not by identifiers
   expect(app.loading.objectRecordOf(named)).toBe(first)
 })
 
+test('the text of a leader counts where it is drawn, beside its point', () => {
+  const leader = text('R 0.24', 'world')
+  leader.userData['annotation'].textDirection = [-1, 0, 0]
+  const flatText = new Mesh(new BoxGeometry(2, 1, 0))
+  flatText.userData = { tavikLabelSource: leader.children[0] }
+  leader.add(flatText)
+  index(leader)
+  const { min, max } = app.session.loading.logicalAnnotations[0]!.bounds
+  expect([min.x, max.x]).toEqual([-2, 1])
+})
+
 test('an annotation is one thing with its lines and labels, and no search record', () => {
   const dimension = text(' 1200 ', 'world')
   dimension.userData['objectType'] = 'DimLinear'
