@@ -1,6 +1,7 @@
 import type { BufferGeometry } from 'three'
 import type { BrepFaceGroup, BrepTrimEdgeGroup, BrepTrimEdgeSet } from '../model/decoded_objects.ts'
 import { geometryDataOf } from '../model/object_data.ts'
+import { type Flat, flatFace, isInOrder, normalsOfTrims } from './edge_normals.ts'
 import {
   collectMeshSides,
   drawnDiagonal,
@@ -20,9 +21,17 @@ import { createVertexWeld } from './vertex_weld.ts'
 export interface EdgeLines {
   /** Start and end point, six values for each line. */
   readonly positions: Float32Array
-  /** Outlines only: the normals of the two faces that meet in each line, six values; the second zero on a rim. */
+  /**
+   * Of the two faces that meet in each line, six values of 1/32767; zero where there is none, or it is not known. Their order says
+   * whether they form a ridge or a valley (`edge_normals.ts`), but for outlines.
+   */
   readonly normals: Int16Array | null
+  /** Lines between two faces show only where one of them turns away from the viewer. */
+  readonly isOutline?: boolean
 }
+
+/** One of a normal in the arrays of normals. */
+export const normalScale = 32767
 
 /** Faces that meet at a larger angle than 30° have a crease between them. */
 const creaseCosine = Math.cos(Math.PI / 6)
@@ -32,25 +41,42 @@ const smallestWeldStep = 1e-9
 /** A line that touches no other and is shorter than this share of the diagonal is noise of the triangulation. */
 const shortLineShare = 0.06
 
-/** Start and end point of each line, six values, in the geometry's own coordinates. */
 export function buildFeatureEdges(
   geometry: BufferGeometry,
   faceGroups: readonly BrepFaceGroup[] = [],
-): Float32Array {
+): EdgeLines {
   const range = drawnTriangles(geometry)
-  if (range.end - range.start < 3) return new Float32Array()
+  if (range.end - range.start < 3) return { positions: new Float32Array(), normals: null }
   const trimSet = geometryDataOf(geometry).tavikBrepTrimEdges
   const trimGroups = usableTrimGroups(trimSet, range)
   const trimLines = trimGroups.flatMap(({ edgeStart, edgeCount }) =>
     Array.from(trimSet!.positions.subarray(edgeStart, edgeStart + edgeCount)),
   )
+  const trimNormals = normalsOfTrims(
+    trimLines,
+    trimGroups.flatMap((group) => Array<Flat | null>(group.edgeCount / 6).fill(flatFace(geometry, group))),
+    weldStepFor(diagonalOf(trimLines)),
+  )
   const openRanges = rangesBetween(trimGroups, range)
-  if (openRanges.length === 0) return Float32Array.from(trimLines)
+  if (openRanges.length === 0) return edgeLines(trimLines, trimNormals)
 
   const weldStep = weldStepFor(drawnDiagonal(geometry, range))
   const mesh = collectMeshSides(geometry, openRanges, weldStep)
-  const creases = dropShortLooseLines(creaseLines(mesh, faceRegions(faceGroups, range)))
-  return Float32Array.from([...creases, ...trimLines])
+  const creases = creaseLines(mesh, faceRegions(faceGroups, range))
+  const kept = withoutShortLooseLines(creases.positions)
+  const valuesOf = (values: readonly number[]) =>
+    kept.length * 6 === values.length ? values : kept.flatMap((line) => values.slice(line * 6, line * 6 + 6))
+  return edgeLines(
+    [...valuesOf(creases.positions), ...trimLines],
+    [...valuesOf(creases.normals), ...trimNormals],
+  )
+}
+
+function edgeLines(positions: readonly number[], normals: readonly number[]): EdgeLines {
+  return {
+    positions: Float32Array.from(positions),
+    normals: Int16Array.from(normals, (value) => Math.round(value * normalScale)),
+  }
 }
 
 /** The grid on which corners count as one point, for a mesh of this diagonal. */
@@ -117,16 +143,28 @@ function facesOfTriangles({ positions }: MeshSides, regions: readonly FaceRegion
   })
 }
 
-function creaseLines(mesh: MeshSides, regions: readonly FaceRegion[]): number[] {
+function creaseLines(mesh: MeshSides, regions: readonly FaceRegion[]) {
   const faces = regions.length > 1 ? facesOfTriangles(mesh, regions) : null
-  const lines: number[] = []
+  const positions: number[] = []
+  const normals: number[] = []
   for (const side of mesh.sides) {
     if (side.triangles.length > 1 && !isFaceBorder(side, faces) && !isCrease(side, mesh.normals)) continue
     for (const point of [side.low, side.high]) {
-      lines.push(mesh.points[point * 3]!, mesh.points[point * 3 + 1]!, mesh.points[point * 3 + 2]!)
+      positions.push(mesh.points[point * 3]!, mesh.points[point * 3 + 1]!, mesh.points[point * 3 + 2]!)
     }
+    for (const triangle of facesInOrder(side, mesh))
+      for (let axis = 0; axis < 3; axis++) normals.push(mesh.normals[triangle * 3 + axis] ?? 0)
   }
-  return lines
+  return { positions, normals }
+}
+
+/** The two triangles whose normals a line is given; −1 for none. */
+function facesInOrder({ low, high, triangles }: MeshSide, { corners, normals, points }: MeshSides) {
+  const [one, other] = triangles as [number, number?]
+  if (other === undefined) return [one, -1]
+  const third = [0, 1, 2].find((at) => corners[other * 3 + at] !== low && corners[other * 3 + at] !== high)!
+  const places = [low, high, corners[other * 3 + third]!] as const
+  return isInOrder(normals, one, other, points, places) ? [one, other] : [other, one]
 }
 
 function isFaceBorder({ triangles }: MeshSide, faces: readonly number[] | null): boolean {
@@ -149,32 +187,24 @@ export function isCrease({ triangles }: MeshSide, normals: readonly number[]): b
   return false
 }
 
-export function dropShortLooseLines(lines: number[]): number[] {
-  const diagonal = diagonalOf(lines)
+/** The numbers of the lines that stay. */
+export function withoutShortLooseLines(positions: readonly number[]): number[] {
+  const lines = Array.from({ length: positions.length / 6 }, (_, line) => line)
+  const diagonal = diagonalOf(positions)
   if (!(diagonal > 1e-12)) return lines
-  const weld = createVertexWeld(weldStepFor(diagonal), lines.length / 3)
+  const weld = createVertexWeld(weldStepFor(diagonal), positions.length / 3)
   const ends: number[] = []
   const uses: number[] = []
-  for (let at = 0; at < lines.length; at += 3) {
-    const point = weld.numberOf(lines[at]!, lines[at + 1]!, lines[at + 2]!)
+  for (let at = 0; at < positions.length; at += 3) {
+    const point = weld.numberOf(positions[at]!, positions[at + 1]!, positions[at + 2]!)
     ends.push(point)
     uses[point] = (uses[point] ?? 0) + 1
   }
-  const kept: number[] = []
-  for (let at = 0; at < lines.length; at += 6) {
-    const [ax, ay, az, bx, by, bz] = lines.slice(at, at + 6) as [
-      number,
-      number,
-      number,
-      number,
-      number,
-      number,
-    ]
-    const isLoose = uses[ends[at / 3]!] === 1 && uses[ends[at / 3 + 1]!] === 1
-    const isShort = Math.hypot(bx - ax, by - ay, bz - az) < shortLineShare * diagonal
-    if (!isLoose || !isShort) kept.push(ax, ay, az, bx, by, bz)
-  }
-  return kept
+  return lines.filter((line) => {
+    const isLoose = uses[ends[line * 2]!] === 1 && uses[ends[line * 2 + 1]!] === 1
+    const along = (axis: number) => positions[line * 6 + 3 + axis]! - positions[line * 6 + axis]!
+    return !isLoose || Math.hypot(along(0), along(1), along(2)) >= shortLineShare * diagonal
+  })
 }
 
 function diagonalOf(points: readonly number[]): number {

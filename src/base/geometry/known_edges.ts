@@ -26,9 +26,7 @@ export function findEdges(mesh: Mesh, { outline }: { outline: boolean }): boolea
   if (known?.outline === outline && isCurrentVersion(known.version, geometry)) return false
   let lines: EdgeLines = { positions: new Float32Array(), normals: null }
   try {
-    lines = outline
-      ? buildMeshOutline(geometry)
-      : { ...lines, positions: buildFeatureEdges(geometry, dataOf(mesh).brepFaceGroups) }
+    lines = outline ? buildMeshOutline(geometry) : buildFeatureEdges(geometry, dataOf(mesh).brepFaceGroups)
   } catch (error) {
     // One broken mesh must not cost the model its edges.
     console.error('[Tavik edge batch] mesh generation failed', error)

@@ -1,5 +1,5 @@
 import type { BufferGeometry } from 'three'
-import type { EdgeLines } from './feature_edges.ts'
+import { type EdgeLines, normalScale } from './feature_edges.ts'
 import {
   collectMeshSides,
   drawnDiagonal,
@@ -20,8 +20,6 @@ export interface MeshOutline extends EdgeLines {
 
 /** Faces whose normals agree that far lie in one plane: their common side is never an outline. */
 const coplanarCosine = 1 - 1e-10
-
-export const normalScale = 32767
 
 export function buildMeshOutline(geometry: BufferGeometry): MeshOutline {
   const range = drawnTriangles(geometry)
@@ -44,7 +42,7 @@ export function buildMeshOutline(geometry: BufferGeometry): MeshOutline {
       for (const other of others) if (!isCoplanar(mesh.normals, first!, other)) pushLine(side, other)
     }
   }
-  return { positions: Float32Array.from(positions), normals: Int16Array.from(normals) }
+  return { positions: Float32Array.from(positions), normals: Int16Array.from(normals), isOutline: true }
 }
 
 function pushNormal(target: number[], mesh: MeshSides, facing: readonly number[], triangle: number) {

@@ -1,7 +1,7 @@
-import { BoxGeometry, BufferAttribute, BufferGeometry } from 'three'
+import { BoxGeometry, BufferAttribute, BufferGeometry, ExtrudeGeometry, Shape, Vector2, Vector3 } from 'three'
 import { describe, expect, test } from 'vitest'
-import { buildFeatureEdges, dropShortLooseLines } from '../../base/geometry/feature_edges.ts'
-import { buildMeshOutline, normalScale } from '../../base/geometry/mesh_outline.ts'
+import { buildFeatureEdges, normalScale, withoutShortLooseLines } from '../../base/geometry/feature_edges.ts'
+import { buildMeshOutline } from '../../base/geometry/mesh_outline.ts'
 
 function mesh(points: readonly number[][], triangles?: readonly number[][]): BufferGeometry {
   const geometry = new BufferGeometry()
@@ -30,6 +30,19 @@ const plate = mesh(corners, [
   [0, 1, 2],
   [0, 2, 3],
 ])
+/** A profile with five outer corners and an inner one, drawn into the depth. */
+function angle(): BufferGeometry {
+  const corners = [
+    [0, 0],
+    [4, 0],
+    [4, 1],
+    [1, 1],
+    [1, 4],
+    [0, 4],
+  ].map(([x, y]) => new Vector2(x, y))
+  return new ExtrudeGeometry(new Shape(corners), { depth: 5, bevelEnabled: false })
+}
+
 const plateRim = ['0,0,0 0,3,0', '0,0,0 2,0,0', '0,3,0 2,3,0', '2,0,0 2,3,0']
 const diagonal = '0,0,0 2,3,0'
 
@@ -39,13 +52,15 @@ describe('feature edges', () => {
     ['the same without an index list', new BoxGeometry(1, 1, 1).toNonIndexed(), 12],
     ['a cube far from the origin', new BoxGeometry(1, 1, 1).translate(5000, -2000, 8000), 12],
   ])('%s shows its twelve edges', (_, geometry, count) => {
-    expect(buildFeatureEdges(geometry).length / 6).toBe(count)
+    expect(buildFeatureEdges(geometry).positions.length / 6).toBe(count)
   })
 
   test('a plate shows its rim, and the line between its faces when it has two', () => {
-    expect(linesOf(buildFeatureEdges(plate))).toEqual(plateRim)
+    expect(linesOf(buildFeatureEdges(plate).positions)).toEqual(plateRim)
     const faces = [0, 1].map((face) => ({ faceIndex: face, start: face * 3, count: 3 }))
-    expect(linesOf(buildFeatureEdges(plate, faces as never))).toEqual([...plateRim, diagonal].sort())
+    expect(linesOf(buildFeatureEdges(plate, faces as never).positions)).toEqual(
+      [...plateRim, diagonal].sort(),
+    )
   })
 
   test('neighbours wound against each other have a crease between them', () => {
@@ -53,7 +68,7 @@ describe('feature edges', () => {
       [0, 1, 2],
       [0, 3, 2],
     ])
-    expect(linesOf(buildFeatureEdges(turned))).toContain(diagonal)
+    expect(linesOf(buildFeatureEdges(turned).positions)).toContain(diagonal)
   })
 
   test('exact outlines of faces replace the creases of their triangles', () => {
@@ -61,13 +76,13 @@ describe('feature edges', () => {
     const positions = new Float32Array([0, 0, 0, 2, 0, 0, 2, 0, 0, 2, 3, 0])
     const group = { start: 0, count: 6, edgeStart: 0, edgeCount: 12 }
     outlined.userData = { tavikBrepTrimEdges: { positions, groups: [group] } }
-    expect(linesOf(buildFeatureEdges(outlined))).toEqual(['0,0,0 2,0,0', '2,0,0 2,3,0'])
+    expect(linesOf(buildFeatureEdges(outlined).positions)).toEqual(['0,0,0 2,0,0', '2,0,0 2,3,0'])
 
     outlined.userData = { tavikBrepTrimEdges: { positions, groups: [{ ...group, count: 3 }] } }
-    expect(linesOf(buildFeatureEdges(outlined))).toHaveLength(5)
+    expect(linesOf(buildFeatureEdges(outlined).positions)).toHaveLength(5)
 
     outlined.userData = { tavikBrepTrimEdges: { positions, groups: [{ ...group, count: 4 }] } }
-    expect(linesOf(buildFeatureEdges(outlined))).toEqual(plateRim)
+    expect(linesOf(buildFeatureEdges(outlined).positions)).toEqual(plateRim)
   })
 
   test('a plate that lies there several times, also turned over, has the rim of one', () => {
@@ -77,7 +92,7 @@ describe('feature edges', () => {
       [0, 1, 2],
       [3, 2, 0],
     ])
-    expect(linesOf(buildFeatureEdges(stack))).toEqual(plateRim)
+    expect(linesOf(buildFeatureEdges(stack).positions)).toEqual(plateRim)
     expect(linesOf(buildMeshOutline(stack).positions)).toEqual(plateRim)
   })
 
@@ -91,23 +106,37 @@ describe('feature edges', () => {
         [0, 1, 99],
       ],
     )
-    expect(linesOf(buildFeatureEdges(broken))).toEqual(plateRim)
+    expect(linesOf(buildFeatureEdges(broken).positions)).toEqual(plateRim)
     expect(linesOf(buildMeshOutline(broken).positions)).toEqual(plateRim)
+  })
+
+  test.each([
+    ['a cube', new BoxGeometry(1, 1, 1), 12, 0],
+    ['an angle', angle(), 17, 1],
+  ])('the order of normals tells the ridges of %s from its valleys', (_, geometry, ridges, valleys) => {
+    const { positions, normals } = buildFeatureEdges(geometry)
+    const vectorAt = (values: ArrayLike<number>, at: number) => new Vector3().fromArray(values, at)
+    const turns = Array.from({ length: positions.length / 6 }, (_line, line) => {
+      const along = vectorAt(positions, line * 6 + 3).sub(vectorAt(positions, line * 6))
+      const across = vectorAt(normals!, line * 6).cross(vectorAt(normals!, line * 6 + 3))
+      return Math.sign(across.dot(along))
+    })
+    expect([1, -1].map((turn) => turns.filter((each) => each === turn).length)).toEqual([ridges, valleys])
   })
 
   test('only whole triangles of the drawn range count', () => {
     const part = plate.clone()
     part.setDrawRange(0, 5)
-    expect(linesOf(buildFeatureEdges(part))).toHaveLength(3)
+    expect(linesOf(buildFeatureEdges(part).positions)).toHaveLength(3)
     part.setDrawRange(3, 2)
-    expect(buildFeatureEdges(part)).toHaveLength(0)
+    expect(buildFeatureEdges(part).positions).toHaveLength(0)
   })
 
   test('short lines go only when they touch no other', () => {
     const long = [0, 0, 0, 100, 0, 0]
     const touching = [100, 0, 0, 100, 1, 0]
     const loose = [50, 2, 0, 50, 3, 0]
-    expect(dropShortLooseLines([...long, ...touching, ...loose])).toEqual([...long, ...touching])
+    expect(withoutShortLooseLines([...long, ...touching, ...loose])).toEqual([0, 1])
   })
 })
 

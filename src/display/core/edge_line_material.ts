@@ -65,16 +65,34 @@ export const TABLE_WIDTH = 1024
 /** Stands in the place of a normal where no second face meets the line. */
 export const NO_FACE = 0x80008000
 
+/** A bit of the first normal: the line shows wherever its faces turn. */
+export const SHOWS_ALWAYS = 1
+
 /** The widest line whose corners look closed without longer ends, in pixels. */
 const WIDEST_PLAIN_LINE = '2.5'
 
-/** A face counts as seen edge-on below this cosine; the normals are stored in steps of 0.00003. */
+/** A face counts as seen edge-on below this cosine; the normals are stored in steps of 0.00006. */
 const EDGE_ON_COSINE = '0.0001'
+
+/** A face that rises more than so much towards the viewer, for each step to the side, counts as no steeper. */
+const STEEPEST_RISE = '8.0'
+
+/** Corners may stand so far beside their place. */
+const ROUNDED_PIXELS = '0.125'
+
+/** Unlike that of faces, the depth is taken in the middle of a pixel: there it is that of the face which fills the pixel. */
+const depthVaryings = `
+varying float vFragDepth;
+varying float vIsPerspective;
+// From −1 on one side of the line to 1 on the other, and how much nearer its faces are there.
+varying float vBeside;
+varying vec2 vRises;
+`
 
 const vertexShader = `
 #include <common>
 #include <clipping_planes_pars_vertex>
-#include <logdepthbuf_pars_vertex>
+${depthVaryings}
 
 uniform highp usampler2D lineTable;
 uniform vec2 resolution;
@@ -95,15 +113,42 @@ vec3 normalFrom( uint packedNormal ) {
   return normalize( normalMatrix * normal );
 }
 
-// Lines with two faces show only where one of them turns away from the viewer.
+vec3 towardsEye( vec3 viewPoint ) {
+  return isOrthographic ? vec3( 0.0, 0.0, 1.0 ) : normalize( - viewPoint );
+}
+
+// The lines of an outline show only where one of their two faces turns away from the viewer.
 bool isShown( uint faceA, uint faceB, vec3 viewPoint ) {
-  if ( faceB == ${NO_FACE}u ) return true;
-  vec3 toEye = isOrthographic ? vec3( 0.0, 0.0, 1.0 ) : normalize( - viewPoint );
+  if ( ( faceA & ${SHOWS_ALWAYS}u ) != 0u || faceB == ${NO_FACE}u ) return true;
+  vec3 toEye = towardsEye( viewPoint );
   float sideA = dot( normalFrom( faceA ), toEye );
   float sideB = dot( normalFrom( faceB ), toEye );
   bool edgeOnA = abs( sideA ) <= ${EDGE_ON_COSINE};
   bool edgeOnB = abs( sideB ) <= ${EDGE_ON_COSINE};
   return edgeOnA != edgeOnB || ( ! edgeOnA && sideA * sideB < 0.0 );
+}
+
+float riseOf( vec3 face, float facing, vec3 aside ) {
+  float highest = ${STEEPEST_RISE} * length( aside );
+  return clamp( - dot( face, aside ) / ( abs( facing ) < 1e-4 ? 1e-4 : facing ), - highest, highest );
+}
+
+// How far towards the viewer the faces of an edge rise from it to a point beside it. A line that did not rise with them would be
+// half hidden beside a slanted face, and shine through what lies close before it.
+float riseBeside( uint faceA, uint faceB, vec3 toEye, vec3 aside, vec3 along ) {
+  faceA &= ~ ${SHOWS_ALWAYS}u;
+  if ( faceA == ${NO_FACE}u ) return 0.0;
+  vec3 a = normalFrom( faceA );
+  float facingA = dot( a, toEye );
+  float riseA = riseOf( a, facingA, aside );
+  // On which side of its rim a sheet lies is not known.
+  if ( faceB == ${NO_FACE}u ) return min( riseA, 0.0 );
+  vec3 b = normalFrom( faceB );
+  float facingB = dot( b, toEye );
+  float riseB = riseOf( b, facingB, aside );
+  if ( facingA * facingB < 0.0 ) return facingA > 0.0 ? riseA : riseB;
+  bool isRidge = ( dot( cross( a, b ), along ) > 0.0 ) == ( facingA > 0.0 );
+  return isRidge ? min( riseA, riseB ) : max( riseA, riseB );
 }
 
 void main() {
@@ -145,18 +190,29 @@ void main() {
   float share = min( longer / max( span, 1e-6 ), 0.5 );
   gl_Position = here + ( here - there ) * share * here.w / max( there.w + share * ( there.w - here.w ), 0.1 * there.w );
   vec2 offset = vec2( - along.y, along.x ) * ( ( gl_VertexID & 1 ) != 0 ? 1.0 : - 1.0 );
-  gl_Position.xy += offset * drawnWidth / resolution * gl_Position.w;
-  // Just enough to win over the faces that meet in the line: a fraction of a pixel, seen from the side.
-  gl_Position.z -= 0.000002 * gl_Position.w;
+  vec2 aside = offset * drawnWidth / resolution * gl_Position.w;
+  gl_Position.xy += aside;
   #include <logdepthbuf_vertex>
-  vFragDepth -= vIsPerspective * 0.00005 * gl_Position.w;
+
+  vec3 toEye = towardsEye( mvPosition.xyz );
+  vec3 viewAside = vec3( aside / vec2( projectionMatrix[ 0 ][ 0 ], projectionMatrix[ 1 ][ 1 ] ), 0.0 );
+  float nearer = isOrthographic ? - 0.5 * projectionMatrix[ 2 ][ 2 ] : toEye.z;
+  vBeside = ( gl_VertexID & 1 ) != 0 ? 1.0 : - 1.0;
+  vRises = nearer * vec2(
+    riseBeside( entryA.w, entryB.w, toEye, - vBeside * viewAside, end.xyz - start.xyz ),
+    riseBeside( entryA.w, entryB.w, toEye, vBeside * viewAside, end.xyz - start.xyz )
+  );
+  // Just enough to win over the faces that meet in the line, whose corners the graphics card rounds on the screen.
+  vFragDepth -= ${ROUNDED_PIXELS} * 2.0 / pixels * max( abs( vRises.x ), abs( vRises.y ) );
+  vFragDepth -= isOrthographic ? 0.000001 : 0.00005 * gl_Position.w;
   #include <clipping_planes_vertex>
 }`
 
 const fragmentShader = `
 #include <common>
 #include <clipping_planes_pars_fragment>
-#include <logdepthbuf_pars_fragment>
+${depthVaryings}
+uniform float logDepthBufFC;
 
 uniform vec3 color;
 uniform float opacity;
@@ -164,6 +220,10 @@ uniform float opacity;
 void main() {
   #include <clipping_planes_fragment>
   #include <logdepthbuf_fragment>
+  if ( vRises != vec2( 0.0 ) ) {
+    float depth = vFragDepth - abs( vBeside ) * ( vBeside < 0.0 ? vRises.x : vRises.y );
+    gl_FragDepth = vIsPerspective == 0.0 ? depth : log2( depth ) * logDepthBufFC * 0.5;
+  }
   gl_FragColor = vec4( color, opacity );
   #include <colorspace_fragment>
 }`

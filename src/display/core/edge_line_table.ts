@@ -15,7 +15,7 @@ import {
 } from 'three'
 import type { EdgeLines } from '../../base/geometry/feature_edges.ts'
 import { pixelsPerWorldUnit } from '../../base/view/camera_math.ts'
-import { type EdgeLineMaterial, NO_FACE, TABLE_WIDTH } from './edge_line_material.ts'
+import { type EdgeLineMaterial, NO_FACE, SHOWS_ALWAYS, TABLE_WIDTH } from './edge_line_material.ts'
 import { placePoints } from './merged/merge_geometry.ts'
 
 export interface PlacedEdgeLines {
@@ -142,17 +142,20 @@ function writePoints(positions: Float32Array, table: Uint32Array) {
 }
 
 function writeNormals(
-  { positions, normals }: EdgeLines,
+  { positions, normals, isOutline }: EdgeLines,
   matrixWorld: Matrix4,
   table: Uint32Array,
   start: number,
 ) {
   normalMatrix.getNormalMatrix(matrixWorld)
+  // Mirrored, a ridge would be a valley by the order of its normals. Outlines have none, and their second one may be missing.
+  const first = !isOutline && matrixWorld.determinant() < 0 ? 1 : 0
   for (let line = 0; line < positions.length / 6; line++) {
     for (let face = 0; face < 2; face++) {
-      if (normals) normal.fromArray(normals, line * 6 + face * 3).applyMatrix3(normalMatrix)
+      if (normals) normal.fromArray(normals, line * 6 + (face === first ? 0 : 3)).applyMatrix3(normalMatrix)
       else normal.set(0, 0, 0)
-      table[start + line * valuesPerLine + face * 4 + 3] = packNormal(normal)
+      const mark = face === 0 && !isOutline ? SHOWS_ALWAYS : 0
+      table[start + line * valuesPerLine + face * 4 + 3] = (packNormal(normal) | mark) >>> 0
     }
   }
 }
@@ -168,7 +171,8 @@ function packNormal({ x, y, z }: Vector3): number {
     v = (1 - Math.abs(u)) * (v < 0 ? -1 : 1)
     u = turned
   }
-  return ((Math.round(u * 32767) & 0xffff) | (Math.round(v * 32767) << 16)) >>> 0
+  // An even number: the last bit is that of SHOWS_ALWAYS.
+  return (((2 * Math.round(u * 16383)) & 0xffff) | (Math.round(v * 32767) << 16)) >>> 0
 }
 
 const quadCorners = [0, 1, 2, 2, 1, 3]

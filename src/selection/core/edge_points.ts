@@ -1,6 +1,5 @@
 import { type Mesh, type Ray, Vector3 } from 'three'
-import type { EdgeLines } from '../../base/geometry/feature_edges.ts'
-import { normalScale } from '../../base/geometry/mesh_outline.ts'
+import { type EdgeLines, normalScale } from '../../base/geometry/feature_edges.ts'
 
 /** Fine edges have hundreds of steps below a finger; the nearest to its middle are enough. */
 const mostLines = 12
@@ -41,14 +40,14 @@ export function linesNear(
 /** The edges of a mesh that are nearest to a ray. */
 export function edgesNear(
   { matrixWorld }: Mesh,
-  { positions, normals }: EdgeLines,
+  { positions, normals, isOutline }: EdgeLines,
   ray: Ray,
   isParallel: boolean,
 ): NearLine[] {
   return linesNear(ray, isParallel, positions.length / 6, (line, start, end) => {
     start.fromArray(positions, line * 6).applyMatrix4(matrixWorld)
     end.fromArray(positions, line * 6 + 3).applyMatrix4(matrixWorld)
-    return !normals || isSharp(normals, line * 6)
+    return !isOutline || !normals || isSharp(normals, line * 6)
   })
 }
 
