@@ -1,12 +1,4 @@
-import {
-  BufferGeometry,
-  Color,
-  Float32BufferAttribute,
-  Group,
-  LineBasicMaterial,
-  LineSegments,
-  type Sprite,
-} from 'three'
+import { BufferGeometry, Float32BufferAttribute, Group, LineSegments, type Sprite } from 'three'
 import type {
   AnnotationLine,
   AnnotationRecord,
@@ -15,7 +7,6 @@ import type {
 } from '../../base/model/decoded_objects.ts'
 import { dataOf } from '../../base/model/object_data.ts'
 import { type AnnotationType, isAnnotationType, isDimensionType } from '../../base/model/object_types.ts'
-import { installTextDepthBias } from '../../base/view/shader_patches.ts'
 import { authoredTextOptions, defaultLabelColor } from '../core/label_layout.ts'
 import type { LabelMaker } from './label_sprites.ts'
 
@@ -59,7 +50,7 @@ export function buildAnnotation(
   const color = attributes.drawColor ?? defaultLabelColor
   const parts: (LineSegments | Sprite)[] = []
   if (!isTextLike(annotation)) {
-    const lines = buildLines(annotation, color)
+    const lines = buildLines(annotation, color, labels)
     if (lines) parts.push(lines)
   }
   if (annotation.text) parts.push(buildLabel(annotation, color, labels))
@@ -82,21 +73,21 @@ function isTextLike({ kind, text }: AnnotationRecord): boolean {
   return kind === 'Text' || (text !== '' && kind !== 'Leader' && !isDimensionType(kind))
 }
 
-function buildLines({ displayLines, unscaledDisplayLines }: AnnotationRecord, color: ColorRecord) {
+function buildLines(
+  { displayLines, unscaledDisplayLines }: AnnotationRecord,
+  color: ColorRecord,
+  labels: LabelMaker,
+) {
   const drawn = displayLines.filter(canBeDrawn)
   const [first] = drawn
   if (!first) return null
   // In 32-bit numbers they would tremble far from the model's origin.
   const origin = first.from
   const positions = linePositions(drawn, origin)
-  const material = new LineBasicMaterial({
-    color: new Color(color.r / 255, color.g / 255, color.b / 255),
-    depthWrite: false,
-    transparent: true,
-    opacity: 0.95,
-  })
-  installTextDepthBias(material, 'tavik-annotation-depth-bias-v1')
-  const lines = new LineSegments(new BufferGeometry().setAttribute('position', positions), material)
+  const lines = new LineSegments(
+    new BufferGeometry().setAttribute('position', positions),
+    labels.lineMaterial(color),
+  )
   lines.position.fromArray(origin)
   lines.renderOrder = LINE_RENDER_ORDER
   if (unscaledDisplayLines) {

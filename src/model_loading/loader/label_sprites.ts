@@ -1,6 +1,8 @@
 import {
   type Camera,
+  Color,
   type Intersection,
+  LineBasicMaterial,
   type Object3D,
   type Raycaster,
   type Scene,
@@ -60,9 +62,10 @@ interface LabelTexture {
   pixelRatio: number
 }
 
-/** Makes the sprites that show texts of the model. Equal labels share one texture. */
+/** Makes the sprites that show texts of the model, and what their lines are drawn with. Equal labels share one texture. */
 export class LabelMaker {
   private readonly textures = new Map<string, LabelTexture>()
+  private readonly lineMaterials = new Map<string, LineBasicMaterial>()
   private readonly surface: LabelSurface
   private readonly pages: ReturnType<typeof createLabelPages>
   /** Texture pixels of the labels that are not disposed of. */
@@ -109,6 +112,23 @@ export class LabelMaker {
       data.tavikScreenDesiredScale = scale()
     }
     return sprite
+  }
+
+  /** For the lines of dimensions and leaders: those of one colour share it, and so can be drawn in one call. */
+  lineMaterial({ r, g, b }: ColorRecord): LineBasicMaterial {
+    const key = `${r} ${g} ${b}`
+    let material = this.lineMaterials.get(key)
+    if (!material) {
+      material = new LineBasicMaterial({
+        color: new Color(r / 255, g / 255, b / 255),
+        depthWrite: false,
+        transparent: true,
+        opacity: 0.95,
+      })
+      installTextDepthBias(material, 'tavik-annotation-depth-bias-v1')
+      this.lineMaterials.set(key, material)
+    }
+    return material
   }
 
   private labelTexture(text: string, color: ColorRecord, options: LabelOptions): LabelTexture {

@@ -116,9 +116,9 @@ function writeLocalTransforms(transforms: readonly LocalTransform[]): TransformO
   return { ok: true, reason: null, count: transforms.length }
 }
 
-/** Puts one object back to where it was recorded. */
-export function placeAgain(entry: TransformSnapshotEntry) {
-  writeLocalTransforms([entry])
+/** Puts objects back to where they were recorded. */
+export function placeAgain(entries: readonly TransformSnapshotEntry[]) {
+  writeLocalTransforms(entries)
 }
 
 /** Gives an object a local matrix, sheared or not. */

@@ -105,14 +105,14 @@ export function createHistoryCommands(
     const { sectionPlaneHandle } = session.display
     const [planeMove] = moves.filter(({ object }) => object === sectionPlaneHandle)
     if (planeMove) return retracePlaneMove(planeMove, to)
-    const moved: Object3D[] = []
+    const places: TransformSnapshotEntry[] = []
     const outcome = steps.changeEach(moves, ({ object, before, after, [to]: place }) => {
       if (!isMoved(object, before.localMatrix, after.localMatrix)) return false
-      placeAgain(place)
-      moved.push(moveParts(object))
+      places.push(place)
       return true
     })
-    edit.refreshAfterTransform(moved)
+    placeAgain(places)
+    edit.refreshAfterTransform(places.map(({ object }) => moveParts(object)))
     if (outcome === true) {
       const shown = queries.shownInsteadOf(moves.map(({ object }) => object))
       reselectObjects(shown, kind, { preserveView: true, selectionItems })
@@ -125,7 +125,7 @@ export function createHistoryCommands(
     const [from, place] = to === 'before' ? [after, before] : [before, after]
     if (object.matrixAutoUpdate) object.updateMatrix()
     if (!session.display.sectionPlanePlaced || matricesDiffer(object.matrix, from.localMatrix)) return false
-    placeAgain(place)
+    placeAgain([place])
     edit.refreshAfterTransform([object])
     edit.attachTransformGizmo()
     return true
