@@ -75,6 +75,12 @@ test.each([{}, { turn: 0.3 }])('more holes give more pieces, not larger ones (%j
   expect(largest[1]! / largest[0]!).toBeLessThan(1.5)
 })
 
+test.each([Number.NaN, Number.POSITIVE_INFINITY, 1.7e308])('a corner at %f does no harm', (value) => {
+  const { flat, holes: starts } = sheet(circle, 10, {})
+  flat[flat.length / 2] = value
+  expect(fillPolygon(flat, starts)).toBeInstanceOf(Array)
+})
+
 test('a row of holes that touch each other is filled around, too', () => {
   const diamond: Point[] = [
     [-5, 0],

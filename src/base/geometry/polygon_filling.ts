@@ -12,7 +12,7 @@ const SMALLEST_ERROR = 1e-6
  * which corner each hole begins. Answers three corners for each triangle, and nothing when the polygon can't be filled.
  */
 export function fillPolygon(flat: readonly number[], holes: readonly number[] = []): number[] {
-  if (holes.length < MANY_HOLES) return earcut(flat, holes, 2)
+  if (holes.length < MANY_HOLES || !flat.every(isPlace)) return earcut(flat, holes, 2)
   const triangles = dividePolygon(flat, holes).flatMap((piece) =>
     earcut(piece.flatMap((corner) => [flat[corner * 2]!, flat[corner * 2 + 1]!])).map((at) => piece[at]!),
   )
@@ -22,6 +22,9 @@ export function fillPolygon(flat: readonly number[], holes: readonly number[] = 
   const others = earcut(flat, holes, 2)
   return fillingError(flat, holes, others) < error ? others : triangles
 }
+
+/** Damaged files have other numbers, too. */
+const isPlace = (value: number) => Number.isFinite(Math.fround(value))
 
 /** How much is left open or filled twice, as a share of the area. */
 function fillingError(

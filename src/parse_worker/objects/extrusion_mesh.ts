@@ -126,8 +126,8 @@ function bentPiece(
   /** Goes on to `to`. `between` are known points on the way, so many that no bend is overlooked. */
   const goOn = (from: Sample, to: Sample, between: readonly Sample[], depth: number) => {
     const known = between.length > 0 ? between : [sampleAt((from.parameter + to.parameter) / 2)]
-    const isFlat = ({ point }: Sample) => chordDeviation(tolerance, point, from.point, to.point) <= 1
-    if (depth === MAXIMUM_DEPTH || known.every(isFlat)) {
+    const isAside = ({ point }: Sample) => chordDeviation(tolerance, point, from.point, to.point) > 1
+    if (depth === MAXIMUM_DEPTH || !known.some(isAside)) {
       samples.push(to)
       return
     }
