@@ -46,8 +46,8 @@ export interface FieldServices {
   removeMarkups(markups: readonly MarkupRecord[]): void
   /** Stored markups take the place of all others; `savedAspect`: width by height of the view that they were stored with. */
   restoreMarkups(stored: readonly MarkupRecord[], savedAspect: number): void
-  /** When the view gets another width by height: what points at a panel goes on pointing at it. */
-  moveMarkupsWithView(formerAspect: number, aspect: number): void
+  /** When the single view, or one of the four, gets another width by height: what points at a panel goes on pointing at it. */
+  moveMarkupsWithView(formerAspect: number, aspect: number, quadView?: ViewKey): void
   /** These lie in storage now, as they are, with a site issue or a snapshot. */
   noteStoredMarkups(markups: readonly Pick<MarkupRecord, 'id'>[]): void
   /** A markup or measurement that neither holds, or the text of one that is being written. */

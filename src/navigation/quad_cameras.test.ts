@@ -42,8 +42,24 @@ test('every view shows the whole model from its side', () => {
 test('a cell of another shape shows as much of the model along its shorter side, and the same again when turned back', () => {
   const { front } = app.session.navigation.quadViewCameras
   const before = orthographicVisibleHeight(front)!
+  const arrow = {
+    id: 'a',
+    type: 'arrow',
+    color: '#ff0000',
+    screenQuadView: 'front',
+    x1: 0.3,
+    y1: 0.6,
+  } as const
+  app.session.field.markupRecords.push({ ...arrow }, { ...arrow, screenQuadView: 'top' })
   app.navigation.resizeQuadViewCamera('front', 400, 150)
   expect(orthographicVisibleHeight(front)).toBeCloseTo((before * 200) / 300)
+  // As many model units from the middle as before.
+  const [marked, elsewhere] = app.session.field.markupRecords
+  expect(marked).toMatchObject({
+    x1: expect.closeTo(0.5 - (0.2 * 3) / 8),
+    y1: expect.closeTo(0.5 + 0.1 * 1.5),
+  })
+  expect(elsewhere).toMatchObject({ x1: 0.3, y1: 0.6 })
   app.navigation.resizeQuadViewCamera('front', 200, 300)
   expect(orthographicVisibleHeight(front)).toBeCloseTo(before)
 })

@@ -30,7 +30,7 @@ const sphereMargin = 1.21
 
 /** Camera and orbit controls of each of the four views. */
 export function createQuadCameras(
-  { ui, session, shell, display, navigation }: App,
+  { ui, session, shell, display, navigation, field }: App,
   mainView: ReturnType<typeof createMainView>,
   freeView: FreeView,
 ) {
@@ -199,6 +199,7 @@ export function createQuadCameras(
     const size = { width: Math.max(1, width), height: Math.max(1, height) }
     const isResized = size.width !== own.width || size.height !== own.height
     const growth = heightAfterReshape(cellAspect(own), cellAspect(size))
+    field.moveMarkupsWithView(cellAspect(own), cellAspect(size), view)
     Object.assign(own, size)
     if (camera instanceof PerspectiveCamera) camera.aspect = cellAspect(size)
     if (isResized && worldHeight) setQuadViewWorldHeight(view, worldHeight * growth)

@@ -28,7 +28,7 @@ export function moveWithView<Markup extends Partial<MarkupRecord>>(
   formerAspect: number,
   aspect: number,
 ): Markup {
-  if (!(formerAspect > 0) || markup.screenQuadView) return markup
+  if (!(formerAspect > 0)) return markup
   const growth = heightAfterReshape(formerAspect, aspect)
   return scaleMarkup(markup, formerAspect / (growth * aspect), 1 / growth)
 }

@@ -1,4 +1,5 @@
 import type { MarkupRecord } from '../../base/markup/markup_record.ts'
+import type { ViewKey } from '../../base/view/view_keys.ts'
 import { isShown } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
 import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
@@ -48,12 +49,13 @@ export function createMarkupList({ ui, session, navigation, field }: App) {
     noteStoredMarkups(state.markupRecords)
   }
 
-  function moveMarkupsWithView(formerAspect: number, aspect: number) {
+  function moveMarkupsWithView(formerAspect: number, aspect: number, quadView: ViewKey | '' = '') {
     if (formerAspect === aspect) return
     const stored = state.markupRecords.filter(isStored)
     // The keyboard comes up while a text is written and goes when it stands.
-    const places = [...state.markupRecords, state.markupDialogPoint ?? {}]
-    for (const place of places) Object.assign(place, moveWithView(place, formerAspect, aspect))
+    const places: Partial<MarkupRecord>[] = [...state.markupRecords, state.markupDialogPoint ?? {}]
+    const moved = places.filter(({ screenQuadView = '' }) => screenQuadView === quadView)
+    for (const place of moved) Object.assign(place, moveWithView(place, formerAspect, aspect))
     noteStoredMarkups(stored)
   }
 
