@@ -2,6 +2,7 @@ import { Color, type Mesh } from 'three'
 import { colorRecordToHex, toHexColor } from '../base/view/colors.ts'
 import { clampEdgeWidth, defaultDisplaySettings, effectiveEdgeColor } from '../base/view/settings_record.ts'
 import type { App } from './app.ts'
+import { blackOrWhiteOn } from './core/contrast.ts'
 import {
   createEdgeLineMaterial,
   type EdgeLineMaterial,
@@ -56,12 +57,15 @@ export function createEdgeMaterials({ session, loading }: App) {
     return color
   }
 
-  function selectedStyle(): EdgeLineStyle {
+  /** Half of the width is the rims on both sides: a façade often has the selection colour, but never light and dark in one line. */
+  function selectedStyle() {
     const color = new Color(settings().selectedObjectColor || defaultDisplaySettings.selectedObjectColor)
+    color.lerp(selectedShade, selectedShadeShare)
     return {
-      color: color.lerp(selectedShade, selectedShadeShare),
+      color,
+      rimColor: blackOrWhiteOn(color),
       opacity: 1,
-      width: Math.max(2, clampEdgeWidth(settings().modelEdgeWidth) + 0.75),
+      width: 2 * Math.max(2, clampEdgeWidth(settings().modelEdgeWidth) + 0.75),
     }
   }
 
@@ -69,9 +73,10 @@ export function createEdgeMaterials({ session, loading }: App) {
   function restyleEdgeMaterials() {
     for (const { uniforms } of plainMaterials.values())
       uniforms.width.value = clampEdgeWidth(settings().modelEdgeWidth)
-    const { color, width } = selectedStyle()
+    const { color, rimColor, width } = selectedStyle()
     for (const { uniforms } of selectedMaterials.values()) {
       uniforms.color.value = color
+      uniforms.rimColor.value = rimColor
       uniforms.width.value = width
     }
   }

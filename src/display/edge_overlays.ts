@@ -11,7 +11,8 @@ import type { AnalysedEdges } from './merged/analysed_edges.ts'
 import type { DisplayServices } from './services.ts'
 
 const plainRenderOrder = 12
-const selectedRenderOrder = 22
+/** Over the filled cut of a section, which would hide what is selected below it. */
+const selectedRenderOrder = 850
 /** Lines that are closer to each other on the screen are no lines but a veil. */
 const smallestGapPixels = 1
 /** The same while the view moves, when nobody looks that closely and each frame counts. */

@@ -11,7 +11,7 @@ import { defaultDisplaySettings } from '../base/view/settings_record.ts'
 import { cloneMaterialKeepingPrograms, installTextPlate } from '../base/view/shader_patches.ts'
 import type { App } from './app.ts'
 import { isPlainTextLabel, labelDepthPolicy } from './core/annotation_policy.ts'
-import { contrastBetween, standOut } from './core/contrast.ts'
+import { blackOrWhiteOn, standOut } from './core/contrast.ts'
 import { selectionHighlightRole } from './core/highlight_roles.ts'
 
 /** How far a selected object's own colour moves toward the selection colour; mixed in linear light. */
@@ -21,10 +21,8 @@ const labelLightening = 0.38
 const ghostOpacity = 0.14
 
 const white = new Color('#ffffff')
-const black = new Color('#000000')
 
-const lettersOn = (plate: Color) =>
-  contrastBetween(white, plate) > contrastBetween(black, plate) ? 'white' : 'black'
+const lettersOn = (plate: Color) => (blackOrWhiteOn(plate).equals(white) ? 'white' : 'black')
 
 /** Draws selection, locks and ghosting on top of the base materials. */
 export function createHighlight({ session, loading, display }: App) {
@@ -137,7 +135,7 @@ export function createHighlight({ session, loading, display }: App) {
         }
         if (selected) {
           if (role.tint) material.color?.lerp(colors.selected, selectionTint)
-          // Light falls on surfaces, and their edges are marked.
+          // Light falls on surfaces, and their edges stand out for them.
           if (!isMesh && !locked) material.color?.copy(standOut(material.color, colors.ground))
           if (material.emissive && role.emissiveIntensity > 0) {
             material.emissive.copy(colors.selected)

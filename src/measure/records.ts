@@ -87,6 +87,8 @@ export interface MeasurementKindRecord {
   measureSelection?(): void
   /** While the finger is still in its place, the point is shown that a tap would snap to. */
   readonly previewsSnap?: true
+  /** On an edge the place square to the last point is taken, if the finger covers that. */
+  readonly snapsSquare?: true
   /** Adds a tap to the group, or says why it can't be used. */
   takeTap(tap: PointerRecord, group: MeasurementGroup): void
   /** Where the label belongs, from the points as they are now. */

@@ -73,6 +73,8 @@ export interface SnapCandidate {
   readonly hit: Intersection
   readonly label: string
   readonly marker: 'circle' | 'square' | 'diamond' | 'cross'
+  /** The ends of the straight step of an edge or a curve that the point lies on. */
+  readonly step?: readonly [Vector3, Vector3]
   /** On the cut of the section plane, which nothing hides. */
   readonly isOnCut?: boolean
 }

@@ -34,10 +34,10 @@ export function createSectionCut({ session, selection }: App, { aimRay }: PickRa
       to.copy(sides[line]!.to)
       return sides[line]!.solid !== null
     })
-    return near.flatMap(({ line, point }) => {
+    return near.flatMap(({ line, point, ends }) => {
       const { corners, solid } = sides[line]!
       return [
-        ...onCut('curve-nearest', point, solid!),
+        ...onCut('curve-nearest', point, solid!).map((onSide) => ({ ...onSide, step: ends })),
         ...corners.flatMap((corner) => onCut('vertex', corner, solid!)),
       ]
     })

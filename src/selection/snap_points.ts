@@ -104,9 +104,9 @@ export function createSnapPoints(app: App, ray: PickRay) {
     const distanceTo = distanceFrom(pointer)
     const points: SnapCandidate[] = []
     for (const [mesh, hit] of new Map(panels.map((panel) => [panel.object as Mesh, panel]))) {
-      for (const { point } of edgesNear(mesh, edgesOf(mesh), aim, isParallel)) {
+      for (const { point, ends } of edgesNear(mesh, edgesOf(mesh), aim, isParallel)) {
         const candidate = snapCandidate('curve-nearest', point, hit, selection.projectToLayerPixels)
-        if (candidate && distanceTo(candidate) <= edgeReachPx) points.push(candidate)
+        if (candidate && distanceTo(candidate) <= edgeReachPx) points.push({ ...candidate, step: ends })
       }
     }
     return points

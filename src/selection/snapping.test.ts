@@ -207,6 +207,21 @@ test('the joint between two panels and the width of one, from wherever one looks
   expect([...measured]).toEqual(['100.00 1200.00'])
 })
 
+test.each([
+  ['a joint square to its edges, with the second finger a little higher', 10, 38, [10, -100, 30]],
+  ['to another place on that edge where the finger is far from it', 10, 70, [10, -100, 70]],
+  ['along the edge of the first point', -10, 45, [-10, -100, 45]],
+])('a distance is measured %s', (_case, x, z, expected) => {
+  const [left, right] = [box(), box()]
+  left.position.x = -110
+  right.position.x = 110
+  const { app, pointerAt } = createSceneApp(left, right)
+  const distance = { mode: 'distance', snapsSquare: true, points: [[-10, -100, 30]] }
+  Object.assign(app.session.shell, { runningTool: distance })
+  const { point } = app.selection.evaluateSnap(pointerAt(x + Math.sign(x) * 3, z), 'commit')
+  expect(point!.map((value) => Math.round(value * 100) / 100)).toEqual(expected)
+})
+
 test('locked and hidden objects are passed through', () => {
   const [front, hidden, back] = [box(100), box(120), box(140)]
   front.userData['attributes'] = { mode: lockedMode }

@@ -1,4 +1,4 @@
-import { type Intersection, type Object3D, Vector3 } from 'three'
+import { type Intersection, Line3, type Object3D, Vector3 } from 'three'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import { kindFlags } from '../base/model/object_kinds.ts'
 import type { SnapType } from '../base/view/snap_types.ts'
@@ -12,6 +12,12 @@ import { createSnapPoints, isCorner, isOnEdge } from './snap_points.ts'
 
 /** Nobody taps one of two corners or edges that are no farther apart on the screen. */
 const unseenPx = 2
+
+/** So far from the finger an edge is measured square to the last point; farther away another place is meant. */
+const squareReachPx = 20
+
+/** A point so close to an edge, as a share of its length, lies on it: then one measures along the edge. */
+const onEdgeShare = 1e-5
 
 /** Points that belong to the model and not to the place where the pointer was. */
 const steadyTypes: ReadonlySet<SnapType> = new Set(['point-object', 'endpoint', 'vertex'])
@@ -56,9 +62,28 @@ export function createSnapping(app: App, ray: PickRay) {
       candidates = candidates.filter(({ worldPoint }) => String(worldPoint) !== hidden)
       chosen = choose(candidates)
     }
-    const front = chosen.ok && sameInFront(chosen.candidate, candidates, pointer)
-    state.currentSnap = front ? choose([front]) : chosen
-    return state.currentSnap
+    if (chosen.ok) {
+      const front = sameInFront(chosen.candidate, candidates, pointer) ?? chosen.candidate
+      const meant = squareToLast(front, pointer) ?? front
+      if (meant !== chosen.candidate) chosen = choose([meant])
+    }
+    state.currentSnap = chosen
+    return chosen
+  }
+
+  /** No finger comes down exactly opposite to the first point of a joint, which is as wide as it is square to its edges. */
+  function squareToLast(point: SnapCandidate, pointer: PointerRecord): SnapCandidate | null {
+    const tool = session.shell.runningTool
+    const last = tool?.snapsSquare && tool.points?.at(-1)
+    if (!last || !point.step || point.type !== 'curve-nearest') return null
+    const edge = new Line3(...point.step)
+    const from = new Vector3(...last)
+    const share = edge.closestPointToPointParameter(from, false)
+    const place = edge.at(share, new Vector3())
+    const isAlongEdge = place.distanceTo(from) < edge.distance() * onEdgeShare
+    const screenPoint = share >= 0 && share <= 1 && !isAlongEdge && selection.projectToLayerPixels(place)
+    const square = screenPoint && { ...point, worldPoint: place.toArray(), screenPoint }
+    return square && distanceFrom(pointer)(square) <= squareReachPx ? square : null
   }
 
   /** Of the two ends of a panel's thickness, a pixel apart on the screen, the one on the side of the eye is meant. */

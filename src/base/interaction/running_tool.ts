@@ -24,6 +24,8 @@ export interface RunningTool {
   takeTap(tap: PointerRecord): void
   /** While the finger is still in its place, the point is shown that a tap would snap to. */
   readonly previewsSnap?: boolean
+  /** On an edge it takes the place square to its last point, if the finger covers that. */
+  readonly snapsSquare?: boolean
   /** What a finger does that leaves its place, if it doesn't move the view. "stroke": it draws an arrow. */
   readonly drag?: 'stroke' | 'nothing'
   /** Nothing moves the single view while the tool runs; a drag there is a tap at its end. */

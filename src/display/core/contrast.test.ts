@@ -1,6 +1,6 @@
 import { Color } from 'three'
 import { expect, test } from 'vitest'
-import { contrastBetween, standOut } from './contrast.ts'
+import { blackOrWhiteOn, contrastBetween, standOut } from './contrast.ts'
 
 test.each(['#8dcdf4', '#151922', '#000000', '#263342', '#d7d9dc', '#ffffff', '#808080', '#d85b00'])(
   'every colour stands out from the ground %s, and is left alone where it does',
@@ -12,5 +12,13 @@ test.each(['#8dcdf4', '#151922', '#000000', '#263342', '#d7d9dc', '#ffffff', '#8
       expect(contrastBetween(shown, ground)).toBeGreaterThan(2.999)
       if (contrastBetween(color, ground) >= 3) expect(shown.equals(color)).toBe(true)
     }
+  },
+)
+
+test.each(['#d85b00', '#ffffff', '#000000', '#808080', '#1f8fff'])(
+  'black or white can be read on %s',
+  (hex) => {
+    const ground = new Color(hex)
+    expect(contrastBetween(blackOrWhiteOn(ground), ground)).toBeGreaterThan(4.5)
   },
 )

@@ -16,10 +16,14 @@ export function contrastBetween(one: Color, other: Color): number {
   return (light + flare) / (dark + flare)
 }
 
+export function blackOrWhiteOn(ground: Color): Color {
+  return contrastBetween(black, ground) > contrastBetween(white, ground) ? black : white
+}
+
 /** The colour itself where it stands out from the ground, else moved toward black or white just as far as it takes. */
 export function standOut(color: Color, ground: Color): Color {
   if (contrastBetween(color, ground) >= leastContrast) return color
-  const end = contrastBetween(black, ground) > contrastBetween(white, ground) ? black : white
+  const end = blackOrWhiteOn(ground)
   const wanted =
     end === black
       ? (lightOf(ground) + flare) / leastContrast - flare

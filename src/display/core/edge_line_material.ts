@@ -10,6 +10,7 @@ export interface EdgeLineMaterial extends ShaderMaterial {
     lineTable: { value: DataTexture | null }
     resolution: { value: Vector2 }
     color: { value: Color }
+    rimColor: { value: Color }
     opacity: { value: number }
     width: { value: number }
     pixelSize: { value: number }
@@ -19,6 +20,8 @@ export interface EdgeLineMaterial extends ShaderMaterial {
 
 export interface EdgeLineStyle {
   readonly color: Color
+  /** Of the two sides of the line. Light beside dark shows on every ground. */
+  readonly rimColor?: Color
   readonly opacity: number
   /** In CSS pixels. */
   readonly width: number
@@ -30,6 +33,7 @@ export interface EdgeLineStyle {
 
 export function createEdgeLineMaterial({
   color,
+  rimColor = color,
   opacity,
   width,
   onTop,
@@ -40,6 +44,7 @@ export function createEdgeLineMaterial({
       lineTable: { value: null },
       resolution: { value: new Vector2(1, 1) },
       color: { value: color },
+      rimColor: { value: rimColor },
       opacity: { value: opacity },
       width: { value: width },
       // In CSS pixels, of what is drawn into.
@@ -215,6 +220,7 @@ ${depthVaryings}
 uniform float logDepthBufFC;
 
 uniform vec3 color;
+uniform vec3 rimColor;
 uniform float opacity;
 
 void main() {
@@ -224,6 +230,6 @@ void main() {
     float depth = vFragDepth - abs( vBeside ) * ( vBeside < 0.0 ? vRises.x : vRises.y );
     gl_FragDepth = vIsPerspective == 0.0 ? depth : log2( depth ) * logDepthBufFC * 0.5;
   }
-  gl_FragColor = vec4( color, opacity );
+  gl_FragColor = vec4( abs( vBeside ) < 0.5 ? color : rimColor, opacity );
   #include <colorspace_fragment>
 }`

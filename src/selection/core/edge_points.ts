@@ -13,6 +13,7 @@ const nearest = new Vector3()
 
 export interface NearLine {
   readonly line: number
+  readonly ends: readonly [Vector3, Vector3]
   /** The place on the line that is nearest to the ray. */
   readonly point: Vector3
 }
@@ -30,7 +31,7 @@ export function linesNear(
     const distance = Math.sqrt(ray.distanceSqToSegment(from, to, undefined, nearest))
     const gap = isParallel ? distance : distance / nearest.distanceTo(ray.origin)
     if (found.length === mostLines && gap >= found.at(-1)!.gap) continue
-    found.push({ line, point: nearest.clone(), gap })
+    found.push({ line, ends: [from.clone(), to.clone()], point: nearest.clone(), gap })
     found.sort((one, other) => one.gap - other.gap)
     if (found.length > mostLines) found.pop()
   }

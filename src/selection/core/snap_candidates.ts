@@ -18,9 +18,9 @@ type Project = (point: Vector3) => { x: number; y: number } | null
 export function collectSnapCandidates(hits: readonly Intersection[], project: Project): SnapCandidate[] {
   const candidates: SnapCandidate[] = []
   for (const hit of hitsToLookAt(hits)) {
-    for (const [type, point] of pointsOfHit(hit)) {
+    for (const [type, point, step] of pointsOfHit(hit)) {
       const candidate = snapCandidate(type, point, hit, project)
-      if (candidate) candidates.push(candidate)
+      if (candidate) candidates.push(step ? { ...candidate, step } : candidate)
     }
   }
   return candidates
@@ -62,7 +62,9 @@ function hitsToLookAt(hits: readonly Intersection[]): Intersection[] {
   )
 }
 
-function pointsOfHit(hit: Intersection): [SnapType, Vector3][] {
+type PointOfHit = [type: SnapType, point: Vector3, step?: [Vector3, Vector3]]
+
+function pointsOfHit(hit: Intersection): PointOfHit[] {
   const { isLine, isPoints, isMesh } = kindFlags(hit.object)
   if (isLine) return pointsOfLine(hit)
   if (isPoints) return [['point-object', worldVertex(hit.object as Mesh, hit.index ?? 0)]]
@@ -70,17 +72,17 @@ function pointsOfHit(hit: Intersection): [SnapType, Vector3][] {
   if (!isMesh) return []
   const corners = hit.face ? [hit.face.a, hit.face.b, hit.face.c] : []
   return [
-    ...corners.map((corner): [SnapType, Vector3] => ['vertex', worldVertex(hit.object as Mesh, corner)]),
+    ...corners.map((corner): PointOfHit => ['vertex', worldVertex(hit.object as Mesh, corner)]),
     ['surface-intersection', hit.point],
   ]
 }
 
 /** Pairs of vertices end everywhere; a polyline ends twice, wherever it was hit. */
-function pointsOfLine(hit: Intersection): [SnapType, Vector3][] {
+function pointsOfLine(hit: Intersection): PointOfHit[] {
   const { geometry } = hit.object as Line
   const { start, end } = drawnRange(geometry)
   const from = hit.index ?? start
-  const segment = [from, Math.min(from + 1, end - 1)]
+  const segment = [from, Math.min(from + 1, end - 1)] as const
   const isPairs = 'isLineSegments' in hit.object
   const ends = isPairs ? segment : [start, end - 1]
   const place = (at: number) => worldVertex(hit.object as Mesh, vertexAt(geometry, at))
@@ -88,8 +90,8 @@ function pointsOfLine(hit: Intersection): [SnapType, Vector3][] {
     at > start && at < end - 1 && bendAt(place(at - 1), place(at), place(at + 1)) > leastBend
   const corners = isPairs ? [] : segment.filter(isCorner)
   return [
-    ...ends.map((at): [SnapType, Vector3] => ['endpoint', place(at)]),
-    ...corners.map((at): [SnapType, Vector3] => ['vertex', place(at)]),
-    ['curve-nearest', hit.point],
+    ...ends.map((at): PointOfHit => ['endpoint', place(at)]),
+    ...corners.map((at): PointOfHit => ['vertex', place(at)]),
+    ['curve-nearest', hit.point, [place(segment[0]), place(segment[1])]],
   ]
 }
