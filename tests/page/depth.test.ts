@@ -62,3 +62,30 @@ test('of a sheet the side towards the viewer is seen, and the grid lies behind t
   expect({ yellow, red }).toEqual({ yellow: 0, red: 0 })
   expect(viewer.problems).toEqual([])
 })
+
+test('the edges of a rail do not shine through the thin panel before it', async () => {
+  const panelAndRail = modelFile('panel-and-rail', (core, document) => {
+    document.settings().modelUnitSystem = core.UnitSystem.Millimeters
+    document.layers().addLayer('面板', { r: 200, g: 200, b: 200, a: 255 })
+    document.layers().addLayer('龙骨', { r: 255, g: 0, b: 0, a: 255 })
+    const boxes = [
+      [0, 0, 0, 3000, 3, 3000],
+      [1480, 8, 200, 1520, 48, 2800],
+    ]
+    boxes.forEach((box, layer) => {
+      const attributes = new core.ObjectAttributes()
+      attributes.layerIndex = layer
+      document.objects().addBrep(core.Brep.createFromBoundingBox(new core.BoundingBox(...box)), attributes)
+    })
+  })
+  const viewer = await phone.openModel(panelAndRail, {
+    storage: {
+      'tavik-display-settings-v5': JSON.stringify({ worldGridEnabled: false, modelEdgeWidth: 2 }),
+    },
+  })
+  await viewer.settledShare()
+  const { red, drawn } = await countColors(viewer.page)
+  expect(drawn).toBeGreaterThan(5000)
+  // A dot may remain where an edge of the rail ends.
+  expect(red).toBeLessThan(20)
+})
