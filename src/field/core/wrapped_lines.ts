@@ -1,5 +1,7 @@
 /** What stays together on a line: a word, a number, a panel's name. Chinese breaks between any two characters. */
 const wordAtEnd = /[!-~\u00c0-\u024f]+$/
+/** Stands behind a character, never at the start of a line. */
+const closingMark = /[，。、；：？！）》」”’]/
 
 /** Breaks lines that are too wide, and a word only when it is wider than a line. */
 export function wrapLines(text: string, widest: number, widthOf: (line: string) => number): string[] {
@@ -8,8 +10,8 @@ export function wrapLines(text: string, widest: number, widthOf: (line: string) 
     let line = ''
     for (const character of given) {
       if (line !== '' && widthOf(line + character) > widest) {
-        const word = wordAtEnd.test(character) ? (wordAtEnd.exec(line)?.[0] ?? '') : ''
-        const rest = word === line ? '' : word
+        const bound = boundTo(character, line)
+        const rest = bound === line ? '' : bound
         lines.push(line.slice(0, line.length - rest.length).trimEnd())
         line = rest
         if (character === ' ') continue
@@ -19,4 +21,10 @@ export function wrapLines(text: string, widest: number, widthOf: (line: string) 
     lines.push(line)
   }
   return lines
+}
+
+/** The end of the line that must not be parted from the next character. */
+function boundTo(character: string, line: string): string {
+  if (closingMark.test(character)) return [...line].at(-1)!
+  return wordAtEnd.test(character) ? (wordAtEnd.exec(line)?.[0] ?? '') : ''
 }
