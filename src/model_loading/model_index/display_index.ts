@@ -8,7 +8,7 @@ import {
   Vector3,
 } from 'three'
 import type { AnnotationRecord } from '../../base/model/decoded_objects.ts'
-import { dataOf, isEdgeOverlay } from '../../base/model/object_data.ts'
+import { dataOf, isEdgeOverlay, type ObjectAttributes } from '../../base/model/object_data.ts'
 import {
   isBlockInstance,
   isRenderable,
@@ -176,7 +176,7 @@ export function createDisplayIndex({ session, display }: App, lookups: ObjectLoo
     for (let node: Object3D | null = object; node && node !== state.currentModel; node = node.parent) {
       const { attributes, instanceDefinition } = dataOf(node)
       if (node !== object && !attributes) continue
-      texts.push(ownName(node), lookups.objectLayerPath(node), ...collectAttributeTexts(attributes))
+      texts.push(ownName(node), lookups.objectLayerPath(node), attributeText(attributes))
       if (instanceDefinition) texts.push(instanceDefinition.name)
     }
     return texts.join(' ').toLocaleLowerCase()
@@ -256,6 +256,19 @@ function stampBaseState(object: Object3D, fileVisible: boolean) {
 function labelRecord(object: Sprite, text: string): AnnotationLabelRecord {
   const position = new Vector3().setFromMatrixPosition(object.matrixWorld)
   return { object, text, lower: text.toLocaleLowerCase(), position }
+}
+
+/** Of the parts of a block, all placements share the records. */
+const knownTexts = new WeakMap<object, string>()
+
+function attributeText(attributes: ObjectAttributes | undefined): string {
+  if (!attributes) return ''
+  let text = knownTexts.get(attributes)
+  if (text === undefined) {
+    text = collectAttributeTexts(attributes).join(' ')
+    knownTexts.set(attributes, text)
+  }
+  return text
 }
 
 function ownName(object: Object3D): string {
