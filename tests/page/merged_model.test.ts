@@ -57,6 +57,8 @@ test('selecting, un-selecting and hiding a panel among many shows at once', asyn
   for (let layer = 0; layer < 3; layer++) await bulbs.nth(layer).click()
   await expect.poll(color).toBe(background)
   for (let layer = 0; layer < 3; layer++) await bulbs.nth(layer).click()
+  // The model had made room for the panel.
+  await page.tap('#closeLayers')
   await expect.poll(color).toBe(plain)
 
   // Phones take the graphics card away from a page in the background.

@@ -3,6 +3,7 @@ import {
   BoxGeometry,
   BufferAttribute,
   BufferGeometry,
+  Group,
   Line,
   LineBasicMaterial,
   LineLoop,
@@ -194,6 +195,24 @@ describe('a set of merged objects', () => {
     }
     expect(drawnFrom(100)).toEqual([0, 10, 20])
     expect(drawnFrom(-100)).toEqual([20, 10, 0])
+  })
+
+  test('what was hidden is there again without being merged anew, unless it changed meanwhile', () => {
+    const set = newSet()
+    const green = new MeshStandardMaterial()
+    const panels = [panel(0), panel(2), panel(4, green)]
+    new Group().add(...panels)
+    const shown = () => set.group.children.filter(({ visible }) => visible)
+    const all = round(set, panels)
+    round(set, panels.slice(2))
+    expect(shown()).toEqual([all[1]])
+    round(set, panels)
+    expect(shown()).toEqual(all)
+
+    round(set, panels.slice(2))
+    round(set, panels.slice(1))
+    const [rest] = shown().filter((drawable) => drawable !== all[1]) as [Mesh]
+    expect(rest.geometry.getAttribute('position').count).toBe(24)
   })
 
   test('leaves nothing behind of what is gone', () => {

@@ -124,13 +124,27 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
   }
 
   function endRound() {
-    for (const [source, entry] of entries) {
-      if (entry.round === round) continue
+    const absent = [...entries.values()].filter((entry) => entry.round !== round)
+    const hidden = hiddenBins(absent)
+    for (const [bin, drawable] of drawables) drawable.visible = !hidden.has(bin)
+    for (const entry of absent) {
+      if (hidden.has(entry.bin)) continue
       bins.take(entry, entry.bin)
-      entries.delete(source)
+      entries.delete(entry.source)
     }
     round++
     rebuildChanged()
+  }
+
+  /** Layers and isolated objects come and go: what was merged waits for them, unless they left the model. */
+  const hiddenBins = (absent: readonly OwnEntry[]) =>
+    wholeBinsOf(absent.filter(({ source }) => source.parent !== null))
+
+  /** Those of which nothing else is merged with these. */
+  function wholeBinsOf(some: readonly OwnEntry[]): Set<Bin<OwnEntry>> {
+    const counts = new Map<Bin<OwnEntry>, number>()
+    for (const { bin } of some) counts.set(bin, (counts.get(bin) ?? 0) + 1)
+    return new Set([...counts].filter(([{ items }, count]) => items.size === count).map(([bin]) => bin))
   }
 
   function follow(moved: Iterable<Object3D>) {
