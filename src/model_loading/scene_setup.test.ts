@@ -46,6 +46,7 @@ function openApp() {
     createNavigationForgetting(app, () => {}),
   )
   Object.assign(app.shell, createShellForgetting(app), {
+    withPassCache: (passes: () => unknown) => passes(),
     runRecordBuildPass: () => {
       calls.push(['shell.runRecordBuildPass'])
       session.loading.renderableObjects = [...(session.loading.currentModel?.children ?? [])]

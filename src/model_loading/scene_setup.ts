@@ -40,9 +40,12 @@ export function createSceneSetup(app: App) {
     }
     try {
       enterModel(model, file, viewDisplayModes)
-      const facts = indexModel(model, file)
-      dressModel()
-      frameModel()
+      const facts = shell.withPassCache(() => {
+        const found = indexModel(model, file)
+        dressModel()
+        frameModel()
+        return found
+      })
       field.loadSiteIssues()
       showModelPage(file, facts, secondsSinceStart())
       return facts

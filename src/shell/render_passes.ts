@@ -10,8 +10,7 @@ import type { ShellServices } from './services.ts'
 export function createRenderPasses({ session, loading, display, navigation }: App) {
   const state = session.shell
 
-  /** A pass inside another one shares its cache; none outlives the outermost pass. */
-  function withPassCache<T>(pass: () => T): T {
+  const withPassCache: ShellServices['withPassCache'] = (pass) => {
     const outer = state.renderPassCache
     const model = session.loading.currentModel
     if (outer?.model !== model) state.renderPassCache = model && createRenderPassCache(model)
@@ -120,6 +119,7 @@ export function createRenderPasses({ session, loading, display, navigation }: Ap
   }
 
   return {
+    withPassCache,
     runRecordBuildPass,
     runLayerTreePass,
     runDisplayModePass,

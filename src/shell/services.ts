@@ -145,6 +145,9 @@ export interface ShellServices {
 
   // Whole-model passes; nobody calls the wrapped operations directly
 
+  /** All passes inside share what they find out about objects and their ancestors. None may be regrouped meanwhile. */
+  withPassCache<Result>(passes: () => Result): Result
+
   /** Rebuilds the records of all objects, or of these and what is below them. */
   runRecordBuildPass(changed?: readonly Object3D[]): void
   runLayerTreePass(): void

@@ -281,15 +281,12 @@ function drawLines(
   }
 }
 
-/**
- * A label of constant size on screen keeps it inside a scaled block: the scale of its parents is taken out. The world
- * matrices of the whole model are current afterwards.
- */
+/** A label of constant size on screen keeps it inside a scaled block: the scale of its parents is taken out. */
 export function fixScreenLabelScales(model: Object3D) {
-  model.updateMatrixWorld(true)
   model.traverse((label) => {
     const wanted = dataOf(label).tavikScreenDesiredScale
     if (!wanted || !label.parent) return
+    label.parent.updateWorldMatrix(true, false)
     parentScale.setFromMatrixScale(label.parent.matrixWorld).max(SMALLEST_SCALE)
     label.scale.fromArray(wanted).divide(parentScale)
     dataOf(label).tavikBaseLabelScale = label.scale.toArray()

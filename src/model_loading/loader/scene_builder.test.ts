@@ -245,6 +245,7 @@ test('a block placed with a skew keeps its shape', async () => {
   instance!.traverse((object) => {
     if (object.name === 'panel') panel = object
   })
+  root.updateMatrixWorld()
   const difference = panel!.matrixWorld.elements.map((value, index) =>
     Math.abs(value - matrix.elements[index]!),
   )

@@ -60,6 +60,8 @@ export class SceneBuilder {
     const { blocks, warnings } = this
     const { layers } = document
     const root = new Group()
+    // It never moves; else the library would take it for moved at each look, and all objects with it.
+    root.matrixAutoUpdate = false
     const materials = new DocumentMaterials(document, sharedMaterials, warnings)
     await inSlices(this.objects, rest, (object) => {
       materials.dress(object)
@@ -100,14 +102,15 @@ export class SceneBuilder {
     } else {
       const object = buildSceneObject(record, this.labels)
       if (object) this.objects.push(object)
-      if (object && isPlainMesh(object)) findEdgesAhead(object)
+      if (object && isPlainMesh(object)) measureAhead(object)
     }
   }
 }
 
 /** The worker is still reading: what the first picture needs may as well be found now. */
-function findEdgesAhead(mesh: Mesh) {
+function measureAhead(mesh: Mesh) {
   try {
+    mesh.geometry.computeBoundingBox()
     findEdges(mesh, { outline: dataOf(mesh).objectType === 'Mesh' })
   } catch {
     // The display looks again and says what is wrong.

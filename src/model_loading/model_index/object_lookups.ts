@@ -86,8 +86,9 @@ export function createObjectLookups({ session }: App) {
     return answer
   }
 
+  /** Asked for every object of a frame that changed: nearly all name their layer themselves. */
   function layerIndexOf(object: Object3D): number {
-    return inheritedFactsOf(object).layer
+    return dataOf(object).attributes?.layerIndex ?? inheritedFactsOf(object).layer
   }
 
   function colorLayerOf(object: Object3D): number {
