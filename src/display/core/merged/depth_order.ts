@@ -35,8 +35,8 @@ export function keepDepthOrder(
     let at = 0
     for (const number of order) {
       const { start, count } = parts[number]!
-      index.array.set(inOrderOfParts.subarray(start, start + count), at)
-      at += count
+      // Thousands of small parts: a view of the list for each would be litter in every frame.
+      for (let from = start; from < start + count; from++) index.array[at++] = inOrderOfParts[from]!
     }
     index.needsUpdate = true
   }
