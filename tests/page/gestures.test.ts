@@ -91,7 +91,7 @@ test('after hundreds of odd gestures a tap still selects and a drag still moves 
 async function expectWorkingView() {
   expect(viewer.problems).toEqual([])
   await showWholeModel()
-  await viewer.tap({ x: 20, y: 200 })
+  await viewer.tap({ x: 300, y: 108 })
   await viewer.page.locator('#objectInfo.hidden').waitFor({ state: 'attached' })
   await viewer.tap({ x: 185, y: 480 })
   await expect.poll(() => viewer.page.textContent('#objectInfo')).toMatch(/GB-\d+/)
