@@ -1,4 +1,4 @@
-import type { Object3D } from 'three'
+import type { Object3D, Texture } from 'three'
 import { disposeModelTree } from '../base/model/disposal.ts'
 import { tablesOf } from '../base/model/model_tables.ts'
 import type { DisplayQuality } from '../base/view/settings_record.ts'
@@ -248,10 +248,16 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     journal.stage('解析三维模型')
 
     let nextProgress = 0
+    const sentTextures: Texture[] = []
     const parsing = parseWithLoader(data, parseQuality(task), task.parserLoader!, {
       streamObjects: true,
       objectChunkSize: streamedObjectChunkSize,
       onRead: showSetupStage,
+      sendTexture(texture) {
+        if (task.cancelled) return
+        session.shell.renderer.initTexture(texture)
+        sentTextures.push(texture)
+      },
       onProgress: ({ processed, total }) => {
         if (task.cancelled || state.loadingProgress.stage !== 2 || !(total > 0)) return
         if (performance.now() < nextProgress) return
@@ -269,6 +275,10 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
       const model = await untilCancelled(task, parsing)
       task.throwIfCancelled()
       return model
+    } catch (error) {
+      // No model holds them.
+      for (const texture of sentTextures) texture.dispose()
+      throw error
     } finally {
       task.parserStarted = false
       task.releaseParser()

@@ -1,28 +1,24 @@
+import type { Texture } from 'three'
 import { expect, test } from 'vitest'
 import { labelSurface } from '../../../tests/support/label_surface.ts'
 import { createLabelPages, type PicturePlace } from './label_pages.ts'
 
-const pages = () => createLabelPages(labelSurface.createCanvas)
+const pages = (send?: (page: Texture) => void) => createLabelPages(labelSurface.createCanvas, send)
 
 const sizeOf = ({ texture }: PicturePlace) => [texture.image.width, texture.image.height]
 
 /** The part of its page that a texture shows, in texture pixels from the top left. */
 function shownPart({ texture }: PicturePlace): number[] {
   const { image, offset, repeat } = texture
-  const height = repeat.y * image.height
-  return [
-    offset.x * image.width,
-    image.height - offset.y * image.height - height,
-    repeat.x * image.width,
-    height,
-  ]
+  const height = -repeat.y * image.height
+  return [offset.x * image.width, offset.y * image.height - height, repeat.x * image.width, height]
 }
 
 test('pictures stand beside each other on few pages, and each texture shows its own', () => {
   const { addPicture } = pages()
   const places = Array.from({ length: 10_000 }, (_, index) => addPicture(40 + (index % 30), 30 + (index % 2)))
   const sources = new Set(places.map(({ texture }) => texture.source))
-  expect(sources.size).toBeLessThan(14)
+  expect(sources.size).toBeLessThan(30)
   const painted = places.reduce((sum, _, index) => sum + (40 + (index % 30)) * (30 + (index % 2)), 0)
   const held = [...sources].reduce((sum, { data }) => sum + data.width * data.height, 0)
   expect(held).toBeLessThan(painted * 1.4)
@@ -35,6 +31,17 @@ test('pictures stand beside each other on few pages, and each texture shows its 
     expect(taken).not.toContain(corner)
     taken.add(corner)
   }
+})
+
+test('each full page is sent while the next one is painted, and the last one is left to the first frame', () => {
+  const sent: Texture[] = []
+  const { addPicture } = pages((page) => sent.push(page))
+  const places = Array.from({ length: 2000 }, () => addPicture(60, 30))
+  const lastOfPage = places.filter(
+    ({ texture }, index) => texture.source !== places[index + 1]?.texture.source,
+  )
+  expect(sent).toEqual(lastOfPage.slice(0, -1).map(({ texture }) => texture))
+  expect(sent.length).toBeGreaterThan(3)
 })
 
 test('a few labels take little memory, and a long note takes no more than it needs', () => {

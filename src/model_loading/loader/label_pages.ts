@@ -2,9 +2,8 @@ import { CanvasTexture, LinearFilter, SRGBColorSpace, type Texture } from 'three
 
 /** Sides of a small page in texture pixels: enough for some dozens of labels, and half a megabyte. */
 const smallPage = { width: 512, height: 256 }
-const largestPageSide = 2048
-/** Pictures with a longer side have a page of their own, just as large as they are. */
-const longestSharedSide = 1024
+/** A larger one takes four times as long to send for each pixel, and the page's thread waits for that. */
+const largestPageSide = 1024
 /** Empty texture pixels around each picture: the graphics card mixes neighbouring ones. */
 const gap = 1
 
@@ -22,6 +21,8 @@ interface Page extends Size {
   rowHeight: number
   /** The graphics card has it. With each further picture, all of it goes there again. */
   isSent: boolean
+  /** Of the picture that came last. */
+  texture: Texture | null
 }
 
 /** Where to paint a picture, and the texture that shows nothing else. */
@@ -36,14 +37,21 @@ export interface PicturePlace {
  * Puts the pictures of many labels on few canvases. A canvas and a texture for each would take most of the time in which a
  * site plan with thousands of texts opens, and each would be a call to the graphics card in every frame. The textures of one
  * page have the same `source`, and each shows its own part of it.
+ *
+ * `send` gives a page that is full to the graphics card. With all of them left to the first frame, that would take seconds.
  */
-export function createLabelPages(createCanvas: () => HTMLCanvasElement) {
+export function createLabelPages(
+  createCanvas: () => HTMLCanvasElement,
+  send: (page: Texture) => void = () => {},
+) {
   let open: Page | null = null
 
   function addPicture(width: number, height: number): PicturePlace {
-    if (Math.max(width, height) > longestSharedSide) return placeOn(openPage(width, height), width, height)
+    // Pictures that are larger than the pages have one of their own, just as large as they are.
+    if (Math.max(width, height) > largestPageSide) return placeOn(openPage(width, height), width, height)
     while (!open || !hasRoom(open, width, height)) {
       const size = open && !open.isSent ? larger(open) : smallPage
+      if (open?.texture && !open.isSent) send(open.texture)
       open = openPage(size.width, size.height)
     }
     return placeOn(open, width, height)
@@ -59,7 +67,9 @@ export function createLabelPages(createCanvas: () => HTMLCanvasElement) {
     whole.colorSpace = SRGBColorSpace
     whole.minFilter = LinearFilter
     whole.generateMipmaps = false
-    return { context, whole, width, height, x: 0, y: 0, rowHeight: 0, isSent: false }
+    // The browser would turn it over, which takes twice as long as sending it.
+    whole.flipY = false
+    return { context, whole, width, height, x: 0, y: 0, rowHeight: 0, isSent: false, texture: null }
   }
 
   return { addPicture }
@@ -86,12 +96,13 @@ function hasRoom(page: Page, width: number, height: number): boolean {
 function placeOn(page: Page, width: number, height: number): PicturePlace {
   const { context, x: left, y: top } = page
   const texture = page.whole.clone()
-  texture.repeat.set(width / page.width, height / page.height)
-  // Textures begin at the bottom, canvases at the top.
-  texture.offset.set(left / page.width, 1 - (top + height) / page.height)
+  // Labels begin at the bottom, canvases at the top.
+  texture.repeat.set(width / page.width, -height / page.height)
+  texture.offset.set(left / page.width, (top + height) / page.height)
   texture.onUpdate = () => {
     page.isSent = true
   }
+  page.texture = texture
   page.x += width + gap
   page.rowHeight = Math.max(page.rowHeight, height)
   return { context, left, top, texture }

@@ -72,9 +72,10 @@ export class LabelMaker {
   private usedArea = 0
   private measuring: CanvasRenderingContext2D | null = null
 
-  constructor(surface: LabelSurface = pageSurface) {
+  /** `sendTexture`: see `createLabelPages`. */
+  constructor(surface: LabelSurface = pageSurface, sendTexture?: (texture: Texture) => void) {
     this.surface = surface
-    this.pages = createLabelPages(surface.createCanvas)
+    this.pages = createLabelPages(surface.createCanvas, sendTexture)
   }
 
   createLabelSprite(text: string, drawColor?: ColorRecord | null, givenOptions: LabelOptions = {}): Sprite {

@@ -1,4 +1,4 @@
-import type { Group } from 'three'
+import type { Group, Texture } from 'three'
 import type { LoadWarning } from '../../base/model/decoded_document.ts'
 import { tablesOf } from '../../base/model/model_tables.ts'
 import { type DisplayQuality, normalizeDisplayQuality } from '../../base/view/settings_record.ts'
@@ -19,6 +19,8 @@ export interface DecodeOptions {
   onProgress?: (progress: DecodeProgress) => void
   /** The workers have ended; the scene is not yet complete. */
   onRead?: () => void
+  /** Gives a texture to the graphics card before the scene is complete. */
+  sendTexture?: (texture: Texture) => void
 }
 
 /** What the loader takes from its surroundings; tests hand in stand-ins. */
@@ -115,7 +117,7 @@ export class ModelLoader {
       streamObjects: options.streamObjects === true,
       objectChunkSize: Number(options.objectChunkSize) || 512,
     }
-    const builder = new SceneBuilder(new LabelMaker(), this.warnings)
+    const builder = new SceneBuilder(new LabelMaker(undefined, options.sendTexture), this.warnings)
     const isLarge = bytes >= LARGE_SOURCE_BYTES
     const transfer = content.buffer ? [content.buffer] : []
     const rest = async () => {
