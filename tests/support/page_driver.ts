@@ -88,7 +88,9 @@ export async function openViewer(browser: Browser, site: Site, options: ViewerOp
   const problems: string[] = []
   page.on('pageerror', (error) => problems.push(String(error)))
   page.on('console', (message) => {
-    if (message.type() === 'error') problems.push(message.text())
+    const text = message.text()
+    // What the graphics card refuses to draw is only a warning to the browser.
+    if (message.type() === 'error' || text.includes('GL_INVALID')) problems.push(text)
   })
   const host = options.host === undefined ? (settledUser ? SETTLED_HOST : QUIET_HOST) : options.host
   if (host) await installHost(page, host)

@@ -65,7 +65,8 @@ export function makeEdgeLineObject(
     pixelSize.value = picture ? viewport.w / picture.height : 1 / renderer.getPixelRatio()
     wholePixels.value = picture !== null
     material.uniformsNeedUpdate = true
-    geometry.setDrawRange(0, leftOut ? 0 : Infinity)
+    // The library draws a range of no lines as well, here without a table. One that ends before its start it passes over.
+    geometry.setDrawRange(leftOut ? 1 : 0, leftOut ? -1 : Infinity)
   }
   return { drawable, origin }
 }
