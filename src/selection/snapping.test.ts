@@ -209,6 +209,7 @@ test('the joint between two panels and the width of one, from wherever one looks
 
 test.each([
   ['a joint square to its edges, with the second finger a little higher', 10, 38, [10, -100, 30]],
+  ['the same with a glove, a fingertip higher', 10, 60, [10, -100, 30]],
   ['to another place on that edge where the finger is far from it', 10, 70, [10, -100, 70]],
   ['along the edge of the first point', -10, 45, [-10, -100, 45]],
 ])('a distance is measured %s', (_case, x, z, expected) => {

@@ -13,8 +13,8 @@ import { createSnapPoints, isCorner, isOnEdge } from './snap_points.ts'
 /** Nobody taps one of two corners or edges that are no farther apart on the screen. */
 const unseenPx = 2
 
-/** So far from the finger an edge is measured square to the last point; farther away another place is meant. */
-const squareReachPx = 20
+/** So far from the finger, a gloved one, an edge is measured square to the last point; farther away another place is meant. */
+const squareReachPx = 36
 
 /** A point so close to an edge, as a share of its length, lies on it: then one measures along the edge. */
 const onEdgeShare = 1e-5

@@ -83,17 +83,33 @@ function placeLines(parts: readonly PlacedEdgeLines[], origin: Vector3): Float32
   return positions
 }
 
-/** About how far the lines of an object are apart, in model units, where that is most. */
+/**
+ * About how far the lines of an object are apart, in model units, where that is most. Their length tells, not their number: a
+ * round edge is many short ones.
+ */
 function widestGap(parts: readonly PlacedEdgeLines[], positions: Float32Array): number {
   let widest = 0
   let at = 0
   for (const { lines } of parts) {
     const { length } = lines.positions
-    box.setFromArray(positions.subarray(at, at + length))
-    widest = Math.max(widest, box.min.distanceTo(box.max) / Math.sqrt(length / 6))
+    const placed = positions.subarray(at, at + length)
+    box.setFromArray(placed)
+    const linesLength = totalLength(placed)
+    if (linesLength > 0) widest = Math.max(widest, box.min.distanceToSquared(box.max) / linesLength)
     at += length
   }
   return widest
+}
+
+function totalLength(positions: Float32Array): number {
+  let sum = 0
+  for (let at = 0; at < positions.length; at += 6) {
+    const x = positions[at + 3]! - positions[at]!
+    const y = positions[at + 4]! - positions[at + 1]!
+    const z = positions[at + 5]! - positions[at + 2]!
+    sum += Math.sqrt(x * x + y * y + z * z)
+  }
+  return sum
 }
 
 function writeTable(parts: readonly PlacedEdgeLines[], positions: Float32Array): Uint32Array<ArrayBuffer> {
