@@ -9,16 +9,10 @@ import type { PickRay } from './pick_ray.ts'
 import type { InteractionContext } from './records.ts'
 import { createSectionCut } from './section_cut.ts'
 import { createSight } from './sight.ts'
+import { surfaceBeside } from './surface_beside.ts'
 
 /** A finger covers more than the tip of a mouse pointer. */
 const pickRadiusPx = (pointerType: string | undefined) => (pointerType === 'mouse' ? 14 : 22)
-
-/**
- * Where a solid is looked for beside a finger, in pixels and directions: so close together that no bar of two pixels lies
- * between them.
- */
-const besideRadii = [2.5, 5, 7.5, 10, 12.5, 15]
-const besideAngles = Array.from({ length: 8 }, (_, index) => (index * Math.PI) / 4)
 
 /** Whether something is hidden costs a ray: behind a wall there may be thousands of curves. */
 const mostAsked = 12
@@ -42,9 +36,11 @@ export function createPicking(app: App, contexts: InteractionContexts, ray: Pick
     const seen = cut ? [cut, ...found.filter(({ object }) => loading.isAnnotationObject(object))] : found
     const meant = meantHit(allowedHits(seen), radius, pointer)
     if (meant) return meant.object
-    return state.pickRejectionNotified || pointer.pointerType === 'mouse'
-      ? null
-      : solidBeside(pointer, context)
+    // Lines and points have their radius, surfaces have none.
+    if (state.pickRejectionNotified || pointer.pointerType === 'mouse') return null
+    return (
+      surfaceBeside(ray, pointer, context, (object) => isSolid(object) && isAllowed(object))?.object ?? null
+    )
   }
 
   /** A line wins over a surface, but not from inside or behind it. */
@@ -71,22 +67,6 @@ export function createPicking(app: App, contexts: InteractionContexts, ray: Pick
       loading.objectTypeOf(object) === 'TextDot' ||
       sight.isInSight({ worldPoint: point.toArray(), object }, pointer, isAllowed)
     )
-  }
-
-  /** A finger just beside a solid means it. Lines and points have their radius, surfaces have none. */
-  function solidBeside(pointer: PointerRecord, context: InteractionContext): Object3D | null {
-    const near = ray.objectsNear(pointer, context, besideRadii.at(-1)!)
-    const solids = near.filter((object) => isSolid(object) && isAllowed(object))
-    if (solids.length === 0) return null
-    for (const radius of besideRadii) {
-      for (const angle of besideAngles) {
-        const clientX = pointer.clientX + radius * Math.cos(angle)
-        const clientY = pointer.clientY + radius * Math.sin(angle)
-        const [hit] = ray.surfaceHitsAmong(solids, { ...pointer, clientX, clientY }, context)
-        if (hit) return hit.object
-      }
-    }
-    return null
   }
 
   const isAllowed = (object: Object3D) => !loading.isEffectivelyLocked(object) && passesFilter(object)

@@ -10,6 +10,7 @@ import type { PickRay } from './pick_ray.ts'
 import type { SnapCandidate } from './records.ts'
 import { createSectionCut } from './section_cut.ts'
 import { createSight } from './sight.ts'
+import { surfaceBeside } from './surface_beside.ts'
 
 /** Where corners and edges are looked for around a pointer, as parts of the reach. */
 const beside = [0, 60, 120, 180, 240, 300].map((degrees) => {
@@ -47,18 +48,26 @@ export function createSnapPoints(app: App, ray: PickRay) {
       .filter((hit) => isMeasured(hit.object) && isUnlocked(hit))
   }
 
+  const isSurface = (object: Object3D) => kindFlags(object).isMesh === true && isMeasured(object)
+
   function meshHitAt(pointer: PointerRecord): Intersection | null {
-    const isWanted = (object: Object3D) => kindFlags(object).isMesh === true && isMeasured(object)
-    const hits = ray.modelHitsAt(pointer, 0, isWanted)
+    const hits = ray.modelHitsAt(pointer, 0, isSurface)
     return hits.find((hit) => hit.face && isUnlocked(hit)) ?? null
   }
 
-  function meshHitsBeside({ clientX, clientY, ...pointer }: PointerRecord): Intersection[] {
+  function meshHitsBeside(pointer: PointerRecord): Intersection[] {
+    const { clientX, clientY } = pointer
     const reach = snapTolerancePx(pointer.pointerType)
-    return beside.flatMap(
+    const hits = beside.flatMap(
       ({ x, y }) =>
         meshHitAt({ ...pointer, clientX: clientX + x * reach, clientY: clientY + y * reach }) ?? [],
     )
+    if (hits.length > 0) return hits
+    // The edge of a panel that is seen from its side lies between them.
+    const context = selection.interactionContextOf(pointer)
+    const isWanted = (object: Object3D) => isSurface(object) && isUnlocked({ object })
+    const hit = context && surfaceBeside(ray, pointer, context, isWanted)
+    return hit ? [hit] : []
   }
 
   function snapPointsAt(pointer: PointerRecord): SnapCandidate[] {

@@ -37,6 +37,13 @@ describe('what a pointer snaps to', () => {
   test.each([
     ['the front corner of a box, not the one behind it', [box()], 90, 90, ['vertex', 100, -100, 100]],
     ['the front edge of a box, far from its corners', [box()], 92, 20, ['curve-nearest', 100, -100, 20]],
+    [
+      'the edge of a thin plate just beside the finger',
+      [new Mesh(new BoxGeometry(200, 200, 4), new MeshBasicMaterial())],
+      0,
+      5,
+      ['curve-nearest', 0, -100, 2],
+    ],
     ['a point on the face, far from its edges', [box()], 10, 20, ['surface-intersection', 10, -100, 20]],
     ['the end of a curve', [line([0, 0, 0], [90, 0, 0], [90, 0, 90])], 5, 3, ['endpoint', 0, 0, 0]],
     ['its corner', [line([0, 0, 0], [90, 0, 0], [90, 0, 90])], 85, 5, ['vertex', 90, 0, 0]],
