@@ -4,8 +4,8 @@ import { CanvasTexture, LinearFilter, SRGBColorSpace, type Texture } from 'three
 const smallPage = { width: 512, height: 256 }
 /** A larger one takes four times as long to send for each pixel, and the page's thread waits for that. */
 const largestPageSide = 1024
-/** Empty texture pixels around each picture: the graphics card mixes neighbouring ones. */
-const gap = 1
+/** Empty texture pixels between pictures: neighbouring ones are mixed when they are drawn. */
+const gap = 2
 
 interface Size {
   readonly width: number

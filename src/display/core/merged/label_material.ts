@@ -63,7 +63,7 @@ void main() {
 /** Textures in a list can be reached by constant numbers only. */
 const choosePage = Array.from(
   { length: mostPages },
-  (_, page) => `if ( vLook.x < ${page}.5 ) return texture2D( pages[ ${page} ], vPlace );`,
+  (_, page) => `if ( vLook.x < ${page}.5 ) return averageOf( pages[ ${page} ], right, up );`,
 ).join('\n  ')
 
 const fragmentShader = `
@@ -75,7 +75,24 @@ varying vec2 vPlace;
 varying vec4 vTint;
 varying vec2 vLook;
 
+// Pictures have up to five times as many pixels as the screen shows of them: one look for each would lose whole strokes.
+vec4 averageOf( sampler2D page, vec2 right, vec2 up ) {
+  // Pictures stand two pixels from each other.
+  vec2 most = 1.5 / vec2( textureSize( page, 0 ) );
+  right = clamp( right, - most, most );
+  up = clamp( up, - most, most );
+  vec4 sum = vec4( 0.0 );
+  for ( int look = 0; look < 4; look ++ ) {
+    vec2 away = ( look < 2 ? right : - right ) + ( look % 2 == 0 ? up : - up );
+    vec4 color = texture2D( page, vPlace + away );
+    sum += vec4( color.rgb * color.a, color.a );
+  }
+  return vec4( sum.rgb / max( sum.a, 0.0001 ), sum.a / 4.0 );
+}
+
 vec4 pictureColor() {
+  vec2 right = dFdx( vPlace ) / 4.0;
+  vec2 up = dFdy( vPlace ) / 4.0;
   ${choosePage}
   return vec4( 0.0 );
 }
