@@ -93,11 +93,20 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
     return castAtModel(0, isWanted).filter((hit) => hit.distance <= distance)
   }
 
-  /** All that may show within a radius around a pointer, and more. */
-  function objectsNear(pointer: PointerRecord, context: InteractionContext, radiusPx: number): Object3D[] {
+  /** All wanted that may show within a radius around a pointer, and more. */
+  function objectsNear(
+    pointer: PointerRecord,
+    context: InteractionContext,
+    radiusPx: number,
+    isWanted: (object: Object3D) => boolean,
+  ): Object3D[] {
     const { workingBounds } = session.navigation
     const farthest = workingBounds.distanceToPoint(context.camera.position) + workingDiagonal()
-    return targets.objectsNear(aimRay(pointer, context).ray, worldRadius(context, radiusPx, farthest))
+    return targets.objectsNear(
+      aimRay(pointer, context).ray,
+      worldRadius(context, radiusPx, farthest),
+      isWanted,
+    )
   }
 
   /** Many rays at the same few objects: looking through the model takes longer than all of them. */
@@ -111,7 +120,7 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
   }
 
   function castAtModel(radius: number, isWanted: (object: Object3D) => boolean): Intersection[] {
-    return castAt(targets.objectsNear(raycaster.ray, radius).filter(isWanted), radius)
+    return castAt(targets.objectsNear(raycaster.ray, radius, isWanted), radius)
   }
 
   function castAt(objects: readonly Object3D[], radius: number): Intersection[] {

@@ -29,12 +29,14 @@ export function createRayTargets({ session }: App) {
     return targets
   }
 
-  function objectsNear(ray: Ray, radius: number): Object3D[] {
+  function objectsNear(ray: Ray, radius: number, isWanted: (object: Object3D) => boolean): Object3D[] {
     const { currentModel } = session.loading
     if (!currentModel) return []
     const { objects, spheres, labels } = targetsOf(currentModel)
-    for (const label of labels) label.updateWorldMatrix(true, false)
-    return [...labels, ...objects.filter((_, index) => isSphereNear(spheres, index * 4, ray, radius))]
+    const wantedLabels = labels.filter(isWanted)
+    for (const label of wantedLabels) label.updateWorldMatrix(true, false)
+    const near = objects.filter((_, index) => isSphereNear(spheres, index * 4, ray, radius))
+    return [...wantedLabels, ...near.filter(isWanted)]
   }
 
   return { objectsNear }

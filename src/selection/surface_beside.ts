@@ -17,7 +17,7 @@ export function surfaceBeside(
   context: InteractionContext,
   isWanted: (object: Object3D) => boolean,
 ): Intersection | null {
-  const near = ray.objectsNear(pointer, context, radii.at(-1)!).filter(isWanted)
+  const near = ray.objectsNear(pointer, context, radii.at(-1)!, isWanted)
   if (near.length === 0) return null
   for (const radius of radii) {
     for (const angle of angles) {
