@@ -1,6 +1,6 @@
-import { Box3, type Mesh, type Object3D } from 'three'
+import type { Mesh, Object3D } from 'three'
 import { boxCorners } from '../base/geometry/box_corners.ts'
-import { computePreciseWorldBox } from '../base/model/precise_bounds.ts'
+import { computePreciseBoxAround } from '../base/model/precise_bounds.ts'
 import { normalizeDisplayQuality } from '../base/view/settings_record.ts'
 import { setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
@@ -99,12 +99,7 @@ export function createEdgeAnalysis({ ui, session, shell, display, navigation, se
     shell.showToast(removed.length > 0 ? `已移除 ${removed.length} 个分析物件` : '所选物件不在边缘分析中')
   }
 
-  function analysedBox(): Box3 {
-    const visited = new Set<Object3D>()
-    const box = new Box3()
-    for (const root of analysedRoots()) box.union(computePreciseWorldBox(root, { visited }))
-    return box
-  }
+  const analysedBox = () => computePreciseBoxAround(analysedRoots())
 
   function zoomEdgeAnalysis() {
     const box = analysedBox()

@@ -212,7 +212,7 @@ export function createSelectionChanges(
     selectObject: (...given: Parameters<typeof selectObject>) =>
       runSelectionTransition(() => selectObject(...given)),
     selectItems: (...given: Parameters<typeof selectItems>) =>
-      runSelectionTransition(() => selectItems(...given)),
+      runSelectionTransition(() => shell.withPassCache(() => selectItems(...given))),
     clearSelection: (...given: Parameters<typeof clearSelection>) =>
       runSelectionTransition(() => clearSelection(...given)),
     refreshSelectedNames,

@@ -6,7 +6,7 @@ import type { SessionStructure } from './structure/session_structure.ts'
 
 /** What the edit commands ask about the selection. */
 export function createSelectionQueries(
-  { session, loading, selection }: App,
+  { session, shell, loading, selection }: App,
   { groups, faceExplosions, curveExplosions }: SessionStructure,
 ) {
   function isLockedForEdit(object: Object3D): boolean {
@@ -59,7 +59,7 @@ export function createSelectionQueries(
     if (sectionPlanePlaced && sectionPlaneSelected && sectionPlaneState.viewportEnabled) {
       return { ok: true, roots: [sectionPlaneHandle], sectionPlane: true }
     }
-    const roots = transformableRoots()
+    const roots = shell.withPassCache(transformableRoots)
     return roots.length > 0
       ? { ok: true, roots, sectionPlane: false }
       : { ok: false, reason: 'empty-selection', roots }

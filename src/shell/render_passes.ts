@@ -112,7 +112,7 @@ export function createRenderPasses({ session, loading, display, navigation }: Ap
     const model = session.loading.currentModel
     state.selectAllCache = model && { model, values: new WeakMap(), items: new WeakMap() }
     try {
-      return gather()
+      return withPassCache(gather)
     } finally {
       state.selectAllCache = outer
     }

@@ -4,7 +4,7 @@ import { createSession } from '../../src/session.ts'
 
 /**
  * An app without a page, for tests of single modules: the session state is real, every service writes its name and
- * arguments into `calls` and answers nothing, except that the markup list is kept. Give a service an answer by assigning it:
+ * arguments into `calls` and answers nothing, except that the markup list is kept and that work handed to a cache is done. Give a service an answer by assigning it:
  * `app.edit.x = () => …`.
  */
 export function createRecordingApp(): { app: App; calls: [name: string, ...args: unknown[]][] } {
@@ -32,5 +32,7 @@ export function createRecordingApp(): { app: App; calls: [name: string, ...args:
     edit: services('edit'),
   }
   Object.assign(app.field, createMarkupList(app))
+  const atOnce = (work: () => unknown) => work()
+  Object.assign(app.shell, { withPassCache: atOnce, withSelectAllCache: atOnce })
   return { app, calls }
 }

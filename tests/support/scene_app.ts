@@ -16,7 +16,6 @@ export function createSceneApp(...objects: Object3D[]) {
   const { width, height } = sceneView
   const rect = { left: 0, top: 0, width, height }
   Object.assign(app, { ui: Object.assign(createFakeUi(), { canvas: { getBoundingClientRect: () => rect } }) })
-  Object.assign(app.shell, { withSelectAllCache: (gather: () => unknown) => gather() })
   Object.assign(app.selection, createSelection(app), { renderSelectionDetails() {} })
   Object.assign(app.loading, createObjectLookups(app))
   Object.assign(app.edit, { isSessionRemoved: () => false })

@@ -13,7 +13,11 @@ import {
 import { LineSegments2 } from 'three/addons/lines/LineSegments2.js'
 import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js'
 import { expect, test } from 'vitest'
-import { computePreciseWorldBox, computeSelectionWorldBounds } from './precise_bounds.ts'
+import {
+  computePreciseBoxAround,
+  computePreciseWorldBox,
+  computeSelectionWorldBounds,
+} from './precise_bounds.ts'
 
 /** Bounds as six rounded numbers; empty for an empty box. */
 function boundsOf(object: Object3D, options = {}): number[] {
@@ -49,6 +53,13 @@ test('only what the draw range shows counts', () => {
   expect(boundsOf(mesh)).toEqual([0, 0, 0, 1, 1, 0])
   mesh.geometry.setDrawRange(60, 3)
   expect(boundsOf(mesh)).toEqual([])
+})
+
+test('of objects inside the box around others no point counts, of those that reach out only what is drawn', () => {
+  const [inside, reaching] = [cube(), triangles([0, 0, 0, 7, 0, 0, 0, 1, 0, 90, 90, 90], [0, 1, 2])]
+  for (const { geometry } of [inside, reaching]) geometry.computeBoundingBox()
+  const { min, max } = computePreciseBoxAround([cube(10), inside, reaching])
+  expect([...min, ...max]).toEqual([-5, -5, -5, 7, 5, 5])
 })
 
 test('overlays below an object and objects that are refused do not count', () => {

@@ -17,7 +17,7 @@ import { isOverlay } from './object_data.ts'
 
 export interface PreciseBoxOptions {
   /** Objects that answer false are left out with everything below them. */
-  isUsableObject?: (object: Object3D) => boolean
+  isUsableObject?: ((object: Object3D) => boolean) | undefined
   /** Shared between calls, so that nothing counts twice in a union. */
   visited?: Set<Object3D>
   /** Measure in this frame instead of the world's. */
@@ -25,61 +25,79 @@ export interface PreciseBoxOptions {
 }
 
 /** The box of everything drawn below an object, without edge overlays and label proxies; empty when there is nothing. */
-export function computePreciseWorldBox(
-  root: Object3D | null | undefined,
-  options: PreciseBoxOptions = {},
-): Box3 {
+export function computePreciseWorldBox(root: Object3D | null | undefined, options?: PreciseBoxOptions): Box3 {
+  return computePreciseBoxAround(root ? [root] : [], options)
+}
+
+/** One box around several. */
+export function computePreciseBoxAround(roots: Iterable<Object3D>, options: PreciseBoxOptions = {}): Box3 {
   const box = new Box3()
-  const { visited = new Set<Object3D>(), worldToTarget = null, isUsableObject } = options
-  if (!root || (worldToTarget && !isFiniteMatrix(worldToTarget))) return box
-
-  root.updateWorldMatrix(true, true)
-  const scratch = new Vector3()
-  const matrix = new Matrix4()
-  const waiting = [root]
-  for (let node = waiting.pop(); node; node = waiting.pop()) {
-    if (visited.has(node)) continue
-    visited.add(node)
-    if (isOverlay(node) || (isUsableObject && !answersTrue(isUsableObject, node))) continue
-    for (const child of node.children) waiting.push(child)
-
-    const geometry = (node as Mesh).geometry
-    if (!geometry || !isFiniteMatrix(node.matrixWorld)) continue
-    if (worldToTarget) matrix.multiplyMatrices(worldToTarget, node.matrixWorld)
-    else matrix.copy(node.matrixWorld)
-    if ((node as InstancedMesh).isInstancedMesh)
-      expandByInstances(box, node as InstancedMesh, matrix, scratch)
-    else expandBoxByUsedVertices(box, node, matrix, scratch)
-  }
+  const { worldToTarget } = options
+  if (worldToTarget && !isFiniteMatrix(worldToTarget)) return box
+  for (const root of roots) growBy(box, root, options)
   return box
 }
 
-function expandByInstances(box: Box3, mesh: InstancedMesh, nodeMatrix: Matrix4, scratch: Vector3) {
+// Thousands of small objects are measured at a time: what would be made anew for each costs more than its points.
+const nodeMatrix = new Matrix4()
+const instanceMatrix = new Matrix4()
+const point = new Vector3()
+const nodeBox = new Box3()
+
+/** False when there is nothing to see of the object. */
+function growBy(box: Box3, object: Object3D, options: PreciseBoxOptions): boolean {
+  object.updateWorldMatrix(true, true)
+  return growByTree(box, object, options)
+}
+
+function growByTree(box: Box3, node: Object3D, options: PreciseBoxOptions): boolean {
+  const { visited, worldToTarget, isUsableObject } = options
+  if (visited?.has(node)) return false
+  visited?.add(node)
+  if (isOverlay(node) || (isUsableObject && !answersTrue(isUsableObject, node))) return false
+  let isDrawn = false
+  if ((node as Mesh).geometry && isFiniteMatrix(node.matrixWorld)) {
+    if (worldToTarget) nodeMatrix.multiplyMatrices(worldToTarget, node.matrixWorld)
+    else nodeMatrix.copy(node.matrixWorld)
+    isDrawn = isInside(box, node as Mesh) || !measureNode(node as Mesh).isEmpty()
+    if (isDrawn) box.union(nodeBox)
+  }
+  for (const child of node.children) isDrawn = growByTree(box, child, options) || isDrawn
+  return isDrawn
+}
+
+/** Most of thousands of objects lie within the box around those before them: their own boxes say so, without a look at a point. */
+function isInside(box: Box3, mesh: Mesh): boolean {
+  const { boundingBox } = mesh.geometry
+  if (!boundingBox || 'isInstancedMesh' in mesh || drawsMovedVertices(mesh)) return false
+  return box.containsBox(nodeBox.copy(boundingBox).applyMatrix4(nodeMatrix))
+}
+
+function measureNode(mesh: Mesh): Box3 {
+  nodeBox.makeEmpty()
+  if ((mesh as InstancedMesh).isInstancedMesh) expandByInstances(nodeBox, mesh as InstancedMesh)
+  else expandBoxByUsedVertices(nodeBox, mesh, nodeMatrix)
+  return nodeBox
+}
+
+function expandByInstances(box: Box3, mesh: InstancedMesh) {
   const count = Math.min(mesh.instanceMatrix?.count ?? 0, mesh.count)
-  const matrix = new Matrix4()
   for (let i = 0; i < count; i++) {
-    mesh.getMatrixAt(i, matrix)
-    if (!isFiniteMatrix(matrix)) continue
-    expandBoxByUsedVertices(box, mesh, matrix.premultiply(nodeMatrix), scratch)
+    mesh.getMatrixAt(i, instanceMatrix)
+    if (!isFiniteMatrix(instanceMatrix)) continue
+    expandBoxByUsedVertices(box, mesh, instanceMatrix.premultiply(nodeMatrix))
   }
 }
 
 /** Grows the box by every vertex that the object draws; the matrix takes the points to the box's frame. */
-function expandBoxByUsedVertices(box: Box3, object: Object3D, matrix: Matrix4, scratch: Vector3) {
-  const geometry = (object as Mesh).geometry
-  const grow = () => {
-    scratch.applyMatrix4(matrix)
-    if (isFinitePoint(scratch)) box.expandByPoint(scratch)
-  }
-
+function expandBoxByUsedVertices(box: Box3, mesh: Mesh, matrix: Matrix4) {
+  const { geometry } = mesh
   const { instanceStart, instanceEnd } = geometry.attributes
   if (instanceStart && instanceEnd) {
     const segments = fatLineSegmentCount(geometry, instanceStart.count, instanceEnd.count)
     for (let i = 0; i < segments; i++) {
-      scratch.fromBufferAttribute(instanceStart as BufferAttribute, i)
-      grow()
-      scratch.fromBufferAttribute(instanceEnd as BufferAttribute, i)
-      grow()
+      expandByPoint(box, point.fromBufferAttribute(instanceStart as BufferAttribute, i), matrix)
+      expandByPoint(box, point.fromBufferAttribute(instanceEnd as BufferAttribute, i), matrix)
     }
     return
   }
@@ -91,45 +109,45 @@ function expandBoxByUsedVertices(box: Box3, object: Object3D, matrix: Matrix4, s
     return
   }
 
-  const readVertex = vertexReader(object, position, scratch)
-  forEachDrawnVertex(geometry, position.count, (vertex) => {
-    readVertex(vertex)
-    grow()
-  })
-}
-
-/** Each vertex once. */
-function forEachDrawnVertex(geometry: BufferGeometry, vertexCount: number, visit: (vertex: number) => void) {
-  const { start, end } = drawnRange(geometry)
+  const isMorphed = drawsMovedVertices(mesh)
   const { index } = geometry
-  if (!index) {
-    for (let vertex = start; vertex < end; vertex++) visit(vertex)
-    return
-  }
-  // A mesh names each vertex about six times; one bit per vertex keeps the repeats out.
-  const seen = new Uint32Array(Math.ceil(vertexCount / 32))
+  const { start, end } = drawnRange(geometry)
+  if (index) forgetSeen(position.count)
   for (let i = start; i < end; i++) {
-    const vertex = index.getX(i)
-    if (!Number.isInteger(vertex) || vertex < 0 || vertex >= vertexCount) continue
-    const word = vertex >>> 5
-    const bit = 1 << (vertex & 31)
-    if (seen[word]! & bit) continue
-    seen[word]! |= bit
-    visit(vertex)
+    const vertex = index ? index.getX(i) : i
+    if (index && !isFirstOf(vertex, position.count)) continue
+    if (isMorphed) mesh.getVertexPosition(vertex, point)
+    else point.fromBufferAttribute(position, vertex)
+    expandByPoint(box, point, matrix)
   }
 }
 
 /** Morphed and skinned vertices count where they are drawn. */
-function vertexReader(
-  object: Object3D,
-  position: BufferAttribute,
-  target: Vector3,
-): (vertex: number) => void {
-  const mesh = object as Mesh
-  const moves = mesh.isMesh && (mesh.morphTargetInfluences || 'isSkinnedMesh' in mesh)
-  return moves
-    ? (vertex) => mesh.getVertexPosition(vertex, target)
-    : (vertex) => target.fromBufferAttribute(position, vertex)
+function drawsMovedVertices(mesh: Mesh): boolean {
+  return mesh.isMesh && (mesh.morphTargetInfluences !== undefined || 'isSkinnedMesh' in mesh)
+}
+
+/** A mesh names each vertex about six times; one bit per vertex keeps the repeats out. */
+let seen = new Uint32Array(64)
+
+function forgetSeen(vertexCount: number) {
+  const words = Math.ceil(vertexCount / 32)
+  if (words > seen.length) seen = new Uint32Array(words)
+  else seen.fill(0, 0, words)
+}
+
+function isFirstOf(vertex: number, vertexCount: number): boolean {
+  if (!(vertex >= 0 && vertex < vertexCount)) return false
+  const word = vertex >>> 5
+  const bit = 1 << (vertex & 31)
+  if (seen[word]! & bit) return false
+  seen[word]! |= bit
+  return true
+}
+
+function expandByPoint(box: Box3, given: Vector3, matrix: Matrix4) {
+  given.applyMatrix4(matrix)
+  if (isFinitePoint(given)) box.expandByPoint(given)
 }
 
 function fatLineSegmentCount(geometry: BufferGeometry, starts: number, ends: number): number {
@@ -162,16 +180,14 @@ export function computeSelectionWorldBounds<Item extends MeasuredItem>(
     annotationBoundsOf?: (item: Item) => Box3 | null
   } = {},
 ): WorldBoxResult & { readonly objectCount: number } {
+  const { isUsableObject, annotationBoundsOf } = options
   const box = new Box3()
   const visited = new Set<Object3D>()
-  const measured = new Set<Object3D>()
-  const { isUsableObject, annotationBoundsOf } = options
-  let itemCount = 0
+  let isEmpty = true
   let objectCount = 0
-
   for (const item of items) {
     if (!item) continue
-    itemCount++
+    isEmpty = false
     const labelBox = item.annotation && annotationBoundsOf ? quietly(() => annotationBoundsOf(item)) : null
     if (labelBox && isValidBox(labelBox)) {
       box.union(labelBox)
@@ -179,17 +195,11 @@ export function computeSelectionWorldBounds<Item extends MeasuredItem>(
       continue
     }
     for (const object of measuredObjects(item)) {
-      if (measured.has(object)) continue
-      measured.add(object)
-      if (isUsableObject && !answersTrue(isUsableObject, object)) continue
-      const objectBox = quietly(() => computePreciseWorldBox(object, { isUsableObject, visited }))
-      if (!objectBox || !isValidBox(objectBox)) continue
-      box.union(objectBox)
-      objectCount++
+      if (visited.has(object)) continue
+      if (quietly(() => growBy(box, object, { isUsableObject, visited }))) objectCount++
     }
   }
-
-  if (itemCount === 0) return { ok: false, reason: 'empty-selection', box: null, center: null, objectCount }
+  if (isEmpty) return { ok: false, reason: 'empty-selection', box: null, center: null, objectCount }
   const result = worldBoxResult(box)
   return result.ok ? { ...result, objectCount } : { ...result, reason: 'empty-world-bounds', objectCount }
 }
@@ -209,7 +219,8 @@ function isFinitePoint(point: Vector3): boolean {
 }
 
 export function isFiniteMatrix(matrix: Matrix4): boolean {
-  return matrix.elements.every(Number.isFinite)
+  for (const element of matrix.elements) if (!Number.isFinite(element)) return false
+  return true
 }
 
 function answersTrue(test: (object: Object3D) => boolean, object: Object3D): boolean {

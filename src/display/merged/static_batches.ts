@@ -26,7 +26,7 @@ const mostSingleSeeThrough = 300
  * has a set of copies for each display mode on the screen.
  */
 export function createStaticBatches(
-  { session }: App,
+  { session, shell }: App,
   { hasEdges, mergedEdges, analysedEdges }: EdgeOverlays,
 ) {
   const state = session.display
@@ -80,7 +80,9 @@ export function createStaticBatches(
     trimmed = []
     labels = []
     followed = null
-    if (model.visible) trimChildren(model)
+    shell.withPassCache(() => {
+      if (model.visible) trimChildren(model)
+    })
     for (const set of modelSets) set.endRound()
   }
 

@@ -2,7 +2,7 @@ import { type Box3, Vector3 } from 'three'
 import { extractBoardNumber, normalizeBoardNumberKey } from '../../base/model/board_numbers.ts'
 import { distinctTexts } from '../../base/model/component_texts.ts'
 import { isPlainMesh } from '../../base/model/object_data.ts'
-import { computePreciseWorldBox, isValidBox } from '../../base/model/precise_bounds.ts'
+import { computePreciseBoxAround, isValidBox } from '../../base/model/precise_bounds.ts'
 import { createNearestBoxSearch } from '../core/nearest_box.ts'
 import type { BoardLabelMatch, FieldComponentRecord } from '../records.ts'
 import type { BoardLabel } from './component_parts.ts'
@@ -93,12 +93,8 @@ function* boxesOf(components: readonly FieldComponentRecord[]): Generator<void, 
   const boxes: ComponentBox[] = []
   for (const component of surfaces.length > 0 ? surfaces : components) {
     yield
-    const box = componentBox(component)
+    const box = computePreciseBoxAround(component.objects)
     if (isValidBox(box)) boxes.push({ component, box })
   }
   return boxes
-}
-
-function componentBox({ objects }: FieldComponentRecord): Box3 {
-  return objects.map((object) => computePreciseWorldBox(object)).reduce((whole, part) => whole.union(part))
 }

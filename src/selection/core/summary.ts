@@ -56,14 +56,14 @@ export function detailedTypeOf(
 function summaryObjectKey(object: Object3D, stopAt: Object3D | null): unknown {
   // Faces and segments that the user took apart all carry the id of the whole.
   if (dataOf(object).tavikSessionOnly) return object.uuid
-  const placements: string[] = []
+  let placements = ''
   for (let node: Object3D | null = object; node && node !== stopAt; node = node.parent) {
-    if (dataOf(node).instanceKey) placements.unshift(String(dataOf(node).instanceKey))
+    const { instanceKey } = dataOf(node)
+    if (instanceKey) placements = `${instanceKey}/${placements}`
   }
-  const path = placements.length > 0 ? `instance:${placements.join('/')}` : ''
   const id = dataOf(object).attributes?.id
-  if (id) return path ? `${path}:source:${id}` : `source:${id}`
-  return path && isBlockInstance(object) ? path : object.uuid
+  if (id) return placements + id
+  return placements && isBlockInstance(object) ? placements : object.uuid
 }
 
 export interface SelectionSummary {

@@ -5,7 +5,7 @@ import type { Point3 } from '../../base/geometry/points.ts'
 import { storedPrecision } from '../../base/geometry/stored_precision.ts'
 import { drawnRange, vertexAt, worldVertex } from '../../base/model/drawn_geometry.ts'
 import { isOverlay } from '../../base/model/object_data.ts'
-import { computePreciseWorldBox } from '../../base/model/precise_bounds.ts'
+import { computePreciseBoxAround } from '../../base/model/precise_bounds.ts'
 import { principalAxes } from './principal_axes.ts'
 
 /** A box around objects that is turned so that it is as small as could be found. */
@@ -47,11 +47,7 @@ export function computeMinimumBox(
   const rateRoughly = (frame: PlaneBasis) => rate(frame, extentOf(points, frame), noise)
   const rateExactly = (frame: PlaneBasis) => {
     const worldToTarget = rowsOf(frame)
-    const visited = new Set<Object3D>()
-    const boxes = objects.map((object) =>
-      computePreciseWorldBox(object, { isUsableObject, visited, worldToTarget }),
-    )
-    const box = boxes.reduce((union, part) => union.union(part))
+    const box = computePreciseBoxAround(objects, { isUsableObject, worldToTarget })
     return rate(frame, box, noise)
   }
   const candidates = collectFrames(drawn, points).map(rateRoughly)

@@ -27,15 +27,16 @@ export function captureTransformSnapshot(objects: Iterable<Object3D>): Transform
     if (![matrix, matrixWorld, parent?.matrixWorld].every((given) => !given || isFiniteMatrix(given))) {
       return { ok: false, reason: 'invalid-transform-matrix', roots, entries: [] }
     }
+    const localMatrix = matrix.clone()
     entries.push({
       object,
       parent,
       matrixAutoUpdate,
-      localMatrix: matrix.clone(),
+      localMatrix,
       position: object.position.clone(),
       quaternion: object.quaternion.clone(),
       scale: object.scale.clone(),
-      worldMatrix: matrixWorld.clone(),
+      worldMatrix: matrixWorld.equals(localMatrix) ? localMatrix : matrixWorld.clone(),
     })
   }
   return { ok: true, reason: null, roots, entries }

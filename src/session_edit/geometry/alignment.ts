@@ -1,5 +1,5 @@
-import { Box3, Matrix4, type Object3D, Vector3 } from 'three'
-import { computePreciseWorldBox } from '../../base/model/precise_bounds.ts'
+import { Matrix4, type Object3D, Vector3 } from 'three'
+import { computePreciseBoxAround } from '../../base/model/precise_bounds.ts'
 import type { App } from '../app.ts'
 import { type AlignmentKey, alignmentMoves, extentAlong } from '../core/alignment.ts'
 import {
@@ -33,7 +33,7 @@ export function createAlignment({ session, shell, selection, edit }: App) {
     const { xAxis, yAxis } = session.display.workplane
     const isSideways = ['align-left', 'align-right', 'distribute-x'].includes(key)
     const axis = new Vector3(...(isSideways ? xAxis : yAxis))
-    const boxes = units.map(boxAround)
+    const boxes = units.map((unit) => computePreciseBoxAround(unit))
     const before = captureTransformSnapshot(roots)
     if (!before.ok || boxes.some((box) => box.isEmpty())) {
       shell.showToast(notSafe)
@@ -59,10 +59,6 @@ export function createAlignment({ session, shell, selection, edit }: App) {
   }
 
   return { alignOrDistribute }
-}
-
-function boxAround(objects: readonly Object3D[]): Box3 {
-  return objects.reduce((box, object) => box.union(computePreciseWorldBox(object)), new Box3())
 }
 
 function moveAlong(unit: readonly Object3D[], axis: Vector3, distance: number): boolean {

@@ -60,10 +60,13 @@ export function createTransformGizmo(
     shell.showToast(text, 3600)
   }
 
-  const attachTransformGizmo: SessionEditServices['attachTransformGizmo'] = ({
+  const attachTransformGizmo: SessionEditServices['attachTransformGizmo'] = (options) =>
+    shell.withPassCache(() => attachToSelection(options))
+
+  function attachToSelection({
     fallbackCenter,
     detachOnInvalid = true,
-  } = {}) => {
+  }: Parameters<SessionEditServices['attachTransformGizmo']>[0] = {}): boolean {
     const targets = state.transformGizmoEnabled && isSelecting() ? transformTargets() : null
     const isSame = figure.visible && areSameRoots(attachedRoots, targets?.roots ?? [])
     // A drag goes on when nothing has changed for it.

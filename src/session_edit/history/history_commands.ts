@@ -144,9 +144,11 @@ export function createHistoryCommands(
     kind = 'mixed',
     { preserveView = false, selectionItems = [] } = {},
   ) => {
-    const stored = selection.restorableSelectionItems(selectionItems, objects)
-    // The next command would work on what is selected, also where nobody sees it.
-    const items = (stored.length > 0 ? stored : itemsOf(objects)).filter(isSeen)
+    const items = shell.withPassCache(() => {
+      const stored = selection.restorableSelectionItems(selectionItems, objects)
+      // The next command would work on what is selected, also where nobody sees it.
+      return (stored.length > 0 ? stored : itemsOf(objects)).filter(isSeen)
+    })
     if (items.length > 0) selection.selectItems(items, kind, { preserveView })
     else selection.clearSelection()
     return items.length

@@ -15,7 +15,7 @@ export function createTransformRefresh(
     }
     display.modelChanged()
     loading.refreshIndexedPlaces(roots)
-    refreshScene()
+    shell.withPassCache(refreshScene)
   }
 
   function refreshScene() {

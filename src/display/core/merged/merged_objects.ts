@@ -35,8 +35,13 @@ const primitives: Readonly<Record<string, 'triangles' | 'lines' | 'points'>> = {
   Points: 'points',
 }
 
+interface ObjectContent extends GeometryVersion {
+  /** Names and types of the vertex data; empty when it cannot be merged. */
+  readonly layout: string
+}
+
 interface ObjectLook extends MergeLook {
-  readonly content: GeometryVersion
+  readonly content: ObjectContent
   readonly material: unknown
   readonly materialVersion: number
   readonly renderOrder: number
@@ -54,7 +59,7 @@ export const mergedObjects: MergeKind<Drawable, ObjectLook> = {
     const { geometry, material, renderOrder, castShadow, receiveShadow } = source
     return {
       key,
-      content: versionOf(geometry),
+      content: contentOf(geometry),
       size: geometry.attributes['position']!.count,
       material,
       materialVersion: (material as Material).version,
@@ -107,10 +112,10 @@ export function mergeKeyOf(object: Object3D): string | null {
   // Something that is prepared for each of its draws, or that only some cameras see.
   if (Object.hasOwn(object, 'onBeforeRender') || !object.frustumCulled || object.layers.mask !== 1)
     return null
-  const layout = layoutOf(geometry)
-  if (!layout || drawsSmallShare(geometry)) return null
+  const { layout } = contentOf(geometry)
+  if (!layout) return null
   const { renderOrder, castShadow, receiveShadow } = object
-  return `${primitive} ${material.id} ${layout} ${renderOrder} ${castShadow} ${receiveShadow}`
+  return `${primitive} ${material.id} ${material.version} ${layout} ${renderOrder} ${castShadow} ${receiveShadow}`
 }
 
 /** Such surfaces show a picture of what is behind them, which the library draws for each. */
@@ -142,11 +147,23 @@ function drawsSmallShare(geometry: BufferGeometry): boolean {
   return (end - start) * smallestShare < geometry.attributes['position']!.count
 }
 
-/** Names and types of the vertex data; empty when it cannot be merged. */
-function layoutOf({ attributes, morphAttributes }: BufferGeometry): string {
+/** Objects change their materials far more often than their geometries. */
+const knownContents = new WeakMap<BufferGeometry, ObjectContent>()
+
+function contentOf(geometry: BufferGeometry): ObjectContent {
+  let content = knownContents.get(geometry)
+  if (!content || !isCurrentVersion(content, geometry)) {
+    content = { ...versionOf(geometry), layout: layoutOf(geometry) }
+    knownContents.set(geometry, content)
+  }
+  return content
+}
+
+function layoutOf(geometry: BufferGeometry): string {
+  const { attributes, morphAttributes } = geometry
   const position = attributes['position']
   if (!position || position.count === 0 || position.count > largestVertexCount) return ''
-  if (Object.keys(morphAttributes).length > 0) return ''
+  if (Object.keys(morphAttributes).length > 0 || drawsSmallShare(geometry)) return ''
   const parts: string[] = []
   for (const name of Object.keys(attributes).sort()) {
     const attribute = attributes[name] as BufferAttribute

@@ -98,7 +98,8 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
       return true
     }
     if (known) bins.take(known, known.bin)
-    const entry = { source, look, matrixWorld: keptMatrix(source), place, round } as OwnEntry
+    const matrixWorld = known?.matrixWorld.equals(source.matrixWorld) ? known.matrixWorld : keptMatrix(source)
+    const entry = { source, look, matrixWorld, place, round } as OwnEntry
     entry.bin = bins.put(entry, place + look.key, look.size)
     entries.set(source, entry)
     return true
