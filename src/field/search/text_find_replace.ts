@@ -33,6 +33,7 @@ const firstStatus = '打开模型后输入要查找的文字或编号。'
 const resultsHint = '匹配结果会显示在这里，轻点结果即可定位。'
 const nothingTyped = '请输入要查找的文字或编号。'
 const nothingFound = '没有找到匹配文字。'
+const onlyShownSearched = '只查找了当前显示的文字。'
 const typedHint = '输入完成后点击“查找下一个”或“全选匹配项”。'
 
 /** The dialog that finds texts of the open model, steps through them and replaces them for this viewing. */
@@ -119,17 +120,19 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
   }
 
   /** Where a file has more texts than one search looks through, hiding layers or objects makes them fewer. */
-  function searchedTexts(): TextRecord[] {
+  function searchedTexts(): { records: readonly TextRecord[]; leftOut: string } {
     const texts = edit.listTextRecords()
-    return texts.length > mostRecords ? texts.filter(({ hidden }) => !hidden) : texts
+    if (texts.length <= mostRecords) return { records: texts, leftOut: '' }
+    const records = texts.filter(({ hidden }) => !hidden)
+    return { records, leftOut: records.length < texts.length ? onlyShownSearched : '' }
   }
 
   /** Looks through the texts as they are now and lists the matches, or answers why there are none. */
   function listMatches(): FoundInModel | Refusal {
     const search = readSearch()
-    const records = searchedTexts()
+    const { records, leftOut } = searchedTexts()
     const found = search.query ? findTextMatches(records, search) : { refusal: nothingTyped }
-    const result = isRefused(found) || found.matchCount > 0 ? found : { refusal: nothingFound }
+    const result = isRefused(found) || found.matchCount > 0 ? found : { refusal: nothingFound + leftOut }
     if (isRefused(result)) {
       showPlaceholder()
       return result
@@ -137,7 +140,7 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
     const rows = resultRows(result, records)
     ui.textFindReplaceResults.replaceChildren(...rows)
     ui.textFindReplaceResultCount.textContent = `${result.matchCount} 处 · ${result.recordIds.length} 个对象`
-    return { ...result, records, search }
+    return { ...result, notice: result.notice + leftOut, records, search }
   }
 
   function refreshResults() {
@@ -247,10 +250,9 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
     const replacement = readReplacement()
     if (replacement === null) return
     const search = readSearch()
-    const plan = search.query
-      ? planReplaceAll(searchedTexts(), search, replacement)
-      : { refusal: nothingTyped }
-    if (!isRefused(plan) && !edit.confirmTextReplacement(plan.preview)) {
+    const { records, leftOut } = searchedTexts()
+    const plan = search.query ? planReplaceAll(records, search, replacement) : { refusal: nothingTyped }
+    if (!isRefused(plan) && !edit.confirmTextReplacement(plan.preview + leftOut)) {
       showStatus(['已取消全部替换。', plan.preview], 'neutral')
       return
     }
