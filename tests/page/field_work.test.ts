@@ -343,7 +343,13 @@ test('texts are renumbered together and taken back in one step; the panel beside
   await page.tap('#fieldButton')
   await page.tap('#textFindReplaceButton')
   await page.fill('#textFindInput', '4f')
-  await page.tap('#textFindNextButton')
+  // Also the first text is framed above a dialog that has made room, though the keyboard has not left it yet.
+  await page.locator('#textFindReplaceDialog.tavik-keyboard-safe-dialog').waitFor()
+  const top = await page.evaluate(() => {
+    document.getElementById('textFindNextButton')!.click()
+    return document.querySelector('#textFindReplaceDialog > .dialog-card')!.getBoundingClientRect().top
+  })
+  expect(top).toBeGreaterThan(600)
   const status = page.locator('#textFindReplaceStatus')
   await expect.poll(() => status.textContent()).toBe('已定位：4F-1')
   await page.tap('#textFindNextButton')
