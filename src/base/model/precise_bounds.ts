@@ -219,7 +219,8 @@ function isFinitePoint(point: Vector3): boolean {
 }
 
 export function isFiniteMatrix(matrix: Matrix4): boolean {
-  for (const element of matrix.elements) if (!Number.isFinite(element)) return false
+  const { elements } = matrix
+  for (let at = 0; at < elements.length; at++) if (!Number.isFinite(elements[at])) return false
   return true
 }
 

@@ -24,7 +24,8 @@ export function captureTransformSnapshot(objects: Iterable<Object3D>): Transform
     if (object.matrixAutoUpdate) object.updateMatrix()
     object.updateWorldMatrix(true, false)
     const { parent, matrixAutoUpdate, matrix, matrixWorld } = object
-    if (![matrix, matrixWorld, parent?.matrixWorld].every((given) => !given || isFiniteMatrix(given))) {
+    const isInPlace = !parent || isFiniteMatrix(parent.matrixWorld)
+    if (!isInPlace || !isFiniteMatrix(matrix) || !isFiniteMatrix(matrixWorld)) {
       return { ok: false, reason: 'invalid-transform-matrix', roots, entries: [] }
     }
     const localMatrix = matrix.clone()

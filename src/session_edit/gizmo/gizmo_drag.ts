@@ -33,6 +33,8 @@ interface HandleDrag {
   readonly grip: HandleGrip
   readonly before: TransformSnapshot
   readonly sectionPlane: boolean
+  /** Where the last step took the pivot. */
+  reached: Matrix4 | null
 }
 
 /**
@@ -168,17 +170,20 @@ export function createGizmoDrag(
     figure.showsActiveOnly = true
     state.gizmoPointer = { pointerId: given.pointerId }
     resumeNavigation()
-    return { grip, before, sectionPlane: targets.sectionPlane }
+    return { grip, before, sectionPlane: targets.sectionPlane, reached: null }
   }
 
-  function stepDrag({ grip, before, sectionPlane }: HandleDrag, place: ScreenPoint) {
+  function stepDrag(drag: HandleDrag, place: ScreenPoint) {
+    const { grip, before, sectionPlane, reached } = drag
     const moved = draggedPivot(grip, rayThrough(place), place, turnsInQuarters)
-    if (!moved) return
+    // A finger is mostly lifted where it was: thousands of objects need not be moved there again.
+    if (!moved || reached?.equals(moved)) return
     if (!applyPivotDelta(before, grip.startPivot, moved).ok) {
       cancelGizmoGesture()
       shell.showToast('操作轴变换已取消：物件层级或坐标无效')
       return
     }
+    drag.reached = moved
     placePivot(moved)
     if (sectionPlane) display.scheduleSectionRefresh()
     else display.scheduleSectionCapRebuild()
