@@ -70,14 +70,15 @@ export function createSelectionPasses({ session, loading, display, selection }: 
     }
   }
 
+  function isModelCut(): boolean {
+    const { sectionPlaneState, sectionMaterialStates, sectionOriginalMaterials } = state
+    return sectionPlaneState.enabled || sectionMaterialStates.size > 0 || sectionOriginalMaterials.size > 0
+  }
+
   function runPassFor(objects: readonly Object3D[], pass: () => void) {
-    const isCut =
-      state.sectionPlaneState.enabled ||
-      state.sectionMaterialStates.size > 0 ||
-      state.sectionOriginalMaterials.size > 0
-    if (isCut) pass()
+    if (isModelCut()) pass()
     else restrictMaterialPass(objects, pass)
   }
 
-  return { fastHighlightPass, fastVisibilityPass, restrictMaterialPass, runPassFor }
+  return { fastHighlightPass, fastVisibilityPass, restrictMaterialPass, isModelCut, runPassFor }
 }

@@ -104,6 +104,8 @@ export interface DisplayServices {
   fastVisibilityPass(): void
   /** Runs a material pass as if these objects were the whole model. */
   restrictMaterialPass(objects: Iterable<Object3D>, pass: () => void): void
+  /** The section plane cuts, or objects still wear what they got for it. */
+  isModelCut(): boolean
   /** Runs a material pass for changed objects, or for all where the section cuts: it dresses all of them at once. */
   runPassFor(objects: readonly Object3D[], pass: () => void): void
   /** Gives meshes whose display mode depends on the view their material for the current view. */

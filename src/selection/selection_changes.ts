@@ -32,18 +32,14 @@ export function createSelectionChanges(
   }
 
   function canRefreshChangedMembersOnly(transition: SelectionTransition | null): boolean {
-    const { sectionPlaneState, sectionPlaneSelected, sectionMaterialStates, sectionOriginalMaterials } =
-      session.display
     return (
       transition !== null &&
       transition.model === session.loading.currentModel &&
       transition.mode === 'normal' &&
       session.loading.isolationMode === 'normal' &&
       !session.navigation.quadViewActive &&
-      !sectionPlaneState.enabled &&
-      !sectionPlaneSelected &&
-      sectionMaterialStates.size === 0 &&
-      sectionOriginalMaterials.size === 0 &&
+      !session.display.sectionPlaneSelected &&
+      !display.isModelCut() &&
       ![...transition.previous, ...state.selectedMembers].some(loading.isAnnotationObject)
     )
   }

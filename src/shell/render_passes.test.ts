@@ -1,11 +1,13 @@
 import { Mesh, Object3D, Points } from 'three'
 import { describe, expect, test } from 'vitest'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import { createSelectionPasses } from '../display/selection_passes.ts'
 import { createRenderPasses } from './render_passes.ts'
 
 function createPasses() {
   const { app, calls } = createRecordingApp()
   app.session.loading.currentModel = new Object3D()
+  app.display.isModelCut = createSelectionPasses(app).isModelCut
   return { app, session: app.session, calls, ...createRenderPasses(app) }
 }
 

@@ -67,14 +67,11 @@ export function createRenderPasses({ session, loading, display, navigation }: Ap
 
   /** Nothing is isolated or cut, and one view shows it. */
   function isWholeModelPlain(): boolean {
-    const section = session.display
     return (
       session.loading.isolationMode === 'normal' &&
       !session.navigation.quadViewActive &&
-      !section.sectionPlaneState.enabled &&
-      !section.sectionPlaneSelected &&
-      section.sectionMaterialStates.size === 0 &&
-      section.sectionOriginalMaterials.size === 0
+      !session.display.sectionPlaneSelected &&
+      !display.isModelCut()
     )
   }
 

@@ -150,11 +150,7 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
 
   function follow(moved: Iterable<Object3D>) {
     const own = [...moved].flatMap((object) => entries.get(object as Source) ?? [])
-    const counts = new Map<Bin<OwnEntry>, number>()
-    for (const { bin } of own) counts.set(bin, (counts.get(bin) ?? 0) + 1)
-    const whole = new Set(
-      [...counts].filter(([{ items }, count]) => items.size === count).map(([bin]) => bin),
-    )
+    const whole = wholeBinsOf(own)
     for (const { source, place, bin, round: lastNamed } of own) {
       if (add(source, whole.has(bin) ? place : 'moving ')) entries.get(source)!.round = lastNamed
     }
