@@ -33,7 +33,5 @@ export function createLostPointers(drop: (pointerId: number) => void) {
     /** Drops the pointer without waiting any longer, if it is listed. */
     dropNow,
     has: (pointerId: number) => timers.has(pointerId),
-    areThereAny: () => timers.size > 0,
-    forgetAll: () => [...timers.keys()].forEach(forget),
   }
 }

@@ -20,25 +20,21 @@ export interface TouchListener {
 interface Touch {
   readonly surface: Element
   readonly view: ViewportKey
-  readonly listeners: readonly TouchListener[]
 }
 
 /** Hands out the fingers on the model, in the single view as in the four, to each listener in its turn. */
 export function createViewTouches({ ui, selection }: App) {
-  const listeners: { readonly listener: TouchListener; readonly surface: Element | undefined }[] = []
+  const listeners: TouchListener[] = []
   const fingers = new Map<number, Touch>()
   const lost = createLostPointers(giveUp)
 
-  /** `surface`: only the fingers that come down there. */
-  function hearTouches(listener: TouchListener, surface?: Element) {
-    listeners.push({ listener, surface })
+  function hearTouches(listener: TouchListener) {
+    listeners.push(listener)
   }
 
   function press(event: PointerEvent, surface: Element, view: ViewportKey) {
-    const own = listeners.filter((one) => !one.surface || one.surface === surface)
-    const finger = { surface, view, listeners: own.map(({ listener }) => listener) }
-    fingers.set(event.pointerId, finger)
-    for (const listener of finger.listeners) {
+    fingers.set(event.pointerId, { surface, view })
+    for (const listener of listeners) {
       if (listener.usesUp?.(event, view)) {
         fingers.delete(event.pointerId)
         swallow(event)
@@ -54,10 +50,10 @@ export function createViewTouches({ ui, selection }: App) {
     if (!finger) return
     if (type === 'pointermove') {
       if (lost.has(pointerId)) retakeCapture(pointerId, finger.surface)
-      for (const listener of finger.listeners) listener.move?.(event, finger.view)
+      for (const listener of listeners) listener.move?.(event, finger.view)
     } else if (type === 'pointerup') {
       forget(pointerId)
-      for (const listener of finger.listeners) listener.release?.(event, finger.view)
+      for (const listener of listeners) listener.release?.(event, finger.view)
     } else {
       giveUp(pointerId)
     }
@@ -70,8 +66,9 @@ export function createViewTouches({ ui, selection }: App) {
 
   function giveUp(pointerId: number) {
     const finger = fingers.get(pointerId)
+    if (!finger) return
     forget(pointerId)
-    for (const listener of finger?.listeners ?? []) listener.cancel?.(pointerId, finger!.view)
+    for (const listener of listeners) listener.cancel?.(pointerId, finger.view)
   }
 
   /** Every finger loses its capture after its release, too; only one that is still down matters. */
@@ -109,7 +106,6 @@ export function createViewTouches({ ui, selection }: App) {
     reset: () => [...fingers.keys()].forEach(forget),
     hearTouches,
     isOnView: (element: Element) => element.closest(surfaceSelector) !== null,
-    isAnyLost: lost.areThereAny,
   }
 }
 
