@@ -37,6 +37,14 @@ const actions: readonly [name: string, act: (viewer: Viewer) => Promise<unknown>
   ['selecting all', press('#selectAllObjectsTool')],
   ['dragging all', dragSelection],
   ['undoing the drag', press('#undoSessionEdit')],
+  ['aligning all', press('[data-advanced-command=align-left]')],
+  ['undoing the alignment', press('#undoSessionEdit')],
+  ['recolouring all', recolour],
+  ['undoing the colours', press('#undoSessionEdit')],
+  ['reversing all', press('#reverseDirectionTool')],
+  ['joining all', press('#joinSurfacesPreviewButton')],
+  ['the smallest box around all', press('#minimumBoundingBoxTool')],
+  ['resetting the settings', press('#resetSettings')],
   ['searching a panel', searchPanel],
 ]
 
