@@ -77,6 +77,28 @@ test('a lock lifted by the user also frees what lies below, until something ther
   expect(locks).toEqual([true, false, false, true])
 })
 
+test('what siblings share in a cache is told apart by layer, mode, locks and what stands above them', () => {
+  const model = new Object3D()
+  const below = (parent: Object3D, userData: object) => {
+    const object = Object.assign(new Object3D(), { userData })
+    parent.add(object)
+    return object
+  }
+  const kinds = [{}, { layerIndex: 0 }, { layerIndex: 1 }, { mode: lockedMode }, { visible: false }]
+  const parents = [
+    model,
+    below(model, attributes({ layerIndex: 7 })),
+    below(model, { isRhinoInstance: true }),
+  ]
+  const objects = parents.flatMap((parent) => kinds.map((kind) => below(parent, attributes(kind))))
+  const overrides = new Map([[below(model, {}), true]])
+  const cache = createRenderPassCache(model)
+  for (const object of [...objects, ...overrides.keys()]) {
+    const direct = ancestorStateOf(object, model, overrides, null)
+    expect(ancestorStateOf(object, model, overrides, cache)).toEqual(direct)
+  }
+})
+
 test('a cache of another model is not used, and outside of the model the walk goes to the top', () => {
   const [stranger, hidden, part] = chain({}, attributes({ visible: false }), {})
   const cache = createRenderPassCache(new Object3D())

@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import { dataOf } from './object_data.ts'
+import { dataOf, type ObjectAttributes } from './object_data.ts'
 import { isBlockInstance } from './object_kinds.ts'
 import { isAnnotationType } from './object_types.ts'
 
@@ -56,11 +56,13 @@ export interface SharedAnswers<Question, Answer> {
 export interface RenderPassCache {
   readonly model: Object3D
   readonly nodes: SharedAnswers<Object3D, AncestorState>
+  /** What objects have that say nothing but their layer and their mode, by these and by the state above them. */
+  readonly plainStates: SharedAnswers<AncestorState, Map<number, AncestorState>>
   readonly layerMemos: SharedAnswers<LayerMemoKind, LayerMemo>
 }
 
 export function createRenderPassCache(model: Object3D): RenderPassCache {
-  return { model, nodes: new Map(), layerMemos: new Map() }
+  return { model, nodes: new Map(), plainStates: new Map(), layerMemos: new Map() }
 }
 
 /**
@@ -73,18 +75,51 @@ export function ancestorStateOf(
   lockOverrides: LockOverrides,
   cache: RenderPassCache | null,
 ): AncestorState {
-  const known = cache && cache.model === model ? cache.nodes : null
+  const shared = cache && cache.model === model ? cache : null
   const stateOf = (node: Object3D | null): AncestorState => {
     if (!node || node === model) return aboveTheModel
-    let state = known?.get(node)
-    if (!state) {
-      state = inherit(node, stateOf(node.parent), lockOverrides)
-      known?.set(node, state)
-    }
+    if (!shared) return inherit(node, stateOf(node.parent), lockOverrides)
+    const known = shared.nodes.get(node)
+    if (known) return known
+    const above = stateOf(node.parent)
+    // Looking one of thousands of panels up would take longer than finding the state that it shares with others.
+    if (node.children.length === 0 && isPlain(node, lockOverrides)) return plainStateOf(node, above, shared)
+    const state = inherit(node, above, lockOverrides)
+    shared.nodes.set(node, state)
     return state
   }
   return stateOf(object)
 }
+
+/** It says nothing of itself but its layer and its mode. */
+function isPlain(node: Object3D, lockOverrides: LockOverrides): boolean {
+  const { annotation, objectType } = dataOf(node)
+  return (
+    annotation === undefined &&
+    !isAnnotationType(objectType) &&
+    !isBlockInstance(node) &&
+    lockOverrides.get(node) === undefined
+  )
+}
+
+function plainStateOf(node: Object3D, above: AncestorState, { plainStates }: RenderPassCache): AncestorState {
+  let states = plainStates.get(above)
+  if (!states) {
+    states = new Map()
+    plainStates.set(above, states)
+  }
+  const { attributes } = dataOf(node)
+  const layer = attributes?.layerIndex ?? -2
+  const key = layer * 4 + (isHidden(attributes) ? 2 : 0) + (isLocked(attributes) ? 1 : 0)
+  let state = states.get(key)
+  if (!state) {
+    state = inherit(node, above, noOverrides)
+    states.set(key, state)
+  }
+  return state
+}
+
+const noOverrides: LockOverrides = new Map()
 
 /** A layer's answer, computed once per pass for one tree and one set of overrides. */
 export function memoisedLayerAnswer(
@@ -119,8 +154,8 @@ function inherit(node: Object3D, parent: AncestorState, lockOverrides: LockOverr
     instance: parent.instance ?? (isBlockInstance(node) ? node : null),
     layer: layer ?? parent.layer,
     layers: layer === null ? parent.layers : withNearest(layer, parent.layers),
-    visible: parent.visible && attributes?.visible !== false && attributes?.mode?.value !== HIDDEN_MODE,
-    locked: lockOverrides.get(node) ?? (parent.locked || attributes?.mode?.value === LOCKED_MODE),
+    visible: parent.visible && !isHidden(attributes),
+    locked: lockOverrides.get(node) ?? (parent.locked || isLocked(attributes)),
   }
 }
 
@@ -131,3 +166,8 @@ function withNearest(layer: number, layers: readonly number[]): readonly number[
 /** Values of an object's `mode`. */
 const HIDDEN_MODE = 1
 const LOCKED_MODE = 2
+
+const isHidden = (attributes: ObjectAttributes | undefined) =>
+  attributes?.visible === false || attributes?.mode?.value === HIDDEN_MODE
+
+const isLocked = (attributes: ObjectAttributes | undefined) => attributes?.mode?.value === LOCKED_MODE
