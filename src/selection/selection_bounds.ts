@@ -1,8 +1,9 @@
 import { Box3, type Object3D, type Sprite, Vector3 } from 'three'
 import { dataOf } from '../base/model/object_data.ts'
-import { computePreciseWorldBox, computeSelectionWorldBounds } from '../base/model/precise_bounds.ts'
+import { computePreciseWorldBox, computeSelectionBox, isValidBox } from '../base/model/precise_bounds.ts'
 import type { App } from './app.ts'
 import { modelBox } from './core/drawable_box.ts'
+import type { SelectionItem } from './records.ts'
 
 /** World boxes of what is selected. */
 export function createSelectionBounds({ session, shell, loading, display, navigation, selection }: App) {
@@ -34,10 +35,10 @@ export function createSelectionBounds({ session, shell, loading, display, naviga
   }
 
   function itemsBounds(annotationBox: (root: Object3D) => Box3): Box3 | null {
-    return computeSelectionWorldBounds(state.selectionItems, {
-      isUsableObject: selection.isAttachedToModel,
-      annotationBoundsOf: ({ root }) => (selection.isAttachedToModel(root) ? annotationBox(root) : null),
-    }).box
+    const { isAttachedToModel } = selection
+    const labelBoxOf = ({ root }: SelectionItem) => (isAttachedToModel(root) ? annotationBox(root) : null)
+    const box = computeSelectionBox(state.selectionItems, labelBoxOf, isAttachedToModel)
+    return isValidBox(box) ? box : null
   }
 
   const selectionItemsBounds = () => itemsBounds(selectionBoundsWithLabels)

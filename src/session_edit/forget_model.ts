@@ -23,7 +23,7 @@ export function createForgetModel({ session, edit }: App) {
     edit.clearDirectionArrows()
     for (const geometry of state.reversedGeometries) geometry.dispose()
     state.reversedGeometries.clear()
-    state.sessionTransformOrigins = new WeakMap()
+    state.sessionTransformOrigins.clear()
     edit.clearSessionRemoved()
   }
 

@@ -1,4 +1,4 @@
-import type { Matrix4, Object3D, Quaternion, Vector3 } from 'three'
+import type { Object3D } from 'three'
 
 /**
  * Whether a step changed something that is there. "gone": nothing of what the edit changed is left, and nothing of it will
@@ -49,23 +49,15 @@ export interface EditHistory {
   snapshot(): HistorySnapshot
 }
 
-/** The transforms of a set of objects at one moment. */
+/** Where objects were at one moment. */
 export interface TransformSnapshot {
   readonly ok: boolean
   readonly reason: string | null
   readonly roots: readonly Object3D[]
-  readonly entries: readonly TransformSnapshotEntry[]
-}
-
-export interface TransformSnapshotEntry {
-  readonly object: Object3D
-  readonly parent: Object3D | null
-  readonly matrixAutoUpdate: boolean
-  readonly localMatrix: Matrix4
-  readonly position: Vector3
-  readonly quaternion: Quaternion
-  readonly scale: Vector3
-  readonly worldMatrix: Matrix4
+  /** Of each root. */
+  readonly parents: readonly (Object3D | null)[]
+  /** The places of all roots in one array: a thousand small objects take longer to make than to move. */
+  readonly places: Float64Array
 }
 
 /** A group that the user made for this session. */

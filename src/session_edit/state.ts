@@ -1,12 +1,7 @@
 import type { BufferGeometry, Object3D } from 'three'
 import { createEditHistory } from './core/edit_history.ts'
 import { createGroupRegistry, type GroupRegistry } from './core/group_registry.ts'
-import type {
-  EditHistory,
-  ExplosionManager,
-  SurfaceExplosionManager,
-  TransformSnapshotEntry,
-} from './records.ts'
+import type { EditHistory, ExplosionManager, SurfaceExplosionManager, TransformSnapshot } from './records.ts'
 
 /** This subsystem's slice of the session state. */
 export interface SessionEditState {
@@ -36,7 +31,7 @@ export interface SessionEditState {
   /** Pointers that came down during a drag, or whose drag was given up; all their events are swallowed. */
   gizmoIgnoredPointers: Set<number>
   /** Where an object was before its first transform of the session. */
-  sessionTransformOrigins: WeakMap<Object3D, TransformSnapshotEntry>
+  sessionTransformOrigins: Map<Object3D, TransformSnapshot>
 
   /** The command of the open parameter dialog. */
   geometryParameterCommand: '' | 'offset-curve' | 'offset-surface' | 'rebuild'
@@ -67,7 +62,7 @@ export function createSessionEditState(): SessionEditState {
     gizmoHandles: [],
     gizmoPointer: null,
     gizmoIgnoredPointers: new Set(),
-    sessionTransformOrigins: new WeakMap(),
+    sessionTransformOrigins: new Map(),
     geometryParameterCommand: '',
     directionAnalysisOverlay: null,
     drawnCurveObjects: new Set(),

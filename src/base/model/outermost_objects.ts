@@ -6,10 +6,17 @@ import type { Object3D } from 'three'
  */
 export function outermostObjects(objects: Iterable<Object3D>, stopAt: Object3D | null = null): Object3D[] {
   const distinct = new Set(objects)
+  // Thousands of neighbours hang in the same parent: what is true above one of them is true above the next.
+  let parent: Object3D | null = null
+  let isBelowAnother = false
   return [...distinct].filter((object) => {
-    for (let node = object.parent; node && node !== stopAt; node = node.parent) {
-      if (distinct.has(node)) return false
+    if (object.parent !== parent) {
+      parent = object.parent
+      isBelowAnother = false
+      for (let node = parent; node && node !== stopAt && !isBelowAnother; node = node.parent) {
+        isBelowAnother = distinct.has(node)
+      }
     }
-    return true
+    return !isBelowAnother
   })
 }

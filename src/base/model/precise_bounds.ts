@@ -18,8 +18,6 @@ import { isOverlay } from './object_data.ts'
 export interface PreciseBoxOptions {
   /** Objects that answer false are left out with everything below them. */
   isUsableObject?: ((object: Object3D) => boolean) | undefined
-  /** Shared between calls, so that nothing counts twice in a union. */
-  visited?: Set<Object3D>
   /** Measure in this frame instead of the world's. */
   worldToTarget?: Matrix4 | null
 }
@@ -34,7 +32,16 @@ export function computePreciseBoxAround(roots: Iterable<Object3D>, options: Prec
   const box = new Box3()
   const { worldToTarget } = options
   if (worldToTarget && !isFiniteMatrix(worldToTarget)) return box
-  for (const root of roots) growBy(box, root, options)
+  // What hangs in the same parent is mostly given together: its ancestors are brought up to date once.
+  let parent: Object3D | null = null
+  for (const root of roots) {
+    if (root.parent !== parent) {
+      parent = root.parent
+      parent?.updateWorldMatrix(true, false)
+    }
+    root.updateWorldMatrix(false, true)
+    growByTree(box, root, options)
+  }
   return box
 }
 
@@ -42,50 +49,58 @@ export function computePreciseBoxAround(roots: Iterable<Object3D>, options: Prec
 const nodeMatrix = new Matrix4()
 const instanceMatrix = new Matrix4()
 const point = new Vector3()
-const nodeBox = new Box3()
 
-/** False when there is nothing to see of the object. */
-function growBy(box: Box3, object: Object3D, options: PreciseBoxOptions): boolean {
-  object.updateWorldMatrix(true, true)
-  return growByTree(box, object, options)
-}
-
-function growByTree(box: Box3, node: Object3D, options: PreciseBoxOptions): boolean {
-  const { visited, worldToTarget, isUsableObject } = options
-  if (visited?.has(node)) return false
-  visited?.add(node)
-  if (isOverlay(node) || (isUsableObject && !answersTrue(isUsableObject, node))) return false
-  let isDrawn = false
-  if ((node as Mesh).geometry && isFiniteMatrix(node.matrixWorld)) {
-    if (worldToTarget) nodeMatrix.multiplyMatrices(worldToTarget, node.matrixWorld)
-    else nodeMatrix.copy(node.matrixWorld)
-    isDrawn = isInside(box, node as Mesh) || !measureNode(node as Mesh).isEmpty()
-    if (isDrawn) box.union(nodeBox)
+function growByTree(box: Box3, node: Object3D, options: PreciseBoxOptions) {
+  const { worldToTarget, isUsableObject } = options
+  if (isOverlay(node) || (isUsableObject && !answersTrue(isUsableObject, node))) return
+  if ((node as Mesh).geometry) {
+    let matrix = node.matrixWorld
+    if (worldToTarget) matrix = nodeMatrix.multiplyMatrices(worldToTarget, matrix)
+    if (!isInside(box, node as Mesh, matrix) && isFiniteMatrix(matrix)) growByNode(box, node as Mesh, matrix)
   }
-  for (const child of node.children) isDrawn = growByTree(box, child, options) || isDrawn
-  return isDrawn
+  for (const child of node.children) growByTree(box, child, options)
 }
 
 /** Most of thousands of objects lie within the box around those before them: their own boxes say so, without a look at a point. */
-function isInside(box: Box3, mesh: Mesh): boolean {
+function isInside({ min, max }: Box3, mesh: Mesh, { elements }: Matrix4): boolean {
   const { boundingBox } = mesh.geometry
   if (!boundingBox || 'isInstancedMesh' in mesh || drawsMovedVertices(mesh)) return false
-  return box.containsBox(nodeBox.copy(boundingBox).applyMatrix4(nodeMatrix))
+  return (
+    reachesDownTo(boundingBox, elements, 0) >= min.x &&
+    reachesUpTo(boundingBox, elements, 0) <= max.x &&
+    reachesDownTo(boundingBox, elements, 1) >= min.y &&
+    reachesUpTo(boundingBox, elements, 1) <= max.y &&
+    reachesDownTo(boundingBox, elements, 2) >= min.z &&
+    reachesUpTo(boundingBox, elements, 2) <= max.z
+  )
 }
 
-function measureNode(mesh: Mesh): Box3 {
-  nodeBox.makeEmpty()
-  if ((mesh as InstancedMesh).isInstancedMesh) expandByInstances(nodeBox, mesh as InstancedMesh)
-  else expandBoxByUsedVertices(nodeBox, mesh, nodeMatrix)
-  return nodeBox
+/** The least that a coordinate of a box's corner can be in another frame, to the last digit. */
+function reachesDownTo({ min, max }: Box3, frame: readonly number[], row: number): number {
+  const [x, y, z] = [frame[row]!, frame[row + 4]!, frame[row + 8]!]
+  return (
+    x * (x < 0 ? max.x : min.x) + y * (y < 0 ? max.y : min.y) + z * (z < 0 ? max.z : min.z) + frame[row + 12]!
+  )
 }
 
-function expandByInstances(box: Box3, mesh: InstancedMesh) {
+function reachesUpTo({ min, max }: Box3, frame: readonly number[], row: number): number {
+  const [x, y, z] = [frame[row]!, frame[row + 4]!, frame[row + 8]!]
+  return (
+    x * (x < 0 ? min.x : max.x) + y * (y < 0 ? min.y : max.y) + z * (z < 0 ? min.z : max.z) + frame[row + 12]!
+  )
+}
+
+function growByNode(box: Box3, mesh: Mesh, matrix: Matrix4) {
+  if ((mesh as InstancedMesh).isInstancedMesh) expandByInstances(box, mesh as InstancedMesh, matrix)
+  else expandBoxByUsedVertices(box, mesh, matrix)
+}
+
+function expandByInstances(box: Box3, mesh: InstancedMesh, matrix: Matrix4) {
   const count = Math.min(mesh.instanceMatrix?.count ?? 0, mesh.count)
   for (let i = 0; i < count; i++) {
     mesh.getMatrixAt(i, instanceMatrix)
     if (!isFiniteMatrix(instanceMatrix)) continue
-    expandBoxByUsedVertices(box, mesh, instanceMatrix.premultiply(nodeMatrix))
+    expandBoxByUsedVertices(box, mesh, instanceMatrix.premultiply(matrix))
   }
 }
 
@@ -145,9 +160,17 @@ function isFirstOf(vertex: number, vertexCount: number): boolean {
   return true
 }
 
-function expandByPoint(box: Box3, given: Vector3, matrix: Matrix4) {
-  given.applyMatrix4(matrix)
-  if (isFinitePoint(given)) box.expandByPoint(given)
+function expandByPoint({ min, max }: Box3, { x, y, z }: Vector3, { elements }: Matrix4) {
+  const placedX = elements[0] * x + elements[4] * y + elements[8] * z + elements[12]
+  const placedY = elements[1] * x + elements[5] * y + elements[9] * z + elements[13]
+  const placedZ = elements[2] * x + elements[6] * y + elements[10] * z + elements[14]
+  if (!Number.isFinite(placedX + placedY + placedZ)) return
+  if (placedX < min.x) min.x = placedX
+  if (placedX > max.x) max.x = placedX
+  if (placedY < min.y) min.y = placedY
+  if (placedY > max.y) max.y = placedY
+  if (placedZ < min.z) min.z = placedZ
+  if (placedZ > max.z) max.z = placedZ
 }
 
 function fatLineSegmentCount(geometry: BufferGeometry, starts: number, ends: number): number {
@@ -165,49 +188,22 @@ export function worldBoxResult(box: Box3 | null | undefined): WorldBoxResult {
   return { ok: true, reason: null, box: box.clone(), center: box.getCenter(new Vector3()) }
 }
 
-interface MeasuredItem {
-  readonly root?: Object3D | null
-  readonly roots?: readonly Object3D[] | null
-  readonly members?: readonly Object3D[] | null
-  readonly annotation?: unknown
-}
-
 /** The box around selected things. An annotation counts with the box that its label fills, when there is one. */
-export function computeSelectionWorldBounds<Item extends MeasuredItem>(
-  items: readonly (Item | null | undefined)[],
-  options: {
-    isUsableObject?: (object: Object3D) => boolean
-    annotationBoundsOf?: (item: Item) => Box3 | null
-  } = {},
-): WorldBoxResult & { readonly objectCount: number } {
-  const { isUsableObject, annotationBoundsOf } = options
-  const box = new Box3()
-  const visited = new Set<Object3D>()
-  let isEmpty = true
-  let objectCount = 0
+export function computeSelectionBox<
+  Item extends { readonly members: readonly Object3D[]; readonly annotation: boolean },
+>(
+  items: readonly Item[],
+  labelBoxOf: (item: Item) => Box3 | null,
+  isUsableObject: (object: Object3D) => boolean,
+): Box3 {
+  const labels = new Box3()
+  const measured: Object3D[] = []
   for (const item of items) {
-    if (!item) continue
-    isEmpty = false
-    const labelBox = item.annotation && annotationBoundsOf ? quietly(() => annotationBoundsOf(item)) : null
-    if (labelBox && isValidBox(labelBox)) {
-      box.union(labelBox)
-      objectCount++
-      continue
-    }
-    for (const object of measuredObjects(item)) {
-      if (visited.has(object)) continue
-      if (quietly(() => growBy(box, object, { isUsableObject, visited }))) objectCount++
-    }
+    const labelBox = item.annotation ? labelBoxOf(item) : null
+    if (labelBox && isValidBox(labelBox)) labels.union(labelBox)
+    else for (const member of item.members) measured.push(member)
   }
-  if (isEmpty) return { ok: false, reason: 'empty-selection', box: null, center: null, objectCount }
-  const result = worldBoxResult(box)
-  return result.ok ? { ...result, objectCount } : { ...result, reason: 'empty-world-bounds', objectCount }
-}
-
-function measuredObjects(item: MeasuredItem): readonly Object3D[] {
-  if (item.members?.length) return item.members
-  if (item.roots?.length) return item.roots
-  return item.root ? [item.root] : []
+  return computePreciseBoxAround(measured, { isUsableObject }).union(labels)
 }
 
 export function isValidBox(box: Box3): boolean {
@@ -225,13 +221,9 @@ export function isFiniteMatrix(matrix: Matrix4): boolean {
 }
 
 function answersTrue(test: (object: Object3D) => boolean, object: Object3D): boolean {
-  return quietly(() => test(object)) === true
-}
-
-function quietly<Result>(run: () => Result): Result | null {
   try {
-    return run()
+    return test(object)
   } catch {
-    return null
+    return false
   }
 }

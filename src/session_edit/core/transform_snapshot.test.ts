@@ -3,8 +3,8 @@ import { expect, test } from 'vitest'
 import {
   applyPivotDelta,
   captureTransformSnapshot,
+  isMovedSince,
   restoreTransformSnapshot,
-  transformSnapshotsDiffer,
 } from './transform_snapshot.ts'
 
 const identity = new Matrix4()
@@ -35,12 +35,12 @@ test('an object moves with the pivot in the world, wherever it hangs, and comes 
   const move = (x: number) => applyPivotDelta(before, identity, new Matrix4().makeTranslation(x, 0, 0))
   for (const x of [1, 7, 3]) expect(move(x).ok).toBe(true)
   expect(placeOf(member)[0]).toBeCloseTo(start[0]! + 3, 10)
-  expect(transformSnapshotsDiffer(before, captureTransformSnapshot([member]))).toBe(true)
+  expect(isMovedSince(before, 0)).toBe(true)
 
   restoreTransformSnapshot(before)
   expect(placeOf(member)).toEqual(start)
   expect(member.matrixAutoUpdate).toBe(true)
-  expect(transformSnapshotsDiffer(before, captureTransformSnapshot([member]))).toBe(false)
+  expect(isMovedSince(before, 0)).toBe(false)
 })
 
 test('a sheared object keeps its exact matrix through the next capture', () => {
@@ -52,7 +52,10 @@ test('a sheared object keeps its exact matrix through the next capture', () => {
   const corner = new Vector3(1, 1, 0).applyMatrix4(mesh.matrixWorld)
   expect(corner.x).toBeCloseTo(0, 10)
   expect(new Vector3(1, 0, 0).applyMatrix4(mesh.matrixWorld).x).toBeCloseTo(3 * Math.SQRT1_2, 10)
-  expect(captureTransformSnapshot([mesh]).entries[0]!.localMatrix).toEqual(sheared)
+  const captured = captureTransformSnapshot([mesh])
+  applyPivotDelta(captured, identity, new Matrix4().makeTranslation(5, 0, 0))
+  restoreTransformSnapshot(captured)
+  expect(mesh.matrix).toEqual(sheared)
 })
 
 test('a note that was moved still takes the size that it is given', () => {

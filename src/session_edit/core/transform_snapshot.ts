@@ -1,13 +1,21 @@
-import { type Matrix4, type Object3D, Quaternion, type Sprite, Vector3 } from 'three'
+import { Matrix4, type Object3D, type Sprite } from 'three'
 import { outermostObjects } from '../../base/model/outermost_objects.ts'
 import { isFiniteMatrix } from '../../base/model/precise_bounds.ts'
-import type { TransformSnapshot, TransformSnapshotEntry } from '../records.ts'
+import type { TransformSnapshot } from '../records.ts'
 
 // Every transform of the session moves objects through these operations alone: a snapshot before, a delta of the pivot
-// on top of it, and the snapshot again to go back. All check every object before they write to the first one.
+// on top of it, and the snapshot again to go back. One that is refused leaves the objects where the snapshot has them.
 
 /** A determinant below this means that the matrix has lost a dimension and cannot be undone. */
 const SMALLEST_DETERMINANT = 1e-12
+
+// Where in the numbers of an object each part of its place begins.
+const POSITION = 16
+const QUATERNION = 19
+const SCALE = 23
+/** 1 when the local matrix is made from the other three. */
+const AUTO_UPDATE = 26
+const PLACE_SIZE = 27
 
 export interface TransformOutcome {
   readonly ok: boolean
@@ -18,29 +26,50 @@ export interface TransformOutcome {
 /** Records where the outermost of these objects are; not ok when one of them cannot be moved. */
 export function captureTransformSnapshot(objects: Iterable<Object3D>): TransformSnapshot {
   const roots = outermostObjects(objects)
-  if (roots.length === 0) return { ok: false, reason: 'empty-selection', roots, entries: [] }
-  const entries: TransformSnapshotEntry[] = []
-  for (const object of roots) {
-    if (object.matrixAutoUpdate) object.updateMatrix()
-    object.updateWorldMatrix(true, false)
-    const { parent, matrixAutoUpdate, matrix, matrixWorld } = object
-    const isInPlace = !parent || isFiniteMatrix(parent.matrixWorld)
-    if (!isInPlace || !isFiniteMatrix(matrix) || !isFiniteMatrix(matrixWorld)) {
-      return { ok: false, reason: 'invalid-transform-matrix', roots, entries: [] }
-    }
-    const localMatrix = matrix.clone()
-    entries.push({
-      object,
-      parent,
-      matrixAutoUpdate,
-      localMatrix,
-      position: object.position.clone(),
-      quaternion: object.quaternion.clone(),
-      scale: object.scale.clone(),
-      worldMatrix: matrixWorld.equals(localMatrix) ? localMatrix : matrixWorld.clone(),
-    })
+  const parents = roots.map(({ parent }) => parent)
+  const places = new Float64Array(roots.length * PLACE_SIZE)
+  const snapshot = { ok: true, reason: null, roots, parents, places }
+  if (roots.length === 0) return { ...snapshot, ok: false, reason: 'empty-selection' }
+  for (const parent of new Set(parents)) parent?.updateWorldMatrix(true, false)
+  const isInPlace = [...new Set(parents)].every((parent) => !parent || isFiniteMatrix(parent.matrixWorld))
+  if (!isInPlace || !roots.every((object, index) => recordPlace(object, places, index * PLACE_SIZE))) {
+    return { ok: false, reason: 'invalid-transform-matrix', roots, parents: [], places: new Float64Array() }
   }
-  return { ok: true, reason: null, roots, entries }
+  return snapshot
+}
+
+/** False when the object stands nowhere. */
+function recordPlace(object: Object3D, places: Float64Array, at: number): boolean {
+  if (object.matrixAutoUpdate) object.updateMatrix()
+  object.matrix.toArray(places, at)
+  object.position.toArray(places, at + POSITION)
+  object.quaternion.toArray(places, at + QUATERNION)
+  object.scale.toArray(places, at + SCALE)
+  places[at + AUTO_UPDATE] = object.matrixAutoUpdate ? 1 : 0
+  return isFiniteMatrix(object.matrix)
+}
+
+/** What a snapshot says of some of its objects. */
+export function placesOf(
+  snapshot: TransformSnapshot,
+  isWanted: (object: Object3D, index: number) => boolean,
+): TransformSnapshot {
+  const wanted: number[] = []
+  snapshot.roots.forEach((object, index) => {
+    if (isWanted(object, index)) wanted.push(index)
+  })
+  if (wanted.length === snapshot.roots.length) return snapshot
+  const places = new Float64Array(wanted.length * PLACE_SIZE)
+  wanted.forEach((index, at) => {
+    const start = index * PLACE_SIZE
+    places.set(snapshot.places.subarray(start, start + PLACE_SIZE), at * PLACE_SIZE)
+  })
+  return {
+    ...snapshot,
+    roots: wanted.map((index) => snapshot.roots[index]!),
+    parents: wanted.map((index) => snapshot.parents[index]!),
+    places,
+  }
 }
 
 /**
@@ -52,34 +81,49 @@ export function applyPivotDelta(
   startPivot: Matrix4,
   currentPivot: Matrix4,
 ): TransformOutcome {
-  if (!snapshot.ok || snapshot.entries.length === 0) return refused('empty-selection')
   if (!isInvertible(startPivot)) return refused('non-invertible-start-pivot')
   if (!isInvertible(currentPivot)) return refused('non-invertible-current-pivot')
-  const deltaWorld = startPivot.clone().invert().premultiply(currentPivot)
+  const delta = startPivot.clone().invert().premultiply(currentPivot)
+  return applyDeltas(snapshot, () => delta)
+}
 
-  const moves: LocalTransform[] = []
-  /** What takes a place in the world into each parent: thousands of objects may hang in the same one. */
-  const intoParents = new Map<Object3D, Matrix4>()
-  for (const { object, parent, worldMatrix } of snapshot.entries) {
-    if (object.parent !== parent) return refused('selection-reparented')
-    const localMatrix = deltaWorld.clone().multiply(worldMatrix)
-    if (parent) {
-      let intoParent = intoParents.get(parent)
-      if (!intoParent) {
-        parent.updateWorldMatrix(true, false)
-        if (!isInvertible(parent.matrixWorld)) return refused('non-invertible-parent')
-        intoParent = parent.matrixWorld.clone().invert()
-        intoParents.set(parent, intoParent)
-      }
-      localMatrix.premultiply(intoParent)
-    }
-    const move = exactTransform(object, localMatrix)
-    const parts = [move.position, move.quaternion, move.scale]
-    if (!isFiniteMatrix(localMatrix) || !parts.every((part) => Number.isFinite(part.lengthSq())))
-      return refused('invalid-result-matrix')
-    moves.push(move)
+const localMatrix = new Matrix4()
+
+/** Moves each object by a delta of its own, given in the world. */
+export function applyDeltas(
+  snapshot: TransformSnapshot,
+  deltaOf: (object: Object3D) => Matrix4,
+): TransformOutcome {
+  const { ok, roots, parents, places } = snapshot
+  if (!ok || roots.length === 0) return refused('empty-selection')
+  if (roots.some((object, index) => object.parent !== parents[index])) return refused('selection-reparented')
+  const intoParents = new Map<Object3D | null, Matrix4>([[null, new Matrix4()]])
+  for (const parent of new Set(parents)) {
+    if (!parent) continue
+    parent.updateWorldMatrix(true, false)
+    if (!isInvertible(parent.matrixWorld)) return refused('non-invertible-parent')
+    intoParents.set(parent, parent.matrixWorld.clone().invert())
   }
-  return writeLocalTransforms(moves)
+
+  // Thousands of neighbours mostly hang in the same parent and move by the same delta: there it is worked out once.
+  const localDelta = new Matrix4()
+  let known: { readonly delta: Matrix4; readonly parent: Object3D | null } | null = null
+  let isInPlace = true
+  roots.forEach((object, index) => {
+    const delta = deltaOf(object)
+    const parent = parents[index]!
+    if (known?.delta !== delta || known.parent !== parent) {
+      known = { delta, parent }
+      localDelta.multiplyMatrices(intoParents.get(parent)!, delta)
+      if (parent) localDelta.multiply(parent.matrixWorld)
+    }
+    localMatrix.fromArray(places, index * PLACE_SIZE).premultiply(localDelta)
+    isInPlace &&= isFiniteMatrix(localMatrix)
+    writeExactly(object, localMatrix)
+  })
+  if (isInPlace) return moved(roots)
+  restoreTransformSnapshot(snapshot)
+  return refused('invalid-result-matrix')
 }
 
 /**
@@ -87,74 +131,81 @@ export function applyPivotDelta(
  * matrix itself holds, and is not made from them again. Labels face the viewer and are sized by the display at all times,
  * so theirs must follow.
  */
-function exactTransform(object: Object3D, localMatrix: Matrix4): LocalTransform {
-  const [position, quaternion, scale] = [new Vector3(), new Quaternion(), new Vector3()]
-  localMatrix.decompose(position, quaternion, scale)
-  const matrixAutoUpdate = (object as Sprite).isSprite === true
-  return { object, matrixAutoUpdate, localMatrix, position, quaternion, scale }
+function writeExactly(object: Object3D, matrix: Matrix4) {
+  object.matrixAutoUpdate = isSprite(object)
+  object.matrix.copy(matrix).decompose(object.position, object.quaternion, object.scale)
 }
 
 /** Puts every object of the snapshot back to its recorded local transform, also under another parent. */
-export function restoreTransformSnapshot(snapshot: TransformSnapshot): TransformOutcome {
-  if (!snapshot.ok || snapshot.entries.length === 0) return refused('empty-selection')
-  return writeLocalTransforms(snapshot.entries)
+export function restoreTransformSnapshot({ ok, roots, places }: TransformSnapshot): TransformOutcome {
+  if (!ok || roots.length === 0) return refused('empty-selection')
+  roots.forEach((object, index) => {
+    const at = index * PLACE_SIZE
+    object.matrixAutoUpdate = places[at + AUTO_UPDATE] === 1
+    object.matrix.fromArray(places, at)
+    object.position.fromArray(places, at + POSITION)
+    object.quaternion.fromArray(places, at + QUATERNION)
+    object.scale.fromArray(places, at + SCALE)
+  })
+  return moved(roots)
 }
 
-export type LocalTransform = Omit<TransformSnapshotEntry, 'parent' | 'worldMatrix'>
-
-function writeLocalTransforms(transforms: readonly LocalTransform[]): TransformOutcome {
-  for (const { object, matrixAutoUpdate, localMatrix, position, quaternion, scale } of transforms) {
-    object.matrixAutoUpdate = matrixAutoUpdate
-    object.position.copy(position)
-    object.quaternion.copy(quaternion)
-    object.scale.copy(scale)
-    object.matrix.copy(localMatrix)
+/** Takes along what hangs below objects that have another local matrix now. */
+function moved(objects: readonly Object3D[]): TransformOutcome {
+  for (const parent of new Set(objects.map((object) => object.parent))) parent?.updateWorldMatrix(true, false)
+  for (const object of objects) {
     object.matrixWorldNeedsUpdate = true
+    object.updateWorldMatrix(false, true)
   }
-  for (const parent of new Set(transforms.map(({ object }) => object.parent))) {
-    parent?.updateWorldMatrix(true, false)
-  }
-  for (const { object } of transforms) object.updateWorldMatrix(false, true)
-  return { ok: true, reason: null, count: transforms.length }
-}
-
-/** Puts objects back to where they were recorded. */
-export function placeAgain(entries: readonly TransformSnapshotEntry[]) {
-  writeLocalTransforms(entries)
+  return { ok: true, reason: null, count: objects.length }
 }
 
 /** Gives an object a local matrix, sheared or not. */
-export function placeExactly(object: Object3D, localMatrix: Matrix4) {
-  writeLocalTransforms([exactTransform(object, localMatrix)])
+export function placeExactly(object: Object3D, matrix: Matrix4) {
+  writeExactly(object, matrix)
+  moved([object])
 }
 
 /** Puts one object where another one stands under the same parent. */
 export function copyLocalTransform(source: Object3D, target: Object3D) {
   if (source.matrixAutoUpdate) source.updateMatrix()
-  const { matrixAutoUpdate, matrix: localMatrix, position, quaternion, scale } = source
-  writeLocalTransforms([{ object: target, matrixAutoUpdate, localMatrix, position, quaternion, scale }])
+  target.matrixAutoUpdate = source.matrixAutoUpdate
+  target.matrix.copy(source.matrix)
+  target.position.copy(source.position)
+  target.quaternion.copy(source.quaternion)
+  target.scale.copy(source.scale)
+  moved([target])
 }
 
-/** True when any object stands elsewhere; a difference of rounding does not count. */
-export function transformSnapshotsDiffer(
-  before: TransformSnapshot,
-  after: TransformSnapshot,
-  tolerance = 1e-10,
+/** Whether an object of the snapshot stands elsewhere in another one of the same objects; a difference of rounding does not count. */
+export function isMovedBetween(before: TransformSnapshot, after: TransformSnapshot, index: number): boolean {
+  return isMoved(before.roots[index]!, before.places, after.places, index * PLACE_SIZE, index * PLACE_SIZE)
+}
+
+/** Whether an object stands elsewhere now than the snapshot has it. */
+export function isMovedSince({ roots, places }: TransformSnapshot, index: number): boolean {
+  const object = roots[index]!
+  if (object.matrixAutoUpdate) object.updateMatrix()
+  return isMoved(object, places, object.matrix.elements, index * PLACE_SIZE, 0)
+}
+
+/** Labels are sized by the display at all times: that is no move. */
+function isMoved(
+  object: Object3D,
+  from: ArrayLike<number>,
+  to: ArrayLike<number>,
+  fromAt: number,
+  toAt: number,
 ): boolean {
-  if (!before.ok || !after.ok || before.entries.length !== after.entries.length) return false
-  return before.entries.some(({ object, localMatrix }, index) => {
-    const other = after.entries[index]!
-    return object !== other.object || isMoved(object, localMatrix, other.localMatrix, tolerance)
-  })
+  for (let element = isSprite(object) ? 12 : 0; element < 16; element++) {
+    if (Math.abs(from[fromAt + element]! - to[toAt + element]!) > 1e-10) return true
+  }
+  return false
 }
 
-/** Whether two places of an object differ. Labels are sized by the display at all times: that is no move. */
-export function isMoved(object: Object3D, from: Matrix4, to: Matrix4, tolerance?: number): boolean {
-  if (!(object as Sprite).isSprite) return matricesDiffer(from, to, tolerance)
-  return matricesDiffer(from.clone().copyPosition(to), from, tolerance)
-}
+const isSprite = (object: Object3D) => (object as Sprite).isSprite === true
 
-export function matricesDiffer(a: Matrix4, b: Matrix4, tolerance = 1e-10): boolean {
+export function matricesDiffer(a: Matrix4, b: Matrix4, tolerance: number): boolean {
   return a.elements.some((element, index) => Math.abs(element - b.elements[index]!) > tolerance)
 }
 

@@ -2,12 +2,7 @@ import { Matrix4, type Object3D, Vector3 } from 'three'
 import { computePreciseBoxAround } from '../../base/model/precise_bounds.ts'
 import type { App } from '../app.ts'
 import { type AlignmentKey, alignmentMoves, extentAlong } from '../core/alignment.ts'
-import {
-  applyPivotDelta,
-  captureTransformSnapshot,
-  restoreTransformSnapshot,
-  transformSnapshotsDiffer,
-} from '../core/transform_snapshot.ts'
+import { applyDeltas, captureTransformSnapshot } from '../core/transform_snapshot.ts'
 
 const notSafe = '当前选择无法安全对齐'
 
@@ -43,25 +38,24 @@ export function createAlignment({ session, shell, selection, edit }: App) {
       key,
       boxes.map((box) => extentAlong(box, axis)),
     )
-    if (!units.every((unit, index) => moveAlong(unit, axis, moves[index]!))) {
-      restoreTransformSnapshot(before)
-      shell.showToast(notSafe)
+    if (moves.every((distance) => Math.abs(distance) <= 1e-10)) {
+      shell.showToast('所选物件已经对齐或平均分布')
       return
     }
-    if (!transformSnapshotsDiffer(before, captureTransformSnapshot(roots))) {
-      shell.showToast('所选物件已经对齐或平均分布')
+    const deltas = new Map<Object3D, Matrix4>()
+    for (const [index, unit] of units.entries()) {
+      const delta = new Matrix4().setPosition(axis.clone().multiplyScalar(moves[index]!))
+      for (const root of unit) deltas.set(root, delta)
+    }
+    if (!applyDeltas(before, (root) => deltas.get(root)!).ok) {
+      shell.showToast(notSafe)
       return
     }
     edit.refreshAfterTransform(roots)
     edit.recordTransformEdit('对齐与平均分布', before)
-    edit.reselectObjects(roots, 'mixed', { preserveView: true })
+    edit.attachTransformGizmo()
     shell.showToast('已按当前工作平面的 X / Y 方向完成对齐或平均分布，可撤销')
   }
 
   return { alignOrDistribute }
-}
-
-function moveAlong(unit: readonly Object3D[], axis: Vector3, distance: number): boolean {
-  const move = new Matrix4().setPosition(axis.clone().multiplyScalar(distance))
-  return applyPivotDelta(captureTransformSnapshot(unit), new Matrix4(), move).ok
 }

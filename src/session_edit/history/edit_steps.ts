@@ -19,7 +19,8 @@ export function createEditSteps(
   const drawnOf = (objects: readonly Object3D[]) =>
     shownInsteadOf(objects.flatMap(loading.collectDrawableObjects))
 
-  const isAnythingThere = (objects: readonly Object3D[]) => drawnOf(objects).some(selection.isAttachedToModel)
+  const isAnythingThere = (objects: readonly Object3D[]) =>
+    objects.some((object) => drawnOf([object]).some(selection.isAttachedToModel))
 
   /** `write` answers whether it changed the object. */
   function changeEach<Change extends { readonly object: Object3D }>(
@@ -28,7 +29,11 @@ export function createEditSteps(
   ): StepOutcome {
     const left = changes.filter(({ object }) => isInModel(object))
     if (left.length === 0) return 'gone'
-    const changed = left.filter(write).map(({ object }) => object)
+    return finishChange(left.filter(write).map(({ object }) => object))
+  }
+
+  /** For objects that a step has changed; answers whether any of them is there. */
+  function finishChange(changed: readonly Object3D[]): boolean {
     bringLayersBack(changed)
     return isAnythingThere(changed)
   }
@@ -62,7 +67,7 @@ export function createEditSteps(
     return above === null ? [index] : [index, ...withLayersAbove(above)]
   }
 
-  return { isInModel, changeEach, changePresence }
+  return { isInModel, changeEach, finishChange, changePresence }
 }
 
 export type EditSteps = ReturnType<typeof createEditSteps>

@@ -4,20 +4,20 @@ import type { App } from '../app.ts'
 import {
   captureTransformSnapshot,
   copyLocalTransform,
-  isMoved,
-  matricesDiffer,
-  placeAgain,
-  transformSnapshotsDiffer,
+  isMovedBetween,
+  isMovedSince,
+  placesOf,
+  restoreTransformSnapshot,
 } from '../core/transform_snapshot.ts'
-import type { HistoryEntry, StepOutcome, TransformSnapshot, TransformSnapshotEntry } from '../records.ts'
+import type { HistoryEntry, StepOutcome, TransformSnapshot } from '../records.ts'
 import type { SelectionQueries } from '../selection_queries.ts'
 import type { SessionEditServices } from '../services.ts'
 import type { EditSteps } from './edit_steps.ts'
 
+/** Of the objects that stand elsewhere since. */
 interface Move {
-  readonly object: Object3D
-  readonly before: TransformSnapshotEntry
-  readonly after: TransformSnapshotEntry
+  readonly before: TransformSnapshot
+  readonly after: TransformSnapshot
 }
 
 /** The way into the undo history, and back and forth in it. */
@@ -75,58 +75,49 @@ export function createHistoryCommands(
     { selectionItems = selection.currentSelectionItems() } = {},
   ) => {
     const after = captureTransformSnapshot(before.roots)
-    if (!transformSnapshotsDiffer(before, after)) return false
+    if (!after.ok || after.roots.length !== before.roots.length) return false
+    const isMoved = (_: Object3D, index: number) => isMovedBetween(before, after, index)
+    const move = { before: placesOf(before, isMoved), after: placesOf(after, isMoved) }
+    if (move.before.roots.length === 0) return false
     rememberFirstPlaces(before)
-    const moves = before.entries.map((place, index) => ({
-      object: place.object,
-      before: place,
-      after: after.entries[index]!,
-    }))
+    const retrace = (to: keyof Move) => () => retraceMove(move, to, before.roots, kind, selectionItems)
     return recordSessionEdit({
       label,
-      undo: () => retraceMoves(moves, 'before', kind, selectionItems),
-      redo: () => retraceMoves(moves, 'after', kind, selectionItems),
+      undo: retrace('before'),
+      redo: retrace('after'),
       sparesModel: before.roots.includes(session.display.sectionPlaneHandle),
     })
   }
 
   /** "Reset adjustments" goes back to where an object was before its first transform of the session. */
-  function rememberFirstPlaces({ entries }: TransformSnapshot) {
+  function rememberFirstPlaces(before: TransformSnapshot) {
     const { sessionTransformOrigins: origins } = session.edit
-    for (const entry of entries) if (!origins.has(entry.object)) origins.set(entry.object, entry)
+    for (const root of before.roots) if (!origins.has(root)) origins.set(root, before)
   }
 
-  function retraceMoves(
-    moves: readonly Move[],
-    to: 'before' | 'after',
+  function retraceMove(
+    move: Move,
+    to: keyof Move,
+    objects: readonly Object3D[],
     kind: string,
     selectionItems: readonly SelectionItem[],
   ): StepOutcome {
-    const { sectionPlaneHandle } = session.display
-    const [planeMove] = moves.filter(({ object }) => object === sectionPlaneHandle)
-    if (planeMove) return retracePlaneMove(planeMove, to)
-    const places: TransformSnapshotEntry[] = []
-    const outcome = steps.changeEach(moves, ({ object, before, after, [to]: place }) => {
-      if (!isMoved(object, before.localMatrix, after.localMatrix)) return false
-      places.push(place)
-      return true
-    })
-    placeAgain(places)
-    edit.refreshAfterTransform(places.map(({ object }) => moveParts(object)))
-    if (outcome === true) {
-      const shown = queries.shownInsteadOf(moves.map(({ object }) => object))
-      reselectObjects(shown, kind, { preserveView: true, selectionItems })
-    }
-    return outcome
+    if (objects.includes(session.display.sectionPlaneHandle)) return retracePlaneMove(move, to)
+    const places = placesOf(move[to], steps.isInModel)
+    if (places.roots.length === 0) return 'gone'
+    restoreTransformSnapshot(places)
+    edit.refreshAfterTransform(places.roots.map(moveParts))
+    if (!steps.finishChange(places.roots)) return false
+    reselectObjects(queries.shownInsteadOf(objects), kind, { preserveView: true, selectionItems })
+    return true
   }
 
   /** The plane is no object of the model: what is selected stays. One that was drawn anew since stays where it is. */
-  function retracePlaneMove({ object, before, after }: Move, to: 'before' | 'after'): boolean {
-    const [from, place] = to === 'before' ? [after, before] : [before, after]
-    if (object.matrixAutoUpdate) object.updateMatrix()
-    if (!session.display.sectionPlanePlaced || matricesDiffer(object.matrix, from.localMatrix)) return false
-    placeAgain([place])
-    edit.refreshAfterTransform([object])
+  function retracePlaneMove(move: Move, to: keyof Move): boolean {
+    const from = to === 'before' ? move.after : move.before
+    if (!session.display.sectionPlanePlaced || isMovedSince(from, 0)) return false
+    restoreTransformSnapshot(move[to])
+    edit.refreshAfterTransform(from.roots)
     edit.attachTransformGizmo()
     return true
   }

@@ -1,6 +1,12 @@
 import type { Object3D } from 'three'
 import type { App } from '../app.ts'
-import { captureTransformSnapshot, isMoved, restoreTransformSnapshot } from '../core/transform_snapshot.ts'
+import {
+  captureTransformSnapshot,
+  isMovedSince,
+  placesOf,
+  restoreTransformSnapshot,
+} from '../core/transform_snapshot.ts'
+import type { TransformSnapshot } from '../records.ts'
 import type { SelectionQueries } from '../selection_queries.ts'
 
 /** What follows every transform of the session, and the way back to where the objects were at first. */
@@ -29,28 +35,37 @@ export function createTransformRefresh(
     field.scheduleMarkupRedraw()
   }
 
-  /** Those that stand elsewhere than before the first transform of the session, and where that was. */
-  function originsOfMoved(roots: readonly Object3D[]) {
-    return roots.flatMap((root) => {
-      const origin = session.edit.sessionTransformOrigins.get(root)
-      if (root.matrixAutoUpdate) root.updateMatrix()
-      return origin && isMoved(root, origin.localMatrix, root.matrix) ? [origin] : []
-    })
+  /** Where those were before the first transform of the session that stand elsewhere now. */
+  function originsOfMoved(roots: readonly Object3D[]): TransformSnapshot[] {
+    const { sessionTransformOrigins: origins } = session.edit
+    const wanted = new Set(roots)
+    const snapshots = new Set(roots.flatMap((root) => origins.get(root) ?? []))
+    return [...snapshots]
+      .map((snapshot) =>
+        placesOf(
+          snapshot,
+          (root, index) =>
+            wanted.has(root) && origins.get(root) === snapshot && isMovedSince(snapshot, index),
+        ),
+      )
+      .filter((places) => places.roots.length > 0)
   }
 
   function resetSessionAdjustments() {
-    const entries = originsOfMoved(transformTargets().roots)
-    if (entries.length === 0) {
+    const origins = originsOfMoved(transformTargets().roots)
+    if (origins.length === 0) {
       shell.showToast('当前选择还没有本次会话调整可还原')
       return
     }
-    const roots = entries.map(({ object }) => object)
+    const roots = origins.flatMap((places) => places.roots)
     const before = captureTransformSnapshot(roots)
-    if (!before.ok || entries.some(({ object, parent }) => object.parent !== parent)) {
+    const isReparented = ({ roots, parents }: TransformSnapshot) =>
+      roots.some(({ parent }, index) => parent !== parents[index])
+    if (!before.ok || origins.some(isReparented)) {
       shell.showToast('物件层级已经变化，暂时无法安全还原')
       return
     }
-    restoreTransformSnapshot({ ok: true, reason: null, roots, entries })
+    origins.forEach(restoreTransformSnapshot)
     refreshAfterTransform(roots)
     edit.recordTransformEdit(`还原 ${roots.length} 个物件调整`, before)
     edit.attachTransformGizmo()
