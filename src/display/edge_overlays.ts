@@ -53,6 +53,10 @@ export function createEdgeOverlays(
       merged.drawable.renderOrder = renderOrder
       return merged
     },
+    redress(drawable, { material, renderOrder }) {
+      Object.assign(drawable, { material, renderOrder })
+      return true
+    },
   }
 
   const isCut = (mesh: Mesh) => session.display.sectionCutObjects.has(mesh)

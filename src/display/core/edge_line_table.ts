@@ -38,7 +38,7 @@ export function makeEdgeLineObject(
   parts: readonly PlacedEdgeLines[],
   material: EdgeLineMaterial,
   isLeftOut: (gapPixels: number) => boolean,
-): { drawable: Mesh; origin: Vector3 } {
+): { drawable: Mesh<BufferGeometry, EdgeLineMaterial>; origin: Vector3 } {
   const first = parts[0]!
   const origin = new Vector3().fromArray(first.lines.positions).applyMatrix4(first.matrixWorld)
   let positions: Float32Array | null = placeLines(parts, origin)
@@ -58,13 +58,14 @@ export function makeEdgeLineObject(
       geometry.addEventListener('dispose', () => texture!.dispose())
     }
     positions = null
-    const { lineTable, resolution, pixelSize, wholePixels } = material.uniforms
+    const { uniforms } = drawable.material
+    const { lineTable, resolution, pixelSize, wholePixels } = uniforms
     lineTable.value = texture
     resolution.value.set(viewport.z, viewport.w)
     const picture = renderer.getRenderTarget()
     pixelSize.value = picture ? viewport.w / picture.height : 1 / renderer.getPixelRatio()
     wholePixels.value = picture !== null
-    material.uniformsNeedUpdate = true
+    drawable.material.uniformsNeedUpdate = true
     // The library draws a range of no lines as well, here without a table. One that ends before its start it passes over.
     geometry.setDrawRange(leftOut ? 1 : 0, leftOut ? -1 : Infinity)
   }

@@ -2,7 +2,7 @@ import { type BufferGeometry, Group, type Mesh, type Object3D } from 'three'
 import { expect, test, vi } from 'vitest'
 import { joinedCurve, polysurface } from '../../../tests/support/edited_model.ts'
 import { computePreciseWorldBox } from '../../base/model/precise_bounds.ts'
-import { mergeKeyOf } from '../../display/core/merged/merged_objects.ts'
+import { mergeStyleOf } from '../../display/core/merged/merged_objects.ts'
 import { brepFaces, validateBrepFaceRanges } from './brep_explosion.ts'
 import { curveSegments } from './curve_explosion.ts'
 import { createExplosions } from './explosion_manager.ts'
@@ -62,8 +62,8 @@ test('only all the parts, none of them moved, are the whole again', () => {
 
 test('the faces of a large surface are not merged for drawing: each would bring all vertices along', () => {
   const { explode } = createExplosions(brepFaces, () => {})
-  expect(explode(polysurface(3)).map(mergeKeyOf)).not.toContain(null)
-  expect(new Set(explode(polysurface(50)).map(mergeKeyOf))).toEqual(new Set([null]))
+  expect(explode(polysurface(3)).map(mergeStyleOf)).not.toContain(null)
+  expect(new Set(explode(polysurface(50)).map(mergeStyleOf))).toEqual(new Set([null]))
 })
 
 const face = (start: number, count: number, faceIndex = start) => ({ faceIndex, start, count })

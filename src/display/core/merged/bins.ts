@@ -1,6 +1,6 @@
 /** Items that are drawn together, each with its size. */
 export interface Bin<Item> {
-  readonly key: string
+  key: string
   readonly items: Map<Item, number>
   size: number
 }
@@ -12,6 +12,8 @@ export interface Bin<Item> {
 export interface Bins<Item> {
   put(item: Item, key: string, size: number): Bin<Item>
   take(item: Item, bin: Bin<Item>): void
+  /** All items of a bin have another key now. The bin itself did not change. */
+  rename(bin: Bin<Item>, key: string): void
   /** The bins that changed since the last call. Those that are empty are forgotten with it. */
   takeChanged(): Bin<Item>[]
 }
@@ -30,6 +32,12 @@ export function createBins<Item>(capacity: number): Bins<Item> {
     return bin
   }
 
+  function keepOnly(key: string, isKept: (bin: Bin<Item>) => boolean) {
+    const rest = binsByKey.get(key)?.filter(isKept) ?? []
+    if (rest.length > 0) binsByKey.set(key, rest)
+    else binsByKey.delete(key)
+  }
+
   return {
     put(item, key, size) {
       const bin = binWithRoom(key, size)
@@ -43,14 +51,16 @@ export function createBins<Item>(capacity: number): Bins<Item> {
       bin.items.delete(item)
       changed.add(bin)
     },
+    rename(bin, key) {
+      keepOnly(bin.key, (other) => other !== bin)
+      bin.key = key
+      binsByKey.set(key, [...(binsByKey.get(key) ?? []), bin])
+    },
     takeChanged() {
       const result = [...changed]
       changed.clear()
       for (const { key, items } of result) {
-        if (items.size > 0) continue
-        const rest = binsByKey.get(key)?.filter((bin) => bin.items.size > 0) ?? []
-        if (rest.length > 0) binsByKey.set(key, rest)
-        else binsByKey.delete(key)
+        if (items.size === 0) keepOnly(key, (bin) => bin.items.size > 0)
       }
       return result
     },

@@ -40,13 +40,21 @@ interface ObjectContent extends GeometryVersion {
   readonly layout: string
 }
 
-interface ObjectLook extends MergeLook {
-  readonly content: ObjectContent
-  readonly material: unknown
+/** What objects must have in common to be merged. Most have it in common with the one before. */
+interface MergeStyle {
+  readonly key: string
+  readonly type: string
+  readonly layout: string
+  readonly material: Material
   readonly materialVersion: number
   readonly renderOrder: number
   readonly castShadow: boolean
   readonly receiveShadow: boolean
+}
+
+interface ObjectLook extends MergeLook {
+  readonly content: ObjectContent
+  readonly style: MergeStyle
 }
 
 /** The objects of the model in the form that they have in the scene: surfaces, thin lines and points. */
@@ -54,32 +62,15 @@ export const mergedObjects: MergeKind<Drawable, ObjectLook> = {
   capacity: largestVertexCount,
 
   lookOf(source) {
-    const key = mergeKeyOf(source)
-    if (key === null) return null
-    const { geometry, material, renderOrder, castShadow, receiveShadow } = source
-    return {
-      key,
-      content: contentOf(geometry),
-      size: geometry.attributes['position']!.count,
-      material,
-      materialVersion: (material as Material).version,
-      renderOrder,
-      castShadow,
-      receiveShadow,
-    }
+    const style = mergeStyleOf(source)
+    if (!style) return null
+    const { geometry } = source
+    const size = geometry.attributes['position']!.count
+    return { key: style.key, content: contentOf(geometry), size, style }
   },
 
-  isCurrent(look, source) {
-    return (
-      source.material === look.material &&
-      (source.material as Material).version === look.materialVersion &&
-      source.renderOrder === look.renderOrder &&
-      source.castShadow === look.castShadow &&
-      source.receiveShadow === look.receiveShadow &&
-      source.children.length === 0 &&
-      isCurrentVersion(look.content, source.geometry)
-    )
-  },
+  isCurrent: ({ style, content }, source) =>
+    hasStyle(source, style) && source.children.length === 0 && isCurrentVersion(content, source.geometry),
 
   merge(parts) {
     const sources = parts.map(({ source }) => source)
@@ -98,25 +89,43 @@ export const mergedObjects: MergeKind<Drawable, ObjectLook> = {
       keepDepthOrder(drawable, geometry, describeParts(sources, indexCounts, origin))
     return { drawable, origin }
   },
+
+  redress(drawable, { style: { material, renderOrder, castShadow, receiveShadow } }) {
+    // Those have to be sorted.
+    if (material.transparent || ((drawable as Drawable).material as Material).transparent) return false
+    Object.assign(drawable, { material, renderOrder, castShadow, receiveShadow })
+    return true
+  },
 }
 
-/**
- * Objects with the same key can be drawn as one: the same material, the same kind of vertex data, the same rules. Null for
- * what has to be drawn by itself.
- */
-export function mergeKeyOf(object: Object3D): string | null {
-  const primitive = primitives[object.type]
-  if (!primitive || object.children.length > 0) return null
+let lastStyle: MergeStyle | null = null
+
+/** Objects with the same style can be drawn as one. Null for what has to be drawn by itself. */
+export function mergeStyleOf(object: Object3D): MergeStyle | null {
+  const { type, children, frustumCulled, layers } = object
+  const primitive = primitives[type]
+  if (!primitive || children.length > 0) return null
   const { geometry, material } = object as Drawable
   if (Array.isArray(material) || isRefracting(material)) return null
   // Something that is prepared for each of its draws, or that only some cameras see.
-  if (Object.hasOwn(object, 'onBeforeRender') || !object.frustumCulled || object.layers.mask !== 1)
-    return null
+  if (Object.hasOwn(object, 'onBeforeRender') || !frustumCulled || layers.mask !== 1) return null
   const { layout } = contentOf(geometry)
   if (!layout) return null
+  if (lastStyle?.type === type && lastStyle.layout === layout && hasStyle(object as Drawable, lastStyle))
+    return lastStyle
   const { renderOrder, castShadow, receiveShadow } = object
-  return `${primitive} ${material.id} ${material.version} ${layout} ${renderOrder} ${castShadow} ${receiveShadow}`
+  const { id, version: materialVersion } = material
+  const key = `${primitive} ${id} ${materialVersion} ${layout} ${renderOrder} ${castShadow} ${receiveShadow}`
+  lastStyle = { key, type, layout, material, materialVersion, renderOrder, castShadow, receiveShadow }
+  return lastStyle
 }
+
+const hasStyle = (source: Drawable, style: MergeStyle) =>
+  source.material === style.material &&
+  style.material.version === style.materialVersion &&
+  source.renderOrder === style.renderOrder &&
+  source.castShadow === style.castShadow &&
+  source.receiveShadow === style.receiveShadow
 
 /** Such surfaces show a picture of what is behind them, which the library draws for each. */
 function isRefracting(material: Material): boolean {

@@ -19,7 +19,7 @@ import {
 } from 'three'
 import { describe, expect, test } from 'vitest'
 import { mergeGeometries } from './merge_geometry.ts'
-import { type Drawable, mergedObjects, mergeKeyOf } from './merged_objects.ts'
+import { type Drawable, mergedObjects, mergeStyleOf } from './merged_objects.ts'
 import { createMergedSet } from './merged_set.ts'
 
 const paint = new MeshStandardMaterial()
@@ -49,7 +49,7 @@ describe('what can be merged', () => {
       () => Object.assign(panel(), { onBeforeRender: () => {} }),
     ],
   ])('%s: %s', (_, expected, make) => {
-    expect(mergeKeyOf(make()) !== null).toBe(expected)
+    expect(mergeStyleOf(make()) !== null).toBe(expected)
   })
 
   test('only what would look the same together', () => {
@@ -62,9 +62,9 @@ describe('what can be merged', () => {
       Object.assign(panel(), { castShadow: true }),
       new Points(new BoxGeometry(), paint),
     ]
-    const keys = [panel(), ...others].map(mergeKeyOf)
+    const keys = [panel(), ...others].map((object) => mergeStyleOf(object)?.key)
     expect(new Set(keys).size).toBe(keys.length)
-    expect(mergeKeyOf(panel(5))).toBe(keys[0])
+    expect(mergeStyleOf(panel(5))?.key).toBe(keys[0])
   })
 })
 
@@ -173,6 +173,25 @@ describe('a set of merged objects', () => {
     for (const [number, panel] of panels.entries()) panel.position.set(2 * number, 0, 0)
     round(set, panels)
     expect(boxes().map(isInPlace)).toEqual([true])
+  })
+
+  test('objects that are all painted anew keep what was merged of them', () => {
+    const set = newSet()
+    const [green, red] = [new MeshStandardMaterial(), new MeshStandardMaterial()]
+    const panels = [panel(0), panel(2), panel(4, green), panel(6, green)]
+    const merged = round(set, panels)
+    for (const mesh of panels) mesh.material = red
+    expect(round(set, panels)).toEqual(merged)
+    expect(merged.map((drawable) => (drawable as Mesh).material)).toEqual([red, red])
+
+    // One of them alone moves over to those that look as it does.
+    panels[0]!.material = green
+    const materials = round(set, panels).map((drawable) => (drawable as Mesh).material)
+    expect(materials).toHaveLength(3)
+    expect(new Set(materials)).toEqual(new Set([red, green]))
+
+    for (const mesh of panels) mesh.material = new MeshStandardMaterial({ transparent: true })
+    expect(round(set, panels).some((drawable) => merged.includes(drawable))).toBe(false)
   })
 
   test('draws see-through objects from back to front, from wherever they are seen', () => {

@@ -20,6 +20,8 @@ export interface MergeKind<Source extends Object3D, Look extends MergeLook> {
   isCurrent(look: Look, source: Source): boolean
   /** `origin`: the point from which the geometry's positions count. */
   merge(parts: readonly MergePart<Source, Look>[]): { drawable: Mesh | Object3D; origin: Vector3 }
+  /** Makes a merged object look as its parts do now, whose content is the same; false when they have to be merged anew. */
+  redress?(drawable: Object3D, look: Look): boolean
 }
 
 export interface MergePart<Source, Look> {
@@ -38,6 +40,12 @@ interface Entry<Source, Look> extends MergePart<Source, Look> {
   round: number
 }
 
+/** Those of a merged object that look different now, each as the first one does or not. */
+interface Redress<Entry> {
+  readonly entries: Entry[]
+  isShared: boolean
+}
+
 /** What became of those of a merged object that stand elsewhere now. */
 interface Move {
   /** Of the first one. */
@@ -50,7 +58,7 @@ interface Move {
 /**
  * Keeps merged copies of objects in step with them. Each round names every object that is to be seen; those that changed,
  * came or went cost the rebuild of the merged objects that hold them, and of no others. Where all that were merged moved
- * together, their merged object goes along as it is.
+ * together, their merged object goes along as it is; where all look different in the same way, it does so too.
  */
 export interface MergedSet<Source extends Object3D> {
   /** The merged objects. */
@@ -78,6 +86,7 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
   const bins = createBins<OwnEntry>(kind.capacity)
   const drawables = new Map<Bin<OwnEntry>, Object3D>()
   const moves = new Map<Bin<OwnEntry>, Move>()
+  const redresses = new Map<Bin<OwnEntry>, Redress<OwnEntry>>()
   /** The merged objects that a finger moves, and where they stood when it was followed. */
   const followed = new Map<Object3D, Matrix4>()
   let round = 0
@@ -88,21 +97,25 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
     const isCurrent = known?.place === place && kind.isCurrent(known.look, source)
     const look = isCurrent ? known.look : kind.lookOf(source)
     if (!look) return false
-    if (
-      isCurrent ||
-      (known?.place === place && known.look.key === look.key && known.look.content === look.content)
-    ) {
+    if (known?.place === place && known.look.content === look.content) {
+      const hasSameKey = known.look.key === look.key
       known.look = look
       known.round = round
       if (!known.matrixWorld.equals(source.matrixWorld)) noteMove(known)
+      if (!hasSameKey) noteRedress(known)
       return true
     }
     if (known) bins.take(known, known.bin)
     const matrixWorld = known?.matrixWorld.equals(source.matrixWorld) ? known.matrixWorld : keptMatrix(source)
     const entry = { source, look, matrixWorld, place, round } as OwnEntry
-    entry.bin = bins.put(entry, place + look.key, look.size)
+    putInBin(entry)
     entries.set(source, entry)
     return true
+  }
+
+  function putInBin(entry: OwnEntry) {
+    const { place, look } = entry
+    entry.bin = bins.put(entry, place + look.key, look.size)
   }
 
   /** Most objects of a file stand where they were drawn, with the same matrix: one copy does for all of them. */
@@ -124,7 +137,34 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
     entry.matrixWorld = keptMatrix(source)
   }
 
+  function noteRedress(entry: OwnEntry) {
+    const redress = redresses.get(entry.bin)
+    if (!redress) {
+      redresses.set(entry.bin, { entries: [entry], isShared: true })
+      return
+    }
+    redress.isShared &&= redress.entries[0]!.look.key === entry.look.key
+    redress.entries.push(entry)
+  }
+
+  function redressChanged() {
+    for (const [bin, { entries: changed, isShared }] of redresses) {
+      const drawable = drawables.get(bin)
+      const { place, look } = changed[0]!
+      if (isShared && changed.length === bin.items.size && drawable && kind.redress?.(drawable, look)) {
+        bins.rename(bin, place + look.key)
+        continue
+      }
+      for (const entry of changed) {
+        bins.take(entry, bin)
+        putInBin(entry)
+      }
+    }
+    redresses.clear()
+  }
+
   function endRound() {
+    redressChanged()
     const absent = [...entries.values()].filter((entry) => entry.round !== round)
     const hidden = hiddenBins(absent)
     for (const [bin, drawable] of drawables) drawable.visible = !hidden.has(bin)
@@ -154,6 +194,7 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
     for (const { source, place, bin, round: lastNamed } of own) {
       if (add(source, whole.has(bin) ? place : 'moving ')) entries.get(source)!.round = lastNamed
     }
+    redressChanged()
     rebuildChanged()
     for (const { source } of own) {
       const drawable = drawables.get(entries.get(source)!.bin)!
@@ -205,6 +246,7 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
     entries.clear()
     followed.clear()
     moves.clear()
+    redresses.clear()
     for (const bin of bins.takeChanged()) removeDrawable(bin)
   }
 
