@@ -85,11 +85,11 @@ test('objects of one colour share one material, and the last one to leave dispos
   const shared = first.material as Material
   const disposed = countDisposals(shared)
   app.session.loading.layerSessionColors.set(0, '#00ff00')
-  app.display.applyDisplayModeMaterial(first)
+  app.display.dressObjects([first])
   expect(colorOf(first)).toBe('#00ff00')
   expect(second.material).toBe(shared)
   expect(disposed.disposals).toBe(0)
-  app.display.applyDisplayModeMaterial(second)
+  app.display.dressObjects([second])
   expect(second.material).toBe(first.material)
   expect(disposed.disposals).toBe(1)
 })

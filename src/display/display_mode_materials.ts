@@ -9,19 +9,20 @@ import {
   type SurfaceMaterial,
 } from '../base/model/material_slots.ts'
 import {
+  type Dress,
   dataOf,
   isEdgeOverlay,
   isPlainMesh,
   type MaterialSlot,
   materialDataOf,
 } from '../base/model/object_data.ts'
-import type { DisplayMode } from '../base/view/display_modes.ts'
+import { type DisplayMode, normalizeDisplayMode } from '../base/view/display_modes.ts'
 import { installBackFaceColor } from '../base/view/shader_patches.ts'
 import type { App } from './app.ts'
 import { isExplicitRenderMaterial, wantsSolidBlockColor } from './core/color_policy.ts'
 import type { MaterialPool } from './core/material_pool.ts'
 import type { ViewModes } from './view_modes.ts'
-import type { createViewportColorMaterials } from './viewport_color_materials.ts'
+import type { createViewportColorMaterials, Looks } from './viewport_color_materials.ts'
 
 /**
  * Every object shows a material that comes from the one it was loaded with in three steps: its display colour, the variant
@@ -29,9 +30,9 @@ import type { createViewportColorMaterials } from './viewport_color_materials.ts
  * highlight and section start from there and go back to it.
  */
 export function createDisplayModeMaterials(
-  { session, shell, loading, display }: App,
+  { session, shell, display }: App,
   pool: MaterialPool,
-  { viewportColorMaterial, materialChoiceOf }: ReturnType<typeof createViewportColorMaterials>,
+  { looksOf, viewportColorMaterial }: ReturnType<typeof createViewportColorMaterials>,
   { modeOf }: ViewModes,
 ) {
   const state = session.display
@@ -41,81 +42,83 @@ export function createDisplayModeMaterials(
     if (!session.loading.currentModel) return
     display.clearQuadModeCaches()
     restoreBaseMaterials()
-    const objects = state.objectsOfPass ?? session.loading.renderableObjects
-    for (const object of objects) applyDisplayModeMaterial(object)
+    dressObjects(state.objectsOfPass ?? session.loading.renderableObjects)
     if (refreshHighlights) shell.runMaterialPass()
   }
 
-  function applyDisplayModeMaterial(object: Object3D) {
-    if (!wearsMaterial(object) || isEdgeOverlay(object)) return
-    const data = dataOf(object)
-    if (data.tavikPlanarLabelProxy === true) {
-      data.tavikBaseMaterial = object.material
-      return
+  function dressObjects(objects: Iterable<Object3D>) {
+    const dressOf = createWardrobe()
+    const viewMode = normalizeDisplayMode(settings().displayMode)
+    for (const object of objects) {
+      if (!wearsMaterial(object) || isEdgeOverlay(object)) continue
+      const data = dataOf(object)
+      if (data.tavikPlanarLabelProxy === true) {
+        data.tavikBaseMaterial = object.material
+        continue
+      }
+      // An empty entry counts as present: the object was looked at before.
+      if (!('tavikOriginalMaterial' in data)) data.tavikOriginalMaterial = object.material
+      const mode = modeOf(object, viewMode)
+      const former = data.tavikDress
+      const dress = dressOf(object, mode)
+      dress.wearers += 1
+      data.tavikDress = dress
+      data.tavikRhinoMaterial = dress.colored
+      data.tavikBaseMaterial = dress.material
+      if (isPlainMesh(object)) data.tavikRhinoDisplayMode = mode
+      object.material = dress.material
+      // Only now: what stays the same must not be disposed in between.
+      if (former) takeOff(former)
     }
-    // An empty entry counts as present: the object was looked at before.
-    if (!('tavikOriginalMaterial' in data)) data.tavikOriginalMaterial = object.material
-    const formerMaterials = takenMaterials(object)
-    const mode = modeOf(object)
-    const colored = viewportColorMaterial(object, {
-      blockMember: loading.instanceRootOf(object) !== null,
-      displayMode: mode,
-    })
-    data.tavikPreparedMaterials = colored.ownedMaterials
-    data.tavikRhinoMaterial = colored.material
-    data.tavikBaseMaterial = colored.material
-    if (isPlainMesh(object)) {
-      const surface = surfaceMaterial(object, colored.material, mode)
-      data.tavikModeMaterial = surface.takenForMode
-      data.tavikFaceMaterial = surface.takenForFaces
-      data.tavikRhinoDisplayMode = mode
-      data.tavikBaseMaterial = surface.material
-    }
-    object.material = data.tavikBaseMaterial
-    // Only now: what stays the same must not be disposed in between.
-    pool.release(formerMaterials)
   }
 
   /**
-   * What a surface would wear in another display mode. The object does not know of it: whoever asks gives the taken
-   * materials back to the pool.
+   * Answers what objects wear in a display mode. Of a large model most look like another one of their layer, and share its
+   * answer. It holds while no setting changes.
    */
-  function surfaceMaterialInMode(
-    object: Mesh,
-    mode: DisplayMode,
-  ): { material: MaterialSlot; taken: Material[] } {
-    const blockMember = loading.instanceRootOf(object) !== null
-    const colored = viewportColorMaterial(object, { blockMember, displayMode: mode })
-    const { material, takenForMode, takenForFaces } = surfaceMaterial(object, colored.material, mode)
-    return { material, taken: [...colored.ownedMaterials, ...takenForMode, ...takenForFaces] }
+  function createWardrobe(): (object: Mesh, mode: DisplayMode) => Dress {
+    const latest = new Map<MaterialSlot, Map<number, { looks: Looks; dress: Dress }>>()
+    return (object, mode) => {
+      const looks = looksOf(object, mode)
+      let ofLayer = latest.get(looks.loaded)
+      if (!ofLayer) {
+        ofLayer = new Map()
+        latest.set(looks.loaded, ofLayer)
+      }
+      const known = ofLayer.get(looks.colorLayer)
+      if (known && areAlike(known.looks, looks)) return known.dress
+      const dress = makeDress(looks)
+      ofLayer.set(looks.colorLayer, { looks, dress })
+      return dress
+    }
   }
 
-  function surfaceMaterial(object: Mesh, colored: MaterialSlot, mode: DisplayMode) {
-    const isAnnotation = loading.isAnnotationObject(object)
-    const blockMember = loading.instanceRootOf(object) !== null
-    const modeMaterial = mapMaterialSlots(colored, (source) => {
+  function makeDress(looks: Looks): Dress {
+    const { material: colored, ownedMaterials } = viewportColorMaterial(looks)
+    if (!looks.isMesh) return { colored, material: colored, taken: ownedMaterials, wearers: 0 }
+    const { mode, isAnnotation, blockMember } = looks
+    const inMode = mapMaterialSlots(colored, (source) => {
       const solidBlock =
         mode === 'rendered' &&
         wantsSolidBlockColor({
           displayMode: mode,
           blockMember,
-          explicitRenderMaterial: isExplicitRenderMaterial({
-            ...materialChoiceOf(object),
-            material: source,
-          }),
+          explicitRenderMaterial: isExplicitRenderMaterial({ ...looks, material: source }),
           isAnnotation,
           material: source,
         })
       return modeVariant(source, mode, solidBlock)
     })
-    const faceMaterial = mapMaterialSlots(modeMaterial, (source) =>
+    const material = mapMaterialSlots(inMode, (source) =>
       mode === 'wireframe' || isAnnotation || source.isShaderMaterial ? source : makeFaceMaterial(source),
     )
-    return {
-      material: faceMaterial,
-      takenForMode: takenAmong(modeMaterial, colored),
-      takenForFaces: takenAmong(faceMaterial, modeMaterial),
-    }
+    const taken = [...ownedMaterials, ...takenAmong(inMode, colored), ...takenAmong(material, inMode)]
+    return { colored, material, taken, wearers: 0 }
+  }
+
+  function takeOff(dress: Dress) {
+    dress.wearers -= 1
+    if (dress.wearers === 0) pool.release(dress.taken)
   }
 
   function modeVariant(source: SurfaceMaterial, mode: DisplayMode, solidBlock: boolean): Material {
@@ -164,40 +167,33 @@ export function createDisplayModeMaterials(
   function disposeSessionObjectMaterials(object: Object3D) {
     const data = dataOf(object)
     if (data.tavikSessionOnly !== true) return
-    const loaded = new Set<Material>(materialsOf(data.tavikOriginalMaterial))
-    const worn = [(object as Mesh).material, data.tavikBaseMaterial]
-      .flatMap(ownedMaterialsOf)
-      .filter((material) => !takenMaterials(object).includes(material))
-    pool.release(new Set([...takenMaterials(object), ...worn].filter((material) => !loaded.has(material))))
+    const { tavikDress: dress } = data
+    const kept = new Set<Material>([...materialsOf(data.tavikOriginalMaterial), ...(dress?.taken ?? [])])
+    const worn = [(object as Mesh).material, data.tavikBaseMaterial].flatMap(ownedMaterialsOf)
+    pool.release(new Set(worn.filter((material) => !kept.has(material))))
+    if (dress) takeOff(dress)
     if (data.tavikOriginalMaterial) (object as Mesh).material = data.tavikOriginalMaterial
     for (const key of displaySlots) delete data[key]
   }
 
   return {
-    applyDisplayModeMaterial,
-    surfaceMaterialInMode,
+    dressObjects,
+    createWardrobe,
     rebuildDisplayMaterials,
     restoreBaseMaterials,
     disposeSessionObjectMaterials,
   }
 }
 
-const displaySlots = [
-  'tavikBaseMaterial',
-  'tavikRhinoMaterial',
-  'tavikFaceMaterial',
-  'tavikModeMaterial',
-  'tavikPreparedMaterials',
-] as const
+const displaySlots = ['tavikBaseMaterial', 'tavikRhinoMaterial', 'tavikDress'] as const
 
 function wearsMaterial(object: Object3D): object is Mesh {
   return Boolean((object as Mesh).material) && !('isSprite' in object)
 }
 
-/** Everything that the object holds from the pool: what the three steps took for it. */
-function takenMaterials(object: Object3D): Material[] {
-  const { tavikPreparedMaterials, tavikModeMaterial, tavikFaceMaterial } = dataOf(object)
-  return [...(tavikPreparedMaterials ?? []), ...(tavikModeMaterial ?? []), ...(tavikFaceMaterial ?? [])]
+function areAlike(one: Looks, other: Looks): boolean {
+  for (const key in one) if (one[key as keyof Looks] !== other[key as keyof Looks]) return false
+  return true
 }
 
 /** The materials that a step added to those it was given. */

@@ -121,8 +121,12 @@ export function createEdgeLines({ session, loading, display }: App) {
 
   /** Selected objects show their edges also where the model shows none. */
   function findSelectedEdges() {
-    const selected = [...session.selection.selectedMembers].filter(hasEdges)
-    for (const mesh of selected.slice(0, selectedEdgeLimit)) findOwnEdges(mesh)
+    let found = 0
+    for (const object of session.selection.selectedMembers) {
+      if (!hasEdges(object)) continue
+      if (++found > selectedEdgeLimit) return
+      findOwnEdges(object)
+    }
   }
 
   return {

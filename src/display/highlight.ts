@@ -62,6 +62,7 @@ export function createHighlight({ session, loading, display }: App) {
     display.restoreBaseMaterials()
     clones = new Map()
     const colors = highlightColors()
+    const lookOf = createStateLooks(colors)
     const { selectedMembers, primarySelectedObject } = session.selection
     const emphasizeLabels =
       primarySelectedObject !== null &&
@@ -75,7 +76,8 @@ export function createHighlight({ session, loading, display }: App) {
         if (locked) recolor(object as Mesh, 'locked', colors.locked)
         if (selectedMembers.has(object)) highlightAnnotation(object as Mesh, locked, emphasizeLabels, colors)
       } else {
-        highlightObject(object as Mesh, colors)
+        const look = lookOf(object as Mesh)
+        if (look) wear(object as Mesh, look)
       }
     }
     clones = new Map()
@@ -103,24 +105,46 @@ export function createHighlight({ session, loading, display }: App) {
     })
   }
 
-  function highlightObject(object: Mesh, colors: HighlightColors) {
-    const look = stateLookOf(object, colors)
-    if (!look) return
-    object.material = stateMaterial(dataOf(object).tavikBaseMaterial!, look.key, look.dress)
-    if (look.renderOrder !== null) object.renderOrder = look.renderOrder
+  function wear(object: Mesh, { key, dress, renderOrder }: StateLook) {
+    object.material = stateMaterial(dataOf(object).tavikBaseMaterial!, key, dress)
+    if (renderOrder !== null) object.renderOrder = renderOrder
   }
 
-  /** What ghosting, locking and selecting do together to an object's material; null when it is in none of these states. */
-  function stateLookOf(object: Mesh, colors = highlightColors()): StateLook | null {
-    const selected = session.selection.selectedMembers.has(object)
-    const locked = loading.isEffectivelyLocked(object)
-    const ghosted = !selected && session.loading.isolationMode === 'ghost'
-    if (!selected && !locked && !ghosted) return null
+  /**
+   * Answers what ghosting, locking and selecting do together to an object's material; null when it is in none of these states.
+   * Objects in the same state share the answer. It holds while no setting changes.
+   */
+  function createStateLooks(colors = highlightColors()): (object: Mesh) => StateLook | null {
+    const { selectedMembers } = session.selection
+    const isGhosting = session.loading.isolationMode === 'ghost'
+    const known: StateLook[] = []
+    const textures = new Map<MaterialSlot, Textures>()
+    return (object) => {
+      const selected = selectedMembers.has(object)
+      const locked = loading.isEffectivelyLocked(object)
+      const ghosted = !selected && isGhosting
+      if (!selected && !locked && !ghosted) return null
+      const base = dataOf(object).tavikBaseMaterial!
+      let worn = textures.get(base)
+      if (!worn) {
+        worn = texturesOf(base)
+        textures.set(base, worn)
+      }
+      const textured = worn.hasPicture || (worn.hasVertexColors && object.geometry.hasAttribute('color'))
+      const { isMesh, isPoints } = kindFlags(object)
+      const kind = isMesh ? 2 : isPoints ? 1 : 0
+      const state = 16 * kind + 8 * +ghosted + 4 * +locked + 2 * +selected + +textured
+      known[state] ??= stateLook(object, { selected, locked, ghosted, textured }, colors)
+      return known[state]
+    }
+  }
+
+  function stateLook(
+    object: Mesh,
+    { selected, locked, ghosted, textured }: Record<'selected' | 'locked' | 'ghosted' | 'textured', boolean>,
+    colors: HighlightColors,
+  ): StateLook {
     const { isMesh, isPoints } = kindFlags(object)
-    const base = dataOf(object).tavikBaseMaterial!
-    const textured =
-      materialsOf(base).some(hasColorTexture) ||
-      (object.geometry?.hasAttribute('color') && materialsOf(base).some((material) => material.vertexColors))
     const role = selectionHighlightRole(object, { annotation: false, locked, textured })
     const kind = isMesh ? 'mesh' : isPoints ? 'points' : 'line'
     return {
@@ -215,7 +239,7 @@ export function createHighlight({ session, loading, display }: App) {
     })
   }
 
-  return { applyHighlightMaterials, stateLookOf }
+  return { applyHighlightMaterials, createStateLooks }
 }
 
 export interface StateLook {
@@ -235,6 +259,20 @@ interface HighlightColors {
   readonly plate: Color
   /** What lies behind the model. */
   readonly ground: Color
+}
+
+interface Textures {
+  readonly hasPicture: boolean
+  /** On geometries that have them. */
+  readonly hasVertexColors: boolean
+}
+
+function texturesOf(slot: MaterialSlot): Textures {
+  const materials = materialsOf(slot)
+  return {
+    hasPicture: materials.some(hasColorTexture),
+    hasVertexColors: materials.some((material) => material.vertexColors),
+  }
 }
 
 function ghost(material: Material) {

@@ -14,9 +14,9 @@ export function createLayerRefresh({ session, shell, loading, display }: App) {
     waitingLayers.clear()
     if (!session.loading.currentModel) return
     display.restoreBaseMaterials()
-    for (const object of session.loading.renderableObjects) {
-      if (layers.has(loading.colorLayerOf(object))) display.applyDisplayModeMaterial(object)
-    }
+    display.dressObjects(
+      session.loading.renderableObjects.filter((object) => layers.has(loading.colorLayerOf(object))),
+    )
     display.disposeEdgeMaterialCaches()
     shell.runMaterialPass()
   }

@@ -5,7 +5,7 @@ import {
   materialsOf,
   type SurfaceMaterial,
 } from '../base/model/material_slots.ts'
-import { dataOf, isOverlay, isPlainMesh, type MaterialSlot } from '../base/model/object_data.ts'
+import { type Dress, dataOf, isOverlay, isPlainMesh, type MaterialSlot } from '../base/model/object_data.ts'
 import type { DisplayMode } from '../base/view/display_modes.ts'
 import { cloneMaterialKeepingPrograms } from '../base/view/shader_patches.ts'
 import type { App } from './app.ts'
@@ -34,8 +34,8 @@ const transparentOpacity = 0.3
 export function createQuadMaterials(
   { session, loading }: App,
   pool: MaterialPool,
-  { surfaceMaterialInMode }: ReturnType<typeof createDisplayModeMaterials>,
-  { stateLookOf }: ReturnType<typeof createHighlight>,
+  { createWardrobe }: ReturnType<typeof createDisplayModeMaterials>,
+  { createStateLooks }: ReturnType<typeof createHighlight>,
   { modeOf }: ViewModes,
 ) {
   const state = session.display
@@ -43,16 +43,19 @@ export function createQuadMaterials(
   let costumes = new Map<string, WeakMap<Mesh, Costume>>()
   /** For selected, locked and cut meshes: the surface's material → what is done to it → the clone. */
   let clones = new WeakMap<Material, Map<string, Material>>()
-  let taken: Material[] = []
+  let dressOf = createWardrobe()
+  /** Nobody wears them in the single view. */
+  let dresses = new Set<Dress>()
 
   /** Runs a draw with every mesh in the materials of a display mode. */
   function drawInMode(viewMode: DisplayMode, viewportId: string, draw: () => void) {
     const known = knownCostumes(`${viewMode} ${viewportId}`)
+    const lookOf = createStateLooks()
     const former: [Mesh, MaterialSlot][] = []
     try {
       for (const mesh of quadMeshes()) {
         former.push([mesh, mesh.material])
-        mesh.material = costumeOf(mesh, modeOf(mesh, viewMode, viewportId), known).material
+        mesh.material = costumeOf(mesh, modeOf(mesh, viewMode, viewportId), known, lookOf).material
       }
       draw()
     } finally {
@@ -85,15 +88,20 @@ export function createQuadMaterials(
     return known
   }
 
-  function costumeOf(mesh: Mesh, mode: DisplayMode, known: WeakMap<Mesh, Costume>): Costume {
+  function costumeOf(
+    mesh: Mesh,
+    mode: DisplayMode,
+    known: WeakMap<Mesh, Costume>,
+    lookOf: (mesh: Mesh) => StateLook | null,
+  ): Costume {
     const former = known.get(mesh)
     const base = dataOf(mesh).tavikBaseMaterial
     const worn = mesh.material
     const clipping = materialsOf(worn)[0]?.clippingPlanes ?? null
     if (former && former.worn === worn && former.base === base && former.clipping === clipping) return former
 
-    const surface = former && former.base === base ? former.surface : takeSurface(mesh, mode)
-    const look = mode === 'wireframe' ? null : stateLookOf(mesh)
+    const surface = former && former.base === base ? former.surface : surfaceOf(mesh, mode)
+    const look = mode === 'wireframe' ? null : lookOf(mesh)
     const isPlain = !look && !clipping && mode !== 'transparent'
     const material = isPlain
       ? surface
@@ -103,10 +111,10 @@ export function createQuadMaterials(
     return costume
   }
 
-  function takeSurface(mesh: Mesh, mode: DisplayMode): MaterialSlot {
-    const surface = surfaceMaterialInMode(mesh, mode)
-    taken.push(...surface.taken)
-    return surface.material
+  function surfaceOf(mesh: Mesh, mode: DisplayMode): MaterialSlot {
+    const dress = dressOf(mesh, mode)
+    dresses.add(dress)
+    return dress.material
   }
 
   /** The surface in the mesh's state, and cut like the mesh. */
@@ -138,11 +146,12 @@ export function createQuadMaterials(
   function clearQuadMaterials() {
     for (const material of state.quadOwnedMaterials) material.dispose()
     state.quadOwnedMaterials.clear()
-    const released = taken
-    taken = []
+    const released = dresses
+    dresses = new Set()
+    dressOf = createWardrobe()
     costumes = new Map()
     clones = new WeakMap()
-    pool.release(released)
+    for (const { taken } of released) pool.release(taken)
   }
 
   return { drawInMode, clearQuadMaterials }

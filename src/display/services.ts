@@ -88,8 +88,8 @@ export interface DisplayServices {
 
   /** Objects of the model came or went: what is known of all of them together is found out anew. */
   forgetObjectList(): void
-  /** Gives an object its material for the display mode and shows it. */
-  applyDisplayModeMaterial(object: Object3D): void
+  /** Gives objects their materials for the display mode and shows them. */
+  dressObjects(objects: Iterable<Object3D>): void
   /** The same for every renderable; wrapped by `shell.runDisplayModePass`. */
   rebuildDisplayMaterials(options?: { refreshHighlights?: boolean }): void
   /** Ends every temporary material state: section clipping, highlight, render order, label size. */

@@ -1,6 +1,6 @@
-import { Color, Material, type Mesh, MeshStandardMaterial, type Object3D, SRGBColorSpace } from 'three'
-import { resolveColorSource } from '../base/model/color_sources.ts'
-import type { EnumValueRecord } from '../base/model/decoded_objects.ts'
+import { Color, Material, type Mesh, MeshStandardMaterial, SRGBColorSpace } from 'three'
+import { type ColorSource, resolveColorSource } from '../base/model/color_sources.ts'
+import type { ColorRecord, EnumValueRecord } from '../base/model/decoded_objects.ts'
 import {
   hasColorTexture,
   hasTransparency,
@@ -29,9 +29,10 @@ import {
 import type { MaterialPool } from './core/material_pool.ts'
 import type { ViewModes } from './view_modes.ts'
 
-/** What decides an object's colour, whichever of its material slots is asked for. */
-interface ColorFacts {
-  /** Wireframe counts as shaded. */
+/** All that tells objects apart for what they wear; the settings decide the rest. Nothing in it but plain values and `loaded`. */
+export interface Looks {
+  /** The material that the object was loaded with. */
+  readonly loaded: MaterialSlot
   readonly mode: DisplayMode
   /** The file draws it rendered, the view around it is shaded and has the lights for that. */
   readonly renderedInShadedView: boolean
@@ -39,22 +40,31 @@ interface ColorFacts {
   readonly isAnnotation: boolean
   readonly blockMember: boolean
   readonly hasVertexColor: boolean
+  readonly objectType: ObjectType | undefined
+  /** The file draws it rendered in every view that it says anything about. */
+  readonly alwaysRendered: boolean
+  readonly colorSource: ColorSource
+  readonly colorLayer: number
+  /** That the user gave the object. */
+  readonly ownColor: string | undefined
+  readonly red: number | undefined
+  readonly green: number | undefined
+  readonly blue: number | undefined
+  readonly alpha: number | undefined
+  readonly materialSource: EnumValueRecord['name'] | undefined
+  readonly materialIndex: number | undefined
+  readonly layerRenderMaterialIndex: number | undefined
+}
+
+/** What decides an object's colour, whichever of its material slots is asked for. */
+interface ColorFacts extends Looks {
+  /** Wireframe counts as shaded. */
+  readonly mode: DisplayMode
   readonly manual: ManualColor
   /** Which of the colours won, for the material's name. */
   readonly source: keyof typeof colorSourceNames
   readonly channels: Channels | null
   readonly opacity: number
-  readonly materialChoice: MaterialChoice
-  readonly objectType: ObjectType | undefined
-  /** The file draws it rendered in every view that it says anything about. */
-  readonly alwaysRendered: boolean
-}
-
-/** What the file says about where an object takes its render material from. */
-interface MaterialChoice {
-  readonly materialSource: EnumValueRecord | undefined
-  readonly materialIndex: number | undefined
-  readonly layerRenderMaterialIndex: number | undefined
 }
 
 const colorSourceNames = {
@@ -77,14 +87,39 @@ export function createViewportColorMaterials(
 ) {
   const settings = () => session.shell.displaySettings
 
-  /** The object's material in its display colour, and those among it that were taken from the pool. */
-  function viewportColorMaterial(
-    object: Mesh,
-    { blockMember = false, displayMode = settings().displayMode } = {},
-  ): { material: MaterialSlot; ownedMaterials: Material[] } {
-    const facts = colorFacts(object, blockMember, normalizeDisplayMode(displayMode))
+  const drawnMode = () => normalizeDisplayMode(session.display.drawnDisplayMode ?? settings().displayMode)
+
+  function looksOf(object: Mesh, mode: DisplayMode): Looks {
+    const { attributes, objectType, tavikObjectColorOverride, tavikOriginalMaterial } = dataOf(object)
+    const { r: red, g: green, b: blue, a: alpha } = attributes?.drawColor ?? ({} as Partial<ColorRecord>)
+    return {
+      loaded: tavikOriginalMaterial ?? object.material,
+      mode,
+      renderedInShadedView: mode === 'rendered' && drawnMode() === 'shaded',
+      isMesh: isPlainMesh(object),
+      isAnnotation: loading.isAnnotationObject(object),
+      blockMember: loading.instanceRootOf(object) !== null,
+      hasVertexColor: object.geometry?.attributes['color'] !== undefined,
+      objectType,
+      alwaysRendered: isAlwaysRendered(object),
+      colorSource: resolveColorSource(attributes),
+      colorLayer: loading.colorLayerOf(object),
+      ownColor: tavikObjectColorOverride,
+      red,
+      green,
+      blue,
+      alpha,
+      materialSource: attributes?.materialSource?.name,
+      materialIndex: attributes?.materialIndex,
+      layerRenderMaterialIndex: loading.modelLayers()[loading.layerIndexOf(object)]?.renderMaterialIndex,
+    }
+  }
+
+  /** What such an object was loaded with, in its display colour, and the materials among it that were taken from the pool. */
+  function viewportColorMaterial(looks: Looks): { material: MaterialSlot; ownedMaterials: Material[] } {
+    const facts = colorFacts(looks)
     const ownedMaterials: Material[] = []
-    const material = mapMaterialSlots(dataOf(object).tavikOriginalMaterial ?? object.material, (source) => {
+    const material = mapMaterialSlots(looks.loaded, (source) => {
       const colored = colorMaterial(source, facts)
       if (colored !== source && isOwnedMaterial(colored)) ownedMaterials.push(colored)
       return colored
@@ -92,44 +127,32 @@ export function createViewportColorMaterials(
     return { material, ownedMaterials }
   }
 
-  function colorFacts(object: Mesh, blockMember: boolean, displayMode: DisplayMode): ColorFacts {
-    const data = dataOf(object)
-    const layerIndex = loading.colorLayerOf(object)
-    const layer = loading.modelLayers()[layerIndex]
-    const isMesh = isPlainMesh(object)
-    const isAnnotation = loading.isAnnotationObject(object)
-    const objectOverride = isSixDigitColor(data.tavikObjectColorOverride) ? data.tavikObjectColorOverride : ''
+  function colorFacts(looks: Looks): ColorFacts {
+    const { mode, isMesh, isAnnotation, colorLayer, colorSource, red, green, blue, alpha } = looks
+    const ownColor = isSixDigitColor(looks.ownColor) ? looks.ownColor : ''
     const manual = mapDarkMeshColor({
-      color: objectOverride || session.loading.layerSessionColors.get(layerIndex),
+      color: ownColor || session.loading.layerSessionColors.get(colorLayer),
       isMesh,
       isAnnotation,
       darkSurfaceColor: settings().darkObjectColor,
     })
-    const colorSource = resolveColorSource(data.attributes)
-    const drawColor = data.attributes?.drawColor
-    const fileColor = colorSource === 'layer' ? (layer?.color ?? drawColor) : (drawColor ?? layer?.color)
+    const drawColor = red === undefined ? undefined : { r: red, g: green, b: blue }
+    const layerColor = loading.modelLayers()[colorLayer]?.color
+    const fileColor = colorSource === 'layer' ? (layerColor ?? drawColor) : (drawColor ?? layerColor)
     const ownSource =
       fileColorSources[colorSource as keyof typeof fileColorSources] ?? ('rhino-draw-color' as const)
-    const viewMode = normalizeDisplayMode(session.display.drawnDisplayMode ?? settings().displayMode)
     return {
-      mode: displayMode === 'wireframe' ? 'shaded' : displayMode,
-      renderedInShadedView: displayMode === 'rendered' && viewMode === 'shaded',
-      isMesh,
-      isAnnotation,
-      blockMember,
-      hasVertexColor: object.geometry?.hasAttribute('color') ?? false,
+      ...looks,
+      mode: mode === 'wireframe' ? 'shaded' : mode,
       manual,
-      source: objectOverride ? 'object-override' : manual.color ? 'layer-override' : ownSource,
+      source: ownColor ? 'object-override' : manual.color ? 'layer-override' : ownSource,
       channels: manual.color ? hexColorToRgb(manual.color) : colorRecordToRgb(fileColor),
-      opacity: opacityOf(drawColor?.a),
-      materialChoice: materialChoiceOf(object),
-      objectType: data.objectType,
-      alwaysRendered: isAlwaysRendered(object),
+      opacity: opacityOf(alpha),
     }
   }
 
   function colorMaterial(source: SurfaceMaterial, facts: ColorFacts): Material {
-    const explicit = isExplicitRenderMaterial({ ...facts.materialChoice, material: source })
+    const explicit = isExplicitRenderMaterial({ ...facts, material: source })
     if (facts.mode === 'shaded') {
       const shaded = shadedFileColorMaterial(source, facts, explicit)
       if (shaded) return shaded
@@ -153,15 +176,6 @@ export function createViewportColorMaterials(
     return isTooDark(source, facts, supported)
       ? darkMaterial(source, facts.mode)
       : coloredMaterial(source, facts, facts.channels)
-  }
-
-  function materialChoiceOf(object: Object3D): MaterialChoice {
-    const attributes = dataOf(object).attributes
-    return {
-      materialSource: attributes?.materialSource,
-      materialIndex: attributes?.materialIndex,
-      layerRenderMaterialIndex: loading.modelLayers()[loading.layerIndexOf(object)]?.renderMaterialIndex,
-    }
   }
 
   function supportsColor(material: Material, facts: ColorFacts): boolean {
@@ -292,7 +306,7 @@ export function createViewportColorMaterials(
     })
   }
 
-  return { viewportColorMaterial, materialChoiceOf }
+  return { looksOf, viewportColorMaterial }
 }
 
 function colorOf([r, g, b]: Channels): Color {

@@ -133,10 +133,7 @@ export interface SceneObjectData {
   tavikOriginalMaterial?: MaterialSlot
   /** The one in its display colour, from which the material for the display mode is made. */
   tavikRhinoMaterial?: MaterialSlot
-  /** What the object holds of the display's pool of materials: for its colour, its display mode and its back faces. */
-  tavikPreparedMaterials?: Material[]
-  tavikModeMaterial?: Material[]
-  tavikFaceMaterial?: Material[]
+  tavikDress?: Dress
   /** The display mode that the surface is dressed for. */
   tavikRhinoDisplayMode?: DisplayMode
   /** A display aid that hangs below the object it shows, and is no part of the model. */
@@ -200,9 +197,7 @@ export const displayStateKeys = [
   'tavikBaseMaterial',
   'tavikOriginalMaterial',
   'tavikRhinoMaterial',
-  'tavikModeMaterial',
-  'tavikFaceMaterial',
-  'tavikPreparedMaterials',
+  'tavikDress',
 ] as const satisfies (keyof SceneObjectData)[]
 
 export function dataOf(object: Object3D): SceneObjectData {
@@ -249,6 +244,17 @@ export function isReplaced(object: Object3D): boolean {
 
 /** One material, or one per geometry group, as three.js objects hold it. */
 export type MaterialSlot = Material | Material[]
+
+/** What the display made for an object to wear. Objects that look alike share one. */
+export interface Dress {
+  /** In the display colour. */
+  readonly colored: MaterialSlot
+  /** The same for the display mode. */
+  readonly material: MaterialSlot
+  /** Those of the display's pool: for the colour, the display mode and the back faces. */
+  readonly taken: readonly Material[]
+  wearers: number
+}
 
 export type WorldGridPlane = 'xy' | 'xz' | 'yz'
 

@@ -29,8 +29,8 @@ describe('a colour that the user gave', () => {
 })
 
 test('a render material counts when object or layer really name one', () => {
-  const fromObject = { name: 'ObjectMaterialSource_MaterialFromObject', value: 1 }
-  const fromLayer = { name: 'ObjectMaterialSource_MaterialFromLayer', value: 0 }
+  const fromObject = 'ObjectMaterialSource_MaterialFromObject'
+  const fromLayer = 'ObjectMaterialSource_MaterialFromLayer'
   expect(isExplicitRenderMaterial({ materialSource: fromObject, materialIndex: 0 })).toBe(true)
   expect(isExplicitRenderMaterial({ materialSource: fromObject, materialIndex: -1 })).toBe(false)
   expect(isExplicitRenderMaterial({ materialSource: fromLayer, materialIndex: 3 })).toBe(false)

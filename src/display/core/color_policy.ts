@@ -59,13 +59,13 @@ export function isExplicitRenderMaterial({
   layerRenderMaterialIndex = -1,
   material = null,
 }: {
-  materialSource?: EnumValueRecord | undefined
-  materialIndex?: number
-  layerRenderMaterialIndex?: number
+  materialSource?: EnumValueRecord['name'] | undefined
+  materialIndex?: number | undefined
+  layerRenderMaterialIndex?: number | undefined
   material?: Material | null
 }): boolean {
   if (material && materialDataOf(material).id) return true
-  switch (materialSource?.name) {
+  switch (materialSource) {
     case 'ObjectMaterialSource_MaterialFromObject':
       return materialIndex >= 0
     case 'ObjectMaterialSource_MaterialFromLayer':

@@ -111,13 +111,22 @@ export function createLabelLod({ ui, session, shell }: App, lookups: ObjectLooku
   function selectedAnnotationRoots(): Set<Object3D> {
     const { primarySelectedObject, selectionRoots, selectionItems } = session.selection
     const roots = new Set<Object3D>()
+    if (state.logicalAnnotations.length === 0) return roots
+    let last: Object3D | null = null
     const add = (object: Object3D | null) => {
-      if (object && lookups.isAnnotationObject(object)) roots.add(lookups.annotationOwnerOf(object))
+      // Most items are one object under four names.
+      if (!object || object === last) return
+      last = object
+      const { annotation, owner } = lookups.inheritedFactsOf(object)
+      if (annotation) roots.add(owner ?? object)
     }
     add(primarySelectedObject)
     selectionRoots.forEach(add)
     for (const item of selectionItems) {
-      for (const object of [item.root, item.hitObject, ...item.roots, ...item.members]) add(object)
+      add(item.root)
+      add(item.hitObject)
+      item.roots.forEach(add)
+      item.members.forEach(add)
     }
     return roots
   }
