@@ -25,6 +25,10 @@ export function createChangeSteps({ session, shell, selection, field, edit }: Ap
   function refreshAfterChange() {
     shell.runMaterialPass()
     shell.runVisibilityPass()
+    refreshDetails()
+  }
+
+  function refreshDetails() {
     selection.renderSelectionDetails()
     edit.attachTransformGizmo()
     shell.showCommandPrompt()
@@ -34,6 +38,7 @@ export function createChangeSteps({ session, shell, selection, field, edit }: Ap
     rememberPreviousSelection,
     dropMarkupSelection,
     refreshAfterChange,
+    refreshDetails,
   }
 }
 

@@ -1,5 +1,6 @@
 import { Box3, type Object3D, type Sprite, Vector3 } from 'three'
 import { dataOf } from '../base/model/object_data.ts'
+import { oncePerPass } from '../base/model/once_per_pass.ts'
 import { computePreciseWorldBox, computeSelectionBox, isValidBox } from '../base/model/precise_bounds.ts'
 import type { App } from './app.ts'
 import { modelBox } from './core/drawable_box.ts'
@@ -34,17 +35,26 @@ export function createSelectionBounds({ session, shell, loading, display, naviga
     return box.setFromCenterAndSize(center, new Vector3().setScalar(2 * half))
   }
 
-  function itemsBounds(annotationBox: (root: Object3D) => Box3): Box3 | null {
+  function itemsBounds(
+    items: readonly SelectionItem[],
+    annotationBox: (root: Object3D) => Box3,
+  ): Box3 | null {
     const { isAttachedToModel } = selection
     const labelBoxOf = ({ root }: SelectionItem) => (isAttachedToModel(root) ? annotationBox(root) : null)
-    const box = computeSelectionBox(state.selectionItems, labelBoxOf, isAttachedToModel)
+    const box = computeSelectionBox(items, labelBoxOf, isAttachedToModel)
     return isValidBox(box) ? box : null
   }
 
-  const selectionItemsBounds = () => itemsBounds(selectionBoundsWithLabels)
+  const boundsOfPass = oncePerPass(
+    () => session.shell.renderPassCache,
+    () => state.selectionItems,
+    (items) => itemsBounds(items, selectionBoundsWithLabels),
+  )
+
+  const selectionItemsBounds = () => boundsOfPass()?.clone() ?? null
 
   /** The true size of what is selected. */
-  const selectionExtent = () => itemsBounds(coveredBox)
+  const selectionExtent = () => itemsBounds(state.selectionItems, coveredBox)
 
   function primarySelectionBounds(): Box3 | null {
     const primary = state.primarySelectedObject

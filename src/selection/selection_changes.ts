@@ -20,7 +20,7 @@ export function createSelectionChanges(
     state.selectionTransition = {
       model: session.loading.currentModel,
       mode: session.loading.isolationMode,
-      previous: new Set(state.selectedMembers),
+      previous: state.selectedMembers,
       camera,
       pose: cameraPose(camera),
     }
@@ -98,7 +98,11 @@ export function createSelectionChanges(
   ) {
     edit.clearDirectionArrows()
     const items = candidates.filter((item) => item !== null)
-    steps.rememberPreviousSelection(items)
+    // Undo mostly selects what is selected already: nothing looks different then.
+    const wasSelected =
+      items.length === state.selectionItems.length &&
+      items.every((item, index) => item === state.selectionItems[index])
+    if (!wasSelected) steps.rememberPreviousSelection(items)
     if (kind !== 'window') state.windowSelectedExtras.clear()
     if (items.length === 0) {
       clearSelection({ rememberPrevious: false })
@@ -113,7 +117,8 @@ export function createSelectionChanges(
       navigation.setWorkingBounds(selection.selectionItemsBounds() ?? selection.primarySelectionBounds())
     if (focus) selection.zoomToSelection()
     else shell.runClipRangePass()
-    steps.refreshAfterChange()
+    if (wasSelected) steps.refreshDetails()
+    else steps.refreshAfterChange()
   }
 
   function writeSelection(items: SelectionItem[], kind: string, displayName: string) {

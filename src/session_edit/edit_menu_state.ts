@@ -1,4 +1,4 @@
-import { setPressed } from '../page/elements/element_state.ts'
+import { isShown, setPressed } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
 import { canDelete, type DeletePlan } from './core/delete_plan.ts'
 
@@ -39,19 +39,21 @@ export function createEditMenuState(
 
   function deleteLabel(): string {
     if (session.display.sectionPlanePlaced && session.display.sectionPlaneSelected) return '删除剖切面'
+    // A look at all that is selected, after each change of it, and only for those who can read the answer.
+    if (!isShown(ui.selectMenu)) return '删除选物'
     const plan = currentDeletePlan()
     return canDelete(plan) && plan.roots.length > 1 ? `删除选物（${plan.roots.length}）` : '删除选物'
   }
 
   function refreshEdgeAnalysisButtons() {
     const { edgeAnalysisActive: active, edgeAnalysisTargets } = session.measure
-    const analysed = [...edgeAnalysisTargets].filter(selection.isAttachedToModel)
-    const selected = measure.selectedAnalysisRoots()
     setPressed(ui.nakedEdgeAnalysisTool, active)
-    ui.zoomNakedEdgeAnalysis.disabled = (active ? analysed : selected).length === 0
-    ui.addNakedEdgeAnalysisObjects.disabled = !active || selected.length === 0
-    ui.removeNakedEdgeAnalysisObjects.disabled =
-      !active || !selected.some((root) => edgeAnalysisTargets.has(root))
+    // The other buttons stand in the panel of the analysis.
+    if (!active) return
+    const selected = measure.selectedAnalysisRoots()
+    ui.zoomNakedEdgeAnalysis.disabled = ![...edgeAnalysisTargets].some(selection.isAttachedToModel)
+    ui.addNakedEdgeAnalysisObjects.disabled = selected.length === 0
+    ui.removeNakedEdgeAnalysisObjects.disabled = !selected.some((root) => edgeAnalysisTargets.has(root))
   }
 
   return { refreshEditMenuState }

@@ -1,4 +1,5 @@
 import type { Object3D } from 'three'
+import { oncePerPass } from '../base/model/once_per_pass.ts'
 import type { SelectionItem } from '../selection/records.ts'
 import type { App } from './app.ts'
 import type { TransformTargets } from './records.ts'
@@ -6,7 +7,7 @@ import type { SessionStructure } from './structure/session_structure.ts'
 
 /** What the edit commands ask about the selection. */
 export function createSelectionQueries(
-  { session, shell, loading, selection }: App,
+  { session, shell, loading }: App,
   { groups, faceExplosions, curveExplosions }: SessionStructure,
 ) {
   function isLockedForEdit(object: Object3D): boolean {
@@ -18,13 +19,22 @@ export function createSelectionQueries(
 
   const canGroup = (object: Object3D) => object !== session.loading.currentModel && !isLockedForEdit(object)
 
-  function selectionHasLocked(items: readonly SelectionItem[] = selection.currentSelectionItems()): boolean {
-    const parts = new Set(items.flatMap(({ roots, members }) => [...roots, ...members]))
-    return [...parts].some(isLockedForEdit)
+  function selectionHasLocked(items: readonly SelectionItem[] = session.selection.selectionItems): boolean {
+    const isLocked = loading.isEffectivelyLocked
+    return shell.withPassCache(() =>
+      items.some(({ roots, members }) => roots.some(isLocked) || members.some(isLocked)),
+    )
   }
 
-  function transformableRoots(): Object3D[] {
-    const items = selection.currentSelectionItems()
+  const rootsOfSelection = oncePerPass(
+    () => session.shell.renderPassCache,
+    () => session.selection.selectionItems,
+    findTransformableRoots,
+  )
+
+  const transformableRoots = (): Object3D[] => [...shell.withPassCache(rootsOfSelection)]
+
+  function findTransformableRoots(items: readonly SelectionItem[]): Object3D[] {
     if (selectionHasLocked(items)) return []
     const { currentModel } = session.loading
     return groups.outermostMutableRoots(
@@ -59,7 +69,7 @@ export function createSelectionQueries(
     if (sectionPlanePlaced && sectionPlaneSelected && sectionPlaneState.viewportEnabled) {
       return { ok: true, roots: [sectionPlaneHandle], sectionPlane: true }
     }
-    const roots = shell.withPassCache(transformableRoots)
+    const roots = transformableRoots()
     return roots.length > 0
       ? { ok: true, roots, sectionPlane: false }
       : { ok: false, reason: 'empty-selection', roots }

@@ -141,8 +141,8 @@ export interface SessionEditServices {
   transformTargets(): TransformTargets
   /** The outermost movable roots of the selection; none when anything in it is locked. */
   transformableRoots(): Object3D[]
-  /** Bounds, records and the section after objects were moved. */
-  refreshAfterTransform(roots: readonly Object3D[]): void
+  /** Bounds, records and the section after objects were moved. `selectsNext`: selecting them will show what is selected. */
+  refreshAfterTransform(roots: readonly Object3D[], options?: { selectsNext?: boolean }): void
   /** True when some of these objects were moved in the session. */
   hasSessionTransforms(roots: readonly Object3D[]): boolean
   /** Puts the selection back to where the file had it. */

@@ -49,8 +49,8 @@ export function createMenus({ ui, session, shell, loading, navigation, edit }: A
     closeFloatingMenus()
     if (wasOpen) return
     edit.setTransformPanelVisible(false)
-    prepare()
     setShown(menu, true)
+    prepare()
     setExpanded(button, true)
     ui.viewport.classList.toggle('floating-command-menu-open', name !== 'file')
   }

@@ -51,9 +51,11 @@ export function createAlignment({ session, shell, selection, edit }: App) {
       shell.showToast(notSafe)
       return
     }
-    edit.refreshAfterTransform(roots)
-    edit.recordTransformEdit('对齐与平均分布', before)
-    edit.attachTransformGizmo()
+    shell.withPassCache(() => {
+      edit.refreshAfterTransform(roots)
+      edit.recordTransformEdit('对齐与平均分布', before)
+      edit.attachTransformGizmo()
+    })
     shell.showToast('已按当前工作平面的 X / Y 方向完成对齐或平均分布，可撤销')
   }
 

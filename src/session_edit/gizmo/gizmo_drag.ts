@@ -206,9 +206,11 @@ export function createGizmoDrag(
   /** The gizmo stays where the finger left it; the middle of the selection may be elsewhere after a turn. */
   function finishDrag({ handle }: HandlePress, { before }: HandleDrag) {
     endGesture()
-    edit.refreshAfterTransform(before.roots)
-    edit.recordTransformEdit(`操作轴${modeWords[handle.mode]} ${before.roots.length} 个物件`, before)
-    edit.attachTransformGizmo({ fallbackCenter: pivot.position.clone(), detachOnInvalid: false })
+    shell.withPassCache(() => {
+      edit.refreshAfterTransform(before.roots)
+      edit.recordTransformEdit(`操作轴${modeWords[handle.mode]} ${before.roots.length} 个物件`, before)
+      edit.attachTransformGizmo({ fallbackCenter: pivot.position.clone(), detachOnInvalid: false })
+    })
     resumeNavigation()
   }
 

@@ -106,8 +106,10 @@ export function createHistoryCommands(
     const places = placesOf(move[to], steps.isInModel)
     if (places.roots.length === 0) return 'gone'
     restoreTransformSnapshot(places)
-    edit.refreshAfterTransform(places.roots.map(moveParts))
-    if (!steps.finishChange(places.roots)) return false
+    const moved = places.roots.map(moveParts)
+    const isDone = steps.finishChange(places.roots)
+    edit.refreshAfterTransform(moved, { selectsNext: isDone })
+    if (!isDone) return false
     reselectObjects(queries.shownInsteadOf(objects), kind, { preserveView: true, selectionItems })
     return true
   }
@@ -135,14 +137,21 @@ export function createHistoryCommands(
     kind = 'mixed',
     { preserveView = false, selectionItems = [] } = {},
   ) => {
-    const items = shell.withPassCache(() => {
-      const stored = selection.restorableSelectionItems(selectionItems, objects)
+    return shell.withPassCache(() => {
+      const stored = isSelected(selectionItems)
+        ? selectionItems
+        : selection.restorableSelectionItems(selectionItems, objects)
       // The next command would work on what is selected, also where nobody sees it.
-      return (stored.length > 0 ? stored : itemsOf(objects)).filter(isSeen)
+      const items = (stored.length > 0 ? stored : itemsOf(objects)).filter(isSeen)
+      if (items.length > 0) selection.selectItems(items, kind, { preserveView })
+      else selection.clearSelection()
+      return items.length
     })
-    if (items.length > 0) selection.selectItems(items, kind, { preserveView })
-    else selection.clearSelection()
-    return items.length
+  }
+
+  function isSelected(items: readonly SelectionItem[]): boolean {
+    const { selectionItems: selected } = session.selection
+    return items.length === selected.length && items.every((item, index) => item === selected[index])
   }
 
   const isSeen = ({ roots }: SelectionItem) =>

@@ -8,31 +8,35 @@ import {
 } from '../core/transform_snapshot.ts'
 import type { TransformSnapshot } from '../records.ts'
 import type { SelectionQueries } from '../selection_queries.ts'
+import type { SessionEditServices } from '../services.ts'
 
 /** What follows every transform of the session, and the way back to where the objects were at first. */
 export function createTransformRefresh(
   { session, shell, loading, display, navigation, selection, field, edit }: App,
   { transformTargets }: SelectionQueries,
 ) {
-  function refreshAfterTransform(roots: readonly Object3D[]) {
+  const refreshAfterTransform: SessionEditServices['refreshAfterTransform'] = (
+    roots,
+    { selectsNext = false } = {},
+  ) => {
     if (roots.includes(session.display.sectionPlaneHandle)) {
       display.scheduleSectionRefresh()
       return
     }
     display.modelChanged()
     loading.refreshIndexedPlaces(roots)
-    shell.withPassCache(refreshScene)
-  }
-
-  function refreshScene() {
     navigation.updateSceneBounds()
     const { enabled, capEnabled, edgeEnabled } = session.display.sectionPlaneState
     if (enabled && (capEnabled || edgeEnabled)) display.scheduleSectionCapRebuild()
+    loading.scheduleAnnotationLodUpdate(true)
+    field.scheduleMarkupRedraw()
+    if (!selectsNext) shell.withPassCache(refreshSelected)
+  }
+
+  function refreshSelected() {
     navigation.setWorkingBounds(selection.primarySelectionBounds())
     shell.runClipRangePass()
-    loading.scheduleAnnotationLodUpdate(true)
     selection.renderSelectionDetails()
-    field.scheduleMarkupRedraw()
   }
 
   /** Where those were before the first transform of the session that stand elsewhere now. */
@@ -66,9 +70,11 @@ export function createTransformRefresh(
       return
     }
     origins.forEach(restoreTransformSnapshot)
-    refreshAfterTransform(roots)
-    edit.recordTransformEdit(`还原 ${roots.length} 个物件调整`, before)
-    edit.attachTransformGizmo()
+    shell.withPassCache(() => {
+      refreshAfterTransform(roots)
+      edit.recordTransformEdit(`还原 ${roots.length} 个物件调整`, before)
+      edit.attachTransformGizmo()
+    })
     shell.vibrate(20)
     shell.showToast(`已还原 ${roots.length} 个物件在本次会话中的调整`)
   }

@@ -1,5 +1,6 @@
 import type { Object3D, Sprite } from 'three'
 import { dataOf, type ShownAnnotation } from '../../base/model/object_data.ts'
+import { oncePerPass } from '../../base/model/once_per_pass.ts'
 import { drawColorFromHex } from '../../base/view/colors.ts'
 import type { App } from '../app.ts'
 import { findLabelSprite, keepsScreenSize, type LabelTarget, labelTargetOf } from '../core/label_target.ts'
@@ -17,12 +18,19 @@ export interface LabelState {
 
 /** Changes texts, sizes and colours of labels, for this session only. All labels of an edit change, or none does. */
 export function createLabelEdits(
-  { shell, loading, display, selection, field, edit }: App,
+  { session, shell, loading, display, selection, field, edit }: App,
   { changeEach }: EditSteps,
 ) {
+  /** Asked by every part of the page that shows texts, after each change of a selection that is mostly panels. */
+  const selectedLabels = oncePerPass(
+    () => session.shell.renderPassCache,
+    () => session.selection.selectionItems,
+    (items) => labelTargetsOf(items.flatMap(({ roots }) => roots)),
+  )
+
   /** The annotations among these objects whose labels can be changed, and how many are locked. */
   function labelTargetsOf(objects: readonly Object3D[]): { targets: LabelTarget[]; lockedCount: number } {
-    const owners = [...new Set(objects.map(loading.annotationOwnerOf))]
+    const owners = [...new Set(objects.filter(loading.isAnnotationObject).map(loading.annotationOwnerOf))]
     const targets = owners.flatMap((owner) => labelTargetOf(owner, loading.objectTypeOf(owner)) ?? [])
     const free = targets.filter(({ owner }) => !loading.isEffectivelyLocked(owner))
     return { targets: free, lockedCount: targets.length - free.length }
@@ -139,7 +147,13 @@ export function createLabelEdits(
     }
   }
 
-  return { labelTargetsOf, stateOf, editLabels, changeLabels }
+  return {
+    labelTargetsOf,
+    selectedLabels: () => shell.withPassCache(selectedLabels),
+    stateOf,
+    editLabels,
+    changeLabels,
+  }
 }
 
 /** The fields that differ between two states, where the label still has what it had in the first. */

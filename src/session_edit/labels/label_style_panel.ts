@@ -8,14 +8,14 @@ import { sizeText } from './text_edit_panel.ts'
 
 /** The section of the field panel that gives many texts one colour and one size. */
 export function createLabelStylePanel(
-  { ui, session, shell, selection, measure }: App,
-  { labelTargetsOf, editLabels }: LabelEdits,
+  { ui, session, shell, measure }: App,
+  { selectedLabels, editLabels }: LabelEdits,
 ) {
   /** Several objects, or what was selected as texts or dots. */
   function batchTargets() {
-    const items = selection.currentSelectionItems()
-    const isBatch = items.length > 1 || ['text', 'textdot'].includes(session.selection.selectionKind)
-    return labelTargetsOf(isBatch ? items.flatMap(({ roots }) => roots) : [])
+    const { selectionItems, selectionKind } = session.selection
+    const isBatch = selectionItems.length > 1 || ['text', 'textdot'].includes(selectionKind)
+    return isBatch ? selectedLabels() : { targets: [], lockedCount: 0 }
   }
 
   function collectBatchAnnotationTargets() {

@@ -6,14 +6,11 @@ import type { LabelEdits } from './label_edits.ts'
 
 /** The section of the field panel that changes text and size of the selected annotations. */
 export function createTextEditPanel(
-  { ui, session, shell, loading, selection, measure }: App,
-  { labelTargetsOf, editLabels }: LabelEdits,
+  { ui, session, shell, loading, measure }: App,
+  { selectedLabels, editLabels }: LabelEdits,
 ) {
-  const selectedTargets = () =>
-    labelTargetsOf(selection.currentSelectionItems().flatMap(({ roots }) => roots)).targets
-
   function refreshTextEditSection() {
-    const targets = session.loading.currentModel ? selectedTargets() : []
+    const targets = session.loading.currentModel ? selectedLabels().targets : []
     setShown(ui.textEditSection, targets.length > 0)
     const [first] = targets
     if (!first) return
@@ -55,7 +52,7 @@ export function createTextEditPanel(
   }
 
   function commitTextEdit() {
-    const targets = selectedTargets()
+    const { targets } = selectedLabels()
     const text = ui.selectedTextContent.value.trim()
     const typedSize = ui.selectedTextSize.disabled ? '' : ui.selectedTextSize.value.trim()
     const isScreen = targets[0]?.screenSpace === true

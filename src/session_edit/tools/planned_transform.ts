@@ -30,7 +30,7 @@ export function createPlannedTransforms(
   function carryOut({ before, selectionItems }: PlannedTransform, matrix: Matrix4, label: string): boolean {
     const isMoved = applyPivotDelta(before, new Matrix4(), matrix).ok
     if (isMoved) {
-      edit.refreshAfterTransform(before.roots)
+      edit.refreshAfterTransform(before.roots, { selectsNext: true })
       edit.reselectObjects(before.roots, 'mixed', { preserveView: true, selectionItems })
       edit.recordTransformEdit(label, before, 'mixed', { selectionItems })
     }
