@@ -188,3 +188,22 @@ test('a panel that a finger drags is followed without a look at the others', () 
   }
   expect(looks).toBe(0)
 })
+
+test('a model that a finger drags as a whole is not merged anew', () => {
+  const { app, model, dimension, drawn } = openModel()
+  const standing = () => drawn().filter((piece) => piece !== dimension) as Mesh[]
+  const merged = standing()
+  const widthOf = () => merged.reduce((box, piece) => box.expandByObject(piece), new Box3())
+  const { min } = widthOf()
+  const redraw = createRedraw(app)
+  for (const x of [5, 9, 7]) {
+    for (const child of model.children) child.position.x += x
+    model.updateMatrixWorld()
+    redraw.objectsDragged(model.children, new Matrix4().makeTranslation(x, 0, 0))
+    // Texts are placed while the finger moves.
+    if (x === 9) redraw.textsPlaced()
+    expect(standing()).toEqual(merged)
+    expect(widthOf().min.x).toBeCloseTo(min.x + x)
+    for (const child of model.children) child.position.x -= x
+  }
+})

@@ -1,4 +1,4 @@
-import { Group, type Material, Matrix4, type Object3D } from 'three'
+import { Group, type Material, type Object3D } from 'three'
 import { dataOf } from '../../base/model/object_data.ts'
 import { isAnnotationType } from '../../base/model/object_types.ts'
 import type { App } from '../app.ts'
@@ -48,9 +48,8 @@ export function createStaticBatches(
   let preparedRevision = -1
   let preparedLabelStep = -1
   let followedStep = 0
-  /** The dragged objects that have merged ones of their own, and the way back to where they were merged. */
+  /** The dragged objects that have merged ones of their own. */
   let followed: readonly Object3D[] | null = null
-  const backToMerged = new Matrix4()
 
   function drawWithBatches(draw: () => void) {
     const model = session.loading.currentModel
@@ -102,15 +101,13 @@ export function createStaticBatches(
   function followDraggedObjects() {
     const { draggedObjects, dragPivot } = state
     if (followed === draggedObjects) {
-      const step = dragPivot.clone().multiply(backToMerged)
-      for (const set of sets) set.carry(step)
+      for (const set of sets) set.carry(dragPivot)
       return
     }
     const moved: Object3D[] = []
     for (const root of draggedObjects) root.traverse((object) => moved.push(object))
-    for (const set of sets) set.follow(moved)
+    for (const set of sets) set.follow(moved, dragPivot)
     followed = draggedObjects
-    backToMerged.copy(dragPivot).invert()
   }
 
   function showsFewSeeThrough(): boolean {

@@ -68,12 +68,12 @@ export interface MergedSet<Source extends Object3D> {
   /** Drops what was not named and brings the merged objects up to date. */
   endRound(): void
   /**
-   * Between rounds, for objects that a finger moves: they get merged objects of their own. Objects that are not merged are
-   * passed over.
+   * Between rounds, for objects that a finger moves, all of them as it does `pivot`: they get merged objects of their own.
+   * Objects that are not merged are passed over.
    */
-  follow(moved: Iterable<Object3D>): void
-  /** The followed objects went on together, by this matrix since then: their merged objects go along as they are. */
-  carry(step: Matrix4): void
+  follow(moved: readonly Object3D[], pivot: Matrix4): void
+  /** The followed objects went on together with `pivot`: their merged objects go along as they are. */
+  carry(pivot: Matrix4): void
   dispose(): void
 }
 
@@ -87,8 +87,8 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
   const drawables = new Map<Bin<OwnEntry>, Object3D>()
   const moves = new Map<Bin<OwnEntry>, Move>()
   const redresses = new Map<Bin<OwnEntry>, Redress<OwnEntry>>()
-  /** The merged objects that a finger moves, and where they stood when it was followed. */
-  const followed = new Map<Object3D, Matrix4>()
+  /** The merged objects that a finger moves: where they were merged, and their place in the finger's pivot. */
+  const followed = new Map<Object3D, { merged: Matrix4; inPivot: Matrix4 }>()
   let round = 0
   let lastMatrix = new Matrix4()
 
@@ -128,7 +128,7 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
     const { source, matrixWorld: from, bin } = entry
     let move = moves.get(bin)
     if (!move) {
-      const delta = from.clone().invert().premultiply(source.matrixWorld)
+      const delta = moveBetween(from, source.matrixWorld)
       move = { delta, count: 0, isShared: keepsSizes(delta) }
       moves.set(bin, move)
     }
@@ -188,27 +188,30 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
     return new Set([...counts].filter(([{ items }, count]) => items.size === count).map(([bin]) => bin))
   }
 
-  function follow(moved: Iterable<Object3D>) {
-    const own = [...moved].flatMap((object) => entries.get(object as Source) ?? [])
+  function follow(moved: readonly Object3D[], pivot: Matrix4) {
+    const own = moved.flatMap((object) => entries.get(object as Source) ?? [])
     const whole = wholeBinsOf(own)
-    for (const { source, place, bin, round: lastNamed } of own) {
-      if (add(source, whole.has(bin) ? place : 'moving ')) entries.get(source)!.round = lastNamed
+    for (const { source, bin, round: lastNamed } of own) {
+      if (!whole.has(bin) && add(source, 'moving ')) entries.get(source)!.round = lastNamed
     }
-    redressChanged()
     rebuildChanged()
-    for (const { source } of own) {
-      const drawable = drawables.get(entries.get(source)!.bin)!
-      if (followed.has(drawable)) continue
-      followed.set(drawable, drawable.matrix.clone())
+    const toPivot = pivot.clone().invert()
+    for (const bin of new Set(own.map(({ source }) => entries.get(source)!.bin))) {
+      const drawable = drawables.get(bin)!
+      const [{ source, matrixWorld }] = bin.items.keys() as Iterable<OwnEntry> as [OwnEntry]
+      const inPivot = drawable.matrix.clone().premultiply(moveBetween(matrixWorld, source.matrixWorld))
+      followed.set(drawable, { merged: drawable.matrix.clone(), inPivot: inPivot.premultiply(toPivot) })
     }
+    carry(pivot)
   }
 
-  function carry(step: Matrix4) {
-    for (const [drawable, start] of followed) placeDrawable(drawable, goal.multiplyMatrices(step, start))
+  function carry(pivot: Matrix4) {
+    for (const [drawable, { inPivot }] of followed)
+      placeDrawable(drawable, goal.multiplyMatrices(pivot, inPivot))
   }
 
   function rebuildChanged() {
-    for (const [drawable, start] of followed) placeDrawable(drawable, start)
+    for (const [drawable, { merged }] of followed) placeDrawable(drawable, merged)
     followed.clear()
     const changed = new Set(bins.takeChanged())
     for (const [bin, { delta, count, isShared }] of moves) {
@@ -254,6 +257,8 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
 }
 
 const goal = new Matrix4()
+
+const moveBetween = (from: Matrix4, to: Matrix4) => from.clone().invert().premultiply(to)
 
 function placeDrawable(drawable: Object3D, matrix: Matrix4) {
   drawable.matrix.copy(matrix)
