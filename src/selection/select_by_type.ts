@@ -96,10 +96,9 @@ export function createSelectByType(app: App, categories: ObjectCategories, steps
 
   function itemOf(root: Object3D): SelectionItem {
     const isInstance = loading.componentBlockOf(root) === root
-    return createSelectionItem(root, {
+    return createSelectionItem(root, loading.isAnnotationObject(root), {
       root,
       members: loading.collectDrawableObjects(root),
-      annotation: loading.isAnnotationObject(root),
       groupingKind: isInstance ? 'rhino-instance' : 'object',
       importedOwner: isInstance ? root : null,
     })

@@ -25,7 +25,8 @@ export function createSelectionItems({ session, loading, edit }: App) {
   }
 
   function item(hit: Object3D, parts: Partial<SelectionItem> & Pick<SelectionItem, 'root'>): SelectionItem {
-    return createSelectionItem(hit, { annotation: loading.isAnnotationObject(parts.root), ...parts })
+    const { annotation = loading.isAnnotationObject(parts.root) } = parts
+    return createSelectionItem(hit, annotation, parts)
   }
 
   function sessionCopyItem(
@@ -121,7 +122,6 @@ export function createSelectionItems({ session, loading, edit }: App) {
       importedGroupingOf: () => importedGrouping(hit, componentRecord),
       leafRootOf: (object) =>
         loading.isAnnotationObject(object) ? loading.annotationOwnerOf(object) : object,
-      membersOf: loading.collectDrawableObjects,
       keyOf: (object) => object.uuid,
       stopAt: session.loading.currentModel,
     })
@@ -132,27 +132,20 @@ export function createSelectionItems({ session, loading, edit }: App) {
     componentRecord: FieldComponentRecord | null,
   ): ImportedGrouping | null {
     const block = loading.componentBlockOf(hit)
-    if (block) {
-      const members = loading.collectDrawableObjects(block)
-      return { owner: block, key: block.uuid, kind: 'rhino-instance', roots: [block], members }
-    }
+    if (block) return { owner: block, key: block.uuid, kind: 'rhino-instance', roots: [block] }
     const isFileGroup =
       componentRecord !== null &&
       componentRecord.groupIds.length > 0 &&
       new Set(componentRecord.objects).size > 1 &&
       !loading.isAnnotationObject(hit)
     if (!isFileGroup) return null
-    const roots = componentRecord.objects
-    return {
-      owner: componentRecord,
-      key: componentRecord.key,
-      kind: 'rhino-component',
-      roots,
-      members: drawablesOf(roots),
-    }
+    const { key, objects: roots } = componentRecord
+    return { owner: componentRecord, key, kind: 'rhino-component', roots }
   }
 
-  function drawablesOf(roots: readonly Object3D[]): Object3D[] {
+  function drawablesOf(roots: readonly Object3D[]): readonly Object3D[] {
+    // Nearly all of thousands of panels.
+    if (roots.length === 1 && roots[0]!.children.length === 0) return roots
     return [...new Set(roots.flatMap((root) => loading.collectDrawableObjects(root)))]
   }
 
@@ -176,8 +169,10 @@ export function createSelectionItems({ session, loading, edit }: App) {
     stored: readonly SelectionItem[],
     objects: readonly Object3D[],
   ): SelectionItem[] {
-    const isWhole = ({ root, roots, members, hitObject }: SelectionItem) =>
-      [root, ...roots, ...members, hitObject].every(isAttachedToModel)
+    const isWhole = ({ roots, members, hitObject }: SelectionItem) =>
+      roots.every(isAttachedToModel) &&
+      (members === roots || members.every(isAttachedToModel)) &&
+      isAttachedToModel(hitObject)
     if (!stored.every(isWhole)) return []
     // What has been grouped since is one item now.
     const items = new Map<unknown, SelectionItem>()

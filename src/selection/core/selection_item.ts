@@ -1,22 +1,27 @@
 import type { Object3D } from 'three'
 import type { SelectionItem } from '../records.ts'
 
-/** An item with what is said of it; the rest is as for a single plain object. */
+/**
+ * An item with what is said of it; the rest is as for a single plain object. Thousands are made at a time, and field by field that
+ * is far quicker than by merging records.
+ */
 export function createSelectionItem(
   hitObject: Object3D,
-  parts: Partial<SelectionItem> & Pick<SelectionItem, 'root' | 'annotation'>,
+  annotation: boolean,
+  parts: Partial<SelectionItem> & Pick<SelectionItem, 'root'>,
 ): SelectionItem {
-  const roots = parts.roots ?? [parts.root]
+  const { root, roots = [root], members } = parts
   return {
-    key: parts.root.uuid,
-    componentRecord: null,
-    groupingKind: 'object',
-    sessionGroup: null,
-    surfaceLogicalGroup: null,
-    importedOwner: null,
-    hitObject,
-    ...parts,
+    key: parts.key ?? root.uuid,
+    root,
     roots,
-    members: parts.members?.length ? parts.members : roots,
+    members: members?.length ? members : roots,
+    componentRecord: parts.componentRecord ?? null,
+    annotation,
+    groupingKind: parts.groupingKind ?? 'object',
+    sessionGroup: parts.sessionGroup ?? null,
+    surfaceLogicalGroup: parts.surfaceLogicalGroup ?? null,
+    importedOwner: parts.importedOwner ?? null,
+    hitObject,
   }
 }

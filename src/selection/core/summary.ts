@@ -87,27 +87,28 @@ export function summarizeSelection(
   readers: TypeReaders,
 ): SelectionSummary {
   const isGroup = ({ groupingKind }: SummarizedItem) => groupKinds.has(groupingKind)
-  const groups = new Set(items.filter(isGroup).map(({ key }) => key))
+  const groupItems = items.filter(isGroup)
+  const groups = new Set(groupItems.map(({ key }) => key))
 
-  // Groups first: an object that is selected by itself as well counts as theirs.
-  const entries = new Map<unknown, { object: Object3D; grouped: boolean }>()
-  const ordered = [...items.filter(isGroup), ...items.filter((item) => !isGroup(item))]
-  for (const item of ordered) {
-    for (const object of item.roots) {
-      const key = summaryObjectKey(object, stopAt)
-      if (!entries.has(key)) entries.set(key, { object, grouped: isGroup(item) })
+  const objects = new Map<unknown, Object3D>()
+  const addRoots = ({ roots }: SummarizedItem) => {
+    for (const root of roots) {
+      const key = summaryObjectKey(root, stopAt)
+      if (!objects.has(key)) objects.set(key, root)
     }
   }
-  const objects = [...entries.values()].map(({ object }) => object)
-  const shown = new Set(outermostObjects(objects, stopAt))
-  const outermost = [...entries.values()].filter(({ object }) => shown.has(object))
+  // Groups first: an object that is selected by itself as well counts as theirs.
+  groupItems.forEach(addRoots)
+  const inGroups = new Set(objects.values())
+  for (const item of items) if (!isGroup(item)) addRoots(item)
+  const outermost = outermostObjects(objects.values(), stopAt)
 
   const byType = new Map<DetailedType | '', number>()
-  for (const { object } of outermost) {
+  for (const object of outermost) {
     const type = detailedTypeOf(object, readers)
     byType.set(type, (byType.get(type) ?? 0) + 1)
   }
-  const grouped = outermost.filter((entry) => entry.grouped).length
+  const grouped = inGroups.size === 0 ? 0 : outermost.filter((object) => inGroups.has(object)).length
   return {
     selectionCount: groups.size + outermost.length - grouped,
     groupCount: groups.size,

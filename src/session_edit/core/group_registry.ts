@@ -57,6 +57,7 @@ export function createGroupRegistry(): GroupRegistry {
   let nextNumber = 1
 
   function temporaryGroupFor(object: Object3D): SessionGroup | null {
+    if (groups.size === 0) return null
     for (let node: Object3D | null = object; node; node = node.parent) {
       const group = groupOfMember.get(node)
       if (group) return group
@@ -108,23 +109,19 @@ export function createGroupRegistry(): GroupRegistry {
   function resolveSelection(object: Object3D, options: GroupingOptions = {}): GroupingResolution {
     const group = temporaryGroupFor(object)
     if (group) {
-      const { id, kind, roots, members } = group
-      return { kind, key: id, roots, members, group }
+      const { id, kind, roots } = group
+      return { kind, key: id, roots, group }
     }
     const grouping = options.importedGroupingOf?.(object)
     if (grouping && !isImportedGroupingIgnored(grouping)) return importedResolution(grouping, options.stopAt)
 
     const root = options.leafRootOf?.(object) ?? object
-    const members = [...new Set([root, ...(options.membersOf?.(root) ?? [])])]
-    const key = options.keyOf?.(root) ?? root
-    return { kind: 'object', key, roots: [root], members }
+    return { kind: 'object', key: options.keyOf?.(root) ?? root, roots: [root] }
   }
 
   function importedResolution(grouping: ImportedGrouping, stopAt?: Object3D | null): GroupingResolution {
     const { owner, kind = 'imported-group' } = grouping
-    const roots = outermostObjects(grouping.roots ?? [], stopAt)
-    const members = [...new Set([...roots, ...(grouping.members ?? [])])]
-    return { kind, key: keyOf(grouping), owner, roots, members }
+    return { kind, key: keyOf(grouping), owner, roots: outermostObjects(grouping.roots ?? [], stopAt) }
   }
 
   const keyOf = ({ key, owner }: ImportedGrouping) => key ?? owner
