@@ -4,6 +4,7 @@ import { edgesFoundOn, findEdges } from '../base/geometry/known_edges.ts'
 import { isOverlay, isPlainMesh } from '../base/model/object_data.ts'
 import { normalizeDisplayMode } from '../base/view/display_modes.ts'
 import type { App } from './app.ts'
+import { createEdgeSearch } from './edge_search.ts'
 
 /** Longest stretch of work between two frames. Behind the loading screen nobody waits for a frame. */
 const stepMs = 8
@@ -12,7 +13,9 @@ const heldStepMs = 100
 const selectedEdgeLimit = 48
 
 /** Finds the edge lines of the model, a few objects per frame. */
-export function createEdgeLines({ session, loading, display }: App) {
+export function createEdgeLines(app: App) {
+  const { session, loading, display } = app
+  const { takeLines, forgetSearches } = createEdgeSearch(app)
   const state = session.display
   const settings = () => session.shell.displaySettings
 
@@ -28,7 +31,7 @@ export function createEdgeLines({ session, loading, display }: App) {
     // The geometry may have changed since. A running batch comes to it by itself, without keeping the frame waiting.
     if (edgesFoundOn(mesh) && !state.edgeBatchRunning) findOwnEdges(mesh)
     const lines = edgesFoundOn(mesh)
-    return lines && lines.positions.length > 0 ? lines : null
+    return lines && (lines.fineOutline || lines.positions.length > 0) ? lines : null
   }
 
   function hasEdges(object: Object3D): object is Mesh {
@@ -115,6 +118,7 @@ export function createEdgeLines({ session, loading, display }: App) {
   /** Ends all edge work; with another model, or none, it starts anew. */
   function disposeModelEdges({ preserveOwner = false }: { preserveOwner?: boolean } = {}) {
     display.modelChanged()
+    forgetSearches()
     if (preserveOwner) cancelModelEdgeBuild()
     else bindModelEdgeTaskOwner(null)
   }
@@ -131,6 +135,7 @@ export function createEdgeLines({ session, loading, display }: App) {
 
   return {
     edgeLinesOf,
+    takeLines,
     findSelectedEdges,
     hasEdges,
     globalEdgesRequired,

@@ -31,7 +31,7 @@ interface EdgeLook extends MergeLook {
 /** Decides which objects show their edges, and how. */
 export function createEdgeOverlays(
   { session, loading, display }: App,
-  { edgeLinesOf, findSelectedEdges, hasEdges }: EdgeLineStore,
+  { edgeLinesOf, takeLines, findSelectedEdges, hasEdges }: EdgeLineStore,
   { edgeMaterialFor, forgetLayerColors, restyleEdgeMaterials, disposeEdgeMaterials }: EdgeMaterials,
   { analysedEdges, refreshAnalysisColor }: AnalysedEdges,
 ) {
@@ -49,7 +49,7 @@ export function createEdgeOverlays(
     merge(parts) {
       const { material, renderOrder } = parts[0]!.look
       const placed = parts.map(({ look, matrixWorld }) => ({ lines: look.content, matrixWorld }))
-      const merged = makeEdgeLineObject(placed, material, isLeftOut)
+      const merged = makeEdgeLineObject(placed, material, isLeftOut, takeLines)
       merged.drawable.renderOrder = renderOrder
       return merged
     },
@@ -78,10 +78,12 @@ export function createEdgeOverlays(
     if (!lines) return null
     const selected = isSelected && !loading.isEffectivelyLocked(mesh)
     const material = edgeMaterialFor(mesh, { selected })
+    const { fineOutline } = lines
     return {
-      key: String(material.id),
+      // Each of the fine ones is left out or drawn by itself.
+      key: fineOutline ? `${material.id} ${mesh.id}` : String(material.id),
       content: lines,
-      size: lines.positions.length / 6,
+      size: fineOutline?.lineCount ?? lines.positions.length / 6,
       geometry: versionOf(mesh.geometry),
       material,
       renderOrder: selected ? selectedRenderOrder : plainRenderOrder,

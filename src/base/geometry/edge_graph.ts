@@ -41,7 +41,8 @@ export function buildEdgeGraph(geometry: BufferGeometry): EdgeGraph | null {
   const edges: GraphEdge[] = []
   const edgesOfTriangle = new Map<number, GraphEdge[]>()
   const edgesAtPoint = new Map<number, GraphEdge[]>()
-  for (const side of mesh.sides) {
+  for (let number = 0; number < mesh.sideCount; number++) {
+    const side = mesh.sideAt(number)
     const { low, high, triangles } = side
     if (triangles.length === 2 && !isCrease(side, mesh.normals)) continue
     const edge: GraphEdge = {

@@ -1,4 +1,4 @@
-import type { BufferGeometry } from 'three'
+import type { Box3, BufferGeometry } from 'three'
 import type { BrepFaceGroup, BrepTrimEdgeGroup, BrepTrimEdgeSet } from '../model/decoded_objects.ts'
 import { geometryDataOf } from '../model/object_data.ts'
 import { type Flat, flatFace, isInOrder, normalsOfTrims } from './edge_normals.ts'
@@ -28,6 +28,20 @@ export interface EdgeLines {
   readonly normals: Int16Array | null
   /** Lines between two faces show only where one of them turns away from the viewer. */
   readonly isOutline?: boolean
+  /** These are only the sharp lines of it. */
+  readonly fineOutline?: FineOutline
+}
+
+/**
+ * The outline of a fine mesh shows only from close by, and has more lines than the mesh has triangles. Most meshes are never
+ * seen that close: the lines are found anew when they are drawn.
+ */
+export interface FineOutline {
+  readonly lineCount: number
+  /** Of all lines together. */
+  readonly length: number
+  readonly box: Box3
+  search(): Generator<void, EdgeLines>
 }
 
 /** One of a normal in the arrays of normals. */
@@ -147,7 +161,8 @@ function creaseLines(mesh: MeshSides, regions: readonly FaceRegion[]) {
   const faces = regions.length > 1 ? facesOfTriangles(mesh, regions) : null
   const positions: number[] = []
   const normals: number[] = []
-  for (const side of mesh.sides) {
+  for (let number = 0; number < mesh.sideCount; number++) {
+    const side = mesh.sideAt(number)
     if (side.triangles.length > 1 && !isFaceBorder(side, faces) && !isCrease(side, mesh.normals)) continue
     for (const point of [side.low, side.high]) {
       positions.push(mesh.points[point * 3]!, mesh.points[point * 3 + 1]!, mesh.points[point * 3 + 2]!)

@@ -1,8 +1,8 @@
-import type { BufferGeometry, Mesh } from 'three'
+import { Box3, type BufferGeometry, type Mesh } from 'three'
 import { dataOf } from '../model/object_data.ts'
 import { buildFeatureEdges, type EdgeLines } from './feature_edges.ts'
 import { type GeometryVersion, isCurrentVersion, versionOf } from './geometry_version.ts'
-import { buildMeshOutline } from './mesh_outline.ts'
+import { buildMeshOutline, isSharpLine, type MeshOutline, searchMeshOutline } from './mesh_outline.ts'
 
 interface KnownEdges {
   readonly version: GeometryVersion
@@ -16,6 +16,52 @@ interface KnownEdges {
  */
 const knownEdges = new WeakMap<BufferGeometry, KnownEdges>()
 
+/** Outlines of fewer lines are kept as they are. */
+const fineLineCount = 4000
+
+/** Of a fine outline only the sharp lines are kept: tools snap to them. */
+function findOutline(geometry: BufferGeometry): EdgeLines {
+  const outline = buildMeshOutline(geometry)
+  const lineCount = outline.positions.length / 6
+  if (lineCount < fineLineCount) return outline
+  const sharp = sharpLinesOf(outline)
+  if (sharp.positions.length > outline.positions.length / 2) return outline
+  const fineOutline = {
+    lineCount,
+    length: totalLength(outline.positions),
+    box: new Box3().setFromArray(outline.positions),
+    search: () => searchMeshOutline(geometry),
+  }
+  return { ...sharp, fineOutline }
+}
+
+function sharpLinesOf({ positions, normals }: MeshOutline): MeshOutline {
+  const places: number[] = []
+  for (let at = 0; at < normals.length; at += 6) if (isSharpLine(normals, at)) places.push(at)
+  const sharp = {
+    positions: new Float32Array(places.length * 6),
+    normals: new Int16Array(places.length * 6),
+    isOutline: true,
+  }
+  for (const [line, at] of places.entries()) {
+    sharp.positions.set(positions.subarray(at, at + 6), line * 6)
+    sharp.normals.set(normals.subarray(at, at + 6), line * 6)
+  }
+  return sharp
+}
+
+/** Of lines, six values each. */
+export function totalLength(positions: Float32Array): number {
+  let sum = 0
+  for (let at = 0; at < positions.length; at += 6) {
+    const x = positions[at + 3]! - positions[at]!
+    const y = positions[at + 4]! - positions[at + 1]!
+    const z = positions[at + 5]! - positions[at + 2]!
+    sum += Math.sqrt(x * x + y * y + z * z)
+  }
+  return sum
+}
+
 /**
  * Finds the edge lines of a mesh, or its outline, unless they are known and the geometry is unchanged. True when there are
  * new ones.
@@ -26,7 +72,7 @@ export function findEdges(mesh: Mesh, { outline }: { outline: boolean }): boolea
   if (known?.outline === outline && isCurrentVersion(known.version, geometry)) return false
   let lines: EdgeLines = { positions: new Float32Array(), normals: null }
   try {
-    lines = outline ? buildMeshOutline(geometry) : buildFeatureEdges(geometry, dataOf(mesh).brepFaceGroups)
+    lines = outline ? findOutline(geometry) : buildFeatureEdges(geometry, dataOf(mesh).brepFaceGroups)
   } catch (error) {
     // One broken mesh must not cost the model its edges.
     console.error('[Tavik edge batch] mesh generation failed', error)
@@ -35,7 +81,7 @@ export function findEdges(mesh: Mesh, { outline }: { outline: boolean }): boolea
   return true
 }
 
-/** Those that are drawn, or would be: found now if nobody has looked for them, or the geometry has changed. */
+/** Those that tools snap to: found now if nobody has looked for them, or the geometry has changed. */
 export function edgesOf(mesh: Mesh): EdgeLines {
   findEdges(mesh, { outline: knownEdges.get(mesh.geometry)?.outline ?? false })
   return knownEdges.get(mesh.geometry)!.lines

@@ -1,11 +1,13 @@
 import type { BufferGeometry } from 'three'
 import { type EdgeLines, normalScale } from './feature_edges.ts'
 import {
-  collectMeshSides,
   drawnDiagonal,
   drawnTriangles,
+  finish,
   type MeshSide,
   type MeshSides,
+  searchMeshSides,
+  sidesPerStep,
 } from './mesh_sides.ts'
 import { fineWeldStep } from './vertex_weld.ts'
 
@@ -21,34 +23,66 @@ export interface MeshOutline extends EdgeLines {
 /** Faces whose normals agree that far lie in one plane: their common side is never an outline. */
 const coplanarCosine = 1 - 1e-10
 
-export function buildMeshOutline(geometry: BufferGeometry): MeshOutline {
+export const buildMeshOutline = (geometry: BufferGeometry) => finish(searchMeshOutline(geometry))
+
+export function* searchMeshOutline(geometry: BufferGeometry): Generator<void, MeshOutline> {
   const range = drawnTriangles(geometry)
-  const positions: number[] = []
-  const normals: number[] = []
-  if (range.end - range.start >= 3) {
-    const mesh = collectMeshSides(geometry, [range], fineWeldStep(drawnDiagonal(geometry, range)))
-    const facing = orientTriangles(mesh)
-    const pushLine = (side: MeshSide, other: number | null) => {
-      for (const point of [side.low, side.high]) {
-        positions.push(mesh.points[point * 3]!, mesh.points[point * 3 + 1]!, mesh.points[point * 3 + 2]!)
-      }
-      pushNormal(normals, mesh, facing, side.triangles[0]!)
-      if (other === null) normals.push(0, 0, 0)
-      else pushNormal(normals, mesh, facing, other)
-    }
-    for (const side of mesh.sides) {
-      const [first, ...others] = side.triangles
-      if (others.length === 0) pushLine(side, null)
-      for (const other of others) if (!isCoplanar(mesh.normals, first!, other)) pushLine(side, other)
+  const mesh = yield* searchMeshSides(geometry, [range], fineWeldStep(drawnDiagonal(geometry, range)))
+  const facing = yield* orientTriangles(mesh)
+  const lineCount = yield* countLines(mesh)
+  const positions = new Float32Array(lineCount * 6)
+  const normals = new Int16Array(lineCount * 6)
+  let used = 0
+
+  const writeNormal = (triangle: number, at: number) => {
+    const scale = facing[triangle]! * normalScale
+    for (let axis = 0; axis < 3; axis++) {
+      normals[at + axis] = Math.round(mesh.normals[triangle * 3 + axis]! * scale)
     }
   }
-  return { positions: Float32Array.from(positions), normals: Int16Array.from(normals), isOutline: true }
+  const addLine = ({ low, high, triangles }: MeshSide, other?: number) => {
+    for (let axis = 0; axis < 3; axis++) {
+      positions[used + axis] = mesh.points[low * 3 + axis]!
+      positions[used + 3 + axis] = mesh.points[high * 3 + axis]!
+    }
+    writeNormal(triangles[0]!, used)
+    if (other !== undefined) writeNormal(other, used + 3)
+    used += 6
+  }
+  for (let number = 0; number < mesh.sideCount; number++) {
+    const side = mesh.sideAt(number)
+    const { triangles } = side
+    if (triangles.length === 1) addLine(side)
+    for (let at = 1; at < triangles.length; at++) {
+      if (!isCoplanar(mesh.normals, triangles[0]!, triangles[at]!)) addLine(side, triangles[at]!)
+    }
+    if (number % sidesPerStep === sidesPerStep - 1) yield
+  }
+  return { positions, normals, isOutline: true }
 }
 
-function pushNormal(target: number[], mesh: MeshSides, facing: readonly number[], triangle: number) {
-  for (let axis = 0; axis < 3; axis++) {
-    target.push(Math.round(mesh.normals[triangle * 3 + axis]! * facing[triangle]! * normalScale))
+/** A side has a line for each triangle that meets the first one in it, and one on a rim. */
+function* countLines({ normals, sideCount, sideAt }: MeshSides): Generator<void, number> {
+  let count = 0
+  for (let number = 0; number < sideCount; number++) {
+    const { triangles } = sideAt(number)
+    if (triangles.length === 1) count++
+    for (let at = 1; at < triangles.length; at++) {
+      if (!isCoplanar(normals, triangles[0]!, triangles[at]!)) count++
+    }
+    if (number % sidesPerStep === sidesPerStep - 1) yield
   }
+  return count
+}
+
+/** Faces that meet at a larger angle than 30° have an edge between them. */
+const sharpCosine = Math.cos(Math.PI / 6)
+
+/** Whether a line of an outline is an edge of the mesh wherever it is seen from; `at`: where its normals stand. */
+export function isSharpLine(normals: Int16Array, at: number): boolean {
+  let cosine = 0
+  for (let axis = 0; axis < 3; axis++) cosine += normals[at + axis]! * normals[at + 3 + axis]!
+  return cosine < sharpCosine * normalScale ** 2
 }
 
 function isCoplanar(normals: readonly number[], one: number, other: number): boolean {
@@ -63,7 +97,7 @@ function isCoplanar(normals: readonly number[], one: number, other: number): boo
  * Files hold meshes whose triangles are wound both ways. 1 or −1 for each triangle: the sign that gives its normal the
  * side of the lowest triangle to which it is connected.
  */
-function orientTriangles({ corners, sides, positions }: MeshSides): number[] {
+function* orientTriangles({ corners, sideCount, sideAt, positions }: MeshSides): Generator<void, number[]> {
   // Neighbours in trees; `turned` says whether a triangle is wound against its parent.
   const parent = positions.map((_, triangle) => triangle)
   const turned = positions.map(() => false)
@@ -97,7 +131,9 @@ function orientTriangles({ corners, sides, positions }: MeshSides): number[] {
     return false
   }
 
-  for (const side of sides) {
+  for (let number = 0; number < sideCount; number++) {
+    if (number % sidesPerStep === sidesPerStep - 1) yield
+    const side = sideAt(number)
     const [first, second] = side.triangles
     if (second === undefined) continue
     const opposed = runsUpward(first!, side) === runsUpward(second, side)

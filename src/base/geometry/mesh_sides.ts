@@ -12,7 +12,7 @@ export interface TriangleRange {
 export interface MeshSide {
   readonly low: number
   readonly high: number
-  readonly triangles: number[]
+  readonly triangles: readonly number[]
 }
 
 /** The triangles of a mesh and the sides that they share. */
@@ -25,8 +25,12 @@ export interface MeshSides {
   readonly normals: readonly number[]
   /** Where each triangle stands in the index list. */
   readonly positions: readonly number[]
-  /** In the order in which the triangles name them. */
-  readonly sides: readonly MeshSide[]
+  readonly sideCount: number
+  /**
+   * In the order in which the triangles name them. It is the same object each time, as fine meshes have a million sides; and they
+   * are there only until the next mesh is looked at.
+   */
+  sideAt(number: number): MeshSide
 }
 
 /** Below this squared length a cross product says nothing about a triangle's direction. */
@@ -67,50 +71,50 @@ export function drawnDiagonal(geometry: BufferGeometry, { start, end }: Triangle
   return Number.isFinite(diagonal) ? diagonal : 0
 }
 
+/** After so many triangles or sides, a search in steps gives the page time for other things: a millisecond or two. */
+export const sidesPerStep = 2048
+
+/** What a search finds that somebody waits for. */
+export function finish<T>(search: Generator<void, T>): T {
+  let step = search.next()
+  while (!step.done) step = search.next()
+  return step.value
+}
+
+export const collectMeshSides = (...of: Parameters<typeof searchMeshSides>) => finish(searchMeshSides(...of))
+
 /**
  * Leaves out triangles without an area, with corners that weld into one, and with broken indices or coordinates. Of
  * triangles that lie on one another only the first counts: between the others there would be no rim.
  */
-export function collectMeshSides(
+export function* searchMeshSides(
   geometry: BufferGeometry,
   ranges: readonly TriangleRange[],
   weldStep: number,
-): MeshSides {
+): Generator<void, MeshSides> {
   const position = geometry.attributes['position']!
   const soundVertexAt = createSoundVertexReader(geometry)
   const weld = createVertexWeld(weldStep, position.count)
   const corners: number[] = []
   const normals: number[] = []
   const positions: number[] = []
-  const sides: MeshSide[] = []
-  const sideByPoints = new Map<number, MeshSide>()
+  const triangleCount = ranges.reduce((sum, { start, end }) => sum + (end - start) / 3, 0)
+  const sides = createSides(position.count, triangleCount)
 
+  // Most corners are those of several triangles.
+  const numbers = new Int32Array(position.count)
   const numberAt = (at: number): number => {
     const vertex = soundVertexAt(at)
     if (vertex < 0) return -1
-    return weld.numberOf(position.getX(vertex), position.getY(vertex), position.getZ(vertex))
+    // Zero: not looked for yet.
+    numbers[vertex] ||= 1 + weld.numberOf(position.getX(vertex), position.getY(vertex), position.getZ(vertex))
+    return numbers[vertex] - 1
   }
 
-  const keyOf = (from: number, to: number) => Math.min(from, to) * position.count + Math.max(from, to)
-
-  const isRepeated = (a: number, b: number, c: number): boolean => {
-    const neighbours = sideByPoints.get(keyOf(a, b))?.triangles ?? []
-    return neighbours.some((other) => [0, 1, 2].some((corner) => corners[other * 3 + corner] === c))
-  }
-
-  const addSide = (from: number, to: number, triangle: number) => {
-    const low = Math.min(from, to)
-    const high = Math.max(from, to)
-    const key = keyOf(from, to)
-    const known = sideByPoints.get(key)
-    if (known) {
-      known.triangles.push(triangle)
-      return
-    }
-    const side = { low, high, triangles: [triangle] }
-    sideByPoints.set(key, side)
-    sides.push(side)
-  }
+  const isRepeated = (a: number, b: number, c: number): boolean =>
+    sides
+      .trianglesAt(sides.find(a, b))
+      .some((other) => [0, 1, 2].some((corner) => corners[other * 3 + corner] === c))
 
   for (const { start, end } of ranges) {
     for (let at = start; at < end; at += 3) {
@@ -122,12 +126,85 @@ export function collectMeshSides(
       const triangle = positions.length
       positions.push(at)
       corners.push(a, b, c)
-      addSide(a, b, triangle)
-      addSide(b, c, triangle)
-      addSide(c, a, triangle)
+      sides.add(a, b, triangle)
+      sides.add(b, c, triangle)
+      sides.add(c, a, triangle)
+      if (triangle % sidesPerStep === sidesPerStep - 1) yield
     }
   }
-  return { points: weld.points, corners, normals, positions, sides }
+  const { points } = weld
+  return { points, corners, normals, positions, sideCount: sides.count(), sideAt: sides.sideAt }
+}
+
+/** Where the numbers of a side stand in the list of all. */
+const sideLow = 0
+const sideHigh = 1
+const firstTriangle = 2
+const secondTriangle = 3
+/** The sides that share their lower point, some three, are a chain. */
+const sideBefore = 4
+const valuesPerSide = 5
+
+/** Enough for the sides of a panel: memory of its own for each of thousands takes a third of the time. */
+const smallRoom = new Int32Array(4096)
+
+/** All in one list of numbers: an object for each side would take several times as long. */
+function createSides(pointCount: number, triangleCount: number) {
+  const room = triangleCount * 3 * valuesPerSide
+  const values = room <= smallRoom.length ? smallRoom : new Int32Array(room)
+  let used = 0
+  /** Each side by its place in the list, plus one; zero for none. */
+  const lastSideFrom = new Int32Array(pointCount)
+  /** Of the few sides that have more than two. */
+  const furtherTriangles = new Map<number, number[]>()
+
+  function find(from: number, to: number): number {
+    const high = Math.max(from, to)
+    let side = lastSideFrom[Math.min(from, to)]! - 1
+    while (side >= 0 && values[side + sideHigh] !== high) side = values[side + sideBefore]! - 1
+    return side
+  }
+
+  function add(from: number, to: number, triangle: number) {
+    const known = find(from, to)
+    if (known < 0) {
+      const low = Math.min(from, to)
+      values[used + sideLow] = low
+      values[used + sideHigh] = Math.max(from, to)
+      values[used + firstTriangle] = triangle
+      values[used + secondTriangle] = -1
+      values[used + sideBefore] = lastSideFrom[low]!
+      lastSideFrom[low] = used + 1
+      used += valuesPerSide
+    } else if (values[known + secondTriangle]! < 0) {
+      values[known + secondTriangle] = triangle
+    } else {
+      const further = furtherTriangles.get(known)
+      if (further) further.push(triangle)
+      else furtherTriangles.set(known, [triangle])
+    }
+  }
+
+  const triangles: number[] = []
+  function trianglesAt(side: number): readonly number[] {
+    triangles.length = 0
+    if (side < 0) return triangles
+    triangles.push(values[side + firstTriangle]!)
+    if (values[side + secondTriangle]! >= 0) triangles.push(values[side + secondTriangle]!)
+    if (furtherTriangles.size > 0) triangles.push(...(furtherTriangles.get(side) ?? []))
+    return triangles
+  }
+
+  const side = { low: 0, high: 0, triangles }
+  function sideAt(number: number): MeshSide {
+    const at = number * valuesPerSide
+    side.low = values[at + sideLow]!
+    side.high = values[at + sideHigh]!
+    trianglesAt(at)
+    return side
+  }
+
+  return { find, add, trianglesAt, sideAt, count: () => used / valuesPerSide }
 }
 
 function pushNormal(normals: number[], points: readonly number[], a: number, b: number, c: number): boolean {

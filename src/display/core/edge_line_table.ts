@@ -13,10 +13,12 @@ import {
   Vector3,
   Vector4,
 } from 'three'
-import type { EdgeLines } from '../../base/geometry/feature_edges.ts'
+import type { EdgeLines, FineOutline } from '../../base/geometry/feature_edges.ts'
+import { totalLength } from '../../base/geometry/known_edges.ts'
 import { pixelsPerWorldUnit } from '../../base/view/camera_math.ts'
 import { type EdgeLineMaterial, NO_FACE, SHOWS_ALWAYS, TABLE_WIDTH } from './edge_line_material.ts'
 import { placePoints } from './merged/merge_geometry.ts'
+import { dropAfterUpload } from './merged/merged_objects.ts'
 
 export interface PlacedEdgeLines {
   readonly lines: EdgeLines
@@ -32,47 +34,60 @@ const valuesPerLine = 8
 /**
  * One object that draws the edges of many, as they stand in the world; its positions count from `origin`. `isLeftOut` decides
  * by how far the lines are apart on the screen. Nothing is written or sent to the graphics card before a view shows them: the
- * outlines of fine meshes have three times their triangles.
+ * outlines of fine meshes have three times their triangles. The lines of such an outline, which stands for itself, are then asked
+ * for with `takeLines`; until it has them they are left out.
  */
 export function makeEdgeLineObject(
   parts: readonly PlacedEdgeLines[],
   material: EdgeLineMaterial,
   isLeftOut: (gapPixels: number) => boolean,
+  takeLines: (outline: FineOutline, options: { atOnce: boolean }) => EdgeLines | null = () => null,
 ): { drawable: Mesh<BufferGeometry, EdgeLineMaterial>; origin: Vector3 } {
-  const first = parts[0]!
-  const origin = new Vector3().fromArray(first.lines.positions).applyMatrix4(first.matrixWorld)
-  let positions: Float32Array | null = placeLines(parts, origin)
-  const gap = widestGap(parts, positions)
+  const { lines, matrixWorld } = parts[0]!
+  const { fineOutline } = lines
+  const origin = fineOutline ? fineOutline.box.min.clone() : new Vector3().fromArray(lines.positions)
+  origin.applyMatrix4(matrixWorld)
+  let positions = fineOutline ? null : placeLines(parts, origin)
+  const { gap, bounds } = positions
+    ? measureLines(parts, positions)
+    : measureOutline(fineOutline!, matrixWorld, origin)
   const geometry = new BufferGeometry()
-  geometry.boundingSphere = box.setFromArray(positions).getBoundingSphere(new Sphere())
+  geometry.boundingSphere = bounds
 
   let texture: DataTexture | null = null
   const drawable = new Mesh(geometry, material)
   drawable.onBeforeRender = (renderer, _scene, camera) => {
     renderer.getViewport(viewport)
-    const leftOut = isLeftOut(gap * pixelsPerUnitAt(drawable, camera, viewport.w))
-    if (!texture && !leftOut) {
-      positions ??= placeLines(parts, origin)
-      texture = createTableTexture(writeTable(parts, positions))
-      geometry.setIndex(new BufferAttribute(quadIndices(positions.length / 6), 1))
-      geometry.addEventListener('dispose', () => texture!.dispose())
+    const picture = renderer.getRenderTarget()
+    const isWanted = !isLeftOut(gap * pixelsPerUnitAt(drawable, camera, viewport.w))
+    if (isWanted && !texture) {
+      const all = fineOutline ? takeLines(fineOutline, { atOnce: picture !== null }) : lines
+      if (all) makeTable(all === lines ? parts : [{ lines: all, matrixWorld }])
     }
     positions = null
     const { uniforms } = drawable.material
     const { lineTable, resolution, pixelSize, wholePixels } = uniforms
     lineTable.value = texture
     resolution.value.set(viewport.z, viewport.w)
-    const picture = renderer.getRenderTarget()
     pixelSize.value = picture ? viewport.w / picture.height : 1 / renderer.getPixelRatio()
     wholePixels.value = picture !== null
     drawable.material.uniformsNeedUpdate = true
     // The library draws a range of no lines as well, here without a table. One that ends before its start it passes over.
-    geometry.setDrawRange(leftOut ? 1 : 0, leftOut ? -1 : Infinity)
+    const isDrawn = isWanted && texture !== null
+    geometry.setDrawRange(isDrawn ? 0 : 1, isDrawn ? Infinity : -1)
+  }
+
+  function makeTable(drawn: readonly PlacedEdgeLines[]) {
+    const placed = (drawn === parts && positions) || placeLines(drawn, origin)
+    const table = createTableTexture(writeTable(drawn, placed))
+    const indices = new BufferAttribute(quadIndices(placed.length / 6), 1)
+    dropAfterUpload(indices)
+    geometry.setIndex(indices)
+    geometry.addEventListener('dispose', () => table.dispose())
+    texture = table
   }
   return { drawable, origin }
 }
-
-const box = new Box3()
 
 function placeLines(parts: readonly PlacedEdgeLines[], origin: Vector3): Float32Array {
   const positions = new Float32Array(parts.reduce((sum, { lines }) => sum + lines.positions.length, 0))
@@ -85,33 +100,31 @@ function placeLines(parts: readonly PlacedEdgeLines[], origin: Vector3): Float32
 }
 
 /**
- * About how far the lines of an object are apart, in model units, where that is most. Their length tells, not their number: a
- * round edge is many short ones.
+ * `gap`: about how far the lines of an object are apart, in model units, where that is most. Their length tells, not their
+ * number: a round edge is many short ones.
  */
-function widestGap(parts: readonly PlacedEdgeLines[], positions: Float32Array): number {
-  let widest = 0
+function measureLines(parts: readonly PlacedEdgeLines[], positions: Float32Array) {
+  let gap = 0
   let at = 0
   for (const { lines } of parts) {
     const { length } = lines.positions
     const placed = positions.subarray(at, at + length)
-    box.setFromArray(placed)
-    const linesLength = totalLength(placed)
-    if (linesLength > 0) widest = Math.max(widest, box.min.distanceToSquared(box.max) / linesLength)
+    gap = Math.max(gap, gapBetween(box.setFromArray(placed), totalLength(placed)))
     at += length
   }
-  return widest
+  return { gap, bounds: box.setFromArray(positions).getBoundingSphere(new Sphere()) }
 }
 
-function totalLength(positions: Float32Array): number {
-  let sum = 0
-  for (let at = 0; at < positions.length; at += 6) {
-    const x = positions[at + 3]! - positions[at]!
-    const y = positions[at + 4]! - positions[at + 1]!
-    const z = positions[at + 5]! - positions[at + 2]!
-    sum += Math.sqrt(x * x + y * y + z * z)
-  }
-  return sum
+function measureOutline({ box: ownBox, length }: FineOutline, matrixWorld: Matrix4, origin: Vector3) {
+  box.copy(ownBox).applyMatrix4(matrixWorld).translate(origin.clone().negate())
+  const gap = gapBetween(ownBox, length) * matrixWorld.getMaxScaleOnAxis()
+  return { gap, bounds: box.getBoundingSphere(new Sphere()) }
 }
+
+const gapBetween = ({ min, max }: Box3, linesLength: number) =>
+  linesLength > 0 ? min.distanceToSquared(max) / linesLength : 0
+
+const box = new Box3()
 
 function writeTable(parts: readonly PlacedEdgeLines[], positions: Float32Array): Uint32Array<ArrayBuffer> {
   const lineCount = positions.length / 6

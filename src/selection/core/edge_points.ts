@@ -1,11 +1,9 @@
 import { type Mesh, type Ray, Vector3 } from 'three'
-import { type EdgeLines, normalScale } from '../../base/geometry/feature_edges.ts'
+import type { EdgeLines } from '../../base/geometry/feature_edges.ts'
+import { isSharpLine } from '../../base/geometry/mesh_outline.ts'
 
 /** Fine edges have hundreds of steps below a finger; the nearest to its middle are enough. */
 const mostLines = 12
-
-/** Faces that meet at a larger angle than 30° have an edge between them. */
-const sharpCosine = Math.cos(Math.PI / 6)
 
 const from = new Vector3()
 const to = new Vector3()
@@ -48,13 +46,7 @@ export function edgesNear(
   return linesNear(ray, isParallel, positions.length / 6, (line, start, end) => {
     start.fromArray(positions, line * 6).applyMatrix4(matrixWorld)
     end.fromArray(positions, line * 6 + 3).applyMatrix4(matrixWorld)
-    return !isOutline || !normals || isSharp(normals, line * 6)
+    // The outline of a mesh has the sides of all its faces.
+    return !isOutline || !normals || isSharpLine(normals, line * 6)
   })
-}
-
-/** The outline of a mesh has the sides of all its faces. */
-function isSharp(normals: Int16Array, at: number): boolean {
-  let cosine = 0
-  for (let axis = 0; axis < 3; axis++) cosine += normals[at + axis]! * normals[at + 3 + axis]!
-  return cosine < sharpCosine * normalScale ** 2
 }
