@@ -2,7 +2,7 @@ import { type BufferGeometry, Group, type Mesh, type Object3D } from 'three'
 import { expect, test, vi } from 'vitest'
 import { joinedCurve, polysurface } from '../../../tests/support/edited_model.ts'
 import { computePreciseWorldBox } from '../../base/model/precise_bounds.ts'
-import { mergeStyleOf } from '../../display/core/merged/merged_objects.ts'
+import { type Drawable, mergedObjects } from '../../display/core/merged/merged_objects.ts'
 import { brepFaces, validateBrepFaceRanges } from './brep_explosion.ts'
 import { curveSegments } from './curve_explosion.ts'
 import { createExplosions } from './explosion_manager.ts'
@@ -62,8 +62,9 @@ test('only all the parts, none of them moved, are the whole again', () => {
 
 test('the faces of a large surface are not merged for drawing: each would bring all vertices along', () => {
   const { explode } = createExplosions(brepFaces, () => {})
-  expect(explode(polysurface(3)).map(mergeStyleOf)).not.toContain(null)
-  expect(new Set(explode(polysurface(50)).map(mergeStyleOf))).toEqual(new Set([null]))
+  const isMerged = (face: Object3D) => mergedObjects.lookOf(face as Drawable) !== null
+  expect(explode(polysurface(3)).map(isMerged)).not.toContain(false)
+  expect(explode(polysurface(50)).map(isMerged)).not.toContain(true)
 })
 
 const face = (start: number, count: number, faceIndex = start) => ({ faceIndex, start, count })

@@ -5,7 +5,6 @@ import {
   LineSegments,
   type Material,
   Mesh,
-  type Object3D,
   Points,
   type Vector3,
 } from 'three'
@@ -61,12 +60,12 @@ interface ObjectLook extends MergeLook {
 export const mergedObjects: MergeKind<Drawable, ObjectLook> = {
   capacity: largestVertexCount,
 
-  lookOf(source) {
-    const style = mergeStyleOf(source)
-    if (!style) return null
+  lookOf(source, former) {
     const { geometry } = source
-    const size = geometry.attributes['position']!.count
-    return { key: style.key, content: contentOf(geometry), size, style }
+    const hasFormer = former && isCurrentVersion(former.content, geometry)
+    const content = hasFormer ? former.content : contentOf(geometry)
+    const style = mergeStyleOf(source, content)
+    return style && { key: style.key, content, size: geometry.attributes['position']!.count, style }
   },
 
   isCurrent: ({ style, content }, source) =>
@@ -101,18 +100,14 @@ export const mergedObjects: MergeKind<Drawable, ObjectLook> = {
 let lastStyle: MergeStyle | null = null
 
 /** Objects with the same style can be drawn as one. Null for what has to be drawn by itself. */
-export function mergeStyleOf(object: Object3D): MergeStyle | null {
-  const { type, children, frustumCulled, layers } = object
+function mergeStyleOf(object: Drawable, { layout }: ObjectContent): MergeStyle | null {
+  const { type, children, frustumCulled, layers, material } = object
   const primitive = primitives[type]
-  if (!primitive || children.length > 0) return null
-  const { geometry, material } = object as Drawable
+  if (!layout || !primitive || children.length > 0) return null
   if (Array.isArray(material) || isRefracting(material)) return null
   // Something that is prepared for each of its draws, or that only some cameras see.
   if (Object.hasOwn(object, 'onBeforeRender') || !frustumCulled || layers.mask !== 1) return null
-  const { layout } = contentOf(geometry)
-  if (!layout) return null
-  if (lastStyle?.type === type && lastStyle.layout === layout && hasStyle(object as Drawable, lastStyle))
-    return lastStyle
+  if (lastStyle?.type === type && lastStyle.layout === layout && hasStyle(object, lastStyle)) return lastStyle
   const { renderOrder, castShadow, receiveShadow } = object
   const { id, version: materialVersion } = material
   const key = `${primitive} ${id} ${materialVersion} ${layout} ${renderOrder} ${castShadow} ${receiveShadow}`
@@ -173,16 +168,16 @@ function layoutOf(geometry: BufferGeometry): string {
   const position = attributes['position']
   if (!position || position.count === 0 || position.count > largestVertexCount) return ''
   if (Object.keys(morphAttributes).length > 0 || drawsSmallShare(geometry)) return ''
-  const parts: string[] = []
+  let layout = ''
   for (const name of Object.keys(attributes).sort()) {
     const attribute = attributes[name] as BufferAttribute
     const { itemSize, array, normalized, count } = attribute
     const movesWithObject = name === 'position' || name === 'normal'
     if ('data' in attribute || count !== position.count) return ''
     if (movesWithObject && (itemSize !== 3 || !(array instanceof Float32Array))) return ''
-    parts.push(`${name}:${itemSize}${array.constructor.name}${normalized ? ' normalized' : ''}`)
+    layout += `${name}:${itemSize}${array.constructor.name}${normalized ? ' normalized' : ''},`
   }
-  return parts.join(',')
+  return layout
 }
 
 /** The graphics card has its copy, and the model keeps the originals. */

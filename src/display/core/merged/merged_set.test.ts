@@ -19,7 +19,7 @@ import {
 } from 'three'
 import { describe, expect, test } from 'vitest'
 import { mergeGeometries } from './merge_geometry.ts'
-import { type Drawable, mergedObjects, mergeStyleOf } from './merged_objects.ts'
+import { type Drawable, mergedObjects } from './merged_objects.ts'
 import { createMergedSet } from './merged_set.ts'
 
 const paint = new MeshStandardMaterial()
@@ -32,6 +32,8 @@ function panel(x = 0, material = paint): Mesh {
 }
 
 describe('what can be merged', () => {
+  const keyOf = (object: Object3D) => mergedObjects.lookOf(object as Drawable)?.key
+
   test.each<[string, boolean, () => Object3D]>([
     ['a surface', true, () => panel()],
     ['a curve', true, () => new Line(new BoxGeometry(), new LineBasicMaterial())],
@@ -49,7 +51,7 @@ describe('what can be merged', () => {
       () => Object.assign(panel(), { onBeforeRender: () => {} }),
     ],
   ])('%s: %s', (_, expected, make) => {
-    expect(mergeStyleOf(make()) !== null).toBe(expected)
+    expect(keyOf(make()) !== undefined).toBe(expected)
   })
 
   test('only what would look the same together', () => {
@@ -62,9 +64,9 @@ describe('what can be merged', () => {
       Object.assign(panel(), { castShadow: true }),
       new Points(new BoxGeometry(), paint),
     ]
-    const keys = [panel(), ...others].map((object) => mergeStyleOf(object)?.key)
+    const keys = [panel(), ...others].map(keyOf)
     expect(new Set(keys).size).toBe(keys.length)
-    expect(mergeStyleOf(panel(5))?.key).toBe(keys[0])
+    expect(keyOf(panel(5))).toBe(keys[0])
   })
 })
 

@@ -14,8 +14,8 @@ export interface MergeLook {
 export interface MergeKind<Source extends Object3D, Look extends MergeLook> {
   /** Largest sum of sizes in one merged object. A change to one source costs the rebuild of that much. */
   readonly capacity: number
-  /** Null for what cannot be merged. */
-  lookOf(source: Source): Look | null
+  /** Null for what cannot be merged. `former`: how the source looked when it was merged. */
+  lookOf(source: Source, former?: Look): Look | null
   /** A quick test; false when in doubt. */
   isCurrent(look: Look, source: Source): boolean
   /** `origin`: the point from which the geometry's positions count. */
@@ -95,7 +95,7 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
   function add(source: Source, place: OwnEntry['place'] = ''): boolean {
     const known = entries.get(source)
     const isCurrent = known?.place === place && kind.isCurrent(known.look, source)
-    const look = isCurrent ? known.look : kind.lookOf(source)
+    const look = isCurrent ? known.look : kind.lookOf(source, known?.look)
     if (!look) return false
     if (known?.place === place && known.look.content === look.content) {
       const hasSameKey = known.look.key === look.key
