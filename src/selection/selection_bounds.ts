@@ -1,7 +1,7 @@
 import { Box3, type Object3D, type Sprite, Vector3 } from 'three'
 import { dataOf } from '../base/model/object_data.ts'
 import { oncePerPass } from '../base/model/once_per_pass.ts'
-import { computePreciseWorldBox, computeSelectionBox, isValidBox } from '../base/model/precise_bounds.ts'
+import { computePreciseWorldBox, computeSelectionWorldBounds } from '../base/model/precise_bounds.ts'
 import type { App } from './app.ts'
 import { modelBox } from './core/drawable_box.ts'
 import type { SelectionItem } from './records.ts'
@@ -40,9 +40,10 @@ export function createSelectionBounds({ session, shell, loading, display, naviga
     annotationBox: (root: Object3D) => Box3,
   ): Box3 | null {
     const { isAttachedToModel } = selection
-    const labelBoxOf = ({ root }: SelectionItem) => (isAttachedToModel(root) ? annotationBox(root) : null)
-    const box = computeSelectionBox(items, labelBoxOf, isAttachedToModel)
-    return isValidBox(box) ? box : null
+    return computeSelectionWorldBounds(items, {
+      isUsableObject: isAttachedToModel,
+      annotationBoundsOf: ({ root }) => (isAttachedToModel(root) ? annotationBox(root) : null),
+    }).box
   }
 
   const boundsOfPass = oncePerPass(

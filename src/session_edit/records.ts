@@ -85,6 +85,7 @@ export interface ImportedGrouping {
   /** Identity of the grouping; the owner when absent. */
   readonly key?: unknown
   readonly roots?: readonly Object3D[] | null
+  readonly members?: readonly Object3D[] | null
 }
 
 export interface GroupingOptions {
@@ -92,6 +93,7 @@ export interface GroupingOptions {
   importedGroupingOf?: (object: Object3D) => ImportedGrouping | null
   /** The root of an object that belongs to no grouping. */
   leafRootOf?: (object: Object3D) => Object3D | null
+  membersOf?: (object: Object3D) => readonly Object3D[]
   keyOf?: (object: Object3D) => unknown
   canTransform?: (object: Object3D) => boolean
   /** Upward walks end here; not tested itself. */
@@ -104,6 +106,7 @@ export interface GroupingResolution {
   readonly kind: string
   readonly key: unknown
   readonly roots: readonly Object3D[]
+  readonly members: readonly Object3D[]
   readonly group?: SessionGroup
   readonly owner?: object
 }

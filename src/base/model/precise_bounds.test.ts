@@ -13,7 +13,11 @@ import {
 import { LineSegments2 } from 'three/addons/lines/LineSegments2.js'
 import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js'
 import { expect, test } from 'vitest'
-import { computePreciseBoxAround, computePreciseWorldBox, computeSelectionBox } from './precise_bounds.ts'
+import {
+  computePreciseBoxAround,
+  computePreciseWorldBox,
+  computeSelectionWorldBounds,
+} from './precise_bounds.ts'
 
 /** Bounds as six rounded numbers; empty for an empty box. */
 function boundsOf(object: Object3D, options = {}): number[] {
@@ -91,19 +95,29 @@ test('a box in another frame', () => {
   expect(boundsOf(cube(), { worldToTarget: new Matrix4().makeScale(Number.NaN, 1, 1) })).toEqual([])
 })
 
-test('in a selection an annotation counts by its label, and by itself when that covers nothing', () => {
+test('a selection counts each object once, an annotation by its label, and by itself when that covers nothing', () => {
   const [mesh, text, note] = [cube(), cube(), cube(8)]
   const items = [
+    { annotation: false, members: [mesh] },
     { annotation: false, members: [mesh] },
     { annotation: true, members: [text] },
     { annotation: true, members: [note] },
   ]
   const label = new Box3(new Vector3(20, 0, 0), new Vector3(21, 1, 1))
-  const labelBoxOf = ({ members }: (typeof items)[number]) => (members[0] === text ? label : new Box3())
-  const boxOf = (isUsableObject: (object: Object3D) => boolean) => {
-    const { min, max } = computeSelectionBox(items, labelBoxOf, isUsableObject)
-    return [...min, ...max]
-  }
-  expect(boxOf(() => true)).toEqual([-4, -4, -4, 21, 4, 4])
-  expect(boxOf((object) => object !== note)).toEqual([-1, -1, -1, 21, 1, 1])
+  const annotationBoundsOf = ({ members }: (typeof items)[number]) =>
+    members[0] === text ? label : new Box3()
+  expect(computeSelectionWorldBounds(items, { annotationBoundsOf })).toMatchObject({
+    ok: true,
+    objectCount: 3,
+    box: { min: { x: -4 }, max: { x: 21 } },
+  })
+  const isUsableObject = (object: Object3D) => object !== note
+  expect(computeSelectionWorldBounds(items, { annotationBoundsOf, isUsableObject })).toMatchObject({
+    objectCount: 2,
+    center: { x: 10, y: 0, z: 0 },
+  })
+  expect(computeSelectionWorldBounds([]).reason).toBe('empty-selection')
+  expect(computeSelectionWorldBounds([{ annotation: false, members: [new Group()] }]).reason).toBe(
+    'empty-world-bounds',
+  )
 })

@@ -18,6 +18,8 @@ import { isOverlay } from './object_data.ts'
 export interface PreciseBoxOptions {
   /** Objects that answer false are left out with everything below them. */
   isUsableObject?: ((object: Object3D) => boolean) | undefined
+  /** Shared between calls, so that nothing counts twice in a union. */
+  visited?: Set<Object3D>
   /** Measure in this frame instead of the world's. */
   worldToTarget?: Matrix4 | null
 }
@@ -32,7 +34,13 @@ export function computePreciseBoxAround(roots: Iterable<Object3D>, options: Prec
   const box = new Box3()
   const { worldToTarget } = options
   if (worldToTarget && !isFiniteMatrix(worldToTarget)) return box
-  // What hangs in the same parent is mostly given together: its ancestors are brought up to date once.
+  refreshPlaces(roots)
+  for (const root of roots) growByTree(box, root, options)
+  return box
+}
+
+/** What hangs in the same parent is mostly given together: its ancestors are brought up to date once. */
+function refreshPlaces(roots: Iterable<Object3D>) {
   let parent: Object3D | null = null
   for (const root of roots) {
     if (root.parent !== parent) {
@@ -40,25 +48,34 @@ export function computePreciseBoxAround(roots: Iterable<Object3D>, options: Prec
       parent?.updateWorldMatrix(true, false)
     }
     root.updateWorldMatrix(false, true)
-    growByTree(box, root, options)
   }
-  return box
 }
 
 // Thousands of small objects are measured at a time: what would be made anew for each costs more than its points.
 const nodeMatrix = new Matrix4()
 const instanceMatrix = new Matrix4()
 const point = new Vector3()
+const nodeBox = new Box3()
 
-function growByTree(box: Box3, node: Object3D, options: PreciseBoxOptions) {
-  const { worldToTarget, isUsableObject } = options
-  if (isOverlay(node) || (isUsableObject && !answersTrue(isUsableObject, node))) return
+/** False when there is nothing to see of the object. */
+function growByTree(box: Box3, node: Object3D, options: PreciseBoxOptions): boolean {
+  const { visited, worldToTarget, isUsableObject } = options
+  if (visited?.has(node)) return false
+  visited?.add(node)
+  if (isOverlay(node) || (isUsableObject && !answersTrue(isUsableObject, node))) return false
+  let isDrawn = false
   if ((node as Mesh).geometry) {
     let matrix = node.matrixWorld
     if (worldToTarget) matrix = nodeMatrix.multiplyMatrices(worldToTarget, matrix)
-    if (!isInside(box, node as Mesh, matrix) && isFiniteMatrix(matrix)) growByNode(box, node as Mesh, matrix)
+    isDrawn = isInside(box, node as Mesh, matrix)
+    if (!isDrawn && isFiniteMatrix(matrix)) {
+      measureNode(node as Mesh, matrix)
+      isDrawn = !nodeBox.isEmpty()
+      if (isDrawn) box.union(nodeBox)
+    }
   }
-  for (const child of node.children) growByTree(box, child, options)
+  for (const child of node.children) isDrawn = growByTree(box, child, options) || isDrawn
+  return isDrawn
 }
 
 /** Most of thousands of objects lie within the box around those before them: their own boxes say so, without a look at a point. */
@@ -90,9 +107,10 @@ function reachesUpTo({ min, max }: Box3, frame: readonly number[], row: number):
   )
 }
 
-function growByNode(box: Box3, mesh: Mesh, matrix: Matrix4) {
-  if ((mesh as InstancedMesh).isInstancedMesh) expandByInstances(box, mesh as InstancedMesh, matrix)
-  else expandBoxByUsedVertices(box, mesh, matrix)
+function measureNode(mesh: Mesh, matrix: Matrix4) {
+  nodeBox.makeEmpty()
+  if ((mesh as InstancedMesh).isInstancedMesh) expandByInstances(nodeBox, mesh as InstancedMesh, matrix)
+  else expandBoxByUsedVertices(nodeBox, mesh, matrix)
 }
 
 function expandByInstances(box: Box3, mesh: InstancedMesh, matrix: Matrix4) {
@@ -188,22 +206,39 @@ export function worldBoxResult(box: Box3 | null | undefined): WorldBoxResult {
   return { ok: true, reason: null, box: box.clone(), center: box.getCenter(new Vector3()) }
 }
 
+interface MeasuredItem {
+  readonly members: readonly Object3D[]
+  readonly annotation: boolean
+}
+
 /** The box around selected things. An annotation counts with the box that its label fills, when there is one. */
-export function computeSelectionBox<
-  Item extends { readonly members: readonly Object3D[]; readonly annotation: boolean },
->(
+export function computeSelectionWorldBounds<Item extends MeasuredItem>(
   items: readonly Item[],
-  labelBoxOf: (item: Item) => Box3 | null,
-  isUsableObject: (object: Object3D) => boolean,
-): Box3 {
-  const labels = new Box3()
+  options: {
+    isUsableObject?: (object: Object3D) => boolean
+    annotationBoundsOf?: (item: Item) => Box3 | null
+  } = {},
+): WorldBoxResult & { readonly objectCount: number } {
+  const { isUsableObject, annotationBoundsOf } = options
+  const box = new Box3()
   const measured: Object3D[] = []
+  let objectCount = 0
   for (const item of items) {
-    const labelBox = item.annotation ? labelBoxOf(item) : null
-    if (labelBox && isValidBox(labelBox)) labels.union(labelBox)
-    else for (const member of item.members) measured.push(member)
+    const labelBox = item.annotation ? annotationBoundsOf?.(item) : null
+    if (labelBox && isValidBox(labelBox)) {
+      box.union(labelBox)
+      objectCount++
+    } else {
+      for (const member of item.members) measured.push(member)
+    }
   }
-  return computePreciseBoxAround(measured, { isUsableObject }).union(labels)
+  refreshPlaces(measured)
+  const boxOptions = { isUsableObject, visited: new Set<Object3D>() }
+  for (const object of measured) if (growByTree(box, object, boxOptions)) objectCount++
+  if (items.length === 0)
+    return { ok: false, reason: 'empty-selection', box: null, center: null, objectCount }
+  const result = worldBoxResult(box)
+  return result.ok ? { ...result, objectCount } : { ...result, reason: 'empty-world-bounds', objectCount }
 }
 
 export function isValidBox(box: Box3): boolean {

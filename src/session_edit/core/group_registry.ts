@@ -109,19 +109,22 @@ export function createGroupRegistry(): GroupRegistry {
   function resolveSelection(object: Object3D, options: GroupingOptions = {}): GroupingResolution {
     const group = temporaryGroupFor(object)
     if (group) {
-      const { id, kind, roots } = group
-      return { kind, key: id, roots, group }
+      const { id, kind, roots, members } = group
+      return { kind, key: id, roots, members, group }
     }
     const grouping = options.importedGroupingOf?.(object)
     if (grouping && !isImportedGroupingIgnored(grouping)) return importedResolution(grouping, options.stopAt)
 
     const root = options.leafRootOf?.(object) ?? object
-    return { kind: 'object', key: options.keyOf?.(root) ?? root, roots: [root] }
+    const roots = [root]
+    const members = options.membersOf ? withMembers(roots, options.membersOf(root)) : roots
+    return { kind: 'object', key: options.keyOf?.(root) ?? root, roots, members }
   }
 
   function importedResolution(grouping: ImportedGrouping, stopAt?: Object3D | null): GroupingResolution {
     const { owner, kind = 'imported-group' } = grouping
-    return { kind, key: keyOf(grouping), owner, roots: outermostObjects(grouping.roots ?? [], stopAt) }
+    const roots = outermostObjects(grouping.roots ?? [], stopAt)
+    return { kind, key: keyOf(grouping), owner, roots, members: withMembers(roots, grouping.members ?? []) }
   }
 
   const keyOf = ({ key, owner }: ImportedGrouping) => key ?? owner
@@ -168,6 +171,10 @@ export function createGroupRegistry(): GroupRegistry {
     reset,
   }
 }
+
+const withMembers = (roots: readonly Object3D[], members: readonly Object3D[]) => [
+  ...new Set([...roots, ...members]),
+]
 
 function refused(reason: GroupFailure): GroupCreation {
   return { ok: false, reason }

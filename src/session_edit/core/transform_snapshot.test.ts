@@ -3,8 +3,8 @@ import { expect, test } from 'vitest'
 import {
   applyPivotDelta,
   captureTransformSnapshot,
-  isMovedSince,
   restoreTransformSnapshot,
+  transformSnapshotsDiffer,
 } from './transform_snapshot.ts'
 
 const identity = new Matrix4()
@@ -35,12 +35,12 @@ test('an object moves with the pivot in the world, wherever it hangs, and comes 
   const move = (x: number) => applyPivotDelta(before, identity, new Matrix4().makeTranslation(x, 0, 0))
   for (const x of [1, 7, 3]) expect(move(x).ok).toBe(true)
   expect(placeOf(member)[0]).toBeCloseTo(start[0]! + 3, 10)
-  expect(isMovedSince(before, 0)).toBe(true)
+  expect(transformSnapshotsDiffer(before, captureTransformSnapshot([member]))).toBe(true)
 
   restoreTransformSnapshot(before)
   expect(placeOf(member)).toEqual(start)
   expect(member.matrixAutoUpdate).toBe(true)
-  expect(isMovedSince(before, 0)).toBe(false)
+  expect(transformSnapshotsDiffer(before, captureTransformSnapshot([member]))).toBe(false)
 })
 
 test('a sheared object keeps its exact matrix through the next capture', () => {
@@ -84,4 +84,15 @@ test('a refused step moves none of the objects', () => {
 
   first.quaternion.copy(new Quaternion(Number.NaN, 0, 0, 1))
   expect(captureTransformSnapshot([first]).reason).toBe('invalid-transform-matrix')
+})
+
+test('a step that would lead nowhere leaves all objects at the last one', () => {
+  const [near, far] = [new Mesh(), new Mesh()]
+  near.position.x = 1
+  far.position.x = 1e100
+  const before = captureTransformSnapshot([near, far])
+  const growBy = (factor: number) => applyPivotDelta(before, identity, new Matrix4().makeScale(factor, 1, 1))
+  expect(growBy(2).ok).toBe(true)
+  expect(growBy(1e100).reason).toBe('invalid-result-matrix')
+  expect([near, far].map((object) => object.position.x)).toEqual([2, 2e100])
 })

@@ -4,7 +4,7 @@ import { isFiniteMatrix } from '../../base/model/precise_bounds.ts'
 import type { TransformSnapshot } from '../records.ts'
 
 // Every transform of the session moves objects through these operations alone: a snapshot before, a delta of the pivot
-// on top of it, and the snapshot again to go back. One that is refused leaves the objects where the snapshot has them.
+// on top of it, and the snapshot again to go back. All check every object before they write to the first one.
 
 /** A determinant below this means that the matrix has lost a dimension and cannot be undone. */
 const SMALLEST_DETERMINANT = 1e-12
@@ -108,8 +108,7 @@ export function applyDeltas(
   // Thousands of neighbours mostly hang in the same parent and move by the same delta: there it is worked out once.
   const localDelta = new Matrix4()
   let known: { readonly delta: Matrix4; readonly parent: Object3D | null } | null = null
-  let isInPlace = true
-  roots.forEach((object, index) => {
+  const newPlaceOf = (object: Object3D, index: number): Matrix4 => {
     const delta = deltaOf(object)
     const parent = parents[index]!
     if (known?.delta !== delta || known.parent !== parent) {
@@ -117,13 +116,22 @@ export function applyDeltas(
       localDelta.multiplyMatrices(intoParents.get(parent)!, delta)
       if (parent) localDelta.multiply(parent.matrixWorld)
     }
-    localMatrix.fromArray(places, index * PLACE_SIZE).premultiply(localDelta)
-    isInPlace &&= isFiniteMatrix(localMatrix)
-    writeExactly(object, localMatrix)
+    return localMatrix.fromArray(places, index * PLACE_SIZE).premultiply(localDelta)
+  }
+  // Worked out twice: keeping the places of thousands of objects for the writing would take longer.
+  if (!roots.every((object, index) => isMeasurable(newPlaceOf(object, index))))
+    return refused('invalid-result-matrix')
+  roots.forEach((object, index) => {
+    writeExactly(object, newPlaceOf(object, index))
   })
-  if (isInPlace) return moved(roots)
-  restoreTransformSnapshot(snapshot)
-  return refused('invalid-result-matrix')
+  return moved(roots)
+}
+
+/** All of it is finite, and so are the lengths of its axes. */
+function isMeasurable({ elements }: Matrix4): boolean {
+  let sum = 0
+  for (let at = 0; at < elements.length; at++) sum += elements[at]! ** 2
+  return Number.isFinite(sum)
 }
 
 /**
@@ -177,7 +185,15 @@ export function copyLocalTransform(source: Object3D, target: Object3D) {
   moved([target])
 }
 
-/** Whether an object of the snapshot stands elsewhere in another one of the same objects; a difference of rounding does not count. */
+/** True when any object stands elsewhere; a difference of rounding does not count. */
+export function transformSnapshotsDiffer(before: TransformSnapshot, after: TransformSnapshot): boolean {
+  if (!before.ok || !after.ok || before.roots.length !== after.roots.length) return false
+  return before.roots.some(
+    (object, index) => object !== after.roots[index] || isMovedBetween(before, after, index),
+  )
+}
+
+/** The same for one object of both. */
 export function isMovedBetween(before: TransformSnapshot, after: TransformSnapshot, index: number): boolean {
   return isMoved(before.roots[index]!, before.places, after.places, index * PLACE_SIZE, index * PLACE_SIZE)
 }

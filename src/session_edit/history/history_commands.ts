@@ -8,6 +8,7 @@ import {
   isMovedSince,
   placesOf,
   restoreTransformSnapshot,
+  transformSnapshotsDiffer,
 } from '../core/transform_snapshot.ts'
 import type { HistoryEntry, StepOutcome, TransformSnapshot } from '../records.ts'
 import type { SelectionQueries } from '../selection_queries.ts'
@@ -75,10 +76,9 @@ export function createHistoryCommands(
     { selectionItems = selection.currentSelectionItems() } = {},
   ) => {
     const after = captureTransformSnapshot(before.roots)
-    if (!after.ok || after.roots.length !== before.roots.length) return false
+    if (!transformSnapshotsDiffer(before, after)) return false
     const isMoved = (_: Object3D, index: number) => isMovedBetween(before, after, index)
     const move = { before: placesOf(before, isMoved), after: placesOf(after, isMoved) }
-    if (move.before.roots.length === 0) return false
     rememberFirstPlaces(before)
     const retrace = (to: keyof Move) => () => retraceMove(move, to, before.roots, kind, selectionItems)
     return recordSessionEdit({
