@@ -77,7 +77,7 @@ test('the scope of the selection is the selected placement of a block, not all o
 
 test('a slab that appears and goes again reaches the materials that are cut already', () => {
   const mesh = box('one')
-  const { app, state, cut } = sectionApp(mesh)
+  const { state, cut } = sectionApp(mesh)
   cut({ customDepth: true, depthMillimeters: 2 })
   const planes = paint.clippingPlanes
   expect(planes).toHaveLength(2)
@@ -85,7 +85,7 @@ test('a slab that appears and goes again reaches the materials that are cut alre
   cut({})
   expect(paint.clippingPlanes).toBe(planes)
   expect(planes).toHaveLength(1)
-  app.display.restoreSectionMaterials()
+  cut({ enabled: false })
   expect(state.sectionCapGroup.children).toEqual([])
   expect(paint.clippingPlanes).toBeNull()
 })
@@ -113,4 +113,30 @@ test('the fill goes along with the plane and with a dragged object, in the same 
   mesh.position.x = 50
   app.display.scheduleSectionCapRebuild()
   expect(middleOfFill().x).toBeCloseTo(50, 3)
+})
+
+test('the cut is closed anew only when something about it has changed', () => {
+  const [one, other] = [box('one'), box('other')]
+  const { app, state, cut } = sectionApp(one, other)
+  cut({})
+  const { sectionCaps: caps } = state
+  one.material = new MeshBasicMaterial()
+  app.display.applySectionClipping()
+  expect(state.sectionCaps).toBe(caps)
+  cut({ capEnabled: false })
+  expect([state.sectionCaps === caps, state.sectionCapGroup.children.length]).toEqual([true, 1])
+
+  const changes = [
+    () => one.geometry.getAttribute('position').setX(0, 7),
+    () => other.position.setX(50),
+    () => Object.assign(other, { visible: false }),
+    () => Object.assign(state.sectionPlaneState, { flipped: true }),
+  ]
+  for (const change of changes) {
+    const before = state.sectionCaps
+    change()
+    one.geometry.getAttribute('position').needsUpdate = change === changes[0]
+    app.display.applySectionClipping()
+    expect(state.sectionCaps).not.toBe(before)
+  }
 })

@@ -1,7 +1,9 @@
-import { DoubleSide, Mesh, MeshBasicMaterial, type Object3D, Vector3 } from 'three'
+import { DoubleSide, Matrix4, Mesh, MeshBasicMaterial, type Object3D, type Plane, Vector3 } from 'three'
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js'
 import { LineSegments2 } from 'three/addons/lines/LineSegments2.js'
 import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js'
+import { type GeometryVersion, isCurrentVersion, versionOf } from '../base/geometry/geometry_version.ts'
+import { runWhenIdle } from '../base/interaction/idle_work.ts'
 import { isOverlay, isPlainMesh } from '../base/model/object_data.ts'
 import type { App } from './app.ts'
 import { buildSectionCap, type SectionCap } from './core/section_cap/section_cap.ts'
@@ -11,6 +13,8 @@ import type { SectionCapOutcome } from './records.ts'
 /** A cut that takes longer to close than a part of a frame is closed when the plane has come to rest. */
 const quickMs = 8
 const restMs = 90
+/** What is not closed after this time is closed in the free moments of the page. */
+const atOnceMs = 40
 /** Over the model and its edges, under its texts and dimensions. */
 const capRenderOrder = 800
 /** Points closer than this share of the model's size are one point. */
@@ -18,11 +22,25 @@ const toleranceShare = 1e-7
 
 const nothingCut = { polygonCount: 0, contourCount: 0, edgeSegmentCount: 0, reasons: [] }
 
+/** What the caps depend on. */
+interface Cut {
+  readonly planes: readonly Plane[]
+  readonly meshes: readonly Mesh[]
+  /** Of each mesh. */
+  readonly geometries: readonly GeometryVersion[]
+  readonly places: readonly Matrix4[]
+}
+
 /** Fills the cut through solids and draws its outline, both over everything: a cut is meant to be seen from any side. */
 export function createSectionCaps({ ui, session, loading, display, edit }: App) {
   const state = session.display
   const group = state.sectionCapGroup
   let timer: ReturnType<typeof setTimeout> | undefined
+  /** The cut that is closed, or is being closed. */
+  let cut: Cut | null = null
+  let stopClosing: (() => void) | null = null
+  let surfaces: Mesh[] = []
+  let outlines: Mesh[] = []
   /** The last two: a single slow one may be the machine's fault, and hiding the fill for it would be a flicker. */
   let buildTimes = [0, 0]
   // Transparent only in name: glass and edges are drawn late, and the cut comes after them.
@@ -35,21 +53,61 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
     ...drawnOver,
   })
 
+  /** Selecting, another colour, and hiding what is not cut leave the caps as they are. */
   function rebuildSectionCaps() {
-    clearSectionCaps()
+    clearTimeout(timer)
+    if (!isWanted()) {
+      clearSectionCaps()
+      return
+    }
+    const meshes = [...state.sectionCutObjects].filter(hasSection)
+    for (const mesh of meshes) mesh.updateWorldMatrix(true, false)
+    if (!cut || !isUnchanged(cut, meshes, state.sectionClippingPlanes)) closeCut(meshes)
+    else if (!stopClosing) showCaps()
+  }
+
+  function isWanted(): boolean {
     const { enabled, capEnabled, edgeEnabled } = state.sectionPlaneState
-    if (!session.loading.currentModel || !enabled || !(capEnabled || edgeEnabled)) return
+    return session.loading.currentModel !== null && enabled && (capEnabled || edgeEnabled)
+  }
+
+  function closeCut(meshes: readonly Mesh[]) {
+    clearSectionCaps()
+    cut = {
+      planes: state.sectionClippingPlanes.map((plane) => plane.clone()),
+      meshes,
+      geometries: meshes.map(({ geometry }) => versionOf(geometry)),
+      places: placesOf(meshes),
+    }
     const startedAt = performance.now()
-    const targets = [...state.sectionCutObjects].filter(hasSection)
-    for (const target of targets) target.updateWorldMatrix(true, false)
+    const closing = closingSteps(cut)
+    let isClosed: boolean | undefined = false
+    while (!isClosed && performance.now() - startedAt < atOnceMs) isClosed = closing.next().done
+    buildTimes = [performance.now() - startedAt, buildTimes[0]!]
+    if (isClosed) return
+    setOutcome({ state: 'computing', ...nothingCut })
+    stopClosing = runWhenIdle(closing)
+  }
+
+  function* closingSteps({ meshes, planes }: Cut): Generator<void, void> {
     const modelSize = session.navigation.modelBounds.getSize(new Vector3()).length()
     const tolerance = Math.max(modelSize * toleranceShare, toleranceShare)
-    const caps = state.sectionClippingPlanes.map((plane) => buildSectionCap(targets, plane, tolerance))
+    const caps: SectionCap[] = []
+    for (const plane of planes) caps.push(yield* buildSectionCap(meshes, plane, tolerance))
+    stopClosing = null
     state.sectionCaps = caps
-    for (const [index, cap] of caps.entries()) showCap(cap, caps.length > 1 ? ` ${index + 1}` : '', index)
-    setOutcome(group.children.length > 0 ? readyOutcome(caps) : emptyOutcome(caps, targets.length))
+    for (const [index, cap] of caps.entries()) addCap(cap, caps.length > 1 ? ` ${index + 1}` : '', index)
+    showCaps()
+  }
+
+  function showCaps() {
+    const { capEnabled, edgeEnabled } = state.sectionPlaneState
+    group.clear()
+    const shown = [...(capEnabled ? surfaces : []), ...(edgeEnabled ? outlines : [])]
+    if (shown.length > 0) group.add(...shown)
+    const { sectionCaps: caps } = state
+    setOutcome(group.children.length > 0 ? readyOutcome(caps) : emptyOutcome(caps, cut!.meshes.length))
     group.visible = true
-    buildTimes = [performance.now() - startedAt, buildTimes[0]!]
     display.overlayChanged()
   }
 
@@ -65,34 +123,35 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
     )
   }
 
-  function showCap({ surface, outline, origin }: SectionCap, suffix: string, index: number) {
-    if (surface && state.sectionPlaneState.capEnabled) {
-      const cap = new Mesh(surface, surfaceMaterial)
-      cap.name = `剖切实体封口面${suffix}`
-      cap.renderOrder = capRenderOrder + index
-      add(cap)
-    } else {
-      surface?.dispose()
+  function addCap({ surface, outline, origin }: SectionCap, suffix: string, index: number) {
+    if (surface) {
+      const filling = new Mesh(surface, surfaceMaterial)
+      filling.name = `剖切实体封口面${suffix}`
+      filling.renderOrder = capRenderOrder + index
+      surfaces.push(placed(filling))
     }
-    if (outline.length > 0 && state.sectionPlaneState.edgeEnabled) {
+    if (outline.length > 0) {
       const edges = new LineSegments2(new LineSegmentsGeometry().setPositions(outline), outlineMaterial)
       edges.name = `剖切边缘${suffix}`
       edges.renderOrder = capRenderOrder + 2 + index
-      add(edges)
+      outlines.push(placed(edges))
     }
-    function add(object: Mesh) {
+    function placed(object: Mesh): Mesh {
       object.position.copy(origin)
       object.frustumCulled = false
-      group.add(object)
+      return object
     }
   }
 
   function clearSectionCaps() {
     clearTimeout(timer)
-    for (const object of [...group.children] as Mesh[]) {
-      object.geometry.dispose()
-      group.remove(object)
-    }
+    stopClosing?.()
+    stopClosing = null
+    cut = null
+    for (const { geometry } of [...surfaces, ...outlines]) geometry.dispose()
+    surfaces = []
+    outlines = []
+    group.clear()
     state.sectionCaps = []
     setOutcome({ state: 'idle', ...nothingCut })
   }
@@ -107,16 +166,12 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
   }
 
   function scheduleSectionCapRebuild() {
-    clearTimeout(timer)
-    const { enabled, capEnabled, edgeEnabled } = state.sectionPlaneState
-    if (!enabled || !(capEnabled || edgeEnabled)) {
-      if (group.children.length > 0) clearSectionCaps()
-      return
-    }
-    if (Math.min(...buildTimes) < quickMs) {
+    if (!isWanted() || Math.min(...buildTimes) < quickMs) {
       rebuildSectionCaps()
       return
     }
+    clearTimeout(timer)
+    if (stopClosing) clearSectionCaps()
     setOutcome({ ...state.sectionCapStatus, state: 'computing' })
     // What was closed before would hang in the air beside the moving plane.
     group.visible = false
@@ -127,6 +182,29 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
 }
 
 export type SectionCaps = ReturnType<typeof createSectionCaps>
+
+function isUnchanged(cut: Cut, meshes: readonly Mesh[], planes: readonly Plane[]): boolean {
+  return (
+    cut.planes.length === planes.length &&
+    cut.planes.every((plane, index) => plane.equals(planes[index]!)) &&
+    cut.meshes.length === meshes.length &&
+    meshes.every(
+      (mesh, index) =>
+        mesh === cut.meshes[index] &&
+        isCurrentVersion(cut.geometries[index]!, mesh.geometry) &&
+        cut.places[index]!.equals(mesh.matrixWorld),
+    )
+  )
+}
+
+/** Most objects of a file stand where they were drawn, with the same matrix: one copy does for all of them. */
+function placesOf(meshes: readonly Mesh[]): Matrix4[] {
+  let last = new Matrix4()
+  return meshes.map(({ matrixWorld }) => {
+    if (!last.equals(matrixWorld)) last = matrixWorld.clone()
+    return last
+  })
+}
 
 function readyOutcome(caps: readonly SectionCap[]): SectionCapOutcome {
   const total = (count: (cap: SectionCap) => number) => caps.reduce((sum, cap) => sum + count(cap), 0)

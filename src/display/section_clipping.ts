@@ -15,7 +15,7 @@ const keptTolerance = 1e-6
  */
 export function createSectionClipping(
   { session, loading, display, measure, edit }: App,
-  { rebuildSectionCaps, clearSectionCaps, scheduleSectionCapRebuild }: SectionCaps,
+  { rebuildSectionCaps, scheduleSectionCapRebuild }: SectionCaps,
   { updateSectionPlaneMarker }: SectionScene,
 ) {
   const state = session.display
@@ -25,7 +25,11 @@ export function createSectionClipping(
   function applySectionClipping() {
     restoreSectionMaterials()
     updateSectionRuntimePlanes()
-    if (!state.sectionPlaneState.enabled || !session.loading.currentModel) return
+    if (state.sectionPlaneState.enabled && session.loading.currentModel) cutModel()
+    rebuildSectionCaps()
+  }
+
+  function cutModel() {
     const isInScope = scopeTest()
     /** What objects outside the scope wear must not be cut. */
     const spared = new Set<Material>()
@@ -36,7 +40,6 @@ export function createSectionClipping(
       else for (const material of materials) spared.add(material)
     }
     for (const object of state.sectionCutObjects) cutObject(object as Mesh, spared)
-    rebuildSectionCaps()
   }
 
   function cutObject(object: Mesh, spared: ReadonlySet<Material>) {
@@ -71,7 +74,6 @@ export function createSectionClipping(
 
   function restoreSectionMaterials() {
     display.modelChanged()
-    clearSectionCaps()
     for (const [object, { previous, replacement }] of state.sectionOriginalMaterials) {
       // Whoever has given the object another material since then knows better.
       if ((object as Mesh).material === replacement) (object as Mesh).material = previous

@@ -12,7 +12,7 @@ const suggestedDepthMm = 100
 /** The panel of the section plane and its commands. */
 export function createSectionPanel(
   { ui, session, shell, loading, display, navigation, selection, measure, edit }: App,
-  { updateSectionStatusText }: SectionCaps,
+  { clearSectionCaps, updateSectionStatusText }: SectionCaps,
   { cancelSectionRefresh }: SectionClipping,
   { showSectionPlane, updateSectionPlaneMarker, resetSectionPlaneHandle, sectionPlaneCorners }: SectionScene,
 ) {
@@ -179,6 +179,7 @@ export function createSectionPanel(
   function resetSectionPlane() {
     cancelSectionRefresh()
     display.restoreSectionMaterials()
+    clearSectionCaps()
     state.sectionClippingPlanes.length = 0
     state.sectionPlaneState = initialSectionPlaneState()
     state.sectionPlanePlaced = false

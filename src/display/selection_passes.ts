@@ -52,7 +52,7 @@ export function createSelectionPasses({ session, loading, display, selection }: 
   function recomputeVisibility() {
     loading.applyObjectVisibility()
     // What is hidden now has no cut any more.
-    if (state.sectionPlaneState.enabled) display.scheduleSectionCapRebuild()
+    if (state.sectionPlaneState.enabled) display.rebuildSectionCaps()
   }
 
   function restrictMaterialPass(objects: Iterable<Object3D>, pass: () => void) {

@@ -202,7 +202,9 @@ export interface DisplayServices {
   restoreSectionMaterials(): void
   /** Refreshes the cut on the next frame, once. */
   scheduleSectionRefresh(options?: { rebuildMaterials?: boolean }): void
-  /** Closes the cut anew: at once where that is quick, else when the calls have stopped. */
+  /** Closes the cut anew if anything about it has changed. */
+  rebuildSectionCaps(): void
+  /** The same while something moves: at once where that is quick, else when the calls have stopped. */
   scheduleSectionCapRebuild(): void
   /** True when a world point of an object lies on the kept side of the cut, or the cut does not concern it. */
   isKeptBySection(object: Object3D, point: Vector3): boolean

@@ -29,9 +29,16 @@ interface NestedLoop extends Contour {
  * A solid that stands free inside another one is a hole of it; what is inside a hole is an area again. Solids that touch or
  * run through each other are areas of their own: rooms fill a house without emptying it. Takes the contours of each solid.
  */
-export function nestContours(solids: readonly (readonly Contour[])[], tolerance: number): SectionArea[] {
-  const nested = solids.flatMap((contours) => nestInSolid(contours, tolerance)).sort(byLargest)
-  const surrounding = findParents(nested, tolerance)
+export function* nestContours(
+  solids: readonly (readonly Contour[])[],
+  tolerance: number,
+): Generator<void, SectionArea[]> {
+  const nested: NestedLoop[] = []
+  for (const contours of solids) {
+    nested.push(...(yield* nestInSolid(contours, tolerance)))
+    yield
+  }
+  const surrounding = yield* findParents(nested.sort(byLargest), tolerance)
   for (const inner of nested) {
     const { solid } = inner
     const outer = solid ?? surrounding.get(inner)
@@ -56,7 +63,7 @@ const fillsHollow = (inner: NestedLoop, { hollows }: NestedLoop) =>
 
 const byLargest = (one: NestedLoop, other: NestedLoop) => other.size - one.size
 
-function nestInSolid(contours: readonly Contour[], tolerance: number): NestedLoop[] {
+function* nestInSolid(contours: readonly Contour[], tolerance: number): Generator<void, NestedLoop[]> {
   const nested: NestedLoop[] = contours.map((contour) => ({
     ...contour,
     size: Math.abs(polygonArea(contour.loop)),
@@ -68,7 +75,7 @@ function nestInSolid(contours: readonly Contour[], tolerance: number): NestedLoo
     holes: [],
     isRepeated: false,
   }))
-  const surrounding = findParents(nested.sort(byLargest), tolerance)
+  const surrounding = yield* findParents(nested.sort(byLargest), tolerance)
   for (const inner of nested) {
     const outer = surrounding.get(inner)
     if (!outer || outer.solid) continue
@@ -82,7 +89,10 @@ function nestInSolid(contours: readonly Contour[], tolerance: number): NestedLoo
  * For each loop the smallest of the larger ones around it. Goes from left to right and looks only at the loops that are
  * just being crossed: a cut through a façade has thousands of them.
  */
-function findParents(largestFirst: readonly NestedLoop[], tolerance: number): Map<NestedLoop, NestedLoop> {
+function* findParents(
+  largestFirst: readonly NestedLoop[],
+  tolerance: number,
+): Generator<void, Map<NestedLoop, NestedLoop>> {
   const parents = new Map<NestedLoop, NestedLoop>()
   if (largestFirst.length < 2) return parents
   const ranks = new Map(largestFirst.map((loop, rank) => [loop, rank]))
@@ -98,6 +108,7 @@ function findParents(largestFirst: readonly NestedLoop[], tolerance: number): Ma
       const isNearer = ranks.get(outer)! > (parent ? ranks.get(parent)! : -1)
       if (isNearer && ranks.get(outer)! < rank && holds(outer, inner, tolerance)) parents.set(inner, outer)
     }
+    yield
   }
   return parents
 }

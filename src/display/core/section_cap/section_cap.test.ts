@@ -13,11 +13,19 @@ import {
   Vector3,
 } from 'three'
 import { expect, test } from 'vitest'
-import { buildSectionCap } from './section_cap.ts'
+import { buildSectionCap as sectionCapSteps } from './section_cap.ts'
 
 /** Keeps what is above; the cut lies at an odd height, so that no corner is in it. */
 const level = new Plane(new Vector3(0, 0, 1), -1.23)
 const tolerance = 1e-5
+
+function buildSectionCap(...cut: Parameters<typeof sectionCapSteps>) {
+  const steps = sectionCapSteps(...cut)
+  for (;;) {
+    const { done, value } = steps.next()
+    if (done) return value
+  }
+}
 
 function box(width: number, length: number, x = 0, y = 0, height = 10): Mesh {
   return placed(new BoxGeometry(width, length, height), x, y)

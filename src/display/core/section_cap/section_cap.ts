@@ -2,7 +2,7 @@ import { BufferGeometry, Float32BufferAttribute, type Mesh, type Plane, Vector3 
 import { bendAt, leastBend } from '../../../base/geometry/bends.ts'
 import { fillPolygon } from '../../../base/geometry/polygon_filling.ts'
 import { nestContours, type SectionArea } from './section_areas.ts'
-import { cleanLoop, type Loop, polygonArea, traceContours } from './section_contours.ts'
+import { type Contour, cleanLoop, type Loop, polygonArea, traceContours } from './section_contours.ts'
 import { type PlaneFrame, type Point2, planeFrame, type SegmentGraph, segmentGraph } from './section_graph.ts'
 import { collectSectionSegments } from './section_segments.ts'
 
@@ -40,31 +40,42 @@ const outlineLift = 1.8 * surfaceLift
  * contours inside others become their holes; and the areas that remain are filled. Each step has a file of its own here.
  *
  * The plane's normal points to the side that is kept, so the surface lies on the side from which it is seen.
+ *
+ * Pauses often: along a façade a plane cuts every panel, and closing that takes seconds.
  */
-export function buildSectionCap(meshes: readonly Mesh[], plane: Plane, tolerance: number): SectionCap {
-  const segments = collectSectionSegments(meshes, plane, tolerance)
+export function* buildSectionCap(
+  meshes: readonly Mesh[],
+  plane: Plane,
+  tolerance: number,
+): Generator<void, SectionCap> {
+  const segments = yield* collectSectionSegments(meshes, plane, tolerance)
   const [first] = segments
   if (!first) return { ...nothing, origin: new Vector3(), reason: 'no-intersections' }
   const frame = planeFrame(plane, first.start)
-  const graph = segmentGraph(segments, frame, 2 * tolerance)
-  const contours = traceContours(graph).map((ofSolid) =>
-    ofSolid
-      .map((contour) => ({ ...contour, loop: cleanLoop(contour.loop, 2 * tolerance) }))
-      .filter(({ loop }) => loop.length > 2 && Math.abs(polygonArea(loop)) > 4 * tolerance ** 2),
-  )
+  const graph = yield* segmentGraph(segments, frame, 2 * tolerance)
+  const contours: Contour[][] = []
+  for (const ofSolid of yield* traceContours(graph)) {
+    const cleaned = ofSolid.map((contour) => ({ ...contour, loop: cleanLoop(contour.loop, 2 * tolerance) }))
+    const isArea = ({ loop }: Contour) => loop.length > 2 && Math.abs(polygonArea(loop)) > 4 * tolerance ** 2
+    contours.push(cleaned.filter(isArea))
+    yield
+  }
   const solidOf = (source: number | null) => (source === null ? null : meshes[source]!)
-  const contourCount = contours.flat().length
-  const { surface, sources, polygonCount } = fillAreas(
-    nestContours(contours, 4 * tolerance),
-    frame,
-    surfaceLift * tolerance,
-  )
+  const sides: SectionSide[] = []
+  let contourCount = 0
+  for (const { loop, source } of contours.flat()) {
+    contourCount++
+    for (const side of sidesOf(loop, frame, solidOf(source))) sides.push(side)
+    yield
+  }
+  const areas = yield* nestContours(contours, 4 * tolerance)
+  const { surface, sources, polygonCount } = yield* fillAreas(areas, frame, surfaceLift * tolerance)
   return {
     origin: frame.origin,
     surface,
     solids: sources.map(solidOf),
-    outline: outlineOf(graph, frame, outlineLift * tolerance),
-    sides: contours.flat().flatMap(({ loop, source }) => sidesOf(loop, frame, solidOf(source))),
+    outline: yield* outlineOf(graph, frame, outlineLift * tolerance),
+    sides,
     polygonCount,
     contourCount,
     reason: surface ? '' : contourCount > 0 ? 'triangulation-failed' : 'open-contours',
@@ -80,7 +91,17 @@ const nothing = {
   contourCount: 0,
 }
 
-function fillAreas(areas: readonly SectionArea[], frame: PlaneFrame, lift: number) {
+interface Filling {
+  readonly surface: BufferGeometry | null
+  readonly sources: readonly (number | null)[]
+  readonly polygonCount: number
+}
+
+function* fillAreas(
+  areas: readonly SectionArea[],
+  frame: PlaneFrame,
+  lift: number,
+): Generator<void, Filling> {
   const positions: number[] = []
   const indices: number[] = []
   const sources: (number | null)[] = []
@@ -100,6 +121,7 @@ function fillAreas(areas: readonly SectionArea[], frame: PlaneFrame, lift: numbe
     for (let index = 0; index < triangles.length; index += 3) sources.push(source)
     for (const point of points) positions.push(...placeOf(point, frame, lift))
     polygonCount++
+    yield
   }
   if (polygonCount === 0) return { surface: null, sources, polygonCount }
   const surface = new BufferGeometry()
@@ -120,13 +142,14 @@ function sidesOf(loop: Loop, frame: PlaneFrame, solid: Mesh | null): SectionSide
   })
 }
 
-function outlineOf({ edges }: SegmentGraph, frame: PlaneFrame, lift: number): Float32Array {
-  return new Float32Array(
-    edges.flatMap(({ left, right }) => [
-      ...placeOf(left.point, frame, lift),
-      ...placeOf(right.point, frame, lift),
-    ]),
-  )
+function* outlineOf({ edges }: SegmentGraph, frame: PlaneFrame, lift: number): Generator<void, Float32Array> {
+  const outline = new Float32Array(6 * edges.length)
+  for (const [at, { left, right }] of edges.entries()) {
+    outline.set(placeOf(left.point, frame, lift), 6 * at)
+    outline.set(placeOf(right.point, frame, lift), 6 * at + 3)
+    yield
+  }
+  return outline
 }
 
 const place = new Vector3()

@@ -16,28 +16,38 @@ export interface Contour {
  * The contours of each solid, found among its own edges: where it touches others or a surface ends at it, any other way leads
  * astray. Last come those that open surfaces form with each other.
  */
-export function traceContours({ edges, edgesOfMeshes }: SegmentGraph): Contour[][] {
+export function* traceContours({ edges, edgesOfMeshes }: SegmentGraph): Generator<void, Contour[][]> {
   const loose = new Set(edges)
   const solids = new Map<number | null, ReadonlySet<Edge>>()
-  for (const [source, own] of edgesOfMeshes) solids.set(source, withoutDeadEnds(own))
-  for (const rim of solids.values()) for (const edge of rim) loose.delete(edge)
-  solids.set(null, withoutDeadEnds(loose))
+  for (const [source, own] of edgesOfMeshes) {
+    const rim = yield* withoutDeadEnds(own)
+    for (const edge of rim) loose.delete(edge)
+    if (rim.size > 0) solids.set(source, rim)
+  }
+  solids.set(null, yield* withoutDeadEnds(loose))
   const solidsAt = new Map<Node, number>()
-  for (const rim of solids.values())
+  for (const rim of solids.values()) {
     for (const node of nodesOf(rim)) solidsAt.set(node, (solidsAt.get(node) ?? 0) + 1)
-  return [...solids].map(([source, rim]) =>
-    traceLoops(rim).map((nodes) => ({
-      loop: nodes.map(({ point }) => point),
-      touches: nodes.some((node) => solidsAt.get(node)! > 1),
-      source,
-    })),
-  )
+    yield
+  }
+  const contours: Contour[][] = []
+  for (const [source, rim] of solids) {
+    const loops = yield* traceLoops(rim)
+    contours.push(
+      loops.map((nodes) => ({
+        loop: nodes.map(({ point }) => point),
+        touches: nodes.some((node) => solidsAt.get(node)! > 1),
+        source,
+      })),
+    )
+  }
+  return contours
 }
 
 const nodesOf = (edges: ReadonlySet<Edge>) => new Set([...edges].flatMap(({ left, right }) => [left, right]))
 
 /** Follows edges, turning left as sharply as possible, until the way comes back to its start. */
-function traceLoops(edges: ReadonlySet<Edge>): Node[][] {
+function* traceLoops(edges: ReadonlySet<Edge>): Generator<void, Node[][]> {
   const unused = new Set(edges)
   const loops: Node[][] = []
   for (const first of unused) {
@@ -51,6 +61,7 @@ function traceLoops(edges: ReadonlySet<Edge>): Node[][] {
       path.push(otherEnd(edge, current))
     }
     if (path.length > 3 && path.at(-1) === first.left) loops.push(path.slice(1))
+    yield
   }
   return loops
 }
@@ -58,16 +69,29 @@ function traceLoops(edges: ReadonlySet<Edge>): Node[][] {
 const otherEnd = ({ left, right }: Edge, node: Node) => (left === node ? right : left)
 
 /** What remains when edges that lead nowhere are dropped, until none is left. */
-function withoutDeadEnds(edges: ReadonlySet<Edge>): Set<Edge> {
+function* withoutDeadEnds(edges: ReadonlySet<Edge>): Generator<void, Set<Edge>> {
   const unused = new Set(edges)
-  const waiting = [...unused].flatMap(({ left, right }) => [left, right])
-  for (let node = waiting.pop(); node; node = waiting.pop()) {
-    const [edge, ...others] = node.edges.filter((candidate) => unused.has(candidate))
-    if (!edge || others.length > 0) continue
-    unused.delete(edge)
-    waiting.push(otherEnd(edge, node))
+  for (const { left, right } of edges) {
+    for (const end of [left, right]) {
+      let node = end
+      for (let edge = onlyEdge(node, unused); edge; edge = onlyEdge(node, unused)) {
+        unused.delete(edge)
+        node = otherEnd(edge, node)
+      }
+    }
+    yield
   }
   return unused
+}
+
+function onlyEdge({ edges }: Node, among: ReadonlySet<Edge>): Edge | null {
+  let only: Edge | null = null
+  for (const edge of edges) {
+    if (!among.has(edge)) continue
+    if (only) return null
+    only = edge
+  }
+  return only
 }
 
 function sharpestLeft(previous: Node, current: Node, unused: ReadonlySet<Edge>): Edge | null {

@@ -49,11 +49,11 @@ const keyBase = 2 ** 26
 const widestGap = 16
 
 /** Ends closer to each other than a cell meet in one node. */
-export function segmentGraph(
+export function* segmentGraph(
   segments: readonly SectionSegment[],
   frame: PlaneFrame,
   cellSize: number,
-): SegmentGraph {
+): Generator<void, SegmentGraph> {
   const nodes: Node[] = []
   const nodeAt = nodeFinder(nodes, frame, cellSize)
   const edges = new Map<number, Edge>()
@@ -72,9 +72,13 @@ export function segmentGraph(
     if (ofMesh) ofMesh.add(edge)
     else edgesOfMeshes.set(source, new Set([edge]))
   }
-  for (const { start, end, source } of segments) join(nodeAt(start), nodeAt(end), source)
+  for (const { start, end, source } of segments) {
+    join(nodeAt(start), nodeAt(end), source)
+    yield
+  }
   for (const [source, own] of edgesOfMeshes) {
     for (const [from, to] of gapsBetween(looseEnds(own), widestGap * cellSize)) join(from, to, source)
+    yield
   }
   return { nodes, edges: [...edges.values()], edgesOfMeshes }
 }

@@ -14,12 +14,17 @@ export interface SectionSegment {
  * A plane that lies in a face cuts right beside it: on the side that is kept, or on the other one when nothing of the mesh is kept.
  * So each closed mesh has a closed cut. The world matrices must be up to date.
  */
-export function collectSectionSegments(
+export function* collectSectionSegments(
   meshes: readonly Mesh[],
   plane: Plane,
   tolerance: number,
-): SectionSegment[] {
-  return meshes.flatMap((mesh, source) => cutMesh(mesh, source, plane, tolerance))
+): Generator<void, SectionSegment[]> {
+  const segments: SectionSegment[] = []
+  for (const [source, mesh] of meshes.entries()) {
+    for (const segment of cutMesh(mesh, source, plane, tolerance)) segments.push(segment)
+    yield
+  }
+  return segments
 }
 
 /** `height`: corners that far above the plane, or farther, lie above the cut. */
