@@ -6,13 +6,11 @@ export function createChangeSteps({ session, shell, selection, field, edit }: Ap
   const state = session.selection
 
   /** Selecting the same things again leaves the memory alone. */
-  function rememberPreviousSelection(next: readonly Pick<SelectionItem, 'key'>[] | null = null) {
+  function rememberPreviousSelection(next: readonly Keyed[] | null = null) {
     const owner = session.loading.currentModel
     const items = selection.currentSelectionItems()
     if (!owner || items.length === 0) return
-    const keys = new Set(items.map((item) => item.key))
-    const nextKeys = new Set(next?.map((item) => item.key))
-    if (next && nextKeys.size === keys.size && [...keys].every((key) => nextKeys.has(key))) return
+    if (next && haveSameKeys(items, next)) return
     state.previousSelection = { owner, kind: state.selectionKind || 'mixed', items }
   }
 
@@ -40,6 +38,15 @@ export function createChangeSteps({ session, shell, selection, field, edit }: Ap
     refreshAfterChange,
     refreshDetails,
   }
+}
+
+type Keyed = Pick<SelectionItem, 'key'>
+
+function haveSameKeys(items: readonly Keyed[], others: readonly Keyed[]): boolean {
+  if (items.length === others.length && items.every(({ key }, index) => key === others[index]!.key))
+    return true
+  const [keys, otherKeys] = [items, others].map((list) => new Set(list.map(({ key }) => key)))
+  return keys!.size === otherKeys!.size && [...keys!].every((key) => otherKeys!.has(key))
 }
 
 export type ChangeSteps = ReturnType<typeof createChangeSteps>

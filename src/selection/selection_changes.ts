@@ -98,11 +98,7 @@ export function createSelectionChanges(
   ) {
     edit.clearDirectionArrows()
     const items = candidates.filter((item) => item !== null)
-    // Undo mostly selects what is selected already: nothing looks different then.
-    const wasSelected =
-      items.length === state.selectionItems.length &&
-      items.every((item, index) => item === state.selectionItems[index])
-    if (!wasSelected) steps.rememberPreviousSelection(items)
+    steps.rememberPreviousSelection(items)
     if (kind !== 'window') state.windowSelectedExtras.clear()
     if (items.length === 0) {
       clearSelection({ rememberPrevious: false })
@@ -112,12 +108,18 @@ export function createSelectionChanges(
     shell.cancelDeferredSelectionClear()
     steps.dropMarkupSelection()
     display.setSectionPlaneSelected(false)
+    const { selectedMembers, primarySelectedObject } = state
     writeSelection(items, kind, '')
+    // Edits and undo mostly select again what is selected: nothing looks different then.
+    const looksAsBefore =
+      primarySelectedObject === state.primarySelectedObject &&
+      selectedMembers.size === state.selectedMembers.size &&
+      [...selectedMembers].every((member) => state.selectedMembers.has(member))
     if (preserveView)
       navigation.setWorkingBounds(selection.selectionItemsBounds() ?? selection.primarySelectionBounds())
     if (focus) selection.zoomToSelection()
     else shell.runClipRangePass()
-    if (wasSelected) steps.refreshDetails()
+    if (looksAsBefore) steps.refreshDetails()
     else steps.refreshAfterChange()
   }
 

@@ -1,8 +1,8 @@
 import type { ColorRecord } from '../../base/model/decoded_objects.ts'
 
 export function isSameColor(one: ColorRecord | undefined, other: ColorRecord | undefined): boolean {
-  const channels = (color: ColorRecord | undefined) => color && [color.r, color.g, color.b, color.a]
-  return String(channels(one)) === String(channels(other))
+  if (!one || !other) return one === other
+  return one.r === other.r && one.g === other.g && one.b === other.b && one.a === other.a
 }
 
 /** The one value that all have, else null. Rounding makes no difference. */

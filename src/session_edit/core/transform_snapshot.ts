@@ -61,8 +61,8 @@ export function placesOf(
   if (wanted.length === snapshot.roots.length) return snapshot
   const places = new Float64Array(wanted.length * PLACE_SIZE)
   wanted.forEach((index, at) => {
-    const start = index * PLACE_SIZE
-    places.set(snapshot.places.subarray(start, start + PLACE_SIZE), at * PLACE_SIZE)
+    for (let part = 0; part < PLACE_SIZE; part++)
+      places[at * PLACE_SIZE + part] = snapshot.places[index * PLACE_SIZE + part]!
   })
   return {
     ...snapshot,

@@ -38,13 +38,15 @@ export function createLayerAssignment(
     const node = session.edit.deletedLayerIndices.has(layerIndex) ? null : loading.layerNodeAt(layerIndex)
     const chosenColor = session.loading.layerSessionColors.get(layerIndex)
     const color = chosenColor ? drawColorFromHex(chosenColor) : node?.layer.color
-    return planLayerAssignment(roots, {
-      model: session.loading.currentModel,
-      target: node && { index: layerIndex, color },
-      isAttached: selection.isAttachedToModel,
-      isLocked: loading.isEffectivelyLocked,
-      isFreed: queries.isFreedFromBlock,
-    })
+    return shell.withPassCache(() =>
+      planLayerAssignment(roots, {
+        model: session.loading.currentModel,
+        target: node && { index: layerIndex, color },
+        isAttached: selection.isAttachedToModel,
+        isLocked: loading.isEffectivelyLocked,
+        isFreed: queries.isFreedFromBlock,
+      }),
+    )
   }
 
   const selectedRoots = () => selection.currentSelectionItems().flatMap(({ roots }) => roots)

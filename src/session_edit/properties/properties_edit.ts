@@ -16,7 +16,6 @@ import { type createLayerAssignment, layerRefusals } from './layer_assignment.ts
 
 /** Everything about an object that the properties can change. */
 interface ObjectState {
-  readonly object: Object3D
   readonly name: string
   readonly attributes: AttributeRecord
   readonly userStrings: unknown
@@ -51,7 +50,12 @@ export function createPropertiesEdit(
 ) {
   /** The roots and everything they draw. */
   function targetsOf(roots: readonly Object3D[]): Object3D[] {
-    return [...new Set(roots.flatMap((root) => [root, ...loading.collectDrawableObjects(root)]))]
+    const targets = new Set<Object3D>()
+    for (const root of roots) {
+      targets.add(root)
+      for (const drawn of loading.collectDrawableObjects(root)) targets.add(drawn)
+    }
+    return [...targets]
   }
 
   /** Why the properties could not be changed; empty when they were, null when they are as the form says already. */
@@ -64,17 +68,13 @@ export function createPropertiesEdit(
     }
     const moves = plan.changesLayer ? plan.changes : []
     const records = new Map(moves.map(({ object, after }) => [object, after]))
-    const before = targetsOf(roots).map(readState)
-    const after = before.map((state) => {
-      const attributes = records.get(state.object) ?? state.attributes
-      const changed = withLabelColor(state, { ...state, attributes, ...commonState(state, form) })
-      return roots.length === 1 && state.object === roots[0] ? withOwnTexts(changed, form) : changed
+    const only = roots.length === 1 ? roots[0] : null
+    const changes = targetsOf(roots).map((object) => {
+      const before = readState(object)
+      const attributes = records.get(object) ?? before.attributes
+      const after = withLabelColor(before, withForm(before, attributes, form))
+      return { object, before, after: object === only ? withOwnTexts(after, form) : after }
     })
-    const changes = before.map((state, index) => ({
-      object: state.object,
-      before: state,
-      after: after[index]!,
-    }))
     const refusal = performEdit(
       {
         label: `修改${roots.length > 1 ? `${roots.length}个` : '物件'}属性`,
@@ -86,9 +86,17 @@ export function createPropertiesEdit(
     return refusal === 'unchanged' ? null : refusal && '属性修改无法建立撤销记录，已恢复原状态。'
   }
 
-  /** Only unlocked objects get here: without a lock here they stay as free as they are. */
-  const commonState = ({ lock }: ObjectState, { color, visible, locked }: PropertiesForm) => ({
+  /** Only unlocked objects get here: without a lock in the form they stay as free as they are. */
+  const withForm = (
+    { name, userStrings, labelColor, lock }: ObjectState,
+    attributes: AttributeRecord,
+    { color, visible, locked }: PropertiesForm,
+  ): ObjectState => ({
+    name,
+    attributes,
+    userStrings,
     color: color || undefined,
+    labelColor,
     hidden: !visible,
     lock: locked || lock,
   })
@@ -118,7 +126,6 @@ export function createPropertiesEdit(
     const { hiddenObjects, objectLockOverrides } = session.loading
     const hidden = hiddenObjects.has(object)
     return {
-      object,
       name: object.name,
       attributes,
       userStrings,
