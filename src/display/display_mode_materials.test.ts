@@ -85,11 +85,11 @@ test('objects of one colour share one material, and the last one to leave dispos
   const shared = first.material as Material
   const disposed = countDisposals(shared)
   app.session.loading.layerSessionColors.set(0, '#00ff00')
-  app.display.dressObjects([first])
+  app.display.applyDisplayModeMaterial(first)
   expect(colorOf(first)).toBe('#00ff00')
   expect(second.material).toBe(shared)
   expect(disposed.disposals).toBe(0)
-  app.display.dressObjects([second])
+  app.display.applyDisplayModeMaterial(second)
   expect(second.material).toBe(first.material)
   expect(disposed.disposals).toBe(1)
 })

@@ -63,6 +63,9 @@ export function createDisplayModeMaterials(
       const dress = dressOf(object, mode)
       dress.wearers += 1
       data.tavikDress = dress
+      data.tavikPreparedMaterials = dress.taken.forColor
+      data.tavikModeMaterial = dress.taken.forMode
+      data.tavikFaceMaterial = dress.taken.forFaces
       data.tavikRhinoMaterial = dress.colored
       data.tavikBaseMaterial = dress.material
       if (isPlainMesh(object)) data.tavikRhinoDisplayMode = mode
@@ -94,8 +97,10 @@ export function createDisplayModeMaterials(
   }
 
   function makeDress(looks: Looks): Dress {
-    const { material: colored, ownedMaterials } = viewportColorMaterial(looks)
-    if (!looks.isMesh) return { colored, material: colored, taken: ownedMaterials, wearers: 0 }
+    const { material: colored, ownedMaterials: forColor } = viewportColorMaterial(looks)
+    if (!looks.isMesh) {
+      return { colored, material: colored, taken: { forColor, forMode: [], forFaces: [] }, wearers: 0 }
+    }
     const { mode, isAnnotation, blockMember } = looks
     const inMode = mapMaterialSlots(colored, (source) => {
       const solidBlock =
@@ -112,13 +117,15 @@ export function createDisplayModeMaterials(
     const material = mapMaterialSlots(inMode, (source) =>
       mode === 'wireframe' || isAnnotation || source.isShaderMaterial ? source : makeFaceMaterial(source),
     )
-    const taken = [...ownedMaterials, ...takenAmong(inMode, colored), ...takenAmong(material, inMode)]
+    const taken = { forColor, forMode: takenAmong(inMode, colored), forFaces: takenAmong(material, inMode) }
     return { colored, material, taken, wearers: 0 }
   }
 
+  const giveBack = ({ taken }: Dress) => pool.release(Object.values(taken).flat())
+
   function takeOff(dress: Dress) {
     dress.wearers -= 1
-    if (dress.wearers === 0) pool.release(dress.taken)
+    if (dress.wearers === 0) giveBack(dress)
   }
 
   function modeVariant(source: SurfaceMaterial, mode: DisplayMode, solidBlock: boolean): Material {
@@ -168,7 +175,10 @@ export function createDisplayModeMaterials(
     const data = dataOf(object)
     if (data.tavikSessionOnly !== true) return
     const { tavikDress: dress } = data
-    const kept = new Set<Material>([...materialsOf(data.tavikOriginalMaterial), ...(dress?.taken ?? [])])
+    const kept = new Set<Material>([
+      ...materialsOf(data.tavikOriginalMaterial),
+      ...Object.values(dress?.taken ?? {}).flat(),
+    ])
     const worn = [(object as Mesh).material, data.tavikBaseMaterial].flatMap(ownedMaterialsOf)
     pool.release(new Set(worn.filter((material) => !kept.has(material))))
     if (dress) takeOff(dress)
@@ -177,15 +187,24 @@ export function createDisplayModeMaterials(
   }
 
   return {
+    applyDisplayModeMaterial: (object: Object3D) => dressObjects([object]),
     dressObjects,
     createWardrobe,
+    giveBack,
     rebuildDisplayMaterials,
     restoreBaseMaterials,
     disposeSessionObjectMaterials,
   }
 }
 
-const displaySlots = ['tavikBaseMaterial', 'tavikRhinoMaterial', 'tavikDress'] as const
+const displaySlots = [
+  'tavikBaseMaterial',
+  'tavikRhinoMaterial',
+  'tavikFaceMaterial',
+  'tavikModeMaterial',
+  'tavikPreparedMaterials',
+  'tavikDress',
+] as const
 
 function wearsMaterial(object: Object3D): object is Mesh {
   return Boolean((object as Mesh).material) && !('isSprite' in object)

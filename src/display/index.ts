@@ -43,7 +43,7 @@ export function createDisplay(app: App): DisplayServices {
   const batches = createViewBatches(app, () => createStaticBatches(app, edgeOverlays))
   const modeMaterials = createDisplayModeMaterials(app, materialPool, viewportColors, viewModes)
   const highlight = createHighlight(app)
-  const quadMaterials = createQuadMaterials(app, materialPool, modeMaterials, highlight, viewModes)
+  const quadMaterials = createQuadMaterials(app, modeMaterials, highlight, viewModes)
   const boundsProxies = createBoundsProxies(app)
   const section = createSection(app)
   const workplane = createWorkplane(app)

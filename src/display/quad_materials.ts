@@ -9,7 +9,6 @@ import { type Dress, dataOf, isOverlay, isPlainMesh, type MaterialSlot } from '.
 import type { DisplayMode } from '../base/view/display_modes.ts'
 import { cloneMaterialKeepingPrograms } from '../base/view/shader_patches.ts'
 import type { App } from './app.ts'
-import type { MaterialPool } from './core/material_pool.ts'
 import type { createDisplayModeMaterials } from './display_mode_materials.ts'
 import type { createHighlight, StateLook } from './highlight.ts'
 import type { ViewModes } from './view_modes.ts'
@@ -33,8 +32,7 @@ const transparentOpacity = 0.3
  */
 export function createQuadMaterials(
   { session, loading }: App,
-  pool: MaterialPool,
-  { createWardrobe }: ReturnType<typeof createDisplayModeMaterials>,
+  { createWardrobe, giveBack }: ReturnType<typeof createDisplayModeMaterials>,
   { createStateLooks }: ReturnType<typeof createHighlight>,
   { modeOf }: ViewModes,
 ) {
@@ -151,7 +149,7 @@ export function createQuadMaterials(
     dressOf = createWardrobe()
     costumes = new Map()
     clones = new WeakMap()
-    for (const { taken } of released) pool.release(taken)
+    released.forEach(giveBack)
   }
 
   return { drawInMode, clearQuadMaterials }

@@ -77,7 +77,7 @@ test('the scope of the selection is the selected placement of a block, not all o
 
 test('a slab that appears and goes again reaches the materials that are cut already', () => {
   const mesh = box('one')
-  const { state, cut } = sectionApp(mesh)
+  const { app, state, cut } = sectionApp(mesh)
   cut({ customDepth: true, depthMillimeters: 2 })
   const planes = paint.clippingPlanes
   expect(planes).toHaveLength(2)
@@ -85,7 +85,7 @@ test('a slab that appears and goes again reaches the materials that are cut alre
   cut({})
   expect(paint.clippingPlanes).toBe(planes)
   expect(planes).toHaveLength(1)
-  cut({ enabled: false })
+  app.display.restoreSectionMaterials()
   expect(state.sectionCapGroup.children).toEqual([])
   expect(paint.clippingPlanes).toBeNull()
 })

@@ -39,6 +39,7 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
   /** The cut that is closed, or is being closed. */
   let cut: Cut | null = null
   let stopClosing: (() => void) | null = null
+  let caps: readonly SectionCap[] = []
   let surfaces: Mesh[] = []
   let outlines: Mesh[] = []
   /** The last two: a single slow one may be the machine's fault, and hiding the fill for it would be a flicker. */
@@ -85,17 +86,17 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
     while (!isClosed && performance.now() - startedAt < atOnceMs) isClosed = closing.next().done
     buildTimes = [performance.now() - startedAt, buildTimes[0]!]
     if (isClosed) return
-    setOutcome({ state: 'computing', ...nothingCut })
     stopClosing = runWhenIdle(closing)
+    setOutcome({ state: 'computing', ...nothingCut })
   }
 
   function* closingSteps({ meshes, planes }: Cut): Generator<void, void> {
     const modelSize = session.navigation.modelBounds.getSize(new Vector3()).length()
     const tolerance = Math.max(modelSize * toleranceShare, toleranceShare)
-    const caps: SectionCap[] = []
-    for (const plane of planes) caps.push(yield* buildSectionCap(meshes, plane, tolerance))
+    const made: SectionCap[] = []
+    for (const plane of planes) made.push(yield* buildSectionCap(meshes, plane, tolerance))
     stopClosing = null
-    state.sectionCaps = caps
+    caps = made
     for (const [index, cap] of caps.entries()) addCap(cap, caps.length > 1 ? ` ${index + 1}` : '', index)
     showCaps()
   }
@@ -105,7 +106,7 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
     group.clear()
     const shown = [...(capEnabled ? surfaces : []), ...(edgeEnabled ? outlines : [])]
     if (shown.length > 0) group.add(...shown)
-    const { sectionCaps: caps } = state
+    state.sectionCaps = caps
     setOutcome(group.children.length > 0 ? readyOutcome(caps) : emptyOutcome(caps, cut!.meshes.length))
     group.visible = true
     display.overlayChanged()
@@ -144,16 +145,22 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
   }
 
   function clearSectionCaps() {
-    clearTimeout(timer)
     stopClosing?.()
     stopClosing = null
     cut = null
+    caps = []
     for (const { geometry } of [...surfaces, ...outlines]) geometry.dispose()
     surfaces = []
     outlines = []
+    hideSectionCaps()
+  }
+
+  /** They are shown again if nothing about the cut has changed by then. */
+  function hideSectionCaps() {
+    clearTimeout(timer)
     group.clear()
     state.sectionCaps = []
-    setOutcome({ state: 'idle', ...nothingCut })
+    setOutcome({ state: stopClosing ? 'computing' : 'idle', ...nothingCut })
   }
 
   function setOutcome(outcome: SectionCapOutcome) {
@@ -178,7 +185,13 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
     timer = setTimeout(rebuildSectionCaps, restMs)
   }
 
-  return { rebuildSectionCaps, clearSectionCaps, scheduleSectionCapRebuild, updateSectionStatusText }
+  return {
+    rebuildSectionCaps,
+    clearSectionCaps,
+    hideSectionCaps,
+    scheduleSectionCapRebuild,
+    updateSectionStatusText,
+  }
 }
 
 export type SectionCaps = ReturnType<typeof createSectionCaps>

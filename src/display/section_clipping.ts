@@ -15,7 +15,7 @@ const keptTolerance = 1e-6
  */
 export function createSectionClipping(
   { session, loading, display, measure, edit }: App,
-  { rebuildSectionCaps, scheduleSectionCapRebuild }: SectionCaps,
+  { rebuildSectionCaps, hideSectionCaps, scheduleSectionCapRebuild }: SectionCaps,
   { updateSectionPlaneMarker }: SectionScene,
 ) {
   const state = session.display
@@ -74,6 +74,7 @@ export function createSectionClipping(
 
   function restoreSectionMaterials() {
     display.modelChanged()
+    hideSectionCaps()
     for (const [object, { previous, replacement }] of state.sectionOriginalMaterials) {
       // Whoever has given the object another material since then knows better.
       if ((object as Mesh).material === replacement) (object as Mesh).material = previous

@@ -88,7 +88,9 @@ export interface DisplayServices {
 
   /** Objects of the model came or went: what is known of all of them together is found out anew. */
   forgetObjectList(): void
-  /** Gives objects their materials for the display mode and shows them. */
+  /** Gives an object its material for the display mode and shows it. */
+  applyDisplayModeMaterial(object: Object3D): void
+  /** The same for many, of which those that look alike share the work. */
   dressObjects(objects: Iterable<Object3D>): void
   /** The same for every renderable; wrapped by `shell.runDisplayModePass`. */
   rebuildDisplayMaterials(options?: { refreshHighlights?: boolean }): void

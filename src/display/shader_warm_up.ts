@@ -34,7 +34,7 @@ export function createShaderWarmUp({ session, display }: App) {
     const grey = { r: 128, g: 128, b: 128, a: 255 }
     Object.assign(dataOf(surface), { objectType: 'Brep', attributes: { drawColor: grey } })
     surface.frustumCulled = false
-    display.dressObjects([surface])
+    display.applyDisplayModeMaterial(surface)
     return surface
   }
 

@@ -133,7 +133,7 @@ test('unloading frees what objects share once, and forgets the tools, the select
   const other = new MeshBasicMaterial({ map: texture })
   const [first, second] = [new Mesh(undefined, material), new Mesh(undefined, other)]
   first.userData.tavikOriginalMaterial = material
-  second.userData.tavikDress = { taken: [material] }
+  second.userData.tavikPreparedMaterials = [material, null]
   former.add(first, second)
   former.userData.materials = [other]
   const disposals = [texture, material, other].map((item) => vi.spyOn(item, 'dispose'))

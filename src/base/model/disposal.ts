@@ -6,6 +6,9 @@ import { dataOf, type SceneObjectData } from './object_data.ts'
 const materialSlots = [
   'tavikOriginalMaterial',
   'tavikRhinoMaterial',
+  'tavikFaceMaterial',
+  'tavikModeMaterial',
+  'tavikPreparedMaterials',
 ] as const satisfies (keyof SceneObjectData)[]
 
 type Disposable = BufferGeometry | Material | Texture
@@ -34,7 +37,6 @@ export function disposeModelTree(root: Object3D | null | undefined) {
     if ((object as Light).isLight) (object as Light).dispose()
     disposeMaterials(material)
     for (const key of materialSlots) disposeMaterials(dataOf(object)[key])
-    disposeMaterials(dataOf(object).tavikDress?.taken)
   })
   disposeMaterials(tablesOf(root).materials)
 }

@@ -133,6 +133,11 @@ export interface SceneObjectData {
   tavikOriginalMaterial?: MaterialSlot
   /** The one in its display colour, from which the material for the display mode is made. */
   tavikRhinoMaterial?: MaterialSlot
+  /** What the object holds of the display's pool of materials: for its colour, its display mode and its back faces. */
+  tavikPreparedMaterials?: readonly Material[]
+  tavikModeMaterial?: readonly Material[]
+  tavikFaceMaterial?: readonly Material[]
+  /** All of them together. Objects that look alike share one. */
   tavikDress?: Dress
   /** The display mode that the surface is dressed for. */
   tavikRhinoDisplayMode?: DisplayMode
@@ -197,6 +202,9 @@ export const displayStateKeys = [
   'tavikBaseMaterial',
   'tavikOriginalMaterial',
   'tavikRhinoMaterial',
+  'tavikModeMaterial',
+  'tavikFaceMaterial',
+  'tavikPreparedMaterials',
   'tavikDress',
 ] as const satisfies (keyof SceneObjectData)[]
 
@@ -245,14 +253,14 @@ export function isReplaced(object: Object3D): boolean {
 /** One material, or one per geometry group, as three.js objects hold it. */
 export type MaterialSlot = Material | Material[]
 
-/** What the display made for an object to wear. Objects that look alike share one. */
+/** What the display made for objects to wear. */
 export interface Dress {
   /** In the display colour. */
   readonly colored: MaterialSlot
   /** The same for the display mode. */
   readonly material: MaterialSlot
-  /** Those of the display's pool: for the colour, the display mode and the back faces. */
-  readonly taken: readonly Material[]
+  /** Those of the display's pool, by what they are for. */
+  readonly taken: Readonly<Record<'forColor' | 'forMode' | 'forFaces', readonly Material[]>>
   wearers: number
 }
 
