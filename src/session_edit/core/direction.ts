@@ -3,7 +3,6 @@ import {
   BufferGeometry,
   type Line,
   type LineSegments,
-  Matrix3,
   type Mesh,
   type TypedArray,
   type Vector3,
@@ -48,16 +47,17 @@ function sample(origin: Vector3, way: Vector3): DirectionSample | null {
 
 /** A geometry of its own with what the object draws, the other way round. Null for an object that draws nothing. */
 export function reversedGeometryOf(object: Line | LineSegments | Mesh): BufferGeometry | null {
-  const vertices = drawnVertices(object.geometry)
-  if (vertices.length < 2) return null
-  const reversed = 'isLine' in object ? reversedLine(object, vertices) : reversedMesh(object, vertices)
+  const { start, end } = drawnRange(object.geometry)
+  if (end - start < 2) return null
+  const reversed = 'isLine' in object ? reversedLine(object) : reversedMesh(drawnAlone(object.geometry))
   Object.assign(geometryDataOf(reversed), geometryDataOf(object.geometry))
   reversed.computeBoundingBox()
   reversed.computeBoundingSphere()
   return reversed
 }
 
-function reversedLine(line: Line | LineSegments, vertices: readonly number[]): BufferGeometry {
+function reversedLine(line: Line | LineSegments): BufferGeometry {
+  const vertices = drawnVertices(line.geometry)
   const order = [...vertices].reverse()
   // The segments stay in their order; each turns round.
   if ('isLineSegments' in line) for (let at = 0; at + 1 < order.length; at += 2) swap(vertices, order, at)
@@ -69,20 +69,36 @@ function swap(vertices: readonly number[], order: number[], at: number) {
   order[at + 1] = vertices[at]!
 }
 
-function reversedMesh({ geometry }: Mesh, vertices: readonly number[]): BufferGeometry {
+/** The geometry itself when it is drawn whole, else a copy of the part that is. */
+function drawnAlone(geometry: BufferGeometry): BufferGeometry {
+  const { start, end } = drawnRange(geometry)
+  if (start === 0 && end === (geometry.index ?? geometry.getAttribute('position')).count) return geometry
+  const vertices = drawnVertices(geometry)
   const used = [...new Set(vertices)]
   const numbers = new Map(used.map((vertex, number) => [vertex, number]))
-  const order = vertices.map((vertex) => numbers.get(vertex)!)
-  for (let at = 0; at + 2 < order.length; at += 3) {
+  return withVertices(geometry, used).setIndex(vertices.map((vertex) => numbers.get(vertex)!))
+}
+
+/** Another order of the corners, and normals of its own; all else is shared. */
+function reversedMesh(source: BufferGeometry): BufferGeometry {
+  const { index, attributes } = source
+  const count = (index ?? attributes['position']!).count
+  const order = index?.array.slice() ?? Uint32Array.from({ length: count }, (_, at) => at)
+  for (let at = 0; at + 2 < count; at += 3) {
     const second = order[at + 1]!
     order[at + 1] = order[at + 2]!
     order[at + 2] = second
   }
-  const reversed = withVertices(geometry, used)
-  reversed.setIndex(order)
-  const normal = reversed.getAttribute('normal')
-  if (normal) normal.applyNormalMatrix(new Matrix3().set(-1, 0, 0, 0, -1, 0, 0, 0, -1))
-  else reversed.computeVertexNormals()
+  const reversed = new BufferGeometry().setIndex(new BufferAttribute(order, 1))
+  for (const [name, attribute] of Object.entries(attributes)) reversed.setAttribute(name, attribute)
+  const normal = source.getAttribute('normal') as BufferAttribute | undefined
+  if (normal) {
+    const turned = normal.array.slice()
+    for (let at = 0; at < turned.length; at++) turned[at] = -turned[at]!
+    reversed.setAttribute('normal', new BufferAttribute(turned, normal.itemSize, normal.normalized))
+  } else {
+    reversed.computeVertexNormals()
+  }
   return reversed
 }
 
@@ -93,7 +109,8 @@ function withVertices(source: BufferGeometry, vertices: readonly number[]): Buff
     const { array, itemSize, normalized } = attribute as BufferAttribute
     const copied = new (array.constructor as new (length: number) => TypedArray)(vertices.length * itemSize)
     vertices.forEach((vertex, at) => {
-      copied.set(array.subarray(vertex * itemSize, (vertex + 1) * itemSize) as never, at * itemSize)
+      for (let part = 0; part < itemSize; part++)
+        copied[at * itemSize + part] = array[vertex * itemSize + part]!
     })
     geometry.setAttribute(name, new BufferAttribute(copied, itemSize, normalized))
   }

@@ -50,12 +50,14 @@ export function computeMinimumBox(
     const box = computePreciseBoxAround(objects, { isUsableObject, worldToTarget })
     return rate(frame, box, noise)
   }
-  const candidates = collectFrames(drawn, points).map(rateRoughly)
-  const measured = candidates
-    .toSorted(compareBoxes)
-    .slice(0, measuredFrames)
-    .map(({ frame }) => rateExactly(frame))
-  const [best] = measured.toSorted(compareBoxes) as [RatedBox]
+  const candidates = collectFrames(drawn, points).map(rateRoughly).toSorted(compareBoxes)
+  let best = rateExactly(candidates[0]!.frame)
+  for (const candidate of candidates.slice(1, measuredFrames)) {
+    // With all points a box is never smaller than with some, and the next candidates are larger still.
+    if (compareBoxes(candidate, best) >= 0) break
+    const measured = rateExactly(candidate.frame)
+    if (compareBoxes(measured, best) < 0) best = measured
+  }
   const settled = rateExactly(settle(best.frame, rateRoughly))
   return describeBox(compareBoxes(settled, best) < 0 ? settled : best, noise)
 }
@@ -107,16 +109,22 @@ function collectPoints(drawn: readonly Mesh[]): Vector3[] {
 
 /** Those of the world come first: of equally good boxes the first one is kept. */
 function collectFrames(drawn: readonly Mesh[], points: readonly Vector3[]): PlaneBasis[] {
-  const frames = new Map<string, PlaneBasis>()
+  const frames: PlaneBasis[] = []
+  /** The numbers of two axes of each; they leave no choice for the third. */
+  const known = new Map<number, Set<number>>()
   const add = (x: Vector3, y: Vector3) => {
     const frame = basisFromAxes(x, y)
-    const key = frame && keyOf(frame)
-    if (key && !frames.has(key)) frames.set(key, frame)
+    if (!frame) return
+    const [first, second] = [frame.x, frame.y, frame.z].map(axisNumber).sort((a, b) => a - b)
+    const seconds = known.get(first!) ?? new Set()
+    if (seconds.has(second!)) return
+    known.set(first!, seconds.add(second!))
+    frames.push(frame)
   }
 
   add(new Vector3(1, 0, 0), new Vector3(0, 1, 0))
   for (const object of drawn) {
-    if (frames.size >= mostFrames) break
+    if (frames.length >= mostFrames) break
     const [x, y] = [new Vector3(), new Vector3()]
     object.matrixWorld.extractBasis(x, y, new Vector3())
     add(x, y)
@@ -130,24 +138,23 @@ function collectFrames(drawn: readonly Mesh[], points: readonly Vector3[]): Plan
   }
   // Last: it may lie next to the frame of an object's faces, and must not stand in for that.
   add(...principalAxes(points))
-  return [...frames.values()]
+  return frames
 }
 
-/** The same for frames that differ only in the order and sense of their axes, or by so little that `settle` makes up for it. */
-function keyOf({ x, y, z }: PlaneBasis): string {
-  const axisKey = (axis: Vector3) => {
-    const rounded = axis.toArray().map((part) => Math.round(part * 1e5) || 0)
-    const sense = rounded.find((part) => part !== 0)! < 0 ? -1 : 1
-    return rounded.map((part) => part * sense || 0).join()
-  }
-  return [x, y, z].map(axisKey).sort().join('|')
+/**
+ * The same for axes that differ only in their sense, or by so little that `settle` makes up for it. A number: tens of thousands of
+ * panels have some hundred thousand faces.
+ */
+function axisNumber(axis: Vector3): number {
+  const [x, y, z] = [Math.round(axis.x * 1e5), Math.round(axis.y * 1e5), Math.round(axis.z * 1e5)]
+  const number = (x * 2.5e5 + y) * 2.5e5 + z
+  return Math.abs(number)
 }
 
-function extentOf(points: readonly Vector3[], frame: PlaneBasis): Box3 {
-  const toFrame = rowsOf(frame)
+function extentOf(points: readonly Vector3[], { x, y, z }: PlaneBasis): Box3 {
   const box = new Box3()
   const place = new Vector3()
-  for (const point of points) box.expandByPoint(place.copy(point).applyMatrix4(toFrame))
+  for (const point of points) box.expandByPoint(place.set(point.dot(x), point.dot(y), point.dot(z)))
   return box
 }
 

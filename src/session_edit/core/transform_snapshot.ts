@@ -84,15 +84,15 @@ export function applyPivotDelta(
   if (!isInvertible(startPivot)) return refused('non-invertible-start-pivot')
   if (!isInvertible(currentPivot)) return refused('non-invertible-current-pivot')
   const delta = startPivot.clone().invert().premultiply(currentPivot)
-  return applyDeltas(snapshot, () => delta)
+  return applyDelta(snapshot, delta)
 }
 
 const localMatrix = new Matrix4()
 
-/** Moves each object by a delta of its own, given in the world. */
-export function applyDeltas(
+/** Moves all objects by a delta in the world, or each by one of its own. */
+export function applyDelta(
   snapshot: TransformSnapshot,
-  deltaOf: (object: Object3D) => Matrix4,
+  delta: Matrix4 | ((object: Object3D) => Matrix4),
 ): TransformOutcome {
   const { ok, roots, parents, places } = snapshot
   if (!ok || roots.length === 0) return refused('empty-selection')
@@ -105,15 +105,14 @@ export function applyDeltas(
     intoParents.set(parent, parent.matrixWorld.clone().invert())
   }
 
-  // Thousands of neighbours mostly hang in the same parent and move by the same delta: there it is worked out once.
   const localDelta = new Matrix4()
-  let known: { readonly delta: Matrix4; readonly parent: Object3D | null } | null = null
+  let parent: Object3D | null | undefined
   const newPlaceOf = (object: Object3D, index: number): Matrix4 => {
-    const delta = deltaOf(object)
-    const parent = parents[index]!
-    if (known?.delta !== delta || known.parent !== parent) {
-      known = { delta, parent }
-      localDelta.multiplyMatrices(intoParents.get(parent)!, delta)
+    const isOwn = typeof delta === 'function'
+    // Thousands of neighbours mostly hang in the same parent, which sees one delta for all of them.
+    if (isOwn || parent !== parents[index]) {
+      parent = parents[index]!
+      localDelta.multiplyMatrices(intoParents.get(parent)!, isOwn ? delta(object) : delta)
       if (parent) localDelta.multiply(parent.matrixWorld)
     }
     return localMatrix.fromArray(places, index * PLACE_SIZE).premultiply(localDelta)

@@ -2,7 +2,7 @@ import { Matrix4, type Object3D, Vector3 } from 'three'
 import { computePreciseBoxAround } from '../../base/model/precise_bounds.ts'
 import type { App } from '../app.ts'
 import { type AlignmentKey, alignmentMoves, extentAlong } from '../core/alignment.ts'
-import { applyDeltas, captureTransformSnapshot } from '../core/transform_snapshot.ts'
+import { applyDelta, captureTransformSnapshot } from '../core/transform_snapshot.ts'
 
 const notSafe = '当前选择无法安全对齐'
 
@@ -42,12 +42,13 @@ export function createAlignment({ session, shell, selection, edit }: App) {
       shell.showToast('所选物件已经对齐或平均分布')
       return
     }
-    const deltas = new Map<Object3D, Matrix4>()
-    for (const [index, unit] of units.entries()) {
-      const delta = new Matrix4().setPosition(axis.clone().multiplyScalar(moves[index]!))
-      for (const root of unit) deltas.set(root, delta)
-    }
-    if (!applyDeltas(before, (root) => deltas.get(root)!).ok) {
+    const distances = new Map<Object3D, number>()
+    units.forEach((unit, index) => {
+      for (const root of unit) distances.set(root, moves[index]!)
+    })
+    const [delta, way] = [new Matrix4(), new Vector3()]
+    const deltaOf = (root: Object3D) => delta.setPosition(way.copy(axis).multiplyScalar(distances.get(root)!))
+    if (!applyDelta(before, deltaOf).ok) {
       shell.showToast(notSafe)
       return
     }

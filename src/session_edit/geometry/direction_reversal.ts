@@ -78,7 +78,8 @@ export function createDirectionReversal(
       curveExplosions.redrawParts(object)
       return true
     })
-    edit.refreshAfterTransform(edit.transformableRoots())
+    // Nothing stands elsewhere.
+    edit.refreshAfterTransform([])
     if (session.edit.directionAnalysisOverlay) showDirectionArrows()
     shell.runMaterialPass()
     return outcome
