@@ -28,6 +28,8 @@ export interface BoxDimension {
 const comparedPoints = 12_000
 const mostFrames = 420
 const framesPerMesh = 18
+/** Of thousands of panels a few faces each say how they stand. */
+const mostFaces = 60_000
 const measuredFrames = 24
 
 /**
@@ -122,6 +124,7 @@ function collectFrames(drawn: readonly Mesh[], points: readonly Vector3[]): Plan
     frames.push(frame)
   }
 
+  const facesPerMesh = Math.min(framesPerMesh, Math.ceil(mostFaces / drawn.length))
   add(new Vector3(1, 0, 0), new Vector3(0, 1, 0))
   for (const object of drawn) {
     if (frames.length >= mostFrames) break
@@ -130,7 +133,7 @@ function collectFrames(drawn: readonly Mesh[], points: readonly Vector3[]): Plan
     add(x, y)
     if (!object.isMesh) continue
     const { start, end } = drawnRange(object.geometry)
-    const step = 3 * Math.max(1, Math.floor((end - start) / 3 / framesPerMesh))
+    const step = 3 * Math.max(1, Math.floor((end - start) / 3 / facesPerMesh))
     for (let at = start; at + 2 < end; at += step) {
       const a = pointAt(object, at)
       add(pointAt(object, at + 1).sub(a), pointAt(object, at + 2).sub(a))

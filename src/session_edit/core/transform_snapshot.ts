@@ -49,29 +49,6 @@ function recordPlace(object: Object3D, places: Float64Array, at: number): boolea
   return isFiniteMatrix(object.matrix)
 }
 
-/** What a snapshot says of some of its objects. */
-export function placesOf(
-  snapshot: TransformSnapshot,
-  isWanted: (object: Object3D, index: number) => boolean,
-): TransformSnapshot {
-  const wanted: number[] = []
-  snapshot.roots.forEach((object, index) => {
-    if (isWanted(object, index)) wanted.push(index)
-  })
-  if (wanted.length === snapshot.roots.length) return snapshot
-  const places = new Float64Array(wanted.length * PLACE_SIZE)
-  wanted.forEach((index, at) => {
-    for (let part = 0; part < PLACE_SIZE; part++)
-      places[at * PLACE_SIZE + part] = snapshot.places[index * PLACE_SIZE + part]!
-  })
-  return {
-    ...snapshot,
-    roots: wanted.map((index) => snapshot.roots[index]!),
-    parents: wanted.map((index) => snapshot.parents[index]!),
-    places,
-  }
-}
-
 /**
  * Moves the objects of a snapshot as the pivot moved. The delta always starts from the recorded places and never from
  * the last step, so that a drag which returns to its start leaves no rounding behind.
@@ -143,18 +120,23 @@ function writeExactly(object: Object3D, matrix: Matrix4) {
   object.matrix.copy(matrix).decompose(object.position, object.quaternion, object.scale)
 }
 
-/** Puts every object of the snapshot back to its recorded local transform, also under another parent. */
-export function restoreTransformSnapshot({ ok, roots, places }: TransformSnapshot): TransformOutcome {
+/** Puts every object of the snapshot, or those wanted, back to its recorded local transform, also under another parent. */
+export function restoreTransformSnapshot(
+  { ok, roots, places }: TransformSnapshot,
+  isWanted: (object: Object3D, index: number) => boolean = () => true,
+): TransformOutcome {
   if (!ok || roots.length === 0) return refused('empty-selection')
-  roots.forEach((object, index) => {
+  const restored = roots.filter((object, index) => {
+    if (!isWanted(object, index)) return false
     const at = index * PLACE_SIZE
     object.matrixAutoUpdate = places[at + AUTO_UPDATE] === 1
     object.matrix.fromArray(places, at)
     object.position.fromArray(places, at + POSITION)
     object.quaternion.fromArray(places, at + QUATERNION)
     object.scale.fromArray(places, at + SCALE)
+    return true
   })
-  return moved(roots)
+  return moved(restored)
 }
 
 /** Takes along what hangs below objects that have another local matrix now. */

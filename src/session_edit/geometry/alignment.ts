@@ -12,9 +12,10 @@ export function createAlignment({ session, shell, selection, edit }: App) {
     const roots = edit.transformableRoots()
     // What is selected as one stays together: a group, or a panel of several objects.
     const movable = new Set(roots)
+    const isMovable = (root: Object3D) => movable.has(root)
     const units = selection
       .currentSelectionItems()
-      .map((item) => item.roots.filter((root) => movable.has(root)))
+      .map(({ roots }) => (roots.every(isMovable) ? roots : roots.filter(isMovable)))
       .filter((unit) => unit.length > 0)
     const distributes = key.startsWith('distribute')
     if (units.length < 2) {

@@ -6,7 +6,6 @@ import {
   copyLocalTransform,
   isMovedBetween,
   isMovedSince,
-  placesOf,
   restoreTransformSnapshot,
   transformSnapshotsDiffer,
 } from '../core/transform_snapshot.ts'
@@ -15,7 +14,6 @@ import type { SelectionQueries } from '../selection_queries.ts'
 import type { SessionEditServices } from '../services.ts'
 import type { EditSteps } from './edit_steps.ts'
 
-/** Of the objects that stand elsewhere since. */
 interface Move {
   readonly before: TransformSnapshot
   readonly after: TransformSnapshot
@@ -77,10 +75,8 @@ export function createHistoryCommands(
   ) => {
     const after = captureTransformSnapshot(before.roots)
     if (!transformSnapshotsDiffer(before, after)) return false
-    const isMoved = (_: Object3D, index: number) => isMovedBetween(before, after, index)
-    const move = { before: placesOf(before, isMoved), after: placesOf(after, isMoved) }
     rememberFirstPlaces(before)
-    const retrace = (to: keyof Move) => () => retraceMove(move, to, before.roots, kind, selectionItems)
+    const retrace = (to: keyof Move) => () => retraceMove({ before, after }, to, kind, selectionItems)
     return recordSessionEdit({
       label,
       undo: retrace('before'),
@@ -98,17 +94,19 @@ export function createHistoryCommands(
   function retraceMove(
     move: Move,
     to: keyof Move,
-    objects: readonly Object3D[],
     kind: string,
     selectionItems: readonly SelectionItem[],
   ): StepOutcome {
+    const { before, after } = move
+    const objects = before.roots
     if (objects.includes(session.display.sectionPlaneHandle)) return retracePlaneMove(move, to)
-    const places = placesOf(move[to], steps.isInModel)
-    if (places.roots.length === 0) return 'gone'
-    restoreTransformSnapshot(places)
-    const moved = places.roots.map(moveParts)
-    const isDone = steps.finishChange(places.roots)
-    edit.refreshAfterTransform(moved, { selectsNext: isDone })
+    const isRetraced = (object: Object3D, index: number) =>
+      isMovedBetween(before, after, index) && steps.isInModel(object)
+    const moved = objects.filter(isRetraced)
+    if (moved.length === 0) return 'gone'
+    restoreTransformSnapshot(move[to], isRetraced)
+    const isDone = steps.finishChange(moved)
+    edit.refreshAfterTransform(moved.map(moveParts), { selectsNext: isDone })
     if (!isDone) return false
     reselectObjects(queries.shownInsteadOf(objects), kind, { preserveView: true, selectionItems })
     return true

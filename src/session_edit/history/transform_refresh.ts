@@ -3,7 +3,6 @@ import type { App } from '../app.ts'
 import {
   captureTransformSnapshot,
   isMovedSince,
-  placesOf,
   restoreTransformSnapshot,
 } from '../core/transform_snapshot.ts'
 import type { TransformSnapshot } from '../records.ts'
@@ -39,37 +38,37 @@ export function createTransformRefresh(
     selection.renderSelectionDetails()
   }
 
-  /** Where those were before the first transform of the session that stand elsewhere now. */
-  function originsOfMoved(roots: readonly Object3D[]): TransformSnapshot[] {
+  /** Snapshots from before the first transform of the session, and which of their objects stand elsewhere now. */
+  function originsOf(roots: readonly Object3D[]) {
     const { sessionTransformOrigins: origins } = session.edit
     const wanted = new Set(roots)
-    const snapshots = new Set(roots.flatMap((root) => origins.get(root) ?? []))
-    return [...snapshots]
-      .map((snapshot) =>
-        placesOf(
-          snapshot,
-          (root, index) =>
-            wanted.has(root) && origins.get(root) === snapshot && isMovedSince(snapshot, index),
-        ),
-      )
-      .filter((places) => places.roots.length > 0)
+    const snapshots = new Set<TransformSnapshot>()
+    for (const root of roots) if (origins.has(root)) snapshots.add(origins.get(root)!)
+    return [...snapshots].map((snapshot) => ({
+      snapshot,
+      isMoved: (root: Object3D, index: number) =>
+        wanted.has(root) && origins.get(root) === snapshot && isMovedSince(snapshot, index),
+    }))
   }
 
+  const hasSessionTransforms = (roots: readonly Object3D[]) =>
+    originsOf(roots).some(({ snapshot, isMoved }) => snapshot.roots.some(isMoved))
+
   function resetSessionAdjustments() {
-    const origins = originsOfMoved(transformTargets().roots)
-    if (origins.length === 0) {
+    const origins = originsOf(transformTargets().roots)
+    const roots = origins.flatMap(({ snapshot, isMoved }) => snapshot.roots.filter(isMoved))
+    if (roots.length === 0) {
       shell.showToast('当前选择还没有本次会话调整可还原')
       return
     }
-    const roots = origins.flatMap((places) => places.roots)
     const before = captureTransformSnapshot(roots)
-    const isReparented = ({ roots, parents }: TransformSnapshot) =>
-      roots.some(({ parent }, index) => parent !== parents[index])
+    const isReparented = ({ snapshot: { roots, parents }, isMoved }: (typeof origins)[number]) =>
+      roots.some((root, index) => root.parent !== parents[index] && isMoved(root, index))
     if (!before.ok || origins.some(isReparented)) {
       shell.showToast('物件层级已经变化，暂时无法安全还原')
       return
     }
-    origins.forEach(restoreTransformSnapshot)
+    for (const { snapshot, isMoved } of origins) restoreTransformSnapshot(snapshot, isMoved)
     shell.withPassCache(() => {
       refreshAfterTransform(roots)
       edit.recordTransformEdit(`还原 ${roots.length} 个物件调整`, before)
@@ -81,7 +80,7 @@ export function createTransformRefresh(
 
   return {
     refreshAfterTransform,
-    hasSessionTransforms: (roots: readonly Object3D[]) => originsOfMoved(roots).length > 0,
+    hasSessionTransforms,
     resetSessionAdjustments,
   }
 }
