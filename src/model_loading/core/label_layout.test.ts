@@ -22,19 +22,6 @@ test('a face whose name is mostly blanks takes no time', () => {
   expect(labelFontList(`Arial${' '.repeat(400_000)}!`)).toMatch(/^"Arial", /)
 })
 
-test('labels get blurred pictures before they fill the memory', () => {
-  const note = { width: 2048, height: 2048, glyphHeight: 20 }
-  const text = { width: 120, height: 36, glyphHeight: 20 }
-  const areaOf = ({ width, height }: typeof note, used: number) =>
-    width * height * labelPixelRatio({ width, height, glyphHeight: 20 }, 3, used) ** 2
-  let used = 0
-  for (let index = 0; index < 1000; index++) used += areaOf(text, used)
-  expect(labelPixelRatio(text, 3, used)).toBeGreaterThan(2)
-  for (let index = 0; index < 1000; index++) used += areaOf(note, used)
-  // Four bytes each.
-  expect(used).toBeLessThan(256 * 1024 ** 2)
-})
-
 test.each([
   [24, 30, 68],
   [42, 53, 38],

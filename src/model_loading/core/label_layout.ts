@@ -8,8 +8,6 @@ const MAXIMUM_LABEL_SIDE = 2048
 const MAXIMUM_TEXTURE_SIDE = 4096
 /** Texture pixels. Labels of a usual drawing stay far below: it has hundreds of thousands in each. */
 const MAXIMUM_TEXTURE_AREA = 2048 * 2048
-/** When the pictures of all labels together have this many texture pixels, new ones get half of theirs; with twice as many a quarter. */
-const HALVING_AREA = 32 * 1024 * 1024
 const VERTICAL_MARGIN = 6
 const HORIZONTAL_MARGIN = 10
 
@@ -104,17 +102,13 @@ export function authoredTextOptions(
   }
 }
 
-/**
- * Texture pixels per label pixel: sharp on the screen, and within what a texture may measure. `usedArea` counts the texture
- * pixels of the labels there are: a file with thousands of long notes gets blurred ones, instead of all memory.
- */
-export function labelPixelRatio({ width, height }: LabelBox, devicePixelRatio: number, usedArea = 0): number {
+/** Texture pixels per label pixel: sharp on the screen, and within what a texture may measure. */
+export function labelPixelRatio({ width, height }: LabelBox, devicePixelRatio: number): number {
   const largest = Math.min(
     MAXIMUM_TEXTURE_SIDE / Math.max(width, height),
     Math.sqrt(MAXIMUM_TEXTURE_AREA / (width * height)),
   )
-  const ratio = Math.max(1, Math.min(MathUtils.clamp(devicePixelRatio || 1, 1, 3), largest))
-  return ratio * Math.sqrt(0.5 ** (usedArea / HALVING_AREA))
+  return Math.max(1, Math.min(MathUtils.clamp(devicePixelRatio || 1, 1, 3), largest))
 }
 
 export interface LabelPaint {

@@ -1,7 +1,7 @@
 import type { Texture } from 'three'
 import { expect, test } from 'vitest'
 import { labelSurface } from '../../../tests/support/label_surface.ts'
-import { createLabelPages, type PicturePlace } from './label_pages.ts'
+import { createLabelPages, mostPixels, type PicturePlace } from './label_pages.ts'
 
 const pages = (send?: (page: Texture) => void) => createLabelPages(labelSurface.createCanvas, send)
 
@@ -63,4 +63,29 @@ test('a large page that the graphics card has is not sent again for one more pic
   const next = addPicture(60, 30)
   expect(sizeOf(large)).toEqual([1024, 1024])
   expect(sizeOf(next)).toEqual([512, 256])
+})
+
+test('thousands of texts share a limited memory, and each still shows its own part of a page', () => {
+  const onCard = new Map<unknown, unknown>()
+  const { addPicture, pictureScale, sendRest } = pages((page) => {
+    onCard.set(page.source, page.source.data)
+    page.onUpdate?.(page)
+  })
+  const add = () => addPicture(Math.ceil(240 * pictureScale()), Math.ceil(87 * pictureScale()))
+  const places = Array.from({ length: 1000 }, add)
+  expect(pictureScale()).toBe(1)
+  const parts = () => places.slice(0, 1000).map(({ texture: { repeat, offset } }) => [...repeat, ...offset])
+  const before = parts()
+
+  places.push(...Array.from({ length: 29_000 }, add))
+  const sources = new Set(places.map(({ texture }) => texture.source))
+  const pixels = [...sources].reduce((sum, { data }) => sum + data.width * data.height, 0)
+  expect(pixels).toBeLessThan(mostPixels * 1.01)
+  expect(pixels).toBeGreaterThan(mostPixels / 2)
+  expect(parts()).toEqual(before)
+  for (const _ of sendRest());
+  expect([...sources].every((source) => onCard.get(source) === source.data)).toBe(true)
+
+  for (const { texture } of places) texture.dispose()
+  expect(pictureScale()).toBe(1)
 })

@@ -4,8 +4,16 @@ import { CanvasTexture, LinearFilter, SRGBColorSpace, type Texture } from 'three
 const smallPage = { width: 512, height: 256 }
 /** A larger one takes four times as long to send for each pixel, and the page's thread waits for that. */
 const largestPageSide = 1024
-/** Empty texture pixels between pictures: neighbouring ones are mixed when they are drawn. */
-const gap = 2
+/** Empty texture pixels between pictures: neighbouring ones are mixed when they are drawn, and when they shrink. */
+const gap = 4
+
+/**
+ * Texture pixels of all pages together: 128 MB on the graphics card, and as much in the page. The web view of a phone ends when it
+ * needs several times that. Some 1,400 texts fit in as sharp as on the sharpest screen; of more, all pictures shrink alike.
+ */
+export const mostPixels = 32 * 1024 * 1024
+/** Of the sides of the pictures: each time three tenths of the memory become free. */
+const shrinkage = 0.84
 
 interface Size {
   readonly width: number
@@ -13,16 +21,16 @@ interface Size {
 }
 
 interface Page extends Size {
-  readonly context: CanvasRenderingContext2D
+  context: CanvasRenderingContext2D
   readonly whole: CanvasTexture<HTMLCanvasElement>
+  /** Of the pictures that are not disposed of. */
+  readonly textures: Set<Texture>
   /** Where the next picture goes: pictures stand in rows, each as high as its highest one. */
   x: number
   y: number
   rowHeight: number
   /** The graphics card has it. With each further picture, all of it goes there again. */
   isSent: boolean
-  /** Of the picture that came last. */
-  texture: Texture | null
 }
 
 /** Where to paint a picture, and the texture that shows nothing else. */
@@ -45,35 +53,102 @@ export function createLabelPages(
   send: (page: Texture) => void = () => {},
 ) {
   let open: Page | null = null
+  const pages = new Set<Page>()
+  /** What is left of the sides of a picture after all that came before. */
+  let scale = 1
+  let isShrinking = false
 
   function addPicture(width: number, height: number): PicturePlace {
     // Pictures that are larger than the pages have one of their own, just as large as they are.
     if (Math.max(width, height) > largestPageSide) return placeOn(openPage(width, height), width, height)
     while (!open || !hasRoom(open, width, height)) {
       const size = open && !open.isSent ? larger(open) : smallPage
-      if (open?.texture && !open.isSent) send(open.texture)
+      // Where there are so many that they shrink, they would have to be sent again and again.
+      if (open && scale === 1) sendPage(open)
       open = openPage(size.width, size.height)
     }
     return placeOn(open, width, height)
   }
 
   function openPage(width: number, height: number): Page {
-    const canvas = createCanvas()
-    canvas.width = width
-    canvas.height = height
-    // Painted once and read once, for the texture: the graphics card would only make it wait.
-    const context = canvas.getContext('2d', { willReadFrequently: true })!
+    const used = [...pages].reduce((sum, { whole }) => sum + whole.image.width * whole.image.height, 0)
+    if (used + width * height > mostPixels) shrinkPictures()
+    const canvas = newCanvas(width, height)
+    const context = contextOf(canvas)
     const whole = new CanvasTexture(canvas)
     whole.colorSpace = SRGBColorSpace
     whole.minFilter = LinearFilter
     whole.generateMipmaps = false
     // The browser would turn it over, which takes twice as long as sending it.
     whole.flipY = false
-    return { context, whole, width, height, x: 0, y: 0, rowHeight: 0, isSent: false, texture: null }
+    const place = { width, height, x: 0, y: 0, rowHeight: 0 }
+    return { ...place, context, whole, textures: new Set(), isSent: false }
   }
 
-  return { addPicture }
+  function newCanvas(width: number, height: number): HTMLCanvasElement {
+    return Object.assign(createCanvas(), { width, height })
+  }
+
+  function shrinkPictures() {
+    scale *= shrinkage
+    open = null
+    isShrinking = true
+    for (const page of pages) {
+      const { image, source } = page.whole
+      const canvas = newCanvas(Math.ceil(image.width * shrinkage), Math.ceil(image.height * shrinkage))
+      page.context = contextOf(canvas)
+      page.context.drawImage(image, 0, 0, canvas.width, canvas.height)
+      source.data = canvas
+      // The graphics card can't change the size of what it has.
+      for (const texture of page.textures) texture.dispose()
+      page.whole.needsUpdate = true
+      page.isSent = false
+    }
+    isShrinking = false
+  }
+
+  function placeOn(page: Page, width: number, height: number): PicturePlace {
+    const { context, x: left, y: top } = page
+    const texture = page.whole.clone()
+    // Labels begin at the bottom, canvases at the top.
+    texture.repeat.set(width / page.width, -height / page.height)
+    texture.offset.set(left / page.width, (top + height) / page.height)
+    texture.onUpdate = () => {
+      page.isSent = true
+    }
+    texture.addEventListener('dispose', () => {
+      if (isShrinking) return
+      page.textures.delete(texture)
+      if (page.textures.size > 0) return
+      pages.delete(page)
+      if (page === open) open = null
+      if (pages.size === 0) scale = 1
+    })
+    page.textures.add(texture)
+    pages.add(page)
+    page.x += width + gap
+    page.rowHeight = Math.max(page.rowHeight, height)
+    return { context, left, top, texture }
+  }
+
+  function sendPage({ textures, isSent }: Page) {
+    const last = [...textures].at(-1)
+    if (last && !isSent) send(last)
+  }
+
+  /** Sends the pages that the graphics card does not have yet, one with each step. */
+  function* sendRest() {
+    for (const page of pages) {
+      sendPage(page)
+      yield
+    }
+  }
+
+  return { addPicture, sendRest, pictureScale: () => scale }
 }
+
+/** Painted once and read once, for the texture: the graphics card would only make it wait. */
+const contextOf = (canvas: HTMLCanvasElement) => canvas.getContext('2d', { willReadFrequently: true })!
 
 /** While a file is read, each page is twice as large as the one before: few pages, and not much of them empty. */
 function larger({ width, height }: Size): Size {
@@ -91,19 +166,4 @@ function hasRoom(page: Page, width: number, height: number): boolean {
     page.rowHeight = 0
   }
   return page.x + width <= page.width && page.y + height <= page.height
-}
-
-function placeOn(page: Page, width: number, height: number): PicturePlace {
-  const { context, x: left, y: top } = page
-  const texture = page.whole.clone()
-  // Labels begin at the bottom, canvases at the top.
-  texture.repeat.set(width / page.width, -height / page.height)
-  texture.offset.set(left / page.width, (top + height) / page.height)
-  texture.onUpdate = () => {
-    page.isSent = true
-  }
-  page.texture = texture
-  page.x += width + gap
-  page.rowHeight = Math.max(page.rowHeight, height)
-  return { context, left, top, texture }
 }

@@ -68,8 +68,6 @@ export class LabelMaker {
   private readonly lineMaterials = new Map<string, LineBasicMaterial>()
   private readonly surface: LabelSurface
   private readonly pages: ReturnType<typeof createLabelPages>
-  /** Texture pixels of the labels that are not disposed of. */
-  private usedArea = 0
   private measuring: CanvasRenderingContext2D | null = null
 
   /** `sendTexture`: see `createLabelPages`. */
@@ -115,6 +113,9 @@ export class LabelMaker {
     return sprite
   }
 
+  /** Gives all labels to the graphics card, some with each step. */
+  sendLabels = () => this.pages.sendRest()
+
   /** For the lines of dimensions and leaders: those of one colour share it, and so can be drawn in one call. */
   lineMaterial({ r, g, b }: ColorRecord): LineBasicMaterial {
     const key = `${r} ${g} ${b}`
@@ -150,7 +151,7 @@ export class LabelMaker {
     const lines = labelLines(text, lineHeight)
     const box = labelBox(this.measureLines(lines, font), fontSize, lineHeight)
     const paint = labelPaint(color, background)
-    const pixelRatio = labelPixelRatio(box, screenRatio, this.usedArea)
+    const pixelRatio = labelPixelRatio(box, screenRatio) * this.pages.pictureScale()
     const textureWidth = Math.ceil(box.width * pixelRatio)
     const textureHeight = Math.ceil(box.height * pixelRatio)
     const { context, left, top, texture } = this.pages.addPicture(textureWidth, textureHeight)
@@ -165,19 +166,9 @@ export class LabelMaker {
     drawLines(context, lines, { ...box, lineHeight, paint, outlined, side })
     context.restore()
 
-    this.countArea(texture, textureWidth * textureHeight)
     const label = { texture, textureWidth, textureHeight, lineCount: lines.length, ...box, pixelRatio }
     this.textures.set(key, label)
     return label
-  }
-
-  private countArea(texture: Texture, area: number) {
-    const giveBack = () => {
-      texture.removeEventListener('dispose', giveBack)
-      this.usedArea -= area
-    }
-    this.usedArea += area
-    texture.addEventListener('dispose', giveBack)
   }
 
   private measureLines(lines: readonly string[], font: string) {

@@ -69,6 +69,7 @@ export class SceneBuilder {
       if (!blocks.keepMember(object)) root.add(object)
     })
     await inSlices(blocks.placeBlocks(root, { layers, materials }), rest)
+    await inSlices(this.labels.sendLabels(), rest)
     await Promise.all([materials.picturesArrived(), areaLightsReady()])
 
     fixScreenLabelScales(root)
