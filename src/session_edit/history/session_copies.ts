@@ -69,8 +69,8 @@ export function createSessionCopies(
       return isDone
     }
     const detach = () => changePresence(copiedRoots(), () => detachCopies(copies))
-    // A selected label is drawn larger; its copy would keep that size.
-    const changed = () => [...roots, ...copiedRoots()]
+    // Before there are copies, the originals must look as they do when they are not selected: a copy would keep the rest.
+    const changed = () => (copies.length > 0 ? copiedRoots() : roots)
     return {
       redo: () => changeAndRefresh(changed, attach, detach, () => selectUnlocked(copiedRoots(), [])),
       undo: () => changeAndRefresh(changed, detach, attach, () => selectUnlocked(roots, items)),

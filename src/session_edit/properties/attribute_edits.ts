@@ -9,7 +9,7 @@ import type { StructureRefresh } from '../structure/structure_refresh.ts'
 
 /** What edits of names, layers and colours share: writing the records, and showing what came of it. */
 export function createAttributeEdits(
-  { loading, edit }: App,
+  { shell, loading, edit }: App,
   { partsOf, shownInsteadOf }: SelectionQueries,
   structure: StructureRefresh,
   { followColor }: LabelColors,
@@ -40,6 +40,7 @@ export function createAttributeEdits(
     } catch (error) {
       takeBack()
       structure.registerStructureEdit(changed())
+      shell.runMaterialPass()
       throw error
     }
   }
