@@ -9,6 +9,6 @@ test('practising decodes its documents to the end and changes nothing in what a 
   const steps = practise(await readingCore())
   let count = 0
   while (!steps.next().done) count++
-  expect(count).toBe(24)
+  expect(count).toBe(25)
   expect(await decodeFile(bytes)).toEqual(before)
 })

@@ -6,11 +6,16 @@ import type { ReadingCore } from './reading/core_types.ts'
 const rounds = 24
 const panelsPerRound = 96
 
+/** What the core needs at once for a piece of a large file, in vertices of 12 bytes. */
+const roomInVertices = Math.floor((16 * 1048576) / 12)
+
 /**
  * Decodes a small document of its own again and again, one round a step. The browser compiles code for speed only when it
  * has run for a while, and the first seconds of a real file would pay for that. The file is still on its way meanwhile.
  */
 export function* practise(core: ReadingCore): Iterator<void> {
+  makeRoom(core)
+  yield
   const archive = writePracticeDocument(core)
   for (let round = 0; round < rounds; round++) {
     yield
@@ -28,6 +33,16 @@ export function* practise(core: ReadingCore): Iterator<void> {
       },
     )
   }
+}
+
+/** Memory that the core has once had is there when it next needs some; getting it takes as long as reading a thousand panels. */
+// biome-ignore lint/suspicious/noExplicitAny: the types of the core cover what reads a file
+function makeRoom(core: any) {
+  const mesh = new core.Mesh()
+  const vertices = mesh.vertices()
+  vertices.setCount(roomInVertices)
+  vertices.delete()
+  mesh.delete()
 }
 
 /** What façades are made of: panels as meshes and as solids with their meshes, with names and user strings. */

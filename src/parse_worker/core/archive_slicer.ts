@@ -149,7 +149,12 @@ export interface ArchiveSlicer {
   /** The document without its objects. */
   metadata(): Uint8Array
   /** The objects in their order, some at a time. Each window is gone when the next one is asked for. */
-  windows(): Iterable<Uint8Array>
+  windows(): Iterable<ArchiveWindow>
+}
+
+export interface ArchiveWindow {
+  archive: Uint8Array
+  recordCount: number
 }
 
 /** Null for archives too old to be cut. */
@@ -180,7 +185,8 @@ export function createArchiveSlicer(source: ByteSource, index: ArchiveIndex): Ar
         ) {
           next++
         }
-        yield cutArchive(source, tables, recordBounds[first]!, recordBounds[next]!, reserve)
+        const archive = cutArchive(source, tables, recordBounds[first]!, recordBounds[next]!, reserve)
+        yield { archive, recordCount: next - first }
         first = next
       }
     },

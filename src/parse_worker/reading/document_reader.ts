@@ -15,7 +15,7 @@ import type {
   CoreObjectTable,
   ReadingCore,
 } from './core_types.ts'
-import { addMissingObjects, findMissingObjects, type MissingObjects } from './missing_objects.ts'
+import { addMissingObjects, findMissingObjects, type MissingObjects, noneMissing } from './missing_objects.ts'
 
 export interface SourceObject {
   geometry: CoreGeometry
@@ -73,11 +73,16 @@ const refusalTexts = {
   'too large': '当前移动解析核心无法创建该3DM文档；文件可能超过WebAssembly单文档内存上限，继续等待也无法恢复',
 }
 
-function openArchive(core: ReadingCore, archive: Uint8Array, refusal: Refusal): CoreDocument {
+function openArchive(
+  core: ReadingCore,
+  archive: Uint8Array,
+  refusal: Refusal,
+  isKnownSound: boolean,
+): CoreDocument {
   let document: CoreDocument | null = null
   try {
     // Else the core would search all bytes for what it misses: for minutes, and in vain.
-    if (hasSoundTables(bytesSource(archive))) document = core.File3dm.fromByteArray(archive)
+    if (isKnownSound || hasSoundTables(bytesSource(archive))) document = core.File3dm.fromByteArray(archive)
   } catch (error) {
     if (refusal !== 'memory short') throw error
   }
@@ -93,11 +98,17 @@ function openArchive(core: ReadingCore, archive: Uint8Array, refusal: Refusal): 
   throw Object.assign(new Error(message), { name: WORKER_ERRORS.documentOpen })
 }
 
-function openWhole(core: ReadingCore, archive: Uint8Array, refusal: Refusal = 'damaged'): OpenedDocument {
-  const document = openArchive(core, archive, refusal)
+/** `recordCount`: of a window, which was cut from sound tables by somebody who counted its objects. */
+function openWhole(
+  core: ReadingCore,
+  archive: Uint8Array,
+  refusal: Refusal = 'damaged',
+  recordCount?: number,
+): OpenedDocument {
+  const document = openArchive(core, archive, refusal, recordCount !== undefined)
   const table = document.objects()
   const { count } = table
-  const missing = findMissingObjects(core, bytesSource(archive), count)
+  const missing = count === recordCount ? noneMissing : findMissingObjects(core, bytesSource(archive), count)
   return {
     document,
     objectCount: count,
@@ -125,8 +136,8 @@ function openSliced(
     objectCount: slicer.recordCount + tables.objectCount,
     missingObjects: () => missing,
     *objects() {
-      for (const archive of slicer.windows()) {
-        const window = openWhole(core, archive, refusal)
+      for (const { archive, recordCount } of slicer.windows()) {
+        const window = openWhole(core, archive, refusal, recordCount)
         missing = addMissingObjects(missing, window.missingObjects())
         try {
           yield* window.objects(true)

@@ -20,6 +20,8 @@ export interface MissingObjects {
   unknownObjects: number
 }
 
+export const noneMissing: MissingObjects = { isDamaged: false, lostObjects: 0, unknownObjects: 0 }
+
 /** `objectCount`: how many the core gives. */
 export function findMissingObjects(
   core: ReadingCore,
