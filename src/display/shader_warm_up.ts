@@ -1,8 +1,22 @@
-import { Color, Group, Loader, Matrix4, Mesh, MeshStandardMaterial, PlaneGeometry, Vector3 } from 'three'
+import {
+  Color,
+  DataTexture,
+  Group,
+  Loader,
+  Matrix4,
+  Mesh,
+  MeshStandardMaterial,
+  type Object3D,
+  PlaneGeometry,
+  Sprite,
+  SpriteMaterial,
+  Vector3,
+} from 'three'
 import { dataOf } from '../base/model/object_data.ts'
 import type { App } from './app.ts'
 import { createEdgeLineMaterial } from './core/edge_line_material.ts'
 import { makeEdgeLineObject } from './core/edge_line_table.ts'
+import { mergedLabels } from './core/merged/merged_labels.ts'
 
 /** The start page is on the screen by then, in milliseconds. */
 const delay = 500
@@ -12,13 +26,17 @@ const delay = 500
  * and the file decoded, not when the model could already be seen.
  */
 export function createShaderWarmUp({ session, display }: App) {
-  /** They stay for good: with the last material of its kind a compiled program would go too. */
-  const samples = new Group()
-
   async function prepareShaders() {
+    await prepare(sampleSurface(), sampleEdges())
+    // Not every model has texts, and theirs take longest.
+    await prepare(...sampleTexts())
+  }
+
+  /** The samples are never disposed of: with the last material of its kind a compiled program would go too. */
+  async function prepare(...objects: readonly Object3D[]) {
     const { renderer, scene } = session.shell
     const camera = session.navigation.activeCamera
-    samples.add(sampleSurface(), sampleEdges())
+    const samples = new Group().add(...objects)
     await renderer.compileAsync(samples, camera, scene)
     if (session.loading.currentModel) return
     // The first draw takes as long as the compiling. Behind the camera it leaves no trace.
@@ -44,6 +62,15 @@ export function createShaderWarmUp({ session, display }: App) {
     const { drawable } = makeEdgeLineObject([{ lines, matrixWorld: new Matrix4() }], material, () => false)
     drawable.frustumCulled = false
     return drawable
+  }
+
+  /** One of those that show through the model, and one of those that stand in it. */
+  function sampleTexts(): Object3D[] {
+    return [false, true].map((depthTest) => {
+      const source = new Sprite(new SpriteMaterial({ map: new DataTexture(new Uint8Array(4)), depthTest }))
+      const look = mergedLabels.lookOf(source)!
+      return mergedLabels.merge([{ source, look, matrixWorld: source.matrixWorld }]).drawable
+    })
   }
 
   return { scheduleShaderWarmUp: () => setTimeout(prepareShaders, delay) }

@@ -9,11 +9,11 @@ const gap = 4
 
 /**
  * Texture pixels of all pages together: 128 MB on the graphics card, and as much in the page. The web view of a phone ends when it
- * needs several times that. Some 1,400 texts fit in as sharp as on the sharpest screen; of more, all pictures shrink alike.
+ * needs several times that. Some 1,400 texts fit in as sharp as on the sharpest screen; of more, all pictures shrink.
  */
 export const mostPixels = 32 * 1024 * 1024
-/** Of the sides of the pictures: each time three tenths of the memory become free. */
-const shrinkage = 0.84
+/** Of the sides of a picture, each time. */
+const shrinkage = 0.75
 
 interface Size {
   readonly width: number
@@ -31,7 +31,11 @@ interface Page extends Size {
   rowHeight: number
   /** The graphics card has it. With each further picture, all of it goes there again. */
   isSent: boolean
+  /** What is left of the sides of its pictures. */
+  scale: number
 }
+
+const pixelsOf = ({ whole: { image } }: Page) => image.width * image.height
 
 /** Where to paint a picture, and the texture that shows nothing else. */
 export interface PicturePlace {
@@ -53,8 +57,9 @@ export function createLabelPages(
   send: (page: Texture) => void = () => {},
 ) {
   let open: Page | null = null
+  /** Those with the sharpest pictures come first. */
   const pages = new Set<Page>()
-  /** What is left of the sides of a picture after all that came before. */
+  /** Of new pictures. */
   let scale = 1
   let isShrinking = false
 
@@ -71,8 +76,7 @@ export function createLabelPages(
   }
 
   function openPage(width: number, height: number): Page {
-    const used = [...pages].reduce((sum, { whole }) => sum + whole.image.width * whole.image.height, 0)
-    if (used + width * height > mostPixels) shrinkPictures()
+    makeRoom(width * height)
     const canvas = newCanvas(width, height)
     const context = contextOf(canvas)
     const whole = new CanvasTexture(canvas)
@@ -82,29 +86,40 @@ export function createLabelPages(
     // The browser would turn it over, which takes twice as long as sending it.
     whole.flipY = false
     const place = { width, height, x: 0, y: 0, rowHeight: 0 }
-    return { ...place, context, whole, textures: new Set(), isSent: false }
+    return { ...place, context, whole, textures: new Set(), isSent: false, scale }
   }
 
   function newCanvas(width: number, height: number): HTMLCanvasElement {
     return Object.assign(createCanvas(), { width, height })
   }
 
-  function shrinkPictures() {
-    scale *= shrinkage
-    open = null
-    isShrinking = true
+  function makeRoom(pixels: number) {
+    let used = [...pages].reduce((sum, page) => sum + pixelsOf(page), 0)
     for (const page of pages) {
-      const { image, source } = page.whole
-      const canvas = newCanvas(Math.ceil(image.width * shrinkage), Math.ceil(image.height * shrinkage))
-      page.context = contextOf(canvas)
-      page.context.drawImage(image, 0, 0, canvas.width, canvas.height)
-      source.data = canvas
-      // The graphics card can't change the size of what it has.
-      for (const texture of page.textures) texture.dispose()
-      page.whole.needsUpdate = true
-      page.isSent = false
+      if (used + pixels <= mostPixels) return
+      used -= pixelsOf(page)
+      shrink(page)
+      used += pixelsOf(page)
     }
+  }
+
+  function shrink(page: Page) {
+    const { image, source } = page.whole
+    const canvas = newCanvas(Math.ceil(image.width * shrinkage), Math.ceil(image.height * shrinkage))
+    page.context = contextOf(canvas)
+    page.context.drawImage(image, 0, 0, canvas.width, canvas.height)
+    source.data = canvas
+    // The graphics card can't change the size of what it has.
+    isShrinking = true
+    for (const texture of page.textures) texture.dispose()
     isShrinking = false
+    page.whole.needsUpdate = true
+    page.isSent = false
+    page.scale *= shrinkage
+    scale = page.scale
+    if (page === open) open = null
+    pages.delete(page)
+    pages.add(page)
   }
 
   function placeOn(page: Page, width: number, height: number): PicturePlace {
