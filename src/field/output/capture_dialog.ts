@@ -149,7 +149,8 @@ export function createCaptureDialog(
       await nextPaint()
       if (!isStillAsked()) return
       const small = { ...settings, width: String(size.width), height: String(size.height), multiplier: '1' }
-      showPreview(renderTiledCapture(view, context, small).dataUrl, `${viewTitles[view]} · 静态预览`)
+      const { dataUrl } = await renderTiledCapture(view, context, small)
+      if (isStillAsked()) showPreview(dataUrl, `${viewTitles[view]} · 静态预览`)
     } catch (error) {
       showPreview('', `预览失败：${(error as Error)?.message || '请重试'}`)
     } finally {

@@ -42,7 +42,7 @@ export function createCaptureSave(
     try {
       await nextPaint()
       if (session.loading.currentModel !== model) throw new Error('模型已切换，请重新打开截取设置')
-      const { dataUrl, width, height } = renderTiledCapture(view, context, settings)
+      const { dataUrl, width, height } = await renderTiledCapture(view, context, settings)
       const fileName = downloadFileName(
         `Tavik3DM_${viewTitles[view]}_高清`,
         session.loading.openFileInfo?.name,

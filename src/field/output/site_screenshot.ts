@@ -5,6 +5,7 @@ import { selectedComponent } from '../selected_component.ts'
 import { downloadDataUrl, savePicture, shareFile, shareThroughHost } from './host_pictures.ts'
 import { createMarkupPainter } from './markup_painter.ts'
 import { footerHeightFor, paintFooter, paintSiteWatermark } from './picture_frame.ts'
+import { encodePng } from './png_encoding.ts'
 
 const quadMessageMs = 4800
 const failureMessageMs = 5000
@@ -85,19 +86,17 @@ export function createSiteScreenshot(app: App) {
   }
 
   async function saveSiteScreenshot() {
-    const picture = composeSiteScreenshot().toDataURL('image/png')
+    const title = siteScreenshotTitle()
+    const { dataUrl } = await encodePng(composeSiteScreenshot())
     const fileName = downloadFileName('Tavik3DM截图', session.loading.openFileInfo?.name)
-    const place = await savePicture(picture, siteScreenshotTitle(), fileName)
+    const place = await savePicture(dataUrl, title, fileName)
     shell.showToast(place === 'album' ? '截图已提交到系统相册' : '当前环境无相册接口，已下载PNG图片')
   }
 
   async function shareSiteScreenshot() {
-    const picture = composeSiteScreenshot()
     const title = siteScreenshotTitle()
-    const dataUrl = picture.toDataURL('image/png')
+    const { blob, dataUrl } = await encodePng(composeSiteScreenshot())
     if (shareThroughHost(dataUrl, title)) return
-    const blob = await new Promise<Blob | null>((resolve) => picture.toBlob(resolve, 'image/png'))
-    if (!blob) throw new Error('无法生成PNG文件')
     const file = new File([blob], `Tavik现场定位_${Date.now()}.png`, { type: 'image/png' })
     if (await shareFile(file, title)) return
     downloadDataUrl(dataUrl, file.name)

@@ -17,6 +17,7 @@ import { type DeviceFacts, validateCaptureSize } from '../core/capture_size.ts'
 import type { CaptureContext, CaptureSettings } from '../records.ts'
 import { createCaptureScene } from './capture_scene.ts'
 import { paintCaptureWatermark } from './picture_frame.ts'
+import { encodePng } from './png_encoding.ts'
 
 /** The axes are drawn once at this size, in CSS pixels, and then fitted to the picture. */
 const axesSize = 128
@@ -59,8 +60,8 @@ export function createTiledCapture(app: App) {
     return (context === 'quad' && navigation.quadViewInputElement(view)) || ui.canvas
   }
 
-  /** The picture as a data address. Fails with a reason for the user. */
-  function renderTiledCapture(view: ViewKey, context: CaptureContext, settings: CaptureSettings) {
+  /** The picture as a data address. Drawn in one go; fails with a reason for the user. */
+  async function renderTiledCapture(view: ViewKey, context: CaptureContext, settings: CaptureSettings) {
     const { quadViewActive, quadViewCameras, quadViewDisplayModes, activeCamera, singleViewPreset } =
       session.navigation
     const { renderer, displaySettings } = session.shell
@@ -79,30 +80,31 @@ export function createTiledCapture(app: App) {
     const picture = document.createElement('canvas')
     picture.width = size.width
     picture.height = size.height
-    const undressScene = dressSceneForCapture(isQuad ? view : singleViewPreset, settings)
     try {
       const pen = picture.getContext('2d')
       if (!pen) throw new Error('无法创建截图画布，请降低分辨率')
       const pixelScale = Math.max(1, size.height / viewElement(view, context).clientHeight)
-      display.drawForPicture(pixelScale, () =>
-        drawTiles(renderer, pen, camera, {
-          ...size,
-          transparent: settings.transparent,
-          pixelScale,
-          draw: (tileCamera) => shell.runQuadDisplayModePass(mode, tileCamera),
-        }),
-      )
+      const undressScene = dressSceneForCapture(isQuad ? view : singleViewPreset, settings)
+      try {
+        display.drawForPicture(pixelScale, () =>
+          drawTiles(renderer, pen, camera, {
+            ...size,
+            transparent: settings.transparent,
+            pixelScale,
+            draw: (tileCamera) => shell.runQuadDisplayModePass(mode, tileCamera),
+          }),
+        )
+      } finally {
+        undressScene()
+        display.requestRedraw()
+      }
       if (settings.worldAxes) paintWorldAxes(pen, camera, size)
       paintCaptureWatermark(pen, size)
-      const dataUrl = picture.toDataURL('image/png')
-      // A canvas that is too large answers with an empty address.
-      if (!dataUrl.startsWith('data:image/png')) throw new Error('浏览器未生成有效PNG')
+      const { dataUrl } = await encodePng(picture)
       return { dataUrl, width: size.width, height: size.height }
     } finally {
-      undressScene()
       // Gives its memory back at once.
       picture.width = picture.height = 1
-      display.requestRedraw()
     }
   }
 
