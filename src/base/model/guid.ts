@@ -15,6 +15,9 @@ export function guidFromBytes(bytes: Uint8Array, offset = 0): string {
 
 /** The GUID in lower case, or the empty text when the value isn't one. */
 export function normalizeGuid(value: unknown): string {
-  const text = String(value ?? '').toLowerCase()
-  return GUID_TEXT.test(text) ? text : ''
+  const text = String(value ?? '')
+  // Asked for every text of a model before it is searched: hardly any has this length.
+  if (text.length !== NIL_GUID.length) return ''
+  const lower = text.toLowerCase()
+  return GUID_TEXT.test(lower) ? lower : ''
 }
