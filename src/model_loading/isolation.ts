@@ -24,9 +24,11 @@ export function createIsolation({ session, shell, loading, navigation, selection
     navigation.setWorkingBounds(
       mode === 'hide' ? selection.primarySelectionBounds() : session.navigation.modelBounds,
     )
-    shell.runMaterialPass()
-    shell.runVisibilityPass()
-    selection.updateSelectionToolButtons()
+    shell.withPassCache(() => {
+      shell.runMaterialPass()
+      shell.runVisibilityPass()
+      selection.updateSelectionToolButtons()
+    })
     shell.showToast({ normal: '已恢复全部对象', ghost: '其他构件已半透明', hide: '已隐藏其他对象' }[mode])
   }
 

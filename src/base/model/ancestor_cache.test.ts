@@ -91,7 +91,10 @@ test('what siblings share in a cache is told apart by layer, mode, locks and wha
     below(model, { isRhinoInstance: true }),
   ]
   const objects = parents.flatMap((parent) => kinds.map((kind) => below(parent, attributes(kind))))
-  const overrides = new Map([[below(model, {}), true]])
+  const overrides = new Map([
+    [below(model, {}), true],
+    [below(model, attributes({ mode: lockedMode })), false],
+  ])
   const cache = createRenderPassCache(model)
   for (const object of [...objects, ...overrides.keys()]) {
     const direct = ancestorStateOf(object, model, overrides, null)

@@ -83,7 +83,7 @@ export function ancestorStateOf(
     if (known) return known
     const above = stateOf(node.parent)
     // Looking one of thousands of panels up would take longer than finding the state that it shares with others.
-    if (node.children.length === 0 && isPlain(node, lockOverrides)) return plainStateOf(node, above, shared)
+    if (node.children.length === 0 && isPlain(node)) return plainStateOf(node, above, lockOverrides, shared)
     const state = inherit(node, above, lockOverrides)
     shared.nodes.set(node, state)
     return state
@@ -92,17 +92,17 @@ export function ancestorStateOf(
 }
 
 /** It says nothing of itself but its layer and its mode. */
-function isPlain(node: Object3D, lockOverrides: LockOverrides): boolean {
+function isPlain(node: Object3D): boolean {
   const { annotation, objectType } = dataOf(node)
-  return (
-    annotation === undefined &&
-    !isAnnotationType(objectType) &&
-    !isBlockInstance(node) &&
-    lockOverrides.get(node) === undefined
-  )
+  return annotation === undefined && !isAnnotationType(objectType) && !isBlockInstance(node)
 }
 
-function plainStateOf(node: Object3D, above: AncestorState, { plainStates }: RenderPassCache): AncestorState {
+function plainStateOf(
+  node: Object3D,
+  above: AncestorState,
+  lockOverrides: LockOverrides,
+  { plainStates }: RenderPassCache,
+): AncestorState {
   let states = plainStates.get(above)
   if (!states) {
     states = new Map()
@@ -110,16 +110,16 @@ function plainStateOf(node: Object3D, above: AncestorState, { plainStates }: Ren
   }
   const { attributes } = dataOf(node)
   const layer = attributes?.layerIndex ?? -2
-  const key = layer * 4 + (isHidden(attributes) ? 2 : 0) + (isLocked(attributes) ? 1 : 0)
+  const override = lockOverrides.get(node)
+  const lock = override === undefined ? Number(isLocked(attributes)) : override ? 2 : 3
+  const key = layer * 8 + lock * 2 + Number(isHidden(attributes))
   let state = states.get(key)
   if (!state) {
-    state = inherit(node, above, noOverrides)
+    state = inherit(node, above, lockOverrides)
     states.set(key, state)
   }
   return state
 }
-
-const noOverrides: LockOverrides = new Map()
 
 /** A layer's answer, computed once per pass for one tree and one set of overrides. */
 export function memoisedLayerAnswer(

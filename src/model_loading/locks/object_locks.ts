@@ -13,11 +13,11 @@ export function createObjectLocks(app: App) {
       return
     }
     const members = [...selectedMembers]
-    const lock = !members.every(loading.isEffectivelyLocked)
+    const lock = !shell.withPassCache(() => members.every(loading.isEffectivelyLocked))
     for (const object of [primarySelectedObject, ...members]) overrides.set(object, lock)
     refreshAfterLockChange(app)
     if (lock) shell.showToast('当前构件已锁定并显示为深灰色')
-    else if (members.some(loading.isEffectivelyLocked)) {
+    else if (shell.withPassCache(() => members.some(loading.isEffectivelyLocked))) {
       shell.showToast('对象已解除单独锁定；所在图层仍锁定，请在图层面板解锁')
     } else shell.showToast('当前构件已解锁')
   }

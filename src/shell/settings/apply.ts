@@ -64,8 +64,10 @@ export function createSettingsApplication(app: App) {
     if (!forThisModel) state.chosenAppearance = appearanceOf({ ...state.chosenAppearance, ...changes })
     const fields = Object.keys(changes) as (keyof DisplaySettings)[]
     const hasSelection = session.selection.primarySelectedObject !== null
-    for (const followUp of followUpsOf(fields, { ...state.displaySettings, hasSelection }))
-      followUps[followUp]()
+    shell.withPassCache(() => {
+      for (const followUp of followUpsOf(fields, { ...state.displaySettings, hasSelection }))
+        followUps[followUp]()
+    })
     shell.syncSettingsControls()
     shell.saveDisplaySettings()
   }
