@@ -1,4 +1,4 @@
-import { Matrix4, type Object3D, type Sprite } from 'three'
+import { Matrix4, type Object3D, Quaternion, type Sprite, Vector3 } from 'three'
 import { outermostObjects } from '../../base/model/outermost_objects.ts'
 import { isFiniteMatrix } from '../../base/model/precise_bounds.ts'
 import type { TransformSnapshot } from '../records.ts'
@@ -9,13 +9,12 @@ import type { TransformSnapshot } from '../records.ts'
 /** A determinant below this means that the matrix has lost a dimension and cannot be undone. */
 const SMALLEST_DETERMINANT = 1e-12
 
-// Where in the numbers of an object each part of its place begins.
-const POSITION = 16
-const QUATERNION = 19
-const SCALE = 23
-/** 1 when the local matrix is made from the other three. */
-const AUTO_UPDATE = 26
-const PLACE_SIZE = 27
+// The place of an object is its local matrix, or what that is made from: position, rotation and scale, at these numbers.
+const QUATERNION = 3
+const SCALE = 7
+/** 1 for the latter. */
+const AUTO_UPDATE = 16
+const PLACE_SIZE = 17
 
 export interface TransformOutcome {
   readonly ok: boolean
@@ -40,13 +39,26 @@ export function captureTransformSnapshot(objects: Iterable<Object3D>): Transform
 
 /** False when the object stands nowhere. */
 function recordPlace(object: Object3D, places: Float64Array, at: number): boolean {
-  if (object.matrixAutoUpdate) object.updateMatrix()
-  object.matrix.toArray(places, at)
-  object.position.toArray(places, at + POSITION)
-  object.quaternion.toArray(places, at + QUATERNION)
-  object.scale.toArray(places, at + SCALE)
-  places[at + AUTO_UPDATE] = object.matrixAutoUpdate ? 1 : 0
+  if (object.matrixAutoUpdate) {
+    object.updateMatrix()
+    object.position.toArray(places, at)
+    object.quaternion.toArray(places, at + QUATERNION)
+    object.scale.toArray(places, at + SCALE)
+    places[at + AUTO_UPDATE] = 1
+  } else {
+    object.matrix.toArray(places, at)
+  }
   return isFiniteMatrix(object.matrix)
+}
+
+const [position, quaternion, scale] = [new Vector3(), new Quaternion(), new Vector3()]
+
+function readMatrix(places: Float64Array, at: number, target: Matrix4): Matrix4 {
+  if (places[at + AUTO_UPDATE] === 0) return target.fromArray(places, at)
+  position.fromArray(places, at)
+  quaternion.fromArray(places, at + QUATERNION)
+  scale.fromArray(places, at + SCALE)
+  return target.compose(position, quaternion, scale)
 }
 
 /**
@@ -92,7 +104,7 @@ export function applyDelta(
       localDelta.multiplyMatrices(intoParents.get(parent)!, isOwn ? delta(object) : delta)
       if (parent) localDelta.multiply(parent.matrixWorld)
     }
-    return localMatrix.fromArray(places, index * PLACE_SIZE).premultiply(localDelta)
+    return readMatrix(places, index * PLACE_SIZE, localMatrix).premultiply(localDelta)
   }
   // Worked out twice: keeping the places of thousands of objects for the writing would take longer.
   if (!roots.every((object, index) => isMeasurable(newPlaceOf(object, index))))
@@ -129,11 +141,15 @@ export function restoreTransformSnapshot(
   const restored = roots.filter((object, index) => {
     if (!isWanted(object, index)) return false
     const at = index * PLACE_SIZE
+    readMatrix(places, at, object.matrix)
     object.matrixAutoUpdate = places[at + AUTO_UPDATE] === 1
-    object.matrix.fromArray(places, at)
-    object.position.fromArray(places, at + POSITION)
-    object.quaternion.fromArray(places, at + QUATERNION)
-    object.scale.fromArray(places, at + SCALE)
+    if (object.matrixAutoUpdate) {
+      object.position.copy(position)
+      object.quaternion.copy(quaternion)
+      object.scale.copy(scale)
+    } else {
+      object.matrix.decompose(object.position, object.quaternion, object.scale)
+    }
     return true
   })
   return moved(restored)
@@ -176,26 +192,23 @@ export function transformSnapshotsDiffer(before: TransformSnapshot, after: Trans
 
 /** The same for one object of both. */
 export function isMovedBetween(before: TransformSnapshot, after: TransformSnapshot, index: number): boolean {
-  return isMoved(before.roots[index]!, before.places, after.places, index * PLACE_SIZE, index * PLACE_SIZE)
+  const from = readMatrix(before.places, index * PLACE_SIZE, localMatrix)
+  return isMoved(before.roots[index]!, from, readMatrix(after.places, index * PLACE_SIZE, otherMatrix))
 }
 
 /** Whether an object stands elsewhere now than the snapshot has it. */
 export function isMovedSince({ roots, places }: TransformSnapshot, index: number): boolean {
   const object = roots[index]!
   if (object.matrixAutoUpdate) object.updateMatrix()
-  return isMoved(object, places, object.matrix.elements, index * PLACE_SIZE, 0)
+  return isMoved(object, readMatrix(places, index * PLACE_SIZE, localMatrix), object.matrix)
 }
 
+const otherMatrix = new Matrix4()
+
 /** Labels are sized by the display at all times: that is no move. */
-function isMoved(
-  object: Object3D,
-  from: ArrayLike<number>,
-  to: ArrayLike<number>,
-  fromAt: number,
-  toAt: number,
-): boolean {
+function isMoved(object: Object3D, from: Matrix4, to: Matrix4): boolean {
   for (let element = isSprite(object) ? 12 : 0; element < 16; element++) {
-    if (Math.abs(from[fromAt + element]! - to[toAt + element]!) > 1e-10) return true
+    if (Math.abs(from.elements[element]! - to.elements[element]!) > 1e-10) return true
   }
   return false
 }
