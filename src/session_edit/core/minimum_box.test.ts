@@ -59,6 +59,17 @@ test('a tilted panel without a thickness is framed along its edges', () => {
   expect(sizes[1]).toBeCloseTo(3000, 1)
 })
 
+test('a turned façade of thousands of panels is framed along them', () => {
+  const panels = Array.from({ length: 7000 }, (_, number) => {
+    const geometry = new BoxGeometry(1, 0.04, 3).translate(number % 100, 0, 3 * Math.floor(number / 100))
+    return new Mesh(geometry.rotateZ(0.4).translate(500, 300, 0))
+  })
+  const sizes = sizesOf(...panels)
+  expect(sizes['长']).toBeCloseTo(100, 2)
+  expect(sizes['宽']).toBeCloseTo(0.04, 3)
+  expect(sizes['高']).toBeCloseTo(210, 2)
+})
+
 test('hidden parts and overlays are not measured; with nothing else there is no box', () => {
   const group = new Group()
   const hidden = new Mesh(new SphereGeometry(100))

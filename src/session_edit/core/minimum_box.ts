@@ -28,8 +28,8 @@ export interface BoxDimension {
 const comparedPoints = 12_000
 const mostFrames = 420
 const framesPerMesh = 18
-/** Of thousands of panels a few faces each say how they stand. */
-const mostFaces = 60_000
+/** Of tens of thousands of panels these many, evenly taken, say how all stand. */
+const framedMeshes = 3000
 const measuredFrames = 24
 
 /**
@@ -124,16 +124,16 @@ function collectFrames(drawn: readonly Mesh[], points: readonly Vector3[]): Plan
     frames.push(frame)
   }
 
-  const facesPerMesh = Math.min(framesPerMesh, Math.ceil(mostFaces / drawn.length))
   add(new Vector3(1, 0, 0), new Vector3(0, 1, 0))
-  for (const object of drawn) {
-    if (frames.length >= mostFrames) break
+  const stride = Math.ceil(drawn.length / framedMeshes)
+  for (let number = 0; number < drawn.length && frames.length < mostFrames; number += stride) {
+    const object = drawn[number]!
     const [x, y] = [new Vector3(), new Vector3()]
     object.matrixWorld.extractBasis(x, y, new Vector3())
     add(x, y)
     if (!object.isMesh) continue
     const { start, end } = drawnRange(object.geometry)
-    const step = 3 * Math.max(1, Math.floor((end - start) / 3 / facesPerMesh))
+    const step = 3 * Math.max(1, Math.floor((end - start) / 3 / framesPerMesh))
     for (let at = start; at + 2 < end; at += step) {
       const a = pointAt(object, at)
       add(pointAt(object, at + 1).sub(a), pointAt(object, at + 2).sub(a))

@@ -16,10 +16,12 @@ export function createAttributeEdits(
 ) {
   /** Gives an object another record, and with it the parts of one that came apart since. */
   function writeAttributes({ object, before, after }: AttributeChange): boolean {
-    for (const shown of [object, ...partsOf(object)]) {
+    const write = (shown: Object3D) => {
       putAttributes(shown, after)
       followColor(shown, before?.drawColor, after?.drawColor)
     }
+    write(object)
+    partsOf(object).forEach(write)
     return true
   }
 
