@@ -157,7 +157,8 @@ export function createExplosions<Range extends PartRange>(
     canExplode,
     explode,
     redrawParts,
-    explosionOf: (object) => explosions.get(object) ?? null,
+    // Asked about thousands of objects, of which mostly none is apart.
+    explosionOf: (object) => (explosions.size > 0 && explosions.get(object)) || null,
     untouchedExplosionOf,
     restore,
     isChanged: () => explosions.size > 0,

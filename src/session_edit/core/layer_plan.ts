@@ -85,11 +85,9 @@ function visit(node: Object3D, root: Object3D, follows: boolean, colorAbove: Col
 
   let after = before
   if (changesLayer || changesColor) {
-    after = {
-      ...before,
-      ...(changesLayer && { layerIndex: target.index }),
-      ...(changesColor && { drawColor: { ...takenColor } }),
-    } as AttributeRecord
+    const layerIndex = changesLayer ? target.index : before?.layerIndex
+    const drawColor = changesColor ? takenColor : before?.drawColor
+    after = { ...before, layerIndex, drawColor } as AttributeRecord
     changes.push({ object: node, before, after })
   }
   const colorBelow = after?.drawColor ?? colorAbove
