@@ -13,16 +13,17 @@ import type { createDisplayModeMaterials } from './display_mode_materials.ts'
 import type { createHighlight, StateLook } from './highlight.ts'
 import type { ViewModes } from './view_modes.ts'
 
-/** What a mesh wears in another display mode, and what that was derived from. */
+/** What meshes wear in another display mode. */
 interface Costume {
-  /** The mesh's material outside of any temporary state, and the one that it wore. */
-  readonly base: MaterialSlot | undefined
-  readonly worn: MaterialSlot
-  readonly clipping: Plane[] | null
-  /** The surface in that mode, before selection and section. */
-  readonly surface: MaterialSlot
   readonly material: MaterialSlot
+  readonly clipping: Plane[] | null
 }
+
+/**
+ * By display mode, then by the dress in the single view, then by what is worn there just now: that says whether a mesh is selected,
+ * locked or ghosted. A façade of 20,000 panels has as many costumes as it has colours.
+ */
+type Costumes = Map<DisplayMode, Map<Dress | Mesh, WeakMap<MaterialSlot, Costume>>>
 
 const transparentOpacity = 0.3
 
@@ -37,8 +38,8 @@ export function createQuadMaterials(
   { modeOf }: ViewModes,
 ) {
   const state = session.display
-  /** By display mode and view of the file. */
-  let costumes = new Map<string, WeakMap<Mesh, Costume>>()
+  /** By the display mode of the view: rendered objects look different in a shaded one. */
+  let costumes = new Map<DisplayMode, Costumes>()
   /** For selected, locked and cut meshes: the surface's material → what is done to it → the clone. */
   let clones = new WeakMap<Material, Map<string, Material>>()
   let dressOf = createWardrobe()
@@ -47,17 +48,17 @@ export function createQuadMaterials(
 
   /** Runs a draw with every mesh in the materials of a display mode. */
   function drawInMode(viewMode: DisplayMode, viewportId: string, draw: () => void) {
-    const known = knownCostumes(`${viewMode} ${viewportId}`)
+    const known: Costumes = entryOf(costumes, viewMode, () => new Map())
     const lookOf = createStateLooks()
-    const former: [Mesh, MaterialSlot][] = []
+    const meshes = quadMeshes()
+    const worn = meshes.map(({ material }) => material)
     try {
-      for (const mesh of quadMeshes()) {
-        former.push([mesh, mesh.material])
-        mesh.material = costumeOf(mesh, modeOf(mesh, viewMode, viewportId), known, lookOf).material
+      for (const mesh of meshes) {
+        mesh.material = costumeOf(mesh, modeOf(mesh, viewMode, viewportId), known, lookOf)
       }
       draw()
     } finally {
-      for (const [mesh, material] of former) mesh.material = material
+      for (const [index, mesh] of meshes.entries()) mesh.material = worn[index]!
     }
   }
 
@@ -77,36 +78,34 @@ export function createQuadMaterials(
     return state.modelMeshListCache.meshes
   }
 
-  function knownCostumes(view: string): WeakMap<Mesh, Costume> {
-    let known = costumes.get(view)
-    if (!known) {
-      known = new WeakMap()
-      costumes.set(view, known)
-    }
-    return known
-  }
-
   function costumeOf(
     mesh: Mesh,
     mode: DisplayMode,
-    known: WeakMap<Mesh, Costume>,
+    known: Costumes,
     lookOf: (mesh: Mesh) => StateLook | null,
-  ): Costume {
-    const former = known.get(mesh)
-    const base = dataOf(mesh).tavikBaseMaterial
-    const worn = mesh.material
-    const clipping = materialsOf(worn)[0]?.clippingPlanes ?? null
-    if (former && former.worn === worn && former.base === base && former.clipping === clipping) return former
+  ): MaterialSlot {
+    const { material: worn } = mesh
+    const ofMode = entryOf(known, mode, () => new Map())
+    const alike = entryOf(ofMode, dataOf(mesh).tavikDress ?? mesh, () => new WeakMap())
+    const clipping = firstOf(worn)?.clippingPlanes ?? null
+    let costume = alike.get(worn)
+    if (costume?.clipping !== clipping) {
+      costume = { material: makeCostume(mesh, mode, clipping !== null, lookOf), clipping }
+      alike.set(worn, costume)
+    }
+    return costume.material
+  }
 
-    const surface = former && former.base === base ? former.surface : surfaceOf(mesh, mode)
+  function makeCostume(
+    mesh: Mesh,
+    mode: DisplayMode,
+    isCut: boolean,
+    lookOf: (mesh: Mesh) => StateLook | null,
+  ): MaterialSlot {
+    const surface = surfaceOf(mesh, mode)
     const look = mode === 'wireframe' ? null : lookOf(mesh)
-    const isPlain = !look && !clipping && mode !== 'transparent'
-    const material = isPlain
-      ? surface
-      : mapMaterialSlots(surface, (own) => stateClone(own, mode, look, materialsOf(worn)[0]!))
-    const costume = { base, worn, clipping, surface, material }
-    known.set(mesh, costume)
-    return costume
+    if (!look && !isCut && mode !== 'transparent') return surface
+    return mapMaterialSlots(surface, (own) => stateClone(own, mode, look, firstOf(mesh.material)!))
   }
 
   function surfaceOf(mesh: Mesh, mode: DisplayMode): MaterialSlot {
@@ -154,6 +153,17 @@ export function createQuadMaterials(
 
   return { drawInMode, clearQuadMaterials }
 }
+
+function entryOf<Key, Value>(entries: Map<Key, Value>, key: Key, make: () => Value): Value {
+  let entry = entries.get(key)
+  if (entry === undefined) {
+    entry = make()
+    entries.set(key, entry)
+  }
+  return entry
+}
+
+const firstOf = (slot: MaterialSlot) => (Array.isArray(slot) ? slot.find(Boolean) : slot)
 
 export type QuadMaterials = ReturnType<typeof createQuadMaterials>
 
