@@ -25,7 +25,7 @@ interface Reversal {
 
 /** Lets curves run the other way and turns surfaces inside out. */
 export function createDirectionReversal(
-  { session, shell, edit }: App,
+  { session, shell, display, edit }: App,
   { selectedCurvesAndMeshes }: SelectedGeometry,
   { showDirectionArrows }: DirectionArrows,
   { faceExplosions, curveExplosions }: SessionStructure,
@@ -80,6 +80,7 @@ export function createDirectionReversal(
     })
     // Nothing stands elsewhere.
     edit.refreshAfterTransform([])
+    display.scheduleEdgeBatch()
     if (session.edit.directionAnalysisOverlay) showDirectionArrows()
     shell.runMaterialPass()
     return outcome
