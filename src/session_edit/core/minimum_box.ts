@@ -28,8 +28,6 @@ export interface BoxDimension {
 const comparedPoints = 12_000
 const mostFrames = 420
 const framesPerMesh = 18
-/** Of tens of thousands of panels these many, evenly taken, say how all stand. */
-const framedMeshes = 3000
 const measuredFrames = 24
 
 /**
@@ -94,7 +92,8 @@ function drawnObjects(object: Object3D, isUsableObject: (object: Object3D) => bo
   return geometry?.getAttribute('position') ? [object as Mesh, ...below] : below
 }
 
-const pointAt = (object: Mesh, at: number) => worldVertex(object, vertexAt(object.geometry, at))
+const pointAt = (object: Mesh, at: number, target?: Vector3) =>
+  worldVertex(object, vertexAt(object.geometry, at), target)
 
 /** Evenly taken from all objects, so that the same selection always gets the same box. */
 function collectPoints(drawn: readonly Mesh[]): Vector3[] {
@@ -109,34 +108,40 @@ function collectPoints(drawn: readonly Mesh[]): Vector3[] {
   })
 }
 
+const [sideX, sideY, sideZ] = [new Vector3(), new Vector3(), new Vector3()]
+
 /** Those of the world come first: of equally good boxes the first one is kept. */
 function collectFrames(drawn: readonly Mesh[], points: readonly Vector3[]): PlaneBasis[] {
   const frames: PlaneBasis[] = []
   /** The numbers of two axes of each; they leave no choice for the third. */
   const known = new Map<number, Set<number>>()
   const add = (x: Vector3, y: Vector3) => {
-    const frame = basisFromAxes(x, y)
+    // Tens of thousands of panels have some hundred thousand faces, nearly all in a frame that is known: that is found out in passing.
+    sideX.copy(x).normalize()
+    sideY.copy(y).addScaledVector(sideX, -y.dot(sideX)).normalize()
+    sideZ.crossVectors(sideX, sideY)
+    const [i, j, k] = [axisNumber(sideX), axisNumber(sideY), axisNumber(sideZ)]
+    const least = Math.min(i, j, k)
+    const middle = Math.max(Math.min(i, j), Math.min(Math.max(i, j), k))
+    const neighbors = known.get(least) ?? new Set()
+    const frame = neighbors.has(middle) ? null : basisFromAxes(x, y)
     if (!frame) return
-    const [first, second] = [frame.x, frame.y, frame.z].map(axisNumber).sort((a, b) => a - b)
-    const seconds = known.get(first!) ?? new Set()
-    if (seconds.has(second!)) return
-    known.set(first!, seconds.add(second!))
+    known.set(least, neighbors.add(middle))
     frames.push(frame)
   }
 
   add(new Vector3(1, 0, 0), new Vector3(0, 1, 0))
-  const stride = Math.ceil(drawn.length / framedMeshes)
-  for (let number = 0; number < drawn.length && frames.length < mostFrames; number += stride) {
-    const object = drawn[number]!
-    const [x, y] = [new Vector3(), new Vector3()]
-    object.matrixWorld.extractBasis(x, y, new Vector3())
-    add(x, y)
+  const [a, b, c] = [new Vector3(), new Vector3(), new Vector3()]
+  for (const object of drawn) {
+    if (frames.length >= mostFrames) break
+    object.matrixWorld.extractBasis(a, b, c)
+    add(a, b)
     if (!object.isMesh) continue
     const { start, end } = drawnRange(object.geometry)
     const step = 3 * Math.max(1, Math.floor((end - start) / 3 / framesPerMesh))
     for (let at = start; at + 2 < end; at += step) {
-      const a = pointAt(object, at)
-      add(pointAt(object, at + 1).sub(a), pointAt(object, at + 2).sub(a))
+      pointAt(object, at, a)
+      add(pointAt(object, at + 1, b).sub(a), pointAt(object, at + 2, c).sub(a))
     }
   }
   // Last: it may lie next to the frame of an object's faces, and must not stand in for that.
@@ -144,10 +149,7 @@ function collectFrames(drawn: readonly Mesh[], points: readonly Vector3[]): Plan
   return frames
 }
 
-/**
- * The same for axes that differ only in their sense, or by so little that `settle` makes up for it. A number: tens of thousands of
- * panels have some hundred thousand faces.
- */
+/** The same for axes that differ only in their sense, or by so little that `settle` makes up for it. */
 function axisNumber(axis: Vector3): number {
   const [x, y, z] = [Math.round(axis.x * 1e5), Math.round(axis.y * 1e5), Math.round(axis.z * 1e5)]
   const number = (x * 2.5e5 + y) * 2.5e5 + z
