@@ -3,6 +3,7 @@ import { dataOf } from '../model/object_data.ts'
 import { buildFeatureEdges, type EdgeLines } from './feature_edges.ts'
 import { type GeometryVersion, isCurrentVersion, versionOf } from './geometry_version.ts'
 import { buildMeshOutline, isSharpLine, type MeshOutline, searchMeshOutline } from './mesh_outline.ts'
+import { forRecurringShapes } from './recurring_shapes.ts'
 
 interface KnownEdges {
   readonly version: GeometryVersion
@@ -20,7 +21,7 @@ const knownEdges = new WeakMap<BufferGeometry, KnownEdges>()
 const fineLineCount = 4000
 
 /** Of a fine outline only the sharp lines are kept: tools snap to them. */
-function findOutline(geometry: BufferGeometry): EdgeLines {
+const findOutline = forRecurringShapes((geometry: BufferGeometry): EdgeLines => {
   const outline = buildMeshOutline(geometry)
   const lineCount = outline.positions.length / 6
   if (lineCount < fineLineCount) return outline
@@ -33,7 +34,7 @@ function findOutline(geometry: BufferGeometry): EdgeLines {
     search: () => searchMeshOutline(geometry),
   }
   return { ...sharp, fineOutline }
-}
+})
 
 function sharpLinesOf({ positions, normals }: MeshOutline): MeshOutline {
   const places: number[] = []

@@ -1,0 +1,52 @@
+import type { BufferAttribute, BufferGeometry, TypedArray } from 'three'
+
+/** Larger shapes seldom recur. */
+const mostNumbers = 400
+const mostKept = 1000
+
+interface KnownShape<Answer> {
+  readonly positions: TypedArray
+  readonly corners: TypedArray
+  readonly answer: Answer
+}
+
+/**
+ * Thousands of panels have few shapes between them, counted from where each panel stands: what was worked out for one serves the
+ * next that is the same, number for number.
+ */
+export function forRecurringShapes<Answer>(
+  workOut: (geometry: BufferGeometry) => Answer,
+): (geometry: BufferGeometry) => Answer {
+  const known = new Map<number, KnownShape<Answer>>()
+  return (geometry) => {
+    const { index, drawRange } = geometry
+    const position = geometry.attributes['position'] as BufferAttribute | undefined
+    if (!position?.isBufferAttribute || !index || drawRange.start > 0 || drawRange.count < index.count) {
+      return workOut(geometry)
+    }
+    const positions = position.array
+    const corners = index.array
+    if (positions.length + corners.length > mostNumbers) return workOut(geometry)
+
+    const key = mixed(mixed(0, positions), corners)
+    const alike = known.get(key)
+    if (alike && isSame(alike.positions, positions) && isSame(alike.corners, corners)) return alike.answer
+    const answer = workOut(geometry)
+    if (known.size >= mostKept) known.clear()
+    // Copies: an edit may write into the arrays.
+    known.set(key, { positions: positions.slice(), corners: corners.slice(), answer })
+    return answer
+  }
+}
+
+function mixed(start: number, numbers: TypedArray): number {
+  let key = start
+  for (let at = 0; at < numbers.length; at++) key = (key * 31 + numbers[at]!) | 0
+  return key
+}
+
+function isSame(one: TypedArray, other: TypedArray): boolean {
+  if (one.length !== other.length) return false
+  for (let at = 0; at < one.length; at++) if (one[at] !== other[at]) return false
+  return true
+}
