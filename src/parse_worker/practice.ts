@@ -7,7 +7,7 @@ const rounds = 24
 const panelsPerRound = 96
 
 /** What the core needs at once for a piece of a large file, in vertices of 12 bytes. */
-const roomInVertices = Math.floor((16 * 1048576) / 12)
+const roomInVertices = Math.floor((12 * 1048576) / 12)
 
 /**
  * Decodes a small document of its own again and again, one round a step. The browser compiles code for speed only when it

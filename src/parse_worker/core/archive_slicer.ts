@@ -44,7 +44,10 @@ const FIRST_SLICEABLE_VERSION = 50
 
 const MEBIBYTE = 1048576
 const WINDOW_BYTES = 8 * MEBIBYTE
-const WINDOW_RECORDS = 2048
+/** The fewer objects the core has at once, the nearer its memory is to the processor. */
+const WINDOW_RECORDS = 1024
+/** After some 1,700 documents the core gives up. */
+const MOST_WINDOWS = 1000
 
 export interface ArchiveIndex {
   version: number
@@ -176,11 +179,12 @@ export function createArchiveSlicer(source: ByteSource, index: ArchiveIndex): Ar
         if (memory.length < size) memory = new Uint8Array(size + MEBIBYTE)
         return memory.subarray(0, size)
       }
+      const recordsPerWindow = Math.max(WINDOW_RECORDS, Math.ceil(recordCount / MOST_WINDOWS))
       for (let first = 0; first < recordCount; ) {
         let next = first + 1
         while (
           next < recordCount &&
-          next - first < WINDOW_RECORDS &&
+          next - first < recordsPerWindow &&
           recordBounds[next + 1]! - recordBounds[first]! <= WINDOW_BYTES
         ) {
           next++
