@@ -44,7 +44,11 @@ export function computeMinimumBox(
   if (points.length === 0) return null
 
   const noise = drawn.reduce((most, object) => Math.max(most, 2 * storedPrecision(object)), 0)
-  const rateRoughly = (frame: PlaneBasis) => rate(frame, extentOf(points, frame), noise)
+  const coordinates = new Float64Array(3 * points.length)
+  points.forEach((point, number) => {
+    point.toArray(coordinates, 3 * number)
+  })
+  const rateRoughly = (frame: PlaneBasis) => rate(frame, extentOf(coordinates, frame), noise)
   const rateExactly = (frame: PlaneBasis) => {
     const worldToTarget = rowsOf(frame)
     const box = computePreciseBoxAround(objects, { isUsableObject, worldToTarget })
@@ -156,10 +160,20 @@ function axisNumber(axis: Vector3): number {
   return Math.abs(number)
 }
 
-function extentOf(points: readonly Vector3[], { x, y, z }: PlaneBasis): Box3 {
+/** Of thousands of points, for more than a hundred frames. */
+function extentOf(coordinates: Float64Array, frame: PlaneBasis): Box3 {
   const box = new Box3()
-  const place = new Vector3()
-  for (const point of points) box.expandByPoint(place.set(point.dot(x), point.dot(y), point.dot(z)))
+  for (const side of ['x', 'y', 'z'] as const) {
+    const { x, y, z } = frame[side]
+    let [min, max] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
+    for (let at = 0; at < coordinates.length; at += 3) {
+      const place = coordinates[at]! * x + coordinates[at + 1]! * y + coordinates[at + 2]! * z
+      if (place < min) min = place
+      if (place > max) max = place
+    }
+    box.min[side] = min
+    box.max[side] = max
+  }
   return box
 }
 

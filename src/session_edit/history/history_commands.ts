@@ -164,7 +164,7 @@ export function createHistoryCommands(
       const item = selection.resolveSelectionItem(object)
       if (!item) continue
       items.set(item.key, item)
-      for (const root of item.roots) covered.add(root)
+      if (item.roots.length > 1) for (const root of item.roots) covered.add(root)
     }
     return [...items.values()]
   }

@@ -66,8 +66,8 @@ export function createPropertiesEdit(
         ? '所选目标图层已不可用，请重新选择。'
         : layerRefusals[plan.reason]
     }
-    const moves = plan.changesLayer ? plan.changes : []
-    const records = new Map(moves.map(({ object, after }) => [object, after]))
+    const records = new Map<Object3D, AttributeRecord>()
+    if (plan.changesLayer) for (const { object, after } of plan.changes) records.set(object, after)
     const only = roots.length === 1 ? roots[0] : null
     const changes = targetsOf(roots).map((object) => {
       const before = readState(object)
