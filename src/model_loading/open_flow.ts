@@ -50,8 +50,7 @@ interface OpenFlowParts {
   onEnd: () => void
 }
 
-/** The page builds one chunk while the worker makes the next; the last one is built when the worker has ended. */
-const streamedObjectChunkSize = 512
+const streamedObjectChunkSize = 2048
 /** The freed memory of a failed parser needs a moment to come back. */
 const retryPauseMs = 450
 const completionShownMs = 320
