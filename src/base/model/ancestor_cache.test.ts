@@ -5,6 +5,7 @@ import {
   type AncestorState,
   ancestorStateOf,
   createRenderPassCache,
+  inheritedFactsOf,
   memoisedLayerAnswer,
 } from './ancestor_cache.ts'
 
@@ -77,7 +78,7 @@ test('a lock lifted by the user also frees what lies below, until something ther
   expect(locks).toEqual([true, false, false, true])
 })
 
-test('what siblings share in a cache is told apart by layer, mode, locks and what stands above them', () => {
+test('what objects share in a cache is told apart by layer, mode, locks and what stands above them', () => {
   const model = new Object3D()
   const below = (parent: Object3D, userData: object) => {
     const object = Object.assign(new Object3D(), { userData })
@@ -97,8 +98,10 @@ test('what siblings share in a cache is told apart by layer, mode, locks and wha
   ])
   const cache = createRenderPassCache(model)
   for (const object of [...objects, ...overrides.keys()]) {
-    const direct = ancestorStateOf(object, model, overrides, null)
-    expect(ancestorStateOf(object, model, overrides, cache)).toEqual(direct)
+    const { owner, instance, ...facts } = ancestorStateOf(object, model, overrides, null)
+    const expected = { ...facts, inBlock: instance !== null }
+    expect(inheritedFactsOf(object, model, overrides, null)).toEqual(expected)
+    expect(inheritedFactsOf(object, model, overrides, cache)).toEqual(expected)
   }
 })
 

@@ -23,10 +23,23 @@ export interface AncestorState {
   readonly locked: boolean
 }
 
-const aboveTheModel: AncestorState = Object.freeze({
+/** The part of it that objects have in common which stand on the same layers, with the same modes and locks above them. */
+export interface InheritedFacts extends Omit<AncestorState, 'owner' | 'instance'> {
+  /** The object is a block instance, or stands in one. */
+  readonly inBlock: boolean
+}
+
+/** What nodes have in common, and what those right below them have, by what these say of themselves. */
+interface Kind {
+  readonly facts: InheritedFacts
+  readonly below: SharedAnswers<number, Kind>
+}
+
+const aboveTheModel: AncestorState & InheritedFacts = Object.freeze({
   annotation: false,
   owner: null,
   instance: null,
+  inBlock: false,
   layer: -1,
   layers: Object.freeze([]),
   visible: true,
@@ -56,13 +69,13 @@ export interface SharedAnswers<Question, Answer> {
 export interface RenderPassCache {
   readonly model: Object3D
   readonly nodes: SharedAnswers<Object3D, AncestorState>
-  /** What objects have that say nothing but their layer and their mode, by these and by the state above them. */
-  readonly plainStates: SharedAnswers<AncestorState, Map<number, AncestorState>>
+  /** Of what stands right in the model. */
+  readonly kinds: Kind
   readonly layerMemos: SharedAnswers<LayerMemoKind, LayerMemo>
 }
 
 export function createRenderPassCache(model: Object3D): RenderPassCache {
-  return { model, nodes: new Map(), plainStates: new Map(), layerMemos: new Map() }
+  return { model, nodes: new Map(), kinds: { facts: aboveTheModel, below: new Map() }, layerMemos: new Map() }
 }
 
 /**
@@ -75,50 +88,51 @@ export function ancestorStateOf(
   lockOverrides: LockOverrides,
   cache: RenderPassCache | null,
 ): AncestorState {
-  const shared = cache && cache.model === model ? cache : null
+  const known = cache && cache.model === model ? cache.nodes : null
   const stateOf = (node: Object3D | null): AncestorState => {
     if (!node || node === model) return aboveTheModel
-    if (!shared) return inherit(node, stateOf(node.parent), lockOverrides)
-    const known = shared.nodes.get(node)
-    if (known) return known
-    const above = stateOf(node.parent)
-    // Looking one of thousands of panels up would take longer than finding the state that it shares with others.
-    if (node.children.length === 0 && isPlain(node)) return plainStateOf(node, above, lockOverrides, shared)
-    const state = inherit(node, above, lockOverrides)
-    shared.nodes.set(node, state)
+    let state = known?.get(node)
+    if (!state) {
+      state = inherit(node, stateOf(node.parent), lockOverrides)
+      known?.set(node, state)
+    }
     return state
   }
   return stateOf(object)
 }
 
-/** It says nothing of itself but its layer and its mode. */
-function isPlain(node: Object3D): boolean {
-  const { annotation, objectType } = dataOf(node)
-  return annotation === undefined && !isAnnotationType(objectType) && !isBlockInstance(node)
+/**
+ * The same without the nodes that it names. A model of 20,000 panels has a few dozen answers, and finding the right one takes less
+ * time than looking one of so many nodes up.
+ */
+export function inheritedFactsOf(
+  object: Object3D,
+  model: Object3D | null,
+  lockOverrides: LockOverrides,
+  cache: RenderPassCache | null,
+): InheritedFacts {
+  if (cache && cache.model === model) return kindOf(object, cache, lockOverrides).facts
+  const { owner, instance, ...facts } = ancestorStateOf(object, model, lockOverrides, null)
+  return { ...facts, inBlock: instance !== null }
 }
 
-function plainStateOf(
-  node: Object3D,
-  above: AncestorState,
-  lockOverrides: LockOverrides,
-  { plainStates }: RenderPassCache,
-): AncestorState {
-  let states = plainStates.get(above)
-  if (!states) {
-    states = new Map()
-    plainStates.set(above, states)
-  }
-  const { attributes } = dataOf(node)
-  const layer = attributes?.layerIndex ?? -2
+function kindOf(node: Object3D | null, cache: RenderPassCache, lockOverrides: LockOverrides): Kind {
+  if (!node || node === cache.model) return cache.kinds
+  const above = kindOf(node.parent, cache, lockOverrides)
+  const { attributes, annotation, objectType } = dataOf(node)
   const override = lockOverrides.get(node)
   const lock = override === undefined ? Number(isLocked(attributes)) : override ? 2 : 3
-  const key = layer * 8 + lock * 2 + Number(isHidden(attributes))
-  let state = states.get(key)
-  if (!state) {
-    state = inherit(node, above, lockOverrides)
-    states.set(key, state)
+  const isAnnotation = annotation !== undefined || isAnnotationType(objectType)
+  const marks = 4 * Number(isAnnotation) + 2 * Number(isBlockInstance(node)) + Number(isHidden(attributes))
+  const key = 32 * (attributes?.layerIndex ?? -2) + 8 * lock + marks
+  let kind = above.below.get(key)
+  if (!kind) {
+    const { owner, instance, ...facts } = inherit(node, { ...aboveTheModel, ...above.facts }, lockOverrides)
+    const inBlock = above.facts.inBlock || instance !== null
+    kind = { facts: { ...facts, inBlock }, below: new Map() }
+    above.below.set(key, kind)
   }
-  return state
+  return kind
 }
 
 /** A layer's answer, computed once per pass for one tree and one set of overrides. */

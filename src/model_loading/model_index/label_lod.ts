@@ -117,8 +117,7 @@ export function createLabelLod({ ui, session, shell }: App, lookups: ObjectLooku
       // Most items are one object under four names.
       if (!object || object === last) return
       last = object
-      const { annotation, owner } = lookups.inheritedFactsOf(object)
-      if (annotation) roots.add(owner ?? object)
+      if (lookups.isAnnotationObject(object)) roots.add(lookups.annotationOwnerOf(object))
     }
     add(primarySelectedObject)
     selectionRoots.forEach(add)

@@ -1,5 +1,10 @@
 import type { Object3D } from 'three'
-import { type AncestorState, ancestorStateOf, memoisedLayerAnswer } from '../../base/model/ancestor_cache.ts'
+import {
+  ancestorStateOf,
+  inheritedFactsOf as findInheritedFacts,
+  type InheritedFacts,
+  memoisedLayerAnswer,
+} from '../../base/model/ancestor_cache.ts'
 import { resolveColorSource } from '../../base/model/color_sources.ts'
 import { isBuildingBlock } from '../../base/model/components.ts'
 import { type ModelLayer, tablesOf } from '../../base/model/model_tables.ts'
@@ -48,13 +53,9 @@ export function createObjectLookups({ session }: App) {
     return undefined
   }
 
-  function inheritedFactsOf(object: Object3D): AncestorState {
-    return ancestorStateOf(
-      object,
-      state.currentModel,
-      state.objectLockOverrides,
-      session.shell.renderPassCache,
-    )
+  function inheritedFactsOf(object: Object3D): InheritedFacts {
+    const { currentModel, objectLockOverrides } = state
+    return findInheritedFacts(object, currentModel, objectLockOverrides, session.shell.renderPassCache)
   }
 
   function isAnnotationObject(object: Object3D): boolean {
@@ -62,11 +63,19 @@ export function createObjectLookups({ session }: App) {
   }
 
   function annotationOwnerOf(object: Object3D): Object3D {
-    return inheritedFactsOf(object).owner ?? object
+    if (!inheritedFactsOf(object).annotation) return object
+    const { currentModel, objectLockOverrides } = state
+    const { renderPassCache } = session.shell
+    return ancestorStateOf(object, currentModel, objectLockOverrides, renderPassCache).owner ?? object
   }
 
   function instanceRootOf(object: Object3D): Object3D | null {
-    return inheritedFactsOf(object).instance
+    if (!inheritedFactsOf(object).inBlock) return null
+    let outermost: Object3D | null = null
+    for (let node: Object3D | null = object; node && node !== state.currentModel; node = node.parent) {
+      if (isBlockInstance(node)) outermost = node
+    }
+    return outermost
   }
 
   function componentBlockOf(object: Object3D): Object3D | null {

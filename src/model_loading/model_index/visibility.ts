@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import type { AncestorState } from '../../base/model/ancestor_cache.ts'
+import type { InheritedFacts } from '../../base/model/ancestor_cache.ts'
 import { dataOf, isReplaced } from '../../base/model/object_data.ts'
 import { isBlockInstance, isRenderable } from '../../base/model/object_kinds.ts'
 import type { App } from '../app.ts'
@@ -68,7 +68,7 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
   }
 
   /** A member of a block needs its own layer and the instance's. */
-  function isShownByLayers(object: Object3D, { layers }: AncestorState): boolean {
+  function isShownByLayers(object: Object3D, { layers }: InheritedFacts): boolean {
     const { isolatedLayerIndices: isolated } = state
     if (isolated) return isInIsolatedLayers(layers, isolated)
     return layers.length > 0
@@ -86,7 +86,7 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
 
   const isShownByFile = (layer: number) => isLayerVisible(layer, state.layerTree, noOverrides)
 
-  function isShownBySettings(object: Object3D, { annotation }: AncestorState): boolean {
+  function isShownBySettings(object: Object3D, { annotation }: InheritedFacts): boolean {
     const { annotationsEnabled, curveObjectsEnabled } = session.shell.displaySettings
     if (annotation) return annotationsEnabled
     return curveObjectsEnabled || !lookups.isCurveObject(object)
