@@ -1,6 +1,5 @@
 import {
   Color,
-  DataTexture,
   Group,
   Loader,
   Matrix4,
@@ -8,8 +7,6 @@ import {
   MeshStandardMaterial,
   type Object3D,
   PlaneGeometry,
-  Sprite,
-  SpriteMaterial,
   Vector3,
 } from 'three'
 import { dataOf } from '../base/model/object_data.ts'
@@ -18,6 +15,8 @@ import { createEdgeLineMaterial } from './core/edge_line_material.ts'
 import { makeEdgeLineObject } from './core/edge_line_table.ts'
 import { mergedLabels } from './core/merged/merged_labels.ts'
 
+const grey = { r: 128, g: 128, b: 128, a: 255 }
+
 /** The start page is on the screen by then, in milliseconds. */
 const delay = 500
 
@@ -25,7 +24,7 @@ const delay = 500
  * A phone takes a good part of a second to prepare what draws surfaces and edges. That happens while the start page is read
  * and the file decoded, not when the model could already be seen.
  */
-export function createShaderWarmUp({ session, display }: App) {
+export function createShaderWarmUp({ session, loading, display }: App) {
   async function prepareShaders() {
     await prepare(sampleSurface(), sampleEdges())
     // Not every model has texts, and theirs take longest.
@@ -49,7 +48,6 @@ export function createShaderWarmUp({ session, display }: App) {
   function sampleSurface(): Mesh {
     const loaded = new MeshStandardMaterial({ name: Loader.DEFAULT_MATERIAL_NAME })
     const surface = new Mesh(new PlaneGeometry(), loaded)
-    const grey = { r: 128, g: 128, b: 128, a: 255 }
     Object.assign(dataOf(surface), { objectType: 'Brep', attributes: { drawColor: grey } })
     surface.frustumCulled = false
     display.applyDisplayModeMaterial(surface)
@@ -64,10 +62,10 @@ export function createShaderWarmUp({ session, display }: App) {
     return drawable
   }
 
-  /** One of those that show through the model, and one of those that stand in it. */
+  /** One of those that show through the model, and one of those that stand in it. The fonts are loaded for them as well. */
   function sampleTexts(): Object3D[] {
     return [false, true].map((depthTest) => {
-      const source = new Sprite(new SpriteMaterial({ map: new DataTexture(new Uint8Array(4)), depthTest }))
+      const source = loading.createLabelSprite('板 0123456789', grey, { depthTest })
       const look = mergedLabels.lookOf(source)!
       return mergedLabels.merge([{ source, look, matrixWorld: source.matrixWorld }]).drawable
     })
