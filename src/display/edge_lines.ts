@@ -26,6 +26,10 @@ export function createEdgeLines(app: App) {
 
   const findOwnEdges = (mesh: Mesh) => findEdges(mesh, { outline: usesOutline(mesh) })
 
+  function findEdgesAhead(mesh: Mesh) {
+    if (globalEdgesRequired()) findOwnEdges(mesh)
+  }
+
   /** Null when the mesh has no edges, or while nobody has looked for them yet. */
   function edgeLinesOf(mesh: Mesh): EdgeLines | null {
     // The geometry may have changed since. A running batch comes to it by itself, without keeping the frame waiting.
@@ -135,6 +139,7 @@ export function createEdgeLines(app: App) {
 
   return {
     edgeLinesOf,
+    findEdgesAhead,
     takeLines,
     findSelectedEdges,
     hasEdges,

@@ -1,4 +1,4 @@
-import type { Camera, LineSegments, Matrix4, Object3D, Sprite, Vector3 } from 'three'
+import type { Camera, LineSegments, Matrix4, Mesh, Object3D, Sprite, Vector3 } from 'three'
 import type { Point3 } from '../base/geometry/points.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import type { DisplayMode } from '../base/view/display_modes.ts'
@@ -150,6 +150,8 @@ export interface DisplayServices {
   modelEdgesRequired(): boolean
   /** The display mode of the settings needs edges. */
   globalEdgesRequired(): boolean
+  /** For a mesh of a model that is still being read: finds its edges, unless edges are switched off. */
+  findEdgesAhead(mesh: Mesh): void
   /** Starts the frame-sliced building of edges. */
   scheduleEdgeBatch(options?: { force?: boolean }): void
   cancelModelEdgeBuild(): void

@@ -61,7 +61,7 @@ const progressPauseMs = 120
 
 /** The one road from a file to a model on the screen. Until a file is parsed, the shown model stays as it is. */
 export function createOpenFlow(app: App, parts: OpenFlowParts) {
-  const { ui, session, shell, loading } = app
+  const { ui, session, shell, loading, display } = app
   const { loadingScreen, admission, sceneSetup, initialDisplay, journal, notice } = parts
   const state = session.loading
   let lastFailure: { readonly name: string; readonly at: number } | null = null
@@ -253,6 +253,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
       streamObjects: true,
       objectChunkSize: streamedObjectChunkSize,
       onRead: showSetupStage,
+      lookAhead: display.findEdgesAhead,
       sendTexture(texture) {
         if (task.cancelled) return
         session.shell.renderer.initTexture(texture)

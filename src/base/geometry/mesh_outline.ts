@@ -27,6 +27,9 @@ export const buildMeshOutline = (geometry: BufferGeometry) => finish(searchMeshO
 
 export function* searchMeshOutline(geometry: BufferGeometry): Generator<void, MeshOutline> {
   const range = drawnTriangles(geometry)
+  if (range.end - range.start < 3) {
+    return { positions: new Float32Array(), normals: new Int16Array(), isOutline: true }
+  }
   const mesh = yield* searchMeshSides(geometry, [range], fineWeldStep(drawnDiagonal(geometry, range)))
   const facing = yield* orientTriangles(mesh)
   const lineCount = yield* countLines(mesh)

@@ -178,6 +178,10 @@ describe('mesh outline', () => {
     expect(shownFrom(mixed, [0.5, 0.6, 0.7])).toEqual(shownFrom(cube, [0.5, 0.6, 0.7]))
   })
 
+  test('a mesh that has nothing to draw has no outline', () => {
+    expect(buildMeshOutline(new BufferGeometry()).positions).toHaveLength(0)
+  })
+
   test('an open plate shows its rim from every side', () => {
     expect(shownFrom(plate, [0, 0, 1])).toEqual(plateRim)
     expect(shownFrom(plate, [0, 0, -1])).toEqual(plateRim)

@@ -1,4 +1,4 @@
-import type { Group, Texture } from 'three'
+import type { Group, Mesh, Texture } from 'three'
 import type { LoadWarning } from '../../base/model/decoded_document.ts'
 import { tablesOf } from '../../base/model/model_tables.ts'
 import { type DisplayQuality, normalizeDisplayQuality } from '../../base/view/settings_record.ts'
@@ -21,6 +21,8 @@ export interface DecodeOptions {
   onRead?: () => void
   /** Gives a texture to the graphics card before the scene is complete. */
   sendTexture?: (texture: Texture) => void
+  /** Gets each mesh while the file is still being read. */
+  lookAhead?: (mesh: Mesh) => void
 }
 
 /** What the loader takes from its surroundings; tests hand in stand-ins. */
@@ -117,7 +119,8 @@ export class ModelLoader {
       streamObjects: options.streamObjects === true,
       objectChunkSize: Number(options.objectChunkSize) || 512,
     }
-    const builder = new SceneBuilder(new LabelMaker(undefined, options.sendTexture), this.warnings)
+    const labels = new LabelMaker(undefined, options.sendTexture)
+    const builder = new SceneBuilder(labels, this.warnings, options.lookAhead)
     const isLarge = bytes >= LARGE_SOURCE_BYTES
     const transfer = content.buffer ? [content.buffer] : []
     const rest = async () => {

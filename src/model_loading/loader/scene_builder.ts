@@ -1,9 +1,8 @@
 import { Group, type Mesh, type Object3D } from 'three'
-import { findEdges } from '../../base/geometry/known_edges.ts'
 import type { DecodedDocument, LoadWarning } from '../../base/model/decoded_document.ts'
 import type { DecodedObjectRecord } from '../../base/model/decoded_objects.ts'
 import { putTables } from '../../base/model/model_tables.ts'
-import { dataOf, isPlainMesh } from '../../base/model/object_data.ts'
+import { isPlainMesh } from '../../base/model/object_data.ts'
 import type { SharedMaterials } from '../core/shared_materials.ts'
 import { BlockInstances } from './block_instances.ts'
 import { fixScreenLabelScales, type LabelMaker } from './label_sprites.ts'
@@ -20,6 +19,7 @@ const SLICE_MS = 40
  */
 export class SceneBuilder {
   private readonly labels: LabelMaker
+  private readonly lookAhead: (mesh: Mesh) => void
   private readonly warnings: LoadWarning[]
   private readonly blocks: BlockInstances
   private readonly records: (DecodedObjectRecord | null)[] = []
@@ -27,7 +27,9 @@ export class SceneBuilder {
   private conversion: Promise<void> | null = null
   private readonly objects: Object3D[] = []
 
-  constructor(labels: LabelMaker, warnings: LoadWarning[]) {
+  /** `lookAhead` gets each mesh as soon as it is built: the worker is still reading, and the page has time. */
+  constructor(labels: LabelMaker, warnings: LoadWarning[], lookAhead: (mesh: Mesh) => void = () => {}) {
+    this.lookAhead = lookAhead
     this.labels = labels
     this.warnings = warnings
     this.blocks = new BlockInstances(labels, warnings)
@@ -103,18 +105,11 @@ export class SceneBuilder {
     } else {
       const object = buildSceneObject(record, this.labels)
       if (object) this.objects.push(object)
-      if (object && isPlainMesh(object)) measureAhead(object)
+      if (object && isPlainMesh(object)) {
+        object.geometry.computeBoundingBox()
+        this.lookAhead(object)
+      }
     }
-  }
-}
-
-/** The worker is still reading: what the first picture needs may as well be found now. */
-function measureAhead(mesh: Mesh) {
-  try {
-    mesh.geometry.computeBoundingBox()
-    findEdges(mesh, { outline: dataOf(mesh).objectType === 'Mesh' })
-  } catch {
-    // The display looks again and says what is wrong.
   }
 }
 
