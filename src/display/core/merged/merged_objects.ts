@@ -151,10 +151,17 @@ function drawsSmallShare(geometry: BufferGeometry): boolean {
   return (end - start) * smallestShare < geometry.attributes['position']!.count
 }
 
-const contentOf = (geometry: BufferGeometry): ObjectContent => ({
-  ...versionOf(geometry),
-  layout: layoutOf(geometry),
-})
+/** Objects change their materials far more often than their geometries. */
+const knownContents = new WeakMap<BufferGeometry, ObjectContent>()
+
+function contentOf(geometry: BufferGeometry): ObjectContent {
+  let content = knownContents.get(geometry)
+  if (!content || !isCurrentVersion(content, geometry)) {
+    content = { ...versionOf(geometry), layout: layoutOf(geometry) }
+    knownContents.set(geometry, content)
+  }
+  return content
+}
 
 function layoutOf(geometry: BufferGeometry): string {
   const { attributes, morphAttributes } = geometry
