@@ -231,6 +231,9 @@ function replaced<Item>(
   objectOf: (item: Item) => Object3D,
   outdated: ReadonlySet<Object3D>,
 ): Item[] {
+  // An edit of the whole model mostly leaves each object in its place.
+  const isInPlace = (item: Item, at: number) => objectOf(item) === objectOf(fresh[at]!)
+  if (fresh.length === list.length && list.every(isInPlace)) return [...fresh]
   const left = new Map(fresh.map((item) => [objectOf(item), item]))
   const kept: Item[] = []
   for (const item of list) {
