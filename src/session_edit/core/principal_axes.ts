@@ -3,16 +3,23 @@ import { Vector3 } from 'three'
 /** The direction in which points spread most, and the one at right angles to it in which they do next. */
 export function principalAxes(points: readonly Vector3[]): [Vector3, Vector3] {
   const center = points.reduce((sum, point) => sum.add(point), new Vector3()).divideScalar(points.length)
-  const spread = [
-    [0, 0, 0],
-    [0, 0, 0],
-    [0, 0, 0],
-  ] as number[][]
+  let [xx, yy, zz, xy, xz, yz] = [0, 0, 0, 0, 0, 0]
   for (const point of points) {
-    const offset = point.clone().sub(center).toArray()
-    for (let row = 0; row < 3; row++)
-      for (let column = 0; column < 3; column++) spread[row]![column]! += offset[row]! * offset[column]!
+    const x = point.x - center.x
+    const y = point.y - center.y
+    const z = point.z - center.z
+    xx += x * x
+    yy += y * y
+    zz += z * z
+    xy += x * y
+    xz += x * z
+    yz += y * z
   }
+  const spread = [
+    [xx, xy, xz],
+    [xy, yy, yz],
+    [xz, yz, zz],
+  ]
   const axes = diagonalise(spread)
   const [first, second] = [0, 1, 2].toSorted((one, other) => spread[other]![other]! - spread[one]![one]!)
   return [axes[first!]!, axes[second!]!]
