@@ -99,3 +99,14 @@ test('name, layer and colour change in the properties, and Ctrl+Z takes them bac
   expect(await card()).toMatch(/箱 2.*图层：墙/s)
   expect(viewer.problems).toEqual([])
 })
+
+test('a box that moves to another layer says so at once', async () => {
+  const { page } = viewer
+  await page.tap('#layersButton')
+  await page.locator('.layer-row', { hasText: '梁' }).dispatchEvent('contextmenu')
+  await page.tap('#moveObjectsToLayerAction')
+  await expect.poll(card).toMatch(/箱 2.*图层：梁/s)
+  await page.keyboard.press('Control+z')
+  await expect.poll(card).toMatch(/箱 2.*图层：墙/s)
+  await page.tap('#closeLayers')
+})

@@ -155,7 +155,7 @@ export interface ArchiveSlicer {
   windows(): Iterable<ArchiveWindow>
 }
 
-export interface ArchiveWindow {
+interface ArchiveWindow {
   archive: Uint8Array
   recordCount: number
 }

@@ -147,9 +147,18 @@ export function createHistoryCommands(
     })
   }
 
+  /** An edit may have given the objects another component, with other layers or another number. */
   function isSelected(items: readonly SelectionItem[]): boolean {
     const { selectionItems: selected } = session.selection
-    return items.length === selected.length && items.every((item, index) => item === selected[index])
+    const { fieldRecordByObject: components } = session.field
+    return (
+      items.length === selected.length &&
+      items.every(
+        (item, index) =>
+          item === selected[index] &&
+          (components.get(item.hitObject) ?? item.componentRecord) === item.componentRecord,
+      )
+    )
   }
 
   const isSeen = ({ roots }: SelectionItem) =>

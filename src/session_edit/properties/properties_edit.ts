@@ -2,7 +2,6 @@ import type { Object3D, Sprite } from 'three'
 import type { ColorRecord } from '../../base/model/decoded_objects.ts'
 import { dataOf } from '../../base/model/object_data.ts'
 import { drawColorFromHex } from '../../base/view/colors.ts'
-import type { SelectionItem } from '../../selection/records.ts'
 import type { App } from '../app.ts'
 import type { AttributeRecord } from '../core/attribute_records.ts'
 import { performEdit } from '../core/edit_history.ts'
@@ -42,7 +41,7 @@ const reversed = ({ object, before, after }: StateChange): StateChange => ({
 
 /** Changes name, layer, colour, visibility, lock and custom attributes as one edit. */
 export function createPropertiesEdit(
-  { session, loading, selection, edit }: App,
+  { session, loading, edit }: App,
   queries: SelectionQueries,
   { writeAttributes, changeAndRefresh }: AttributeEdits,
   { planFor }: ReturnType<typeof createLayerAssignment>,
@@ -76,12 +75,11 @@ export function createPropertiesEdit(
       const after = withLabelColor(before, withForm(before, attributes, form))
       return { object, before, after: object === only ? withOwnTexts(after, form) : after }
     })
-    const items = selection.currentSelectionItems()
     const refusal = performEdit(
       {
         label: `修改${roots.length > 1 ? `${roots.length}个` : '物件'}属性`,
-        redo: () => writeStates(roots, changes, items),
-        undo: () => writeStates(roots, changes.map(reversed), items),
+        redo: () => writeStates(roots, changes),
+        undo: () => writeStates(roots, changes.map(reversed)),
       },
       edit.recordSessionEdit,
     )
@@ -138,17 +136,12 @@ export function createPropertiesEdit(
     }
   }
 
-  function writeStates(
-    roots: readonly Object3D[],
-    changes: readonly StateChange[],
-    selectionItems: readonly SelectionItem[],
-  ): StepOutcome {
+  function writeStates(roots: readonly Object3D[], changes: readonly StateChange[]): StepOutcome {
     return changeAndRefresh(
       () => roots,
       () => changeEach(changes, writeState),
       () => changeEach(changes.map(reversed), writeState),
-      () =>
-        edit.reselectObjects(queries.shownInsteadOf(roots), 'mixed', { preserveView: true, selectionItems }),
+      () => edit.reselectObjects(queries.shownInsteadOf(roots), 'mixed', { preserveView: true }),
     )
   }
 
