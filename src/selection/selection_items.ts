@@ -177,7 +177,9 @@ export function createSelectionItems({ session, loading, edit }: App) {
     // What has been grouped since is one item now.
     const items = new Map<unknown, SelectionItem>()
     for (const { hitObject, componentRecord } of stored) {
-      const current = session.field.fieldRecordByObject.get(hitObject) ?? componentRecord
+      // After an edit there may be no index yet. The former record still knows the group, but other layers than the object has.
+      const isOfGroup = componentRecord !== null && componentRecord.groupIds.length > 0
+      const current = session.field.fieldRecordByObject.get(hitObject) ?? (isOfGroup ? componentRecord : null)
       const resolved = resolveSelectionItem(hitObject, current)
       if (!resolved || !isWhole(resolved)) return []
       items.set(resolved.key, resolved)

@@ -155,8 +155,7 @@ export function createHistoryCommands(
       items.length === selected.length &&
       items.every(
         (item, index) =>
-          item === selected[index] &&
-          (components.get(item.hitObject) ?? item.componentRecord) === item.componentRecord,
+          item === selected[index] && (components.get(item.hitObject) ?? null) === item.componentRecord,
       )
     )
   }
