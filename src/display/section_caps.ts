@@ -1,4 +1,4 @@
-import { DoubleSide, Matrix4, Mesh, MeshBasicMaterial, type Object3D, type Plane, Vector3 } from 'three'
+import { DoubleSide, type Matrix4, Mesh, MeshBasicMaterial, type Object3D, type Plane, Vector3 } from 'three'
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js'
 import { LineSegments2 } from 'three/addons/lines/LineSegments2.js'
 import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js'
@@ -6,6 +6,7 @@ import { type GeometryVersion, isCurrentVersion, versionOf } from '../base/geome
 import { runWhenIdle } from '../base/interaction/idle_work.ts'
 import { isOverlay, isPlainMesh } from '../base/model/object_data.ts'
 import type { App } from './app.ts'
+import { createMatrixCopies } from './core/matrix_copies.ts'
 import { buildSectionCap, type SectionCap } from './core/section_cap/section_cap.ts'
 import { sectionStatusText } from './core/section_status.ts'
 import type { SectionCapOutcome } from './records.ts'
@@ -74,11 +75,12 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
 
   function closeCut(meshes: readonly Mesh[]) {
     clearSectionCaps()
+    const copyOf = createMatrixCopies()
     cut = {
       planes: state.sectionClippingPlanes.map((plane) => plane.clone()),
       meshes,
       geometries: meshes.map(({ geometry }) => versionOf(geometry)),
-      places: placesOf(meshes),
+      places: meshes.map(({ matrixWorld }) => copyOf(matrixWorld)),
     }
     const startedAt = performance.now()
     const closing = closingSteps(cut)
@@ -208,15 +210,6 @@ function isUnchanged(cut: Cut, meshes: readonly Mesh[], planes: readonly Plane[]
         cut.places[index]!.equals(mesh.matrixWorld),
     )
   )
-}
-
-/** Most objects of a file stand where they were drawn, with the same matrix: one copy does for all of them. */
-function placesOf(meshes: readonly Mesh[]): Matrix4[] {
-  let last = new Matrix4()
-  return meshes.map(({ matrixWorld }) => {
-    if (!last.equals(matrixWorld)) last = matrixWorld.clone()
-    return last
-  })
 }
 
 function readyOutcome(caps: readonly SectionCap[]): SectionCapOutcome {

@@ -1,4 +1,5 @@
 import { type BufferGeometry, Group, Matrix4, type Mesh, type Object3D, Vector3 } from 'three'
+import { createMatrixCopies } from '../matrix_copies.ts'
 import { type Bin, createBins } from './bins.ts'
 
 /** What an object adds to a merged one. */
@@ -90,7 +91,7 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
   /** The merged objects that a finger moves: where they were merged, and their place in the finger's pivot. */
   const followed = new Map<Object3D, { merged: Matrix4; inPivot: Matrix4 }>()
   let round = 0
-  let lastMatrix = new Matrix4()
+  const copyOf = createMatrixCopies()
 
   function add(source: Source, place: OwnEntry['place'] = ''): boolean {
     const known = entries.get(source)
@@ -106,7 +107,9 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
       return true
     }
     if (known) bins.take(known, known.bin)
-    const matrixWorld = known?.matrixWorld.equals(source.matrixWorld) ? known.matrixWorld : keptMatrix(source)
+    const matrixWorld = known?.matrixWorld.equals(source.matrixWorld)
+      ? known.matrixWorld
+      : copyOf(source.matrixWorld)
     const entry = { source, look, matrixWorld, place, round } as OwnEntry
     putInBin(entry)
     entries.set(source, entry)
@@ -116,12 +119,6 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
   function putInBin(entry: OwnEntry) {
     const { place, look } = entry
     entry.bin = bins.put(entry, place + look.key, look.size)
-  }
-
-  /** Most objects of a file stand where they were drawn, with the same matrix: one copy does for all of them. */
-  function keptMatrix({ matrixWorld }: Source): Matrix4 {
-    if (!lastMatrix.equals(matrixWorld)) lastMatrix = matrixWorld.clone()
-    return lastMatrix
   }
 
   function noteMove(entry: OwnEntry) {
@@ -134,7 +131,7 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
     }
     move.count++
     move.isShared &&= isNearly(goal.multiplyMatrices(move.delta, from), source.matrixWorld)
-    entry.matrixWorld = keptMatrix(source)
+    entry.matrixWorld = copyOf(source.matrixWorld)
   }
 
   function noteRedress(entry: OwnEntry) {
