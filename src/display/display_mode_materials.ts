@@ -20,6 +20,7 @@ import { type DisplayMode, normalizeDisplayMode } from '../base/view/display_mod
 import { installBackFaceColor } from '../base/view/shader_patches.ts'
 import type { App } from './app.ts'
 import { isExplicitRenderMaterial, wantsSolidBlockColor } from './core/color_policy.ts'
+import { entryOf } from './core/entry_of.ts'
 import type { MaterialPool } from './core/material_pool.ts'
 import type { ViewModes } from './view_modes.ts'
 import type { createViewportColorMaterials, Looks } from './viewport_color_materials.ts'
@@ -83,11 +84,7 @@ export function createDisplayModeMaterials(
     const latest = new Map<MaterialSlot, Map<number, { looks: Looks; dress: Dress }>>()
     return (object, mode) => {
       const looks = looksOf(object, mode)
-      let ofLayer = latest.get(looks.loaded)
-      if (!ofLayer) {
-        ofLayer = new Map()
-        latest.set(looks.loaded, ofLayer)
-      }
+      const ofLayer = entryOf(latest, looks.loaded, () => new Map())
       const known = ofLayer.get(looks.colorLayer)
       if (known && areAlike(known.looks, looks)) return known.dress
       const dress = makeDress(looks)

@@ -12,6 +12,7 @@ import { cloneMaterialKeepingPrograms, installTextPlate } from '../base/view/sha
 import type { App } from './app.ts'
 import { isPlainTextLabel, labelDepthPolicy } from './core/annotation_policy.ts'
 import { blackOrWhiteOn, standOut } from './core/contrast.ts'
+import { entryOf } from './core/entry_of.ts'
 import { selectionHighlightRole } from './core/highlight_roles.ts'
 
 /** How far a selected object's own colour moves toward the selection colour; mixed in linear light. */
@@ -40,20 +41,14 @@ export function createHighlight({ session, loading, display }: App) {
     dress: (material: SurfaceMaterial) => void,
   ): MaterialSlot {
     return mapMaterialSlots(slot, (source) => {
-      let siblings = clones.get(source)
-      if (!siblings) {
-        siblings = new Map()
-        clones.set(source, siblings)
-      }
-      let clone = siblings.get(key)
-      if (!clone) {
-        clone = cloneMaterialKeepingPrograms(source as Material)
+      const siblings = entryOf(clones, source, () => new Map())
+      return entryOf(siblings, key, () => {
+        const clone = cloneMaterialKeepingPrograms(source as Material)
         materialDataOf(clone).tavikOwnedMaterial = true
         dress(clone)
-        siblings.set(key, clone)
         state.ownedDisplayMaterials.push(clone)
-      }
-      return clone
+        return clone
+      })
     })
   }
 
@@ -125,11 +120,7 @@ export function createHighlight({ session, loading, display }: App) {
       const ghosted = !selected && isGhosting
       if (!selected && !locked && !ghosted) return null
       const base = dataOf(object).tavikBaseMaterial!
-      let worn = textures.get(base)
-      if (!worn) {
-        worn = texturesOf(base)
-        textures.set(base, worn)
-      }
+      const worn = entryOf(textures, base, () => texturesOf(base))
       const textured = worn.hasPicture || (worn.hasVertexColors && object.geometry.hasAttribute('color'))
       const { isMesh, isPoints } = kindFlags(object)
       const kind = isMesh ? 2 : isPoints ? 1 : 0

@@ -9,6 +9,7 @@ import { type Dress, dataOf, isOverlay, isPlainMesh, type MaterialSlot } from '.
 import type { DisplayMode } from '../base/view/display_modes.ts'
 import { cloneMaterialKeepingPrograms } from '../base/view/shader_patches.ts'
 import type { App } from './app.ts'
+import { entryOf } from './core/entry_of.ts'
 import type { createDisplayModeMaterials } from './display_mode_materials.ts'
 import type { createHighlight, StateLook } from './highlight.ts'
 import type { ViewModes } from './view_modes.ts'
@@ -121,20 +122,14 @@ export function createQuadMaterials(
     look: StateLook | null,
     cut: Material,
   ): Material {
-    let siblings = clones.get(surface)
-    if (!siblings) {
-      siblings = new Map()
-      clones.set(surface, siblings)
-    }
-    const key = `${mode} ${look?.key} ${cut.clippingPlanes !== null}`
-    let clone = siblings.get(key)
-    if (!clone) {
-      clone = markOwnedMaterial(cloneMaterialKeepingPrograms(surface))
-      if (mode === 'transparent') makeTransparent(clone)
-      look?.dress(clone)
-      siblings.set(key, clone)
-      state.quadOwnedMaterials.add(clone)
-    }
+    const siblings = entryOf(clones, surface, () => new Map())
+    const clone = entryOf(siblings, `${mode} ${look?.key} ${cut.clippingPlanes !== null}`, () => {
+      const made = markOwnedMaterial(cloneMaterialKeepingPrograms(surface))
+      if (mode === 'transparent') makeTransparent(made)
+      look?.dress(made)
+      state.quadOwnedMaterials.add(made)
+      return made
+    })
     const { clippingPlanes, clipIntersection, clipShadows } = cut
     Object.assign(clone, { clippingPlanes, clipIntersection, clipShadows })
     return clone
@@ -152,15 +147,6 @@ export function createQuadMaterials(
   }
 
   return { drawInMode, clearQuadMaterials }
-}
-
-function entryOf<Key, Value>(entries: Map<Key, Value>, key: Key, make: () => Value): Value {
-  let entry = entries.get(key)
-  if (entry === undefined) {
-    entry = make()
-    entries.set(key, entry)
-  }
-  return entry
 }
 
 const firstOf = (slot: MaterialSlot) => (Array.isArray(slot) ? slot.find(Boolean) : slot)
