@@ -2,7 +2,7 @@
 export function entryOf<Key extends object | string | number, Value>(
   entries: { get(key: Key): Value | undefined; set(key: Key, value: Value): unknown },
   key: Key,
-  make: () => Value,
+  make: () => NoInfer<Value>,
 ): Value {
   let entry = entries.get(key)
   if (entry === undefined) {
