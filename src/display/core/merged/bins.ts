@@ -14,6 +14,7 @@ export interface Bins<Item> {
   take(item: Item, bin: Bin<Item>): void
   /** All items of a bin have another key now. The bin itself did not change. */
   rename(bin: Bin<Item>, key: string): void
+  isChanged(bin: Bin<Item>): boolean
   /** The bins that changed since the last call. Those that are empty are forgotten with it. */
   takeChanged(): Bin<Item>[]
 }
@@ -56,6 +57,7 @@ export function createBins<Item>(capacity: number): Bins<Item> {
       bin.key = key
       binsByKey.set(key, [...(binsByKey.get(key) ?? []), bin])
     },
+    isChanged: (bin) => changed.has(bin),
     takeChanged() {
       const result = [...changed]
       changed.clear()

@@ -236,6 +236,35 @@ describe('a set of merged objects', () => {
     expect(rest.geometry.getAttribute('position').count).toBe(24)
   })
 
+  test('one that was merged with hidden ones comes back alone, and they later as they look then', () => {
+    const set = newSet()
+    const [red, ghost] = [new MeshStandardMaterial(), new MeshStandardMaterial()]
+    const panels = [panel(0), panel(2)] as const
+    new Group().add(...panels)
+    const shownMaterials = (sources: readonly Mesh[]) =>
+      round(set, sources).flatMap((drawable) => (drawable.visible ? (drawable as Mesh).material : []))
+    round(set, panels)
+    round(set, [])
+    panels[0].material = red
+    panels[1].material = ghost
+    expect(shownMaterials(panels.slice(0, 1))).toEqual([red])
+    panels[1].material = paint
+    expect(new Set(shownMaterials(panels))).toEqual(new Set([red, paint]))
+  })
+
+  test('what is hidden stays so when a finger drags it along with what shows', () => {
+    const set = newSet()
+    const green = new MeshStandardMaterial()
+    const panels = [panel(0), panel(2, green), panel(4, green)]
+    const block = new Group().add(...panels)
+    round(set, panels)
+    const shown = () => set.group.children.filter(({ visible }) => visible)
+    round(set, panels.slice(0, 1))
+    const [merged] = shown()
+    set.follow(panels.slice(0, 2), block.matrixWorld)
+    expect(shown()).toEqual([merged])
+  })
+
   test('leaves nothing behind of what is gone', () => {
     const set = newSet()
     const built = new Set<BufferGeometry>()

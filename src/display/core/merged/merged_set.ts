@@ -70,7 +70,7 @@ export interface MergedSet<Source extends Object3D> {
   endRound(): void
   /**
    * Between rounds, for objects that a finger moves, all of them as it does `pivot`: they get merged objects of their own.
-   * Objects that are not merged are passed over.
+   * Objects that are hidden or not merged are passed over.
    */
   follow(moved: readonly Object3D[], pivot: Matrix4): void
   /** The followed objects went on together with `pivot`: their merged objects go along as they are. */
@@ -174,9 +174,14 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
     rebuildChanged()
   }
 
-  /** Layers and isolated objects come and go: what was merged waits for them, unless they left the model. */
-  const hiddenBins = (absent: readonly OwnEntry[]) =>
-    wholeBinsOf(absent.filter(({ source }) => source.parent !== null))
+  /**
+   * Layers and isolated objects come and go: what was merged waits for them, unless they left the model. It is never merged anew
+   * while they are hidden: nobody knows how they will look.
+   */
+  function hiddenBins(absent: readonly OwnEntry[]): Set<Bin<OwnEntry>> {
+    const whole = wholeBinsOf(absent.filter(({ source }) => source.parent !== null))
+    return new Set([...whole].filter((bin) => !bins.isChanged(bin)))
+  }
 
   /** Those of which nothing else is merged with these. */
   function wholeBinsOf(some: readonly OwnEntry[]): Set<Bin<OwnEntry>> {
@@ -186,7 +191,9 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
   }
 
   function follow(moved: readonly Object3D[], pivot: Matrix4) {
-    const own = moved.flatMap((object) => entries.get(object as Source) ?? [])
+    const own = moved
+      .flatMap((object) => entries.get(object as Source) ?? [])
+      .filter((entry) => entry.round === round - 1)
     const whole = wholeBinsOf(own)
     for (const { source, bin, round: lastNamed } of own) {
       if (!whole.has(bin) && add(source, 'moving ')) entries.get(source)!.round = lastNamed
