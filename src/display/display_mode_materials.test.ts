@@ -10,9 +10,10 @@ import {
   Mesh,
   MeshBasicMaterial,
   MeshStandardMaterial,
+  PerspectiveCamera,
   Texture,
 } from 'three'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { App } from '../app.ts'
@@ -92,6 +93,26 @@ test('objects of one colour share one material, and the last one to leave dispos
   app.display.applyDisplayModeMaterial(second)
   expect(second.material).toBe(first.material)
   expect(disposed.disposals).toBe(1)
+})
+
+test('a new colour of a layer shows in all of the four views', () => {
+  const nextFrame = vi.fn<(run: () => void) => void>()
+  vi.stubGlobal('requestAnimationFrame', nextFrame)
+  const mesh = panel(0)
+  showIn('shaded')
+  const drawn: string[] = []
+  app.display.renderMainFrame = () => drawn.push(colorOf(mesh))
+  const drawViews = () => {
+    for (const mode of ['shaded', 'transparent'] as const)
+      app.display.renderInDisplayMode(mode, new PerspectiveCamera())
+  }
+  drawViews()
+  app.session.loading.layerSessionColors.set(0, '#00ff00')
+  app.display.scheduleLayerDisplayRefresh(0)
+  vi.unstubAllGlobals()
+  nextFrame.mock.lastCall![0]()
+  drawViews()
+  expect(drawn).toEqual(['#c81e1e', '#c81e1e', '#00ff00', '#00ff00'])
 })
 
 test('a colour that the user gives looks as it does when it comes from the file', () => {

@@ -47,6 +47,8 @@ export interface Looks {
   readonly colorLayer: number
   /** That the user gave the object. */
   readonly ownColor: string | undefined
+  /** That the user gave its layer. */
+  readonly sessionLayerColor: string | undefined
   readonly red: number | undefined
   readonly green: number | undefined
   readonly blue: number | undefined
@@ -92,6 +94,7 @@ export function createViewportColorMaterials(
   function looksOf(object: Mesh, mode: DisplayMode): Looks {
     const { attributes, objectType, tavikObjectColorOverride, tavikOriginalMaterial } = dataOf(object)
     const { r: red, g: green, b: blue, a: alpha } = attributes?.drawColor ?? ({} as Partial<ColorRecord>)
+    const colorLayer = loading.colorLayerOf(object)
     return {
       loaded: tavikOriginalMaterial ?? object.material,
       mode,
@@ -103,8 +106,9 @@ export function createViewportColorMaterials(
       objectType,
       alwaysRendered: isAlwaysRendered(object),
       colorSource: resolveColorSource(attributes),
-      colorLayer: loading.colorLayerOf(object),
+      colorLayer,
       ownColor: tavikObjectColorOverride,
+      sessionLayerColor: session.loading.layerSessionColors.get(colorLayer),
       red,
       green,
       blue,
@@ -131,7 +135,7 @@ export function createViewportColorMaterials(
     const { mode, isMesh, isAnnotation, colorLayer, colorSource, red, green, blue, alpha } = looks
     const ownColor = isSixDigitColor(looks.ownColor) ? looks.ownColor : ''
     const manual = mapDarkMeshColor({
-      color: ownColor || session.loading.layerSessionColors.get(colorLayer),
+      color: ownColor || looks.sessionLayerColor,
       isMesh,
       isAnnotation,
       darkSurfaceColor: settings().darkObjectColor,
