@@ -41,11 +41,12 @@ export function createComponentSearch({ session, loading, edit }: App) {
     const index = session.field.fieldSearchIndex
     if (!index) return searchWithoutIndex(typed.toLowerCase())
     const key = normalizeBoardNumberKey(typed)
-    const found = queryComponents(index.records, typed).filter(({ component }) =>
-      component.objects.some((object) => !edit.isSessionRemoved(object)),
-    )
+    const found = queryComponents(index.records, typed).flatMap(({ component }) => {
+      const objects = component.objects.filter((object) => isPresent({ object }))
+      return objects.length > 0 ? { component, objects } : []
+    })
     return {
-      results: found.slice(0, mostResults).map(({ component }) => resultOf(component, key)),
+      results: found.slice(0, mostResults).map(({ component, objects }) => resultOf(component, objects, key)),
       count: found.length,
     }
   }
@@ -90,8 +91,12 @@ export function createComponentSearch({ session, loading, edit }: App) {
   return { searchFieldComponents }
 }
 
-function resultOf(component: FieldComponentRecord, key: string): FieldSearchResult {
-  const { objects, number, boardNumbers, names, types, labels, layerPath } = component
+function resultOf(
+  component: FieldComponentRecord,
+  objects: readonly Object3D[],
+  key: string,
+): FieldSearchResult {
+  const { number, boardNumbers, names, types, labels, layerPath } = component
   const isMeant = (text: string) => normalizeBoardNumberKey(text).includes(key)
   const found = [number, ...boardNumbers, ...names].find(isMeant)
   const ownName = number || names[0] || types[0] || ''

@@ -70,6 +70,22 @@ test('a rebuild replaces what the filters know of an object', () => {
   expect(texts()).toEqual([first, 'gb-2 面板'])
 })
 
+test('what was deleted when the index was built is found again once it is back', () => {
+  const [gone, left] = [panel('GB-1'), panel('GB-1')]
+  for (const part of [gone, left]) part.userData['attributes'].groupIds = ['group']
+  const { app, index } = searching([gone, left])
+  const { searchFieldComponents } = createComponentSearch(app)
+  const found = () => searchFieldComponents('gb-1').results.map(({ object }) => object)
+  const removed = new Set<Object3D>([gone, left])
+  app.edit.isSessionRemoved = (object) => removed.has(object)
+  index.scheduleSearchIndexBuild()
+  expect(found()).toEqual([])
+  removed.delete(left)
+  expect(found()).toEqual([left])
+  removed.delete(gone)
+  expect(found()).toEqual([gone])
+})
+
 test('without an index a text finds the object beside it, unless that was deleted', () => {
   const [near, far] = [panel('A', 0), panel('B', 100)]
   const { app, loading, found } = searching([near, far])

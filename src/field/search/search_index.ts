@@ -7,13 +7,14 @@ import { indexComponents } from './component_index.ts'
 import type { IndexRules } from './component_parts.ts'
 
 /** Keeps the panel-number index of the open model: built anew whenever names, layers, texts or objects change. */
-export function createSearchIndex({ session, loading, edit }: App) {
+export function createSearchIndex({ session, loading }: App) {
   const state = session.field
   /** Stops the build that is still to come or half done. */
   let stopBuild: (() => void) | null = null
 
   const rules: IndexRules = {
-    isIndexed: (object) => !isReplaced(object) && !edit.isSessionRemoved(object),
+    // What is deleted may come back: whoever searches leaves it out.
+    isIndexed: (object) => !isReplaced(object),
     sessionGroupOf(object) {
       const { tavikBrepExplosionId, tavikCurveExplosionId } = dataOf(object)
       if (tavikBrepExplosionId) return `brep-explosion:${tavikBrepExplosionId}`
