@@ -132,6 +132,15 @@ test('far away the letters of a dimension grow to 10 pixels, but not beyond the 
   expect(letters()).toBeLessThan(2)
 })
 
+test('the text of a dimension that is moved grows no further', () => {
+  const dimension = add('DimLinear')
+  look([2500, 0, 150000])
+  const [annotation] = app.session.loading.logicalAnnotations
+  const { worldSpan } = annotation!
+  app.loading.refreshIndexedPlaces([dimension])
+  expect(annotation!.worldSpan).toBe(worldSpan)
+})
+
 test('a selected dimension keeps the size of its text when the highlights are drawn anew', () => {
   const dimension = add('DimLinear')
   app.session.shell.displaySettings.annotationFacingMode = 'camera'

@@ -1,12 +1,4 @@
-import {
-  Box3,
-  type BufferAttribute,
-  type Matrix4,
-  type Mesh,
-  type Object3D,
-  type Sprite,
-  Vector3,
-} from 'three'
+import { Box3, type BufferAttribute, Matrix4, type Mesh, type Object3D, type Sprite, Vector3 } from 'three'
 import type { AnnotationRecord } from '../../base/model/decoded_objects.ts'
 import { dataOf, isEdgeOverlay, type ObjectAttributes } from '../../base/model/object_data.ts'
 import {
@@ -305,7 +297,7 @@ function annotationPlace(
   const { textDirection } = (dataOf(root).annotation ?? {}) as Partial<AnnotationRecord>
   for (const member of members) {
     if (kindFlags(member).isSprite) continue
-    const box = new Box3().setFromObject(member)
+    const box = textBox(member) ?? new Box3().setFromObject(member)
     bounds.union(box)
     if (textDirection && dataOf(member).tavikLabelSource) {
       // The text of a leader begins at the point on which others have their middle.
@@ -322,9 +314,20 @@ function annotationPlace(
       ? new Vector3().setFromMatrixPosition((labels[0] ?? root).matrixWorld)
       : bounds.getCenter(new Vector3())
   const lengths = labels
-    .filter((label) => !isScreenSpaceLabel(label))
+    .filter((label) => !isScreenSpaceLabel(label) && !dataOf(label).tavikPlanarLabelProxy)
     .map((label) => new Vector3().setFromMatrixScale(label.matrixWorld).length())
   return { anchor, bounds, worldSpan: Math.max(bounds.getSize(new Vector3()).length(), ...lengths) }
+}
+
+/** Texts in a plane grow and step aside to be read from where the camera is. What counts is how the file has them. */
+function textBox(member: Object3D): Box3 | null {
+  const { tavikLabelSource: label, tavikBaseLabelScale: size } = dataOf(member)
+  if (!label || !size) return null
+  const { geometry, quaternion, parent } = member as Mesh
+  const place = new Vector3(...(dataOf(label).tavikDimensionAuthoredAnchor ?? label.position))
+  const matrix = new Matrix4().compose(place, quaternion, new Vector3(...size))
+  if (!geometry.boundingBox) geometry.computeBoundingBox()
+  return geometry.boundingBox!.clone().applyMatrix4(matrix.premultiply(parent!.matrixWorld))
 }
 
 function expandByPositions(bounds: Box3, positions: BufferAttribute | undefined, world: Matrix4) {
