@@ -182,14 +182,31 @@ test('the text of a leader begins where its line ends', () => {
   expect(position.x + scale.x / 2).toBeCloseTo(2500)
 })
 
-test('many text dots are drawn smaller than a few', () => {
+test('a selected text dot keeps its size, and its place over the others, when the highlights are drawn anew', () => {
+  const label = addDot()
+  const { selection } = app.session
+  selection.selectedMembers = new Set([label])
+  look([2500, 0, 2000])
+  const drawn = () => [label.scale.y, label.renderOrder]
+  const [height] = drawn()
+  for (const primary of [null, label]) {
+    selection.primarySelectedObject = primary
+    app.display.applyHighlightMaterials()
+    expect(drawn()).toEqual([height, 1200])
+  }
+})
+
+function addDot(): Sprite {
   const dot = { point: [0, 0, 0] as PointTuple, text: '孔', secondaryText: '', fontHeight: 20, fontFace: '' }
+  const label = buildTextDot(recordOf('TextDot', dot, attributesOf('dot')) as never, labels)
+  Object.assign(dataOf(label), { objectType: 'TextDot', attributes: attributesOf('dot') })
+  model.add(label)
+  return label
+}
+
+test('many text dots are drawn smaller than a few', () => {
   const addDots = (count: number) => {
-    for (let index = 0; index < count; index++) {
-      const label = buildTextDot(recordOf('TextDot', dot, attributesOf(`dot ${index}`)) as never, labels)
-      Object.assign(dataOf(label), { objectType: 'TextDot', attributes: attributesOf('dot') })
-      model.add(label)
-    }
+    for (let index = 0; index < count; index++) addDot()
     app.session.loading.annotationLabelRecords = []
     look([2500, 0, 2000])
     return (model.children[0] as Sprite).scale.y

@@ -185,11 +185,14 @@ export function createHighlight({ session, loading, display }: App) {
     const role = selectionHighlightRole(object, { annotation: true, locked, textured: false })
     const isWindowExtra = session.selection.windowSelectedExtras.has(object)
     if (isSprite) {
-      if (!emphasizeLabels && !(isWindowExtra && data.objectType === 'TextDot')) return
+      // Their size and their place over the others are those that the display of texts gives them.
+      const isDot = data.objectType === 'TextDot'
+      if (isDot) object.renderOrder = role.renderOrder
+      if (!emphasizeLabels && !(isWindowExtra && isDot)) return
       const owner = loading.annotationOwnerOf(object)
       const plain = isPlainTextLabel(object, owner)
       const depth = labelDepthPolicy(loading.objectTypeOf(object))
-      if (!plain && !data.tavikPlanarLabelProxy) object.scale.multiplyScalar(role.scale)
+      if (!plain && !isDot && !data.tavikPlanarLabelProxy) object.scale.multiplyScalar(role.scale)
       drawOver(object, `label ${locked} ${plain} ${depth.depthTest}`, {
         color: locked ? colors.locked : plain ? colors.plate : colors.label,
         hasPlate: plain,
