@@ -31,7 +31,7 @@ type IndexLists = Pick<
 >
 
 /** One walk over the model builds everything that search, picking, labels and the display passes ask for. */
-export function createDisplayIndex({ session, display }: App, lookups: ObjectLookups) {
+export function createDisplayIndex({ session, display, navigation }: App, lookups: ObjectLookups) {
   const state = session.loading
 
   function buildDisplayObjectIndex() {
@@ -135,6 +135,7 @@ export function createDisplayIndex({ session, display }: App, lookups: ObjectLoo
       const { root, members } = annotation
       if (moved.has(root)) Object.assign(annotation, annotationPlace(root, members))
     }
+    navigation.invalidateVisibleBounds()
   }
 
   function reindexLabel(sprite: Sprite, text: string) {

@@ -36,6 +36,18 @@ test('text and height of a label change together, and come back together', () =>
   expect([textOf(title), sizeOf(title), title.userData.annotation.style.textHeight]).toEqual(['4F-23', 3, 3])
 })
 
+test('the view makes room for a text that grew', () => {
+  const { app } = openDrawing(text('A', 3))
+  const { logicalAnnotations } = app.session.loading
+  const { worldSpan } = logicalAnnotations[0]!
+  const forgetBounds = vi.fn()
+  app.navigation.invalidateVisibleBounds = forgetBounds
+  const { id } = app.edit.listTextRecords()[0]!
+  app.edit.replaceTexts([{ id, beforeText: 'A', afterText: 'GB-305' }])
+  expect(logicalAnnotations[0]!.worldSpan).toBeGreaterThan(worldSpan)
+  expect(forgetBounds).toHaveBeenCalled()
+})
+
 test('one number is the height of texts in millimetres and the size of dots in pixels', () => {
   const [title, note] = [text('A', 3), dot('B')]
   const { app, select, sizeOf } = openDrawing(title, note)

@@ -101,6 +101,7 @@ export function createLabelEdits(
     display.restoreBaseMaterials()
     const changed = rebuildLabels(to)
     if (!changed) rebuildLabels(from)
+    loading.refreshIndexedPlaces(to.map(({ owner }) => owner))
     selection.refreshSelectedNames()
     shell.runMaterialPass()
     shell.runAnnotationLabelPass()
