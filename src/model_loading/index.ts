@@ -24,7 +24,6 @@ export function createModelLoading(app: App): ModelLoadingServices {
   const displayIndex = createDisplayIndex(app, lookups)
   const labelLod = createLabelLod(app, lookups)
   const layerState = createLayerState(app, lookups)
-  const layerPanel = createLayerPanel(app)
   return {
     ...createOpenServices(app, labelLod, layerState),
     ...lookups,
@@ -34,10 +33,10 @@ export function createModelLoading(app: App): ModelLoadingServices {
     ...labelLod,
     ...createPointBudget(app),
     ...layerState,
-    ...layerPanel,
-    ...createLayerObjects(app, layerPanel),
+    ...createLayerPanel(app),
+    ...createLayerObjects(app),
     ...createLayerSheet(app),
-    ...createLayerEdit(app, layerPanel, displayIndex),
+    ...createLayerEdit(app, displayIndex),
     ...createObjectLocks(app),
     ...createUnlockTool(app),
     ...createObjectFlags(app),

@@ -181,6 +181,8 @@ export interface LayerServices {
   openLayersPanel(): void
   /** Redraws the layer rows and runs the visibility pass. */
   renderLayerPanel(options?: { preserveScroll?: boolean }): void
+  /** Ends a selection of which something is hidden altogether: the next command would change what nobody sees. */
+  deselectHidden(): void
   /** Ends layer isolation and shows or hides every layer. */
   setAllLayersVisible(shown: boolean): void
   /** Fits the slider for long layer names to the list. */

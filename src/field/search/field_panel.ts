@@ -93,6 +93,7 @@ export function createFieldPanel(app: App) {
   function applyFilters() {
     appliedFilters = filters().map(({ value }) => value.trim().toLowerCase())
     shell.runVisibilityPass()
+    loading.deselectHidden()
     const records = session.loading.objectRecords.filter(({ object }) => object.visible)
     const shown = new Set(records.map(({ object }) => loading.componentBlockOf(object) ?? object))
     lowerCover(ui.fieldPanel, ui.applyFilters, 'center')

@@ -10,14 +10,12 @@ import {
 } from '../core/layer_tree.ts'
 import type { DisplayIndex } from '../model_index/display_index.ts'
 import type { LayerTree, LayerTreeNode } from '../records.ts'
-import type { LayerPanel } from './layer_panel.ts'
 
 const DEFAULT_COLOR = '#ff7a1a'
 
 /** Renaming, creating and deleting layers, for this viewing only. */
 export function createLayerEdit(
   { ui, session, shell, loading, selection, field, edit }: App,
-  { deselectHidden }: LayerPanel,
   { baseSearchText }: DisplayIndex,
 ) {
   const state = session.loading
@@ -196,7 +194,7 @@ export function createLayerEdit(
     )
     loading.changeIsolatedLayers(subtree, false)
     loading.renderLayerPanel()
-    deselectHidden()
+    loading.deselectHidden()
     field.scheduleMarkupRedraw()
     loading.closeLayerActionSheet()
     const objects = total > 0 ? `及 ${total} 个物件` : ''

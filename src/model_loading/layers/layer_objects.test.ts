@@ -16,7 +16,7 @@ test('what was deleted or taken apart does not count among the objects of its la
   const { app } = createSceneApp(wall!, deleted!, takenApart!, hidden!)
   app.edit.isSessionRemoved = (object) => object === deleted
   app.session.loading.layerTree = buildLayerTree([layerRecord({ name: 'walls' })])
-  const { stats, selectableItems } = createLayerObjects(app, { deselectHidden() {} }).collectLayerObjects(0)
+  const { stats, selectableItems } = createLayerObjects(app).collectLayerObjects(0)
   expect(stats).toMatchObject({ total: 2, skippedHidden: 1 })
   expect(selectableItems.map(({ root }) => root)).toEqual([wall])
 })

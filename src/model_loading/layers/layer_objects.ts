@@ -3,13 +3,9 @@ import type { SelectionItem } from '../../selection/records.ts'
 import type { App } from '../app.ts'
 import { collectLayerSubtreeItems } from '../core/layer_tree.ts'
 import type { LayerSubtreeItems } from '../records.ts'
-import type { LayerPanel } from './layer_panel.ts'
 
 /** What the layer actions do to the objects of a layer and its sublayers. */
-export function createLayerObjects(
-  { session, shell, loading, selection, edit }: App,
-  { deselectHidden }: Pick<LayerPanel, 'deselectHidden'>,
-) {
+export function createLayerObjects({ session, shell, loading, selection, edit }: App) {
   const state = session.loading
 
   /** A block goes with the layer that it was placed on, whatever layers are inside it. */
@@ -70,7 +66,7 @@ export function createLayerObjects(
     }
     state.isolatedLayerIndices = subtree
     loading.renderLayerPanel()
-    deselectHidden()
+    loading.deselectHidden()
     loading.closeLayerActionSheet()
     shell.closeLayersAndFieldPanels()
     shell.showToast(`当前只显示“${loading.layerDisplayName(index)}”及其子层（${stats.total} 个显示物件）`)

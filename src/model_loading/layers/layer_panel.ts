@@ -1,4 +1,5 @@
 import { setShown } from '../../page/elements/element_state.ts'
+import type { SelectionItem } from '../../selection/records.ts'
 import type { App } from '../app.ts'
 import { describeCurrentLayer, describeLayerRow } from '../core/layer_texts.ts'
 import { describeLayerLockState, resolveSessionCurrentLayer, visibleLayerRows } from '../core/layer_tree.ts'
@@ -138,10 +139,8 @@ export function createLayerPanel(app: App) {
   }
 
   function deselectHidden() {
-    const { selectedMembers, primarySelectedObject } = session.selection
-    const selected = selectedMembers.size > 0 ? [...selectedMembers] : [primarySelectedObject]
-    const isHidden = selected.some((object) => object !== null && !loading.isVisibleInModel(object))
-    if (isHidden) selection.clearSelection()
+    const isSeen = ({ members }: SelectionItem) => members.some(loading.isVisibleInModel)
+    if (!selection.currentSelectionItems().every(isSeen)) selection.clearSelection()
   }
 
   function toggleLocked(index: number) {
@@ -198,8 +197,6 @@ export function createLayerPanel(app: App) {
     syncLayerListScrollbar,
   }
 }
-
-export type LayerPanel = ReturnType<typeof createLayerPanel>
 
 function layerIndexAt(target: EventTarget | null): number {
   const row = (target as Element).closest<HTMLElement>('.layer-row')

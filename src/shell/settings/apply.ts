@@ -42,7 +42,10 @@ export function createSettingsApplication(app: App) {
     edges: () => display.setModelEdgesEnabled(state.displaySettings.modelEdgesEnabled),
     edgeStyle: () => display.refreshEdgeMaterials(),
     highlights: () => shell.runMaterialPass(),
-    visibility: () => shell.runVisibilityPass(),
+    visibility() {
+      shell.runVisibilityPass()
+      loading.deselectHidden()
+    },
     worldGrid: () => display.rebuildWorldGrid(),
     axisGizmo: () => navigation.applyAxisGizmoSettings(),
     transformGizmos: applyTransformGizmoSize,
