@@ -20,7 +20,7 @@ import { createFakeUi } from './fake_elements.ts'
 import { labelSurface } from './label_surface.ts'
 import { createRecordingApp } from './recording_app.ts'
 
-const layers = ['steel', 'glass', 'site'].map((name, index) => ({
+export const editedLayers = ['steel', 'glass', 'site'].map((name, index) => ({
   id: `layer-${index}`,
   name,
   fullPath: name,
@@ -56,7 +56,7 @@ export function openEditedModel(...objects: Object3D[]) {
   Object.assign(app.shell, createRenderPasses(app), createToolModes(app))
 
   const model = new Group()
-  model.userData.layers = structuredClone(layers)
+  model.userData.layers = structuredClone(editedLayers)
   model.add(...objects)
   app.session.loading.currentModel = model
   app.shell.runRecordBuildPass()
@@ -78,8 +78,11 @@ export function openEditedModel(...objects: Object3D[]) {
 const material = new MeshStandardMaterial()
 let nextId = 1
 
+/** On the first layer, in its colour. */
+const attributesOf = (id: string) => ({ id, layerIndex: 0, drawColor: { ...editedLayers[0]!.color } })
+
 function dress<Drawn extends Mesh | Line>(object: Drawn, objectType: string, data: object): Drawn {
-  object.userData = { objectType, attributes: { id: `object-${nextId++}`, layerIndex: 0 }, ...data }
+  object.userData = { objectType, attributes: attributesOf(`object-${nextId++}`), ...data }
   return object
 }
 
@@ -111,19 +114,19 @@ export function joinedCurve(segmentCount: number, data: object = {}): Line {
 /** A placement of a block with these objects in it. */
 export function blockOf(...members: Object3D[]): Group {
   const instance = new Group()
-  const attributes = { id: `block-${nextId++}`, layerIndex: 0 }
+  const attributes = attributesOf(`block-${nextId++}`)
   instance.userData = { objectType: 'InstanceReference', isRhinoInstance: true, attributes }
   return instance.add(...members)
 }
 
 const maker = new LabelMaker(labelSurface)
-const black = { r: 0, g: 0, b: 0, a: 255 }
+const { color: ofLayer } = editedLayers[0]!
 
 /** A text that is sized in the model, as the loader makes it. */
 export function text(content: string, height: number): Group {
-  const label = maker.createLabelSprite(content, black, { screenSpace: false, worldHeight: height })
+  const label = maker.createLabelSprite(content, ofLayer, { screenSpace: false, worldHeight: height })
   const owner = new Group().add(label)
-  const attributes = { id: content, layerIndex: 0 }
+  const attributes = attributesOf(content)
   const annotation = { text: content, plainText: content, style: { textHeight: height } }
   Object.assign(owner.userData, { objectType: 'Text', annotation, attributes })
   Object.assign(label.userData, { objectType: 'Text', attributes })
@@ -132,8 +135,8 @@ export function text(content: string, height: number): Group {
 
 /** A text that keeps its size on the screen. */
 export function dot(content: string): Sprite {
-  const label = maker.createLabelSprite(content, black, { screenSpace: true, pixelHeight: 16 })
-  const attributes = { id: content, layerIndex: 0 }
+  const label = maker.createLabelSprite(content, ofLayer, { screenSpace: true, pixelHeight: 16 })
+  const attributes = attributesOf(content)
   Object.assign(label.userData, { objectType: 'TextDot', annotation: { text: content }, attributes })
   return label
 }

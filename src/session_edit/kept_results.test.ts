@@ -1,0 +1,133 @@
+import { type Camera, type Mesh, Vector3 } from 'three'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { openAnyModel } from '../../tests/support/any_steps.ts'
+import { drawnPoints, rounded } from '../../tests/support/drawn_points.ts'
+import { stubPage } from '../../tests/support/whole_app.ts'
+import type { MeasurementMark } from '../base/markup/markup_record.ts'
+import { createComponentSearch } from '../field/search/component_search.ts'
+
+/** More of them find rarer faults: KEPT_RESULTS=2000. */
+const sessions = Number(process.env['KEPT_RESULTS'] ?? 10)
+const firstSession = Number(process.env['FROM'] ?? 1)
+const stepsOfSession = 40
+/** What is kept for longer goes through more. */
+const stepsBetweenChecks = 4
+
+const taps = [80, 140, 200, 260, 320].flatMap((clientX) =>
+  [240, 320, 400, 480].map((clientY) => ({ clientX, clientY, pointerId: 1, pointerType: 'touch' })),
+)
+const searches = ['A', 'B', 'x', 'y', 'steel', 'glass', '标高']
+
+beforeEach(stubPage)
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+/** What the page shows and answers, most of it from what it kept, and a way to have all of that made anew. */
+async function openWatched(start: number) {
+  /** What each camera saw last. */
+  const pictures = new Map<Camera, string[]>()
+  const opened = await openAnyModel(start, (renderer, scene, camera) => {
+    pictures.set(camera, drawnPoints(renderer, scene, camera))
+  })
+  const { app, shown, isDragging, rest } = opened
+  const { ui, session, shell, loading, display, navigation, selection, measure, field } = app
+  const { searchFieldComponents } = createComponentSearch(app)
+  shell.changeSettings({ worldGridEnabled: false })
+  rest()
+  const marks = shown().map((object) => {
+    const point = object.getWorldPosition(new Vector3()).toArray()
+    const pointBindings = [measure.bindPointToObject(object, point)]
+    return { points: [point], pointBindings } as unknown as MeasurementMark
+  })
+
+  const results: Readonly<Record<string, () => readonly unknown[]>> = {
+    picture() {
+      const { quadViewActive, quadViewCameras, activeCamera } = session.navigation
+      const cameras = quadViewActive ? Object.values(quadViewCameras) : [activeCamera]
+      return cameras.flatMap((camera) => pictures.get(camera) ?? [])
+    },
+    'tapped object': () => taps.map((tap) => selection.pickObjectAt(tap)?.id),
+    'snap point': () =>
+      taps.map((tap) => {
+        selection.dropSnapPreview()
+        const { type, point } = selection.evaluateSnap(tap)
+        return `${type} ${point && rounded(point)}`
+      }),
+    'room of all that shows': () => {
+      const { min, max } = navigation.currentVisibleBounds()
+      return [rounded([...min, ...max])]
+    },
+    'search result': () =>
+      searches.flatMap((text) =>
+        searchFieldComponents(text).results.map(({ object, name, facts }) =>
+          [text, object.id, name, facts].join(),
+        ),
+      ),
+    'place of a mark': () => marks.flatMap((mark) => measure.resolveMeasurementPoints(mark).map(rounded)),
+    card: () => [ui.objectInfoTitle.textContent, ui.objectInfoLine.textContent],
+  }
+
+  function makeAnew() {
+    for (const object of session.loading.renderableObjects) {
+      const { geometry } = object as Mesh
+      // Parts of what came apart share its points; nobody could find their bounds again.
+      const isWhole = geometry.drawRange.count === Infinity
+      if (isWhole) Object.assign(geometry, { boundingSphere: null, boundingBox: null })
+    }
+    for (const mark of marks) mark.pointBindings = [...mark.pointBindings]
+    loading.refreshIndexedPlaces([session.loading.currentModel!])
+    field.scheduleSearchIndexBuild()
+    for (const _ of ['off', 'on']) display.toggleSectionPlane()
+    shell.changeSettings({ displayMode: session.shell.displaySettings.displayMode })
+    shell.runVisibilityPass()
+    display.clearQuadModeCaches()
+    display.disposeStaticBatches()
+    selection.renderSelectionDetails()
+    display.requestRedraw()
+    rest()
+  }
+
+  /** Nobody taps or searches while a finger drags. */
+  const isAsked = (name: string) => name === 'picture' || !isDragging()
+  const allResults = () =>
+    Object.entries(results).map(([name, read]) => ({ name, lines: isAsked(name) ? read().map(String) : [] }))
+  return { ...opened, allResults, makeAnew }
+}
+
+function difference(kept: readonly string[], anew: readonly string[]): string[] {
+  const counts = new Map<string, number>()
+  for (const line of kept) counts.set(line, (counts.get(line) ?? 0) + 1)
+  for (const line of anew) counts.set(line, (counts.get(line) ?? 0) - 1)
+  return [...counts].flatMap(([line, more]) => (more === 0 ? [] : `${more > 0 ? 'kept' : 'anew'}: ${line}`))
+}
+
+/** Tries things out; the first thing that is not as it would be if it were made anew. */
+async function findOutdated(start: number): Promise<string> {
+  const { nextStep, rest, allResults, makeAnew } = await openWatched(start)
+  const done: string[] = []
+  for (let count = 1; count <= stepsOfSession; count++) {
+    const { name, run } = nextStep()
+    done.push(name)
+    await run()
+    rest()
+    const kept = allResults()
+    if (count % stepsBetweenChecks > 0) continue
+    makeAnew()
+    const anew = allResults()
+    for (const [index, { name, lines }] of kept.entries()) {
+      const outdated = difference(lines, anew[index]!.lines)
+      if (outdated.length > 0)
+        return [`${start}: outdated ${name} after ${done.join(' ')}`, ...outdated.slice(0, 8)].join('\n')
+    }
+  }
+  return ''
+}
+
+test('whatever was done, what the page kept is as it would be made anew', async () => {
+  const faults: string[] = []
+  for (let start = firstSession; start < firstSession + sessions; start++)
+    faults.push(await findOutdated(start))
+  expect(faults.filter(Boolean)).toEqual([])
+}, 600_000)
