@@ -38,12 +38,14 @@ export function createEditSteps(
     return isAnythingThere(changed)
   }
 
-  /** For a change that lets objects come or go. */
+  /** For a change that lets objects come or go; answers whether any of them did. */
   function changePresence(objects: readonly Object3D[], change: () => void): boolean {
-    const wasThere = isAnythingThere(objects)
+    const findThere = () => drawnOf(objects).filter(selection.isAttachedToModel)
+    const former = findThere()
     change()
     bringLayersBack(objects.filter(isInModel))
-    return wasThere || isAnythingThere(objects)
+    const there = findThere()
+    return there.length !== former.length || there.some((object, index) => object !== former[index])
   }
 
   /**

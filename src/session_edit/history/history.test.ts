@@ -1,8 +1,9 @@
-import { type Line, Matrix4, Vector3 } from 'three'
+import { type Line, Matrix4, type Object3D, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { joinedCurve, openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
 import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import { applyPivotDelta, captureTransformSnapshot } from '../core/transform_snapshot.ts'
+import { createEditSteps } from './edit_steps.ts'
 
 /** Moves the selection as a drag does: first the objects, then the record of it. */
 function move({ app }: ReturnType<typeof openEditedModel>, x: number): boolean {
@@ -179,4 +180,14 @@ test('only what is seen is selected after a step', () => {
   expect(app.edit.runHistoryStep('undo')).toBe(true)
   expect(hidden.matrixWorld.elements[12]).toBe(0)
   expect(selectedRoots()).toEqual([])
+})
+
+test('a step that lets objects come or go counts only when one did', () => {
+  const panel = polysurface(1)
+  const { app } = openEditedModel(panel)
+  const wholeObjects = { shownInsteadOf: (objects: readonly Object3D[]) => [...objects] }
+  const { changePresence } = createEditSteps(app, wholeObjects as never)
+  expect(changePresence([panel], () => {})).toBe(false)
+  expect(changePresence([panel], () => app.edit.markSessionRemoved([panel]))).toBe(true)
+  expect(changePresence([panel], () => app.edit.unmarkSessionRemoved([panel]))).toBe(true)
 })
