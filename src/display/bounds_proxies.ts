@@ -26,12 +26,12 @@ export function createBoundsProxies({ session, loading, navigation, edit }: App)
   const boxes = new Group()
   boxes.name = '导航临时包围框'
   let replaced: Object3D[] = []
-  let builtFrom: readonly unknown[] | null = null
+  /** Of the model, when the boxes were made. */
+  let revision = -1
 
   /** Runs `draw` with boxes in the place of objects; false when there is nothing to replace. */
   function drawBoxes(draw: () => void): boolean {
-    const { objectRecords } = session.loading
-    if (builtFrom !== objectRecords) rebuild()
+    if (revision !== session.display.nonEdgeRenderRevision) rebuild()
     const shown = replaced.filter((object) => object.visible)
     if (shown.length === 0) return false
     const background = session.shell.displaySettings.backgroundColor
@@ -51,11 +51,10 @@ export function createBoundsProxies({ session, loading, navigation, edit }: App)
 
   function rebuild() {
     empty()
-    const { objectRecords } = session.loading
-    builtFrom = objectRecords
+    revision = session.display.nonEdgeRenderRevision
     /** Objects that are cut, and those that are not. */
     const groups = new Map<Plane[] | null, Box3[]>()
-    for (const { object, box } of objectRecords) {
+    for (const { object, box } of session.loading.objectRecords) {
       if (replaced.length === mostBoxes) break
       if (box.isEmpty() || object.children.length > 0) continue
       if (!loading.isVisibleInModel(object) || edit.isSessionRemoved(object)) continue
@@ -79,7 +78,7 @@ export function createBoundsProxies({ session, loading, navigation, edit }: App)
       lines.material.dispose()
     }
     replaced = []
-    builtFrom = null
+    revision = -1
   }
 
   const navigationActivity = createNavigationActivityTracker(
@@ -100,7 +99,7 @@ export function createBoundsProxies({ session, loading, navigation, edit }: App)
     drawBoxes,
     navigationActivity,
     isDynamicBoundsActive,
-    navigationBoundsProxies: { invalidate: empty, reset: empty },
+    forgetNavigationBoxes: empty,
   }
 }
 

@@ -6,7 +6,7 @@ export function createForgetModel({ session, display }: App) {
     display.resetSectionPlane()
     display.resetWorkplane()
     display.disposeStaticBatches()
-    display.navigationBoundsProxies.reset()
+    display.forgetNavigationBoxes()
     display.navigationActivity.clear()
     display.clearQuadModeCaches()
     display.restoreBaseMaterials()

@@ -53,7 +53,6 @@ export function createHighlight({ session, loading, display }: App) {
   }
 
   function applyHighlightMaterials({ selectionOnly = false }: { selectionOnly?: boolean } = {}) {
-    display.navigationBoundsProxies.invalidate()
     display.restoreBaseMaterials()
     clones = new Map()
     const colors = highlightColors()

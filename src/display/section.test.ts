@@ -24,7 +24,7 @@ function placement(id: string): Group {
 function sectionApp(...objects: (Mesh | Group)[]) {
   const { app } = createSceneApp(...objects)
   const section = createSection(app)
-  Object.assign(app.display, section, { navigationBoundsProxies: { invalidate() {} } })
+  Object.assign(app.display, section)
   app.shell.requireOpenModel = () => true
   Object.assign(app.edit, { gizmoHandlePlaces: () => [] })
   Object.assign(app.navigation, {

@@ -105,7 +105,6 @@ export function createSectionClipping(
 
   /** Edits the one list in place, its length included: the materials hold it. */
   function updateSectionRuntimePlanes() {
-    display.navigationBoundsProxies.invalidate()
     const { sectionPlaneHandle: handle, sectionClippingPlanes } = state
     const normal = new Vector3(0, 0, 1).applyQuaternion(handle.quaternion)
     const unit = measure.millimetersPerModelUnit() ?? 1

@@ -8,14 +8,6 @@ import type { EdgeTaskTracker } from './core/edge_tasks.ts'
 import type { NavigationActivityTracker } from './core/navigation_activity.ts'
 import type { EdgeTaskSnapshot, SectionOrientation, SectionSnapshot } from './records.ts'
 
-/** Boxes that stand in for the model while the view moves. */
-export interface NavigationBoundsProxies {
-  /** The boxes must be built again before their next use. */
-  invalidate(): void
-  /** Forgets the boxes and their model. */
-  reset(): void
-}
-
 /** What the neighbours may call. */
 export interface DisplayServices {
   // Start-up, in this order
@@ -69,7 +61,8 @@ export interface DisplayServices {
   // Navigation in progress
 
   readonly navigationActivity: Pick<NavigationActivityTracker, 'bind' | 'clear'>
-  readonly navigationBoundsProxies: NavigationBoundsProxies
+  /** Frees the boxes that stand in for the model while the view moves. */
+  forgetNavigationBoxes(): void
   /** Boxes stand in for the model right now. */
   isDynamicBoundsActive(): boolean
   /** In quad view: a pointer gesture or a gizmo drag is in progress. */

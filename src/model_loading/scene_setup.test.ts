@@ -28,7 +28,6 @@ function openApp() {
     objectTypeOf: (object: Mesh) => object.userData.objectType,
   })
   Object.assign(app.display, createDisplayForgetting(app), {
-    navigationBoundsProxies: { reset() {} },
     navigationActivity: { clear() {} },
   })
   Object.assign(app.edit, createEditForgetting(app))

@@ -18,7 +18,6 @@ beforeEach(() => {
   Object.assign(app.navigation, createNavigation(app))
   app.session.loading.currentModel = new Group()
   Object.assign(app.ui.canvas, { ownerDocument: new EventTarget() })
-  Object.assign(app.display, { navigationBoundsProxies: { invalidate() {} } })
   // The controls listen on the canvas already, so nothing waits for the end of an event.
   app.session.navigation.orbitControls.domElement = app.ui.canvas
 })

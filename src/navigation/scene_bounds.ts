@@ -34,7 +34,6 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
 
   function invalidateVisibleBounds() {
     state.visibleBoundsStale = true
-    display.navigationBoundsProxies.invalidate()
   }
 
   function setWorkingBounds(box: Box3 | null) {

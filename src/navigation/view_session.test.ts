@@ -22,7 +22,7 @@ test('a snapshot brings back settings, layers, section plane, marks and camera',
     Object.assign(app.session.shell.displaySettings, changes)
   }
   Object.assign(app.loading, createLayerState(app, createObjectLookups(app)))
-  Object.assign(app.display, createSection(app), { navigationBoundsProxies: { invalidate() {} } })
+  Object.assign(app.display, createSection(app))
   Object.assign(app.field, { normalizeMarkupAnchor: (markup: object) => markup })
   Object.assign(app.ui.canvas, { ownerDocument: new EventTarget() })
   Object.assign(app.ui.viewport, { clientWidth: 400, clientHeight: 800 })

@@ -1,4 +1,4 @@
-import { type Camera, type Mesh, Vector3 } from 'three'
+import { type Camera, type Mesh, PerspectiveCamera, Vector3 } from 'three'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openAnyModel } from '../../tests/support/any_steps.ts'
 import { drawnPoints, rounded } from '../../tests/support/drawn_points.ts'
@@ -34,6 +34,7 @@ async function openWatched(start: number) {
   const { app, shown, isDragging, rest } = opened
   const { ui, session, shell, loading, display, navigation, selection, measure, field } = app
   const { searchFieldComponents } = createComponentSearch(app)
+  const movingCamera = new PerspectiveCamera()
   shell.changeSettings({ worldGridEnabled: false })
   rest()
   const marks = shown().map((object) => {
@@ -47,6 +48,10 @@ async function openWatched(start: number) {
       const { quadViewActive, quadViewCameras, activeCamera } = session.navigation
       const cameras = quadViewActive ? Object.values(quadViewCameras) : [activeCamera]
       return cameras.flatMap((camera) => pictures.get(camera) ?? [])
+    },
+    'boxes while the view moves': () => {
+      display.renderMainFrame(movingCamera, true)
+      return pictures.get(movingCamera) ?? []
     },
     'tapped object': () => taps.map((tap) => selection.pickObjectAt(tap)?.id),
     'snap point': () =>

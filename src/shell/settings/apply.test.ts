@@ -31,8 +31,7 @@ function followUpsOf(
     getContext: () => ({ getParameter: () => 4096 }),
   } as never
   Object.assign(app.display, {
-    navigationBoundsProxies: { invalidate: () => calls.push(['forget boxes']) },
-    navigationActivity: { clear() {} },
+    navigationActivity: { clear: () => calls.push(['stand still']) },
   })
   app.session.navigation.quadViewActive = true
   if (selected) app.session.selection.primarySelectedObject = new Object3D()
@@ -91,7 +90,7 @@ test.each<[Partial<DisplaySettings>, string[]]>([
   [{ renderShadows: false }, ['applyDisplayModeLights']],
   [{ renderEnvironment: false }, ['applyDisplayModeLights']],
   [{ environmentBrightness: 200 }, ['applyDisplayModeLights']],
-  [{ dynamicBoundsEnabled: true }, ['forget boxes']],
+  [{ dynamicBoundsEnabled: true }, ['stand still']],
   [{ quadViewsLinked: true }, ['syncLinkedQuadViews']],
   [{ outputMarkupSliderMaximum: 300 }, []],
 ])('%o asks for its own work and no other', (changes, expected) => {

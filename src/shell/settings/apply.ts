@@ -55,7 +55,6 @@ export function createSettingsApplication(app: App) {
       if (quadViewActive) navigation.syncLinkedQuadViews(activeQuadView)
     },
     navigationBoxes() {
-      display.navigationBoundsProxies.invalidate()
       display.navigationActivity.clear()
       display.requestRedraw()
     },
