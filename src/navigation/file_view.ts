@@ -53,7 +53,7 @@ export function createFileView(
     perspectiveCamera.position.copy(line.location)
     perspectiveCamera.up.copy(worldUp)
     orbitControls.target.copy(line.target)
-    state.workingBounds.copy(state.primaryBounds.isEmpty() ? state.modelBounds : state.primaryBounds)
+    navigation.setWorkingBounds(navigation.currentVisibleBounds({ mainOnly: true }))
     orbitControls.update()
     shell.runClipRangePass()
     return true

@@ -11,7 +11,6 @@ export function createForgetModel({ session, navigation }: App, resetQuadViews: 
     navigation.stopAutoOrbit({ closePanel: true })
     resetQuadViews()
     state.dynamicBoundsWasActive = false
-    state.primaryBounds.makeEmpty()
     navigation.setAxisGizmoActive(false)
     navigation.updateViewSessionButtons()
   }

@@ -10,6 +10,7 @@ import { normalizeNamedView } from '../base/view/named_view_record.ts'
 import { createMainView } from './main_view.ts'
 import { createNamedViews } from './named_views.ts'
 import { internalsOf } from './orbit_internals.ts'
+import { createSceneBounds } from './scene_bounds.ts'
 
 let views: ReturnType<typeof createNamedViews>
 let mainView: ReturnType<typeof createMainView>
@@ -43,6 +44,18 @@ test('a parallel view of the file shows as much as its frustum', () => {
     }),
   )
   expect(orthographicVisibleHeight(app.session.navigation.activeCamera)).toBe(40)
+})
+
+test('in a saved view the tools go by the size of what shows, not of what was shown when the file was opened', () => {
+  const { navigation, loading } = app.session
+  const [slab, site] = [10, 5000].map((size) => new Box3(new Vector3(), new Vector3(size, size, 1)))
+  const records = [slab, site].map((box) => ({ box, type: 'Mesh', object: new Group() }))
+  Object.assign(loading, { objectRecords: records })
+  app.loading.isVisibleInModel = (object) => object === records[0]!.object
+  Object.assign(app.navigation, createSceneBounds(app))
+  app.navigation.updateSceneBounds()
+  views.applyNamedView(fileView({ cameraLocation: [5, 5, 100], targetPoint: [5, 5, 0] }))
+  expect(navigation.workingBounds).toEqual(slab)
 })
 
 /** A parallel view of a plan, as it comes back from storage. */

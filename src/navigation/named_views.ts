@@ -44,7 +44,7 @@ export function createNamedViews(app: App, mainView: ReturnType<typeof createMai
     const plan = planOf(view)
     mainView.applyViewPreset(plan?.preset ?? 'iso')
     placeCamera(view, plan?.up)
-    state.workingBounds.copy(state.primaryBounds.isEmpty() ? state.modelBounds : state.primaryBounds)
+    navigation.setWorkingBounds(navigation.currentVisibleBounds({ mainOnly: true }))
     shell.runClipRangePass()
     if (applyMode && view.displayMode)
       shell.changeSettings({ displayMode: normalizeDisplayMode(view.displayMode) }, { forThisModel: true })

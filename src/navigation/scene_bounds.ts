@@ -19,12 +19,7 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
   function updateSceneBounds() {
     const model = session.loading.currentModel
     state.modelBounds.makeEmpty()
-    state.primaryBounds.makeEmpty()
-    for (const record of session.loading.objectRecords) {
-      if (record.box.isEmpty()) continue
-      state.modelBounds.union(record.box)
-      if (record.object.visible && solidTypes.has(record.type)) state.primaryBounds.union(record.box)
-    }
+    for (const { box } of session.loading.objectRecords) if (!box.isEmpty()) state.modelBounds.union(box)
     if (state.modelBounds.isEmpty() && model) state.modelBounds.setFromObject(model)
     if (state.modelBounds.isEmpty()) state.modelBounds.set(new Vector3(-1, -1, -1), new Vector3(1, 1, 1))
     state.workingBounds.copy(state.modelBounds)

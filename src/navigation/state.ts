@@ -23,8 +23,6 @@ export interface NavigationState {
   // World boxes, each one object for the whole session, changed in place. Any may be empty.
 
   readonly modelBounds: Box3
-  /** The solids and meshes among it that were shown at the last update. */
-  readonly primaryBounds: Box3
   /** What is being looked at; its diagonal is the scale of tolerances and helper sizes. */
   readonly workingBounds: Box3
   readonly visibleBounds: Box3
@@ -85,7 +83,6 @@ export function createNavigationState(): NavigationState {
     fixedViewUp: new Vector3(0, 0, 1),
 
     modelBounds: new Box3(),
-    primaryBounds: new Box3(),
     workingBounds: new Box3(),
     visibleBounds: new Box3(),
     visibleMainBounds: new Box3(),

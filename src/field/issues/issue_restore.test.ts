@@ -1,4 +1,4 @@
-import { BoxGeometry, Group, Mesh } from 'three'
+import { Box3, BoxGeometry, Group, Mesh } from 'three'
 import { expect, test } from 'vitest'
 import { createSceneApp } from '../../../tests/support/scene_app.ts'
 import { createNavigation } from '../../navigation/index.ts'
@@ -19,7 +19,7 @@ function restoring(issue: StoredSiteIssue, others: readonly Group[] = []) {
   const scene = createSceneApp(nameless, first, removed, block, ...others)
   const { app } = scene
   const { loading, selection } = app.session
-  loading.objectRecords = loading.renderableObjects.map((object) => ({ object })) as never
+  loading.objectRecords = loading.renderableObjects.map((object) => ({ object, box: new Box3() })) as never
   Object.assign(app.edit, { isSessionRemoved: (object: object) => object === removed })
   Object.assign(app.ui.viewport, { clientWidth: 400, clientHeight: 800 })
   Object.assign(app.ui.canvas, { ownerDocument: new EventTarget() })
