@@ -1,4 +1,4 @@
-import { type Box3, Vector3 } from 'three'
+import { type Box3, type Object3D, Vector3 } from 'three'
 import { extractBoardNumber, normalizeBoardNumberKey } from '../../base/model/board_numbers.ts'
 import { distinctTexts } from '../../base/model/component_texts.ts'
 import { isPlainMesh } from '../../base/model/object_data.ts'
@@ -14,6 +14,16 @@ const boardLayer = /板号|编号|panel|board|textdot/i
 const nearShare = 0.05
 /** In shares of the diagonal: components whose distances differ by less are equally near. */
 const sameDistanceShare = 1e-5
+
+interface Neighbour extends Pick<BoardLabelMatch, 'confidence' | 'distance'> {
+  /** Of the text. */
+  readonly point: Vector3
+  readonly object: Object3D
+  readonly offCentre: number
+}
+
+/** What texts were found beside. A panel that is moved away keeps its number, and the next one does not get it. */
+const neighbours = new WeakMap<Object3D, Neighbour>()
 
 /**
  * Gives each component the texts that name it: those of its own group, else those beside it. Pauses often, so that the page
@@ -35,6 +45,7 @@ export function* matchBoardLabels(
   for (const component of components) {
     for (const id of component.groupIds) if (!groupOwners.has(id)) groupOwners.set(id, component)
   }
+  const componentOf = new Map(components.map((component) => [component.objects[0]!, component]))
   const nearestTo = createNearestBoxSearch(yield* boxesOf(components))
   const labelsOf = new Map<FieldComponentRecord, PlacedLabel[]>()
   const addLabel = (component: FieldComponentRecord, label: PlacedLabel) => {
@@ -42,21 +53,31 @@ export function* matchBoardLabels(
     if (known) known.push(label)
     else labelsOf.set(component, [label])
   }
-  for (const { text, boardNumber, point, groupIds } of numbered) {
-    yield
-    const owner = groupOwners.get(groupIds.find((id) => groupOwners.has(id)) ?? '')
-    if (owner) {
-      const label = { text, boardNumber, method: 'group', confidence: 'high', distance: 0 } as const
-      addLabel(owner, { label, offCentre: 0 })
-      continue
-    }
+  const findNeighbour = (point: Vector3): Neighbour | null => {
     const nearest = nearestTo(point)
-    if (!nearest || nearest.distance > Math.max(nearShare * modelDiagonal, 1e-6)) continue
+    if (!nearest || nearest.distance > Math.max(nearShare * modelDiagonal, 1e-6)) return null
     const { item, distance, secondDistance } = nearest
     const clearDistance = Math.max(2 * distance, distance + sameDistanceShare * modelDiagonal)
     const confidence = secondDistance >= clearDistance ? 'high' : 'medium'
+    const offCentre = item.box.getCenter(new Vector3()).distanceTo(point)
+    return { point, object: item.component.objects[0]!, offCentre, confidence, distance }
+  }
+  for (const { owner, text, boardNumber, point, groupIds } of numbered) {
+    yield
+    const group = groupOwners.get(groupIds.find((id) => groupOwners.has(id)) ?? '')
+    if (group) {
+      const label = { text, boardNumber, method: 'group', confidence: 'high', distance: 0 } as const
+      addLabel(group, { label, offCentre: 0 })
+      continue
+    }
+    const former = neighbours.get(owner)
+    const isKnown = former?.point.equals(point) && componentOf.has(former.object)
+    const neighbour = isKnown ? former : findNeighbour(point)
+    if (!neighbour) continue
+    neighbours.set(owner, neighbour)
+    const { object, offCentre, confidence, distance } = neighbour
     const label = { text, boardNumber, method: 'nearest', confidence, distance } as const
-    addLabel(item.component, { label, offCentre: item.box.getCenter(new Vector3()).distanceTo(point) })
+    addLabel(componentOf.get(object)!, { label, offCentre })
   }
   for (const [component, found] of labelsOf) takeLabels(component, found)
 }

@@ -125,6 +125,18 @@ test('of several texts beside a panel, the one in its middle is its number', () 
   expect(indexOf([wide, label('A-2', -4), label('GB-307', 0.5)])[0]!.number).toBe('GB-307')
 })
 
+test('a panel that is moved away keeps the number that stood beside it; a text that is moved names what it stands beside', () => {
+  const [first, second] = [panel({ name: '左' }), panel({ name: '右' })]
+  const text = label('LB-7', 1)
+  second.position.x = 4
+  const numbers = () => indexOf([first, second, text]).map(({ number }) => number)
+  expect(numbers()).toEqual(['LB-7', ''])
+  first.position.x = 90
+  expect(numbers()).toEqual(['LB-7', ''])
+  text.position.x = 3
+  expect(numbers()).toEqual(['', 'LB-7'])
+})
+
 test('groups inside of a building stay with their placement', () => {
   const part = (name: string) => panel({ name, groupIds: [4] })
   const unit = (name: string, instanceKey: string) => {

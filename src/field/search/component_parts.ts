@@ -20,6 +20,7 @@ export interface ComponentPart {
 }
 
 export interface BoardLabel {
+  readonly owner: Object3D
   readonly text: string
   /** In the world. */
   readonly point: Vector3
@@ -70,7 +71,7 @@ export function collectComponentParts(
       const groupIds = block ? above.blockIds : (attributes?.groupIds ?? []).map((id) => `${scope}:${id}`)
       if (data.annotation) {
         const layerPath = rules.layerPathOf(attributes?.layerIndex ?? -1)
-        labels.push({ text: data.annotation.text, point: labelPoint(node), layerPath, groupIds })
+        labels.push({ owner: node, text: data.annotation.text, point: labelPoint(node), layerPath, groupIds })
         return
       }
       if (rules.isIndexed(node)) {
