@@ -14,7 +14,7 @@ export function createForgetModel({ session, field }: App, resetTextFindReplace:
     field.clearMarkupSelection()
     // Also ends the placement of a new one, and draws the layer anew.
     field.closeMarkupTextDialog()
-    Object.assign(state, { siteIssues: [], hasRefusedIssues: false, savedIssue: null, otherVersion: null })
+    Object.assign(state, { siteIssues: [], hasRefusedIssues: false, shownIssue: null, otherVersion: null })
     field.renderSiteIssueList()
   }
 

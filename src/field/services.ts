@@ -50,6 +50,8 @@ export interface FieldServices {
   moveMarkupsWithView(formerAspect: number, aspect: number, quadView?: ViewKey): void
   /** These lie in storage now, as they are, with a site issue or a snapshot. */
   noteStoredMarkups(markups: readonly Pick<MarkupRecord, 'id'>[]): void
+  /** It does so, and was not changed since. */
+  isMarkupStored(markup: MarkupRecord): boolean
   /** A markup or measurement that neither holds, or the text of one that is being written. */
   hasUnsavedMarks(): boolean
 
@@ -192,6 +194,8 @@ export interface FieldServices {
   loadSiteIssues(): void
   /** Stores the current view as an issue. */
   saveSiteIssue(): void
+  /** After another component was selected: what was marked and noted for the last issue goes, and comes back with it. */
+  leaveIssueOfOther(): void
   /** Redraws the list. */
   renderSiteIssueList(): void
   /** For the message about an opened file: another version of it has issues that this one may take over. Else empty. */

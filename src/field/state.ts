@@ -38,8 +38,8 @@ export interface FieldState {
   siteIssues: readonly StoredSiteIssue[]
   /** Storage took no more: some of them are lost with the page. */
   hasRefusedIssues: boolean
-  /** The one that was saved last while the model was open. */
-  savedIssue: SiteIssue | null
+  /** The one whose markups and note stand on the page: it was saved or brought back last. */
+  shownIssue: Pick<SiteIssue, 'id' | 'objectId' | 'markups' | 'note'> | null
   /** Offered while the open file has none of its own. */
   otherVersion: IssuesOfOtherVersion | null
 
@@ -67,7 +67,7 @@ export function createFieldState(): FieldState {
     searchIndexNoticeShown: false,
     siteIssues: [],
     hasRefusedIssues: false,
-    savedIssue: null,
+    shownIssue: null,
     otherVersion: null,
     screenshotBusy: false,
     viewCaptureBusy: false,

@@ -27,6 +27,7 @@ export function createChangeSteps({ session, shell, selection, field, edit }: Ap
   }
 
   function refreshDetails() {
+    field.leaveIssueOfOther()
     selection.renderSelectionDetails()
     edit.attachTransformGizmo()
     shell.showCommandPrompt()

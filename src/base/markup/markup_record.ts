@@ -169,6 +169,11 @@ export function isPlaneAnchored(markup: MarkupRecord): boolean {
   return (markup.type === 'text' || markup.type === 'dot') && markup.anchorMode === 'plane' && !!markup.plane
 }
 
+/** Stands on the screen, whatever the view behind it shows. */
+export function isFixedOnScreen(markup: MarkupRecord): boolean {
+  return !isMeasurement(markup) && !isModelAnchored(markup) && !isPlaneAnchored(markup)
+}
+
 /** The place of a new text beside its point, up and to the right, as fractions of a view. A dot sits on its point. */
 export function defaultMarkupTextOffset(
   type: MarkupType,

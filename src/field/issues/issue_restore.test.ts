@@ -5,12 +5,15 @@ import { createNavigation } from '../../navigation/index.ts'
 import type { StoredSiteIssue } from '../core/site_issue_store.ts'
 import { idInModel } from '../selected_component.ts'
 import { createIssueRestore } from './issue_restore.ts'
+import { createSiteIssues } from './site_issues.ts'
 
 function panel(id: string, name = ''): Mesh {
   const mesh = new Mesh(new BoxGeometry(100, 100, 100))
   mesh.userData = { objectType: 'Mesh', attributes: { id, name } }
   return mesh
 }
+
+const arrow = (id: string) => ({ id, type: 'arrow', color: '#ff0000', x1: 0.2, x2: 0.4 }) as const
 
 function restoring(issue: StoredSiteIssue, others: readonly Group[] = []) {
   const block = new Group().add(panel('member'))
@@ -25,6 +28,8 @@ function restoring(issue: StoredSiteIssue, others: readonly Group[] = []) {
   Object.assign(app.ui.canvas, { ownerDocument: new EventTarget() })
   Object.assign(app.navigation, createNavigation(app))
   app.session.navigation.orbitControls.domElement = app.ui.canvas
+  Object.assign(app.ui.issueNote, { value: '' })
+  Object.assign(app.field, createSiteIssues(app))
   createIssueRestore(app).restoreIssue(issue)
   const id = selection.primarySelectedObject?.userData['attributes'].id
   return { ...scene, id, name: selection.selectionDisplayName }
@@ -60,6 +65,21 @@ test('a damaged issue brings back what can be read of it', () => {
   expect(app.session.field.markupRecords).toEqual([{ id: 'a', type: 'arrow' }])
   expect(app.session.navigation.orthographicCamera.position.toArray()).toEqual([0, -1000, 0])
   expect(toasts().at(-1)).toBe('已恢复该现场问题的定位和标记')
+})
+
+test('what was marked and noted for one panel is gone when another one is selected', () => {
+  const measured = { id: 'b', type: 'measurement', points: [[0, 0, 0]] }
+  const bound = { ...arrow('c'), type: 'text', anchorMode: 'model', worldPoint: [0, 0, 0] }
+  const markups = [arrow('a'), measured, bound, arrow('changed')]
+  const { app } = restoring({ objectId: 'first', note: '折边', markups })
+  const [, first, , inBlock] = app.session.loading.renderableObjects
+  const seen = () => [app.ui.issueNote.value, ...app.session.field.markupRecords.map(({ id }) => id)]
+  app.session.field.markupRecords.at(-1)!.x2 = 0.5
+  app.selection.clearSelection()
+  app.selection.selectObject(first!)
+  expect(seen()).toEqual(['折边', 'a', 'b', 'c', 'changed'])
+  app.selection.selectObject(inBlock!)
+  expect(seen()).toEqual(['', 'b', 'c', 'changed'])
 })
 
 test('a plan of an earlier version comes back in its size, and is no free view', () => {

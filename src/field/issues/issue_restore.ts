@@ -7,7 +7,7 @@ import { normalizeNamedView } from '../../base/view/named_view_record.ts'
 import { axisAlignedViews } from '../../base/view/view_keys.ts'
 import type { App } from '../app.ts'
 import type { StoredSiteIssue } from '../core/site_issue_store.ts'
-import { idInModel, revealSelection } from '../selected_component.ts'
+import { idInModel, revealSelection, selectedComponent } from '../selected_component.ts'
 
 interface IssueObject {
   /** What a tap would hit. */
@@ -23,6 +23,8 @@ export function createIssueRestore(app: App) {
 
   function restoreIssue(issue: StoredSiteIssue) {
     if (state.quadViewActive) navigation.setQuadViewEnabled(false)
+    // An issue says nothing about what was selected before.
+    selection.clearSelection()
     const found = findIssueObject(issue.objectId)
     if (found) selection.selectObject(found.object, textWithin(issue.objectName, 200))
     restoreCamera(fieldsOf(issue.camera), found?.owner ?? null)
@@ -58,10 +60,16 @@ export function createIssueRestore(app: App) {
     navigation.setWorkingBounds(computePreciseWorldBox(owner))
   }
 
-  function restoreMarkups({ markups, note, camera }: StoredSiteIssue) {
+  function restoreMarkups({ id, markups, note, camera }: StoredSiteIssue) {
     const savedAspect = numberOr(fieldsOf(camera)['aspect'], 0)
     field.restoreMarkups(soundMarkups(copyAsJson(markups, [])), savedAspect)
     ui.issueNote.value = textWithin(note, 500)
+    session.field.shownIssue = {
+      id: textWithin(id, 100),
+      objectId: selectedComponent(app)?.id ?? '',
+      markups: [...session.field.markupRecords],
+      note: ui.issueNote.value.trim(),
+    }
     field.redrawMarkupLayer()
   }
 

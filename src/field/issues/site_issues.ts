@@ -1,3 +1,4 @@
+import { isFixedOnScreen } from '../../base/markup/markup_record.ts'
 import { randomId } from '../../base/storage/random_id.ts'
 import { formatSnapshotTime } from '../../base/storage/snapshot_texts.ts'
 import { pageStorage } from '../../base/storage/storage.ts'
@@ -74,7 +75,7 @@ export function createSiteIssues(app: App) {
     refusedIssue = isStored ? null : issue
     if (!isStored) return
     ui.issueNote.value = ''
-    state.savedIssue = issue
+    state.shownIssue = issue
     savedAt = performance.now()
     field.noteStoredMarkups(issue.markups)
   }
@@ -106,8 +107,25 @@ export function createSiteIssues(app: App) {
     }
   }
 
+  /** On the screen it would point at the component that is looked at now, and be told of that. */
+  function leaveIssueOfOther() {
+    const issue = state.shownIssue
+    const component = selectedComponent(app)
+    if (!issue?.objectId || !component || component.id === issue.objectId) return
+    state.shownIssue = null
+    if (ui.issueNote.value.trim() === issue.note) ui.issueNote.value = ''
+    const ids = new Set(issue.markups.map(({ id }) => id))
+    const left = state.markupRecords.filter(
+      (markup) => ids.has(markup.id) && isFixedOnScreen(markup) && field.isMarkupStored(markup),
+    )
+    if (left.length === 0) return
+    field.removeMarkups(left)
+    field.redrawMarkupLayer()
+    shell.showToast('上一个问题的标记已收起，可在“现场”中查看')
+  }
+
   function deleteIssue(issue: StoredSiteIssue) {
-    if (issue === state.savedIssue) state.savedIssue = null
+    if (issue.id === state.shownIssue?.id) state.shownIssue = null
     if (changeIssues(state.siteIssues.filter((other) => other !== issue))) return
     shell.showToast('本机存储不可用，删除未保存', storageMessageMs)
   }
@@ -156,7 +174,14 @@ export function createSiteIssues(app: App) {
     return note !== '' && !state.siteIssues.some((issue) => issue.note === note)
   }
 
-  return { loadSiteIssues, saveSiteIssue, renderSiteIssueList, otherVersionHint, hasUnsavedNote }
+  return {
+    loadSiteIssues,
+    saveSiteIssue,
+    leaveIssueOfOther,
+    renderSiteIssueList,
+    otherVersionHint,
+    hasUnsavedNote,
+  }
 }
 
 /** Names and notes come from outside: they are only ever set as text. */

@@ -51,7 +51,7 @@ export function createMarkupList({ ui, session, navigation, field }: App) {
 
   function moveMarkupsWithView(formerAspect: number, aspect: number, quadView: ViewKey | '' = '') {
     if (formerAspect === aspect) return
-    const stored = state.markupRecords.filter(isStored)
+    const stored = state.markupRecords.filter(isMarkupStored)
     // The keyboard comes up while a text is written and goes when it stands.
     const places: Partial<MarkupRecord>[] = [...state.markupRecords, state.markupDialogPoint ?? {}]
     const moved = places.filter(({ screenQuadView = '' }) => screenQuadView === quadView)
@@ -64,11 +64,11 @@ export function createMarkupList({ ui, session, navigation, field }: App) {
     storedTexts = new Set(state.markupRecords.filter(({ id }) => ids.has(id)).map(textOf))
   }
 
-  const isStored = (markup: MarkupRecord) => storedTexts.has(textOf(markup))
+  const isMarkupStored = (markup: MarkupRecord) => storedTexts.has(textOf(markup))
 
   function hasUnsavedMarks(): boolean {
     const isWriting = state.markupDialogPoint !== null && isShown(ui.markupTextDialog)
-    return (isWriting && ui.markupTextInput.value.trim() !== '') || !state.markupRecords.every(isStored)
+    return (isWriting && ui.markupTextInput.value.trim() !== '') || !state.markupRecords.every(isMarkupStored)
   }
 
   return {
@@ -77,6 +77,7 @@ export function createMarkupList({ ui, session, navigation, field }: App) {
     restoreMarkups,
     moveMarkupsWithView,
     noteStoredMarkups,
+    isMarkupStored,
     hasUnsavedMarks,
   }
 }

@@ -71,7 +71,7 @@ export function createSiteScreenshot(app: App) {
 
   /** Saving an issue empties the field, and a picture of its marks, or else its component, is about that issue still. */
   function savedNote(componentId: string): string {
-    const { savedIssue: issue, markupRecords } = session.field
+    const { shownIssue: issue, markupRecords } = session.field
     if (!issue) return ''
     const { objectId, markups, note } = issue
     const isShown =
