@@ -1,4 +1,4 @@
-import { Vector3 } from 'three'
+import { OrthographicCamera, Vector3 } from 'three'
 import { randomId } from '../base/storage/random_id.ts'
 import { orthographicVisibleHeight, setOrthographicVisibleHeight } from '../base/view/camera_math.ts'
 import { normalizeDisplayMode } from '../base/view/display_modes.ts'
@@ -16,20 +16,42 @@ export function createNamedViews(app: App, mainView: ReturnType<typeof createMai
   const state = session.navigation
   const { perspectiveCamera, orthographicCamera, orbitControls } = state
 
+  /** Of the four views the active one. */
+  function shownView() {
+    const { quadViewActive, activeQuadView: view, quadViewCameras, quadViewControls, quadViewStates } = state
+    if (!quadViewActive) {
+      const { displayMode } = session.shell.displaySettings
+      return {
+        camera: state.activeCamera,
+        controls: orbitControls,
+        aspect: mainView.viewportAspect(),
+        displayMode,
+      }
+    }
+    const { width, height } = quadViewStates[view]
+    return {
+      camera: quadViewCameras[view],
+      controls: quadViewControls[view],
+      aspect: width / height,
+      displayMode: state.quadViewDisplayModes[view],
+    }
+  }
+
   function currentCameraAsNamedView(name = '当前视图', id = ''): NamedViewRecord {
-    const camera = state.activeCamera
+    const { camera, controls, aspect, displayMode } = shownView()
+    const isParallel = camera instanceof OrthographicCamera
     return normalizeNamedView({
       id: id || randomId('view'),
       name,
       source: 'session',
-      projection: camera === orthographicCamera ? 'orthographic' : 'perspective',
+      projection: isParallel ? 'orthographic' : 'perspective',
       position: camera.position.toArray(),
-      target: orbitControls.target.toArray(),
+      target: controls.target.toArray(),
       up: camera.up.toArray(),
-      fov: perspectiveCamera.fov,
+      fov: (isParallel ? perspectiveCamera : camera).fov,
       orthographicVisibleHeight: orthographicVisibleHeight(camera),
-      aspect: mainView.viewportAspect(),
-      displayMode: normalizeDisplayMode(session.shell.displaySettings.displayMode),
+      aspect,
+      displayMode: normalizeDisplayMode(displayMode),
     })
   }
 

@@ -1,5 +1,5 @@
-import { Box3, Group, Vector3 } from 'three'
-import { beforeEach, expect, test } from 'vitest'
+import { Box3, type Camera, Group, Vector3 } from 'three'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { App } from '../app.ts'
@@ -62,6 +62,35 @@ test('a cell of another shape shows as much of the model along its shorter side,
   expect(elsewhere).toMatchObject({ x1: 0.3, y1: 0.6 })
   app.navigation.resizeQuadViewCamera('front', 200, 300)
   expect(orthographicVisibleHeight(front)).toBeCloseTo(before)
+})
+
+test('what was drawn over one of the four views points at the same place when it is enlarged, or saved and brought back', () => {
+  vi.stubGlobal('document', { querySelectorAll: () => [] })
+  vi.stubGlobal('window', globalThis)
+  vi.stubGlobal('requestAnimationFrame', () => 0)
+  app.navigation.setAxisGizmoActive = () => {}
+  const covering = (top: number) => () => ({
+    left: 0,
+    top,
+    right: 400,
+    bottom: 800,
+    width: 400,
+    height: 800 - top,
+  })
+  app.ui.canvas.getBoundingClientRect = covering(0) as never
+  app.ui.toolbar.getBoundingClientRect = covering(700) as never
+  app.navigation.resizeQuadViewCamera('front', 200, 400)
+  app.session.field.markupRecords.push({ id: 'a', type: 'arrow', color: '#ff0000', screenQuadView: 'front' })
+  const state = app.session.navigation
+  Object.assign(state, { quadViewActive: true, activeQuadView: 'front' })
+  const placeIn = (camera: Camera) => new Vector3(10, 0, 30).project(camera).toArray().slice(0, 2)
+  const drawn = placeIn(state.quadViewCameras.front).map((place) => expect.closeTo(place))
+  const saved = app.navigation.currentCameraAsNamedView()
+  app.navigation.maximizeQuadView('front')
+  expect(placeIn(state.activeCamera)).toEqual(drawn)
+  app.navigation.applyViewPreset('top')
+  app.navigation.applyNamedView(saved)
+  expect(placeIn(state.activeCamera)).toEqual(drawn)
 })
 
 test('linked views take over place and scale, but leave each other their side', () => {

@@ -9,6 +9,7 @@ import {
   setOrthographicVisibleHeight,
   visibleHeightAtDistance,
 } from '../base/view/camera_math.ts'
+import { wholePicture } from '../base/view/picture_parts.ts'
 import { viewDirections } from '../base/view/view_directions.ts'
 import { axisAlignedViews, VIEW_KEYS, type ViewKey } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
@@ -244,7 +245,9 @@ export function createQuadCameras(
     mainView.applyViewPreset(view, { recoverOrbitInput: true })
     const camera = state.activeCamera
     if (from instanceof PerspectiveCamera) Object.assign(camera, { fov: from.fov, zoom: from.zoom })
-    const parts = freeView.freeViewParts('single')
+    // What was drawn over this view keeps its place in the picture, and so must the panel that it points at.
+    const isDrawnOver = session.field.markupRecords.some(({ screenQuadView }) => screenQuadView === view)
+    const parts = isDrawnOver ? wholePicture : freeView.freeViewParts('single')
     const picture = { aspect: mainView.viewportAspect(), direction, up, parts, margin: 1 }
     const fit = fitCameraToPoints(corners, camera, picture)
     if (!fit) return

@@ -29,6 +29,7 @@ export function fakeElement(classNames = '') {
     addEventListener(type: string, listener: (event: unknown) => void) {
       listeners.set(type, [...(listeners.get(type) ?? []), listener])
     },
+    removeEventListener() {},
     /** Ends at the listener that swallows the event, as in the browser. */
     send(type: string, event: { readonly isSwallowed?: boolean } = {}) {
       for (const listener of listeners.get(type) ?? []) if (!event.isSwallowed) listener(event)
@@ -37,6 +38,7 @@ export function fakeElement(classNames = '') {
     hasPointerCapture: () => false,
     releasePointerCapture() {},
     getBoundingClientRect: () => ({ left: 0, top: 0, right: 0, bottom: 0, width: 0, height: 0 }),
+    replaceChildren() {},
     querySelector: () => null,
     querySelectorAll: () => [],
     focus() {},

@@ -83,6 +83,7 @@ export function createSiteIssues(app: App) {
   function currentIssue(fileName: string): SiteIssue {
     const { position, target, up, fov, projection, orthographicVisibleHeight, aspect } =
       navigation.currentCameraAsNamedView()
+    const { quadViewActive, activeQuadView, singleViewPreset } = session.navigation
     const component = selectedComponent(app)
     return {
       schemaVersion: 2,
@@ -97,7 +98,7 @@ export function createSiteIssues(app: App) {
         position,
         target,
         fov,
-        view: session.navigation.singleViewPreset,
+        view: quadViewActive ? activeQuadView : singleViewPreset,
         projection,
         orthographicVisibleHeight,
         up,
