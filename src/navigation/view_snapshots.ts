@@ -64,23 +64,24 @@ export function createViewSnapshots(
   }
 
   /** An unknown id stands for the newest snapshot. */
-  function restoreViewSnapshot(id = ''): boolean {
+  function restoreViewSnapshot(id = '') {
     if (!openFile()) {
       shell.showToast('请先打开3DM模型')
-      return false
+      return
     }
     const records = savedSnapshots()
     const record = records.find((candidate) => candidate.id === id) ?? records[0]
     if (!record) {
       shell.showToast('当前模型没有可恢复的查看记录')
       updateViewSessionButtons()
-      return false
+      return
     }
-    applyViewSession(record.session)
-    shell.closeFloatingMenus()
-    navigation.closeViewSessionHistoryPanel()
-    shell.showToast(`已恢复“${record.name}” · ${formatSnapshotTime(record.savedAt)}`)
-    return true
+    shell.replaceWork('恢复快照', ['标记和测量', '命名视图'], () => {
+      applyViewSession(record.session)
+      shell.closeFloatingMenus()
+      navigation.closeViewSessionHistoryPanel()
+      shell.showToast(`已恢复“${record.name}” · ${formatSnapshotTime(record.savedAt)}`)
+    })
   }
 
   function renameViewSnapshot(id: string, name: string): boolean {

@@ -7,6 +7,7 @@ import type { ViewKey } from '../base/view/view_keys.ts'
 import type { FirstTap } from '../navigation/records.ts'
 import type { UsageEventId, UsageOutcome } from './core/service_records.ts'
 import type { Question } from './questions.ts'
+import type { Work } from './unsaved_work.ts'
 
 export interface ToolGuideOptions {
   step?: number
@@ -66,6 +67,8 @@ export interface ShellServices {
 
   /** What the user made with the open model and would lose with it, named in Chinese; empty for nothing. */
   unsavedWork(): string
+  /** Replaces or clears these kinds of work: at once, or after the user agreed when some of it is saved nowhere. */
+  replaceWork(action: string, replaced: readonly Work[], replace: () => void): void
 
   // Frames
 

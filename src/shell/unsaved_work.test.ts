@@ -13,7 +13,8 @@ function open() {
   const [panel, mate] = [polysurface(2), polysurface(1)]
   const { app, select } = openEditedModel(panel, mate)
   select(panel, mate)
-  return { app, panel, select, lost: createUnsavedWork(app).unsavedWork }
+  const { unsavedWork: lost, replaceWork } = createUnsavedWork(app)
+  return { app, panel, select, lost, replaceWork }
 }
 
 function move(object: Object3D, { edit }: App) {
@@ -99,4 +100,20 @@ test.each<[string, string, (opened: ReturnType<typeof open>) => void]>([
   const opened = open()
   work(opened)
   expect(opened.lost()).toBe(named)
+})
+
+test('who replaces work asks when some of it would be lost, and else does not wait', async () => {
+  const { app, replaceWork } = open()
+  const questions: string[] = []
+  let replaced = 0
+  const replace = () => void replaced++
+  app.shell.askUser = async ({ text }) => questions.push(text) > 1
+  app.navigation.hasUnsavedViews = () => false
+  app.field.addMarkups([{ ...arrow }])
+  replaceWork('恢复快照', ['命名视图'], replace)
+  expect([replaced, questions]).toEqual([1, []])
+  await replaceWork('清空标记', ['标记和测量'], replace)
+  expect([replaced, questions]).toEqual([1, [expect.stringContaining('未保存的标记和测量将丢失')]])
+  await replaceWork('清空标记', ['标记和测量'], replace)
+  expect(replaced).toBe(2)
 })

@@ -1,23 +1,39 @@
 import type { App } from './app.ts'
 
+/** As the user is told of it. */
+export type Work = '模型修改' | '标记和测量' | '问题备注' | '未能保存的现场问题' | '命名视图'
+
 /**
- * The one place that decides what counts as work. Whoever asks or warns before the open model goes, or the page with it, asks here.
+ * The one place that decides what counts as work. Whoever asks or warns before the open model goes, or the page with it, asks here,
+ * and whoever puts something stored in the place of what the user made.
  * How the model is looked at is no work: the view, the section plane, what is hidden, locked or on a layer that is off.
  */
-export function createUnsavedWork({ session, loading, navigation, field, edit }: App) {
-  const kinds = [
-    ['模型修改', () => edit.hasEdits() || loading.hasEditedLayers() || field.hasReplacedTexts()],
-    ['标记和测量', () => field.hasUnsavedMarks()],
-    ['问题备注', () => field.hasUnsavedNote()],
-    ['未能保存的现场问题', () => session.field.hasRefusedIssues],
-    ['命名视图', () => navigation.hasUnsavedViews()],
-  ] as const
-
-  /** What would be lost with the open model, named in Chinese; empty for nothing. */
-  function unsavedWork(): string {
-    if (!session.loading.currentModel) return ''
-    return kinds.flatMap(([name, isThere]) => (isThere() ? name : [])).join('、')
+export function createUnsavedWork({ session, shell, loading, navigation, field, edit }: App) {
+  const isUnsaved: Readonly<Record<Work, () => boolean>> = {
+    模型修改: () => edit.hasEdits() || loading.hasEditedLayers() || field.hasReplacedTexts(),
+    标记和测量: () => field.hasUnsavedMarks(),
+    问题备注: () => field.hasUnsavedNote(),
+    未能保存的现场问题: () => session.field.hasRefusedIssues,
+    命名视图: () => navigation.hasUnsavedViews(),
   }
 
-  return { unsavedWork }
+  /** Named in Chinese; empty for nothing. */
+  function unsavedWork(among = Object.keys(isUnsaved) as readonly Work[]): string {
+    if (!session.loading.currentModel) return ''
+    return among.filter((work) => isUnsaved[work]()).join('、')
+  }
+
+  async function replaceWork(action: string, replaced: readonly Work[], replace: () => void) {
+    const lost = unsavedWork(replaced)
+    const question = {
+      title: action,
+      hint: '当前有未保存的内容',
+      text: `未保存的${lost}将丢失，不能恢复。\n\n想保留请先点“取消”，保存后再${action}。`,
+      confirmLabel: `仍要${action}`,
+      cancelName: '取消',
+    }
+    if (!lost || (await shell.askUser(question))) replace()
+  }
+
+  return { unsavedWork, replaceWork }
 }

@@ -159,13 +159,17 @@ export function createSiteIssues(app: App) {
     ])
   }
 
+  function viewIssue(issue: StoredSiteIssue) {
+    shell.replaceWork('查看问题', ['标记和测量', '问题备注'], () => restoreIssue(issue))
+  }
+
   function issueRow(issue: StoredSiteIssue): HTMLElement {
     const { objectName, note, createdAt } = issue
     const time = formatSnapshotTime(textWithin(createdAt, 40))
     return listRow(
       textWithin(objectName, 200, '未指定构件'),
       `${time} · ${textWithin(note, 500, '仅保存定位和标记')}`,
-      [button('查看', () => restoreIssue(issue)), button('删除', () => deleteIssue(issue))],
+      [button('查看', () => viewIssue(issue)), button('删除', () => deleteIssue(issue))],
     )
   }
 

@@ -43,9 +43,11 @@ export function createMarkupCommands({ session, shell, field }: App, places: Mar
   }
 
   function clearAllMarkups() {
-    field.removeMarkups(state.markupRecords)
-    field.redrawMarkupLayer()
-    shell.showToast('截图标记已清空')
+    shell.replaceWork('清空标记', ['标记和测量'], () => {
+      field.removeMarkups(state.markupRecords)
+      field.redrawMarkupLayer()
+      shell.showToast('截图标记已清空')
+    })
   }
 
   return { editSelectedMarkup, convertSelectedMarkup, deleteSelectedMarkups, clearAllMarkups }
