@@ -137,6 +137,7 @@ test('an issue comes back with its panel, arrow and view when the file comes out
   await page.tap('#fieldButton')
   expect(await page.inputValue('#issueNote')).toBe('折边 <b>方向</b>')
   await issue.getByText('删除').tap()
+  await page.getByText('确认删除').tap()
   await page.reload()
   await viewer.openModel((await facade()).path)
   expect(await issue.count()).toBe(0)

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { createFakeUi } from '../../../tests/support/fake_elements.ts'
+import { createFakeUi, type FakeElement, fakeElement } from '../../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../../tests/support/recording_app.ts'
 import { createTextStore } from '../../../tests/support/text_store.ts'
 import { createSiteIssues } from './site_issues.ts'
@@ -12,8 +12,10 @@ function openFile(store = createTextStore()) {
   const { app: recording, calls } = createRecordingApp()
   const app = { ...recording, ui: createFakeUi() }
   vi.stubGlobal('localStorage', store)
-  vi.stubGlobal('document', { createElement: () => ({ append() {}, addEventListener() {} }) })
-  Object.assign(app.ui.issueList, { replaceChildren() {} })
+  const made: FakeElement[] = []
+  vi.stubGlobal('document', {
+    createElement: () => made[made.push(Object.assign(fakeElement(), { append() {} })) - 1],
+  })
   Object.assign(app.ui.issueNote, { value: '' })
   app.navigation.currentCameraAsNamedView = () => ({}) as never
   app.session.loading.openFileInfo = file
@@ -24,8 +26,14 @@ function openFile(store = createTextStore()) {
     issues.saveSiteIssue()
     return calls.findLast(([name]) => name === 'shell.showToast')![1]
   }
+  /** Of the newest issue. */
+  const remove = async () => {
+    const buttons = made.filter(({ textContent }) => textContent === '删除')
+    buttons.at(-1)!.send('click')
+    await Promise.resolve()
+  }
   const notes = () => app.session.field.siteIssues.map(({ note }) => note)
-  return { state: app.session.field, issues, save, notes }
+  return { app, state: app.session.field, issues, save, remove, notes }
 }
 
 test('the 51st issue says that the oldest one goes', () => {
@@ -47,6 +55,18 @@ test('a double tap saves one issue', () => {
   const { save, issues, notes } = openFile()
   save('折边')
   issues.saveSiteIssue()
+  expect(notes()).toEqual(['折边'])
+})
+
+test('an issue is deleted when the user says so', async () => {
+  const { app, save, remove, notes } = openFile()
+  save('折边')
+  save('缝隙')
+  app.shell.askUser = async () => false
+  await remove()
+  expect(notes()).toEqual(['折边', '缝隙'])
+  app.shell.askUser = async ({ text }) => text.includes('缝隙')
+  await remove()
   expect(notes()).toEqual(['折边'])
 })
 

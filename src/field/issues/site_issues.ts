@@ -4,6 +4,7 @@ import { formatSnapshotTime } from '../../base/storage/snapshot_texts.ts'
 import { pageStorage } from '../../base/storage/storage.ts'
 import { copyAsJson, textWithin } from '../../base/storage/stored_values.ts'
 import { button, element } from '../../page/elements/make_element.ts'
+import type { Question } from '../../shell/questions.ts'
 import type { App } from '../app.ts'
 import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
 import {
@@ -125,7 +126,8 @@ export function createSiteIssues(app: App) {
     shell.showToast('上一个问题的标记已收起，可在“现场”中查看')
   }
 
-  function deleteIssue(issue: StoredSiteIssue) {
+  async function deleteIssue(issue: StoredSiteIssue) {
+    if (!(await shell.askUser(deleteQuestion(issue)))) return
     if (issue.id === state.shownIssue?.id) state.shownIssue = null
     if (changeIssues(state.siteIssues.filter((other) => other !== issue))) return
     shell.showToast('本机存储不可用，删除未保存', storageMessageMs)
@@ -186,6 +188,17 @@ export function createSiteIssues(app: App) {
     renderSiteIssueList,
     otherVersionHint,
     hasUnsavedNote,
+  }
+}
+
+function deleteQuestion({ objectName, note }: StoredSiteIssue): Question {
+  const name = textWithin(note, 40) || textWithin(objectName, 40, '未指定构件')
+  return {
+    title: '删除现场问题',
+    hint: '删除后不能恢复',
+    text: `确定删除“${name}”吗？它的标记和视角会一起删除。`,
+    confirmLabel: '确认删除',
+    cancelName: '取消删除现场问题',
   }
 }
 
