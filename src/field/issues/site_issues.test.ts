@@ -70,21 +70,39 @@ test('an issue is deleted when the user says so', async () => {
   expect(notes()).toEqual(['折边'])
 })
 
-test('what a full storage refuses stays on the page and comes along with the next issue that is stored', () => {
+/** Until it is told otherwise. */
+function createFullStore() {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  let isFull = true
   const store = createTextStore()
   const { setItem } = store
+  const full = { store, isFull: true }
   store.setItem = (key, text) => {
-    if (isFull) throw new Error('full')
+    if (full.isFull) throw new Error('full')
     setItem(key, text)
   }
-  const { state, save, notes } = openFile(store)
+  return full
+}
+
+test('an issue that storage refused is no lost work once another one made room for it', async () => {
+  const full = createFullStore()
+  const { app, state, save, remove, notes } = openFile(full.store)
+  save('折边')
+  save('缝隙')
+  app.shell.askUser = async () => true
+  full.isFull = false
+  await remove()
+  expect([notes(), state.hasRefusedIssues]).toEqual([['折边'], false])
+  expect(openFile(full.store).notes()).toEqual(['折边'])
+})
+
+test('what a full storage refuses stays on the page and comes along with the next issue that is stored', () => {
+  const full = createFullStore()
+  const { state, save, notes } = openFile(full.store)
   save('折边')
   expect(save('缝隙')).toContain('仅保留在本次查看')
   expect([notes(), state.hasRefusedIssues]).toEqual([['折边', '缝隙'], true])
-  isFull = false
+  full.isFull = false
   expect(save('缝隙')).toBe('现场问题已保存在本机')
   expect([notes(), state.hasRefusedIssues]).toEqual([['折边', '缝隙'], false])
-  expect(openFile(store).notes()).toEqual(['折边', '缝隙'])
+  expect(openFile(full.store).notes()).toEqual(['折边', '缝隙'])
 })

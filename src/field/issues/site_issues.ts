@@ -43,16 +43,20 @@ export function createSiteIssues(app: App) {
     const file = session.loading.openFileInfo
     state.siteIssues = issues.slice(-Math.max(mostSiteIssues, state.siteIssues.length))
     renderSiteIssueList()
-    return file !== null && writeSiteIssues(pageStorage(), file, state.siteIssues)
+    const isStored = file !== null && writeSiteIssues(pageStorage(), file, state.siteIssues)
+    if (isStored) state.hasRefusedIssues = false
+    return isStored
   }
 
   /** False when storage refused, which the user was told. */
   function keepIssues(issues: readonly StoredSiteIssue[], done: string): boolean {
     const isFull = issues.length > mostSiteIssues
     const isStored = changeIssues(issues)
-    state.hasRefusedIssues = !isStored
-    if (!isStored) shell.showToast('本机存储空间不足，现场问题仅保留在本次查看', storageMessageMs)
-    else if (isFull) shell.showToast(`${done}；最多保留 ${mostSiteIssues} 条，最早的已移除`, storageMessageMs)
+    if (!isStored) {
+      state.hasRefusedIssues = true
+      shell.showToast('本机存储空间不足，现场问题仅保留在本次查看', storageMessageMs)
+    } else if (isFull)
+      shell.showToast(`${done}；最多保留 ${mostSiteIssues} 条，最早的已移除`, storageMessageMs)
     else shell.showToast(done)
     return isStored
   }
