@@ -58,6 +58,15 @@ test('a double tap saves one issue', () => {
   expect(notes()).toEqual(['折边'])
 })
 
+test('two windows that show the same file keep the issues of both', () => {
+  const store = createTextStore()
+  const [one, other] = [openFile(store), openFile(store)]
+  one.save('折边')
+  other.save('缝隙')
+  one.save('渗水')
+  expect(openFile(store).notes()).toEqual(['折边', '缝隙', '渗水'])
+})
+
 test('an issue is deleted when the user says so', async () => {
   const { app, save, remove, notes } = openFile()
   save('折边')

@@ -35,6 +35,13 @@ export function createSiteIssues(app: App) {
     renderSiteIssueList()
   }
 
+  /** Before a change: a second window of the app, which shows the same file, may have made others. */
+  function takeInStoredIssues() {
+    const file = session.loading.openFileInfo
+    const issues = state.hasRefusedIssues ? null : file && readSiteIssues(pageStorage(), file)
+    if (issues) state.siteIssues = issues
+  }
+
   /**
    * The list on the page keeps a change that storage refuses: better for this viewing than not at all, and the next change that is
    * stored brings it along. Lists of an earlier version may be longer than new ones get: they lose no more than they gain.
@@ -72,10 +79,11 @@ export function createSiteIssues(app: App) {
     }
     // The first tap of a double tap has emptied the field.
     if (ui.issueNote.value === '' && performance.now() < savedAt + doubleTapMs) return
+    takeInStoredIssues()
     const issue = currentIssue(file.name)
     // The note that storage refused is still in the field, and may be saved again.
     const isRepeated = refusedIssue?.note === issue.note
-    const others = state.siteIssues.filter((other) => !(isRepeated && other === refusedIssue))
+    const others = state.siteIssues.filter((other) => !(isRepeated && other.id === refusedIssue?.id))
     const isStored = keepIssues([...others, issue], '现场问题已保存在本机')
     refusedIssue = isStored ? null : issue
     if (!isStored) return
@@ -133,7 +141,9 @@ export function createSiteIssues(app: App) {
   async function deleteIssue(issue: StoredSiteIssue) {
     if (!(await shell.askUser(deleteQuestion(issue)))) return
     if (issue.id === state.shownIssue?.id) state.shownIssue = null
-    if (changeIssues(state.siteIssues.filter((other) => other !== issue))) return
+    takeInStoredIssues()
+    const text = JSON.stringify(issue)
+    if (changeIssues(state.siteIssues.filter((other) => JSON.stringify(other) !== text))) return
     shell.showToast('本机存储不可用，删除未保存', storageMessageMs)
   }
 
