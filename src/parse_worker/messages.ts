@@ -52,7 +52,7 @@ export type WorkerReply<Type extends keyof Replies = keyof Replies> = MessageOf<
 export type DecodeMessage = WorkerRequest<'decode'>
 
 /** The worker as the page holds it: it takes requests and gives replies, and nothing else. */
-export interface WorkerThread extends Pick<Worker, 'terminate' | 'onerror' | 'onmessageerror'> {
+export interface WorkerThread extends Pick<Worker, 'terminate' | 'onerror' | 'addEventListener'> {
   postMessage(request: WorkerRequest, transfer?: Transferable[]): void
   onmessage: ((event: MessageEvent<WorkerReply>) => void) | null
 }

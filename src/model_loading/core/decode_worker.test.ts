@@ -5,10 +5,9 @@ import type { WorkerThread } from '../../parse_worker/messages.ts'
 import { DecodeWorker } from './decode_worker.ts'
 
 /** A worker thread that does only what the test tells it to. */
-class FakeThread implements WorkerThread {
+class FakeThread extends EventTarget implements WorkerThread {
   onmessage: WorkerThread['onmessage'] = null
   onerror: WorkerThread['onerror'] = null
-  onmessageerror: WorkerThread['onmessageerror'] = null
   received: unknown[] = []
   terminated = false
   postMessage(message: unknown) {
@@ -70,8 +69,7 @@ test.each([
   ['a crash with one', (thread: FakeThread) => thread.crash('boom'), /^boom$/],
   [
     'an answer too large to deliver',
-    (thread: FakeThread) =>
-      thread.onmessageerror?.call(thread as unknown as Worker, new Event('messageerror') as MessageEvent),
+    (thread: FakeThread) => thread.dispatchEvent(new Event('messageerror')),
     /解析结果过大/,
   ],
 ])('%s ends the decode', async (_name, fail, message) => {

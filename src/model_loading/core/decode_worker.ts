@@ -35,7 +35,8 @@ export class DecodeWorker {
       event.preventDefault()
       this.end(new Error(event.message || CRASH_TEXT))
     }
-    thread.onmessageerror = () => this.end(new Error(UNDELIVERABLE_TEXT))
+    // Browsers know no `onmessageerror` of a worker.
+    thread.addEventListener('messageerror', () => this.end(new Error(UNDELIVERABLE_TEXT)))
   }
 
   /** Answers the document with the objects that did not come in chunks. */

@@ -32,7 +32,7 @@ function startLoader(replies: WorkerReply[] = []) {
     const thread: WorkerThread = {
       onmessage: null,
       onerror: null,
-      onmessageerror: null,
+      addEventListener() {},
       postMessage(message: Record<string, unknown>, transfer: unknown) {
         facts.received.push(structuredClone(message, { transfer: (transfer as ArrayBuffer[]) ?? [] }))
         if (message.type !== 'decode') return
