@@ -110,7 +110,7 @@ export function createSectionDrawing({ ui, session, shell, display, navigation, 
     // From straight in front the arrow that moves the cut would point at the eye.
     if (session.navigation.singleViewPreset !== 'iso')
       navigation.frameViewPreset('iso', new Box3().setFromObject(handle))
-    display.openSectionPanel({ autoEnableGizmo: true })
+    display.openSectionPanel()
     shell.vibrate(24)
     shell.showToast('剖切面已建立；操作轴已自动加载，箭头指向保留显示的一侧')
   }

@@ -22,11 +22,11 @@ export function createSectionPanel(
     if (!shell.requireOpenModel('剖切')) return
     navigation.closeNamedViewsPanel()
     navigation.closeViewSessionHistoryPanel()
-    if (state.sectionPlanePlaced) openSectionPanel({ autoEnableGizmo: true })
+    if (state.sectionPlanePlaced) openSectionPanel()
     else display.openSectionPlaneCreateDialog()
   }
 
-  function openSectionPanel({ autoEnableGizmo = false }: { autoEnableGizmo?: boolean } = {}) {
+  function openSectionPanel() {
     if (!state.sectionPlanePlaced || !shell.requireOpenModel('剖切')) return
     // The panel's scopes mean what is selected now; the plane takes the selection's place.
     state.sectionScope = currentScope(state.sectionPlaneState)
@@ -37,11 +37,7 @@ export function createSectionPanel(
     setExpanded(ui.sectionPreviewButton, true)
     syncSectionPanel()
     display.applySectionClipping()
-    if (autoEnableGizmo || !session.edit.transformGizmoEnabled) {
-      edit.setTransformGizmoEnabled(true, { announce: false })
-    } else {
-      edit.attachTransformGizmo()
-    }
+    edit.bringGizmoToSectionPlane()
     keepPlaneBesidePanel()
   }
 

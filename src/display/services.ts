@@ -173,7 +173,7 @@ export interface DisplayServices {
   handleSectionDrawTap(tap: PointerRecord): boolean
   /** False when none is being drawn. */
   cancelSectionPlaneDrawing(options?: { announce?: boolean }): boolean
-  openSectionPanel(options?: { autoEnableGizmo?: boolean }): void
+  openSectionPanel(): void
   closeSectionPanel(): void
   /** Fills the panel from the state and shows or hides the plane's frame. */
   syncSectionPanel(): void

@@ -124,7 +124,7 @@ export function createDoubleTap(app: App, { selectedMeasurementMarkups }: MarkEx
       field.selectMarkups(markups.filter(({ record, id }) => isUsable(record, id)).map(({ id }) => id))
       field.redrawMarkupLayer()
     }
-    if (planeIsBack && session.edit.transformGizmoEnabled) edit.attachTransformGizmo()
+    if (planeIsBack) edit.bringGizmoToSectionPlane()
     return true
   }
 

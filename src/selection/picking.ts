@@ -108,7 +108,7 @@ export function createPicking(app: App, contexts: InteractionContexts, ray: Pick
       ray.worldRadius(context, pickRadiusPx(pointer.pointerType)),
     )
     if (nearest && nearest.distance + 1e-6 < plane.distance) return false
-    selectSectionPlane(session.edit.transformGizmoEnabled)
+    selectSectionPlane()
     shell.showToast('已选中剖切面；操作轴已附着到剖切面中心')
     return true
   }
@@ -119,7 +119,7 @@ export function createPicking(app: App, contexts: InteractionContexts, ray: Pick
       shell.showToast('当前没有剖切面，请先到“视图→剖切面”绘制')
       return false
     }
-    selectSectionPlane(false)
+    selectSectionPlane()
     shell.showToast(
       session.display.sectionPlaneState.enabled
         ? '已快速选中剖切面；操作轴已加载'
@@ -128,15 +128,14 @@ export function createPicking(app: App, contexts: InteractionContexts, ray: Pick
     return true
   }
 
-  function selectSectionPlane(gizmoIsOn: boolean) {
+  function selectSectionPlane() {
     selection.clearSelection({ preserveSectionPlane: true })
     shell.closeFloatingMenus()
     setShown(ui.sectionClippingPanel, false)
     setExpanded(ui.sectionPreviewButton, false)
     display.setSectionPlaneSelected(true)
     edit.refreshEditMenuState()
-    if (gizmoIsOn) edit.attachTransformGizmo()
-    else edit.setTransformGizmoEnabled(true, { announce: false })
+    edit.bringGizmoToSectionPlane()
     shell.vibrate(18)
   }
 

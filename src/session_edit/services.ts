@@ -106,6 +106,8 @@ export interface SessionEditServices {
   installGizmoListeners(): void
   /** Switches the gizmo on or off. */
   setTransformGizmoEnabled(on: boolean, options?: Announced): void
+  /** The section plane was selected. A gizmo that was off leaves with it: nothing that is tapped next gets the handles. */
+  bringGizmoToSectionPlane(): void
   /** Switches the gizmo and its panel off. */
   disableTransformGizmo(options?: Announced): void
   /** Puts the gizmo on the selection or the section plane; true when it is attached. */

@@ -40,7 +40,16 @@ export function createTransformGizmo(
 
   const isSelecting = () => session.shell.toolMode === 'select' || session.shell.toolMode === 'zoom-selected'
 
+  let cameWithPlane = false
+
+  function bringGizmoToSectionPlane() {
+    const leavesWithPlane = cameWithPlane || !state.transformGizmoEnabled
+    setTransformGizmoEnabled(true, { announce: false })
+    cameWithPlane = leavesWithPlane
+  }
+
   function setTransformGizmoEnabled(on: boolean, { announce = true } = {}) {
+    cameWithPlane = false
     state.transformGizmoEnabled = on
     if (!on) {
       edit.closeTransformPrecisionDialog({ restoreFocus: false })
@@ -67,6 +76,10 @@ export function createTransformGizmo(
     fallbackCenter,
     detachOnInvalid = true,
   }: Parameters<SessionEditServices['attachTransformGizmo']>[0] = {}): boolean {
+    if (cameWithPlane && !session.display.sectionPlaneSelected) {
+      setTransformGizmoEnabled(false, { announce: false })
+      return false
+    }
     const targets = state.transformGizmoEnabled && isSelecting() ? transformTargets() : null
     const isSame = figure.visible && areSameRoots(attachedRoots, targets?.roots ?? [])
     // A drag goes on when nothing has changed for it.
@@ -158,6 +171,7 @@ export function createTransformGizmo(
     createTransformGizmo,
     bindGizmosToView,
     setTransformGizmoEnabled,
+    bringGizmoToSectionPlane,
     disableTransformGizmo: ({ announce = false } = {}) => setTransformGizmoEnabled(false, { announce }),
     attachTransformGizmo,
     detachTransformGizmo,
