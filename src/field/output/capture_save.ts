@@ -39,15 +39,13 @@ export function createCaptureSave(
     navigation.closeQuadViewModePicker({ restoreFocus: false })
     field.closeCaptureDialog({ restoreFocus: false })
     shell.showToast('正在生成高清PNG…')
+    // Another panel may be selected before the picture is there.
+    const title = `${siteScreenshotTitle()} · ${viewTitles[view]}高清截取`
+    const fileName = downloadFileName(`Tavik3DM_${viewTitles[view]}_高清`, session.loading.openFileInfo?.name)
     try {
       await nextPaint()
       if (session.loading.currentModel !== model) throw new Error('模型已切换，请重新打开截取设置')
       const { dataUrl, width, height } = await renderTiledCapture(view, context, settings)
-      const fileName = downloadFileName(
-        `Tavik3DM_${viewTitles[view]}_高清`,
-        session.loading.openFileInfo?.name,
-      )
-      const title = `${siteScreenshotTitle()} · ${viewTitles[view]}高清截取`
       const place = await savePicture(dataUrl, title, fileName)
       shell.showToast(`高清PNG已${place === 'album' ? '保存' : '下载'}：${width}×${height}`)
     } catch (error) {
