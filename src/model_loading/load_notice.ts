@@ -23,6 +23,7 @@ const memoryHint =
 export function createLoadNotice({ ui, shell }: App) {
   let notice: HTMLElement | null = null
   let tellsOfView = false
+  let isViewLost = false
 
   function showModelLoadNotice(text: string, options: LoadNoticeOptions = {}) {
     const { onDismiss = hideModelLoadNotice, reselect = true, memoryHelp = false, reload = false } = options
@@ -60,7 +61,13 @@ export function createLoadNotice({ ui, shell }: App) {
     tellsOfView = false
   }
 
+  /** The view stays lost, whatever becomes of a file that was being opened. */
+  function hideNoticeOfFile() {
+    if (!tellsOfView) hideModelLoadNotice()
+  }
+
   function tellViewLost(isLost: boolean) {
+    isViewLost = isLost
     if (!isLost) {
       if (tellsOfView) hideModelLoadNotice()
       return
@@ -74,7 +81,7 @@ export function createLoadNotice({ ui, shell }: App) {
     tellsOfView = true
   }
 
-  return { showModelLoadNotice, hideModelLoadNotice, tellViewLost }
+  return { showModelLoadNotice, hideNoticeOfFile, tellViewLost, isViewLost: () => isViewLost }
 }
 
 export type LoadNotice = ReturnType<typeof createLoadNotice>

@@ -81,7 +81,8 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
       shell.showToast('已有模型正在读取或解析，请等待完成后再打开其他文件')
       return false
     }
-    if (session.shell.renderer.getContext().isContextLost()) {
+    // A view that was lost a moment ago mostly comes back while the file is read.
+    if (notice.isViewLost()) {
       notice.tellViewLost(true)
       source.discard?.()
       return false

@@ -33,7 +33,7 @@ export function createOpenServices(
   const journal = createModelLoadJournal({
     storage: pageStorage(),
     show: notice.showModelLoadNotice,
-    hide: notice.hideModelLoadNotice,
+    hide: notice.hideNoticeOfFile,
   })
   const standbyParser = createStandbyParser()
   const { openModel } = createOpenFlow(app, {

@@ -1,4 +1,4 @@
-import { Color, PCFShadowMap, SRGBColorSpace, WebGLRenderer } from 'three'
+import { PCFShadowMap, SRGBColorSpace, WebGLRenderer } from 'three'
 import { measureDepthWithinTriangles } from '../base/view/shader_patches.ts'
 import type { App } from './app.ts'
 
@@ -30,14 +30,12 @@ export function createRendererSetup({ ui, session: { shell }, loading }: App) {
 
   /** The renderer uploads everything again by itself when the context comes back; it only forgets the background. */
   function watchContext(renderer: WebGLRenderer) {
-    const background = new Color()
     let waiting = 0
     ui.canvas.addEventListener('webglcontextlost', () => {
-      renderer.getClearColor(background)
       waiting = window.setTimeout(loading.tellViewLost, restoreMs, true)
     })
     ui.canvas.addEventListener('webglcontextrestored', () => {
-      renderer.setClearColor(background)
+      renderer.setClearColor(ui.viewport.style.backgroundColor)
       clearTimeout(waiting)
       loading.tellViewLost(false)
     })

@@ -143,7 +143,8 @@ test('a parser that runs out of memory is replaced once by one that reads the fi
 })
 
 test('a lost view comes back by itself; when it does not, the user is told, and nothing opens into it', async () => {
-  const { page, notice, openModel, chooseFile, settledShare, close } = await openWithHost()
+  const { page, notice, receive, openModel, chooseFile, toastText, settledShare, close } =
+    await openWithHost()
   const context = await page.evaluateHandle(() => {
     const canvas = document.getElementById('canvas') as HTMLCanvasElement
     return canvas.getContext('webgl2')!.getExtension('WEBGL_lose_context')!
@@ -152,11 +153,25 @@ test('a lost view comes back by itself; when it does not, the user is told, and 
   const shown = await settledShare()
   await context.evaluate((view) => view.loseContext())
   await page.waitForTimeout(200)
+  // A file from another app comes just when the page is seen again.
+  await receive('甲.3dm')
   await context.evaluate((view) => view.restoreContext())
+  await expect.poll(() => page.textContent('#fileName')).toBe('甲.3dm')
   await expect.poll(settledShare).toBeCloseTo(shown, 2)
 
+  let deliver = () => {}
+  const isDelivered = new Promise<void>((resolve) => {
+    deliver = resolve
+  })
+  await page.route('**/incoming/slow', async (route) => {
+    await isDelivered
+    await route.fulfill({ body: bytes })
+  })
+  await receive('慢.3dm', 'slow')
   await context.evaluate((view) => view.loseContext())
   await notice.waitFor()
+  deliver()
+  await toastText('已打开：')
   expect(await notice.textContent()).toContain('请重新载入页面')
   await notice.getByText('知道了').tap()
   await chooseFile({ name: '乙.3dm', bytes })
