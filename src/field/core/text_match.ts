@@ -51,9 +51,11 @@ export function refuseTooMany(records: readonly unknown[]): Refusal | null {
   }
 }
 
+export const escapeForPattern = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+
 /** Matches never overlap. A whole word may stand next to anything but letters, digits and "_". Every dash means any other. */
 export function searchPattern({ query, caseSensitive, wholeWord }: TextSearch): RegExp {
-  const literal = query.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&').replace(new RegExp(anyDash, 'gu'), anyDash)
+  const literal = escapeForPattern(query).replace(new RegExp(anyDash, 'gu'), anyDash)
   const word = '[\\p{L}\\p{Nd}_]'
   return new RegExp(wholeWord ? `(?<!${word})${literal}(?!${word})` : literal, caseSensitive ? 'gu' : 'giu')
 }

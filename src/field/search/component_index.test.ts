@@ -1,6 +1,6 @@
 import { BoxGeometry, Group, Line, Mesh, type Object3D } from 'three'
 import { expect, test } from 'vitest'
-import { queryComponents } from '../core/component_query.ts'
+import { queryComponents, queryFor } from '../core/component_query.ts'
 import { indexComponents } from './component_index.ts'
 
 interface Facts {
@@ -189,7 +189,7 @@ test('a whole number ranks before its beginning, a part, a name, a layer and any
     panel({ name: '柱 A-1' }),
   ])
   const namesOf = (text: string) =>
-    queryComponents(components, text).map(({ component }) => component.names[0])
+    queryComponents(components, queryFor(components, text)).map(({ component }) => component.names[0])
   expect(namesOf('Ａ-1')).toEqual(['a-1', 'A-12', 'XA-1', '柱 A-1', 'other'])
   expect(namesOf('塔楼').slice(0, 2)).toEqual(['other', 'XA-1'])
   expect(namesOf('A-3')).toEqual([])

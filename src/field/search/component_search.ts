@@ -5,7 +5,7 @@ import { blockNames, blockNumber } from '../../base/model/components.ts'
 import { dataOf, isPlainMesh } from '../../base/model/object_data.ts'
 import type { AnnotationLabelRecord, ObjectSearchRecord } from '../../model_loading/records.ts'
 import type { App } from '../app.ts'
-import { queryComponents } from '../core/component_query.ts'
+import { queryComponents, queryFor } from '../core/component_query.ts'
 import type { FieldComponentRecord } from '../records.ts'
 
 /** What the result list shows and what a tap on it selects. */
@@ -40,13 +40,15 @@ export function createComponentSearch({ session, loading, edit }: App) {
     if (!typed) return { results: [], count: 0 }
     const index = session.field.fieldSearchIndex
     if (!index) return searchWithoutIndex(typed.toLowerCase())
-    const key = normalizeBoardNumberKey(typed)
-    const found = queryComponents(index.records, typed).flatMap(({ component }) => {
+    const query = queryFor(index.records, typed)
+    const found = queryComponents(index.records, query).flatMap(({ component }) => {
       const objects = component.objects.filter((object) => isPresent({ object }))
       return objects.length > 0 ? { component, objects } : []
     })
     return {
-      results: found.slice(0, mostResults).map(({ component, objects }) => resultOf(component, objects, key)),
+      results: found
+        .slice(0, mostResults)
+        .map(({ component, objects }) => resultOf(component, objects, query)),
       count: found.length,
     }
   }
@@ -94,10 +96,10 @@ export function createComponentSearch({ session, loading, edit }: App) {
 function resultOf(
   component: FieldComponentRecord,
   objects: readonly Object3D[],
-  key: string,
+  query: string,
 ): FieldSearchResult {
   const { number, boardNumbers, names, types, labels, layerPath } = component
-  const isMeant = (text: string) => normalizeBoardNumberKey(text).includes(key)
+  const isMeant = (text: string) => normalizeBoardNumberKey(text).includes(query)
   const found = [number, ...boardNumbers, ...names].find(isMeant)
   const ownName = number || names[0] || types[0] || ''
   const name = found ?? ownName

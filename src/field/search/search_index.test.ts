@@ -50,6 +50,19 @@ test('the index of a large model is built later; until then names and layers are
   expect(found('3f')).toEqual(['GB-12', 'gb-1'])
 })
 
+test.each([
+  ['GB310', 'GB-310'],
+  ['gb 310', 'GB-310'],
+  ['ＧＢ_３１', 'GB-310'],
+  ['lb-302', 'LB302'],
+  ['GB(310', undefined],
+  ['-', 'GB-310'],
+])('"%s" finds %s', (typed, name) => {
+  const { index, found } = searching([panel('GB-310'), panel('LB302', 50), panel('GB.1', 90)])
+  index.scheduleSearchIndexBuild()
+  expect(found(typed)[0]).toBe(name)
+})
+
 test('a build that was given up installs nothing', () => {
   const { field, index } = searching([panel('GB-1')], { isLarge: true })
   index.scheduleSearchIndexBuild()
