@@ -79,6 +79,10 @@ test('filters leave one floor', async () => {
   await expect.poll(viewer.drawnShare).toBeLessThan(0.7 * all)
   await page.tap('#clearFilters')
   await expect.poll(viewer.drawnShare).toBeCloseTo(all, 2)
+  await page.fill('#floorFilter', '20f')
+  await page.tap('#applyFilters')
+  await viewer.toastText('没有可见对象符合这些关键词')
+  expect(await viewer.settledShare()).toBeCloseTo(all, 2)
 
   // What is only typed hides nothing, also when a layer is switched off and on.
   await page.fill('#floorFilter', '2f')

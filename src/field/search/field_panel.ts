@@ -91,10 +91,17 @@ export function createFieldPanel(app: App) {
   }
 
   function applyFilters() {
+    const formerFilters = appliedFilters
     appliedFilters = filters().map(({ value }) => value.trim().toLowerCase())
     shell.runVisibilityPass()
     loading.deselectHidden()
     const records = session.loading.objectRecords.filter(({ object }) => object.visible)
+    if (records.length === 0 && appliedFilters.some(Boolean)) {
+      appliedFilters = formerFilters
+      shell.runVisibilityPass()
+      shell.showToast('没有可见对象符合这些关键词，显示未改变')
+      return
+    }
     const shown = new Set(records.map(({ object }) => loading.componentBlockOf(object) ?? object))
     lowerCover(ui.fieldPanel, ui.applyFilters, 'center')
     shell.showToast(`筛选完成：${shown.size} 个对象可见`)
