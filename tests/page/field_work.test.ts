@@ -42,6 +42,11 @@ test('a panel is found by its number, marked, and stands free above the panel wi
 
   await results.first().tap()
   await expect.poll(() => page.textContent('#selectedDetails strong')).toBe('GB-1')
+  // The next one of the list is within reach.
+  await page.waitForTimeout(500)
+  const next = (await results.nth(1).boundingBox())!
+  await viewer.tap({ x: next.x + next.width / 2, y: next.y + next.height / 2 })
+  await expect.poll(() => page.textContent('#selectedDetails strong')).toBe('GB-10')
   const middle = (await page.locator('#canvas').boundingBox())!
   await expect
     .poll(async () => (await page.locator('#fieldPanel').boundingBox())!.y)

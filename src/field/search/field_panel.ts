@@ -44,7 +44,7 @@ export function createFieldPanel(app: App) {
     const isCut = count > results.length
     if (isCut) rows.push(hint(`共找到 ${count} 个，仅列出前 ${results.length} 个；请输入更完整的板号。`))
     ui.searchResults.replaceChildren(...rows)
-    if (results.length === 1) showResult(results[0]!)
+    if (results.length === 1) showResult(results[0]!, ui.selectedDetails)
   }
 
   /** What stands in a drawing is no component, and has a search of its own. */
@@ -62,13 +62,15 @@ export function createFieldPanel(app: App) {
   /** Names and layers come from the file and go in as text. */
   function resultButton(result: FieldSearchResult): HTMLElement {
     const name = result.isNearLabel ? `${result.name}（附近板块）` : result.name
-    const row = button(name, () => showResult(result))
+    // The next one of the list stays within reach.
+    const row: HTMLElement = button(name, () => showResult(result, row))
     row.className = 'search-result'
     row.append(hint(result.facts.join(' · ')))
     return row
   }
 
-  function showResult({ object, name, component }: FieldSearchResult) {
+  /** On a phone the panel lies over the middle of the view: it sinks until little more than what is `inSight` is left. */
+  function showResult({ object, name, component }: FieldSearchResult, inSight: HTMLElement) {
     if (!loading.isDescendantOf(object, session.loading.currentModel)) {
       shell.showToast('该定位结果属于上一份文件，请重新搜索')
     } else if (isReplaced(object) || edit.isSessionRemoved(object)) {
@@ -79,15 +81,10 @@ export function createFieldPanel(app: App) {
       // A locked object was refused with a message.
       if (!session.selection.selectedMembers.has(object)) return
       const note = revealSelection(app)
-      makeRoomForModel()
+      lowerCover(ui.fieldPanel, inSight)
       selection.showSelection()
       if (note) shell.showToast(note)
     }
-  }
-
-  /** On a phone the panel lies over the middle of the view: it sinks until only the selected object's facts are left. */
-  function makeRoomForModel() {
-    lowerCover(ui.fieldPanel, ui.selectedDetails)
   }
 
   function applyFilters() {
