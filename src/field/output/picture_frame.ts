@@ -7,11 +7,29 @@ type Pen = CanvasRenderingContext2D
 const margin = 18
 const footerHeight = 148
 const footerShare = 0.18
-const noteLines = 3
+/** The first baseline of the note, and from there to the next one. */
+const noteTop = 96
+const noteLineHeight = 16
 
-/** In canvas pixels, for a view of that height. */
-export function footerHeightFor(viewHeight: number, pixelScale: number): number {
-  return Math.max(footerHeight * pixelScale, footerShare * viewHeight)
+/** A view in canvas pixels, with what lies below it. */
+interface ViewSize {
+  readonly width: number
+  readonly height: number
+  readonly pixelScale: number
+}
+
+/** In canvas pixels: a long note gets the room that it needs. */
+export function footerHeightFor(
+  pen: Pen,
+  texts: FooterTexts,
+  { width, height, pixelScale }: ViewSize,
+): number {
+  const lines = noteAndTime(pen, texts, width, pixelScale).length
+  return Math.max(
+    footerHeight * pixelScale,
+    footerShare * height,
+    (noteTop + noteLineHeight * lines) * pixelScale,
+  )
 }
 
 /** The maker's name in a box at the upper right. */
@@ -99,22 +117,17 @@ export function paintFooter(
   write(siteFooterTitle, 28, '#ff7a1a', 900, 15, 16)
   write(`文件：${texts.file}`, 52, '#ffffff', 700, 12, 13)
   write(`构件：${texts.component}    图层：${texts.layer}`, 73, '#ffffff', 700, 12, 13)
-  pen.font = `500 ${Math.max(11, pixels(10))}px sans-serif`
-  for (const [index, line] of noteAndTime(texts, widest, (text) => pen.measureText(text).width).entries()) {
-    write(line, 96 + 16 * index, '#b9c0cc', 500, 10, 11)
+  for (const [index, line] of noteAndTime(pen, texts, width, pixelScale).entries()) {
+    write(line, noteTop + noteLineHeight * index, '#b9c0cc', 500, 10, 11)
   }
 }
 
 /** On one line where there is room, else the time below the note. */
-function noteAndTime(
-  { note, time }: FooterTexts,
-  widest: number,
-  widthOf: (text: string) => number,
-): string[] {
+function noteAndTime(pen: Pen, { note, time }: FooterTexts, width: number, pixelScale: number): string[] {
+  pen.font = `500 ${Math.max(11, 10 * pixelScale)}px sans-serif`
+  const widthOf = (text: string) => pen.measureText(text).width
+  const widest = width - 2 * margin * pixelScale
   const oneLine = `问题：${note}    ${time}`
   if (!note.includes('\n') && widthOf(oneLine) <= widest) return [oneLine]
-  const lines = wrapLines(`问题：${note}`, widest, widthOf)
-  const shown = lines.slice(0, noteLines)
-  if (lines.length > noteLines) shown[noteLines - 1] = `${shown[noteLines - 1]!.slice(0, -1)}…`
-  return [...shown, time]
+  return [...wrapLines(`问题：${note}`, widest, widthOf).filter(Boolean), time]
 }

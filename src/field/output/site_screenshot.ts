@@ -21,19 +21,20 @@ export function createSiteScreenshot(app: App) {
     drawViewWithoutHandles()
     const { width, height } = ui.canvas
     const pixelScale = width / Math.max(1, ui.viewport.clientWidth)
-    const footer = footerHeightFor(height, pixelScale)
     const picture = document.createElement('canvas')
     // Chinese characters look different in other languages.
     picture.lang = document.documentElement.lang
-    picture.width = width
-    picture.height = Math.floor(height + footer)
     const pen = picture.getContext('2d')
     if (!pen) throw new Error('无法创建截图画布')
+    const texts = footerTexts()
+    const footer = footerHeightFor(pen, texts, { width, height, pixelScale })
+    picture.width = width
+    picture.height = Math.floor(height + footer)
     pen.drawImage(ui.canvas, 0, 0)
     const camera = session.navigation.activeCamera
     paintMarkups(pen, { camera, width, height, pixelScale, safe: measure.labelSafeArea(pixelScale) })
     paintSiteWatermark(pen, width, pixelScale)
-    paintFooter(pen, footerTexts(), { top: height, width, height: footer, pixelScale })
+    paintFooter(pen, texts, { top: height, width, height: footer, pixelScale })
     return picture
   }
 

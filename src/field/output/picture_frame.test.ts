@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { footerHeightFor, paintFooter } from './picture_frame.ts'
+
+const longest = '左'.repeat(250) + '\n'.repeat(30) + '右'.repeat(220)
+
+test.each([
+  ['折边', 148],
+  [longest, 320],
+])('a note stands whole below the picture, however long it is', (note, height) => {
+  const written: { text: string; baseline: number }[] = []
+  const pen = {
+    measureText: (text: string) => ({ width: 10 * text.length }),
+    fillRect() {},
+    fillText: (text: string, _: number, baseline: number) => written.push({ text, baseline }),
+  } as unknown as CanvasRenderingContext2D
+  const texts = { file: 'LB.3dm', component: 'GB-310', layer: '3F', note, time: '10:15' }
+  const view = { width: 412, height: 800, pixelScale: 1 }
+  expect(footerHeightFor(pen, texts, view)).toBe(height)
+  paintFooter(pen, texts, { ...view, top: 800, height })
+  const shown = written.map(({ text }) => text).join('')
+  expect(shown).toContain(note.replaceAll('\n', ''))
+  expect(written.at(-1)!.baseline).toBeLessThan(800 + height)
+})
