@@ -44,6 +44,7 @@ export function createViewSnapshots(
       if (announce) shell.showToast('请先打开3DM模型')
       return false
     }
+    const isFull = savedSnapshots().length === mostSnapshots
     const captured = captureViewSession()
     const name = defaultSnapshotName(captured.savedAt)
     const given = { id: randomId('snapshot'), name, thumbnail: shell.captureViewSessionThumbnailSafely() }
@@ -53,7 +54,9 @@ export function createViewSnapshots(
       addSnapshot(pageStorage(), file, captured, { ...given, thumbnail: '' })
     if (!noteWritten(saved, announce)) return false
     field.noteStoredMarkups(captured.markups)
-    if (announce) shell.showToast(`已保存“${name}” · ${savedSnapshots().length}/${mostSnapshots} 个本机快照`)
+    if (!announce) return true
+    if (isFull) shell.showToast(`已保存“${name}”；最多保留 ${mostSnapshots} 个，最早的已移除`, 5000)
+    else shell.showToast(`已保存“${name}” · ${savedSnapshots().length}/${mostSnapshots} 个本机快照`)
     return true
   }
 

@@ -1,0 +1,25 @@
+import { Group } from 'three'
+import { afterEach, expect, test, vi } from 'vitest'
+import { createFakeUi } from '../../tests/support/fake_elements.ts'
+import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import { createTextStore } from '../../tests/support/text_store.ts'
+import { createNavigation } from './index.ts'
+
+afterEach(() => vi.unstubAllGlobals())
+
+test('the sixth snapshot says that the oldest one goes', () => {
+  vi.stubGlobal('localStorage', createTextStore())
+  const { app: recording, calls } = createRecordingApp()
+  const app = { ...recording, ui: createFakeUi() }
+  Object.assign(app.navigation, createNavigation(app))
+  Object.assign(app.loading, { layerStates: () => [] })
+  Object.assign(app.ui.viewport, { clientWidth: 400, clientHeight: 800 })
+  app.session.loading.currentModel = new Group()
+  app.session.loading.openFileInfo = { name: 'LB.3dm', size: 12, lastModified: 34 }
+  const save = () => {
+    app.navigation.saveViewSnapshot()
+    return calls.findLast(([name]) => name === 'shell.showToast')![1]
+  }
+  for (let number = 1; number <= 5; number++) expect(save()).toContain(`${number}/5 个本机快照`)
+  expect(save()).toContain('最多保留 5 个，最早的已移除')
+})
