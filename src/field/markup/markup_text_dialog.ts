@@ -129,12 +129,7 @@ export function createMarkupTextDialog(
     const isBoundDot = type === 'dot' && isModelAnchored(markup)
     if (type !== 'leader' && markup.anchorMode !== 'plane' && !isBoundDot) moveIntoView(markup)
     state.markupRecords.push(markup)
-    finish(
-      markup,
-      type === 'leader'
-        ? '引线说明已添加；箭头定位随模型，文字端可拖动、编辑或删除'
-        : '文字已添加；可拖动、旋转、编辑或删除',
-    )
+    finish(markup, addedMessage(markup))
   }
 
   /** What runs out of the view can't be read, and beyond its edge nothing is left to drag it back by. */
@@ -178,6 +173,13 @@ export function createMarkupTextDialog(
   }
 
   return { openMarkupTextDialog, confirmMarkupTextDialog, closeMarkupTextDialog }
+}
+
+function addedMessage({ type, anchorMode }: MarkupRecord): string {
+  if (type === 'leader') return '引线说明已添加；箭头定位随模型，文字端可拖动、编辑或删除'
+  // A finger on it moves the model.
+  if (anchorMode === 'plane') return '文字已添加，固定在平面上；轻点它可编辑或删除'
+  return '文字已添加；可拖动、旋转、编辑或删除'
 }
 
 /** The four views draw it at this fixed place. It stays in the view, or there would be nothing to take hold of. */
