@@ -1,4 +1,5 @@
 import type { Object3D, Texture } from 'three'
+import { isForUsers } from '../base/host/host_call.ts'
 import { disposeModelTree } from '../base/model/disposal.ts'
 import { tablesOf } from '../base/model/model_tables.ts'
 import type { DisplayQuality } from '../base/view/settings_record.ts'
@@ -20,7 +21,6 @@ import {
   describeParseFailure,
   describeParseProgress,
   formatByteSize,
-  isForUsers,
   openedStatusLine,
   openedSummary,
 } from './core/open_messages.ts'

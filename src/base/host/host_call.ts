@@ -30,9 +30,15 @@ function ownCopy(answer: unknown): unknown {
   return isAnswerToCome || !(answer instanceof Object) ? answer : JSON.parse(JSON.stringify(answer))
 }
 
-/** What the host app has to say to the user, short enough for a toast; empty when it is no text. */
+/** What the host app has to say to the user, short enough for a toast; empty when that is nothing. */
 export function hostMessage(message: unknown): string {
-  return cleanServiceText(message, 120)
+  const text = cleanServiceText(message, 120)
+  return isForUsers(text) ? text : ''
+}
+
+/** Phones, browsers and the reading core explain their failures in English, and to programmers. */
+export function isForUsers(message: string): boolean {
+  return /\p{Script=Han}/u.test(message)
 }
 
 export const noticeTextMaxCharacters = 420

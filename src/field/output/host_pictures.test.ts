@@ -32,17 +32,25 @@ test('an album that never answers is given up, and its late answer does nothing'
 })
 
 test.each([
-  ['answers', () => ({ ok: false, message: `\u0007${'相册已满'.repeat(155_000)}` })],
+  ['answers', () => ({ ok: false, message: `\u0007${'相册已满'.repeat(155_000)}` }), '相册已满'.repeat(30)],
   [
     'throws',
     () => {
       throw new Error('相册已满'.repeat(155_000))
     },
+    '相册已满'.repeat(30),
   ],
-])('what the app says is short enough to be read when it %s', async (_how, savePng) => {
+  [
+    'speaks to programmers',
+    () => {
+      throw new Error('Java exception was raised during method invocation')
+    },
+    '系统相册保存失败',
+  ],
+])('what the app says can be read when it %s', async (_how, savePng, message) => {
   const error: Error = await save(savePng).then(
     () => expect.fail(),
     (reason) => reason,
   )
-  expect(error.message).toBe('相册已满'.repeat(30))
+  expect(error.message).toBe(message)
 })

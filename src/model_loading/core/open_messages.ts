@@ -1,3 +1,4 @@
+import { isForUsers } from '../../base/host/host_call.ts'
 import type { DecodeStatistics, LoadWarning } from '../../base/model/decoded_document.ts'
 import type { ModelLoadTask, ModelSizeTier } from '../records.ts'
 
@@ -45,11 +46,6 @@ export function describeParseFailure(error: unknown, tier: ModelSizeTier): strin
   return tier === 'extreme'
     ? '超大模型解析线程异常退出，通常是手机可用内存不足；请关闭后台应用后重试'
     : '3DM解析线程异常退出，请确认文件完整后重试'
-}
-
-/** Browsers and the reading core explain their failures in English, and to programmers. */
-export function isForUsers(message: string): boolean {
-  return /\p{Script=Han}/u.test(message)
 }
 
 const warningHints: readonly { types: readonly LoadWarning['type'][]; text: string }[] = [
