@@ -22,6 +22,7 @@ export function createForgetModel({ session, field }: App, resetTextFindReplace:
     field.cancelSearchIndexBuild()
     state.fieldSearchIndex = null
     state.fieldRecordByObject = new WeakMap()
+    state.componentByLabel = new WeakMap()
     state.searchIndexNoticeShown = false
   }
 

@@ -74,6 +74,8 @@ export interface FieldComponentRecord {
 
 /** A text of the model that stands for a component. */
 export interface BoardLabelMatch {
+  /** The node of the annotation. */
+  readonly owner: Object3D
   readonly text: string
   readonly boardNumber: string
   /** In the same group as the component, or only close to it. */

@@ -31,6 +31,8 @@ export interface FieldState {
   fieldSearchIndex: { readonly records: readonly FieldComponentRecord[] } | null
   /** Decides whether a tap selects a whole group of the file. */
   fieldRecordByObject: WeakMap<Object3D, FieldComponentRecord>
+  /** The annotations of the model that give a component its number. */
+  componentByLabel: WeakMap<Object3D, FieldComponentRecord>
   /** The user was told once that the index is still to come. */
   searchIndexNoticeShown: boolean
 
@@ -64,6 +66,7 @@ export function createFieldState(): FieldState {
     planarMarkupGroup: new Group(),
     fieldSearchIndex: null,
     fieldRecordByObject: new WeakMap(),
+    componentByLabel: new WeakMap(),
     searchIndexNoticeShown: false,
     siteIssues: [],
     hasRefusedIssues: false,

@@ -66,7 +66,7 @@ export function* matchBoardLabels(
     yield
     const group = groupOwners.get(groupIds.find((id) => groupOwners.has(id)) ?? '')
     if (group) {
-      const label = { text, boardNumber, method: 'group', confidence: 'high', distance: 0 } as const
+      const label = { owner, text, boardNumber, method: 'group', confidence: 'high', distance: 0 } as const
       addLabel(group, { label, offCentre: 0 })
       continue
     }
@@ -76,7 +76,7 @@ export function* matchBoardLabels(
     if (!neighbour) continue
     neighbours.set(owner, neighbour)
     const { object, offCentre, confidence, distance } = neighbour
-    const label = { text, boardNumber, method: 'nearest', confidence, distance } as const
+    const label = { owner, text, boardNumber, method: 'nearest', confidence, distance } as const
     addLabel(componentOf.get(object)!, { label, offCentre })
   }
   for (const [component, found] of labelsOf) takeLabels(component, found)

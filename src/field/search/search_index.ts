@@ -27,6 +27,7 @@ export function createSearchIndex({ session, loading }: App) {
     cancelSearchIndexBuild()
     state.fieldSearchIndex = null
     state.fieldRecordByObject = new WeakMap()
+    state.componentByLabel = new WeakMap()
     state.searchIndexNoticeShown = false
     const model = session.loading.currentModel
     if (!model) return
@@ -46,9 +47,11 @@ export function createSearchIndex({ session, loading }: App) {
       const { min, max } = session.navigation.modelBounds
       const records = yield* indexComponents(model, min.distanceTo(max), rules)
       const recordByObject = new WeakMap<Object3D, FieldComponentRecord>()
+      const componentByLabel = new WeakMap<Object3D, FieldComponentRecord>()
       for (const record of records) {
         yield
         for (const object of record.objects) recordByObject.set(object, record)
+        for (const { owner } of record.labels) componentByLabel.set(owner, record)
       }
       // The filters find a panel by everything that is known of its component.
       for (const record of session.loading.objectRecords) {
@@ -60,6 +63,7 @@ export function createSearchIndex({ session, loading }: App) {
       }
       state.fieldSearchIndex = { records }
       state.fieldRecordByObject = recordByObject
+      state.componentByLabel = componentByLabel
     } catch (error) {
       console.warn('现场构件索引建立失败，继续使用基础搜索。', error)
       state.fieldSearchIndex = null

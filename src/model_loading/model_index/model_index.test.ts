@@ -245,13 +245,19 @@ describe('what is drawn', () => {
     expect(isShown()).toBe(true)
   })
 
-  test('a filter keeps objects with every word, and all annotations', () => {
+  test('a filter keeps objects with every word, and all annotations but the numbers of the others', () => {
     const beam = steel()
     const other = panel({ name: 'glass L3' })
-    const note = text('note')
-    index(beam, other, note)
+    const [note, numberOfBeam, numberOfOther] = [text('note'), text('L3-1'), text('L3-2')]
+    index(beam, other, note, numberOfBeam, numberOfOther)
+    const { componentByLabel } = app.session.field
+    componentByLabel.set(numberOfBeam, { objects: [beam] } as never)
+    componentByLabel.set(numberOfOther, { objects: [other] } as never)
     Object.assign(app.field, { fieldFilterValues: () => ['l3', '', 'beam'] })
-    expect([beam, other, note.children[0]!].map(shownAfter())).toEqual([true, false, true])
+    const isShown = shownAfter()
+    expect([beam, other].map(isShown)).toEqual([true, false])
+    const texts = [note, numberOfBeam, numberOfOther].map(({ children }) => children[0]!)
+    expect(texts.map(isShown)).toEqual([true, true, false])
   })
 
   test('the filter of the second floor leaves out the twelfth', () => {

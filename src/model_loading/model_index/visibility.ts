@@ -59,7 +59,8 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
       isShownByLayers(object, facts) &&
       (state.showAllOverride || (tavikSourceVisible !== false && facts.visible)) &&
       isShownBySettings(object, facts) &&
-      (filterTerms.length === 0 || facts.annotation || passesFilters(object, filterTerms)) &&
+      (filterTerms.length === 0 ||
+        (facts.annotation ? labelPassesFilters : passesFilters)(object, filterTerms)) &&
       (state.isolationMode !== 'hide' || state.isolatedObjects.has(object)) &&
       !state.hiddenObjects.has(object) &&
       !edit.isSessionRemoved(object) &&
@@ -95,6 +96,12 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
   function passesFilters(object: Object3D, terms: readonly string[]): boolean {
     const corpus = state.objectRecordByObject.get(object)?.corpus
     return corpus !== undefined && terms.every((term) => hasTerm(corpus, term))
+  }
+
+  /** The number of a panel goes with it; all other texts stay. */
+  function labelPassesFilters(member: Object3D, terms: readonly string[]): boolean {
+    const panel = session.field.componentByLabel.get(lookups.annotationOwnerOf(member))
+    return !panel || panel.objects.some((object) => passesFilters(object, terms))
   }
 
   return { applyObjectVisibility }
