@@ -4,6 +4,7 @@ import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import { kindFlags } from '../base/model/object_kinds.ts'
 import type { App } from './app.ts'
 import { edgesNear } from './core/edge_points.ts'
+import { isBetweenSteps } from './core/edge_steps.ts'
 import { collectSnapCandidates, snapCandidate } from './core/snap_candidates.ts'
 import { snapTolerancePx } from './core/snap_choice.ts'
 import type { PickRay } from './pick_ray.ts'
@@ -27,6 +28,10 @@ const edgeReachPx = 20
 /** Of a surface; curves have vertices, too. */
 export const isCorner = ({ type, hit }: SnapCandidate) => type === 'vertex' && Boolean(hit.face)
 export const isOnEdge = ({ type, hit }: SnapCandidate) => type === 'curve-nearest' && Boolean(hit.face)
+
+/** Looks through all edges of the mesh. */
+export const isOnlyStep = (point: SnapCandidate) =>
+  isCorner(point) && isBetweenSteps(point.object as Mesh, edgesOf(point.object as Mesh), point.worldPoint)
 
 /** Finds the points near a pointer that a tool can snap to; some of them may be hidden. */
 export function createSnapPoints(app: App, ray: PickRay) {
@@ -115,7 +120,13 @@ export function createSnapPoints(app: App, ray: PickRay) {
     for (const [mesh, hit] of new Map(panels.map((panel) => [panel.object as Mesh, panel]))) {
       for (const { point, ends } of edgesNear(mesh, edgesOf(mesh), aim, isParallel)) {
         const candidate = snapCandidate('curve-nearest', point, hit, selection.projectToLayerPixels)
-        if (candidate && distanceTo(candidate) <= edgeReachPx) points.push({ ...candidate, step: ends })
+        if (!candidate || distanceTo(candidate) > edgeReachPx) continue
+        points.push({ ...candidate, step: ends })
+        // The triangle below the finger need not have the corner of the face.
+        for (const end of ends) {
+          const corner = snapCandidate('vertex', end, hit, selection.projectToLayerPixels)
+          if (corner) points.push(corner)
+        }
       }
     }
     return points

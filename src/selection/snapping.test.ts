@@ -1,6 +1,7 @@
 import {
   BoxGeometry,
   BufferGeometry,
+  CylinderGeometry,
   DoubleSide,
   Line,
   LineSegments,
@@ -75,6 +76,17 @@ describe('what a pointer snaps to', () => {
     })
     expect(snapIn([line(...arc)], 96, 12)).toEqual(['endpoint', 100, 0, 0])
     expect(snapIn([line(...arc)], 80, 80)![0]).toBe('curve-nearest')
+  })
+
+  test('a round or long edge, and none of the steps that it is drawn with', () => {
+    const drum = new Mesh(new CylinderGeometry(100, 100, 50, 36), new MeshBasicMaterial())
+    for (let angle = 0; angle < 6; angle += 0.1) {
+      expect(snapIn([drum], 97 * Math.cos(angle), 97 * Math.sin(angle))![0]).toBe('curve-nearest')
+    }
+    const divided = new Mesh(new BoxGeometry(200, 200, 200, 1, 1, 20), new MeshBasicMaterial())
+    divided.rotation.x = Math.PI / 2
+    for (const z of [5, 15, 60]) expect(snapIn([divided], 97, z)).toEqual(['curve-nearest', 100, -100, z])
+    expect(snapIn([divided], 97, 85)).toEqual(['vertex', 100, -100, 100])
   })
 
   test('the nearer corner, with the finger on the joint between two panels and a wall behind it', () => {

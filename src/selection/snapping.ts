@@ -8,10 +8,13 @@ import { checkedValues } from './option_dialogs.ts'
 import type { PickRay } from './pick_ray.ts'
 import type { SnapCandidate, SnapResult, ToolPoint } from './records.ts'
 import { createSight } from './sight.ts'
-import { createSnapPoints, isCorner, isOnEdge } from './snap_points.ts'
+import { createSnapPoints, isCorner, isOnEdge, isOnlyStep } from './snap_points.ts'
 
 /** Nobody taps one of two corners or edges that are no farther apart on the screen. */
 const unseenPx = 2
+
+/** A finger on a round or long edge means it, and not a corner farther away. */
+const cornerByEdgePx = 12
 
 /** So far from the finger, a gloved one, an edge is measured square to the last point; farther away another place is meant. */
 const squareReachPx = 36
@@ -57,9 +60,14 @@ export function createSnapping(app: App, ray: PickRay) {
     let candidates = enabled ? snapPointsAt(pointer).filter(({ type }) => types.has(type)) : []
     let chosen = choose(candidates, previewToHold())
     // Whether a point can be seen costs a ray: only those are asked that would be taken.
-    while (chosen.ok && !chosen.candidate.isOnCut && !isInSight(chosen.candidate, pointer)) {
-      const hidden = String(chosen.point)
-      candidates = candidates.filter(({ worldPoint }) => String(worldPoint) !== hidden)
+    while (chosen.ok && !chosen.candidate.isOnCut) {
+      const isSeen = isInSight(chosen.candidate, pointer)
+      if (isSeen && !isOnlyStep(chosen.candidate)) break
+      const refused = String(chosen.point)
+      const isFar = (point: SnapCandidate) => isCorner(point) && distanceFrom(pointer)(point) > cornerByEdgePx
+      candidates = candidates.filter(
+        (point) => String(point.worldPoint) !== refused && !(isSeen && isFar(point)),
+      )
       chosen = choose(candidates)
     }
     if (chosen.ok) {

@@ -1,0 +1,47 @@
+import { type Mesh, Vector3 } from 'three'
+import { bendAt } from '../../base/geometry/bends.ts'
+import type { EdgeLines } from '../../base/geometry/feature_edges.ts'
+import { isSharpLine } from '../../base/geometry/mesh_outline.ts'
+
+/** In radians. What turns more from step to step is a polygon. */
+const mostBend = (15.5 * Math.PI) / 180
+
+/** What turns less is straight: another edge that ends there makes it a corner. */
+const leastBend = Math.PI / 180
+
+/** Points so close together, as a part of the mesh's size, are one. */
+const samePlace = 1e-6
+
+/** A round edge is drawn in straight steps, a long one sometimes, too: where two of them meet is no corner that anybody sees. */
+export function isBetweenSteps(mesh: Mesh, lines: EdgeLines, worldPoint: readonly number[]): boolean {
+  const place = mesh.worldToLocal(new Vector3(...worldPoint))
+  const tolerance = samePlace * Math.max(mesh.geometry.boundingSphere?.radius ?? 0, place.length())
+  const bend = bendOf(place)
+  if (bend > mostBend) return false
+  return endsBeside(place).some((next) => Math.abs(bendOf(next) - bend) <= bend / 4 + 1e-3)
+
+  /** Of the straightest way through a point. On a round edge the seam of its wall may end there, too. */
+  function bendOf(corner: Vector3): number {
+    const ends = endsBeside(corner)
+    const bends = ends.flatMap((end, index) => ends.slice(index + 1).map((next) => bendAt(end, corner, next)))
+    const least = Math.min(...bends)
+    return ends.length > 2 && least < leastBend ? Number.POSITIVE_INFINITY : least
+  }
+
+  function endsBeside({ x, y, z }: Vector3): Vector3[] {
+    const { positions, normals, isOutline } = lines
+    const ends: Vector3[] = []
+    for (let at = 0; at < positions.length; at += 3) {
+      const isHere =
+        Math.abs(positions[at]! - x) <= tolerance &&
+        Math.abs(positions[at + 1]! - y) <= tolerance &&
+        Math.abs(positions[at + 2]! - z) <= tolerance
+      if (!isHere) continue
+      const line = at - (at % 6)
+      if (isOutline && normals && !isSharpLine(normals, line)) continue
+      const end = new Vector3().fromArray(positions, at === line ? at + 3 : line)
+      if (ends.every((known) => known.distanceTo(end) > tolerance)) ends.push(end)
+    }
+    return ends
+  }
+}
