@@ -80,6 +80,29 @@ test('the gap between two panels is measured at their corners and follows them',
   expect(labels()).toEqual(['距离 533.4 mm'])
 })
 
+/** Panels of 60 × 80 with joints between them; the middle one of the upper row begins at the origin. */
+const facade = (joint: number) =>
+  [-1, 0, 1].flatMap((column) =>
+    [-1, 0].map((row) => {
+      const panel = new Mesh(new BoxGeometry(60, 1, 80), new MeshBasicMaterial())
+      panel.position.set(30 + column * (60 + joint), 0, 40 + row * (80 + joint))
+      return panel
+    }),
+  )
+
+test.each([
+  ['the width of a panel, with both fingers on its neighbours', 3, [-5, 3], [65, -5], '1,524'],
+  ['the same by its edges', 3, [-5, 45], [66, 38], '1,524'],
+  ['two panels', 3, [-5, 3], [128, 2], '3,124.2'],
+  ['a joint, with both fingers on one side of it', 5, [62, 45], [58, 40], '127'],
+  ['from panel to panel, where a finger can tell the corners apart', 16, [1, 2], [75, 1], '1,930.4'],
+] as const)('two taps measure %s', (_case, joint, [x, z], [endX, endZ], expected) => {
+  const { tap, labels } = startTool('distance', facade(joint))
+  tap(x, z)
+  tap(endX, endZ)
+  expect(labels()).toEqual([`距离 ${expected} mm`])
+})
+
 test('a step is taken back; what is unfinished at the end makes no mark', () => {
   const { app, tap, labels, lastToast } = startTool('distance', [panelFrom(-100, 100)])
   const taken = () => app.session.shell.runningTool?.points?.length

@@ -29,6 +29,10 @@ export function createPointTaps({ session, shell, selection }: App) {
       shell.showToast(measurement.nothingHere)
       return
     }
+    if (snap.last) {
+      points.splice(-1, 1, snap.last.worldPoint)
+      pointObjects.splice(-1, 1, snap.last.object)
+    }
     const refusal = measurement.refusal?.([...points, snap.point])
     if (refusal) {
       shell.showToast(refusal)

@@ -77,6 +77,15 @@ export interface SnapCandidate {
   readonly step?: readonly [Vector3, Vector3]
   /** On the cut of the section plane, which nothing hides. */
   readonly isOnCut?: boolean
+  /** Of another panel than that below the finger, which can't tell the two apart. */
+  readonly isRival?: boolean
+}
+
+/** What a tap means, seen together with the one before it. */
+export interface TapMeaning {
+  readonly point: SnapCandidate
+  /** What the tap before it meant, if that shows only now. */
+  readonly last: SnapCandidate | null
 }
 
 /** What the markup layer draws of a snap. */
@@ -102,6 +111,8 @@ export type SnapResult =
       readonly preview: SnapPreview
       /** On a commit. */
       readonly feedback: { readonly message: string; readonly hapticDurationMs: number } | null
+      /** On a commit, as in the meaning of the tap. */
+      readonly last?: TapMeaning['last']
     }
   | {
       readonly ok: false

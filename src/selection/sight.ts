@@ -60,6 +60,8 @@ export function createSight({ session, loading, selection }: App, { aimAtPoint, 
   return { isInSight, standsBehind, isSeenThrough, hidesWhatIsBehind }
 }
 
+export type Sight = ReturnType<typeof createSight>
+
 /** Square to the surface: along the ray a point on a floor that is seen from the side would lie far behind it. */
 function depthBehind({ object, face, point }: Intersection, target: Vector3): number {
   const toWorld = new Matrix3().getNormalMatrix(object.matrixWorld)

@@ -19,8 +19,11 @@ const beside = [0, 60, 120, 180, 240, 300].map((degrees) => {
   return { x: 0.6 * Math.cos(angle), y: 0.6 * Math.sin(angle) }
 })
 
+/** Nobody taps one of two corners or edges that are no farther apart on the screen. */
+export const unseenPx = 2
+
 /** A finger can't choose between corners that are closer together on the screen. */
-const aimPx = 8
+export const aimPx = 8
 
 /** So near to an edge a finger means the edge, not the face beside it. */
 const edgeReachPx = 20
@@ -75,13 +78,14 @@ export function createSnapPoints(app: App, ray: PickRay) {
     return hit ? [hit] : []
   }
 
-  function snapPointsAt(pointer: PointerRecord): SnapCandidate[] {
+  /** `withRivals`: also those that the tap would not mean alone. */
+  function snapPointsAt(pointer: PointerRecord, withRivals: boolean): SnapCandidate[] {
     const distanceTo = distanceFrom(pointer)
     const ofCut = cutPointsNear(pointer).filter(
       (point) => isUnlocked(point) && (point.type !== 'curve-nearest' || distanceTo(point) <= edgeReachPx),
     )
     const cut = cutHitAt(pointer)
-    if (!cut || !isUnlocked(cut)) return [...ofCut, ...modelPointsAt(pointer)]
+    if (!cut || !isUnlocked(cut)) return [...ofCut, ...modelPointsAt(pointer, withRivals)]
     return [...ofCut, ...collect([cut]).map((point) => ({ ...point, isOnCut: true }))]
   }
 
@@ -89,7 +93,7 @@ export function createSnapPoints(app: App, ray: PickRay) {
    * A finger on the joint between two panels means their corners and edges, though neither panel lies below its middle. Of those
    * that a finger can't tell apart it means that of the panel below it, or a joint would be added to the panel's width.
    */
-  function modelPointsAt(pointer: PointerRecord): SnapCandidate[] {
+  function modelPointsAt(pointer: PointerRecord, withRivals: boolean): SnapCandidate[] {
     const below = snapHitsAt(pointer)
     const besides = meshHitsBeside(pointer)
     const found = [...collect(below), ...collect(besides).filter(isCorner)]
@@ -102,12 +106,14 @@ export function createSnapPoints(app: App, ray: PickRay) {
     )
     const nearestOwn = Math.min(...ownCorners.map(distanceTo))
     const ownEdges = panel ? edgePointsOf([panel], pointer) : []
-    const edges = ownEdges.length > 0 ? ownEdges : edgePointsOf(besides, pointer)
-    return [...found, ...edges].filter(
-      (point) =>
-        ray.isLeftByCut(point.object, new Vector3(...point.worldPoint)) &&
-        (!isCorner(point) || point.object === panel?.object || distanceTo(point) + aimPx < nearestOwn),
-    )
+    const isRival = (point: SnapCandidate) =>
+      point.object !== panel?.object &&
+      (isCorner(point) ? distanceTo(point) + aimPx >= nearestOwn : isOnEdge(point) && ownEdges.length > 0)
+    const edges =
+      ownEdges.length > 0 && !withRivals ? ownEdges : [...ownEdges, ...edgePointsOf(besides, pointer)]
+    return [...found, ...edges]
+      .filter((point) => ray.isLeftByCut(point.object, new Vector3(...point.worldPoint)))
+      .map((point) => (isRival(point) ? { ...point, isRival: true } : point))
   }
 
   function edgePointsOf(panels: readonly Intersection[], pointer: PointerRecord): SnapCandidate[] {
@@ -134,8 +140,10 @@ export function createSnapPoints(app: App, ray: PickRay) {
 
   function distanceFrom(pointer: PointerRecord) {
     const at = selection.pointerLayerPoint(pointer)
-    return ({ screenPoint: { x, y } }: SnapCandidate) => Math.hypot(x - at.x, y - at.y)
+    return ({ screenPoint: { x, y } }: Pick<SnapCandidate, 'screenPoint'>) => Math.hypot(x - at.x, y - at.y)
   }
 
   return { snapPointsAt, snapHitsAt, meshHitAt, distanceFrom }
 }
+
+export type SnapPoints = ReturnType<typeof createSnapPoints>

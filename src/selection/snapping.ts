@@ -1,4 +1,4 @@
-import { type Intersection, Line3, type Object3D, Vector3 } from 'three'
+import { type Intersection, type Object3D, Vector3 } from 'three'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import { kindFlags } from '../base/model/object_kinds.ts'
 import type { SnapType } from '../base/view/snap_types.ts'
@@ -8,19 +8,11 @@ import { checkedValues } from './option_dialogs.ts'
 import type { PickRay } from './pick_ray.ts'
 import type { SnapCandidate, SnapResult, ToolPoint } from './records.ts'
 import { createSight } from './sight.ts'
-import { createSnapPoints, isCorner, isOnEdge, isOnlyStep } from './snap_points.ts'
-
-/** Nobody taps one of two corners or edges that are no farther apart on the screen. */
-const unseenPx = 2
+import { createSnapPoints, isCorner, isOnEdge, isOnlyStep, unseenPx } from './snap_points.ts'
+import { createTapMeanings } from './tap_meanings.ts'
 
 /** A finger on a round or long edge means it, and not a corner farther away. */
 const cornerByEdgePx = 12
-
-/** So far from the finger, a gloved one, an edge is measured square to the last point; farther away another place is meant. */
-const squareReachPx = 36
-
-/** A point so close to an edge, as a share of its length, lies on it: then one measures along the edge. */
-const onEdgeShare = 1e-5
 
 /** Points that belong to the model and not to the place where the pointer was. */
 const steadyTypes: ReadonlySet<SnapType> = new Set(['point-object', 'endpoint', 'vertex'])
@@ -28,8 +20,11 @@ const steadyTypes: ReadonlySet<SnapType> = new Set(['point-object', 'endpoint', 
 /** Lets tools that take a point jump to a corner, an end, a curve or a face of the model. */
 export function createSnapping(app: App, ray: PickRay) {
   const { ui, session, loading, selection, field } = app
-  const { isInSight, standsBehind } = createSight(app, ray)
-  const { snapPointsAt, snapHitsAt, meshHitAt, distanceFrom } = createSnapPoints(app, ray)
+  const sight = createSight(app, ray)
+  const { isInSight, standsBehind } = sight
+  const snapPoints = createSnapPoints(app, ray)
+  const { snapPointsAt, snapHitsAt, meshHitAt, distanceFrom } = snapPoints
+  const { meaningOf, squareToLast } = createTapMeanings(app, sight, snapPoints)
   const state = session.selection
 
   /** In a drawing all curves are equally far away: then the one nearest to the pointer is meant. */
@@ -57,7 +52,9 @@ export function createSnapping(app: App, ray: PickRay) {
         candidates,
         previous,
       })
-    let candidates = enabled ? snapPointsAt(pointer).filter(({ type }) => types.has(type)) : []
+    const isCommit = phase === 'commit'
+    const all = enabled ? snapPointsAt(pointer, isCommit).filter(({ type }) => types.has(type)) : []
+    let candidates = all.filter(({ isRival }) => !isRival)
     let chosen = choose(candidates, previewToHold())
     // Whether a point can be seen costs a ray: only those are asked that would be taken.
     while (chosen.ok && !chosen.candidate.isOnCut) {
@@ -72,26 +69,14 @@ export function createSnapping(app: App, ray: PickRay) {
     }
     if (chosen.ok) {
       const front = sameInFront(chosen.candidate, candidates, pointer) ?? chosen.candidate
-      const meant = squareToLast(front, pointer) ?? front
-      if (meant !== chosen.candidate) chosen = choose([meant])
+      const { point, ...meaning } = isCommit
+        ? meaningOf(front, all, pointer)
+        : { point: squareToLast(front, pointer) }
+      if (point !== chosen.candidate) chosen = choose([point])
+      chosen = { ...chosen, ...meaning }
     }
     state.currentSnap = chosen
     return chosen
-  }
-
-  /** No finger comes down exactly opposite to the first point of a joint, which is as wide as it is square to its edges. */
-  function squareToLast(point: SnapCandidate, pointer: PointerRecord): SnapCandidate | null {
-    const tool = session.shell.runningTool
-    const last = tool?.snapsSquare && tool.points?.at(-1)
-    if (!last || !point.step || point.type !== 'curve-nearest') return null
-    const edge = new Line3(...point.step)
-    const from = new Vector3(...last)
-    const share = edge.closestPointToPointParameter(from, false)
-    const place = edge.at(share, new Vector3())
-    const isAlongEdge = place.distanceTo(from) < edge.distance() * onEdgeShare
-    const screenPoint = share >= 0 && share <= 1 && !isAlongEdge && selection.projectToLayerPixels(place)
-    const square = screenPoint && { ...point, worldPoint: place.toArray(), screenPoint }
-    return square && distanceFrom(pointer)(square) <= squareReachPx ? square : null
   }
 
   /** Of the two ends of a panel's thickness, a pixel apart on the screen, the one on the side of the eye is meant. */
