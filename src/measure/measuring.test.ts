@@ -91,16 +91,18 @@ const facade = (joint: number) =>
   )
 
 test.each([
-  ['the width of a panel, with both fingers on its neighbours', 3, [-5, 3], [65, -5], '1,524'],
-  ['the same by its edges', 3, [-5, 45], [66, 38], '1,524'],
-  ['two panels', 3, [-5, 3], [128, 2], '3,124.2'],
+  ['the width of a panel, with both fingers on its neighbours', 3, [-5, 3], [65, -5], '≈1,524'],
+  ['the same by its edges', 3, [-5, 45], [66, 38], '≈1,524'],
+  ['two panels', 3, [-5, 3], [128, 2], '≈3,124.2'],
   ['a joint, with both fingers on one side of it', 5, [62, 45], [58, 40], '127'],
   ['from panel to panel, where a finger can tell the corners apart', 16, [1, 2], [75, 1], '1,930.4'],
 ] as const)('two taps measure %s', (_case, joint, [x, z], [endX, endZ], expected) => {
-  const { tap, labels } = startTool('distance', facade(joint))
+  const { tap, labels, lastToast } = startTool('distance', facade(joint))
   tap(x, z)
   tap(endX, endZ)
   expect(labels()).toEqual([`距离 ${expected} mm`])
+  const isUnsure = expected.startsWith('≈')
+  expect(lastToast()).toMatch(isUnsure ? '附近还有别的角或边，请放大确认；距离 ≈' : '已锁定')
 })
 
 test('a step is taken back; what is unfinished at the end makes no mark', () => {

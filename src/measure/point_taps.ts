@@ -13,12 +13,18 @@ export interface PointMeasurement {
   readonly nothingHere: string
   /** Why the newest point can't be used; null when it can. */
   refusal?(points: readonly Point3[]): string | null
-  /** Makes the mark of a full group. What it answers is said to the user; `accepted` confirms the last point. */
-  complete(points: readonly Point3[], last: SnapCandidate, accepted: string): string
+  /**
+   * Makes the mark of a full group. What it answers is said to the user; `accepted` confirms the last point, or says that the taps
+   * may have meant others.
+   */
+  complete(points: readonly Point3[], last: SnapCandidate, accepted: string, isUnsure: boolean): string
 }
 
+/** In millimetres. Readings of two taps that are no farther apart are one. */
+const leastDoubt = 0.5
+
 /** Collects the points of a measurement and leads the user through its steps. */
-export function createPointTaps({ session, shell, selection }: App) {
+export function createPointTaps({ session, shell, selection, measure }: App) {
   function takePoint(
     tap: PointerRecord,
     { points, pointObjects }: MeasurementGroup,
@@ -42,8 +48,13 @@ export function createPointTaps({ session, shell, selection }: App) {
     pointObjects.push(snap.candidate.object)
     const { steps } = measurement
     const accepted = confirmStep(tap, steps[points.length - 1]!, snap.candidate.label)
-    const isComplete = points.length === steps.length
-    shell.showToast(isComplete ? measurement.complete(points, snap.candidate, accepted) : accepted)
+    if (points.length < steps.length) {
+      shell.showToast(accepted)
+      return
+    }
+    const isUnsure = (snap.doubt ?? 0) * (measure.millimetersPerModelUnit() ?? 1) > leastDoubt
+    const told = isUnsure ? '附近还有别的角或边，请放大确认' : accepted
+    shell.showToast(measurement.complete(points, snap.candidate, told, isUnsure), isUnsure ? 4300 : undefined)
   }
 
   /** Tells the user what the newest point has become: with words, and under the finger. The guide asks for the next one. */

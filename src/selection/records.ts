@@ -86,6 +86,8 @@ export interface TapMeaning {
   readonly point: SnapCandidate
   /** What the tap before it meant, if that shows only now. */
   readonly last: SnapCandidate | null
+  /** How much the distance between the two would change if they meant others of the points that the fingers covered. */
+  readonly doubt: number
 }
 
 /** What the markup layer draws of a snap. */
@@ -113,6 +115,7 @@ export type SnapResult =
       readonly feedback: { readonly message: string; readonly hapticDurationMs: number } | null
       /** On a commit, as in the meaning of the tap. */
       readonly last?: TapMeaning['last']
+      readonly doubt?: TapMeaning['doubt']
     }
   | {
       readonly ok: false

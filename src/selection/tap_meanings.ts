@@ -67,13 +67,17 @@ export function createTapMeanings(
     if (!last || pairs.length === 0) {
       const point = squareToLast(nearest, pointer)
       readingsOf.set(point.worldPoint, now)
-      return { point, last: null }
+      const others = now.filter(({ isBehind }) => !isBehind)
+      const lengths = others.map((other) => distanceBetween(other.point.worldPoint, nearest.worldPoint))
+      return { point, last: null, doubt: Math.max(0, ...lengths) }
     }
     const isJoint = isWithin(squareReachPx, last, pointer)
-    const { from, to, end } = isJoint ? jointAmong(pairs) : sizeAmong(pairs)
+    const { from, to, end, length } = isJoint ? jointAmong(pairs) : sizeAmong(pairs)
     readingsOf.set(from.point.worldPoint, before)
     readingsOf.set(end.worldPoint, [{ ...to, point: end }])
-    return { point: end, last: from.point }
+    const others = pairs.filter((pair) => !pair.from.isBehind && !pair.to.isBehind)
+    const doubt = Math.max(0, ...others.map((pair) => Math.abs(pair.length - length)))
+    return { point: end, last: from.point, doubt }
   }
 
   function readingsNear(

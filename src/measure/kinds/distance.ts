@@ -30,9 +30,10 @@ export function createDistance({ measure }: App, { pointTaps }: MeasurementParts
         nothingHere: '请点在可见且未锁定的模型对象上',
         refusal: ([start, end]) =>
           end && pointTaps.areSamePoint(start!, end) ? '终点与起点重合，请重新点击终点' : null,
-        complete(points, _, accepted) {
-          const text = lengthText(points)
-          measure.addMeasurementResult(points, distanceBetween(points[0]!, points[1]!), { prefix, text })
+        complete(points, _, accepted, approximate) {
+          const text = lengthText(points, approximate)
+          const value = distanceBetween(points[0]!, points[1]!)
+          measure.addMeasurementResult(points, value, { prefix, text, approximate })
           return `${accepted}；${prefix}${text}`
         },
       })
