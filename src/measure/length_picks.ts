@@ -6,6 +6,17 @@ import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import type { App } from './app.ts'
 import { type MeasuredCurve, measureHitCurveLength } from './core/curve_length.ts'
 
+/** Where an edge is looked for around a finger, in pixels: on a rim it comes down beside the surface as often as on it. */
+const places = [
+  [0, 0],
+  ...[6, 12].flatMap((radius) =>
+    Array.from({ length: 8 }, (_, part) => {
+      const angle = (part * Math.PI) / 4
+      return [radius * Math.cos(angle), radius * Math.sin(angle)]
+    }),
+  ),
+] as [number, number][]
+
 /** What a tap means to the tools that measure curves and edges. */
 export function createLengthPicks({ selection }: App) {
   const inView = (tap: PointerRecord): TapInView => ({
@@ -23,13 +34,16 @@ export function createLengthPicks({ selection }: App) {
     return measured && { object, measured }
   }
 
-  /** An edge of the surface under the tap; `point`: where the tap hit the surface. */
+  /** An edge of the surface under the tap or just beside it; `point`: where the surface was hit. */
   function measuredEdgeAt(
     tap: PointerRecord,
   ): { object: Object3D; point: Point3; measured: MeasuredEdge } | null {
-    const hit = selection.meshHitAt(tap)
-    const measured = hit && measureEdgeChainLength(hit, inView(tap))
-    return measured && { object: hit.object, point: hit.point.toArray(), measured }
+    for (const [x, y] of places) {
+      const hit = selection.meshHitAt({ ...tap, clientX: tap.clientX + x, clientY: tap.clientY + y })
+      const measured = hit && measureEdgeChainLength(hit, inView(tap))
+      if (measured) return { object: hit.object, point: hit.point.toArray(), measured }
+    }
+    return null
   }
 
   return { curveAt, measuredCurveAt, measuredEdgeAt }

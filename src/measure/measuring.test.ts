@@ -1,6 +1,7 @@
 import {
   BoxGeometry,
   BufferGeometry,
+  CylinderGeometry,
   Group,
   Line,
   Mesh,
@@ -169,6 +170,21 @@ test.each([
   const { tap, labels } = startTool('radius', [ring])
   tap(155, 0)
   expect(labels()).toEqual(radius)
+})
+
+test.each([
+  ['radius', 'R2,540 mm'],
+  ['length', '长度 ≈15,959 mm'],
+] as const)('the %s of a rim is measured with a finger on either side of it', (tool, expected) => {
+  const drum = new Mesh(new CylinderGeometry(100, 100, 50, 64), new MeshBasicMaterial())
+  const { tap, labels } = startTool(tool, [drum])
+  for (const [x, z] of [
+    [92, 0],
+    [109, 0],
+    [0, -108],
+  ] as const)
+    tap(x, z)
+  expect(labels()).toEqual([expected, expected, expected])
 })
 
 test('a selection is measured when the tool starts, each curve by itself', () => {
