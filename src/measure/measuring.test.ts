@@ -187,6 +187,16 @@ test.each([
   expect(labels()).toEqual([expected, expected, expected])
 })
 
+test('the area of a block is that of the tapped part', () => {
+  const [glass, frame] = [panelFrom(-100, 100), panelFrom(110, 130)]
+  for (const part of [glass, frame]) part.userData = { objectType: 'Extrusion' }
+  const block = new Group().add(glass, frame)
+  block.userData = { objectType: 'InstanceReference' }
+  const { tap, labels } = startTool('area', [block])
+  tap(0, 0)
+  expect(labels()).toEqual(['面积 ≈52.13 ㎡'])
+})
+
 test('a selection is measured when the tool starts, each curve by itself', () => {
   const curves = [polyline(0, 10), polyline(50, 10, 20)]
   const panel = panelFrom(-10, 10)

@@ -15,7 +15,7 @@ const mostTriangles = 360_000
 /** A small mesh is measured whole all the same. */
 const fewestTrianglesPerMesh = 800
 
-const surfaceTypes = ['Surface', 'Brep', 'Mesh']
+const surfaceTypes = ['Surface', 'Brep', 'Extrusion', 'SubD', 'Mesh']
 
 /** The areas of the model's objects: of surfaces and meshes as they are drawn, and inside flat closed curves. */
 export function createObjectAreas({ loading, edit }: App) {

@@ -56,7 +56,9 @@ export function createArea(
       return
     }
     const item = selection.resolveSelectionItem(hit.object)
-    const targets = objectAreas.surfaceAreas(item?.roots ?? [hit.object])
+    const whole = objectAreas.surfaceAreas(item?.roots ?? [hit.object])
+    // Of a placed block the tapped part: the glass, and not its frame.
+    const targets = whole.length > 0 ? whole : objectAreas.surfaceAreas([hit.object])
     if (targets.length === 0) {
       shell.showToast('该对象没有可计算面积的模型网格')
       return
