@@ -1,7 +1,7 @@
 import type { Object3D } from 'three'
 import { isEdgeOverlay } from '../base/model/object_data.ts'
 import type { App } from './app.ts'
-import { collectSelectableItems, itemsNotIn } from './core/collectors.ts'
+import { collectSelectableItems } from './core/collectors.ts'
 import type { SelectionItem } from './records.ts'
 import { requireModel } from './require_model.ts'
 
@@ -42,7 +42,7 @@ export function createGatherCommands(app: App) {
   function invertSelection(): boolean {
     if (!requireModel(app)) return false
     const { items } = gatherSelectableItems()
-    const others = itemsNotIn(items, selection.currentSelectionItems())
+    const others = items.flatMap(unselectedOf)
     if (others.length > 0) {
       selection.selectItems(others, 'inverted', { preserveView: true })
       shell.vibrate(22)
@@ -58,6 +58,21 @@ export function createGatherCommands(app: App) {
     shell.finishPendingCommand()
     return items.length > 0
   }
+
+  /** Of a group that is selected in part, the other objects. */
+  function unselectedOf(item: SelectionItem): SelectionItem[] {
+    const isSelected = (object: Object3D) => state.selectedMembers.has(object)
+    if (!item.members.some(isSelected)) return [item]
+    return item.roots
+      .filter((root) => !loading.collectDrawableObjects(root).some(isSelected) && isSelectable(root))
+      .flatMap((root) => selection.resolveWithoutGroup(root) ?? [])
+  }
+
+  const isSelectable = (object: Object3D) =>
+    selection.isAttachedToModel(object) &&
+    loading.isVisibleInModel(object) &&
+    !loading.isEffectivelyLocked(object) &&
+    isAllowed(object)
 
   function selectPrevious(): boolean {
     if (!requireModel(app)) return false
@@ -86,15 +101,10 @@ export function createGatherCommands(app: App) {
    * The item as it is now, found through the first of its objects that a tap could still select. Only what is drawn says
    * so: the group around hidden or locked parts is neither.
    */
-  function selectableAgain({ hitObject, members, componentRecord }: SelectionItem) {
-    const object = [...loading.collectDrawableObjects(hitObject), ...members].find(
-      (candidate) =>
-        selection.isAttachedToModel(candidate) &&
-        loading.isVisibleInModel(candidate) &&
-        !loading.isEffectivelyLocked(candidate) &&
-        isAllowed(candidate),
-    )
-    return object ? selection.resolveSelectionItem(object, componentRecord) : null
+  function selectableAgain(item: SelectionItem) {
+    const { hitObject, members, componentRecord } = item
+    const object = [...loading.collectDrawableObjects(hitObject), ...members].find(isSelectable)
+    return object ? selection.resolveAgain(item, object, componentRecord) : null
   }
 
   return { selectAllVisible, invertSelection, selectPrevious }

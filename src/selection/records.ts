@@ -19,6 +19,8 @@ export interface InteractionContext {
 
 export type GroupingKind =
   | 'object'
+  /** Selected without the rest of its group. */
+  | 'group-member'
   | 'rhino-instance'
   | 'rhino-component'
   | 'temporary-group'

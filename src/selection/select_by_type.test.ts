@@ -1,6 +1,7 @@
 import { BufferGeometry, Group, Line, Mesh, type Object3D, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { lockedMode } from '../../tests/support/decoded_records.ts'
+import { joinedCurve, openEditedModel, polysurface } from '../../tests/support/edited_model.ts'
 import { createSceneApp } from '../../tests/support/scene_app.ts'
 
 type Point = [number, number, number]
@@ -60,6 +61,30 @@ test('a block is one thing, visible with any of its parts and locked with any of
   expect([selectedMembers.size, selectionKind]).toEqual([2, 'block'])
   app.selection.selectByType('polysurface')
   expect(toasts()).toEqual(['已选取 1 个图块；跳过 1 个锁定项', '当前可见范围没有可选对象'])
+})
+
+test('what was selected by its type stays without its group, whatever is done with it', async () => {
+  const [panel, joint, loose] = [polysurface(2), joinedCurve(2), joinedCurve(3)]
+  const { app, select, selectedRoots } = openEditedModel(panel, joint, loose)
+  const { selection, edit, shell } = app
+  shell.askUser = async () => true
+  select(panel, joint)
+  edit.groupSelectionTemporarily()
+  selection.selectByType('curve')
+  const steps: [() => unknown, Object3D[]][] = [
+    [selection.invertSelection, [panel]],
+    [selection.selectPrevious, [joint, loose]],
+    [edit.deleteSelectionForSession, []],
+    [() => edit.runHistoryStep('undo'), [joint, loose]],
+    [() => selection.toggleInSelection(joint), [loose]],
+    // A tap means the group.
+    [() => selection.toggleInSelection(joint), [loose, panel]],
+    [selection.invertSelection, []],
+  ]
+  for (const [step, expected] of steps) {
+    await step()
+    expect(selectedRoots()).toEqual(expected)
+  }
 })
 
 test('measurements are selected as marks', () => {

@@ -5,7 +5,6 @@ import { kindFlags } from '../base/model/object_kinds.ts'
 import type { App } from './app.ts'
 import type { ChangeSteps } from './change_steps.ts'
 import { collectCategoryRoots } from './core/collectors.ts'
-import { createSelectionItem } from './core/selection_item.ts'
 import type { ObjectCategories } from './object_categories.ts'
 import type { SelectionItem } from './records.ts'
 import { requireModel } from './require_model.ts'
@@ -72,7 +71,7 @@ export function createSelectByType(app: App, categories: ObjectCategories, steps
     }
     // The clear that an empty tap left pending would wipe this selection.
     shell.cancelDeferredSelectionClear()
-    writeSelection(roots.map(itemOf), category)
+    writeSelection(itemsOf(roots), category)
     const skipped = skippedLocked > 0 ? `；跳过 ${skippedLocked} 个锁定项` : ''
     shell.showToast(`已选取 ${roots.length} 个${foundLabels[category] ?? '对象'}${skipped}`)
     shell.finishPendingCommand()
@@ -94,14 +93,11 @@ export function createSelectByType(app: App, categories: ObjectCategories, steps
     steps.refreshAfterChange()
   }
 
-  function itemOf(root: Object3D): SelectionItem {
-    const isInstance = loading.componentBlockOf(root) === root
-    return createSelectionItem(root, loading.isAnnotationObject(root), {
-      root,
-      members: loading.collectDrawableObjects(root),
-      groupingKind: isInstance ? 'rhino-instance' : 'object',
-      importedOwner: isInstance ? root : null,
-    })
+  /** Of a group only the objects of the category. */
+  function itemsOf(roots: readonly Object3D[]): SelectionItem[] {
+    return shell.withSelectAllCache(() =>
+      roots.map(selection.resolveWithoutGroup).filter((item) => item !== null),
+    )
   }
 
   function isClosedCurve(root: Object3D): boolean {

@@ -5,7 +5,7 @@ import type { App } from './app.ts'
 import type { SelectionItem } from './records.ts'
 
 /** Commands that change the selection as a whole or one object at a time. */
-export function createSelectionCommands({ ui, session, shell, selection }: App) {
+export function createSelectionCommands({ ui, session, shell, loading, selection }: App) {
   const state = session.selection
 
   function setContinuousAdd(
@@ -38,27 +38,35 @@ export function createSelectionCommands({ ui, session, shell, selection }: App) 
   }
 
   function addItemContinuously(item: SelectionItem) {
-    const items = selection.currentSelectionItems()
-    if (items.some(({ key }) => key === item.key)) {
-      shell.showToast(`该物件已在选择中，当前 ${items.length} 项`)
+    if (isSelected(item)) {
+      shell.showToast(`该物件已在选择中，当前 ${state.selectionItems.length} 项`)
       return
     }
-    selection.selectItems([...items, item], 'continuous-add')
+    const items = [...selectedBeside(item), item]
+    selection.selectItems(items, 'continuous-add')
     shell.vibrate(14)
-    shell.showToast(`已加选，当前 ${items.length + 1} 项`)
+    shell.showToast(`已加选，当前 ${items.length} 项`)
   }
 
   /** Locks and filter are the callers' business. */
   function toggleInSelection(object: Object3D, componentRecord: FieldComponentRecord | null = null) {
     const item = selection.resolveSelectionItem(object, componentRecord)
     if (!item) return
-    const items = selection.currentSelectionItems()
-    const remaining = items.filter(({ key }) => key !== item.key)
-    const removed = remaining.length < items.length
-    const next = removed ? remaining : [...items, item]
-    selection.selectItems(next, 'layer')
+    const removed = isSelected(item)
+    const items = removed ? selectedBeside(item) : [...selectedBeside(item), item]
+    selection.selectItems(items, 'layer')
     shell.vibrate(22)
-    shell.showToast(`${removed ? '已减选' : '已加选'}，当前 ${next.length} 项`)
+    shell.showToast(`${removed ? '已减选' : '已加选'}，当前 ${items.length} 项`)
+  }
+
+  /** Of a group only some objects may be selected: what counts is the one under the finger. */
+  const isSelected = ({ hitObject }: SelectionItem) =>
+    loading.collectDrawableObjects(hitObject).some((object) => state.selectedMembers.has(object))
+
+  /** Without the objects of the item, in whatever way they were selected. */
+  function selectedBeside({ members }: SelectionItem): SelectionItem[] {
+    const own = new Set(members)
+    return selection.currentSelectionItems().filter((item) => !item.members.some((object) => own.has(object)))
   }
 
   return { setContinuousAdd, updateContinuousAddButton, addItemContinuously, toggleInSelection }

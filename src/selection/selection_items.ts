@@ -24,6 +24,24 @@ export function createSelectionItems({ session, loading, edit }: App) {
     )
   }
 
+  /** The object, but without the group that a tap on it would select. */
+  function resolveWithoutGroup(object: Object3D): SelectionItem | null {
+    const whole = resolveSelectionItem(object)
+    if (!whole || whole.roots.length === 1) return whole
+    const members = loading.collectDrawableObjects(object)
+    return item(object, { root: object, members, groupingKind: 'group-member' })
+  }
+
+  /** A stored item as it is now, found through one of its objects: it may have been grouped or taken apart since. */
+  function resolveAgain(
+    { groupingKind, root }: SelectionItem,
+    object: Object3D,
+    componentRecord: FieldComponentRecord | null,
+  ): SelectionItem | null {
+    const isWithoutGroup = groupingKind === 'group-member'
+    return isWithoutGroup ? resolveWithoutGroup(root) : resolveSelectionItem(object, componentRecord)
+  }
+
   function item(hit: Object3D, parts: Partial<SelectionItem> & Pick<SelectionItem, 'root'>): SelectionItem {
     const { annotation = loading.isAnnotationObject(parts.root) } = parts
     return createSelectionItem(hit, annotation, parts)
@@ -176,11 +194,12 @@ export function createSelectionItems({ session, loading, edit }: App) {
     if (!stored.every(isWhole)) return []
     // What has been grouped since is one item now.
     const items = new Map<unknown, SelectionItem>()
-    for (const { hitObject, componentRecord } of stored) {
+    for (const former of stored) {
+      const { hitObject, componentRecord } = former
       // After an edit there may be no index yet. The former record still knows the group, but other layers than the object has.
       const isOfGroup = componentRecord !== null && componentRecord.groupIds.length > 0
       const current = session.field.fieldRecordByObject.get(hitObject) ?? (isOfGroup ? componentRecord : null)
-      const resolved = resolveSelectionItem(hitObject, current)
+      const resolved = resolveAgain(former, hitObject, current)
       if (!resolved || !isWhole(resolved)) return []
       items.set(resolved.key, resolved)
     }
@@ -197,5 +216,11 @@ export function createSelectionItems({ session, loading, edit }: App) {
     return same ? [...items.values()] : []
   }
 
-  return { resolveSelectionItem, isAttachedToModel, restorableSelectionItems }
+  return {
+    resolveSelectionItem,
+    resolveWithoutGroup,
+    resolveAgain,
+    isAttachedToModel,
+    restorableSelectionItems,
+  }
 }

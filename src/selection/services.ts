@@ -60,6 +60,14 @@ export interface SelectionServices {
 
   /** What a hit object stands for: itself, its block instance, its group. */
   resolveSelectionItem(object: Object3D, componentRecord?: FieldComponentRecord | null): SelectionItem | null
+  /** The same, but of a group only this object. */
+  resolveWithoutGroup(object: Object3D): SelectionItem | null
+  /** A stored item as it is now, found through one of its objects. */
+  resolveAgain(
+    item: SelectionItem,
+    object: Object3D,
+    componentRecord: FieldComponentRecord | null,
+  ): SelectionItem | null
   /** Makes one picked object the selection, or says why not. */
   selectObject(
     object: Object3D,

@@ -27,14 +27,6 @@ export function collectSelectableItems(
   return { items: [...items.values()], skippedLocked }
 }
 
-export function itemsNotIn(
-  items: readonly SelectionItem[],
-  excluded: readonly SelectionItem[],
-): SelectionItem[] {
-  const keys = new Set(excluded.map(({ key }) => key))
-  return items.filter(({ key }) => !keys.has(key))
-}
-
 export interface CategoryReaders {
   readonly categoryOf: (object: Object3D) => SelectionCategory | null
   readonly rootOf: (object: Object3D) => Object3D

@@ -1,4 +1,5 @@
 import type { Object3D } from 'three'
+import type { SelectionItem } from '../../selection/records.ts'
 import type { Question } from '../../shell/questions.ts'
 import type { App } from '../app.ts'
 import { canDelete, type DeletePlan, planSessionDelete } from '../core/delete_plan.ts'
@@ -33,10 +34,11 @@ export function createSessionDelete(
     }
     const count = plan.roots.length
     if (!(await shell.askUser(deleteQuestion(count)))) return
+    const selectionItems = selection.currentSelectionItems()
     deleteObjects(plan)
     edit.recordSessionEdit({
       label: `删除 ${count} 个物件`,
-      undo: stepOf(bringBack, plan),
+      undo: stepOf((left) => bringBack(left, selectionItems), plan),
       redo: stepOf(deleteObjects, plan),
     })
     shell.vibrate(24)
@@ -64,12 +66,12 @@ export function createSessionDelete(
     refreshAfterDelete()
   }
 
-  function bringBack({ roots, targets }: DeletePlan) {
+  function bringBack({ roots, targets }: DeletePlan, selectionItems: readonly SelectionItem[] = []) {
     edit.unmarkSessionRemoved(withParts(targets))
     for (const target of targets) state.deleteCommandTargets.delete(target)
     for (const root of roots) state.deletedRoots.delete(root)
     shell.runVisibilityPass()
-    edit.reselectObjects(shownInsteadOf(roots))
+    edit.reselectObjects(shownInsteadOf(roots), 'mixed', { selectionItems })
     refreshAfterDelete()
   }
 
