@@ -24,12 +24,12 @@ export function createSelectionItems({ session, loading, edit }: App) {
     )
   }
 
-  /** The object, but without the group that a tap on it would select. */
-  function resolveWithoutGroup(object: Object3D): SelectionItem | null {
-    const whole = resolveSelectionItem(object)
+  /** What the hit stands for within its group: the object or its block, where a tap would select them all. */
+  function resolveWithoutGroup(hit: Object3D): SelectionItem | null {
+    const whole = resolveSelectionItem(hit)
     if (!whole || whole.roots.length === 1) return whole
-    const members = loading.collectDrawableObjects(object)
-    return item(object, { root: object, members, groupingKind: 'group-member' })
+    const root = nearest(hit, (node) => whole.roots.includes(node)) ?? hit
+    return item(hit, { root, members: loading.collectDrawableObjects(root), groupingKind: 'group-member' })
   }
 
   /** A stored item as it is now, found through one of its objects: it may have been grouped or taken apart since. */

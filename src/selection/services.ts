@@ -60,7 +60,7 @@ export interface SelectionServices {
 
   /** What a hit object stands for: itself, its block instance, its group. */
   resolveSelectionItem(object: Object3D, componentRecord?: FieldComponentRecord | null): SelectionItem | null
-  /** The same, but of a group only this object. */
+  /** The same, but of a group only the one that was hit. */
   resolveWithoutGroup(object: Object3D): SelectionItem | null
   /** A stored item as it is now, found through one of its objects. */
   resolveAgain(

@@ -1,6 +1,7 @@
 import { Mesh } from 'three'
 import { expect, test } from 'vitest'
 import { layerRecord } from '../../../tests/support/decoded_records.ts'
+import { blockOf, openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
 import { createSceneApp } from '../../../tests/support/scene_app.ts'
 import { buildLayerTree } from '../core/layer_tree.ts'
 import { createLayerObjects } from './layer_objects.ts'
@@ -19,4 +20,22 @@ test('what was deleted or taken apart does not count among the objects of its la
   const { stats, selectableItems } = createLayerObjects(app).collectLayerObjects(0)
   expect(stats).toMatchObject({ total: 2, skippedHidden: 1 })
   expect(selectableItems.map(({ root }) => root)).toEqual([wall])
+})
+
+test('selecting a layer marks what the next command takes: a block as a whole, of a group the objects on the layer', async () => {
+  const onLayer = (layerIndex: number) => {
+    const object = polysurface(1)
+    object.userData['attributes'].layerIndex = layerIndex
+    return object
+  }
+  const [glass, frame, pane, beside] = [onLayer(1), onLayer(0), onLayer(1), onLayer(0)]
+  const { app, select, shown } = openEditedModel(blockOf(glass, frame), pane, beside)
+  app.shell.askUser = async () => true
+  select(pane, beside)
+  app.edit.groupSelectionTemporarily()
+  app.session.loading.layerActionSheetIndex = 1
+  app.loading.selectLayerObjects()
+  expect([...app.session.selection.selectedMembers]).toEqual([glass, frame, pane])
+  await app.edit.deleteSelectionForSession()
+  expect(shown()).toEqual([beside])
 })

@@ -8,7 +8,7 @@ import type { LayerSubtreeItems } from '../records.ts'
 export function createLayerObjects({ session, shell, loading, selection, edit }: App) {
   const state = session.loading
 
-  /** A block goes with the layer that it was placed on, whatever layers are inside it. */
+  /** A block goes with the layer that it was placed on, whatever layers are inside it. The objects of a group go one by one. */
   function collectLayerObjects(layerIndex: number): LayerSubtreeItems<SelectionItem> {
     const present = state.renderableObjects.filter(
       (object) => !isReplaced(object) && !edit.isSessionRemoved(object),
@@ -16,7 +16,7 @@ export function createLayerObjects({ session, shell, loading, selection, edit }:
     const gather = () =>
       collectLayerSubtreeItems(present, state.layerTree, layerIndex, {
         layerIndicesOf: loading.layerIndicesOf,
-        itemOf: (object) => selection.resolveSelectionItem(object),
+        itemOf: selection.resolveWithoutGroup,
         isVisible: loading.isVisibleInModel,
         isLocked: (object, root) =>
           loading.isEffectivelyLocked(object) || (root !== object && loading.isEffectivelyLocked(root)),
@@ -35,18 +35,13 @@ export function createLayerObjects({ session, shell, loading, selection, edit }:
       loading.closeLayerActionSheet({ restoreFocus: true })
       return
     }
-    // Of a block that spans several layers, only the members on this one.
-    const items = selectableItems.map(({ sources, visible: _, locked: __, ...item }) => ({
-      ...item,
-      members: sources,
-    }))
-    selection.selectItems(items, 'mixed')
+    selection.selectItems(selectableItems, 'mixed')
     loading.closeLayerActionSheet()
     shell.closeLayersAndFieldPanels()
     shell.vibrate(28)
     const skipped = [hidden && `跳过 ${hidden} 个隐藏项`, locked && `跳过 ${locked} 个锁定项`].filter(Boolean)
     const note = skipped.length > 0 ? `；${skipped.join('，')}` : ''
-    shell.showToast(`已选中“${name}”内 ${items.length} 个物件${note}`, 4800)
+    shell.showToast(`已选中“${name}”内 ${selectableItems.length} 个物件${note}`, 4800)
     shell.finishPendingCommand()
   }
 
