@@ -91,12 +91,12 @@ export function createIsolation({ session, shell, loading, navigation, selection
     shell.showToast(shownAgainText(hiddenCount, hiddenByFile))
   }
 
-  /** Layer switches, layer isolation and locks stay as they are. */
+  /** Layer switches, layer isolation and locks stay as they are, and pieces in the place of the curves that were cut. */
   function restoreAllObjects() {
     field.clearFilters()
     state.hiddenObjects.clear()
     edit.restoreSessionDeletedObjects({ announce: false })
-    edit.clearSessionRemoved()
+    loading.restoreDeletedLayers()
     setIsolationMode('normal')
     loading.renderLayerPanel()
     edit.refreshEditMenuState()

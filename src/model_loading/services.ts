@@ -212,6 +212,8 @@ export interface LayerServices {
   describeLayerCreatePlacement(): void
   /** Applies the edit of the layer dialog. */
   applyLayerEdit(): void
+  /** Brings the deleted layers back, with all that was on them. */
+  restoreDeletedLayers(): void
   /** Selects the visible, unlocked objects of the sheet's layer and its sublayers. */
   selectLayerObjects(): void
   /** Shows only the sheet's layer, its sublayers and its ancestors. */

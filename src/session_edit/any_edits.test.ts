@@ -63,10 +63,10 @@ function watchModel({ app, shown }: Awaited<ReturnType<typeof openAnyModel>>) {
   }
   const switches = () => {
     const { hiddenObjects, objectLockOverrides } = session.loading
-    return present()
-      .map((object) => `${object.id} ${hiddenObjects.has(object)} ${objectLockOverrides.get(object)}`)
-      .sort()
-      .join('\n')
+    const objects = present().map(
+      (object) => `${object.id} ${hiddenObjects.has(object)} ${objectLockOverrides.get(object)}`,
+    )
+    return [...objects, `deleted layers ${[...session.edit.deletedLayerIndices]}`].sort().join('\n')
   }
 
   /** Back to one whole, lit and unlocked model, as far as that is no matter of the undo history. */
@@ -128,7 +128,7 @@ function difference(expected: string, given: string): string[] {
 /** Does edits in any order, as somebody who tries things out; the first thing that is not as it should be. */
 async function tryThingsOut(start: number): Promise<string> {
   const opened = await openAnyModel(start)
-  const { app, toasts, cutCurves, nextStep, rest } = opened
+  const { app, toasts, nextStep, rest } = opened
   const { look, switches, showEverything, joinEverything, missedByIndex, extent, selectsUnseen } =
     watchModel(opened)
   const { edit } = app
@@ -169,9 +169,7 @@ async function tryThingsOut(start: number): Promise<string> {
   const last = look()
   undoAll()
   redoAll()
-  // "Restore all" shows a curve again that was cut, beside its pieces. Redoing the cut hides it.
-  const isCut = (line: string) => cutCurves.has(Number(line.slice(1, line.indexOf(','))))
-  const changed = difference(last, look()).filter((line) => !isCut(line.slice(2)))
+  const changed = difference(last, look())
   if (changed.length > 0) return fault('redo does not bring the last state back', changed)
   undoAll()
   joinEverything()

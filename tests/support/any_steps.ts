@@ -141,14 +141,12 @@ export async function openAnyModel(
     }
   }
 
-  const cutCurves = new Set<number>()
   function cut() {
     const curve = among(free().filter((object) => kindFlags(object).isLine && loading.isCurveObject(object)))
     if (!curve) return
     const [from, to] = readLineWorldPoints(curve as Line) as [Vector3, Vector3]
     const point = from.clone().lerp(to, 0.3 + next() / 2)
     selection.curveHitAt = () => ({ object: curve, point, distance: 1 })
-    cutCurves.add(curve.id)
     edit.startTrimSplit('split')
     edit.handleTrimSplitTap(tap)
     edit.finishTrimSplit()
@@ -252,13 +250,13 @@ export async function openAnyModel(
     dissolve: edit.dissolveSelectedGroup,
     reverse: edit.reverseSelectionDirection,
     delete: edit.deleteSelectionForSession,
+    deleteLayer: () => editLayer('delete'),
     restoreDeleted: edit.restoreSessionDeletedObjects,
   }
   /** What the undo history knows nothing of. */
   const views: Steps = {
     replaceText,
     renameLayer: () => editLayer('rename'),
-    deleteLayer: () => editLayer('delete'),
     switchLayer,
     lockLayer,
     colorLayer,
@@ -319,7 +317,6 @@ export async function openAnyModel(
     liftFinger,
     rest,
     shown,
-    cutCurves,
   }
 }
 

@@ -175,31 +175,52 @@ export function createLayerEdit(
   }
 
   function deletionOf(layerIndex: number) {
-    const { items, subtree, stats } = loading.collectLayerObjects(layerIndex)
+    const { subtree, stats } = loading.collectLayerObjects(layerIndex)
     const blocked = stats.skippedLocked > 0 || [...subtree].some(loading.isLayerLocked)
-    return { items, subtree, total: stats.total, lockedItems: stats.skippedLocked, blocked }
+    return { subtree, total: stats.total, lockedItems: stats.skippedLocked, blocked }
   }
 
   function deleteLayer({ index }: LayerTreeNode) {
-    const { items, subtree, total, blocked } = deletionOf(index)
+    const { subtree, total, blocked } = deletionOf(index)
     if (blocked) {
       shell.showToast('检测到锁定图层或物件，本次没有删除；请先解锁')
       openLayerEditDialog('delete')
       return
     }
     const name = loading.layerDisplayName(index)
-    edit.markSessionRemoved(
-      items.flatMap((item) => item.sources),
-      subtree,
-    )
-    loading.changeIsolatedLayers(subtree, false)
-    loading.renderLayerPanel()
-    loading.deselectHidden()
-    field.scheduleMarkupRedraw()
+    const { deletedLayerIndices } = session.edit
+    const layers = [...subtree].filter((layer) => !deletedLayerIndices.has(layer))
+    setLayersDeleted(layers, true, `删除图层“${name}”`)
     loading.closeLayerActionSheet()
     const objects = total > 0 ? `及 ${total} 个物件` : ''
     shell.showToast(`已删除“${name}”${objects}（仅本次查看）`, 5200)
   }
 
-  return { hasEditedLayers, openLayerEditDialog, describeLayerCreatePlacement, applyLayerEdit }
+  function restoreDeletedLayers() {
+    const layers = [...session.edit.deletedLayerIndices]
+    if (layers.length > 0) setLayersDeleted(layers, false, `恢复 ${layers.length} 个删除图层`)
+  }
+
+  /** Layers go and come back with all that is on them, as a step of the undo history. */
+  function setLayersDeleted(layers: readonly number[], isDeleted: boolean, label: string) {
+    const change = (deleted: boolean) => () => {
+      if (deleted) edit.markSessionRemoved([], layers)
+      else edit.unmarkSessionRemoved([], layers)
+      if (deleted) loading.changeIsolatedLayers(layers, false)
+      loading.renderLayerPanel()
+      loading.deselectHidden()
+      field.scheduleMarkupRedraw()
+      return true
+    }
+    change(isDeleted)()
+    edit.recordSessionEdit({ label, undo: change(!isDeleted), redo: change(isDeleted) })
+  }
+
+  return {
+    hasEditedLayers,
+    openLayerEditDialog,
+    describeLayerCreatePlacement,
+    applyLayerEdit,
+    restoreDeletedLayers,
+  }
 }

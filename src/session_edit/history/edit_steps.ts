@@ -9,16 +9,14 @@ import type { SelectionQueries } from '../selection_queries.ts'
  * back changes with the others, unseen, so that it comes back as the history says. A step counts as done only when it changed
  * something that is there.
  */
-export function createEditSteps(
-  { session, loading, selection, edit }: App,
-  { shownInsteadOf }: SelectionQueries,
-) {
+export function createEditSteps({ session, loading, selection }: App, { shownInsteadOf }: SelectionQueries) {
   const isInModel = (object: Object3D) => loading.isDescendantOf(object, session.loading.currentModel)
 
   /** Everything that is drawn of the objects, or of their parts when they came apart. */
   const drawnOf = (objects: readonly Object3D[]) =>
     shownInsteadOf(objects.flatMap(loading.collectDrawableObjects))
 
+  /** A step that changed these objects changed something that is there. */
   const isAnythingThere = (objects: readonly Object3D[]) =>
     objects.some((object) => drawnOf([object]).some(selection.isAttachedToModel))
 
@@ -29,13 +27,7 @@ export function createEditSteps(
   ): StepOutcome {
     const left = changes.filter(({ object }) => isInModel(object))
     if (left.length === 0) return 'gone'
-    return finishChange(left.filter(write).map(({ object }) => object))
-  }
-
-  /** For objects that a step has changed; answers whether any of them is there. */
-  function finishChange(changed: readonly Object3D[]): boolean {
-    bringLayersBack(changed)
-    return isAnythingThere(changed)
+    return isAnythingThere(left.filter(write).map(({ object }) => object))
   }
 
   /** For a change that lets objects come or go; answers whether any of them did. */
@@ -43,33 +35,11 @@ export function createEditSteps(
     const findThere = () => drawnOf(objects).filter(selection.isAttachedToModel)
     const former = findThere()
     change()
-    bringLayersBack(objects.filter(isInModel))
     const there = findThere()
     return there.length !== former.length || there.some((object, index) => object !== former[index])
   }
 
-  /**
-   * An object that comes to a layer which was deleted since would vanish: the layer comes back with it, without what else was
-   * on it.
-   */
-  function bringLayersBack(objects: readonly Object3D[]) {
-    const { deletedObjects, deletedLayerIndices } = session.edit
-    if (deletedLayerIndices.size === 0) return
-    const layers = drawnOf(objects)
-      .filter((object) => !deletedObjects.has(object))
-      .flatMap(loading.layerIndicesOf)
-      .filter((index) => deletedLayerIndices.has(index))
-    if (layers.length === 0) return
-    edit.unmarkSessionRemoved([], layers.flatMap(withLayersAbove))
-    loading.renderLayerPanel()
-  }
-
-  function withLayersAbove(index: number): number[] {
-    const above = loading.layerNodeAt(index)?.parentIndex ?? null
-    return above === null ? [index] : [index, ...withLayersAbove(above)]
-  }
-
-  return { isInModel, changeEach, finishChange, changePresence }
+  return { isInModel, isAnythingThere, changeEach, changePresence }
 }
 
 export type EditSteps = ReturnType<typeof createEditSteps>

@@ -97,39 +97,30 @@ test('objects that were grouped after their move come back as the group', () => 
   expect(app.edit.isGroupSelection()).toBe(true)
 })
 
-test('a layer that was deleted with what was moved to it holds up nothing', () => {
+test('a deleted layer comes back with what was moved to it, by undo and by “restore all”', () => {
   const [moved, other] = [polysurface(1), polysurface(1)]
-  const opened = openEditedModel(moved, other)
-  const { app, select, shown, toasts } = opened
+  const { app, select, shown, toasts } = openEditedModel(moved, other)
   const { loading } = app.session
-  select(other)
-  move(opened, 7)
   select(moved)
   loading.layerActionSheetIndex = 1
   app.edit.assignSelectionToLayer(false)
   Object.assign(loading, { layerActionSheetIndex: 1, layerEditAction: 'delete' })
   app.loading.applyLayerEdit()
-  expect(shown()).toEqual([other])
   toasts()
-  app.edit.runHistoryStep('undo')
-  expect(toasts()).toEqual(['已撤销：移动（仅本次查看）'])
-  expect(other.matrixWorld.elements[12]).toBe(0)
-  app.loading.restoreAllObjects()
-  expect([moved, other].map(app.loading.layerIndexOf)).toEqual([0, 0])
-})
-
-test('an object that goes back to a layer deleted since brings the layer back, without what was on it', () => {
-  const [moved, other] = [polysurface(1), polysurface(1)]
-  const { app, select, shown } = openEditedModel(moved, other)
-  const { loading } = app.session
-  select(moved)
-  loading.layerActionSheetIndex = 1
-  app.edit.assignSelectionToLayer(false)
-  Object.assign(loading, { layerActionSheetIndex: 0, layerEditAction: 'delete' })
-  app.loading.applyLayerEdit()
-  app.edit.runHistoryStep('undo')
+  const step = (direction: 'undo' | 'redo') => () => app.edit.runHistoryStep(direction)
+  for (const [change, left, label] of [
+    [step('undo'), [moved, other], '已撤销：删除图层“glass”'],
+    [step('redo'), [other], '已重做：删除图层“glass”'],
+    [app.loading.restoreAllObjects, [moved, other], '已恢复全部对象'],
+    [step('undo'), [other], '已撤销：恢复 1 个删除图层'],
+    [step('undo'), [moved, other], '已撤销：删除图层“glass”'],
+    [step('undo'), [moved, other], '已撤销：移动'],
+  ] as const) {
+    change()
+    expect(shown()).toEqual(left)
+    expect(toasts().join()).toContain(label)
+  }
   expect(app.loading.layerIndexOf(moved)).toBe(0)
-  expect(shown()).toEqual([moved])
 })
 
 test('pieces of a segment that is gone go with undo, and nothing is told that did not happen', () => {

@@ -105,7 +105,7 @@ export function createHistoryCommands(
     const moved = objects.filter(isRetraced)
     if (moved.length === 0) return 'gone'
     restoreTransformSnapshot(move[to], isRetraced)
-    const isDone = steps.finishChange(moved)
+    const isDone = steps.isAnythingThere(moved)
     edit.refreshAfterTransform(moved.map(moveParts), { selectsNext: isDone })
     if (!isDone) return false
     reselectObjects(queries.shownInsteadOf(objects), kind, { preserveView: true, selectionItems })
