@@ -58,6 +58,10 @@ export function createSelectionQueries(
   /** The parts of an object that came apart; none for a whole one. */
   const partsOf = (object: Object3D): readonly Object3D[] => explosionOf(object)?.parts ?? []
 
+  /** The objects, also those that came apart, with their parts. */
+  const withParts = (objects: readonly Object3D[]) =>
+    objects.flatMap((object) => [object, ...partsOf(object)])
+
   /** An object that came apart is hidden; its parts are what the user sees of it. */
   function shownInsteadOf(objects: readonly Object3D[]): Object3D[] {
     return objects.flatMap((object) => explosionOf(object)?.parts ?? object)
@@ -83,6 +87,7 @@ export function createSelectionQueries(
     isFreedFromBlock,
     explosionOf,
     partsOf,
+    withParts,
     shownInsteadOf,
   }
 }

@@ -123,28 +123,35 @@ test('a deleted layer comes back with what was moved to it, by undo and by “re
   expect(app.loading.layerIndexOf(moved)).toBe(0)
 })
 
-test('pieces of a segment that is gone go with undo, and nothing is told that did not happen', () => {
+test('a curve that was cut never stands beside its pieces', () => {
   const curve = joinedCurve(2)
   const { app, select, selectedRoots, shown, toasts } = openEditedModel(curve)
+  const split = (object: Object3D) => {
+    app.selection.curveHitAt = () => ({ object: object as Line, point: new Vector3(0.5, 0, 0), distance: 1 })
+    app.edit.startTrimSplit('split')
+    app.edit.handleTrimSplitTap({ clientX: 0, clientY: 0, pointerId: 1 })
+  }
+  split(curve)
+  const pieces = shown()
+  app.loading.restoreAllObjects()
+  expect(shown()).toEqual(pieces)
+  app.edit.runHistoryStep('undo')
   select(curve)
   app.edit.explodeSelection()
   const segments = selectedRoots()
-  app.selection.curveHitAt = () => ({
-    object: segments[0] as Line,
-    point: new Vector3(0.5, 0, 0),
-    distance: 1,
-  })
-  app.edit.startTrimSplit('split')
-  app.edit.handleTrimSplitTap({ clientX: 0, clientY: 0, pointerId: 1 })
-  app.loading.restoreAllObjects()
+  app.edit.runHistoryStep('redo')
+  expect(shown()).toEqual(pieces)
+  app.edit.runHistoryStep('undo')
+  expect(shown()).toEqual(segments)
+
+  split(segments[0]!)
+  app.edit.runHistoryStep('undo')
   select(...segments)
   app.edit.joinSelection()
-  expect(selectedRoots()).toEqual([curve])
-  app.edit.runHistoryStep('undo')
-  expect(shown()).toEqual([curve])
   toasts()
-  app.edit.runHistoryStep('undo')
-  expect(toasts()).toEqual(['没有可撤销的操作'])
+  app.edit.runHistoryStep('redo')
+  expect(toasts()).toEqual(['没有可重做的操作'])
+  expect(shown()).toEqual([curve])
 })
 
 test('an object that came apart turns back with its parts', () => {

@@ -1,4 +1,3 @@
-import type { Object3D } from 'three'
 import type { SelectionItem } from '../../selection/records.ts'
 import type { Question } from '../../shell/questions.ts'
 import type { App } from '../app.ts'
@@ -11,7 +10,7 @@ import type { EditSteps } from './edit_steps.ts'
 /** Deleting and bringing back: objects are only marked as removed, see `session_removed.ts`. */
 export function createSessionDelete(
   { session, shell, loading, selection, field, edit }: App,
-  { partsOf, shownInsteadOf }: SelectionQueries,
+  { withParts, shownInsteadOf }: SelectionQueries,
   { isInModel, changePresence }: EditSteps,
 ) {
   const state = session.edit
@@ -44,10 +43,6 @@ export function createSessionDelete(
     shell.vibrate(24)
     shell.showToast(`已删除 ${count} 个物件（仅本次查看，源文件不变）`, 4800)
   }
-
-  /** An object may have come apart since the edit was recorded. */
-  const withParts = (objects: readonly Object3D[]) =>
-    objects.flatMap((object) => [object, ...partsOf(object)])
 
   /** For what is left of the objects. */
   const stepOf =

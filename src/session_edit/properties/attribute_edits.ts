@@ -10,7 +10,7 @@ import type { StructureRefresh } from '../structure/structure_refresh.ts'
 /** What edits of names, layers and colours share: writing the records, and showing what came of it. */
 export function createAttributeEdits(
   { shell, loading, edit }: App,
-  { partsOf, shownInsteadOf }: SelectionQueries,
+  { partsOf, withParts, shownInsteadOf }: SelectionQueries,
   structure: StructureRefresh,
   { followColor }: LabelColors,
 ) {
@@ -32,7 +32,7 @@ export function createAttributeEdits(
     takeBack: () => void,
     selectChanged: () => void,
   ): StepOutcome {
-    const changed = () => objects().flatMap((object) => [object, ...partsOf(object)])
+    const changed = () => withParts(objects())
     structure.beginStructureEdit(changed())
     try {
       const outcome = change()

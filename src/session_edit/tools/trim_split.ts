@@ -114,16 +114,18 @@ export function createTrimSplit(
     const made = pieces.flatMap((points) => geometry.makeCurve(name, points, options) ?? [])
     if (made.length === 0) return
 
-    // The curve may be a segment that goes when its parts are joined: its pieces come and go all the same.
+    // While the cut is undone, the curve may come apart, or go with the other segments that it is joined with.
     const showPieces = () =>
-      steps.changePresence([curve, ...made], () => {
-        edit.markSessionRemoved([curve])
-        geometry.attach(made)
-        edit.reselectObjects(made.slice(0, 1), 'curve', { preserveView: true })
-      })
+      steps.isInModel(curve)
+        ? steps.changePresence([curve, ...made], () => {
+            edit.markSessionRemoved(queries.withParts([curve]))
+            geometry.attach(made)
+            edit.reselectObjects(made.slice(0, 1), 'curve', { preserveView: true })
+          })
+        : 'gone'
     const showCurve = () =>
       steps.changePresence([curve, ...made], () => {
-        edit.unmarkSessionRemoved([curve])
+        edit.unmarkSessionRemoved(queries.withParts([curve]))
         geometry.detach(made)
         edit.reselectObjects([curve], 'curve', { preserveView: true })
       })
