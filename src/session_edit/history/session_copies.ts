@@ -1,5 +1,6 @@
 import type { Object3D } from 'three'
 import { dataOf } from '../../base/model/object_data.ts'
+import type { SelectionItem } from '../../selection/records.ts'
 import type { App } from '../app.ts'
 import type { AttributeRecord } from '../core/attribute_records.ts'
 import { createSessionCopy, type SessionCopy } from '../core/session_copy.ts'
@@ -17,7 +18,7 @@ interface CopyOptions {
 
 /** Copies of model objects for this session: they come and go with undo and redo, always the same ones. */
 export function createSessionCopies(
-  { loading, display, selection }: App,
+  { session, loading, display, selection }: App,
   { changeAndRefresh, selectUnlocked }: AttributeEdits,
   { followColor }: LabelColors,
   { isInModel, changePresence }: EditSteps,
@@ -51,6 +52,16 @@ export function createSessionCopies(
     }
   }
 
+  /** What was selected as one is one again. */
+  function groupLike(items: readonly SelectionItem[], copies: readonly SessionCopy[]) {
+    const copyOf = new Map(copies.map(({ source, copy }) => [source, copy]))
+    for (const { roots } of items) {
+      if (roots.length === 1) continue
+      const group = { roots: roots.flatMap((root) => copyOf.get(root) ?? []) }
+      session.edit.sessionGroupRegistry.createTemporaryGroup([group])
+    }
+  }
+
   /** The copies are selected after they came, and the originals after they went. */
   function copySteps(
     roots: readonly Object3D[],
@@ -62,7 +73,10 @@ export function createSessionCopies(
     const copiedRoots = () => copies.map(({ copy }) => copy)
     const attach = () => {
       const isFirst = copies.length === 0
-      if (isFirst) copies = copyObjects(roots, attributesOf)
+      if (isFirst) {
+        copies = copyObjects(roots, attributesOf)
+        groupLike(items, copies)
+      }
       const change = () => attachCopies(copies)
       const isDone = changePresence(copiedRoots(), change)
       if (isFirst) place?.(copiedRoots())

@@ -65,6 +65,20 @@ test('a copy stands in the same place, is its own thing, and goes and comes back
   expect(selectedRoots()).toEqual([surface])
 })
 
+test('the copy of a group is a group', () => {
+  const [panel, joint, other] = [polysurface(1), polysurface(1), polysurface(1)]
+  const { app, select, selectedRoots } = openEditedModel(panel, joint, other)
+  select(panel, joint)
+  app.edit.groupSelectionTemporarily()
+  select(panel, other)
+  app.session.loading.layerActionSheetIndex = 1
+  app.edit.assignSelectionToLayer(true)
+  const copies = app.session.selection.selectionItems.map(({ roots }) => roots.length)
+  expect(copies).toEqual([2, 1])
+  select(selectedRoots()[0]!)
+  expect(app.edit.isGroupSelection()).toBe(true)
+})
+
 test('the copy of a face outlives the joining of the faces', () => {
   const surface = polysurface(2)
   surface.position.set(5, 0, 0)
