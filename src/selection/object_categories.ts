@@ -3,11 +3,12 @@ import type { App } from './app.ts'
 import { type SelectionCategory, selectionCategoryOf } from './core/categories.ts'
 
 /** What an object of the model counts as, together with the thing that it is a part of. */
-export function createObjectCategories({ loading }: App) {
-  /** The whole block, the whole annotation, else the object itself. */
+export function createObjectCategories({ session, loading }: App) {
+  /** The whole block unless the user took it apart, the whole annotation, else the object itself. */
   function categoryRootOf(object: Object3D): Object3D {
     const block = loading.componentBlockOf(object)
-    if (block) return block
+    const { sessionGroupRegistry: groups } = session.edit
+    if (block && !groups.isImportedGroupingIgnored({ owner: block, key: block.uuid })) return block
     return loading.isAnnotationObject(object) ? loading.annotationOwnerOf(object) : object
   }
 

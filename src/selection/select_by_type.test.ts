@@ -1,7 +1,7 @@
 import { BufferGeometry, Group, Line, Mesh, type Object3D, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { lockedMode } from '../../tests/support/decoded_records.ts'
-import { joinedCurve, openEditedModel, polysurface } from '../../tests/support/edited_model.ts'
+import { blockOf, joinedCurve, openEditedModel, polysurface } from '../../tests/support/edited_model.ts'
 import { createSceneApp } from '../../tests/support/scene_app.ts'
 
 type Point = [number, number, number]
@@ -61,6 +61,22 @@ test('a block is one thing, visible with any of its parts and locked with any of
   expect([selectedMembers.size, selectionKind]).toEqual([2, 'block'])
   app.selection.selectByType('polysurface')
   expect(toasts()).toEqual(['已选取 1 个图块；跳过 1 个锁定项', '当前可见范围没有可选对象'])
+})
+
+test('the parts of a block that came apart have types of their own', () => {
+  const [panel, joint] = [polysurface(2), joinedCurve(2)]
+  const block = blockOf(panel, joint)
+  const { app, select, selectedRoots } = openEditedModel(block)
+  const found = () =>
+    ['block', 'polysurface', 'curve'].map((category) => {
+      app.selection.clearSelection()
+      app.selection.selectByType(category)
+      return selectedRoots()
+    })
+  expect(found()).toEqual([[block], [], []])
+  select(panel)
+  app.edit.explodeSelection()
+  expect(found()).toEqual([[], [panel], [joint]])
 })
 
 test('what was selected by its type stays without its group, whatever is done with it', async () => {
