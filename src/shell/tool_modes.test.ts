@@ -51,12 +51,13 @@ describe('a switch', () => {
     expect([session.shell.toolMode, session.shell.runningTool]).toEqual(['select', null])
   })
 
-  test('takes the snap of the old tool and its guide along', () => {
+  test('takes the snap of the old tool and its guide along, and then draws the marks anew', () => {
     const { names, start, setToolMode } = createTools()
     start('distance')
     names()
     setToolMode('zoom-window')
-    expect(names()).toEqual(expect.arrayContaining(['selection.dropSnapPreview', 'shell.hideToolGuide']))
+    const steps = ['selection.dropSnapPreview', 'field.redrawMarkupLayer', 'shell.hideToolGuide']
+    expect(names().filter((name) => steps.includes(name))).toEqual(steps)
   })
 
   test('leaves a command waiting in "select" only', () => {

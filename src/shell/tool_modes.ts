@@ -32,13 +32,12 @@ export function createToolModes({ ui, session, shell, display, navigation, selec
       shell.endDoubleTap()
       if (session.selection.rectangleGesture) selection.endRectangleGesture({ restoreInteraction: false })
     }
-    // The points that it had taken are still drawn.
+    selection.dropSnapPreview()
+    // The points that it had taken are still drawn, and the one that it had snapped to.
     if (leftTool) field.redrawMarkupLayer()
     // The pick of a workplane would take the taps that are meant for the tool or the waiting command.
     if (session.display.workplanePickMode && (takesMarkupLayer(tool) || state.pendingCommand))
       display.closeWorkplanePanel()
-
-    selection.dropSnapPreview()
 
     navigation.applyViewPreset(undefined, { recoverOrbitInput: isPickTool(leftTool) && !isPickTool(tool) })
     for (const view of VIEW_KEYS) navigation.configureQuadViewControls(view)
