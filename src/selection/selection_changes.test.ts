@@ -82,7 +82,7 @@ describe('what a hit stands for', () => {
     expect(app.selection.resolveSelectionItem(second)?.key).toBe(item?.key)
   })
 
-  test('an object of a file group is the whole group', () => {
+  test('an object of a file group is the whole group, until that is taken apart', () => {
     const members = [add(panel()), add(panel())]
     const named = { names: [], labels: [], number: 'LB-7' }
     const component = { key: 'group-1', groupIds: ['1'], objects: members, ...named }
@@ -91,6 +91,9 @@ describe('what a hit stands for', () => {
     expect(item).toMatchObject({ key: 'group-1', roots: members, members, groupingKind: 'rhino-component' })
     app.selection.selectObject(members[0]!)
     expect(app.session.selection.selectionDisplayName).toBe('LB-7')
+    app.session.edit.sessionGroupRegistry.ignoreImportedGrouping({ owner: component, key: 'group-1' })
+    const part = app.selection.resolveSelectionItem(members[1]!)
+    expect(part).toMatchObject({ roots: [members[1]], componentRecord: null })
   })
 
   test('a line of a dimension is the dimension', () => {

@@ -122,12 +122,14 @@ export function createSelectionItems({ session, loading, edit }: App) {
     const [root] = roots
     if (!root) return null
     const component = resolved.kind === 'rhino-component' ? (resolved.owner as FieldComponentRecord) : null
+    // What holds for a block or a group says nothing of a part that was taken out of it.
+    const isPart = resolved.kind === 'object' && importedGrouping(hit, componentRecord) !== null
     return item(hit, {
       key: resolved.key,
       root,
       roots,
       members: drawablesOf(roots),
-      componentRecord: component ?? componentRecord,
+      componentRecord: isPart ? null : (component ?? componentRecord),
       groupingKind: resolved.kind as GroupingKind,
       sessionGroup: resolved.group ?? null,
       importedOwner: resolved.owner ?? null,
