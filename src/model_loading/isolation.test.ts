@@ -48,14 +48,17 @@ test('isolating keeps the selection apart until it is cancelled', () => {
   ])
 })
 
-test('a hidden component is named, and no longer selected', () => {
+test('a hidden component is named, several are counted, and none is selected any more', () => {
   const named = new Mesh()
   named.name = 'B-12'
   select(named)
   app.loading.hideCurrentComponent()
   expect([...app.session.loading.hiddenObjects]).toEqual([named])
   expect(app.session.selection.selectedMembers.size).toBe(0)
-  expect(toasts).toEqual(['已隐藏当前构件：B-12'])
+  select(named, beam)
+  app.session.selection.selectionItems = [{}, {}] as never
+  app.loading.hideCurrentComponent()
+  expect(toasts).toEqual(['已隐藏当前构件：B-12', '已隐藏所选 2 个构件'])
 })
 
 describe('showing again', () => {
