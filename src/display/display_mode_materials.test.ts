@@ -17,6 +17,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { App } from '../app.ts'
+import { installLineLift } from '../base/view/shader_patches.ts'
 import { createObjectLookups } from '../model_loading/model_index/object_lookups.ts'
 import { renderedModeId } from './core/display_mode_overrides.ts'
 import { createDisplay } from './index.ts'
@@ -149,6 +150,21 @@ test('wireframe hides surfaces but leaves them to be tapped, and curves as they 
   expect(mesh.visible).toBe(true)
   expect((mesh.material as unknown as Material).visible).toBe(false)
   expect(curve.material).toBe(curveMaterial)
+})
+
+test('a curve that takes the colour of its layer is still seen on the face that it lies in', () => {
+  const loaded = new LineBasicMaterial()
+  installLineLift(loaded)
+  const curve = new Line(new BufferGeometry(), loaded)
+  curve.userData = { objectType: 'Curve', attributes: { layerIndex: 0 } }
+  model.add(curve)
+  app.session.loading.renderableObjects.push(curve)
+  showIn('shaded')
+  const shown = curve.material as LineBasicMaterial
+  expect([`#${shown.color.getHexString()}`, shown.customProgramCacheKey()]).toEqual([
+    '#c81e1e',
+    loaded.customProgramCacheKey(),
+  ])
 })
 
 test('each display mode', () => {

@@ -13,6 +13,7 @@ import { dataOf, isPlainMesh, type MaterialSlot, materialDataOf } from '../base/
 import type { ObjectType } from '../base/model/object_types.ts'
 import { colorRecordToRgb, hexColorToRgb, isSixDigitColor } from '../base/view/colors.ts'
 import { type DisplayMode, normalizeDisplayMode } from '../base/view/display_modes.ts'
+import { cloneMaterialKeepingPrograms } from '../base/view/shader_patches.ts'
 import type { App } from './app.ts'
 import {
   type Channels,
@@ -324,7 +325,7 @@ function opacityOf(alpha: number | undefined): number {
 
 /** Metal, as which the loader makes objects without a material, would show every colour much darker than it is. */
 function matteClone(source: SurfaceMaterial, name: string, roughness = matteRoughness): SurfaceMaterial {
-  const material: SurfaceMaterial = markOwnedMaterial(source.clone())
+  const material: SurfaceMaterial = markOwnedMaterial(cloneMaterialKeepingPrograms(source))
   material.name = name
   if (material.metalness !== undefined) material.metalness = 0
   if (material.roughness !== undefined) material.roughness = roughness

@@ -12,6 +12,7 @@ export type PatchKey =
   | 'tavik-two-sided-v5-final-back-color'
   | 'tavik-annotation-depth-bias-v1'
   | 'tavik-planar-annotation-depth-bias-v1'
+  | 'tavik-line-lift-v1'
   | 'tavik-behind-everything-v1'
   | 'tavik-screen-facing-all-projections-v1'
 
@@ -113,6 +114,21 @@ export function installTextDepthBias(
       `gl_Position.z -= ${textDepthBias} * gl_Position.w;
       #include <logdepthbuf_vertex>
       vFragDepth -= vIsPerspective * ${textDepthBias} * gl_Position.w;`,
+    )
+  })
+}
+
+/**
+ * Edges and curves win over the face that they lie in, but not over a thin sheet before them. Stands after the library's
+ * `logdepthbuf_vertex`.
+ */
+export const lineLift = 'vFragDepth -= vIsPerspective == 0.0 ? 0.000001 : 0.00005 * gl_Position.w;'
+
+export function installLineLift(material: Material) {
+  installPatch(material, 'tavik-line-lift-v1', (program) => {
+    program.vertexShader = program.vertexShader.replace(
+      '#include <logdepthbuf_vertex>',
+      `#include <logdepthbuf_vertex>\n${lineLift}`,
     )
   })
 }

@@ -1,4 +1,5 @@
 import { type Color, type DataTexture, DoubleSide, ShaderMaterial, Vector2 } from 'three'
+import { lineLift } from '../../base/view/shader_patches.ts'
 
 /**
  * Draws lines of a width in screen pixels from a table of their ends (`edge_line_table.ts`). The vertices come without data
@@ -209,7 +210,7 @@ void main() {
   );
   // Just enough to win over the faces that meet in the line, whose corners the graphics card rounds on the screen.
   vFragDepth -= ${ROUNDED_PIXELS} * 2.0 / pixels * max( abs( vRises.x ), abs( vRises.y ) );
-  vFragDepth -= isOrthographic ? 0.000001 : 0.00005 * gl_Position.w;
+  ${lineLift}
   #include <clipping_planes_vertex>
 }`
 

@@ -27,6 +27,7 @@ import type {
 import type { ColorRecord, CompactObjectAttributes } from '../../base/model/decoded_objects.ts'
 import { materialDataOf } from '../../base/model/object_data.ts'
 import { fittingPicture, LARGEST_PICTURE, SURROUNDINGS_SIDE } from '../../base/view/picture_sizes.ts'
+import { installLineLift } from '../../base/view/shader_patches.ts'
 import type { SharedMaterials } from '../core/shared_materials.ts'
 import { fileAttributesOf } from './scene_objects.ts'
 
@@ -117,6 +118,7 @@ export class DocumentMaterials {
     let material = this.lines.get(key)
     if (!material) {
       material = this.shared.share(new LineBasicMaterial({ color: rawColor(color) }))
+      installLineLift(material)
       this.lines.set(key, material)
     }
     return material

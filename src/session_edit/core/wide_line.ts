@@ -4,6 +4,7 @@ import { LineMaterial } from 'three/addons/lines/LineMaterial.js'
 import { LineSegments2 } from 'three/addons/lines/LineSegments2.js'
 import type { SurfaceMaterial } from '../../base/model/material_slots.ts'
 import { dataOf } from '../../base/model/object_data.ts'
+import { installLineLift } from '../../base/view/shader_patches.ts'
 
 /**
  * Lines are one pixel wide to the graphics card, too thin to be seen outdoors. This one hangs below a curve, lies over it
@@ -28,7 +29,9 @@ export class WideLine extends LineSegments2 {
 export function createWideLine(points: readonly Vector3[], linewidth: number): WideLine {
   const geometry = new LineGeometry()
   geometry.setPositions(points.flatMap((point) => point.toArray()))
-  const line = new WideLine(geometry, new LineMaterial({ linewidth, depthWrite: false, transparent: true }))
+  const material = new LineMaterial({ linewidth, depthWrite: false, transparent: true })
+  installLineLift(material)
+  const line = new WideLine(geometry, material)
   line.frustumCulled = false
   dataOf(line).tavikEdgeOverlay = true
   return line

@@ -19,6 +19,7 @@ import { disposeModelTree } from '../../base/model/disposal.ts'
 import { dataOf, type SceneObjectData } from '../../base/model/object_data.ts'
 import { type ObjectType, straightCurves } from '../../base/model/object_types.ts'
 import { drawColorFromHex } from '../../base/view/colors.ts'
+import { installLineLift } from '../../base/view/shader_patches.ts'
 import type { SelectionItem } from '../../selection/records.ts'
 import type { App } from '../app.ts'
 import { withoutRepeats } from '../core/polyline_cuts.ts'
@@ -63,6 +64,7 @@ const looks = {
   surface: new MeshStandardMaterial({ side: DoubleSide, metalness: 0, roughness: 0.78 }),
 }
 for (const material of Object.values(looks)) material.name = Loader.DEFAULT_MATERIAL_NAME
+installLineLift(looks.curve)
 
 /**
  * Points, curves and surfaces that are made in the session. They stand in the model like objects of the file, so everything
