@@ -14,6 +14,7 @@ import {
   Texture,
 } from 'three'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { lockedMode } from '../../tests/support/decoded_records.ts'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { App } from '../app.ts'
@@ -185,6 +186,18 @@ test('each display mode', () => {
   showIn('transparent')
   expect(unassigned.material).toMatchObject({ transparent: true, opacity: 0.34 })
   expect(colorOf(unassigned)).toBe('#c81e1e')
+})
+
+test('a picture below a drawing is seen as it is, also locked and between lines', () => {
+  const paper = new MeshStandardMaterial({ map: new Texture() })
+  paper.userData.tavikDisableLighting = true
+  const picture = panel(0, paper)
+  picture.userData.attributes.mode = lockedMode
+  for (const mode of ['shaded', 'wireframe'] as const) {
+    showIn(mode)
+    app.display.applyHighlightMaterials()
+    expect([colorOf(picture), (picture.material as unknown as Material).visible]).toEqual(['#ffffff', true])
+  }
 })
 
 test('a list of materials stays a list, with its holes', () => {

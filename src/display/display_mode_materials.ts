@@ -2,6 +2,7 @@ import { Color, DoubleSide, type Material, type Mesh, MeshBasicMaterial, type Ob
 import {
   hasColorTexture,
   isOwnedMaterial,
+  isPicture,
   mapMaterialSlots,
   markOwnedMaterial,
   materialsOf,
@@ -126,7 +127,8 @@ export function createDisplayModeMaterials(
   }
 
   function modeVariant(source: SurfaceMaterial, mode: DisplayMode, solidBlock: boolean): Material {
-    if (mode === 'wireframe') return pool.take(source, mode, () => makeWireframeSurfaceMaterial(source))
+    if (mode === 'wireframe' && !isPicture(source))
+      return pool.take(source, mode, () => makeWireframeSurfaceMaterial(source))
     const textured = hasColorTexture(source)
     if (!textured && !solidBlock && mode !== 'transparent') return source
     return pool.take(source, `${mode} ${solidBlock}`, () => {
@@ -142,8 +144,7 @@ export function createDisplayModeMaterials(
   /** Both sides show; the back one in a colour of its own, so that turned faces are seen. */
   function makeFaceMaterial(source: SurfaceMaterial): Material {
     const { faceColorsEnabled, backFaceColor } = settings()
-    const unlitPicture = Boolean(source.map) && materialDataOf(source).tavikDisableLighting === true
-    const backColor = faceColorsEnabled !== false && !unlitPicture ? backFaceColor : ''
+    const backColor = faceColorsEnabled !== false && !isPicture(source) ? backFaceColor : ''
     return pool.take(source, `face ${backColor}`, () => {
       const material = markOwnedMaterial(source.clone())
       material.setValues({ side: DoubleSide })

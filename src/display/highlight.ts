@@ -1,6 +1,7 @@
 import { Color, type Material, type Mesh, type Object3D } from 'three'
 import {
   hasColorTexture,
+  isPicture,
   mapMaterialSlots,
   materialsOf,
   type SurfaceMaterial,
@@ -143,7 +144,8 @@ export function createHighlight({ session, loading, display }: App) {
       dress(material) {
         if (ghosted) ghost(material)
         if (locked) {
-          material.color?.copy(colors.locked)
+          // A plan below a drawing is locked to be out of the way, not to be dark.
+          if (!isPicture(material)) material.color?.copy(colors.locked)
           material.emissive?.set(0)
           if (isMesh) material.vertexColors = false
         }

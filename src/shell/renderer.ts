@@ -1,5 +1,5 @@
 import { PCFShadowMap, SRGBColorSpace, WebGLRenderer } from 'three'
-import { measureDepthWithinTriangles } from '../base/view/shader_patches.ts'
+import { layPicturesOnWhite, measureDepthWithinTriangles } from '../base/view/shader_patches.ts'
 import type { App } from './app.ts'
 
 /** The browser gives a lost graphics context back within a few seconds, or never: it stops after several losses. */
@@ -8,6 +8,7 @@ const restoreMs = 4000
 export function createRendererSetup({ ui, session: { shell }, loading }: App) {
   function createRenderer() {
     measureDepthWithinTriangles()
+    layPicturesOnWhite()
     const renderer = new WebGLRenderer({
       canvas: ui.canvas,
       antialias: true,

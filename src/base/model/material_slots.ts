@@ -52,6 +52,11 @@ export function hasColorTexture(material: MaybeMaterial): boolean {
   )
 }
 
+/** Seen as it is, in any light: a plan below a drawing, or a photo. */
+export function isPicture(material: MaybeMaterial): boolean {
+  return hasColorTexture(material) && materialDataOf(material!).tavikDisableLighting === true
+}
+
 export function hasTransparency(material: MaybeMaterial): boolean {
   if (!material) return false
   const { transparent, alphaMap, alphaTest, opacity, transmission = 0 } = material as SurfaceMaterial

@@ -55,6 +55,17 @@ export function measureDepthWithinTriangles() {
     gl_FragDepth = vIsPerspective == 0.0 ? vFragDepth : log2( vFragDepth ) * logDepthBufFC * 0.5;`
 }
 
+/** Must run before anything is drawn. Where a picture is clear, the library shows what colour it has there, mostly black. */
+export function layPicturesOnWhite() {
+  ShaderChunk.map_fragment = ShaderChunk.map_fragment.replace(
+    'diffuseColor *= sampledDiffuseColor;',
+    `#ifdef OPAQUE
+      sampledDiffuseColor.rgb = mix( vec3( 1.0 ), sampledDiffuseColor.rgb, sampledDiffuseColor.a );
+    #endif
+    diffuseColor *= sampledDiffuseColor;`,
+  )
+}
+
 function installPatch(material: Material, key: PatchKey | PlatePatchKey, patch: (program: Program) => void) {
   const hook: PatchHook = (program) => patch(program)
   hook.patchKey = key
