@@ -48,8 +48,8 @@ test('an object that the file draws rendered keeps its render material in shaded
   const paint = new MeshStandardMaterial({ color: new Color(0, 0, 0.5) })
   paint.userData.tavikLegacyDiffuseSrgb = [0, 0, 128]
   const all = '00000000-0000-0000-0000-000000000000'
-  const [plain, rendered] = [panel(0, paint), panel(0, paint)]
-  for (const { userData } of [plain, rendered]) {
+  const [plain, rendered, onBlackLayer] = [panel(0, paint), panel(0, paint), panel(1, paint)]
+  for (const { userData } of [plain, rendered, onBlackLayer]) {
     Object.assign(userData.attributes, {
       materialSource: { name: 'ObjectMaterialSource_MaterialFromObject', value: 1 },
       materialIndex: 0,
@@ -57,7 +57,7 @@ test('an object that the file draws rendered keeps its render material in shaded
   }
   rendered.userData.attributes.displayModeOverrides = [{ viewportId: all, displayModeId: renderedModeId }]
   showIn('shaded')
-  expect([plain, rendered].map(colorOf)).toEqual(['#c81e1e', '#000080'])
+  expect([plain, rendered, onBlackLayer].map(colorOf)).toEqual(['#c81e1e', '#000080', '#ffffff'])
   app.session.loading.layerSessionColors.set(0, '#00ff00')
   showIn('shaded')
   expect([plain, rendered].map(colorOf)).toEqual(['#00ff00', '#000080'])

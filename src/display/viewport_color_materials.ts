@@ -231,7 +231,7 @@ export function createViewportColorMaterials(
     if (!applies || !channels) return null
 
     const opacity = explicit && hasTransparency(source) ? facts.opacity : 1
-    const isDark = !explicit && settings().darkObjectEnhancement !== false && isNearBlackColor(channels)
+    const isDark = settings().darkObjectEnhancement !== false && isNearBlackColor(channels)
     const dark = isDark ? settings().darkObjectColor : ''
     return pool.take(source, `shaded ${channels} ${opacity} ${dark}`, () => {
       const material = new MeshStandardMaterial()
