@@ -2,7 +2,7 @@ import { Color, type Mesh } from 'three'
 import { colorRecordToHex, toHexColor } from '../base/view/colors.ts'
 import { clampEdgeWidth, defaultDisplaySettings, effectiveEdgeColor } from '../base/view/settings_record.ts'
 import type { App } from './app.ts'
-import { blackOrWhiteOn } from './core/contrast.ts'
+import { blackOrWhiteOn, contrastBetween } from './core/contrast.ts'
 import {
   createEdgeLineMaterial,
   type EdgeLineMaterial,
@@ -14,6 +14,9 @@ const plainOpacity = 0.82
 const selectedShade = new Color('#24130a')
 const selectedShadeShare = 0.42
 const fallbackLayerColor = '#000000'
+const white = new Color(0xffffff)
+/** To white; with less, lines leave of an object in their own colour no more than its silhouette. */
+const leastEdgeContrast = 1.25
 
 /** The materials of edge lines: for each colour one, and one that the section cuts, since all objects of a colour share them. */
 export function createEdgeMaterials({ session, loading }: App) {
@@ -52,6 +55,8 @@ export function createEdgeMaterials({ session, loading }: App) {
     if (!color) {
       const fileColor = colorRecordToHex(loading.modelLayers()[layerIndex]?.color, fallbackLayerColor)
       color = toHexColor(session.loading.layerSessionColors.get(layerIndex) ?? fileColor, fallbackLayerColor)
+      const isPale = contrastBetween(new Color(color), white) < leastEdgeContrast
+      if (isPale && settings().displayMode !== 'wireframe') color = effectiveEdgeColor(settings())
       layerColors.set(layerIndex, color)
     }
     return color
