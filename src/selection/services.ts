@@ -161,8 +161,11 @@ export interface SelectionServices {
   primarySelectionBounds(): Box3 | null
   /** Frames the selection, or waits for a tap on what to frame. */
   zoomToSelection(): void
-  /** The same for what was found: a view that hides it, or shows only its edge, turns in quarters until it is seen. */
-  showSelection(): void
+  /**
+   * The same for what was found: a view that hides it, or shows only its edge, turns in quarters until it is seen. False when
+   * it is hidden from all sides.
+   */
+  showSelection(): boolean
   /** Fills the active view with a box. */
   zoomToBox(box: Box3): void
 

@@ -24,3 +24,15 @@ test('a found panel is turned into sight when the view hides it or shows only it
   expect(sideShowing('back')!.y).toBeGreaterThan(0.5)
   expect(sideShowing('left')!.x).toBeLessThan(-0.5)
 })
+
+test('what stands in a closed box is in sight from nowhere, unless the box is transparent', () => {
+  const [machine, housing] = [100, 900].map(
+    (size) => new Mesh(new BoxGeometry(size, size, size), new MeshBasicMaterial()),
+  )
+  const { app } = createSceneApp(machine!, housing!)
+  app.session.navigation.modelBounds.copy(new Box3().setFromObject(housing!))
+  app.selection.selectObject(machine!)
+  expect(app.selection.showSelection()).toBe(false)
+  app.session.shell.displaySettings.displayMode = 'transparent'
+  expect(app.selection.showSelection()).toBe(true)
+})

@@ -8,6 +8,8 @@ import { createSight } from './sight.ts'
 /** The view turns only when the best side shows more than twice as much. */
 const enough = 0.5
 const quarterTurns = [0, 1, -1, 2]
+/** What lies behind one thing counts so much, behind two a hundredth: inside of a building nothing is in full sight. */
+const behindOneThing = 0.1
 /** A line or a thin panel has a side that hardly shows; none has one that shows nothing. */
 const thinnest = 0.02
 
@@ -16,20 +18,23 @@ export function createShownSelection(app: App, ray: PickRay) {
   const { session, navigation, selection } = app
   const { isSeenThrough, hidesWhatIsBehind } = createSight(app, ray)
 
-  function showSelection() {
+  function showSelection(): boolean {
     selection.zoomToSelection()
     const box = selection.primarySelectionBounds()
     const context = selection.activeInteractionContext()
-    if (!box || !context) return
+    if (!box || !context) return true
     const present = eyeSide(context.camera)
     const sides = quarterTurns.map((turns) => freeSide().applyAxisAngle(worldUp, (turns * Math.PI) / 2))
-    const shown = [
-      facing(box, present) * (isSeenThrough(context) ? 1 : shareInSight(box, present)),
-      ...sides.map((side) => facing(box, side) * shareInSight(box, side)),
+    const isTransparent = isSeenThrough(context)
+    const inSight = [
+      isTransparent ? 1 : shareInSight(box, present),
+      ...sides.map((side) => shareInSight(box, side)),
     ]
+    const shown = [present, ...sides].map((side, index) => facing(box, side) * inSight[index]!)
     const best = Math.max(...shown)
     const chosen = shown.findIndex((share) => share >= enough * best)
     if (chosen > 0) navigation.frameFreeView(box, sides[chosen - 1]!)
+    return isTransparent || inSight[chosen]! > behindOneThing
   }
 
   /** From where the view looks that can be turned: views along an axis can't. */
@@ -39,12 +44,11 @@ export function createShownSelection(app: App, ray: PickRay) {
     return singleViewPreset === 'iso' ? eyeSide(activeCamera) : viewDirections.iso.direction.clone()
   }
 
-  /** What lies behind one thing counts a tenth, behind two a hundredth: inside of a building nothing is in full sight. */
   function shareInSight(box: Box3, side: Vector3): number {
     const middle = box.getCenter(new Vector3())
     // A single ray could slip through a joint.
     const places = boxCorners(box).map((corner) => corner.lerp(middle, 0.5))
-    return places.reduce((sum, place) => sum + 0.1 ** countBefore(place, side), 0) / places.length
+    return places.reduce((sum, place) => sum + behindOneThing ** countBefore(place, side), 0) / places.length
   }
 
   /** From outside of the model: close to a panel the eye would be in the building, and see its inner side. */

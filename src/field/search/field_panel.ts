@@ -82,8 +82,9 @@ export function createFieldPanel(app: App) {
       if (!session.selection.selectedMembers.has(object)) return
       const note = revealSelection(app)
       lowerCover(ui.fieldPanel, inSight)
-      selection.showSelection()
+      const isSeen = selection.showSelection()
       if (note) shell.showToast(note)
+      else if (!isSeen) shell.showToast('该构件被其他构件挡住，点“其他半透明”即可看到')
     }
   }
 
