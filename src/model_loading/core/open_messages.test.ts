@@ -30,6 +30,8 @@ test('what an opened model is told to hold, with and without what was left out',
     text: '已打开：3 个曲面对象，1200 个网格对象，2 个逻辑注解',
     durationMs: 4200,
   })
+  const linework = { ...facts, surfaceCount: 0, meshCount: 0, annotationCount: 0 }
+  expect(openedSummary(linework).text).toBe('已打开：12345 个显示对象')
 
   const stats = decodeStatistics({
     skippedCurves: 9000,

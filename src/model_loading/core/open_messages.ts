@@ -195,8 +195,11 @@ export function openedSummary(
   facts: OpenedModelFacts,
   failedFiles: readonly string[] = [],
 ): { text: string; durationMs: number } {
-  const { leftOut, missingObjects, repairedDimensions } = facts
-  let text = `已打开：${facts.surfaceCount} 个曲面对象，${facts.meshCount} 个网格对象，${facts.annotationCount} 个逻辑注解`
+  const { surfaceCount, meshCount, annotationCount, leftOut, missingObjects, repairedDimensions } = facts
+  const isLinework = surfaceCount + meshCount + annotationCount === 0
+  let text = isLinework
+    ? `已打开：${facts.displayCount} 个显示对象`
+    : `已打开：${surfaceCount} 个曲面对象，${meshCount} 个网格对象，${annotationCount} 个逻辑注解`
   if (facts.tier !== 'normal') {
     text += `；已启用大模型优化${facts.pointsThinned || leftOut.points > 0 ? '与点云抽样' : ''}`
   }
