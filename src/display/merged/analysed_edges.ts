@@ -7,8 +7,8 @@ import { createEdgeLineMaterial } from '../core/edge_line_material.ts'
 import { largestLineCount, makeEdgeLineObject } from '../core/edge_line_table.ts'
 import type { MergeKind, MergeLook } from '../core/merged/merged_set.ts'
 
-/** Above everything that the model draws. */
-const renderOrder = 31
+/** Above the outline of what is selected: that is what was analysed. */
+const renderOrder = 860
 const widthPx = 3
 
 interface AnalysedLook extends MergeLook {
