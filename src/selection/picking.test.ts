@@ -14,6 +14,7 @@ import {
 } from 'three'
 import { describe, expect, test } from 'vitest'
 import { createSceneApp } from '../../tests/support/scene_app.ts'
+import { createSectionScene } from '../display/section_scene.ts'
 import { collectBoundsTreeCandidates } from './bounds_trees.ts'
 import { choosePickedHit } from './core/pick_choice.ts'
 import { raycastLine, raycastPoints } from './core/thin_raycast.ts'
@@ -132,4 +133,24 @@ describe('a finger means what it sees', () => {
     app.loading.isEffectivelyLocked = (object) => object === bar
     expect(app.selection.pickObjectAt(pointerAt(0, 0))?.name).toBe('axis')
   })
+})
+
+test.each([
+  ['through the frame, on the model', 20, 20, false],
+  ['on a line of the frame', 20, 92, true],
+  ['just outside of it', 20, 105, true],
+  ['through the frame, beside the model', 75, 75, true],
+])('a tap %s', (_place, x, z, isPlane) => {
+  const { app, pointerAt } = createSceneApp(new Mesh(new BoxGeometry(120, 20, 400)))
+  const { sectionPlaneHandle: handle } = app.session.display
+  const scene = createSectionScene(app)
+  scene.createSectionObjects()
+  handle.position.y = -50
+  handle.rotation.x = Math.PI / 2
+  handle.scale.set(200, 200, 1)
+  scene.updateSectionPlaneMarker()
+  scene.showSectionPlane(true)
+  app.session.shell.scene.updateMatrixWorld()
+  Object.assign(app.session.display, { sectionPlanePlaced: true })
+  expect(app.selection.pickSectionPlane(pointerAt(x, z))).toBe(isPlane)
 })

@@ -6,7 +6,6 @@ import type { App } from './app.ts'
 import { choosePickedHit } from './core/pick_choice.ts'
 import type { InteractionContexts } from './interaction_context.ts'
 import type { PickRay } from './pick_ray.ts'
-import type { InteractionContext } from './records.ts'
 import { createSectionCut } from './section_cut.ts'
 import { createSight } from './sight.ts'
 import { surfaceBeside } from './surface_beside.ts'
@@ -92,22 +91,20 @@ export function createPicking(app: App, contexts: InteractionContexts, ray: Pick
     shell.showToast(reason)
   }
 
-  function hitSectionPlane(pointer: PointerRecord, context: InteractionContext): Intersection | null {
-    const { sectionPlanePlaced, sectionPlaneState, sectionPlaneHandle } = session.display
-    if (!sectionPlanePlaced || !sectionPlaneState.viewportEnabled || !sectionPlaneHandle.visible) return null
-    return ray.aimRay(pointer, context).intersectObject(sectionPlaneHandle, false)[0] ?? null
-  }
-
   function pickSectionPlane(pointer: PointerRecord): boolean {
+    const { sectionPlanePlaced, sectionPlaneState, sectionPlaneHandle, sectionPlaneMarker } = session.display
     const context = contexts.interactionContextOf(pointer)
-    const plane = context && hitSectionPlane(pointer, context)
-    if (!plane) return false
-    const [nearest] = ray.modelHits(
-      pointer,
-      context,
-      ray.worldRadius(context, pickRadiusPx(pointer.pointerType)),
-    )
-    if (nearest && nearest.distance + 1e-6 < plane.distance) return false
+    const isSeen = sectionPlanePlaced && sectionPlaneState.viewportEnabled && sectionPlaneHandle.visible
+    if (!context || !isSeen) return false
+    const radiusPx = pickRadiusPx(pointer.pointerType)
+    const [nearest] = ray.modelHits(pointer, context, ray.worldRadius(context, radiusPx))
+    const raycaster = ray.aimRay(pointer, context)
+    raycaster.params.Line2 = { threshold: radiusPx }
+    // The view that was drawn last may be another one.
+    sectionPlaneMarker.material.resolution.set(context.rect.width, context.rect.height)
+    // Where the model shows through the plane, only the lines of the frame are the plane's.
+    const [plane] = raycaster.intersectObject(nearest ? sectionPlaneMarker : sectionPlaneHandle, false)
+    if (!plane || (nearest && nearest.distance + 1e-6 < plane.distance)) return false
     selectSectionPlane()
     shell.showToast('已选中剖切面；操作轴已附着到剖切面中心')
     return true
