@@ -140,7 +140,7 @@ export interface SelectionServices {
 
   /** The point of the model that a pointer snaps to; kept as `currentSnap`. */
   evaluateSnap(pointer: PointerRecord, phase?: 'preview' | 'commit'): SnapResult
-  /** A snapped point, else the point on the workplane. */
+  /** A snapped point, else the point on the plane that one draws on. */
   pickToolPoint(pointer: PointerRecord): ToolPoint | null
   /** Previews the snap on the next frame while a tool takes points. */
   onSnapPointerMove(pointer: PointerRecord): void

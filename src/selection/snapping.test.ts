@@ -265,7 +265,7 @@ test('a curve is found on a face, and not behind it', () => {
   expect(app.selection.curveHitAt(pointerAt(0, 50))).toBeNull()
 })
 
-test('with snapping switched off a tool gets the point on the workplane', () => {
+test('with snapping switched off a tool gets the point on the plane that one draws on', () => {
   const { app, pointerAt } = createSceneApp(box())
   app.field.pickMarkupPlanePoint = () => ({ ok: true, point: [1, 2, 3] }) as never
   expect(app.selection.pickToolPoint(pointerAt(0, 0))).toMatchObject({ snapped: true })

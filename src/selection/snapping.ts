@@ -116,8 +116,7 @@ export function createSnapping(app: App, ray: PickRay) {
   function pickToolPoint(pointer: PointerRecord): ToolPoint | null {
     const snap = evaluateSnap(pointer, 'commit')
     if (snap.ok) return { point: new Vector3(...snap.point), snapped: true, snap }
-    const plane = field.workplaneMarkupPlane(session.display.workplane)
-    const picked = field.pickMarkupPlanePoint(pointer, plane)
+    const picked = field.pickMarkupPlanePoint(pointer, field.drawingPlane())
     return picked.ok ? { point: new Vector3(...picked.point), snapped: false } : null
   }
 

@@ -10,6 +10,7 @@ import {
 } from 'three'
 import type { App } from '../../src/app.ts'
 import { createDisplay } from '../../src/display/index.ts'
+import { createMarkupPlanes } from '../../src/field/markup/markup_planes.ts'
 import { createModelLoading } from '../../src/model_loading/index.ts'
 import { LabelMaker } from '../../src/model_loading/loader/label_sprites.ts'
 import { createSelection } from '../../src/selection/index.ts'
@@ -39,7 +40,7 @@ const workForLaterFrames = {
 export function openEditedModel(...objects: Object3D[]) {
   const { app: recording, calls } = createRecordingApp()
   const app: App = { ...recording, ui: createFakeUi() }
-  Object.assign(app.field, { fieldFilterValues: () => [] })
+  Object.assign(app.field, createMarkupPlanes(app), { fieldFilterValues: () => [] })
   Object.assign(app.measure, { selectedAnalysisRoots: () => [] })
   Object.assign(app.loading, createModelLoading(app), {
     createLabelSprite: (...given: Parameters<LabelMaker['createLabelSprite']>) =>

@@ -1,6 +1,6 @@
 import { Matrix4, ShapeUtils, Vector2, Vector3 } from 'three'
 import { basisFromAxes } from '../../base/geometry/plane_basis.ts'
-import type { WorkplaneRecord } from '../../display/records.ts'
+import type { PlaneFrame } from '../../base/markup/markup_record.ts'
 import { resamplePolyline, withoutRepeats } from './polyline_cuts.ts'
 
 // Surfaces for a sketch on site, as triangles between the points of curves. Each builder gives null where nothing sound
@@ -140,11 +140,7 @@ function gridTriangles(rows: number, columns: number): number[] {
  * The rectangle on the workplane between two corners. It begins where both of the plane's coordinates are smallest, so a
  * picture on it stands upright whichever corners were given.
  */
-export function workplaneRectangle(
-  corner: Vector3,
-  opposite: Vector3,
-  workplane: WorkplaneRecord,
-): Vector3[] {
+export function workplaneRectangle(corner: Vector3, opposite: Vector3, workplane: PlaneFrame): Vector3[] {
   const origin = new Vector3(...workplane.origin)
   const axes = [new Vector3(...workplane.xAxis), new Vector3(...workplane.yAxis)] as const
   const along = (point: Vector3, axis: Vector3) => point.clone().sub(origin).dot(axis)

@@ -1,19 +1,13 @@
 import { Matrix4, type Object3D, Vector3 } from 'three'
 import { computePreciseBoxAround } from '../../base/model/precise_bounds.ts'
 import type { App } from '../app.ts'
-import {
-  type AlignmentKey,
-  alignmentAxis,
-  alignmentMoves,
-  extentAlong,
-  isSeenFromEdge,
-} from '../core/alignment.ts'
+import { type AlignmentKey, alignmentMoves, extentAlong } from '../core/alignment.ts'
 import { applyDelta, captureTransformSnapshot } from '../core/transform_snapshot.ts'
 
 const notSafe = '当前选择无法安全对齐'
 
-/** Lines the selected objects up along the workplane or in the view, or spreads them evenly. */
-export function createAlignment({ session, shell, selection, edit }: App) {
+/** Lines the selected objects up along the plane that one draws on, or spreads them evenly. */
+export function createAlignment({ shell, selection, field, edit }: App) {
   function alignOrDistribute(key: AlignmentKey) {
     const roots = edit.transformableRoots()
     // What is selected as one stays together: a group, or a panel of several objects.
@@ -32,9 +26,9 @@ export function createAlignment({ session, shell, selection, edit }: App) {
       shell.showToast('平均分布至少需要选择 3 个物件')
       return
     }
-    const { workplane } = session.display
-    const camera = selection.activeInteractionContext()?.camera ?? session.navigation.activeCamera
-    const axis = alignmentAxis(key, workplane, camera)
+    const { xAxis, yAxis } = field.drawingPlane()
+    const isSideways = ['align-left', 'align-right', 'distribute-x'].includes(key)
+    const axis = new Vector3(...(isSideways ? xAxis : yAxis))
     const boxes = units.map((unit) => computePreciseBoxAround(unit))
     const before = captureTransformSnapshot(roots)
     if (!before.ok || boxes.some((box) => box.isEmpty())) {
@@ -64,8 +58,7 @@ export function createAlignment({ session, shell, selection, edit }: App) {
       edit.recordTransformEdit('对齐与平均分布', before)
       edit.attachTransformGizmo()
     })
-    const ways = isSeenFromEdge(workplane, camera) ? '当前视图的左右 / 上下' : '当前工作平面的 X / Y '
-    shell.showToast(`已按${ways}方向完成对齐或平均分布，可撤销`)
+    shell.showToast('已按当前工作平面的 X / Y 方向完成对齐或平均分布，可撤销')
   }
 
   return { alignOrDistribute }

@@ -33,7 +33,7 @@ const mostTargets = 30_000
 
 /** Makes new curves and surfaces from the selected ones. All work on what is displayed, not on the exact geometry of the file. */
 export function createGeometryCommands(
-  { session, shell, selection, edit }: App,
+  { shell, selection, field, edit }: App,
   { selectedCurves, selectedMeshes }: SelectedGeometry,
   geometry: SessionGeometry,
 ) {
@@ -72,7 +72,7 @@ export function createGeometryCommands(
       shell.showToast('请先选择一条或多条曲线')
       return
     }
-    const normal = new Vector3(...session.display.workplane.zAxis)
+    const normal = new Vector3(...field.drawingPlane().zAxis)
     // Without a distance the copies would lie unseen on the curves.
     const offsets = distance
       ? curves.map(({ curve, points }) => ({

@@ -85,7 +85,7 @@ export function createPointToPoint(
   /** Says why when there is none. */
   function pickPoint(tap: PointerRecord): { point: Vector3; source: string } | null {
     const picked = selection.pickToolPoint(tap)
-    const plane = field.workplaneMarkupPlane(session.display.workplane)
+    const plane = field.drawingPlane()
     if (!picked) {
       const missed = field.pickMarkupPlanePoint(tap, plane)
       shell.showToast(
@@ -96,9 +96,7 @@ export function createPointToPoint(
       return null
     }
     shell.vibrate((picked.snapped && picked.snap.feedback?.hapticDurationMs) || 14)
-    const source = picked.snapped
-      ? snapTypeLabel(picked.snap.type, '模型位置')
-      : (plane?.sourceLabel ?? '当前工作平面')
+    const source = picked.snapped ? snapTypeLabel(picked.snap.type, '模型位置') : plane.sourceLabel
     return { point: picked.point, source }
   }
 

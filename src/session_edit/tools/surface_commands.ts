@@ -37,7 +37,7 @@ interface SurfaceSketch extends RunningTool {
 
 /** Sketches surfaces from selected curves and tapped points. */
 export function createSurfaceCommands(
-  { ui, session, shell, selection, edit }: App,
+  { ui, session, shell, selection, field, edit }: App,
   { selected, geometry, tapTools }: ToolParts,
 ) {
   const runningSketch = () =>
@@ -99,7 +99,7 @@ export function createSurfaceCommands(
     picture: Texture | null,
   ): Object3D | null {
     const curves = sources.map((source) => source.points)
-    const shape = kind.build(curves, points, session.display.workplane)
+    const shape = kind.build(curves, points, field.drawingPlane())
     const look = picture ? { material: pictureMaterial(picture), uv: pictureCorners } : {}
     const surface = shape && geometry.makeSurface(kind.label, shape, { ...look, source: sources[0]?.curve })
     const madeFrom = sources.length > 0 ? selection.currentSelectionItems() : []

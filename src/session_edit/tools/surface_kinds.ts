@@ -1,5 +1,5 @@
 import type { Vector3 } from 'three'
-import type { WorkplaneRecord } from '../../display/records.ts'
+import type { PlaneFrame } from '../../base/markup/markup_record.ts'
 import {
   coneSurface,
   cornerSurface,
@@ -27,7 +27,7 @@ export interface SurfaceKind {
   readonly fewestPoints?: number
   readonly picture?: true
   /** Null when nothing sound would come out. */
-  build(curves: Curves, points: readonly Vector3[], workplane: WorkplaneRecord): SurfaceShape | null
+  build(curves: Curves, points: readonly Vector3[], workplane: PlaneFrame): SurfaceShape | null
 }
 
 const cornerStep = (count: number) => `已指定 ${count} 个角点；三点可完成，或继续指定第4点`
