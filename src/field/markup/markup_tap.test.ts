@@ -1,20 +1,37 @@
+import { BoxGeometry, Mesh } from 'three'
 import { expect, test } from 'vitest'
 import { createSceneApp, sceneView } from '../../../tests/support/scene_app.ts'
+import type { MarkupPlane, MarkupRecord } from '../../base/markup/markup_record.ts'
 import { worldMarkupPlane } from '../core/markup_plane.ts'
 import { createMarkupPlaces } from './markup_places.ts'
 import { createMarkupPlanes } from './markup_planes.ts'
 import { createMarkupTap } from './markup_tap.ts'
 
-test('a text in a plane has its size from the view in which it was placed, not from the one beside the keyboard', () => {
-  const { app, calls, pointerAt } = createSceneApp()
+/** Taps where a text in a plane shall stand, in front of a box. */
+function placeInPlane(plane: Partial<MarkupPlane>) {
+  const { app, calls, pointerAt } = createSceneApp(new Mesh(new BoxGeometry(100, 40, 200)))
   const layer = { clientWidth: sceneView.width, clientHeight: sceneView.height }
   Object.assign(app.ui, { markupLayer: layer })
   Object.assign(app.field, createMarkupPlanes(app))
-  const placing = { mode: 'text', anchorMode: 'plane', plane: worldMarkupPlane('world-xz') }
+  const placing = {
+    mode: 'text',
+    anchorMode: 'plane',
+    plane: { ...worldMarkupPlane('world-xz'), ...plane },
+  }
   app.session.shell.runningTool = { ...placing, takeTap() {}, cancel() {} }
 
   expect(createMarkupTap(app, createMarkupPlaces(app)).placeMarkupAtTap(pointerAt(30, 70))).toBe(true)
   const [, options] = calls.find(([name]) => name === 'field.openMarkupTextDialog')!
-  const { point } = options as { point: object }
-  expect(point).toMatchObject({ anchorMode: 'plane', planeWorldUnitsPerPixel: 1 })
+  return (options as { point: MarkupRecord }).point
+}
+
+test('a text in a plane has its size from the view in which it was placed, not from the one beside the keyboard', () => {
+  expect(placeInPlane({})).toMatchObject({ anchorMode: 'plane', planeWorldUnitsPerPixel: 1 })
+})
+
+test.each([
+  ['of the world stays where that is', 'world-xz', 0],
+  ['of the view goes before what stands there', 'viewport', -20],
+] as const)('a text in a plane %s', (_, source, depth) => {
+  expect(placeInPlane({ source }).worldPoint!.map(Math.round)).toEqual([30, depth, 70])
 })

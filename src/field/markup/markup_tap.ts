@@ -1,10 +1,19 @@
+import { Vector3 } from 'three'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { ownTool } from '../../base/interaction/running_tool.ts'
-import { isTextMarkupType, type MarkupRecord, textMarkupNames } from '../../base/markup/markup_record.ts'
+import {
+  isTextMarkupType,
+  type MarkupPlane,
+  type MarkupRecord,
+  textMarkupNames,
+} from '../../base/markup/markup_record.ts'
 import { placeInRect, projectToView, worldUnitsPerPixelAt } from '../../base/view/view_projection.ts'
 import type { App } from '../app.ts'
 import type { MarkupPlacing } from './markup_placement.ts'
 import type { MarkupPlaces } from './markup_places.ts'
+
+/** Where around a tap a short text or dot may stand, in pixels. */
+const textReach = [-60, 0, 60, 120].flatMap((x) => [-20, 20].map((y) => [x, y] as const))
 
 /** Gives a new text, dot or leader its place and asks for its text. Each one needs its tool to be started again. */
 export function createMarkupTap({ session, shell, selection, measure, field }: App, places: MarkupPlaces) {
@@ -40,7 +49,8 @@ export function createMarkupTap({ session, shell, selection, measure, field }: A
     return { anchorMode: 'model', worldPoint: point, worldBinding, ...(tip && { x1: tip.x, y1: tip.y }) }
   }
 
-  function planePlace(tap: PointerRecord, { plane }: MarkupPlacing): Partial<MarkupRecord> | null {
+  function planePlace(tap: PointerRecord, placing: MarkupPlacing): Partial<MarkupRecord> | null {
+    const plane = placing.plane && beforeSurfaces(placing.plane, tap)
     const picked = field.pickMarkupPlanePoint(tap, plane)
     if (!picked.ok) {
       const isParallel = picked.reason === 'parallel'
@@ -58,6 +68,18 @@ export function createMarkupTap({ session, shell, selection, measure, field }: A
       // Taken now: while the text is typed the keyboard may make the view smaller.
       planeWorldUnitsPerPixel: worldUnitsPerPixelAt(picked.point, places.activeView()),
     }
+  }
+
+  /** The plane of a view says only how a text is turned. It goes before all surfaces around, which would hide the text. */
+  function beforeSurfaces(plane: MarkupPlane, tap: PointerRecord): MarkupPlane {
+    if (plane.source !== 'viewport') return plane
+    const towardsEye = new Vector3(...plane.zAxis)
+    const surfaces = textReach.flatMap(([x, y]) => {
+      const beside = { ...tap, clientX: tap.clientX + x, clientY: tap.clientY + y }
+      return selection.modelHitsAt(beside, 0).slice(0, 1)
+    })
+    const [nearest] = surfaces.sort((one, other) => other.point.dot(towardsEye) - one.point.dot(towardsEye))
+    return nearest ? { ...plane, origin: nearest.point.toArray() } : plane
   }
 
   return { placeMarkupAtTap }
