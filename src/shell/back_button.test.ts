@@ -56,11 +56,11 @@ test('each press closes the innermost thing, and only that', () => {
     () => setShown(ui.colorPickerDialog, false),
     () => setShown(ui.objectSnapDialog, false),
     () => setShown(ui.sectionClippingPanel, false),
-    () => (session.navigation.quadViewActive = false),
     () => setShown(ui.markupTextDialog, false),
     () => (session.shell.toolMode = 'select'),
     () => ui.settingsPanel.classList.remove('open'),
     () => (session.field.selectedMarkupId = ''),
+    () => (session.navigation.quadViewActive = false),
   ]
   const closers = afterwards.map((settle) => {
     calls.length = 0
@@ -73,11 +73,11 @@ test('each press closes the innermost thing, and only that', () => {
     'shell.closeColorPicker',
     'shell.setDialogOpen',
     'display.closeSectionPanel',
-    'navigation.setQuadViewEnabled',
     'field.closeMarkupTextDialog',
     'shell.setToolMode',
     'shell.closeSidePanels',
     'field.clearMarkupSelection',
+    'navigation.setQuadViewEnabled',
   ])
   expect(press()).toBe(false)
 })

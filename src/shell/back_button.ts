@@ -65,7 +65,6 @@ export function createBackButton(app: App) {
     panel(ui.namedViewsPanel, () => navigation.closeNamedViewsPanel({ restoreFocus: true })),
     panel(ui.viewSessionHistoryPanel, () => navigation.closeViewSessionHistoryPanel({ restoreFocus: true })),
     panel(ui.workplanePanel, () => display.closeWorkplanePanel()),
-    { isOpen: () => session.navigation.quadViewActive, close: () => navigation.setQuadViewEnabled(false) },
   ]
 
   const toolDialogs: readonly BackStep[] = [
@@ -114,6 +113,12 @@ export function createBackButton(app: App) {
     },
   ]
 
+  /** Everything else is open on top of them. */
+  const fourViews: BackStep = {
+    isOpen: () => session.navigation.quadViewActive,
+    close: () => navigation.setQuadViewEnabled(false),
+  }
+
   let warnedUntil = 0
   /** With nothing open the app is left, and the work is lost with the page: the user is told once before. */
   const leaving: BackStep = {
@@ -124,7 +129,7 @@ export function createBackButton(app: App) {
     },
   }
 
-  const steps = [rectangle, ...dialogs, ...viewPanels, ...toolDialogs, ...toolAndPanels, leaving]
+  const steps = [rectangle, ...dialogs, ...viewPanels, ...toolDialogs, ...toolAndPanels, fourViews, leaving]
 
   function handleBack(): boolean {
     const step = steps.find(({ isOpen }) => isOpen())
