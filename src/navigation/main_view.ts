@@ -138,7 +138,11 @@ export function createMainView(app: App) {
     redrawToolPrompt()
     navigation.updateSingleViewTitle()
     shell.refreshToolPressedStates()
-    if (changed) display.refreshDisplayModeOverrides()
+    if (changed) {
+      display.refreshDisplayModeOverrides()
+      // An arrow on the screen of one of the four views is seen in that one only.
+      field.scheduleMarkupRedraw()
+    }
   }
 
   function applyPresetCamera(preset: ViewKey) {

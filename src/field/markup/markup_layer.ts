@@ -46,9 +46,7 @@ export function createMarkupLayer(
 
   function drawEverything(): SVGElement[] {
     const surface = layerSurface()
-    const { markupRecords, markupStrokeDraft } = session.field
-    const markups = markupStrokeDraft ? [...markupRecords, markupStrokeDraft] : markupRecords
-    const drawn = markups.flatMap((markup) => parts.drawMarkup(markup, surface) ?? [])
+    const drawn = places.markupsIn().flatMap((markup) => parts.drawMarkup(markup, surface) ?? [])
     targets.clear()
     for (const { id, target } of drawn) targets.set(id, target)
     return [...inLayers(drawn), ...parts.drawDraftPoints(surface), ...parts.drawSnapPreview()]

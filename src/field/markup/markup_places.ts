@@ -1,11 +1,23 @@
 import type { ScreenPoint } from '../../base/geometry/points.ts'
 import { isModelAnchored, type MarkupRecord, offsetFromAnchor } from '../../base/markup/markup_record.ts'
+import type { ViewKey } from '../../base/view/view_keys.ts'
 import { type MarkupView, projectToView } from '../../base/view/view_projection.ts'
 import type { App } from '../app.ts'
 import { resolvePlaneMarkupAnchor } from '../core/markup_plane.ts'
 
 /** Where the markups stand in a view now, as fractions of it. What is bound to an object of the model follows it. */
 export function createMarkupPlaces({ ui, session, selection, measure }: App) {
+  /**
+   * With the arrow that is being drawn. What stands on the screen of one of the four views is seen in no other, neither later in
+   * the single view nor in a picture.
+   */
+  function markupsIn(view: ViewKey = session.navigation.singleViewPreset): MarkupRecord[] {
+    const { markupRecords, markupStrokeDraft } = session.field
+    return [...markupRecords, ...(markupStrokeDraft ? [markupStrokeDraft] : [])].filter(
+      ({ screenQuadView }) => !screenQuadView || screenQuadView === view,
+    )
+  }
+
   /** The single view, which the markup layer covers. */
   function layerView(): MarkupView {
     const camera = session.navigation.activeCamera
@@ -51,7 +63,7 @@ export function createMarkupPlaces({ ui, session, selection, measure }: App) {
     return tip && [tip, { x: tip.x + offset.x, y: tip.y + offset.y }]
   }
 
-  return { layerView, activeView, anchorPlace, textPlace, strokeEnds }
+  return { markupsIn, layerView, activeView, anchorPlace, textPlace, strokeEnds }
 }
 
 export type MarkupPlaces = ReturnType<typeof createMarkupPlaces>

@@ -6,7 +6,6 @@ import {
   type MarkupRecord,
 } from '../../base/markup/markup_record.ts'
 import type { QuadViewCell } from '../../base/view/quad_layout.ts'
-import type { ViewKey } from '../../base/view/view_keys.ts'
 import type { LabelSurface } from '../../measure/records.ts'
 import type { App } from '../app.ts'
 import type { DraftItems } from './draft_items.ts'
@@ -43,21 +42,19 @@ export function createQuadMarkupOverlay(
   function redrawQuadViewMarkups(views = shownViews) {
     shownViews = views
     if (views.length === 0) return
-    const { markupRecords, markupStrokeDraft } = session.field
-    const markups = markupStrokeDraft ? [...markupRecords, markupStrokeDraft] : markupRecords
     const { activeQuadView } = session.navigation
     targets.clear()
     const cells = views.map(({ camera, cell }) => {
       const surface = surfaceOf(cell, camera)
       const isActive = cell.view === activeQuadView
-      const shown = markups.filter((markup) => !isOnWholeOverlay(markup) && isShownIn(markup, cell.view))
+      const shown = places.markupsIn(cell.view).filter((markup) => !isOnWholeOverlay(markup))
       const drawn = drawMarkups(shown, surface, isActive)
       const snap = isActive ? parts.drawSnapPreview() : []
       return clipTo(cell, [...drawn, ...parts.drawDraftPoints(surface), ...snap])
     })
     const { clientWidth: width, clientHeight: height } = ui.quadViewMarkupLayer
     const whole = { x: 0, y: 0, width, height }
-    const texts = drawMarkups(markups.filter(isOnWholeOverlay), surfaceOf(whole, views[0].camera))
+    const texts = drawMarkups(places.markupsIn().filter(isOnWholeOverlay), surfaceOf(whole, views[0].camera))
     ui.quadViewMarkupItems.replaceChildren(...cells, clipTo(whole, texts))
     parts.refreshMarkupToolbar()
   }
@@ -99,10 +96,6 @@ export type QuadMarkupOverlay = ReturnType<typeof createQuadMarkupOverlay>
 function isOnWholeOverlay(markup: MarkupRecord): boolean {
   const isText = markup.type === 'text' || markup.type === 'dot'
   return isText && !isModelAnchored(markup) && markup.anchorMode !== 'plane' && !markup.screenQuadView
-}
-
-function isShownIn({ screenQuadView = '' }: MarkupRecord, view: ViewKey): boolean {
-  return screenQuadView === '' || screenQuadView === view
 }
 
 function surfaceOf({ width, height }: Cell, camera: Camera): LabelSurface {

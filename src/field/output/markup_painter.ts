@@ -12,17 +12,18 @@ type Pen = CanvasRenderingContext2D
 
 /** Paints the markups into a picture of the view, where the page shows them. */
 export function createMarkupPainter(app: App) {
-  const { session, measure } = app
-  const { planStroke, planLabel } = createMarkupPlans(app, createMarkupPlaces(app))
+  const { measure } = app
+  const places = createMarkupPlaces(app)
+  const { planStroke, planLabel } = createMarkupPlans(app, places)
   const { planMeasurementMark } = createMeasurementMarkPlans(app)
 
   function paintMarkups(pen: Pen, surface: LabelSurface) {
     const { camera, pixelScale } = surface
     const view = { camera, width: surface.width / pixelScale, height: surface.height / pixelScale }
     // What lies in a plane is part of the scene, and in the picture already.
-    const markups = session.field.markupRecords.filter(
-      (markup) => !measure.isMarkupOnRemovedObject(markup) && !isPlaneAnchored(markup),
-    )
+    const markups = places
+      .markupsIn()
+      .filter((markup) => !measure.isMarkupOnRemovedObject(markup) && !isPlaneAnchored(markup))
     const plans = new Map(
       markups.filter(isMeasurement).map((mark) => [mark, planMeasurementMark(mark, surface)]),
     )
