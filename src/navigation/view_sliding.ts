@@ -32,7 +32,7 @@ export function createViewSliding(
   let retreat: Retreat | null = null
 
   function slideIntoFreeView(points: readonly Readonly<Vector3>[]): boolean {
-    // A panel hides at most two of four views.
+    // There the gizmo's panel lies over the row in which nobody works.
     if (session.navigation.quadViewActive) return true
     const camera = session.navigation.activeCamera
     const parts = freeView.freeViewParts('single')
