@@ -51,6 +51,14 @@ describe('a switch', () => {
     expect([session.shell.toolMode, session.shell.runningTool]).toEqual(['select', null])
   })
 
+  test('to a tool stops the turntable', () => {
+    const { names, start, setToolMode } = createTools()
+    setToolMode('select')
+    expect(names()).not.toContain('navigation.stopAutoOrbit')
+    start('distance')
+    expect(names()).toContain('navigation.stopAutoOrbit')
+  })
+
   test('takes the snap of the old tool and its guide along, and then draws the marks anew', () => {
     const { names, start, setToolMode } = createTools()
     start('distance')

@@ -12,6 +12,8 @@ export function createToolModes({ ui, session, shell, display, navigation, selec
   const state = session.shell
 
   function startTool(tool: RunningTool) {
+    // Nobody hits a point of a model that turns.
+    navigation.stopAutoOrbit({ closePanel: true })
     switchTo(tool.mode, tool)
     tool.showGuide?.()
   }

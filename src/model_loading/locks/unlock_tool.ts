@@ -9,7 +9,7 @@ const controls = 'button, input, select, textarea, a, [role="button"]'
 
 /** Lifts the own lock of one tapped object, which no other tool can pick. Layer locks stay. */
 export function createUnlockTool(app: App) {
-  const { ui, session, shell, loading, display, navigation, selection } = app
+  const { ui, session, shell, loading, display, selection } = app
   const state = session.loading
 
   function startUnlockObjectTool(): boolean {
@@ -26,7 +26,6 @@ export function createUnlockTool(app: App) {
     shell.closeFloatingMenus()
     shell.closeLayersAndFieldPanels()
     if (session.display.workplanePickMode) display.closeWorkplanePanel()
-    navigation.stopAutoOrbit({ closePanel: true })
     shell.cancelDeferredSelectionClear()
     shell.endPress()
     shell.startTool(unlocking())
