@@ -10,6 +10,7 @@ export function createForgetModel({ session, navigation }: App, resetQuadViews: 
     navigation.closeViewSessionHistoryPanel()
     navigation.stopAutoOrbit({ closePanel: true })
     resetQuadViews()
+    state.enlargedView = null
     state.dynamicBoundsWasActive = false
     navigation.setAxisGizmoActive(false)
     navigation.updateViewSessionButtons()

@@ -74,6 +74,7 @@ export function createFraming(
       return
     }
     const view = isViewKey(preset) ? preset : 'iso'
+    if (view !== state.singleViewPreset) navigation.leaveEnlargedView()
     mainView.stopMainOrbitMotion()
     mainView.applyViewPreset(view)
     frameCameraToBox(framed, viewDirections[view].direction)

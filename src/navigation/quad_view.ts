@@ -66,6 +66,7 @@ export function createQuadView(
   }
 
   function enterQuadView() {
+    leaveEnlargedView()
     navigation.stopAutoOrbit()
     // The single view would go on with it when it comes back.
     navigation.stopMainOrbitMotion()
@@ -174,8 +175,17 @@ export function createQuadView(
     activateQuadView(view, { announce: false })
     const mode = state.quadViewDisplayModes[view]
     setQuadViewEnabled(false, { carryActiveView: true })
+    state.enlargedView = { mode, singleViewMode: settings().displayMode }
     shell.changeSettings({ displayMode: mode }, { forThisModel: true })
     shell.showToast(`${viewTitles[view]}已放大`)
+  }
+
+  function leaveEnlargedView() {
+    const { enlargedView } = state
+    state.enlargedView = null
+    // Else the user has chosen another one since.
+    if (enlargedView?.mode === settings().displayMode)
+      shell.changeSettings({ displayMode: enlargedView.singleViewMode }, { forThisModel: true })
   }
 
   return {
@@ -187,5 +197,6 @@ export function createQuadView(
     handleQuadTitleClick,
     cancelQuadTitleClick,
     maximizeQuadView,
+    leaveEnlargedView,
   }
 }

@@ -185,6 +185,8 @@ export interface NavigationServices {
   handleQuadTitleClick(view: ViewKey): void
   cancelQuadTitleClick(): void
   maximizeQuadView(view: ViewKey): void
+  /** Gives the single view its own display mode back, if it still wears that of one of the four. */
+  leaveEnlargedView(): void
   openQuadViewModePicker(view: ViewKey, options?: { context?: 'single' | 'quad' }): void
   closeQuadViewModePicker(options?: { restoreFocus?: boolean }): void
   setPickerDisplayMode(mode: DisplayMode): void

@@ -44,6 +44,8 @@ export interface NavigationState {
   /** Views saved by the user for the open model. */
   namedViews: NamedViewRecord[]
 
+  /** While one of the four views is shown enlarged: the display mode that it brought along, and that of the single view. */
+  enlargedView: { readonly mode: DisplayMode; readonly singleViewMode: DisplayMode } | null
   quadViewActive: boolean
   activeQuadView: ViewKey
   readonly quadViewDisplayModes: Record<ViewKey, DisplayMode>
@@ -97,6 +99,7 @@ export function createNavigationState(): NavigationState {
 
     namedViews: [],
 
+    enlargedView: null,
     quadViewActive: false,
     activeQuadView: 'iso',
     quadViewDisplayModes: { ...defaultQuadViewDisplayModes },

@@ -201,6 +201,9 @@ describe('four views', () => {
     expect(await viewer.page.isVisible('#quadViewOverlay')).toBe(false)
     expect(await viewer.page.textContent('#singleViewTitle')).toMatch(/前视图\s+Front\s+线框/)
     await expect.poll(async () => (await pictureIn(wholeView)).share).toBeGreaterThan(0.01)
+    // Only that view is drawn in lines.
+    await choose('[data-view="iso"]')
+    expect(await viewer.page.textContent('#singleViewTitle')).toMatch(/透视图\s+Perspective\s+着色/)
   })
 
   test('a long press on a title opens the settings of that view only', async () => {
