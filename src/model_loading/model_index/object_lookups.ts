@@ -29,7 +29,7 @@ const objectTypeLabels: Readonly<Partial<Record<ObjectType | 'Unknown', string>>
   Text: '文字（Text）',
   DimLinear: '线性尺寸（DimLinear）',
   DimAngular: '角度尺寸（DimAngular）',
-  DimRadial: '半径尺寸（DimRadial）',
+  DimRadial: '半径 / 直径尺寸（DimRadial）',
   DimOrdinate: '坐标尺寸（DimOrdinate）',
   Leader: '引线（Leader）',
 }

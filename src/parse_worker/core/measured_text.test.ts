@@ -27,8 +27,9 @@ test.each([
   ['a length between other words', 'L=<> mm (<>)', width, 1, 'L=123.5 mm (123.5)'],
   ['a length that the author typed over', '约 120', width, 1, '约 120'],
   ['a length in another unit', '', width, 0.1, '12.35'],
-  ['a radius', '', radius, 2, '25'],
-  ['a diameter', '', diameter, 1, '25'],
+  ['a radius', '', radius, 2, 'R25'],
+  ['a diameter', '<>', diameter, 1, 'Ø25'],
+  ['a diameter with a sign of its own', '⌀ <>', diameter, 1, '⌀ 25'],
   [
     'a height beside a line to the right',
     '',

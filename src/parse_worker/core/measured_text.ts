@@ -35,8 +35,19 @@ export function resolvedAnnotationText(
   if (!isDimensionKind(annotation.kind)) return authored
   if (authored !== '' && !authored.includes(MEASURED_VALUE)) return authored
   const measured = dimensionMeasurementText(annotation, lengthFactor)
-  return measured && authored ? authored.replaceAll(MEASURED_VALUE, measured) : measured || authored
+  if (!measured) return authored
+  const isBare = authored === '' || authored === MEASURED_VALUE
+  return isBare ? radialSign(annotation) + measured : authored.replaceAll(MEASURED_VALUE, measured)
 }
+
+/** Beside a hole, a bare number could be either. */
+function radialSign(annotation: MeasuredAnnotation): string {
+  if (dimensionFamily(annotation.kind) !== 'radial') return ''
+  return isDiameter(annotation) ? 'Ø' : 'R'
+}
+
+/** Diameters are dimensions of the same class as radii. */
+const isDiameter = ({ annotationType }: MeasuredAnnotation) => annotationType.endsWith('_Diameter')
 
 /** Empty when the dimension measures nothing. */
 function dimensionMeasurementText(annotation: MeasuredAnnotation, lengthFactor: number): string {
@@ -49,7 +60,7 @@ function dimensionMeasurementText(annotation: MeasuredAnnotation, lengthFactor: 
 
 /** Model units; not a number when there is nothing to measure. */
 function measuredLength(annotation: MeasuredAnnotation): number {
-  const { kind, annotationType, plane, points, radius } = annotation
+  const { kind, plane, points, radius } = annotation
   const find = (names: readonly string[]) => annotationPointMember(points, names)
   const family = dimensionFamily(kind)
   if (family === 'linear') {
@@ -61,8 +72,7 @@ function measuredLength(annotation: MeasuredAnnotation): number {
   if (family === 'radial') {
     const distance = annotationDistance(find(POINT_NAMES.centre), find(POINT_NAMES.radiusArrow))
     const measured = Number.isNaN(distance) ? (radius ?? Number.NaN) : distance
-    // Diameters are dimensions of the same class as radii.
-    return annotationType.endsWith('_Diameter') ? 2 * measured : measured
+    return isDiameter(annotation) ? 2 * measured : measured
   }
   return family === 'ordinate' ? measuredCoordinate(plane, find) : Number.NaN
 }

@@ -21,7 +21,7 @@ const detailedTypeLabels = {
   Annotation: '标注',
   DimLinear: '线性尺寸标注',
   DimAngular: '角度尺寸标注',
-  DimRadial: '半径尺寸标注',
+  DimRadial: '半径 / 直径尺寸标注',
   DimOrdinate: '坐标尺寸标注',
   Leader: '引线标注',
   Point: '点物件',
