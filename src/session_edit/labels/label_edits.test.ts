@@ -1,4 +1,4 @@
-import type { Group, Sprite } from 'three'
+import { Box3, type Group, type Sprite, Vector3 } from 'three'
 import { expect, test, vi } from 'vitest'
 import { dot, openEditedModel, text } from '../../../tests/support/edited_model.ts'
 
@@ -98,4 +98,18 @@ test('find and replace changes nothing that changed meanwhile or is locked', () 
   expect(replace(a, 'A', 'C')).toBe('已更新 1 个文字对象，仅作用于当前查看。')
   expect([textOf(title), textOf(note)]).toEqual(['C', 'B'])
   expect(app.edit.selectTextRecords([a, b, 'gone']).notice).toBe('已明确跳过：1 个已锁定，1 个已变化。')
+})
+
+test.each([
+  ['a short text', text('12', 1), 2 + 2 * 24],
+  ['a long text', text('a sentence of 24 letters', 1), 24 + 2 * 24],
+  ['a dot', dot('12'), 2 + 2 * 24],
+])('%s that is found is shown with what stands around it', (_, label, width) => {
+  const { app } = openDrawing(label)
+  const length = app.loading.findAnnotationText(label).length
+  app.selection.selectionBoundsWithLabels = () => new Box3(new Vector3(), new Vector3(length, 1, 0))
+  const zoomToBox = vi.fn<(box: Box3) => void>()
+  Object.assign(app.selection, { zoomToBox, showSelection() {} })
+  app.edit.locateTextRecord(label.uuid)
+  expect(zoomToBox.mock.lastCall![0].getSize(new Vector3()).x).toBe(width)
 })

@@ -1,4 +1,4 @@
-import type { Object3D } from 'three'
+import { type Object3D, Vector3 } from 'three'
 import { dataOf } from '../../base/model/object_data.ts'
 import type { SelectionItem } from '../../selection/records.ts'
 import type { App } from '../app.ts'
@@ -31,6 +31,11 @@ export interface TextHostAnswer {
 
 const textKinds: Readonly<Record<string, TextRecord['kind']>> = { Text: 'text', TextDot: 'textdot' }
 
+/** A found text says little without the room or the part that it stands in: on each side there is room for as many letters. */
+const lettersAround = 24
+/** The same around a text dot, in its own sizes. */
+const dotsAround = 12
+
 const refused = (notice: string): TextHostAnswer => ({ ok: false, notice })
 
 /**
@@ -38,7 +43,7 @@ const refused = (notice: string): TextHostAnswer => ({ ok: false, notice })
  * replacement itself.
  */
 export function createTextReplaceHost(
-  { session, loading, selection, navigation }: App,
+  { session, loading, selection }: App,
   { labelTargetsOf, stateOf, changeLabels }: LabelEdits,
 ) {
   /** By their ids. */
@@ -75,10 +80,12 @@ export function createTextReplaceHost(
     if (!hidden && !locked) {
       selection.selectObject(owner, text)
       selection.showSelection()
-      return { ok: true, notice: `已定位：${text}` }
     }
     const box = selection.selectionBoundsWithLabels(owner)
-    if (!box.isEmpty()) navigation.frameCameraToBox(box)
+    const { x, y, z } = box.getSize(new Vector3())
+    const around = kind === 'textdot' ? dotsAround : lettersAround / text.length
+    selection.zoomToBox(box.expandByScalar(around * Math.max(x, y, z)))
+    if (!hidden && !locked) return { ok: true, notice: `已定位：${text}` }
     if (hidden) return refused('该文字所在图层当前已隐藏，请先在图层中打开后再定位。')
     const name = kind === 'textdot' ? '注解点' : '文字'
     return { ok: true, notice: `已定位锁定的${name}，没有改变选择。` }
