@@ -157,16 +157,22 @@ test('a tap on a straight line that lies on a panel means the panel', () => {
   expect(labels()).toEqual(['面积 52.13 ㎡'])
 })
 
+/** A door is drawn in one go: the leaf, and the way that it swings. */
+const leaf = { segmentIndex: 0, start: 0, count: 2 }
+const swing = { segmentIndex: 1, start: 1, count: 41 }
+
 test.each([
-  ['a circle', 3, ['R3,937 mm']],
-  ['a polygon of 40 sides', 1, []],
-])('the radius of %s', (_, degree, radius) => {
+  ['a circle', { curveType: 'NurbsCurve', degree: 3 }, null, ['R3,937 mm']],
+  ['a polygon of 40 sides', { curveType: 'NurbsCurve', degree: 1 }, null, []],
+  ['an arc that is joined to a line', { curveType: 'PolyCurve' }, [leaf, swing], ['R3,937 mm']],
+])('the radius of %s', (_, geometry, curveSegmentGroups, radius) => {
   const points = Array.from({ length: 41 }, (_, step) => {
     const angle = (2 * Math.PI * step) / 40
     return new Vector3(155 * Math.cos(angle), 0, 155 * Math.sin(angle))
   })
+  if (curveSegmentGroups) points.unshift(new Vector3())
   const ring = new Line(new BufferGeometry().setFromPoints(points))
-  ring.userData = { objectType: 'Curve', attributes: { geometry: { curveType: 'NurbsCurve', degree } } }
+  ring.userData = { objectType: 'Curve', attributes: { geometry }, curveSegmentGroups }
   const { tap, labels } = startTool('radius', [ring])
   tap(155, 0)
   expect(labels()).toEqual(radius)

@@ -4,9 +4,8 @@ import { formatLength } from '../../base/geometry/formats.ts'
 import type { Point3 } from '../../base/geometry/points.ts'
 import { edgePrecision } from '../../base/geometry/stored_precision.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
-import { dataOf } from '../../base/model/object_data.ts'
 import type { App } from '../app.ts'
-import { measureRenderCurveLength } from '../core/curve_length.ts'
+import { isDrawnStraight } from '../core/curve_length.ts'
 import type { MeasurementKindRecord } from '../records.ts'
 import type { MeasurementParts } from './index.ts'
 
@@ -33,11 +32,10 @@ export function createRadius(
 
   function curveCircleAt(tap: PointerRecord): FoundCircle | null {
     const hit = selection.curveHitAt(tap)
-    const curve = hit?.object as Line | undefined
-    const measured = curve && measureRenderCurveLength(curve)
+    const curve = hit && lengthPicks.measuredCurveAt(tap)
     // The corners of a polygon lie on a circle too, but nobody drew one.
-    if (!measured?.approximate || dataOf(curve!).attributes?.geometry?.degree === 1) return null
-    return circleThrough(measured.points, curve!, hit!.point.toArray())
+    if (!curve || isDrawnStraight(curve.object)) return null
+    return circleThrough(curve.measured.points, curve.object, hit.point.toArray())
   }
 
   function edgeCircleAt(tap: PointerRecord): FoundCircle | null {
