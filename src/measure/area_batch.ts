@@ -21,9 +21,8 @@ export function createAreaBatch({ ui, session, shell, selection, measure, field 
       const message = '当前选择中没有封闭共面曲线、Surface、Brep 或 Mesh；未生成面积标记，可继续点击模型'
       shell.showToast(message, 5200)
     } else if (targets.length === 1) {
-      const count = addMark(first)
-      const message = `已标注 1 个对象面积${skipped(skippedCount)}；本次已完成 ${count} 个，可继续点击`
-      shell.showToast(message, 4300)
+      const result = addMark(first)
+      shell.showToast(`已标注 1 个对象面积${skipped(skippedCount)}：${result}`, 4300)
     } else {
       openDialog(targets, skippedCount)
     }
@@ -38,8 +37,7 @@ export function createAreaBatch({ ui, session, shell, selection, measure, field 
     requestAnimationFrame(() => ui.totalAreaBatch.focus())
   }
 
-  /** The number of marks so far. */
-  function addMark({ root, value, centroid, approximate, outline }: AreaTarget): number {
+  function addMark({ root, value, centroid, approximate, outline }: AreaTarget): string {
     return measure.addMeasurementResult([centroid], value, {
       prefix: outline ? '轮廓面积 ' : '物件面积 ',
       text: formatArea(value, measure.millimetersPerModelUnit(), approximate),
@@ -71,14 +69,14 @@ export function createAreaBatch({ ui, session, shell, selection, measure, field 
     if (!batch) return
     const { targets, skippedCount } = batch
     const { centroid } = sumAreas(targets)
-    const count = addTotalMark(targets, { point: centroid, object: targets[0]!.root })
+    const result = addTotalMark(targets, { point: centroid, object: targets[0]!.root })
     showResult()
-    const message = `已生成 ${targets.length} 个对象的总面积标记${skipped(skippedCount)}；本次已完成 ${count} 个，可继续点击`
+    const message = `已生成 ${targets.length} 个对象的总面积标记${skipped(skippedCount)}：${result}`
     shell.showToast(message, 5400)
   }
 
-  /** One mark for several objects; the number of marks so far. */
-  function addTotalMark(targets: readonly AreaTarget[], anchor: AreaAnchor): number {
+  /** One mark for several objects. */
+  function addTotalMark(targets: readonly AreaTarget[], anchor: AreaAnchor): string {
     const { value, approximate } = sumAreas(targets)
     const text = formatArea(value, measure.millimetersPerModelUnit(), approximate)
     const line = `总面积 ${text} · 共${targets.length}件`

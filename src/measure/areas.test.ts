@@ -96,8 +96,11 @@ test('sixty selected objects can be marked together, but not each by itself', ()
   const selected = app.session.loading.currentModel!.children
   app.selection.currentSelectionItems = () => selected.map((root) => ({ roots: [root] }) as never)
   app.measure.millimetersPerModelUnit = () => 1000
-  const texts: string[] = []
-  app.measure.addMeasurementResult = (_, __, { text }) => texts.push(text)
+  const results: string[] = []
+  app.measure.addMeasurementResult = (_, __, { text }) => {
+    results.push(text)
+    return `${text}；已完成 1 个`
+  }
   const batch = createAreaBatch(app, createObjectAreas(app))
 
   batch.markSelectedAreas()
@@ -106,10 +109,9 @@ test('sixty selected objects can be marked together, but not each by itself', ()
   )
   batch.createSeparateAreaMarks()
   expect(toasts().at(-1)).toBe('分别标注一次最多 50 个；当前有 60 个兼容对象，请分批选择')
-  expect(texts).toEqual([])
+  expect(results).toEqual([])
 
   batch.markSelectedAreas()
   batch.createTotalAreaMark()
-  expect(texts).toEqual(['总面积 120 ㎡ · 共60件'])
-  expect(toasts().at(-1)).toBe('已生成 60 个对象的总面积标记，跳过 1 项；本次已完成 1 个，可继续点击')
+  expect(toasts().at(-1)).toBe('已生成 60 个对象的总面积标记，跳过 1 项：总面积 120 ㎡ · 共60件；已完成 1 个')
 })

@@ -56,14 +56,14 @@ export function createMeasurementSession(
     points: readonly Point3[],
     value: number | null,
     options: MeasurementMarkOptions,
-  ): number {
+  ): string {
     const measurement = runningMeasurement()!
     const { mode, pointObjects } = measurement
     measure.createMeasurementMark(mode, points, value, { pointObjects, ...options })
     Object.assign(measurement, emptyGroup())
     measurement.completedCount += 1
     selection.dropSnapPreview()
-    return measurement.completedCount
+    return `${options.text}；已完成 ${measurement.completedCount} 个，可继续点击`
   }
 
   function showMeasurementGuide() {

@@ -247,8 +247,8 @@ test('the curves of a selected block are marked when the tool starts, those that
 })
 
 test.each([
-  ['segment-length', 50, '长度 25.4 mm', '已生成 50 个逐段长度标注；每条曲线最多 50 段'],
-  ['joined-total-length', 1, '长度 1,524 mm', '已生成组合总长'],
+  ['segment-length', 50, '长度 25.4 mm', '已生成 50 个逐段长度标注；合计 1,524 mm；每条曲线最多 50 段'],
+  ['joined-total-length', 1, '长度 1,524 mm', '已生成组合总长；合计 1,524 mm'],
 ] as const)('%s of a curve of 60 segments', (tool, count, label, toast) => {
   const { app, tap, labels, lastToast } = startTool(tool, [polyline(0, ...Array(60).fill(1))])
   tap(-80, 0)

@@ -52,6 +52,8 @@ export function createSegmentLength(
   { session, shell, loading, measure, edit }: App,
   { curveAt }: LengthPicks,
 ) {
+  const lengthText = (value: number, approximate: boolean) =>
+    formatLength(value, measure.millimetersPerModelUnit(), approximate)
   const runningTool = () =>
     ownTool<SegmentMeasurement>(session.shell.runningTool, (mode) => mode in segmentLengthTexts)
 
@@ -103,17 +105,19 @@ export function createSegmentLength(
       for (const part of parts.slice(0, mostMarksAtOnce)) addMark(curve, part)
 
     tool.completedCount += count
+    const total = partsByCurve.flatMap(({ parts }) => parts).reduce((sum, { value }) => sum + value, 0)
     const isCut = partsByCurve.some(({ parts }) => parts.length > mostMarksAtOnce)
-    const message = tool.mode === 'joined-total-length' ? '已生成组合总长' : `已生成 ${count} 个逐段长度标注`
+    const made = tool.mode === 'joined-total-length' ? '已生成组合总长' : `已生成 ${count} 个逐段长度标注`
+    const message = `${made}；合计 ${lengthText(total, !curves.every(isExact))}`
     shell.showToast(isCut ? `${message}；每条曲线最多 ${mostMarksAtOnce} 段` : message)
     return true
   }
 
   function addMark(curve: Line, { prefix, value, paths, details }: CurvePart) {
-    const approximate = !exactCurves.includes(curveSourceType(curve))
+    const approximate = !isExact(curve)
     measure.createMeasurementMark('length', paths[0]!, value, {
       prefix,
-      text: formatLength(value, measure.millimetersPerModelUnit(), approximate),
+      text: lengthText(value, approximate),
       approximate,
       details,
       paths,
@@ -142,6 +146,8 @@ export function createSegmentLength(
 
   return { startSegmentLengthTool, handleSegmentLengthTap, finishSegmentLengthTool }
 }
+
+const isExact = (curve: Line) => exactCurves.includes(curveSourceType(curve))
 
 function segmentsOf(curve: Line): CurvePart[] {
   return (authoredSegments(curve) ?? [])

@@ -111,12 +111,15 @@ export interface MeasureServices {
     value: number | null,
     options: MeasurementMarkOptions,
   ): MeasurementMark
-  /** The same for the running measurement, which goes on with an empty group; the number of its marks so far. */
+  /**
+   * The same for the running measurement, which goes on with an empty group. Answers how the message ends that says what was
+   * measured: with the value, whose label may lie outside of the view, and the number of marks so far.
+   */
   addMeasurementResult(
     points: readonly Point3[],
     value: number | null,
     options: MeasurementMarkOptions,
-  ): number
+  ): string
   /** Shows the facts of one selected mark in the information strip, or hides the strip. */
   showMeasurementInfo(selected: readonly MarkupRecord[]): void
   /** The object's id in the file, else its scene uuid, else an empty text. */

@@ -45,16 +45,16 @@ test.each([
     const viewer = await phone.openModel(knownSizesFile(unit, away))
     await startTool(viewer, 'radius')
     await tapAll(viewer, [
-      [circle, '已按显示曲线拟合圆心与半径；已完成 1 个'],
-      [cylinderRim, '已按显示曲线拟合圆心与半径；已完成 2 个'],
+      [circle, '已按显示曲线拟合圆心与半径：R500 mm；已完成 1 个'],
+      [cylinderRim, '已按显示曲线拟合圆心与半径：R300 mm；已完成 2 个'],
       [outline, '未识别为可靠的圆或圆弧'],
     ])
     await startTool(viewer, 'area')
     await tapAll(viewer, [
-      [outline, '已计算闭合轮廓面积；已完成 1 个'],
-      [circle, '已按闭合显示轮廓计算近似面积；已完成 2 个'],
-      [boxTop, '已标注整个模型面积（显示网格近似值）；本次已完成 3 个'],
-      [cylinder, '已标注整个模型面积（显示网格近似值）；本次已完成 4 个'],
+      [outline, '已计算闭合轮廓面积：2 ㎡；已完成 1 个'],
+      [circle, '已按闭合显示轮廓计算近似面积：≈0.79 ㎡；已完成 2 个'],
+      [boxTop, '已标注整个模型面积（显示网格近似值）：≈7 ㎡；已完成 3 个'],
+      [cylinder, '已标注整个模型面积（显示网格近似值）：≈2.45 ㎡；已完成 4 个'],
     ])
     const areas = ['面积 2 ㎡', '面积 ≈0.79 ㎡', '面积 ≈7 ㎡', '面积 ≈2.45 ㎡']
     expect(await labels(viewer)).toEqual(['R500 mm', 'R300 mm', ...areas])
@@ -82,7 +82,7 @@ test('angles between points and between faces; a step can be taken back', async 
   await page.tap('#undoDrawingStep')
   await tapAll(viewer, [
     [boxFront, '第1个面已锁定'],
-    [boxTop, '第2个面已锁定（面交点）；已显示两个点所确定的折角'],
+    [boxTop, '第2个面已锁定（面交点）；已显示两个点所确定的折角：90°'],
   ])
   expect(await labels(viewer)).toEqual(['90°', '90°'])
   expect(viewer.problems).toEqual([])

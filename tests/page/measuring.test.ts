@@ -49,7 +49,7 @@ test.each(unitsAndPlaces)(
     await viewer.toastText('坐标点已锁定')
     await startTool(viewer, 'length', 'AreaAnnotation')
     await viewer.tap({ x: 390, y: 380 })
-    await viewer.toastText('已读取所点 Rhino 原始曲线分段长度；已完成 1 个')
+    await viewer.toastText('已读取所点 Rhino 原始曲线分段长度：1,000 mm；已完成 1 个')
     await viewer.tap(boxEdge)
     await viewer.toastText('当前3DM加载结果不含Rhino Brep修剪边拓扑')
     const corner = `${away + 3000}, ${away + 2500}, 0 mm`

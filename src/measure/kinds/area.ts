@@ -34,7 +34,7 @@ export function createArea(
       return true
     }
     const owner = loading.instanceRootOf(curve) ?? curve
-    const count = measure.addMeasurementResult([polylineMidpoint(area.outline)], area.value, {
+    const result = measure.addMeasurementResult([polylineMidpoint(area.outline)], area.value, {
       prefix: '轮廓面积 ',
       text: areaText(area.value, approximate),
       approximate,
@@ -44,7 +44,7 @@ export function createArea(
       sourceObjects: [owner],
     })
     const message = approximate ? '已按闭合显示轮廓计算近似面积' : '已计算闭合轮廓面积'
-    shell.showToast(`${message}；已完成 ${count} 个，可继续点击`)
+    shell.showToast(`${message}：${result}`)
     return true
   }
 
@@ -66,7 +66,7 @@ export function createArea(
     const { value, approximate } = sumAreas(targets)
     const isTotal = targets.length > 1
     const anchor = { point: hit.point.toArray(), object: hit.object }
-    const count = isTotal
+    const result = isTotal
       ? areaBatch.addTotalMark(targets, anchor)
       : measure.addMeasurementResult([anchor.point], value, {
           prefix: '整个模型面积 ',
@@ -77,10 +77,7 @@ export function createArea(
         })
     const what = isTotal ? `${targets.length} 个物件的总面积` : '整个模型面积'
     const source = approximate ? '（显示网格近似值）' : ''
-    shell.showToast(
-      `已标注${isTotal ? ' ' : ''}${what}${source}；本次已完成 ${count} 个面积标记，可继续点击`,
-      4300,
-    )
+    shell.showToast(`已标注${isTotal ? ' ' : ''}${what}${source}：${result}`, 4300)
   }
 
   return {

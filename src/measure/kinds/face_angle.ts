@@ -17,7 +17,7 @@ export function createFaceAngle(
   { shell, selection, measure }: App,
   { pointTaps, bindings }: MeasurementParts,
 ): MeasurementKindRecord {
-  function addMark(faces: readonly TappedFace[]): number {
+  function addMark(faces: readonly TappedFace[]): string {
     const [first, second] = faces as [TappedFace, TappedFace]
     const { degrees } = measureFaceAngle([first, second])
     return measure.addMeasurementResult([first.point, second.point], degrees, {
@@ -73,8 +73,7 @@ export function createFaceAngle(
         shell.showToast(accepted)
         return
       }
-      addMark(faces)
-      shell.showToast(`${accepted}；已显示两个点所确定的折角`, 4500)
+      shell.showToast(`${accepted}；已显示两个点所确定的折角：${addMark(faces)}`, 4500)
     },
 
     labelAnchor: (points, mark) => figureOf(points, mark)?.labelAnchor ?? null,

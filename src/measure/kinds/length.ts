@@ -17,8 +17,7 @@ export function createLength(
   const lengthText = (value: number, approximate: boolean) =>
     formatLength(value, measure.millimetersPerModelUnit(), approximate)
 
-  /** The number of marks so far. */
-  function addCurveMark(curve: Line, measured: MeasuredCurve, details: object): number {
+  function addCurveMark(curve: Line, measured: MeasuredCurve, details: object): string {
     const { value, approximate, points } = measured
     return measure.addMeasurementResult(points, value, {
       prefix: '曲线长度 ',
@@ -56,8 +55,8 @@ export function createLength(
     const curve = lengthPicks.measuredCurveAt(tap)
     if (!curve) return false
     const { object, measured } = curve
-    const count = addCurveMark(object, measured, { method: measured.method })
-    shell.showToast(`${describeSource(measured)}；已完成 ${count} 个，可继续点击`)
+    const result = addCurveMark(object, measured, { method: measured.method })
+    shell.showToast(`${describeSource(measured)}：${result}`)
     return true
   }
 
@@ -66,7 +65,7 @@ export function createLength(
     if (!edge) return false
     const { value, points, method, warning } = edge.measured
     const approximate = warning !== ''
-    const count = measure.addMeasurementResult(points, value, {
+    const result = measure.addMeasurementResult(points, value, {
       prefix: '边缘长度 ',
       text: lengthText(value, approximate),
       approximate,
@@ -76,7 +75,7 @@ export function createLength(
       details: { method, warning },
     })
     const source = warning || '已测量所点边缘的唯一连续链长度'
-    shell.showToast(`${source}；已完成 ${count} 个，可继续点击`, approximate ? 5200 : 3000)
+    shell.showToast(`${source}：${result}`, approximate ? 5200 : 3000)
     return true
   }
 

@@ -17,7 +17,7 @@ export function createPointCoordinate(
 ): MeasurementKindRecord {
   const coordinatesOf = (point: Point3) => formatPointCoordinates(point, measure.millimetersPerModelUnit())
 
-  function addMark(point: Point3, snapType: string, object?: Object3D): number {
+  function addMark(point: Point3, snapType: string, object?: Object3D): string {
     const { lines, values, unit, converted } = coordinatesOf(point)
     return measure.addMeasurementResult([point], null, {
       text: lines.join('\n'),

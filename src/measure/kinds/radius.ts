@@ -56,13 +56,13 @@ export function createRadius(
         return
       }
       const { radius, center, edgePoint, spanDegrees, residualRatio } = found.circle
-      const count = measure.addMeasurementResult([center, edgePoint], radius, {
+      const result = measure.addMeasurementResult([center, edgePoint], radius, {
         text: radiusText(radius),
         approximate: true,
         details: { spanDegrees, residualRatio },
         pointObjects: found.object,
       })
-      shell.showToast(`已按显示曲线拟合圆心与半径；已完成 ${count} 个，可继续点击`, 4200)
+      shell.showToast(`已按显示曲线拟合圆心与半径：${result}`, 4200)
     },
 
     labelAnchor: (points) => points.at(-1)!,
