@@ -13,8 +13,9 @@ function viewOf(shown: number, [width, height] = [400, 800]) {
 }
 
 test.each([
-  [30, 12, 12 * 1.06, 8 * (12 / 14)],
+  [30, 12, 12 * 1.06, 11],
   [200, 131.8, 131.8 * 1.06, 131.8 * 0.42],
+  [20, 8.3, 8.3 * 1.06, 8.3],
 ])(
   'a capsule of size %d grows and shrinks with the model, within limits',
   (sizeLevel, chosen, largest, smallest) => {
@@ -29,7 +30,7 @@ test.each([
 
     const drawn = (height: number) => measurementFontSize(mark, [0, 0, 0], viewOf(height))
     expect(drawn(100)).toBeCloseTo(chosen, 1)
-    expect(drawn(105)).toBeCloseTo(chosen / 1.05, 1)
+    expect(drawn(105)).toBeCloseTo(Math.max(smallest, chosen / 1.05), 1)
     expect(drawn(1)).toBeCloseTo(largest, 1)
     expect(drawn(10_000)).toBeCloseTo(smallest, 1)
     // Framed again after the phone was turned: the 50 units across are now the height of the view.

@@ -40,14 +40,12 @@ const seenEndPx = 12
 const figureGapPx = 10
 
 const capsuleScalePolicy: Partial<LabelSizePolicy> = {
-  minimumFontSizePx: 8,
   maximumFontSizePx: 19,
   minimumScale: 0.42,
   maximumScale: 1.06,
 }
 
 const coordinateCapsuleScalePolicy: Partial<LabelSizePolicy> = {
-  minimumFontSizePx: 8.5,
   maximumFontSizePx: 17,
   minimumScale: 0.5,
   maximumScale: 1.12,
@@ -85,16 +83,16 @@ export function createLabelLayout({ ui, selection, measure, field }: App) {
     }
   }
 
-  /** The larger the user made a label, the larger it may be drawn. */
+  /** The larger the user made a label, the larger it may be drawn. Too small to be read is only what the user made so. */
   function fontLimitsOf(mark: MeasurementMark): LabelSizePolicy {
     const capsulePolicy = mark.kind === 'point-coordinate' ? coordinateCapsuleScalePolicy : capsuleScalePolicy
     const policy = normalizeLabelSizePolicy(isAnnotationLabel(mark) ? capsulePolicy : {})
     if (!Number.isFinite(mark.sizeLevel)) return policy
-    const scale = decorationScale(mark)
+    const chosen = markupFontSizePx(mark)
     return {
       ...policy,
-      minimumFontSizePx: policy.minimumFontSizePx * scale,
-      maximumFontSizePx: Math.max(policy.maximumFontSizePx * scale, 1.1 * markupFontSizePx(mark)),
+      minimumFontSizePx: Math.min(policy.minimumFontSizePx, chosen),
+      maximumFontSizePx: Math.max(policy.maximumFontSizePx * decorationScale(mark), 1.1 * chosen),
     }
   }
 
