@@ -9,7 +9,7 @@ function viewOf(shown: number, [width, height] = [400, 800]) {
   const camera = new OrthographicCamera(-1, 1, shown / 2, -shown / 2)
   camera.updateMatrixWorld()
   const safe = { left: 0, top: 0, right: width!, bottom: height! }
-  return { camera, width: width!, height: height!, pixelScale: 1, safe }
+  return { camera, width: width!, height: height!, pixelScale: 1, safe, taken: [] }
 }
 
 test.each([

@@ -10,7 +10,13 @@ import {
 } from '../base/markup/size_scale.ts'
 import { pixelsPerUnitAt } from '../base/view/view_projection.ts'
 import type { App } from './app.ts'
-import { placeBesideAnchor, placeBesideFigure, placeOnAnchor, wouldCover } from './core/label_placement.ts'
+import {
+  clearOf,
+  placeBesideAnchor,
+  placeBesideFigure,
+  placeOnAnchor,
+  wouldCover,
+} from './core/label_placement.ts'
 import {
   type LabelSizePolicy,
   labelCapsuleMetrics,
@@ -140,6 +146,18 @@ export function createLabelLayout({ ui, selection, measure, field }: App) {
     )
   }
 
+  /** Where the step guide lies on the markup layer; a box without a size when it is hidden. */
+  function stepGuideArea(): LabelBox {
+    const layer = ui.markupLayer.getBoundingClientRect()
+    const { left, top, right, bottom } = ui.drawingGuide.getBoundingClientRect()
+    return {
+      left: left - layer.left,
+      top: top - layer.top,
+      right: right - layer.left,
+      bottom: bottom - layer.top,
+    }
+  }
+
   /** Reads the page's layout: call it once for all labels of a drawing. */
   function labelSafeArea(pixelScale = 1): LabelBox {
     const layer = ui.markupLayer.getBoundingClientRect()
@@ -155,7 +173,7 @@ export function createLabelLayout({ ui, selection, measure, field }: App) {
     }
   }
 
-  function placeLabel(label: LabelToPlace, { safe, pixelScale }: LabelSurface): LabelPlacement {
+  function placeLabel(label: LabelToPlace, { safe, taken, pixelScale }: LabelSurface): LabelPlacement {
     const { lines, fontSize, fontWeight, metrics, anchor, figure } = label
     const { width, ascent, descent, lineHeight } = measureLabelText(lines, fontSize, fontWeight)
     const margin = metrics.edgePaddingPx + metrics.textStrokeWidthPx / 2
@@ -172,11 +190,13 @@ export function createLabelLayout({ ui, selection, measure, field }: App) {
       smallestScale: Math.min(1, (smallestFittingFontSize * pixelScale) / fontSize),
     }
     const besideFigure = figure !== null && wouldCover(room, figure, seenEndPx * pixelScale)
-    const { scale, ...box } = besideFigure
+    const { scale, ...place } = besideFigure
       ? placeBesideFigure(room, figure, figureGapPx * pixelScale)
       : label.centered
         ? placeOnAnchor(room)
         : placeBesideAnchor(room, metrics.gapPx)
+    const box = clearOf(place, taken, room.safe)
+    taken.push(box)
     return {
       ...box,
       besideFigure,
@@ -196,6 +216,7 @@ export function createLabelLayout({ ui, selection, measure, field }: App) {
     measurementFontSize,
     measurementCapsuleMetrics,
     labelSafeArea,
+    stepGuideArea,
     placeLabel,
   }
 }
@@ -222,5 +243,6 @@ function usualPixelsPerUnit(anchor: Point3, { safe, pixelScale, ...view }: Label
 
 function wholeView({ camera, rect }: { readonly camera: Camera; readonly rect: DOMRect }): LabelSurface {
   const { width, height } = rect
-  return { camera, width, height, pixelScale: 1, safe: { left: 0, top: 0, right: width, bottom: height } }
+  const safe = { left: 0, top: 0, right: width, bottom: height }
+  return { camera, width, height, pixelScale: 1, safe, taken: [] }
 }

@@ -168,6 +168,8 @@ export interface LabelSurface extends MarkupView {
   readonly pixelScale: number
   /** The part that no bar and no cut-out of the display covers. */
   readonly safe: LabelBox
+  /** What labels keep clear of: the step guide, and each label that was placed before. */
+  readonly taken: LabelBox[]
 }
 
 export interface LabelToPlace {

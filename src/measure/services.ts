@@ -157,6 +157,8 @@ export interface MeasureServices {
   measureLabelText(text: string | readonly string[], fontSize: number, fontWeight?: number): LabelTextMetrics
   /** The part of the markup layer that no bar covers. Reads the page's layout: ask once for a whole drawing. */
   labelSafeArea(pixelScale?: number): LabelBox
+  /** Where the step guide lies on the markup layer; a box without a size when it is hidden. */
+  stepGuideArea(): LabelBox
   /** Finds a label's place near its anchor; smaller where there is no room. */
   placeLabel(label: LabelToPlace, surface: LabelSurface): LabelPlacement
 }

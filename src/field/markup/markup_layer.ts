@@ -53,7 +53,8 @@ export function createMarkupLayer(
   }
 
   function layerSurface(): LabelSurface {
-    return { ...places.layerView(), pixelScale: 1, safe: measure.labelSafeArea() }
+    const [safe, taken] = [measure.labelSafeArea(), [measure.stepGuideArea()]]
+    return { ...places.layerView(), pixelScale: 1, safe, taken }
   }
 
   return { redrawMarkupLayer, scheduleMarkupRedraw, redrawMarkup }

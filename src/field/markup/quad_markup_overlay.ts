@@ -100,7 +100,7 @@ function isOnWholeOverlay(markup: MarkupRecord): boolean {
 
 function surfaceOf({ width, height }: Cell, camera: Camera): LabelSurface {
   const safe = { left: edgePx, top: edgePx, right: width - edgePx, bottom: height - edgePx }
-  return { camera, width, height, pixelScale: 1, safe }
+  return { camera, width, height, pixelScale: 1, safe, taken: [] }
 }
 
 /** A picture inside the picture has an origin of its own and is cut off at its edge. */

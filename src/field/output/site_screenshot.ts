@@ -32,7 +32,8 @@ export function createSiteScreenshot(app: App) {
     picture.height = Math.floor(height + footer)
     pen.drawImage(ui.canvas, 0, 0)
     const camera = session.navigation.activeCamera
-    paintMarkups(pen, { camera, width, height, pixelScale, safe: measure.labelSafeArea(pixelScale) })
+    const safe = measure.labelSafeArea(pixelScale)
+    paintMarkups(pen, { camera, width, height, pixelScale, safe, taken: [] })
     paintSiteWatermark(pen, width, pixelScale)
     paintFooter(pen, texts, { top: height, width, height: footer, pixelScale })
     return picture

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import {
+  clearOf,
   type LabelRoom,
   placeBesideAnchor,
   placeBesideFigure,
@@ -62,4 +63,16 @@ test.each([
 test('a label on its anchor moves no farther than it must', () => {
   expect(placeOnAnchor(label({}))).toMatchObject({ left: 150, top: 390 })
   expect(placeOnAnchor(label({ anchor: { x: 15, y: 400 } }))).toMatchObject({ left: 10, top: 390 })
+})
+
+const box = (left: number, top: number) => ({ left, top, right: left + 100, bottom: top + 20 })
+
+test.each([
+  ['nothing', [], [100, 100]],
+  ['an earlier one somewhat lower', [box(90, 105)], [100, 85]],
+  ['one beside it', [box(190, 100)], [90, 100]],
+  ['two, with no room between them', [box(100, 95), box(100, 117)], [100, 75]],
+  ['one at the edge of the view', [{ ...box(0, 60), right: 400, bottom: 110 }], [100, 110]],
+])('a label that would cover %s keeps clear of it', (_, taken, [left, top]) => {
+  expect(clearOf(box(100, 100), taken, safe)).toEqual(box(left!, top!))
 })

@@ -83,6 +83,41 @@ export function placeBesideFigure(label: LabelRoom, figure: LabelBox, gap: numbe
   return { ...(boxes.find(isClear) ?? boxes[0]!), scale: 1 }
 }
 
+/** So many of the labels that lie in one place are moved around: among more there is no room anyway. */
+const mostInPlace = 8
+
+/** Moves a label the shortest way off what is taken. Without a free place beside that, it stays. */
+export function clearOf(label: LabelBox, taken: readonly LabelBox[], safe: LabelBox): LabelBox {
+  const inPlace = taken.filter((other) => overlap(label, other)).slice(0, mostInPlace)
+  const places = inPlace.flatMap((other) => [
+    moved(label, 0, other.top - label.bottom),
+    moved(label, 0, other.bottom - label.top),
+    moved(label, other.left - label.right, 0),
+    moved(label, other.right - label.left, 0),
+  ])
+  const way = (place: LabelBox) => Math.abs(place.left - label.left) + Math.abs(place.top - label.top)
+  const isFree = (place: LabelBox) => isWithin(place, safe) && !taken.some((other) => overlap(place, other))
+  return places.sort((a, b) => way(a) - way(b)).find(isFree) ?? label
+}
+
+const moved = ({ left, top, right, bottom }: LabelBox, x: number, y: number): LabelBox => ({
+  left: left + x,
+  top: top + y,
+  right: right + x,
+  bottom: bottom + y,
+})
+
+function overlap(one: LabelBox, other: LabelBox): boolean {
+  return (
+    Math.min(one.right, other.right) - Math.max(one.left, other.left) > tolerance &&
+    Math.min(one.bottom, other.bottom) - Math.max(one.top, other.top) > tolerance
+  )
+}
+
+function isWithin({ left, top, right, bottom }: LabelBox, safe: LabelBox): boolean {
+  return left >= safe.left && top >= safe.top && right <= safe.right && bottom <= safe.bottom
+}
+
 const boundedScale = ({ smallestScale }: LabelRoom, room: number) =>
   Math.min(1, Math.max(smallestScale, room))
 
