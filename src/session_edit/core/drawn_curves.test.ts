@@ -81,3 +81,13 @@ test('an offset runs to the left, and every side of a rectangle moves by the who
   ])
   expect(rounded(offsetPolyline([at(0, 0), at(5, 0), at(0, 0)], 1, up))[1]).toEqual([5, 0, 0])
 })
+
+test.each([
+  ['less than its radius', 8, 15],
+  ['its radius, which leaves a corner', 10, 15],
+  ['more than its radius, which it refuses', 12, 0],
+])('a rounded corner is offset by %s', (_, distance, pointCount) => {
+  const corner = arcPoints(at(40, 10), at(40, 0), at(50, 10), world)
+  const outline = [at(0, 0), ...corner, at(50, 50)]
+  expect(offsetPolyline(outline, distance, up)).toHaveLength(pointCount)
+})

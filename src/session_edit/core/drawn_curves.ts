@@ -81,7 +81,13 @@ export function smoothCurvePoints(points: readonly Vector3[], spacing: 'centripe
 /** Below this, a corner is so sharp that its outer side would run off. */
 const sharpestCorner = 0.05
 
-/** Moves a polyline sideways in a plane, to the left of its direction when seen against the normal. Corners stay corners. */
+/** An arc that shrinks to a point is drawn with steps that turn round a little, each by such a part of itself. */
+const leastTurnedRound = 0.01
+
+/**
+ * Moves a polyline sideways in a plane, to the left of its direction when seen against the normal. Corners stay corners. Empty
+ * when a bend is too tight: past its middle the line would run backwards and cross itself.
+ */
 export function offsetPolyline(points: readonly Vector3[], distance: number, normal: Vector3): Vector3[] {
   const path = withoutRepeats(points, tolerance)
   if (path.length < 2 || !Number.isFinite(distance)) return []
@@ -92,7 +98,7 @@ export function offsetPolyline(points: readonly Vector3[], distance: number, nor
   const sides = path.slice(1).map((to, step) => sideOf(path[step]!, to))
   const isClosed = path.length > 3 && path[0]!.distanceTo(path.at(-1)!) <= tolerance
   const last = path.length - 1
-  return path.map((point, index) => {
+  const moved = path.map((point, index) => {
     const before = sides[index - 1] ?? (isClosed ? sides.at(-1)! : sides[0]!)
     const after = sides[index] ?? (isClosed ? sides[0]! : sides.at(-1)!)
     const openness = 1 + before.dot(after)
@@ -102,4 +108,10 @@ export function offsetPolyline(points: readonly Vector3[], distance: number, nor
         : sideOf(path[Math.max(0, index - 1)]!, path[Math.min(last, index + 1)]!)
     return point.clone().addScaledVector(shift, distance)
   })
+  const runsOn = path.slice(1).every((to, step) => {
+    const along = to.clone().sub(path[step]!)
+    const movedAlong = moved[step + 1]!.clone().sub(moved[step]!)
+    return movedAlong.dot(along) > -leastTurnedRound * along.lengthSq()
+  })
+  return runsOn ? moved : []
 }
