@@ -15,8 +15,12 @@ interface AdvancedCommand {
 
 /** The commands that ask for a number before they run. */
 const parameterTexts = {
-  'offset-curve': { command: 'Offset', title: '偏移曲线', summary: '在当前工作平面内偏移' },
-  'offset-surface': { command: 'OffsetSrf', title: '偏移曲面', summary: '沿当前显示网格法线偏移' },
+  'offset-curve': { command: 'Offset', title: '偏移曲线', summary: '在当前工作平面内偏移；负值偏向另一侧' },
+  'offset-surface': {
+    command: 'OffsetSrf',
+    title: '偏移曲面',
+    summary: '沿当前显示网格法线偏移；负值偏向另一侧',
+  },
   rebuild: {
     command: 'Rebuild',
     title: '重建曲线 / 曲面',
