@@ -30,7 +30,8 @@ beforeEach(() => {
   })
   Object.assign(app.display, createDisplay(app), { bindModelEdgeTaskOwner: () => ({ ownerGeneration: 1 }) })
   camera = app.session.navigation.activeCamera as PerspectiveCamera
-  app.navigation.mainPixelsPerWorldUnit = (distance) => pixelsPerWorldUnit(camera, VIEW_HEIGHT, distance) ?? 0
+  app.navigation.mainPixelsPerWorldUnit = (distance, height = VIEW_HEIGHT) =>
+    pixelsPerWorldUnit(camera, height, distance) ?? 0
   model = new Group()
   app.session.loading.currentModel = model
 })
@@ -120,6 +121,11 @@ test('far away the letters of a dimension grow to 10 pixels, but not beyond the 
   look([2500, 0, 2000])
   expect(planeOf(dimension).scale.y).toBeCloseTo(dataOf(planeOf(dimension)).tavikBaseLabelScale![1])
   look([2500, 0, 60000])
+  expect(letters()).toBeCloseTo(10)
+  // In a picture with five times the pixels, the same letters are as high in its own.
+  app.display.updateAnnotationDisplay(5)
+  expect(5 * letters()).toBeCloseTo(10)
+  app.display.updateAnnotationDisplay()
   expect(letters()).toBeCloseTo(10)
   // Locking an object somewhere draws all highlights anew, and no label.
   app.display.applyHighlightMaterials()

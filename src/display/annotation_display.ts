@@ -39,18 +39,21 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
   const view = { x: new Vector3(), y: new Vector3(), z: new Vector3(), perspective: true }
   const place = new Vector3()
   const normal = new Vector3()
-  let canvasHeight = 1
+  /** For each CSS pixel of the view. */
+  let pictureScale = 1
+  let pictureHeight = 1
   /** By the list that they were made from: nothing here may hold on to a model that was closed. */
   const labelLists = new WeakMap<readonly AnnotationLabelRecord[], ShownLabel[]>()
 
-  function updateAnnotationDisplay() {
+  function updateAnnotationDisplay(pixelScale = 1) {
     const { annotationLabelRecords, logicalAnnotations } = session.loading
     const labels =
       labelLists.get(annotationLabelRecords) ?? listLabels(annotationLabelRecords, logicalAnnotations)
     const camera = session.navigation.activeCamera
     camera.matrixWorld.extractBasis(view.x, view.y, view.z)
     view.perspective = 'isPerspectiveCamera' in camera
-    canvasHeight = Math.max(1, ui.canvas.clientHeight || ui.viewport.clientHeight)
+    pictureScale = pixelScale
+    pictureHeight = pixelScale * Math.max(1, ui.canvas.clientHeight || ui.viewport.clientHeight)
 
     showLinesAtScale(logicalAnnotations)
     const dotCount = labels.filter(({ isTextDot }) => isTextDot).length
@@ -151,9 +154,9 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
     const height = heightOnScreen(proxy)
     if (height === 0) return 1
     const data = dataOf(proxy)
-    const span = annotation.projectedSpanPixels
+    const span = annotation.projectedSpanPixels * pictureScale
     const readable = isDimension(annotation) && hasReadableText(span, data.tavikDimensionReadabilityActive)
-    data.tavikDimensionReadabilityActive = readable
+    if (pictureScale === 1) data.tavikDimensionReadabilityActive = readable
     if (!readable) return selected ? 1 : visibilityScale(height)
     const { displayHeightScale = 1 } = dataOf(label).tavikLabelRecipe!.options
     const width = (height * proxy.scale.x) / proxy.scale.y
@@ -166,7 +169,7 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
     const depth = -place.setFromMatrixPosition(matrixWorld).sub(camera.position).dot(view.z)
     if (depth <= camera.near / 2) return 0
     const height = normal.setFromMatrixColumn(matrixWorld, 1).length()
-    return height * navigation.mainPixelsPerWorldUnit(depth, canvasHeight)
+    return height * navigation.mainPixelsPerWorldUnit(depth, pictureHeight)
   }
 
   function facingCosine({ matrixWorld }: Mesh): number {

@@ -127,8 +127,11 @@ export interface DisplayServices {
 
   /** Gives texts that lie in a plane their flat stand-in; before the model index is built. */
   buildPlanarLabelProxies(): void
-  /** Sizes and turns the labels for the camera; wrapped by `shell.runAnnotationLabelPass`. */
-  updateAnnotationDisplay(): void
+  /**
+   * Sizes and turns the labels for the camera; wrapped by `shell.runAnnotationLabelPass`. In a picture with more pixels for each
+   * CSS pixel of the view, smaller ones can be read.
+   */
+  updateAnnotationDisplay(pixelScale?: number): void
   /** Takes a rebuilt label's picture and size over to its flat stand-in. */
   refreshPlanarLabelProxy(sprite: Sprite): void
 

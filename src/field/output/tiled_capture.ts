@@ -85,6 +85,7 @@ export function createTiledCapture(app: App) {
       if (!pen) throw new Error('无法创建截图画布，请降低分辨率')
       const pixelScale = Math.max(1, size.height / viewElement(view, context).clientHeight)
       const undressScene = dressSceneForCapture(isQuad ? view : singleViewPreset, settings)
+      display.updateAnnotationDisplay(pixelScale)
       try {
         display.drawForPicture(pixelScale, () =>
           drawTiles(renderer, pen, camera, {
@@ -96,6 +97,7 @@ export function createTiledCapture(app: App) {
         )
       } finally {
         undressScene()
+        display.updateAnnotationDisplay()
         display.requestRedraw()
       }
       if (settings.worldAxes) paintWorldAxes(pen, camera, size)
