@@ -112,8 +112,7 @@ test('every panel of a façade has one name, however it was drawn', async () => 
     'A-1（附近板块）GB-305 · 3F 面板',
   ])
 
-  const [, texts] = await search(viewer, 'kitchen')
-  expect(texts).toBe('模型文字中有 3 处“kitchen”逐个查看')
+  expect(await search(viewer, 'kitchen')).toEqual(['模型文字中有 3 处“kitchen”逐个查看'])
   await page.locator('#searchResults button').tap()
   await expect.poll(() => page.textContent('#textFindReplaceResultCount')).toBe('3 处 · 3 个对象')
   expect(viewer.problems).toEqual([])

@@ -40,7 +40,7 @@ export function createFieldPanel(app: App) {
     raiseCover(ui.fieldPanel)
     const typed = ui.boardSearch.value.trim()
     const { results, count } = searchFieldComponents(typed)
-    const rows = results.length > 0 ? results.map(resultButton) : [hint(nothingFound), ...leadToTexts(typed)]
+    const rows = results.length > 0 ? results.map(resultButton) : leadToTexts(typed)
     const isCut = count > results.length
     if (isCut) rows.push(hint(`共找到 ${count} 个，仅列出前 ${results.length} 个；请输入更完整的板号。`))
     ui.searchResults.replaceChildren(...rows)
@@ -49,10 +49,11 @@ export function createFieldPanel(app: App) {
 
   /** What stands in a drawing is no component, and has a search of its own. */
   function leadToTexts(typed: string): HTMLElement[] {
-    if (!typed) return []
+    const nothing = [hint(nothingFound)]
+    if (!typed) return nothing
     const pattern = searchPattern({ query: typed, caseSensitive: false, wholeWord: false })
     const found = edit.listTextRecords().filter(({ text }) => text.search(pattern) >= 0)
-    if (found.length === 0) return []
+    if (found.length === 0) return nothing
     const row = button(`模型文字中有 ${found.length} 处“${typed}”`, () => field.openTextFindReplace(typed))
     row.className = 'search-result'
     row.append(hint('逐个查看'))
