@@ -140,6 +140,7 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
     const rows = resultRows(result, records)
     ui.textFindReplaceResults.replaceChildren(...rows)
     ui.textFindReplaceResultCount.textContent = `${result.matchCount} 处 · ${result.recordIds.length} 个对象`
+    showCurrentRow()
     return { ...result, notice: result.notice + leftOut, records, search }
   }
 
@@ -166,6 +167,7 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
       ]
       const row = button('', () => locate(first, [notice]))
       row.className = 'text-find-result'
+      row.value = first.id
       row.append(
         element('strong', { textContent: text }),
         element('small', { textContent: facts.filter(Boolean).join(' · ') }),
@@ -174,8 +176,19 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
     })
   }
 
+  /** Of many rows with the same text one is where the view is. It leads the list, which a lowered dialog shows little of. */
+  function showCurrentRow() {
+    const list = ui.textFindReplaceResults
+    for (const row of list.querySelectorAll('button')) {
+      const isCurrent = row.value === currentMatch?.id
+      row.ariaCurrent = isCurrent ? 'true' : null
+      if (isCurrent) list.scrollTop += row.getBoundingClientRect().top - list.getBoundingClientRect().top
+    }
+  }
+
   function locate(match: TextMatch, notices: readonly string[]) {
     cursor = currentMatch = match
+    showCurrentRow()
     makeRoomForModel()
     const answer = edit.locateTextRecord(match.id)
     if (!answer.ok) warn('定位未完成。', answer.notice, ...notices)
