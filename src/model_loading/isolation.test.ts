@@ -1,4 +1,4 @@
-import { Box3, Mesh, Vector3 } from 'three'
+import { Box3, Group, Line, Mesh, Sprite, Vector3 } from 'three'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { App } from '../app.ts'
@@ -70,7 +70,9 @@ describe('showing again', () => {
     [0, false, true, '已退出隐藏其他物件模式'],
   ])('%i hidden, by the file %s, isolated %s: %s', (hidden, byFile, isolated, text) => {
     const state = app.session.loading
-    if (hidden) state.hiddenObjects.add(beam)
+    const dimension = new Group().add(new Line(), new Sprite())
+    dimension.userData = { objectType: 'DimLinear' }
+    if (hidden) state.hiddenObjects = new Set(dimension.children)
     state.modelHasHiddenObjects = byFile
     if (isolated) state.isolationMode = 'hide'
     app.loading.showHiddenObjects()

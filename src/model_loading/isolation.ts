@@ -1,3 +1,4 @@
+import type { Object3D } from 'three'
 import type { App } from './app.ts'
 import type { IsolationMode } from './records.ts'
 
@@ -74,7 +75,10 @@ export function createIsolation({ session, shell, loading, navigation, selection
   }
 
   function showHiddenObjects() {
-    const hiddenCount = state.hiddenObjects.size
+    // A dimension is one thing, and so is a panel, however many objects draw it.
+    const ownerOf = (object: Object3D) =>
+      loading.componentBlockOf(object) ?? loading.annotationOwnerOf(object)
+    const hiddenCount = new Set([...state.hiddenObjects].map(ownerOf)).size
     const isolated = state.isolationMode === 'hide'
     const hiddenByFile = state.modelHasHiddenObjects && !state.showAllOverride
     if (hiddenCount === 0 && !isolated && !hiddenByFile) {
