@@ -2,7 +2,14 @@ import { formatArea } from '../base/geometry/formats.ts'
 import { outermostObjects } from '../base/model/outermost_objects.ts'
 import { setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
-import { type AreaTarget, areaComposition, compositionTexts, sumAreas } from './core/area_targets.ts'
+import {
+  type AreaTarget,
+  areaComposition,
+  areaNameOf,
+  areaTexts,
+  compositionTexts,
+  sumAreas,
+} from './core/area_targets.ts'
 import type { ObjectAreas } from './object_areas.ts'
 import { mostMarksAtOnce } from './selection_marking.ts'
 
@@ -22,7 +29,8 @@ export function createAreaBatch({ ui, session, shell, selection, measure, field 
       shell.showToast(message, 5200)
     } else if (targets.length === 1) {
       const result = addMark(first)
-      shell.showToast(`已标注 1 个对象面积${skipped(skippedCount)}：${result}`, 4300)
+      const name = areaNameOf(first.largestFace !== null)
+      shell.showToast(`已标注 1 个对象${name}${skipped(skippedCount)}：${result}`, 4300)
     } else {
       openDialog(targets, skippedCount)
     }
@@ -37,13 +45,15 @@ export function createAreaBatch({ ui, session, shell, selection, measure, field 
     requestAnimationFrame(() => ui.totalAreaBatch.focus())
   }
 
-  function addMark({ root, value, centroid, approximate, outline }: AreaTarget): string {
-    return measure.addMeasurementResult([centroid], value, {
-      prefix: outline ? '轮廓面积 ' : '物件面积 ',
-      text: formatArea(value, measure.millimetersPerModelUnit(), approximate),
+  function addMark(target: AreaTarget, anchor?: AreaAnchor): string {
+    const { root, centroid, value, approximate, outline, largestFace } = target
+    return measure.addMeasurementResult([anchor?.point ?? centroid], value, {
+      prefix: `${areaNameOf(largestFace !== null)} `,
+      text: areaTexts(target, measure.millimetersPerModelUnit()).join(' · '),
       approximate,
+      details: { largestFace },
       paths: outline && [outline],
-      pointObjects: root,
+      pointObjects: anchor?.object ?? root,
       pathObjects: root,
       sourceObjects: [root],
     })
@@ -77,9 +87,9 @@ export function createAreaBatch({ ui, session, shell, selection, measure, field 
 
   /** One mark for several objects. */
   function addTotalMark(targets: readonly AreaTarget[], anchor: AreaAnchor): string {
-    const { value, approximate } = sumAreas(targets)
+    const { value, approximate, hasSolids } = sumAreas(targets)
     const text = formatArea(value, measure.millimetersPerModelUnit(), approximate)
-    const line = `总面积 ${text} · 共${targets.length}件`
+    const line = `${hasSolids ? areaNameOf(true) : '总面积'} ${text} · 共${targets.length}件`
     return measure.addMeasurementResult([anchor.point], value, {
       text: line,
       approximate,
@@ -113,6 +123,7 @@ export function createAreaBatch({ ui, session, shell, selection, measure, field 
 
   return {
     markSelectedAreas,
+    addMark,
     addTotalMark,
     createSeparateAreaMarks,
     createTotalAreaMark,
@@ -122,7 +133,10 @@ export function createAreaBatch({ ui, session, shell, selection, measure, field 
 }
 
 /** What the area tool uses of it. */
-export type AreaBatch = Pick<ReturnType<typeof createAreaBatch>, 'markSelectedAreas' | 'addTotalMark'>
+export type AreaBatch = Pick<
+  ReturnType<typeof createAreaBatch>,
+  'markSelectedAreas' | 'addMark' | 'addTotalMark'
+>
 
 /** Where a mark is put, and the object that it follows. */
 interface AreaAnchor {

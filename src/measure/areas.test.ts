@@ -2,6 +2,7 @@ import { BoxGeometry, BufferGeometry, Group, Line, Mesh, type Object3D, PlaneGeo
 import { expect, test, vi } from 'vitest'
 import { createSceneApp } from '../../tests/support/scene_app.ts'
 import { createAreaBatch } from './area_batch.ts'
+import { areaTexts } from './core/area_targets.ts'
 import { createObjectAreas } from './object_areas.ts'
 
 vi.stubGlobal('requestAnimationFrame', () => 0)
@@ -65,6 +66,23 @@ test('areas of objects where and as large as they stand in the model', () => {
   expect(areas.find(({ root }) => root === closed)!.centroid).toEqual([1.5, 1, 0])
 })
 
+test('of a solid all sides count, and its largest face is known', () => {
+  const brepFaceGroups = Array.from({ length: 6 }, (_, faceIndex) => ({
+    faceIndex,
+    start: 6 * faceIndex,
+    count: 6,
+  }))
+  const pane = surface(new BoxGeometry(2, 1, 0.5), 'Brep', {
+    brepFaceCount: 6,
+    brepFaceGroups,
+    attributes: { geometry: { isSolid: true } },
+  })
+  const areas = createObjectAreas(createSceneApp(pane).app)
+  const [target] = areas.areasOf([pane])
+  expect(areaTexts(target!, 1000)).toEqual(['≈7 ㎡', '最大面 ≈2 ㎡'])
+  expect(areas.objectsAreaSummary([pane]).name).toBe('全表面积')
+})
+
 test('a ring of 96 points encloses the area that was drawn: a polygon, or a circle around it', () => {
   const corners = Array.from({ length: 97 }, (_, step): [number, number] => {
     const angle = (step * Math.PI) / 48
@@ -78,8 +96,11 @@ test('a ring of 96 points encloses the area that was drawn: a polygon, or a circ
 test('of a mesh with very many triangles some stand for the others', () => {
   const fine = surface(new PlaneGeometry(10, 10, 500, 400))
   const areas = createObjectAreas(createSceneApp(fine).app)
-  expect(areas.objectsAreaSummary([fine, fine])).toEqual({ area: expect.closeTo(100, 2), sampled: true })
-  expect(areas.objectsAreaSummary([])).toEqual({ area: 0, sampled: false })
+  expect(areas.objectsAreaSummary([fine, fine])).toMatchObject({
+    area: expect.closeTo(100, 2),
+    sampled: true,
+  })
+  expect(areas.objectsAreaSummary([])).toMatchObject({ area: 0, sampled: false })
 })
 
 test('among five hundred selected objects each is measured as if it were alone', () => {

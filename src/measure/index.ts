@@ -26,13 +26,13 @@ export function createMeasure(app: App): MeasureServices {
   const bindings = createBindings(app)
   const lengthPicks = createLengthPicks(app)
   const objectAreas = createObjectAreas(app)
-  const { markSelectedAreas, addTotalMark, ...areaBatch } = createAreaBatch(app, objectAreas)
+  const { markSelectedAreas, addMark, addTotalMark, ...areaBatch } = createAreaBatch(app, objectAreas)
   const kinds = createMeasurementKinds(app, {
     lengthPicks,
     pointTaps: createPointTaps(app),
     selectionMarking: createSelectionMarking(app),
     objectAreas,
-    areaBatch: { markSelectedAreas, addTotalMark },
+    areaBatch: { markSelectedAreas, addMark, addTotalMark },
     bindings,
   })
   const { startMeasurement, ...measurementSession } = createMeasurementSession(app, kinds)

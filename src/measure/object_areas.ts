@@ -1,13 +1,13 @@
 import type { Line, Object3D } from 'three'
 import { storedPrecision } from '../base/geometry/stored_precision.ts'
-import { isOverlay, isPlainMesh } from '../base/model/object_data.ts'
+import { dataOf, isOverlay, isPlainMesh } from '../base/model/object_data.ts'
 import { kindFlags } from '../base/model/object_kinds.ts'
 import { outermostObjects } from '../base/model/outermost_objects.ts'
 import type { App } from './app.ts'
-import { type AreaTarget, areaCategoryOf } from './core/area_targets.ts'
+import { type AreaTarget, areaCategoryOf, areaNameOf } from './core/area_targets.ts'
 import { areaBesideSteps } from './core/bent_curve.ts'
 import { isDrawnStraight, measureRenderCurveLength } from './core/curve_length.ts'
-import { measureMeshArea } from './core/mesh_area.ts'
+import { largestFaceArea, measureMeshArea } from './core/mesh_area.ts'
 import { closedPolygonArea, type PolygonArea } from './core/polygon_area.ts'
 
 /** Of one mesh, and of all meshes that a tap or the details of a selection are about. */
@@ -58,6 +58,7 @@ export function createObjectAreas({ loading, edit }: App) {
       // A mesh is what it is drawn as; a surface bends between its triangles.
       approximate: measured.sampled || type !== 'Mesh',
       outline: null,
+      largestFace: isSolid(root) ? largestFaceArea(meshesOf(root), trianglesPerMesh) : null,
     }
   }
 
@@ -78,7 +79,8 @@ export function createObjectAreas({ loading, edit }: App) {
     const outline = kindFlags(root).isLine ? outlineArea(root as Line) : null
     if (!outline?.area.ok) return null
     const { value, outline: ring, centroid } = outline.area
-    return { root, category: 'curve', value, centroid, approximate: outline.approximate, outline: ring }
+    const { approximate } = outline
+    return { root, category: 'curve', value, centroid, approximate, outline: ring, largestFace: null }
   }
 
   /** Everything among the objects that has an area, each measured as closely as if it were alone. */
@@ -88,13 +90,21 @@ export function createObjectAreas({ loading, edit }: App) {
     return [...curves, ...surfaces]
   }
 
-  function objectsAreaSummary(objects: readonly Object3D[]): { area: number; sampled: boolean } {
+  function objectsAreaSummary(objects: readonly Object3D[]) {
     const outermost = outermostObjects(objects)
     const measured = measureMeshes(outermost, sharedBudget(outermost))
-    return { area: measured?.value ?? 0, sampled: measured?.sampled ?? false }
+    const name = areaNameOf(outermost.flatMap(meshesOf).some(isSolid))
+    return { name, area: measured?.value ?? 0, sampled: measured?.sampled ?? false }
   }
 
   return { surfaceAreas, outlineArea, areasOf, objectsAreaSummary }
+}
+
+/** A face that was taken out of a solid is none. */
+function isSolid(object: Object3D): boolean {
+  const { attributes, brepFaceCount } = dataOf(object)
+  const { isSolid, isClosed } = attributes?.geometry ?? {}
+  return (isSolid === true || isClosed === true) && brepFaceCount !== 1
 }
 
 export type ObjectAreas = ReturnType<typeof createObjectAreas>

@@ -57,7 +57,7 @@ export interface MeasureServices {
   /** Drops the batch of areas and hides its dialog. */
   closeAreaBatchDialog(): void
   /** Area of the objects' display meshes in square model units; `sampled` when not every triangle was measured. */
-  objectsAreaSummary(objects: readonly Object3D[]): { area: number; sampled: boolean }
+  objectsAreaSummary(objects: readonly Object3D[]): { name: string; area: number; sampled: boolean }
 
   // Font size of several marks
 

@@ -132,13 +132,13 @@ export function createSelectionDetails(
       const text = sides.toArray().map(formatMeasurementNumber).join(' × ')
       lines.push(`包围尺寸 X×Y×Z：${text}${unit ? ' mm' : '（文件未定义可换算单位）'}`)
     }
-    const { area, sampled } = measure.objectsAreaSummary(measuredRoots(primary))
+    const { name, area, sampled } = measure.objectsAreaSummary(measuredRoots(primary))
     if (area > 0) {
       const about = sampled ? '约 ' : ''
       lines.push(
         unit
-          ? `显示网格估算面积：${about}${formatSquareMeters((area * unit * unit) / 1e6)}`
-          : `显示网格估算面积：${about}${formatMeasurementNumber(area)}（模型单位²，无法可靠换算）`,
+          ? `显示网格估算${name}：${about}${formatSquareMeters((area * unit * unit) / 1e6)}`
+          : `显示网格估算${name}：${about}${formatMeasurementNumber(area)}（模型单位²，无法可靠换算）`,
       )
     }
     return lines

@@ -53,10 +53,15 @@ test.each([
     await tapAll(viewer, [
       [outline, '已计算闭合轮廓面积：2 ㎡；已完成 1 个'],
       [circle, '已按闭合显示轮廓计算近似面积：≈0.79 ㎡；已完成 2 个'],
-      [boxTop, '已标注整个模型面积（显示网格近似值）：≈7 ㎡；已完成 3 个'],
-      [cylinder, '已标注整个模型面积（显示网格近似值）：≈2.45 ㎡；已完成 4 个'],
+      [boxTop, '已标注全表面积（显示网格近似值）：≈7 ㎡ · 最大面 ≈2 ㎡'],
+      [cylinder, '已标注全表面积（显示网格近似值）：≈2.45 ㎡'],
     ])
-    const areas = ['面积 2 ㎡', '面积 ≈0.79 ㎡', '面积 ≈7 ㎡', '面积 ≈2.45 ㎡']
+    const areas = [
+      '面积 2 ㎡',
+      '面积 ≈0.79 ㎡',
+      '全表面积 ≈7 ㎡最大面 ≈2 ㎡',
+      '全表面积 ≈2.45 ㎡最大面 ≈1.88 ㎡',
+    ]
     expect(await labels(viewer)).toEqual(['R500 mm', 'R300 mm', ...areas])
     expect(viewer.problems).toEqual([])
     await viewer.close()

@@ -1,4 +1,5 @@
 import { type Object3D, Vector3 } from 'three'
+import { formatArea } from '../../base/geometry/formats.ts'
 import type { Point3 } from '../../base/geometry/points.ts'
 import type { ObjectType } from '../../base/model/object_types.ts'
 
@@ -24,6 +25,20 @@ export interface AreaTarget {
   readonly approximate: boolean
   /** The closed line around the area of a curve; null for a surface. */
   readonly outline: readonly Point3[] | null
+  /** Of a solid, whose front, back and edges all count; 0 when its faces aren't known, null for everything else. */
+  readonly largestFace: number | null
+}
+
+/** Who orders a pane by its area must see that all sides count. */
+export const areaNameOf = (isSolid: boolean) => (isSolid ? '全表面积' : '面积')
+
+/** The area of one object, and of the face that a panel is ordered by. */
+export function areaTexts(
+  { value, approximate, largestFace }: Pick<AreaTarget, 'value' | 'approximate' | 'largestFace'>,
+  millimetersPerUnit: number | null,
+): string[] {
+  const textOf = (area: number) => formatArea(area, millimetersPerUnit, approximate)
+  return largestFace ? [textOf(value), `最大面 ${textOf(largestFace)}`] : [textOf(value)]
 }
 
 /** `faceCount`: of a Brep; null when unknown. */
@@ -55,10 +70,15 @@ export function compositionTexts({ entries }: AreaComposition): string[] {
 /** The areas of at least one object together; the middle lies nearer to the larger ones. */
 export function sumAreas(
   targets: readonly AreaTarget[],
-): Pick<AreaTarget, 'value' | 'centroid' | 'approximate'> {
+): Pick<AreaTarget, 'value' | 'centroid' | 'approximate'> & { readonly hasSolids: boolean } {
   const value = targets.reduce((sum, target) => sum + target.value, 0)
   const centroid = new Vector3()
   for (const target of targets)
     centroid.addScaledVector(new Vector3(...target.centroid), target.value / value)
-  return { value, centroid: centroid.toArray(), approximate: targets.some(({ approximate }) => approximate) }
+  return {
+    value,
+    centroid: centroid.toArray(),
+    approximate: targets.some(({ approximate }) => approximate),
+    hasSolids: targets.some(({ largestFace }) => largestFace !== null),
+  }
 }

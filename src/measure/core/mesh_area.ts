@@ -1,6 +1,7 @@
 import { type Mesh, Vector3 } from 'three'
-import { drawnTriangles } from '../../base/geometry/mesh_sides.ts'
+import { drawnTriangles, type TriangleRange } from '../../base/geometry/mesh_sides.ts'
 import { vertexAt, worldVertex } from '../../base/model/drawn_geometry.ts'
+import { dataOf } from '../../base/model/object_data.ts'
 
 export interface MeshArea {
   /** In square model units of the world. */
@@ -29,9 +30,23 @@ export function measureMeshArea(meshes: readonly Mesh[], trianglesPerMesh: numbe
   return value > 0 ? { value, centroid: centroid.divideScalar(value), sampled } : null
 }
 
-function measureMesh(mesh: Mesh, budget: number): MeshArea {
+/** 0 when nobody knows which triangles are a face. */
+export function largestFaceArea(meshes: readonly Mesh[], trianglesPerFace: number): number {
+  const areas = meshes.flatMap((mesh) =>
+    (dataOf(mesh).brepFaceGroups ?? [])
+      .filter(({ count }) => count > 0)
+      .map(({ start, count }) => measureMesh(mesh, trianglesPerFace, { start, end: start + count }).value),
+  )
+  return areas.reduce((largest, area) => Math.max(largest, area), 0)
+}
+
+function measureMesh(
+  mesh: Mesh,
+  budget: number,
+  range: TriangleRange = drawnTriangles(mesh.geometry),
+): MeshArea {
   const { geometry } = mesh
-  const { start, end } = drawnTriangles(geometry)
+  const { start, end } = range
   const triangleCount = (end - start) / 3
   const step = Math.max(1, Math.ceil(triangleCount / budget))
   const [a, b, c, ab, ac] = Array.from({ length: 5 }, () => new Vector3()) as [

@@ -4,7 +4,14 @@ import { polylineMidpoint } from '../../base/geometry/polyline.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { MeasurementMark } from '../../base/markup/markup_record.ts'
 import type { App } from '../app.ts'
-import { type AreaComposition, compositionTexts, sumAreas } from '../core/area_targets.ts'
+import {
+  type AreaComposition,
+  type AreaTarget,
+  areaNameOf,
+  areaTexts,
+  compositionTexts,
+  sumAreas,
+} from '../core/area_targets.ts'
 import type { MeasurementKindRecord } from '../records.ts'
 import type { MeasurementParts } from './index.ts'
 
@@ -63,19 +70,12 @@ export function createArea(
       shell.showToast('该对象没有可计算面积的模型网格')
       return
     }
-    const { value, approximate } = sumAreas(targets)
+    const { approximate, hasSolids } = sumAreas(targets)
     const isTotal = targets.length > 1
     const anchor = { point: hit.point.toArray(), object: hit.object }
-    const result = isTotal
-      ? areaBatch.addTotalMark(targets, anchor)
-      : measure.addMeasurementResult([anchor.point], value, {
-          prefix: '整个模型面积 ',
-          text: areaText(value, approximate),
-          approximate,
-          pointObjects: anchor.object,
-          sourceObjects: [targets[0]!.root],
-        })
-    const what = isTotal ? `${targets.length} 个物件的总面积` : '整个模型面积'
+    const result = isTotal ? areaBatch.addTotalMark(targets, anchor) : areaBatch.addMark(targets[0]!, anchor)
+    const name = hasSolids ? areaNameOf(true) : '整个模型面积'
+    const what = isTotal ? `${targets.length} 个物件的总面积` : name
     const source = approximate ? '（显示网格近似值）' : ''
     shell.showToast(`已标注${isTotal ? ' ' : ''}${what}${source}：${result}`, 4300)
   }
@@ -94,8 +94,14 @@ export function createArea(
     labelLines(_, mark) {
       const lines = totalLines(mark)
       if (lines.length > 0) return lines
-      const { value, approximate, text } = mark
-      return [value === null ? text : `面积 ${areaText(value, approximate)}`]
+      const { value, approximate, text, details } = mark
+      if (value === null) return [text]
+      const largestFace = (details?.['largestFace'] ?? null) as AreaTarget['largestFace']
+      const [whole, ...face] = areaTexts(
+        { value, approximate, largestFace },
+        measure.millimetersPerModelUnit(),
+      )
+      return [`${areaNameOf(largestFace !== null)} ${whole}`, ...face]
     },
 
     describe(_, mark) {
