@@ -120,6 +120,32 @@ test('a step is taken back; what is unfinished at the end makes no mark', () => 
   expect([labels(), app.measure.endMeasurementSession()]).toEqual([[], false])
 })
 
+test('after a step back a mark follows the objects that were tapped in the end', () => {
+  const [left, right] = [panelFrom(-150, -10), panelFrom(10, 150)]
+  const { app, tap, labels } = startTool('distance', [left, right])
+  tap(-14, 96)
+  app.measure.undoMeasurementStep()
+  tap(14, 96)
+  tap(-14, 96)
+  right.position.x += 1
+  expect(labels()).toEqual(['距离 533.4 mm'])
+})
+
+test('the corner of an angle is another place than its ends, until the objects come to lie on each other', () => {
+  const [left, right] = [panelFrom(-150, -10), panelFrom(10, 150)]
+  const { tap, labels, lastToast } = startTool('angle', [left, right])
+  tap(-14, 96)
+  tap(-14, 96)
+  expect(lastToast()).toBe('公共角点不能与第一点重合，请重新点击角点')
+  tap(14, 96)
+  tap(14, 96)
+  expect(lastToast()).toBe('第三点与公共角点重合，请重新点击第三点')
+  tap(14, -96)
+  expect(labels()).toEqual(['90°'])
+  left.position.x += 20
+  expect(labels()).toEqual([expect.stringContaining('90°')])
+})
+
 test('the angle between two panels follows them, also as a stored copy', () => {
   const [left, right] = [panelFrom(-150, -10), panelFrom(10, 150)]
   right.rotation.z = Math.PI / 6
@@ -242,8 +268,10 @@ test('more than 50 marks at once are refused', () => {
 test('the curves of a selected block are marked when the tool starts, those that are hidden are not', () => {
   const block = new Group().add(polyline(0, 10, 20), polyline(50, 10), panelFrom(-10, 10))
   block.children[1]!.visible = false
-  const { labels } = startTool('segment-length', [block], [block])
+  const { app, labels } = startTool('segment-length', [block], [block])
   expect(labels()).toEqual(['长度 254 mm', '长度 508 mm'])
+  const texts = app.session.field.markupRecords.map(({ text }) => text)
+  expect(texts).toEqual(['第 1 段 254 mm', '第 2 段 508 mm'])
 })
 
 test.each([

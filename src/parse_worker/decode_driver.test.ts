@@ -27,6 +27,10 @@ function everyKind() {
     document.groups().add(group)
     const view = new core.ViewInfo()
     view.name = '正面'
+    const viewport = view.getViewport()
+    viewport.changeToParallelProjection(true)
+    viewport.setFrustum(-4, 4, -3, 3, 1, 100)
+    view.setViewport(viewport)
     document.namedViews().add(view)
 
     const image = core.EmbeddedFile.fromByteArray(new Uint8Array([137, 80, 78, 71]))
@@ -162,7 +166,7 @@ test('the tables of a document', async () => {
   expect(document.layers).toMatchObject([{ name: '面板', color: { r: 10, g: 20, b: 30, a: 255 } }])
   expect(document.groups).toMatchObject([{ name: '幕墙', index: 0 }])
   expect(document.namedViews).toMatchObject([
-    { name: '正面', viewport: { isParallelProjection: true, frustumSize: [40, 40] } },
+    { name: '正面', viewport: { isPerspectiveProjection: false, frustumSize: [8, 6] } },
   ])
   expect(document.settings.modelUnitSystem?.name).toMatch(/^UnitSystem_/)
   expect(document.renderSettings).toMatchObject({ imageDpi: 72, sun: { north: 90 } })

@@ -5,6 +5,7 @@ import type { App } from '../../app.ts'
 import { newMarkupId } from '../../base/markup/markup_record.ts'
 import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import type { ModelLoadingState } from '../../model_loading/state.ts'
+import type { AlignmentKey } from '../core/alignment.ts'
 
 const placesOf = (line: Object3D | undefined) =>
   readLineWorldPoints(line as Line).map((point) => point.toArray())
@@ -131,6 +132,19 @@ test('objects line up, and one undo takes all of them back', () => {
   expect(toasts()).toEqual(['所选物件已经对齐或平均分布'])
   app.edit.runHistoryStep('undo')
   expect(places()).toEqual([0, 10, 20])
+})
+
+test.each<[AlignmentKey, string]>([
+  ['distribute-x', '0,0 5,1 10,8'],
+  ['distribute-y', '0,0 1,4 10,8'],
+])('%s spreads objects one way and leaves the other', (key, places) => {
+  const boxes = [polysurface(1), polysurface(1), polysurface(1)]
+  const { app, select } = openEditedModel(...boxes)
+  boxes[1]!.position.set(1, 1, 0)
+  boxes[2]!.position.set(10, 8, 0)
+  select(...boxes)
+  app.edit.runAdvancedCommand(key)
+  expect(boxes.map(({ position: { x, y } }) => `${x},${y}`).join(' ')).toBe(places)
 })
 
 test('a group lines up as a whole', () => {

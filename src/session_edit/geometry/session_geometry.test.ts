@@ -53,7 +53,7 @@ test('undo takes a drawn curve out of model, index and selection, and redo bring
   expect(app.session.loading.objectRecords.map(({ object }) => object)).toEqual([model.children[0], line])
 })
 
-test('points that make no curve are dropped', () => {
+test('points that make no curve are dropped; two make a polyline', () => {
   const circle = draw('circle', [0, 0, 0], [0, 0, 0])
   expect([circle.drawn, circle.message]).toEqual([[], '绘制完成，保留 0 个新物件（仅本次查看）'])
   const polyline = draw('polyline', [0, 0, 0])
@@ -61,4 +61,5 @@ test('points that make no curve are dropped', () => {
     [],
     '绘制完成，保留 0 个新物件；未完成的点已丢弃（仅本次查看）',
   ])
+  expect(draw('polyline', [0, 0, 0], [1, 0, 0]).drawn).toHaveLength(1)
 })

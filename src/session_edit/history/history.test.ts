@@ -31,6 +31,38 @@ test('a move is undone and redone exactly, with its selection', () => {
   expect(toasts().at(-1)).toBe('没有可重做的操作')
 })
 
+test('adjustments are reset to where an object stood at first, however often it was moved', () => {
+  const [surface, other] = [polysurface(1), polysurface(1)]
+  const opened = openEditedModel(surface, other)
+  const { app, select } = opened
+  const place = () => surface.matrixWorld.elements[12]
+  select(surface)
+  move(opened, 7)
+  move(opened, 3)
+  select(surface, other)
+  app.edit.resetSessionAdjustments()
+  expect(place()).toBe(0)
+  app.edit.runHistoryStep('undo')
+  expect(place()).toBe(10)
+})
+
+test('undo ends a tool that was about to move the selection from where it no longer stands', () => {
+  const surface = polysurface(1)
+  const opened = openEditedModel(surface)
+  const { app, select } = opened
+  const tap = (x: number) => {
+    app.selection.pickToolPoint = () => ({ point: new Vector3(x, 0, 0), snapped: false })
+    return app.edit.handlePointToPointTap({ clientX: 0, clientY: 0, pointerId: 1 })
+  }
+  select(surface)
+  move(opened, 7)
+  app.edit.startPointToPointTransform('move')
+  expect(tap(1)).toBe(true)
+  app.edit.runHistoryStep('undo')
+  expect(tap(2)).toBe(false)
+  expect(surface.matrixWorld.elements[12]).toBe(0)
+})
+
 test('the section plane stays selected when its move is undone', () => {
   const { app } = openEditedModel(polysurface(1))
   const { display } = app.session

@@ -1,7 +1,9 @@
 import { readdirSync, readFileSync } from 'node:fs'
+import { Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { joinedCurve, openEditedModel } from '../../../tests/support/edited_model.ts'
 import { isTextMarkupType } from '../../base/markup/markup_record.ts'
+import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import { createMeasurementKinds } from '../../measure/kinds/index.ts'
 import { segmentLengthTexts } from '../../measure/segment_length.ts'
 
@@ -43,4 +45,26 @@ test('every button that a running tool marks has the name of one', () => {
     return app.session.shell.runningTool?.mode
   })
   expect(modes).toEqual(expect.arrayContaining(namesIn('data-tool')))
+})
+
+test('three points of the selection come onto three others, and targets in one line are asked for again', () => {
+  const curve = joinedCurve(1)
+  const { app, select, toasts } = openEditedModel(curve)
+  const tap = (...places: [x: number, y: number, z: number][]) => {
+    for (const place of places) {
+      app.selection.pickToolPoint = () => ({ point: new Vector3(...place), snapped: false })
+      app.session.shell.runningTool!.takeTap!({ clientX: 0, clientY: 0, pointerId: 1 })
+    }
+  }
+  select(curve)
+  app.edit.startRotateOrient('orient3pt')
+  tap([0, 0, 0], [1, 0, 0], [0, 1, 0])
+  tap([5, 5, 5], [5, 5, 6], [5, 5, 7])
+  expect(toasts().at(-1)).toBe('三个点不能共线；请重新指定三个目标点')
+  tap([5, 5, 5], [5, 5, 9], [4, 5, 5])
+  const places = readLineWorldPoints(curve).map((point) => point.toArray().map(Math.round))
+  expect(places).toEqual([
+    [5, 5, 5],
+    [5, 5, 6],
+  ])
 })
