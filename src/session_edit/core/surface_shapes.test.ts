@@ -46,6 +46,8 @@ test('surfaces between curves', () => {
 
   expect(area(extrudedSurface(short, at(0, 0, 2)))).toBeCloseTo(8, 6)
   expect(extrudedSurface(short, at(0, 0))).toBeNull()
+  const room = [at(0, 0), at(2, 0), at(2, 3), at(0, 3), at(0, 0)]
+  expect(area(extrudedSurface(room, at(0, 0, 2.5)))).toBe(25)
   expect(area(sweptSurface(short, [at(9, 9), at(9, 9, 5)]))).toBeCloseTo(20, 6)
 })
 

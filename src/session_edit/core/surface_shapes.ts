@@ -83,8 +83,11 @@ export function loftSurface(curves: readonly Polyline[]): SurfaceShape | null {
   return { vertices: rows.flat(), triangles: gridTriangles(rows.length, columns) }
 }
 
+/** Between the points of the curve itself: its corners stay corners. */
 export function extrudedSurface(curve: Polyline, vector: Vector3): SurfaceShape | null {
-  return vector.length() > shortestVector ? loftSurface([curve, moved(curve, vector)]) : null
+  const profile = withoutRepeats(curve)
+  if (profile.length < 2 || vector.length() <= shortestVector) return null
+  return { vertices: [...profile, ...moved(profile, vector)], triangles: gridTriangles(2, profile.length) }
 }
 
 /** Carries the profile along the path without turning it. */
