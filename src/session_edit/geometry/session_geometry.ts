@@ -104,9 +104,9 @@ export function createSessionGeometry(
     return dress(line, start, prefix, { objectType: 'Curve', geometry: { curveType } }, source)
   }
 
-  /** Keeps a colour of its own on every layer. */
+  /** Keeps a colour of its own on every layer. An edge ends at corners: what bends in between is round. */
   function makeDuplicatedEdge(given: readonly Vector3[], source: Object3D): Object3D | null {
-    const line = makeCurve('', given, { width: lineWidths.duplicatedEdge, source })
+    const line = makeCurve('', given, { type: 'NurbsCurve', width: lineWidths.duplicatedEdge, source })
     if (!line) return null
     state.drawnCurveObjects.delete(line)
     state.duplicatedEdgeObjects.add(line)

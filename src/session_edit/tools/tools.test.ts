@@ -1,9 +1,11 @@
 import { readdirSync, readFileSync } from 'node:fs'
-import { Vector3 } from 'three'
+import { CircleGeometry, type Line, Vector3 } from 'three'
 import { expect, test } from 'vitest'
-import { joinedCurve, openEditedModel } from '../../../tests/support/edited_model.ts'
+import { joinedCurve, openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
+import type { Point3 } from '../../base/geometry/points.ts'
 import { isTextMarkupType } from '../../base/markup/markup_record.ts'
 import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
+import { measureHitCurveLength } from '../../measure/core/curve_length.ts'
 import { createMeasurementKinds } from '../../measure/kinds/index.ts'
 import { segmentLengthTexts } from '../../measure/segment_length.ts'
 
@@ -67,4 +69,19 @@ test('three points of the selection come onto three others, and targets in one l
     [5, 5, 5],
     [5, 5, 6],
   ])
+})
+
+test('the copied rim of a round panel is as long as the rim, not as one of the steps that it is drawn with', () => {
+  const panel = polysurface(1)
+  panel.geometry = new CircleGeometry(10, 96)
+  const { app, model } = openEditedModel(panel)
+  const place = { x: 10, y: 0 }
+  const project = ([x, y]: Point3) => ({ x, y })
+  app.selection.meshHitAt = () => ({ object: panel, point: new Vector3(10, 0, 0), distance: 1, faceIndex: 0 })
+  app.selection.pointerLayerPoint = () => place
+  app.selection.projectToLayerPixels = project
+  app.edit.startDuplicateEdge()
+  app.edit.handleDuplicateEdgeTap({ clientX: 0, clientY: 0, pointerId: 1 })
+  const copied = measureHitCurveLength(model.children[1] as Line, { place, project })
+  expect(copied?.value).toBeCloseTo(20 * Math.PI, 3)
 })
