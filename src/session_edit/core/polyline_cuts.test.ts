@@ -57,6 +57,12 @@ test('a closed curve trimmed on one side leaves two pieces that meet at its firs
   expect(after).toHaveLength(5)
 })
 
+test('between its first corner and a neighbour a closed curve loses the side that joins them', () => {
+  const [first, ...others] = places(square).slice(0, 4)
+  expect(trimPolyline(square, at(0, 4), at(0, 0)).map(places)).toEqual([[first, ...others]])
+  expect(trimPolyline(square, at(4, 0), at(0, 0)).map(places)).toEqual([[...others, first]])
+})
+
 test('points at equal ways along a curve', () => {
   expect(places(resamplePolyline(corner, 5))).toEqual([
     [0, 0],

@@ -6,6 +6,8 @@ import { Line3, Vector3 } from 'three'
 const samePoint = 1e-10
 /** A shorter step has no direction. */
 const shortestStep = 1e-12
+/** A point so close to a curve, as a share of its length, lies on it: places in a file are no truer. */
+const onCurveShare = 1e-6
 
 /** A place on a polyline. */
 interface PolylinePlace {
@@ -37,6 +39,11 @@ function closestPlace(points: readonly Vector3[], target: Vector3): PolylinePlac
   return nearest
 }
 
+export function liesOnPolyline(points: readonly Vector3[], point: Vector3): boolean {
+  const place = closestPlace(points, point)
+  return place !== null && place.point.distanceTo(point) <= onCurveShare * polylineLength(points)
+}
+
 export type CurveSplit =
   | { readonly ok: true; readonly pieces: readonly [Vector3[], Vector3[]] }
   | { readonly ok: false; readonly reason: 'no-length' | 'endpoint' }
@@ -54,7 +61,11 @@ export function trimPolyline(points: readonly Vector3[], first: Vector3, second:
   const [one, other] = [closestPlace(points, first), closestPlace(points, second)]
   if (!one || !other) return []
   const [low, high] = one.along <= other.along ? [one, other] : [other, one]
-  if (high.along - low.along <= Math.max(polylineLength(points) * 1e-8, samePoint)) return []
+  const length = polylineLength(points)
+  if (high.along - low.along <= Math.max(length * 1e-8, samePoint)) return []
+  // A closed curve also ends in its first corner: of the two parts from there the shorter one is cut out.
+  const isFromClosure = low.along === 0 && points[0]!.distanceTo(points.at(-1)!) <= samePoint
+  if (isFromClosure && high.along > length / 2) return [upTo(points, high)]
   return [upTo(points, low), onFrom(points, high)].filter(isCurve)
 }
 

@@ -2,6 +2,7 @@ import { type Line, type Object3D, Vector3 } from 'three'
 import { expect, test, vi } from 'vitest'
 import { blockOf, joinedCurve, openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
 import type { App } from '../../app.ts'
+import type { Point3 } from '../../base/geometry/points.ts'
 import { newMarkupId } from '../../base/markup/markup_record.ts'
 import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import type { ModelLoadingState } from '../../model_loading/state.ts'
@@ -47,6 +48,22 @@ test('a trimmed curve is hidden behind its pieces, and undo brings it back', () 
   expect([shown(), selectedRoots()]).toEqual([[curve], [curve]])
   app.edit.runHistoryStep('redo')
   expect(shown()).toEqual(pieces)
+})
+
+test('a curve is cut where the tap snaps to, if that place lies on it', () => {
+  const curve = joinedCurve(3)
+  const { app, model, tap } = openWithTaps(curve, curve)
+  const tapNear = (x: number, snapped: Point3) => {
+    app.selection.evaluateSnap = () => ({ ok: true, point: snapped }) as never
+    tap(x)
+  }
+  app.edit.startTrimSplit('trim')
+  tapNear(0.9, [1, 0, 0])
+  tapNear(2.5, [2, 1, 0])
+  expect(model.children.slice(1).map((piece) => placesOf(piece).map(([x]) => x))).toEqual([
+    [0, 1],
+    [2.5, 3],
+  ])
 })
 
 test.each([

@@ -1,9 +1,9 @@
-import type { Line, Object3D, Vector3 } from 'three'
+import { type Line, type Object3D, Vector3 } from 'three'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
 import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import type { App } from '../app.ts'
-import { splitPolyline, trimPolyline } from '../core/polyline_cuts.ts'
+import { liesOnPolyline, splitPolyline, trimPolyline } from '../core/polyline_cuts.ts'
 import { curveTypeOf } from '../geometry/session_geometry.ts'
 import type { ToolParts } from './index.ts'
 
@@ -80,9 +80,19 @@ export function createTrimSplit(
     if (!curve || !selected.isCurve(curve)) shell.showToast('请点击要处理的曲线')
     else if (loading.instanceRootOf(curve) && !queries.isFreedFromBlock(curve))
       shell.showToast('图块内曲线请先炸开图块后再处理')
-    else if (cutting.mode === 'split-curve') splitAt(cutting, curve, hit.point)
-    else trimAt(cutting, curve, hit.point)
+    else {
+      const cutAt = cutting.mode === 'split-curve' ? splitAt : trimAt
+      cutAt(cutting, curve, snappedPlace(curve, tap) ?? hit.point)
+    }
     return true
+  }
+
+  /** A corner or an end that the finger means, also that of another object, where it lies on the curve. */
+  function snappedPlace(curve: Line, tap: PointerRecord): Vector3 | null {
+    const snap = selection.evaluateSnap(tap, 'commit')
+    selection.dropSnapPreview()
+    const place = snap.ok && new Vector3(...snap.point)
+    return place && liesOnPolyline(readLineWorldPoints(curve), place) ? place : null
   }
 
   function splitAt(cutting: CurveCutting, curve: Line, point: Vector3) {
