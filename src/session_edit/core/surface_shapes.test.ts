@@ -74,6 +74,8 @@ test('corners of a rectangle lie on the workplane and begin at the lower left', 
   expect(cornerSurface(corners)!.triangles).toEqual([0, 1, 2, 0, 2, 3])
   expect(cornerSurface(corners.slice(0, 3))!.triangles).toEqual([0, 1, 2])
   expect(cornerSurface(corners.slice(0, 2))).toBeNull()
+  const upstairs = workplaneRectangle(at(5, 1, 8), at(2, 4, 8), worldXYWorkplane())
+  expect(upstairs).toEqual(corners.map(({ x, y }) => at(x, y, 8)))
   const onWall = workplaneRectangle(at(5, 1, 8), at(2, 1, -3), worldXYWorkplane())
   expect(cornerSurface(onWall)).toBeNull()
 })

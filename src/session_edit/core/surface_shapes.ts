@@ -140,8 +140,8 @@ function gridTriangles(rows: number, columns: number): number[] {
 }
 
 /**
- * The rectangle on the workplane between two corners. It begins where both of the plane's coordinates are smallest, so a
- * picture on it stands upright whichever corners were given.
+ * The rectangle on the workplane between two corners; above it when both of them are equally high, as on an upper floor. It
+ * begins where both of the plane's coordinates are smallest, so a picture on it stands upright whichever corners were given.
  */
 export function workplaneRectangle(corner: Vector3, opposite: Vector3, workplane: PlaneFrame): Vector3[] {
   const origin = new Vector3(...workplane.origin)
@@ -149,6 +149,10 @@ export function workplaneRectangle(corner: Vector3, opposite: Vector3, workplane
   const along = (point: Vector3, axis: Vector3) => point.clone().sub(origin).dot(axis)
   const [left, right] = sortedPair(along(corner, axes[0]), along(opposite, axes[0]))
   const [low, high] = sortedPair(along(corner, axes[1]), along(opposite, axes[1]))
+  const normal = new Vector3(...workplane.zAxis)
+  const rise = opposite.clone().sub(corner).dot(normal)
+  const isLevel = Math.abs(rise) <= thinnest * corner.distanceTo(opposite)
+  if (isLevel) origin.addScaledVector(normal, along(corner, normal))
   const place = (u: number, v: number) =>
     origin.clone().addScaledVector(axes[0], u).addScaledVector(axes[1], v)
   return [place(left, low), place(right, low), place(right, high), place(left, high)]
