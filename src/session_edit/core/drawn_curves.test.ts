@@ -1,5 +1,6 @@
 import { Vector3 } from 'three'
 import { expect, test } from 'vitest'
+import { bentLength } from '../../measure/core/bent_curve.ts'
 import {
   arcPoints,
   circlePoints,
@@ -34,20 +35,25 @@ test('a rectangle between two points of a wall stands upright', () => {
   ])
 })
 
-test('circles and arcs', () => {
-  const circle = rounded(circlePoints(at(1, 0), at(1, 2), world))
-  expect(circle).toHaveLength(65)
-  expect([circle[0], circle[16], circle[64]]).toEqual([
+test('circles and arcs are as long as round ones', () => {
+  const lengthOf = (points: readonly Vector3[]) => bentLength(points.map((point) => point.toArray()))
+  const circle = circlePoints(at(1, 0), at(1, 2), world)
+  expect(rounded([0, 1, 4].map((quarter) => circle[(quarter * (circle.length - 1)) / 4]!))).toEqual([
     [3, 0, 0],
     [1, 2, 0],
     [3, 0, 0],
   ])
+  expect(lengthOf(circle)).toBeCloseTo(4 * Math.PI, 9)
   expect(circlePoints(at(1, 0), at(1, 0), world)).toEqual([])
 
   // Three quarters of a turn: the end lies clockwise of the start.
-  const arc = rounded(arcPoints(at(0, 0), at(2, 0), at(0, -9), world))
-  expect([arc.length, arc[0], arc[24], arc.at(-1)]).toEqual([37, [2, 0, 0], [-2, 0, 0], [0, -2, 0]])
-  expect(arcPoints(at(0, 0), at(2, 0), at(5, 0), world)).toHaveLength(49)
+  const arc = arcPoints(at(0, 0), at(2, 0), at(0, -9), world)
+  expect(rounded([arc[0]!, arc.at(-1)!])).toEqual([
+    [2, 0, 0],
+    [0, -2, 0],
+  ])
+  expect(lengthOf(arc)).toBeCloseTo(3 * Math.PI, 9)
+  expect(lengthOf(arcPoints(at(0, 0), at(2, 0), at(5, 0), world))).toBeCloseTo(4 * Math.PI, 9)
   expect(arcPoints(at(0, 0), at(0, 0, 7), at(5, 0), world)).toEqual([])
 })
 
@@ -83,8 +89,8 @@ test('an offset runs to the left, and every side of a rectangle moves by the who
 })
 
 test.each([
-  ['less than its radius', 8, 15],
-  ['its radius, which leaves a corner', 10, 15],
+  ['less than its radius', 8, 27],
+  ['its radius, which leaves a corner', 10, 27],
   ['more than its radius, which it refuses', 12, 0],
 ])('a rounded corner is offset by %s', (_, distance, pointCount) => {
   const corner = arcPoints(at(40, 10), at(40, 0), at(50, 10), world)

@@ -12,8 +12,8 @@ export interface PlaneAxes {
   readonly y: Vector3
 }
 
-const circleSteps = 64
-const fullArcSteps = 48
+/** With fewer steps all the way round, each would bend so much that a measurement takes them for corners. */
+const fullTurnSteps = 96
 const fewestArcSteps = 8
 
 /**
@@ -35,7 +35,7 @@ export function rectanglePoints(corner: Vector3, opposite: Vector3, { x, y }: Pl
 /** Closed; none for a radius of 0. */
 export function circlePoints(center: Vector3, rim: Vector3, axes: PlaneAxes): Vector3[] {
   const radius = center.distanceTo(rim)
-  return radius > tolerance ? turn(center, radius, axes, 0, 2 * Math.PI, circleSteps) : []
+  return radius > tolerance ? turn(center, radius, axes, 0, 2 * Math.PI, fullTurnSteps) : []
 }
 
 /** Runs counter-clockwise from the start to the direction of the end; all the way round when that is the same. */
@@ -50,7 +50,7 @@ export function arcPoints(center: Vector3, start: Vector3, end: Vector3, axes: P
   const first = Math.atan2(from.v, from.u)
   let sweep = Math.atan2(to.v, to.u) - first
   while (sweep <= 0) sweep += 2 * Math.PI
-  const steps = Math.max(fewestArcSteps, Math.ceil((fullArcSteps * sweep) / (2 * Math.PI)))
+  const steps = Math.max(fewestArcSteps, Math.ceil((fullTurnSteps * sweep) / (2 * Math.PI)))
   return turn(center, radius, axes, first, sweep, steps)
 }
 
