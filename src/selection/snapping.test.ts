@@ -50,6 +50,16 @@ describe('what a pointer snaps to', () => {
     ['its corner', [line([0, 0, 0], [90, 0, 0], [90, 0, 90])], 85, 5, ['vertex', 90, 0, 0]],
     ['the curve itself', [line([0, 0, 0], [200, 0, 0])], 100, 12, ['curve-nearest', 100, 0, 0]],
     [
+      'the end below the finger, among the many lines of a drawing',
+      [
+        ...Array.from({ length: 30 }, (_, i) => line([5, -5, 5], [90, -5, 5 + i])),
+        line([0, 0, 0], [0, 0, -90]),
+      ],
+      0,
+      0,
+      ['endpoint', 0, 0, 0],
+    ],
+    [
       'every end of loose segments',
       [new LineSegments(line([0, 0, 0], [50, 0, 0], [60, 0, 60], [150, 0, 60]).geometry)],
       52,

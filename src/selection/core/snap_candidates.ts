@@ -7,10 +7,12 @@ import type { SnapCandidate } from '../records.ts'
 
 /** The points of the model near a pointer that a drawing tool can snap to. */
 
-/** Whatever lies behind that many objects is not meant. */
+/** Of surfaces, and of curves: what comes after that many objects is not meant. */
 const maximumObjects = 12
 /** A fine curve has hundreds of segments below a finger; the nearest to its middle are enough. */
 const maximumHitsPerObject = 12
+/** A curve on the surface below a finger is at most so many times as far away. */
+const onSurface = 1.02
 
 type Project = (point: Vector3) => { x: number; y: number } | null
 
@@ -49,17 +51,25 @@ export function snapCandidate(
   )
 }
 
+/** In a drawing dozens of curves lie around a finger, and none hides another: the nearest to its middle are meant. */
 function hitsToLookAt(hits: readonly Intersection[]): Intersection[] {
+  const surfaces = hits.filter(({ face }) => face)
+  const curves = hits.filter(({ face }) => !face)
+  const farthestSeen = (surfaces[0]?.distance ?? Number.POSITIVE_INFINITY) * onSurface
+  const isBehind = ({ distance }: Intersection) => Number(distance > farthestSeen)
+  const besideRay = ({ distanceToRay = 0 }: Intersection) => distanceToRay
+  curves.sort((one, other) => isBehind(one) - isBehind(other) || besideRay(one) - besideRay(other))
+  return [...hitsOfFirstObjects(surfaces), ...hitsOfFirstObjects(curves)]
+}
+
+function hitsOfFirstObjects(hits: readonly Intersection[]): Intersection[] {
   const byObject = new Map<Object3D, Intersection[]>()
   for (const hit of hits) {
     const known = byObject.get(hit.object)
     if (known) known.push(hit)
     else if (byObject.size < maximumObjects) byObject.set(hit.object, [hit])
   }
-  const distanceToRay = (hit: Intersection) => hit.distanceToRay ?? 0
-  return [...byObject.values()].flatMap((own) =>
-    own.sort((a, b) => distanceToRay(a) - distanceToRay(b)).slice(0, maximumHitsPerObject),
-  )
+  return [...byObject.values()].flatMap((own) => own.slice(0, maximumHitsPerObject))
 }
 
 type PointOfHit = [type: SnapType, point: Vector3, step?: [Vector3, Vector3]]
