@@ -106,6 +106,17 @@ test.each([
   expect(lastToast()).toMatch(isUnsure ? '附近还有别的角或边，请放大确认；距离 ≈' : '已锁定')
 })
 
+test('two taps on a drawing measure between the ends below them, not along a line beside them', () => {
+  const { app, tap } = startTool('distance', [polyline(0, 60), polyline(8, 140)])
+  tap(-100, 0)
+  tap(40, 8)
+  const [mark] = app.session.field.markupRecords as MeasurementMark[]
+  expect(mark!.points.map((point) => point.map(Math.round))).toEqual([
+    [-100, 0, 0],
+    [40, 0, 8],
+  ])
+})
+
 test('a step is taken back; what is unfinished at the end makes no mark', () => {
   const { app, tap, labels, lastToast } = startTool('distance', [panelFrom(-100, 100)])
   const taken = () => app.session.shell.runningTool?.points?.length

@@ -72,7 +72,8 @@ export function createTapMeanings(
       return { point, last: null, doubt: Math.max(0, ...lengths) }
     }
     const isJoint = isWithin(squareReachPx, last, pointer)
-    const { from, to, end, length } = isJoint ? jointAmong(pairs) : sizeAmong(pairs)
+    const choose = !nearest.hit.face ? nearestAmong : isJoint ? jointAmong : sizeAmong
+    const { from, to, end, length } = choose(pairs)
     readingsOf.set(from.point.worldPoint, before)
     readingsOf.set(end.worldPoint, [{ ...to, point: end }])
     const others = pairs.filter((pair) => !pair.from.isBehind && !pair.to.isBehind)
@@ -152,10 +153,13 @@ export function createTapMeanings(
   return { meaningOf, squareToLast }
 }
 
+/** The lines of a drawing are no panels. */
+const nearestAmong = (pairs: readonly Pair[]) => least(pairs, missOf)
+
 /** A panel's thickness, which may show in the joint, is meant only where there is nothing else. */
 function jointAmong(pairs: readonly Pair[]): Pair {
   const across = pairs.filter(({ from, to }) => !from.isBehind && !to.isBehind)
-  return least(across.length > 0 ? across : pairs, pairs[0]!.to.point.hit.face ? lengthOf : missOf)
+  return least(across.length > 0 ? across : pairs, lengthOf)
 }
 
 /** From one panel to another, and between the walls of a room, the clear distance is meant. */
