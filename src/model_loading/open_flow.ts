@@ -125,10 +125,10 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     const viewDisplayModes = await readViewDisplayModes(data, task)
     const model = await parseModel(data, source, task)
     const facts = sceneSetup.installModel(model, file, viewDisplayModes, secondsSinceStart)
-    const { displayCount, leftOut } = facts
+    const { displayCount, leftOut, hiddenBy } = facts
     const displayHint =
       displayCount === 0
-        ? describeLoadWarnings(tablesOf(model).warnings!, displayCount, leftOut.isDamaged)
+        ? describeLoadWarnings(tablesOf(model).warnings!, displayCount, leftOut.isDamaged, hiddenBy)
         : ''
 
     const prepared = await initialDisplay.awaitInitialDisplayPreparation(task)
@@ -144,7 +144,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     commitSource(source)
     loading.refreshRecentFileList()
     journal.clear()
-    if (displayHint) notice.showModelLoadNotice(displayHint)
+    if (displayHint) notice.showModelLoadNotice(displayHint, { reselect: !hiddenBy })
     shell.recordUsageEvent('model_open', 'success', performance.now() - startedAt)
   }
 

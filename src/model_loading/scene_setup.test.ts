@@ -15,6 +15,8 @@ import { createSceneSetup } from './scene_setup.ts'
 
 const file = { name: 'new.3dm', size: 2048, lastModified: 5, type: '' }
 
+const closedLayer = 7
+
 /** An app with a model open; the teardown and the set-up are the real ones. */
 function openApp() {
   const recorded = createRecordingApp()
@@ -26,6 +28,9 @@ function openApp() {
     recordAnnotationLineQuarantine: () => ({ individuallyRepaired: 0 }),
     applyPointCloudBudget: () => ({ totalPoints: 0, renderedPoints: 0, ratio: 1 }),
     objectTypeOf: (object: Mesh) => object.userData.objectType,
+    layerIndicesOf: (object: Mesh) => object.userData.layers ?? [],
+    isLayerVisible: (layer: number) => layer !== closedLayer,
+    isFileVisible: (object: Mesh) => !object.userData.hidden,
   })
   Object.assign(app.display, createDisplayForgetting(app), {
     navigationActivity: { clear() {} },
@@ -107,6 +112,17 @@ test('a parsed model takes the place of the shown one, in the order that the par
     'shell.applyDisplaySettings',
   ]
   expect(orderOf(calls, order)).toEqual(order)
+})
+
+test.each([
+  ['some objects', [{}, { hidden: true }, { layers: [closedLayer] }], 1, null],
+  ['hidden ones alone', [{ hidden: true }, { hidden: true, layers: [closedLayer] }], 0, 'objects'],
+  ['closed layers alone', [{ layers: [closedLayer] }], 0, 'layers'],
+  ['nothing', [], 0, null],
+])('of a file with %s only what it shows is counted', (_case, userData, meshCount, hiddenBy) => {
+  const meshes = userData.map((data) => Object.assign(new Mesh(), { userData: data }))
+  const { install } = openApp()
+  expect(install(modelWith(...meshes))).toMatchObject({ displayCount: meshCount, meshCount, hiddenBy })
 })
 
 test('a model that fails while it is set up is taken out and freed', () => {

@@ -7,6 +7,7 @@ import type { App } from './app.ts'
 import {
   countLeftOut,
   countMissingObjects,
+  type HiddenBy,
   type OpenedModelFacts,
   openedStatusLine,
 } from './core/open_messages.ts'
@@ -44,7 +45,7 @@ export function createSceneSetup(app: App) {
         const found = indexModel(model, file)
         dressModel()
         frameModel()
-        return found
+        return { ...found, ...countShown() }
       })
       field.loadSiteIssues()
       showModelPage(file, facts, secondsSinceStart())
@@ -63,7 +64,7 @@ export function createSceneSetup(app: App) {
     session.shell.scene.add(model)
   }
 
-  function indexModel(model: Object3D, file: ModelFileDescriptor): OpenedModelFacts {
+  function indexModel(model: Object3D, file: ModelFileDescriptor) {
     display.buildPlanarLabelProxies()
     shell.runRecordBuildPass()
     const { individuallyRepaired } = loading.recordAnnotationLineQuarantine()
@@ -81,18 +82,32 @@ export function createSceneSetup(app: App) {
     const pointBudget = loading.applyPointCloudBudget(profile)
 
     const { decodeStats, warnings } = tablesOf(model) as ModelTables
-    const types = renderableObjects.map((object) => loading.objectTypeOf(object))
     return {
       fileBytes: file.size,
       tier: profile.tier,
-      displayCount: renderableObjects.length,
-      surfaceCount: types.filter((type) => surfaceTypes.includes(type)).length,
-      meshCount: types.filter((type) => type === 'Mesh').length,
-      annotationCount: logicalAnnotations.length,
       leftOut: countLeftOut(decodeStats),
       missingObjects: countMissingObjects(warnings, decodeStats.unknownObjects),
       repairedDimensions: individuallyRepaired,
       pointsThinned: pointBudget.ratio < 1,
+    }
+  }
+
+  /** The layers must be known. */
+  function countShown() {
+    const isOnShownLayer = (object: Object3D) => loading.layerIndicesOf(object).every(loading.isLayerVisible)
+    const onShownLayers = state.renderableObjects.filter(isOnShownLayer)
+    const shown = onShownLayers.filter(loading.isFileVisible)
+    const types = shown.map((object) => loading.objectTypeOf(object))
+    const isAllHidden = shown.length === 0 && state.renderableObjects.length > 0
+    const hiddenBy: HiddenBy = onShownLayers.length > 0 ? 'objects' : 'layers'
+    return {
+      displayCount: shown.length,
+      surfaceCount: types.filter((type) => surfaceTypes.includes(type)).length,
+      meshCount: types.filter((type) => type === 'Mesh').length,
+      annotationCount: state.logicalAnnotations.filter(
+        ({ root }) => isOnShownLayer(root) && loading.isFileVisible(root),
+      ).length,
+      hiddenBy: isAllHidden ? hiddenBy : null,
     }
   }
 

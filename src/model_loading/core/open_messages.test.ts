@@ -18,6 +18,7 @@ const facts = {
   surfaceCount: 3,
   meshCount: 1200,
   annotationCount: 2,
+  hiddenBy: null,
   leftOut: countLeftOut(decodeStatistics()),
   missingObjects: countMissingObjects([], 0),
   repairedDimensions: 0,
@@ -107,6 +108,11 @@ test.each<[LoadWarning['type'][], number, string]>([
 ])('warnings %j with %i objects', (types, displayCount, text) => {
   const warnings = warningsOf(types.map((type) => ({ type })))
   expect(describeLoadWarnings(warnings, displayCount)).toBe(text)
+})
+
+test('an empty view names the button that shows what the file hides', () => {
+  expect(describeLoadWarnings([], 0, false, 'objects')).toContain('“显示物件”')
+  expect(describeLoadWarnings([], 0, false, 'layers')).toContain('“全部显示”')
 })
 
 test.each([

@@ -58,11 +58,21 @@ const warningHints: readonly { types: readonly LoadWarning['type'][]; text: stri
   { types: ['instance definition'], text: '部分块引用无法完整还原' },
 ]
 
+/** What alone keeps the objects of a file from being seen. */
+export type HiddenBy = 'objects' | 'layers'
+
+const emptyViewHints: Record<HiddenBy | 'nothing', string> = {
+  objects: '物件全部是隐藏的，请点“选物”中的“显示物件”',
+  layers: '图层全部是关闭的，请点“图层”中的“全部显示”',
+  nothing: '文件已读取，但没有可显示的模型对象',
+}
+
 /** Why parts of a model may be missing on the screen; empty when nothing is to be said. */
 export function describeLoadWarnings(
   warnings: readonly LoadWarning[],
   displayCount: number,
   isDamaged = false,
+  hiddenBy: HiddenBy | null = null,
 ): string {
   const found = new Set(warnings.map(({ type }) => type))
   const lines = warningHints
@@ -70,7 +80,7 @@ export function describeLoadWarnings(
     .map(({ text }) => text)
   if (warnings.length > 0 && lines.length === 0) lines.push('解析器报告了显示兼容性问题')
   if (isDamaged) lines.unshift('文件已损坏，请重新获取文件')
-  if (displayCount === 0) lines.unshift('文件已读取，但没有可显示的模型对象')
+  if (displayCount === 0) lines.unshift(emptyViewHints[hiddenBy ?? 'nothing'])
   return lines.length > 0 ? `显示提示：${lines.join('；')}。原3DM文件未改写。` : ''
 }
 
@@ -150,10 +160,13 @@ export function countLeftOut(stats: DecodeStatistics): LeftOutCounts {
 export interface OpenedModelFacts {
   readonly fileBytes: number
   readonly tier: ModelSizeTier
+  /** This and the next three: of what the file shows. */
   readonly displayCount: number
   readonly surfaceCount: number
   readonly meshCount: number
   readonly annotationCount: number
+  /** Null when something is shown, or there is nothing to show. */
+  readonly hiddenBy: HiddenBy | null
   readonly leftOut: LeftOutCounts
   readonly missingObjects: MissingObjects
   /** Dimensions whose place was corrected while reading. */
