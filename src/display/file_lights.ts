@@ -158,7 +158,6 @@ export function createFileLights({ session, display }: App) {
       enabled: renderFileLights !== false,
       rendered,
       visibleLightCount: lights.filter(({ visible }) => visible).length,
-      ambientLight,
       skylightEnabled: state.fileHemisphereLight !== null,
       environmentAvailable: environment !== null,
     })

@@ -20,7 +20,6 @@ test('a file without light of its own does not light the view', () => {
     enabled: true,
     rendered: true,
     visibleLightCount: 0,
-    ambientLight: { r: 2, g: 2, b: 2, a: 255 },
     skylightEnabled: false,
     environmentAvailable: false,
   }

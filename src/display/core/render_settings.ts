@@ -19,17 +19,14 @@ export function hasFileAmbient(color: ColorRecord | undefined): boolean {
   return color !== undefined && Math.max(color.r, color.g, color.b) > 2
 }
 
-/** The file brings light of its own to a rendered view. */
+/** The file brings light of its own to a rendered view. Ambient light alone shows no shapes, and mostly next to nothing. */
 export function fileLightsUsable(facts: {
   enabled: boolean
   rendered: boolean
   visibleLightCount: number
-  ambientLight: ColorRecord | undefined
   skylightEnabled: boolean
   environmentAvailable: boolean
 }): boolean {
-  const { visibleLightCount, ambientLight, skylightEnabled, environmentAvailable } = facts
-  const hasLight =
-    visibleLightCount > 0 || hasFileAmbient(ambientLight) || skylightEnabled || environmentAvailable
+  const hasLight = facts.visibleLightCount > 0 || facts.skylightEnabled || facts.environmentAvailable
   return facts.enabled && facts.rendered && hasLight
 }
