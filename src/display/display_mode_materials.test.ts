@@ -185,6 +185,7 @@ test('each display mode', () => {
 
   showIn('transparent')
   expect(unassigned.material).toMatchObject({ transparent: true, opacity: 0.34 })
+  expect((unassigned.material as unknown as Material).customProgramCacheKey()).not.toContain('back-color')
   expect(colorOf(unassigned)).toBe('#c81e1e')
 })
 

@@ -113,7 +113,9 @@ export function createDisplayModeMaterials(
       return modeVariant(source, mode, solidBlock)
     })
     const material = mapMaterialSlots(inMode, (source) =>
-      mode === 'wireframe' || isAnnotation || source.isShaderMaterial ? source : makeFaceMaterial(source),
+      mode === 'wireframe' || isAnnotation || source.isShaderMaterial
+        ? source
+        : makeFaceMaterial(source, mode),
     )
     const taken = { forColor, forMode: takenAmong(inMode, colored), forFaces: takenAmong(material, inMode) }
     return { colored, material, taken, wearers: 0 }
@@ -141,10 +143,14 @@ export function createDisplayModeMaterials(
     })
   }
 
-  /** Both sides show; the back one in a colour of its own, so that turned faces are seen. */
-  function makeFaceMaterial(source: SurfaceMaterial): Material {
+  /**
+   * Both sides show; the back one in a colour of its own, so that turned faces are seen. Through the front of a solid it would
+   * look like a stain.
+   */
+  function makeFaceMaterial(source: SurfaceMaterial, mode: DisplayMode): Material {
     const { faceColorsEnabled, backFaceColor } = settings()
-    const backColor = faceColorsEnabled !== false && !isPicture(source) ? backFaceColor : ''
+    const hasBackColor = faceColorsEnabled !== false && !isPicture(source) && mode !== 'transparent'
+    const backColor = hasBackColor ? backFaceColor : ''
     return pool.take(source, `face ${backColor}`, () => {
       const material = markOwnedMaterial(source.clone())
       material.setValues({ side: DoubleSide })
