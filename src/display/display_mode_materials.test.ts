@@ -211,7 +211,13 @@ test('a list of materials stays a list, with its holes', () => {
   expect(hole).toBeUndefined()
 })
 
-test('selecting tints an object, and restoring puts everything back', () => {
+function backColorOf(material: Material): Color {
+  const program = { uniforms: {} as Record<string, { value: Color }>, fragmentShader: '' }
+  material.onBeforeCompile(program as never, null as never)
+  return program.uniforms['tavikBackColor']!.value
+}
+
+test('selecting tints both sides of an object, and restoring puts everything back', () => {
   const [mesh, other] = [panel(0), panel(0)]
   showIn('shaded')
   const base = mesh.material as Material
@@ -220,6 +226,7 @@ test('selecting tints an object, and restoring puts everything back', () => {
   const highlighted = mesh.material as unknown as MeshStandardMaterial
   const expected = new Color('#c81e1e').lerp(new Color('#d85b00'), 0.62)
   expect(highlighted.color.getHexString()).toBe(expected.getHexString())
+  expect(backColorOf(highlighted)).not.toEqual(backColorOf(base))
   expect(highlighted.emissiveIntensity).toBe(0.08)
   expect(mesh.renderOrder).toBe(20)
   expect(other.material).toBe(base)

@@ -9,7 +9,12 @@ import {
 import { dataOf, type MaterialSlot, materialDataOf } from '../base/model/object_data.ts'
 import { kindFlags } from '../base/model/object_kinds.ts'
 import { defaultDisplaySettings } from '../base/view/settings_record.ts'
-import { cloneMaterialKeepingPrograms, installTextPlate } from '../base/view/shader_patches.ts'
+import {
+  cloneMaterialKeepingPrograms,
+  hasBackFaceColor,
+  installBackFaceColor,
+  installTextPlate,
+} from '../base/view/shader_patches.ts'
 import type { App } from './app.ts'
 import { isPlainTextLabel, labelDepthPolicy } from './core/annotation_policy.ts'
 import { blackOrWhiteOn, standOut } from './core/contrast.ts'
@@ -82,11 +87,13 @@ export function createHighlight({ session, loading, display }: App) {
   }
 
   function highlightColors(): HighlightColors {
-    const { selectedObjectColor, lockedObjectColor, backgroundColor } = session.shell.displaySettings
+    const { selectedObjectColor, lockedObjectColor, backgroundColor, backFaceColor } =
+      session.shell.displaySettings
     const selected = new Color(selectedObjectColor || defaultDisplaySettings.selectedObjectColor)
     const ground = new Color(backgroundColor)
     return {
       selected,
+      selectedBack: new Color(backFaceColor).lerp(selected, selectionTint),
       locked: new Color(lockedObjectColor || defaultDisplaySettings.lockedObjectColor),
       label: selected.clone().lerp(white, labelLightening),
       plate: standOut(selected, ground),
@@ -157,6 +164,7 @@ export function createHighlight({ session, loading, display }: App) {
             material.emissive.copy(colors.selected)
             material.emissiveIntensity = role.emissiveIntensity
           }
+          if (hasBackFaceColor(material)) installBackFaceColor(material, colors.selectedBack)
           if (isMesh) {
             material.polygonOffset = false
             material.depthTest = role.depthTest
@@ -247,6 +255,8 @@ export interface StateLook {
 
 interface HighlightColors {
   readonly selected: Color
+  /** Of selected surfaces that are seen from behind. */
+  readonly selectedBack: Color
   readonly locked: Color
   /** Of labels that bring their own ground. */
   readonly label: Color

@@ -111,6 +111,9 @@ export function installBackFaceColor(material: Material, color: ColorRepresentat
   })
 }
 
+export const hasBackFaceColor = (material: Material) =>
+  patchKeyOf(material) === 'tavik-two-sided-v5-final-back-color'
+
 /**
  * Pulls a text towards the viewer. A parallel view takes the depth from z; a perspective one, with the renderer's
  * logarithmic depth buffer, from w alone.
