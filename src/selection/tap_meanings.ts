@@ -19,6 +19,9 @@ const slackPx = 4
  */
 const squareReachPx = 36
 
+/** Two taps that are no farther apart mean one place. */
+const samePlacePx = 4
+
 /** A point so close to an edge, as a share of its length, lies on it: then one measures along the edge. */
 const onEdgeShare = 1e-5
 
@@ -52,6 +55,9 @@ export function createTapMeanings(
   /** All that a tap may have meant, by the point that was taken for it. */
   const readingsOf = new WeakMap<object, readonly Reading[]>()
 
+  /** Where the finger was then. */
+  let lastTap = { x: Number.NaN, y: Number.NaN }
+
   const lastPoint = () => session.shell.runningTool?.points?.at(-1)
 
   /** `nearest` is what the tap would mean alone. */
@@ -61,7 +67,10 @@ export function createTapMeanings(
     pointer: PointerRecord,
   ): TapMeaning {
     const last = lastPoint()
-    const before = (last && readingsOf.get(last)) ?? []
+    const { x, y } = selection.pointerLayerPoint(pointer)
+    const isRepeated = Math.hypot(x - lastTap.x, y - lastTap.y) < samePlacePx
+    lastTap = { x, y }
+    const before = (last && !isRepeated && readingsOf.get(last)) || []
     const now = readingsNear(nearest, candidates, pointer)
     const pairs = before.flatMap((from) => now.flatMap((to) => pairOf(from, to, pointer) ?? []))
     if (!last || pairs.length === 0) {
@@ -76,7 +85,9 @@ export function createTapMeanings(
     const { from, to, end, length } = choose(pairs)
     readingsOf.set(from.point.worldPoint, before)
     readingsOf.set(end.worldPoint, [{ ...to, point: end }])
-    const others = pairs.filter((pair) => !pair.from.isBehind && !pair.to.isBehind)
+    // Nobody measures slantwise over a joint.
+    const rivals = choose === jointAmong ? [] : pairs
+    const others = rivals.filter((pair) => !pair.from.isBehind && !pair.to.isBehind)
     const doubt = Math.max(0, ...others.map((pair) => Math.abs(pair.length - length)))
     return { point: end, last: from.point, doubt }
   }
