@@ -15,7 +15,7 @@ const press = (selector: string) => (viewer: Viewer) =>
 
 const pick = (selector: string, value: string) => (viewer: Viewer) => setValue(viewer.page, selector, value)
 
-/** What people do with an open model, in an order in which all of it can be done: the cut brings the gizmo along. */
+/** What people do with an open model, in an order in which all of it can be done. */
 const actions: readonly [name: string, act: (viewer: Viewer) => Promise<unknown>][] = [
   ['selecting a panel', (viewer) => viewer.tap(onPanel)],
   ['recolouring it', recolour],
@@ -84,7 +84,9 @@ async function searchPanel(viewer: Viewer) {
   await press('#closeField')(viewer)
 }
 
-async function dragSelection({ page, drag }: Viewer) {
+async function dragSelection(viewer: Viewer) {
+  const { page, drag } = viewer
+  await press('#toggleTransformGizmo')(viewer)
   const tip = await findArrowTip(page, 'X')
   if (!tip) throw new Error('No gizmo in the view')
   await drag([{ from: tip, to: { x: tip.x + 60, y: tip.y + 20 } }])
