@@ -12,7 +12,7 @@ import {
 import { expect, test, vi } from 'vitest'
 import { createSceneApp } from '../../tests/support/scene_app.ts'
 import type { MeasurementMark } from '../base/markup/markup_record.ts'
-import { createBoundsTrees } from '../selection/bounds_trees.ts'
+import { createBoundsTrees } from '../selection/picking/bounds_trees.ts'
 import { createToolModes } from '../shell/tool_modes.ts'
 import { createMeasure } from './index.ts'
 import type { MeasuringTool } from './records.ts'

@@ -2,8 +2,8 @@ import { type Box3, type Camera, Vector3 } from 'three'
 import { boxCorners } from '../base/geometry/box_corners.ts'
 import { viewDirections, worldUp } from '../base/view/view_directions.ts'
 import type { App } from './app.ts'
-import type { PickRay } from './pick_ray.ts'
-import { createSight } from './sight.ts'
+import type { PickRay } from './picking/pick_ray.ts'
+import { createSight } from './picking/sight.ts'
 
 /** The view turns only when the best side shows more than twice as much. */
 const enough = 0.5

@@ -4,7 +4,7 @@ import { slideOfCamera } from '../base/view/camera_math.ts'
 import { type PicturePart, wayIntoParts } from '../base/view/picture_parts.ts'
 import type { App } from './app.ts'
 import { isTooSmall, rectBetween } from './core/window_geometry.ts'
-import type { PickRay } from './pick_ray.ts'
+import type { PickRay } from './picking/pick_ray.ts'
 import type { RectangleGesture } from './records.ts'
 
 /** The dragged rectangle fills what is free of the view, with a little air around it. */

@@ -8,7 +8,7 @@ import {
   pickerColorFromRgb,
 } from './core/picker_color.ts'
 import { wireDialogKeys } from './dialogs.ts'
-import { keepClicksAfterFlicks } from './flicks.ts'
+import { keepClicksAfterFlicks } from './touch/flicks.ts'
 import { onBackdropTap } from './wiring/listeners.ts'
 
 /**

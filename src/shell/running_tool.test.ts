@@ -5,9 +5,9 @@ import type { PointerSample } from '../base/interaction/pointer_samples.ts'
 import type { RunningTool } from '../base/interaction/running_tool.ts'
 import { createBackButton } from './back_button.ts'
 import { createKeyboard } from './keyboard.ts'
-import { createTapRouting } from './tap_routing.ts'
 import { createToolGuide } from './tool_guide.ts'
 import { createToolModes } from './tool_modes.ts'
+import { createTapRouting } from './touch/tap_routing.ts'
 
 const tap = { clientX: 0, clientY: 0, pointerId: 1, timeStamp: 0 } as PointerSample
 

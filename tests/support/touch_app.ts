@@ -1,7 +1,7 @@
 import { Group } from 'three'
 import { vi } from 'vitest'
 import { createRectangleGestures } from '../../src/selection/rectangle_gesture.ts'
-import { createPointerWiring } from '../../src/shell/pointer_wiring.ts'
+import { createPointerWiring } from '../../src/shell/touch/pointer_wiring.ts'
 import { createFakeUi, type FakeElement, fakeElement } from './fake_elements.ts'
 import { createRecordingApp } from './recording_app.ts'
 

@@ -1,0 +1,142 @@
+import { Box3, BoxGeometry, Group, Matrix4, Mesh, MeshBasicMaterial, Vector3 } from 'three'
+import { expect, test } from 'vitest'
+import { createSceneApp } from '../../../tests/support/scene_app.ts'
+import { bindingObjectKey } from '../../measure/object_keys.ts'
+import { applyPivotDelta, captureTransformSnapshot } from '../../session_edit/core/transform_snapshot.ts'
+import { normalizeSectionState } from '../core/section/section_geometry.ts'
+import { createSection } from './section.ts'
+
+const paint = new MeshBasicMaterial()
+
+function box(id: string): Mesh {
+  const mesh = new Mesh(new BoxGeometry(10, 10, 10), paint)
+  mesh.userData.attributes = { id }
+  return mesh
+}
+
+/** A block placed in the model; its members have the same ids in all placements. */
+function placement(id: string): Group {
+  const block = new Group().add(box('member'))
+  Object.assign(block.userData, { isRhinoInstance: true, attributes: { id } })
+  return block
+}
+
+function sectionApp(...objects: (Mesh | Group)[]) {
+  const { app } = createSceneApp(...objects)
+  const section = createSection(app)
+  Object.assign(app.display, section)
+  app.shell.requireOpenModel = () => true
+  Object.assign(app.edit, { gizmoHandlePlaces: () => [] })
+  Object.assign(app.navigation, {
+    slideIntoFreeView: () => true,
+    currentVisibleBounds: () => new Box3().setFromObject(app.session.loading.currentModel!),
+  })
+  Object.assign(app.measure, { bindingObjectKey, millimetersPerModelUnit: () => 1 })
+  const state = app.session.display
+  state.sectionPlanePlaced = true
+  const cut = (section: object) => {
+    state.sectionPlaneState = normalizeSectionState({ enabled: true, ...section })
+    app.display.applySectionClipping()
+  }
+  return { app, state, section, cut }
+}
+
+const isCut = (mesh: Mesh) => (mesh.material as MeshBasicMaterial).clippingPlanes !== null
+
+test('only what the section is meant for is cut, also where others wear the same material', () => {
+  const [one, other] = [box('one'), box('other')]
+  const { app, cut } = sectionApp(one, other)
+  cut({ scope: 'selected', selectedKeys: ['one'] })
+  expect([one, other].map(isCut)).toEqual([true, false])
+  const below = new Vector3(0, 0, -3)
+  expect([one, other].map((mesh) => app.display.isKeptBySection(mesh, below))).toEqual([false, true])
+
+  // Somebody gives the object a new material while it is cut: that one stays.
+  const newPaint = new MeshBasicMaterial()
+  one.material = newPaint
+  app.display.restoreSectionMaterials()
+  expect([one.material, other.material]).toEqual([newPaint, paint])
+
+  cut({})
+  expect([one, other].map(isCut)).toEqual([true, true])
+  expect(other.material).toBe(paint)
+  app.display.restoreSectionMaterials()
+  expect(paint.clippingPlanes).toBeNull()
+})
+
+test('the scope of the selection is the selected placement of a block, not all of them', () => {
+  const [one, other] = [placement('first'), placement('second')]
+  const { app, state, cut } = sectionApp(one, other)
+  const [member, otherMember] = [one.children[0] as Mesh, other.children[0] as Mesh]
+  app.selection.selectObject(member)
+  app.display.openSectionPanel()
+  expect(state.sectionScope.selectedKeys).toEqual(['first'])
+  cut({ scope: 'selected', ...state.sectionScope })
+  expect([member, otherMember].map(isCut)).toEqual([true, false])
+})
+
+test('a slab that appears and goes again reaches the materials that are cut already', () => {
+  const mesh = box('one')
+  const { app, state, cut } = sectionApp(mesh)
+  cut({ customDepth: true, depthMillimeters: 2 })
+  const planes = paint.clippingPlanes
+  expect(planes).toHaveLength(2)
+  expect(state.sectionCapStatus).toMatchObject({ state: 'ready', polygonCount: 2 })
+  cut({})
+  expect(paint.clippingPlanes).toBe(planes)
+  expect(planes).toHaveLength(1)
+  app.display.restoreSectionMaterials()
+  expect(state.sectionCapGroup.children).toEqual([])
+  expect(paint.clippingPlanes).toBeNull()
+})
+
+test('a plane that was dragged goes back to the middle with its frame', () => {
+  const { app, state, section } = sectionApp(box('one'))
+  const { sectionPlaneHandle: handle, sectionPlaneMarker: marker } = state
+  const aside = new Matrix4().makeTranslation(50, 0, 0)
+  applyPivotDelta(captureTransformSnapshot([handle]), new Matrix4(), aside)
+  section.updateSectionPlaneMarker()
+  expect(marker.position.x).toBe(50)
+  app.display.recenterSectionPlane()
+  expect(marker.position.x).toBe(0)
+})
+
+test('the fill goes along with the plane and with a dragged object, in the same step', () => {
+  const mesh = box('one')
+  const { app, state, cut } = sectionApp(mesh)
+  Object.assign(app.session.shell, { renderer: { shadowMap: {} } })
+  cut({})
+  const middleOfFill = () => new Box3().setFromObject(state.sectionCapGroup).getCenter(new Vector3())
+  state.sectionPlaneHandle.position.z = 3
+  app.display.scheduleSectionRefresh()
+  expect(middleOfFill().z).toBeCloseTo(3, 3)
+  mesh.position.x = 50
+  app.display.scheduleSectionCapRebuild()
+  expect(middleOfFill().x).toBeCloseTo(50, 3)
+})
+
+test('the cut is closed anew only when something about it has changed', () => {
+  const [one, other] = [box('one'), box('other')]
+  const { app, state, cut } = sectionApp(one, other)
+  cut({})
+  const { sectionCaps: caps } = state
+  one.material = new MeshBasicMaterial()
+  app.display.applySectionClipping()
+  expect(state.sectionCaps).toBe(caps)
+  cut({ capEnabled: false })
+  expect([state.sectionCaps === caps, state.sectionCapGroup.children.length]).toEqual([true, 1])
+
+  const changes = [
+    () => one.geometry.getAttribute('position').setX(0, 7),
+    () => other.position.setX(50),
+    () => Object.assign(other, { visible: false }),
+    () => Object.assign(state.sectionPlaneState, { flipped: true }),
+  ]
+  for (const change of changes) {
+    const before = state.sectionCaps
+    change()
+    one.geometry.getAttribute('position').needsUpdate = change === changes[0]
+    app.display.applySectionClipping()
+    expect(state.sectionCaps).not.toBe(before)
+  }
+})

@@ -1,0 +1,20 @@
+import type { App } from '../app.ts'
+import { createSectionCaps } from './section_caps.ts'
+import { createSectionClipping } from './section_clipping.ts'
+import { createSectionDrawing } from './section_drawing.ts'
+import { createSectionPanel } from './section_panel.ts'
+import { createSectionScene } from './section_scene.ts'
+
+/** The section plane: what stands in the scene, the cut, its closed surfaces, and how the user makes and changes it. */
+export function createSection(app: App) {
+  const scene = createSectionScene(app)
+  const caps = createSectionCaps(app)
+  const clipping = createSectionClipping(app, caps, scene)
+  return {
+    ...scene,
+    ...caps,
+    ...clipping,
+    ...createSectionDrawing(app),
+    ...createSectionPanel(app, caps, clipping, scene),
+  }
+}

@@ -1,0 +1,229 @@
+import { DoubleSide, type Matrix4, Mesh, MeshBasicMaterial, type Object3D, type Plane, Vector3 } from 'three'
+import { LineMaterial } from 'three/addons/lines/LineMaterial.js'
+import { LineSegments2 } from 'three/addons/lines/LineSegments2.js'
+import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js'
+import { type GeometryVersion, isCurrentVersion, versionOf } from '../../base/geometry/geometry_version.ts'
+import { runWhenIdle } from '../../base/interaction/idle_work.ts'
+import { isOverlay, isPlainMesh } from '../../base/model/object_data.ts'
+import type { App } from '../app.ts'
+import { createMatrixCopies } from '../core/matrix_copies.ts'
+import { buildSectionCap, type SectionCap } from '../core/section/section_cap.ts'
+import { sectionStatusText } from '../core/section/section_status.ts'
+import type { SectionCapOutcome } from '../records.ts'
+
+/** A cut that takes longer to close than a part of a frame is closed when the plane has come to rest. */
+const quickMs = 8
+const restMs = 90
+/** What is not closed after this time is closed in the free moments of the page. */
+const atOnceMs = 40
+/** Over the model and its edges, under its texts and dimensions. */
+const capRenderOrder = 800
+/** Points closer than this share of the model's size are one point. */
+const toleranceShare = 1e-7
+
+const nothingCut = { polygonCount: 0, contourCount: 0, edgeSegmentCount: 0, reasons: [] }
+
+/** What the caps depend on. */
+interface Cut {
+  readonly planes: readonly Plane[]
+  readonly meshes: readonly Mesh[]
+  /** Of each mesh. */
+  readonly geometries: readonly GeometryVersion[]
+  readonly places: readonly Matrix4[]
+}
+
+/** Fills the cut through solids and draws its outline, both over everything: a cut is meant to be seen from any side. */
+export function createSectionCaps({ ui, session, loading, display, edit }: App) {
+  const state = session.display
+  const group = state.sectionCapGroup
+  let timer: ReturnType<typeof setTimeout> | undefined
+  /** The cut that is closed, or is being closed. */
+  let cut: Cut | null = null
+  let stopClosing: (() => void) | null = null
+  let caps: readonly SectionCap[] = []
+  let surfaces: Mesh[] = []
+  let outlines: Mesh[] = []
+  /** The last two: a single slow one may be the machine's fault, and hiding the fill for it would be a flicker. */
+  let buildTimes = [0, 0]
+  // Transparent only in name: glass and edges are drawn late, and the cut comes after them.
+  const drawnOver = { transparent: true, depthTest: false, depthWrite: false, toneMapped: false }
+  const surfaceMaterial = new MeshBasicMaterial({ color: 0xf08a32, side: DoubleSide, ...drawnOver })
+  const outlineMaterial = new LineMaterial({
+    color: 0x20150f,
+    linewidth: 2.35,
+    opacity: 0.96,
+    ...drawnOver,
+  })
+
+  /** Selecting, another colour, and hiding what is not cut leave the caps as they are. */
+  function rebuildSectionCaps() {
+    clearTimeout(timer)
+    if (!isWanted()) {
+      clearSectionCaps()
+      return
+    }
+    const meshes = [...state.sectionCutObjects].filter(hasSection)
+    for (const mesh of meshes) mesh.updateWorldMatrix(true, false)
+    if (!cut || !isUnchanged(cut, meshes, state.sectionClippingPlanes)) closeCut(meshes)
+    else if (!stopClosing) showCaps()
+  }
+
+  function isWanted(): boolean {
+    const { enabled, capEnabled, edgeEnabled } = state.sectionPlaneState
+    return session.loading.currentModel !== null && enabled && (capEnabled || edgeEnabled)
+  }
+
+  function closeCut(meshes: readonly Mesh[]) {
+    clearSectionCaps()
+    const copyOf = createMatrixCopies()
+    cut = {
+      planes: state.sectionClippingPlanes.map((plane) => plane.clone()),
+      meshes,
+      geometries: meshes.map(({ geometry }) => versionOf(geometry)),
+      places: meshes.map(({ matrixWorld }) => copyOf(matrixWorld)),
+    }
+    const startedAt = performance.now()
+    const closing = closingSteps(cut)
+    let isClosed: boolean | undefined = false
+    while (!isClosed && performance.now() - startedAt < atOnceMs) isClosed = closing.next().done
+    buildTimes = [performance.now() - startedAt, buildTimes[0]!]
+    if (isClosed) return
+    stopClosing = runWhenIdle(closing)
+    setOutcome({ state: 'computing', ...nothingCut })
+  }
+
+  function* closingSteps({ meshes, planes }: Cut): Generator<void, void> {
+    const modelSize = session.navigation.modelBounds.getSize(new Vector3()).length()
+    const tolerance = Math.max(modelSize * toleranceShare, toleranceShare)
+    const made: SectionCap[] = []
+    for (const plane of planes) made.push(yield* buildSectionCap(meshes, plane, tolerance))
+    stopClosing = null
+    caps = made
+    for (const [index, cap] of caps.entries()) addCap(cap, caps.length > 1 ? ` ${index + 1}` : '', index)
+    showCaps()
+  }
+
+  function showCaps() {
+    const { capEnabled, edgeEnabled } = state.sectionPlaneState
+    group.clear()
+    const shown = [...(capEnabled ? surfaces : []), ...(edgeEnabled ? outlines : [])]
+    if (shown.length > 0) group.add(...shown)
+    state.sectionCaps = caps
+    setOutcome(group.children.length > 0 ? readyOutcome(caps) : emptyOutcome(caps, cut!.meshes.length))
+    group.visible = true
+    display.overlayChanged()
+  }
+
+  /** Texts have no inside, and what is hidden shows no cut. */
+  function hasSection(object: Object3D): object is Mesh {
+    return (
+      isPlainMesh(object) &&
+      !isOverlay(object) &&
+      object.geometry.hasAttribute('position') &&
+      loading.isVisibleInModel(object) &&
+      !loading.isAnnotationObject(object) &&
+      !edit.isSessionRemoved(object)
+    )
+  }
+
+  function addCap({ surface, outline, origin }: SectionCap, suffix: string, index: number) {
+    if (surface) {
+      const filling = new Mesh(surface, surfaceMaterial)
+      filling.name = `剖切实体封口面${suffix}`
+      filling.renderOrder = capRenderOrder + index
+      surfaces.push(placed(filling))
+    }
+    if (outline.length > 0) {
+      const edges = new LineSegments2(new LineSegmentsGeometry().setPositions(outline), outlineMaterial)
+      edges.name = `剖切边缘${suffix}`
+      edges.renderOrder = capRenderOrder + 2 + index
+      outlines.push(placed(edges))
+    }
+    function placed(object: Mesh): Mesh {
+      object.position.copy(origin)
+      object.frustumCulled = false
+      return object
+    }
+  }
+
+  function clearSectionCaps() {
+    stopClosing?.()
+    stopClosing = null
+    cut = null
+    caps = []
+    for (const { geometry } of [...surfaces, ...outlines]) geometry.dispose()
+    surfaces = []
+    outlines = []
+    hideSectionCaps()
+  }
+
+  /** They are shown again if nothing about the cut has changed by then. */
+  function hideSectionCaps() {
+    clearTimeout(timer)
+    group.clear()
+    state.sectionCaps = []
+    setOutcome({ state: stopClosing ? 'computing' : 'idle', ...nothingCut })
+  }
+
+  function setOutcome(outcome: SectionCapOutcome) {
+    state.sectionCapStatus = outcome
+    updateSectionStatusText()
+  }
+
+  function updateSectionStatusText() {
+    ui.sectionClippingStatus.textContent = sectionStatusText(state.sectionPlaneState, state.sectionCapStatus)
+  }
+
+  function scheduleSectionCapRebuild() {
+    if (!isWanted() || Math.min(...buildTimes) < quickMs) {
+      rebuildSectionCaps()
+      return
+    }
+    clearTimeout(timer)
+    if (stopClosing) clearSectionCaps()
+    setOutcome({ ...state.sectionCapStatus, state: 'computing' })
+    // What was closed before would hang in the air beside the moving plane.
+    group.visible = false
+    timer = setTimeout(rebuildSectionCaps, restMs)
+  }
+
+  return {
+    rebuildSectionCaps,
+    clearSectionCaps,
+    hideSectionCaps,
+    scheduleSectionCapRebuild,
+    updateSectionStatusText,
+  }
+}
+
+export type SectionCaps = ReturnType<typeof createSectionCaps>
+
+function isUnchanged(cut: Cut, meshes: readonly Mesh[], planes: readonly Plane[]): boolean {
+  return (
+    cut.planes.length === planes.length &&
+    cut.planes.every((plane, index) => plane.equals(planes[index]!)) &&
+    cut.meshes.length === meshes.length &&
+    meshes.every(
+      (mesh, index) =>
+        mesh === cut.meshes[index] &&
+        isCurrentVersion(cut.geometries[index]!, mesh.geometry) &&
+        cut.places[index]!.equals(mesh.matrixWorld),
+    )
+  )
+}
+
+function readyOutcome(caps: readonly SectionCap[]): SectionCapOutcome {
+  const total = (count: (cap: SectionCap) => number) => caps.reduce((sum, cap) => sum + count(cap), 0)
+  return {
+    state: 'ready',
+    polygonCount: total((cap) => cap.polygonCount),
+    contourCount: total((cap) => cap.contourCount),
+    edgeSegmentCount: total((cap) => cap.outline.length / 6),
+    reasons: [],
+  }
+}
+
+function emptyOutcome(caps: readonly SectionCap[], targetCount: number): SectionCapOutcome {
+  const reasons = targetCount > 0 ? caps.map(({ reason }) => reason).filter(Boolean) : ['no-targets']
+  return { state: 'empty', ...nothingCut, reasons }
+}

@@ -1,0 +1,154 @@
+import { type Material, type Mesh, type Object3D, Vector3 } from 'three'
+import { mapMaterialSlots, materialsOf } from '../../base/model/material_slots.ts'
+import { cloneMaterialKeepingPrograms } from '../../base/view/shader_patches.ts'
+import type { App } from '../app.ts'
+import { sectionClipPlanes } from '../core/section/section_geometry.ts'
+import type { SectionCaps } from './section_caps.ts'
+import type { SectionScene } from './section_scene.ts'
+
+/** A point so close behind a plane still counts as kept, in model units. */
+const keptTolerance = 1e-6
+
+/**
+ * Cuts the model. The materials of what is cut hold the section's planes; since all of them hold the same list, a plane that
+ * moves moves everywhere at once. The merged copies that are drawn for large models wear the same materials.
+ */
+export function createSectionClipping(
+  { session, loading, display, measure, edit }: App,
+  { rebuildSectionCaps, hideSectionCaps, scheduleSectionCapRebuild }: SectionCaps,
+  { updateSectionPlaneMarker }: SectionScene,
+) {
+  const state = session.display
+  const clones = new Map<Material, Material>()
+  let refreshFrame = 0
+
+  function applySectionClipping() {
+    restoreSectionMaterials()
+    updateSectionRuntimePlanes()
+    if (state.sectionPlaneState.enabled && session.loading.currentModel) cutModel()
+    rebuildSectionCaps()
+  }
+
+  function cutModel() {
+    const isInScope = scopeTest()
+    /** What objects outside the scope wear must not be cut. */
+    const spared = new Set<Material>()
+    for (const object of session.loading.renderableObjects) {
+      const materials = materialsOf((object as Mesh).material)
+      if (materials.length === 0 || edit.isSessionRemoved(object)) continue
+      if (isInScope(object)) state.sectionCutObjects.add(object)
+      else for (const material of materials) spared.add(material)
+    }
+    for (const object of state.sectionCutObjects) cutObject(object as Mesh, spared)
+  }
+
+  function cutObject(object: Mesh, spared: ReadonlySet<Material>) {
+    const previous = object.material
+    if (materialsOf(previous).some((material) => spared.has(material))) {
+      const replacement = mapMaterialSlots(previous, (material) =>
+        spared.has(material) ? cloneOf(material) : material,
+      )
+      state.sectionOriginalMaterials.set(object, { previous, replacement })
+      object.material = replacement
+    }
+    for (const material of materialsOf(object.material)) cutMaterial(material)
+  }
+
+  function cloneOf(material: Material): Material {
+    let clone = clones.get(material)
+    if (!clone) {
+      clone = cloneMaterialKeepingPrograms(material)
+      clones.set(material, clone)
+    }
+    return clone
+  }
+
+  function cutMaterial(material: Material) {
+    if (state.sectionMaterialStates.has(material)) return
+    const { clippingPlanes, clipIntersection, clipShadows } = material
+    state.sectionMaterialStates.set(material, { clippingPlanes, clipIntersection, clipShadows })
+    material.clippingPlanes = state.sectionClippingPlanes
+    material.clipIntersection = false
+    material.clipShadows = true
+  }
+
+  function restoreSectionMaterials() {
+    display.modelChanged()
+    hideSectionCaps()
+    for (const [object, { previous, replacement }] of state.sectionOriginalMaterials) {
+      // Whoever has given the object another material since then knows better.
+      if ((object as Mesh).material === replacement) (object as Mesh).material = previous
+    }
+    for (const [material, former] of state.sectionMaterialStates) Object.assign(material, former)
+    for (const clone of clones.values()) clone.dispose()
+    state.sectionOriginalMaterials.clear()
+    state.sectionMaterialStates.clear()
+    state.sectionCutObjects.clear()
+    clones.clear()
+  }
+
+  /** Which objects the section is meant for. */
+  function scopeTest(): (object: Object3D) => boolean {
+    const { scope, layerIndex, selectedKeys } = state.sectionPlaneState
+    if (scope === 'all') return () => true
+    if (scope === 'layer')
+      return (object) => layerIndex !== null && loading.layerIndexOf(object) === layerIndex
+    const keys = new Set(selectedKeys)
+    return (object) => {
+      let node: Object3D | null = object
+      while (node && node !== session.loading.currentModel && !keys.has(measure.bindingObjectKey(node))) {
+        node = node.parent
+      }
+      return node !== null && node !== session.loading.currentModel
+    }
+  }
+
+  /** Edits the one list in place, its length included: the materials hold it. */
+  function updateSectionRuntimePlanes() {
+    const { sectionPlaneHandle: handle, sectionClippingPlanes } = state
+    const normal = new Vector3(0, 0, 1).applyQuaternion(handle.quaternion)
+    const unit = measure.millimetersPerModelUnit() ?? 1
+    const planes = sectionClipPlanes(handle.position, normal, state.sectionPlaneState, unit)
+    sectionClippingPlanes.splice(0, sectionClippingPlanes.length, ...planes)
+  }
+
+  /** A moved plane shows in the very next frame; new materials are made once for all changes before it. */
+  function scheduleSectionRefresh({ rebuildMaterials = false }: { rebuildMaterials?: boolean } = {}) {
+    if (!rebuildMaterials && !refreshFrame) {
+      updateSectionRuntimePlanes()
+      // What is cut away throws no shadow.
+      session.shell.renderer.shadowMap.needsUpdate = true
+      scheduleSectionCapRebuild()
+      updateSectionPlaneMarker()
+      display.overlayChanged()
+      return
+    }
+    refreshFrame ||= requestAnimationFrame(() => {
+      refreshFrame = 0
+      applySectionClipping()
+      updateSectionPlaneMarker()
+    })
+  }
+
+  function cancelSectionRefresh() {
+    cancelAnimationFrame(refreshFrame)
+    refreshFrame = 0
+  }
+
+  function isKeptBySection(object: Object3D, point: Vector3): boolean {
+    return (
+      !state.sectionCutObjects.has(object) ||
+      state.sectionClippingPlanes.every((plane) => plane.distanceToPoint(point) >= -keptTolerance)
+    )
+  }
+
+  return {
+    cancelSectionRefresh,
+    applySectionClipping,
+    restoreSectionMaterials,
+    scheduleSectionRefresh,
+    isKeptBySection,
+  }
+}
+
+export type SectionClipping = ReturnType<typeof createSectionClipping>

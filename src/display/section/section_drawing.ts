@@ -1,0 +1,141 @@
+import { Box3, Vector3 } from 'three'
+import { rotationToAxes } from '../../base/geometry/plane_basis.ts'
+import type { Point3 } from '../../base/geometry/points.ts'
+import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
+import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
+import { isShown, setExpanded } from '../../page/elements/element_state.ts'
+import type { App } from '../app.ts'
+import {
+  normalizeSectionState,
+  rectangleFromCorners,
+  sectionDrawPlane,
+} from '../core/section/section_geometry.ts'
+import type { SectionDrawPlane, SectionOrientation } from '../records.ts'
+
+const shortestSideMm = 5
+const title = '绘制剖切面'
+/** The view that looks straight at the plane that is drawn on. */
+const viewOfOrientation = { horizontal: 'top', 'vertical-x': 'front', 'vertical-y': 'right' } as const
+
+interface SectionDrawing extends RunningTool {
+  readonly plane: SectionDrawPlane
+  /** The first corner, once it was tapped. */
+  readonly points: Point3[]
+}
+
+/** Makes a new section plane: the choice of its direction, then two corners of its frame. */
+export function createSectionDrawing({ ui, session, shell, display, navigation, measure, field, edit }: App) {
+  const state = session.display
+  const runningDrawing = () =>
+    ownTool<SectionDrawing>(session.shell.runningTool, (mode) => mode === 'section-plane-draw')
+
+  function openSectionPlaneCreateDialog() {
+    if (!session.loading.currentModel) {
+      shell.showToast('请先打开3DM模型')
+      return
+    }
+    shell.closeFloatingMenus()
+    setExpanded(ui.sectionPreviewButton, true)
+    shell.setDialogOpen(ui.sectionPlaneCreateDialog, true)
+    requestAnimationFrame(() =>
+      ui.sectionPlaneCreateDialog.querySelector<HTMLElement>('[data-section-plane-orientation]')?.focus(),
+    )
+  }
+
+  function closeSectionPlaneCreateDialog({ restoreFocus = false }: { restoreFocus?: boolean } = {}) {
+    shell.setDialogOpen(ui.sectionPlaneCreateDialog, false, restoreFocus ? ui.sectionPreviewButton : null)
+    if (!isShown(ui.sectionClippingPanel)) setExpanded(ui.sectionPreviewButton, false)
+  }
+
+  function startSectionPlaneDrawing(orientation: SectionOrientation) {
+    closeSectionPlaneCreateDialog()
+    shell.closeFloatingMenus()
+    if (session.navigation.quadViewActive) navigation.setQuadViewEnabled(false)
+    if (orientation !== 'workplane') navigation.frameViewPreset(viewOfOrientation[orientation])
+    edit.disableTransformGizmo({ announce: false })
+    const middle = session.navigation.workingBounds.getCenter(new Vector3()).toArray()
+    const drawing: SectionDrawing = {
+      mode: 'section-plane-draw',
+      menu: 'view',
+      plane: sectionDrawPlane(orientation, middle, state.workplane),
+      points: [],
+      takeTap: handleSectionDrawTap,
+      showGuide: () => showPrompt(drawing),
+      undoStep: () => drawing.points.pop(),
+      cancel: cancelSectionPlaneDrawing,
+    }
+    shell.startTool(drawing)
+    shell.showToast('请在模型中指定剖切面矩形的两个对角点')
+  }
+
+  function showPrompt({ points }: SectionDrawing) {
+    const hasCorner = points.length > 0
+    const text = hasCorner ? '请点击矩形的对角点' : `点击矩形第1个角点；${shell.navigationHintText()}`
+    const step = hasCorner ? 2 : 1
+    shell.showToolGuide(title, text, { step, total: 2 })
+  }
+
+  function handleSectionDrawTap(tap: PointerRecord): boolean {
+    const drawing = runningDrawing()
+    if (!drawing) return false
+    const picked = field.pickMarkupPlanePoint(tap, drawing.plane)
+    if (!picked.ok) {
+      shell.showToast('当前视线与绘制平面平行，请调整视图后重试')
+      return true
+    }
+    const [corner] = drawing.points
+    if (corner) {
+      finishRectangle(drawing, corner, picked.point)
+    } else {
+      drawing.points.push(picked.point)
+      shell.vibrate(14)
+    }
+    return true
+  }
+
+  function finishRectangle({ plane }: SectionDrawing, corner: Point3, opposite: Point3) {
+    const shortestSide = shortestSideMm / (measure.millimetersPerModelUnit() ?? 1)
+    const rectangle = rectangleFromCorners(plane, corner, opposite, shortestSide)
+    if (!rectangle) {
+      shell.showToast('矩形太小，请重新指定第2个角点')
+      return
+    }
+    const { sectionPlaneHandle: handle } = state
+    handle.position.copy(rectangle.center)
+    handle.quaternion.copy(rotationToAxes(plane.xAxis, plane.yAxis, plane.normal))
+    handle.scale.set(rectangle.width, rectangle.height, 1)
+    state.sectionPlanePlaced = true
+    state.sectionPlaneState = normalizeSectionState({
+      ...state.sectionPlaneState,
+      enabled: true,
+      viewportEnabled: true,
+    })
+    leaveDrawing()
+    // From straight in front the arrow that moves the cut would point at the eye.
+    if (session.navigation.singleViewPreset !== 'iso')
+      navigation.frameViewPreset('iso', new Box3().setFromObject(handle))
+    display.openSectionPanel()
+    shell.vibrate(24)
+    shell.showToast('剖切面已建立；操作轴已自动加载，箭头指向保留显示的一侧')
+  }
+
+  function leaveDrawing() {
+    shell.setToolMode('select')
+    display.syncSectionPanel()
+  }
+
+  function cancelSectionPlaneDrawing({ announce = true }: { announce?: boolean } = {}): boolean {
+    if (!runningDrawing()) return false
+    leaveDrawing()
+    if (announce) shell.showToast('已取消绘制剖切面')
+    return true
+  }
+
+  return {
+    openSectionPlaneCreateDialog,
+    closeSectionPlaneCreateDialog,
+    startSectionPlaneDrawing,
+    handleSectionDrawTap,
+    cancelSectionPlaneDrawing,
+  }
+}

@@ -1,0 +1,95 @@
+import {
+  BufferGeometry,
+  DoubleSide,
+  Float32BufferAttribute,
+  type LineBasicMaterial,
+  Mesh,
+  MeshBasicMaterial,
+  PlaneGeometry,
+  Vector3,
+} from 'three'
+import { LineMaterial } from 'three/addons/lines/LineMaterial.js'
+import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js'
+import type { App } from '../app.ts'
+import { sectionGlyph } from '../core/section/section_geometry.ts'
+
+const defaultFrameMm = 1500
+const selectedColor = 0xff7a1a
+const restingColor = 0xc96d2a
+const frameWidthPx = 1.75
+/** Over everything but the handles of the transform gizmo. */
+const markerRenderOrder = 1900
+
+/**
+ * The section plane as it stands in the scene: an unseen handle that can be tapped and moved, and over it a frame with
+ * arrows towards the side that is kept.
+ */
+export function createSectionScene({ session, navigation, measure }: App) {
+  const { sectionPlaneHandle: handle, sectionPlaneMarker: marker, sectionCapGroup } = session.display
+  const drawnOver = { depthTest: false, depthWrite: false, transparent: true }
+  const arrowHeads = new Mesh(new BufferGeometry(), new MeshBasicMaterial({ ...drawnOver, side: DoubleSide }))
+
+  function createSectionObjects() {
+    handle.name = 'Tavik剖切面测试操作面'
+    handle.geometry = new PlaneGeometry(1, 1)
+    // Unseen, but there for the pick ray, from both sides.
+    handle.material = new MeshBasicMaterial({ visible: false, side: DoubleSide })
+    marker.name = 'Tavik剖切面方向标记'
+    marker.material = new LineMaterial({ ...drawnOver, linewidth: frameWidthPx })
+    marker.renderOrder = markerRenderOrder
+    arrowHeads.name = 'Tavik剖切面实心方向箭头'
+    arrowHeads.renderOrder = markerRenderOrder
+    for (const object of [marker, arrowHeads]) object.frustumCulled = false
+    marker.add(arrowHeads)
+    sectionCapGroup.name = '剖切实体封口'
+    showSectionPlane(false)
+    session.shell.scene.add(handle, marker, sectionCapGroup)
+  }
+
+  function showSectionPlane(visible: boolean) {
+    handle.visible = visible
+    marker.visible = visible
+    const color = session.display.sectionPlaneSelected ? selectedColor : restingColor
+    for (const { material } of [marker, arrowHeads])
+      (material as unknown as LineBasicMaterial).color.set(color)
+  }
+
+  function updateSectionPlaneMarker() {
+    // The transform gizmo leaves objects with a matrix that no longer follows their position.
+    handle.updateMatrix()
+    handle.updateWorldMatrix(true, false)
+    const size = new Vector3()
+    handle.matrixWorld.decompose(marker.position, marker.quaternion, size)
+    const { flipped } = session.display.sectionPlaneState
+    const glyph = sectionGlyph(Math.abs(size.x), Math.abs(size.y), flipped)
+    // What the graphics card holds of the old positions goes only with the geometry.
+    for (const { geometry } of [marker, arrowHeads]) geometry.dispose()
+    marker.geometry = new LineSegmentsGeometry().setPositions(glyph.lines)
+    arrowHeads.geometry.setAttribute('position', new Float32BufferAttribute(glyph.arrowHeads, 3))
+  }
+
+  function sectionPlaneCorners(): Vector3[] {
+    handle.updateWorldMatrix(true, false)
+    return [-0.5, 0.5].flatMap((x) =>
+      [-0.5, 0.5].map((y) => new Vector3(x, y, 0).applyMatrix4(handle.matrixWorld)),
+    )
+  }
+
+  function resetSectionPlaneHandle() {
+    navigation.currentVisibleBounds().getCenter(handle.position)
+    handle.quaternion.identity()
+    const side = defaultFrameMm / (measure.millimetersPerModelUnit() ?? 1)
+    handle.scale.set(side, side, 1)
+    updateSectionPlaneMarker()
+  }
+
+  return {
+    createSectionObjects,
+    showSectionPlane,
+    updateSectionPlaneMarker,
+    sectionPlaneCorners,
+    resetSectionPlaneHandle,
+  }
+}
+
+export type SectionScene = ReturnType<typeof createSectionScene>

@@ -1,0 +1,156 @@
+import { type Intersection, type Object3D, Raycaster, Vector3 } from 'three'
+import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
+import { pixelsPerWorldUnit } from '../../base/view/camera_math.ts'
+import type { App } from '../app.ts'
+import type { InteractionContexts } from '../interaction_context.ts'
+import type { InteractionContext } from '../records.ts'
+import { createRayTargets } from './ray_targets.ts'
+
+/** The ray through a pointer, and what it hits of the model. */
+export function createPickRay(app: App, contexts: InteractionContexts) {
+  const { session, loading, display } = app
+  const raycaster = new Raycaster()
+  const offset = new Vector3()
+  const targets = createRayTargets(app)
+
+  /** Model units that a radius on the screen covers so far from the eye; without a distance, at the point the view looks at. */
+  function worldRadius(
+    { camera, controls, rect }: InteractionContext,
+    radiusPx: number,
+    distance = Math.max((camera as { near?: number }).near ?? 0, camera.position.distanceTo(controls.target)),
+  ): number {
+    const pixels = pixelsPerWorldUnit(camera, Math.max(1, rect.height), distance)
+    return Math.max(pixels ? radiusPx / pixels : 0, workingDiagonal() * 1e-9, 1e-6)
+  }
+
+  /** The size of what is being looked at, in model units; 0 when nothing is. */
+  function workingDiagonal(): number {
+    const { workingBounds } = session.navigation
+    return workingBounds.isEmpty() ? 0 : workingBounds.min.distanceTo(workingBounds.max)
+  }
+
+  function aimRay(pointer: PointerRecord, context: InteractionContext): Raycaster {
+    context.camera.updateMatrixWorld()
+    raycaster.setFromCamera(contexts.pointerToNdc(pointer, context), context.camera)
+    // Text dots have their size in pixels of the view.
+    raycaster.params.Sprite = { viewHeight: context.rect.height }
+    return raycaster
+  }
+
+  function modelHitsAt(
+    pointer: PointerRecord,
+    radiusPx: number,
+    isWanted?: (object: Object3D) => boolean,
+  ): Intersection[] {
+    const context = contexts.interactionContextOf(pointer)
+    return context ? modelHits(pointer, context, worldRadius(context, radiusPx), isWanted) : []
+  }
+
+  /** The library's ray ignores what is hidden or cut away; both are sorted out here. */
+  function modelHits(
+    pointer: PointerRecord,
+    context: InteractionContext,
+    radius: number,
+    isWanted: (object: Object3D) => boolean = () => true,
+  ): Intersection[] {
+    aimRay(pointer, context)
+    return castAtModel(radius, isWanted)
+  }
+
+  /** The ray from the eye through a point of the model. */
+  function aimAtPoint(point: Vector3, { camera }: InteractionContext): Raycaster {
+    const { origin, direction } = raycaster.ray
+    origin.setFromMatrixPosition(camera.matrixWorld)
+    if ('isOrthographicCamera' in camera) {
+      camera.getWorldDirection(direction)
+      const depth = direction.dot(offset.copy(point).sub(origin))
+      origin.copy(point).addScaledVector(direction, -depth)
+    } else {
+      direction.copy(point).sub(origin).normalize()
+    }
+    return raycaster
+  }
+
+  /** What stands between the eye and a point of the model, and what the point lies on. */
+  function modelHitsTowards(
+    point: Vector3,
+    context: InteractionContext,
+    isWanted: (object: Object3D) => boolean,
+  ): Intersection[] {
+    const distance = aimAtPoint(point, context).ray.origin.distanceTo(point)
+    return castAtModel(0, isWanted).filter((hit) => hit.distance <= distance)
+  }
+
+  /** What stands on the way from one place to another. */
+  function modelHitsBetween(
+    from: Vector3,
+    to: Vector3,
+    isWanted: (object: Object3D) => boolean,
+  ): Intersection[] {
+    const { origin, direction } = raycaster.ray
+    direction.copy(to).sub(origin.copy(from)).normalize()
+    const distance = from.distanceTo(to)
+    return castAtModel(0, isWanted).filter((hit) => hit.distance <= distance)
+  }
+
+  /** All wanted that may show within a radius around a pointer, and more. */
+  function objectsNear(
+    pointer: PointerRecord,
+    context: InteractionContext,
+    radiusPx: number,
+    isWanted: (object: Object3D) => boolean,
+  ): Object3D[] {
+    const { workingBounds } = session.navigation
+    const farthest = workingBounds.distanceToPoint(context.camera.position) + workingDiagonal()
+    return targets.objectsNear(
+      aimRay(pointer, context).ray,
+      worldRadius(context, radiusPx, farthest),
+      isWanted,
+    )
+  }
+
+  /** Many rays at the same few objects: looking through the model takes longer than all of them. */
+  function surfaceHitsAmong(
+    objects: readonly Object3D[],
+    pointer: PointerRecord,
+    context: InteractionContext,
+  ): Intersection[] {
+    aimRay(pointer, context)
+    return castAt(objects, 0)
+  }
+
+  function castAtModel(radius: number, isWanted: (object: Object3D) => boolean): Intersection[] {
+    return castAt(targets.objectsNear(raycaster.ray, radius, isWanted), radius)
+  }
+
+  function castAt(objects: readonly Object3D[], radius: number): Intersection[] {
+    raycaster.params.Line.threshold = radius
+    raycaster.params.Points.threshold = radius
+    return raycaster
+      .intersectObjects([...objects], false)
+      .filter(({ object, point }) => loading.isDrawnNow(object) && isLeftByCut(object, point))
+  }
+
+  /** Nothing can be seen, or tapped, on the other side of the section plane. */
+  function isLeftByCut(object: Object3D, point: Vector3): boolean {
+    const { sectionPlaneState, sectionClippingPlanes } = session.display
+    if (!sectionPlaneState.enabled || sectionClippingPlanes.length === 0) return true
+    return display.isKeptBySection(object, point)
+  }
+
+  return {
+    worldRadius,
+    workingDiagonal,
+    aimRay,
+    modelHitsAt,
+    modelHits,
+    aimAtPoint,
+    modelHitsTowards,
+    modelHitsBetween,
+    objectsNear,
+    surfaceHitsAmong,
+    isLeftByCut,
+  }
+}
+
+export type PickRay = ReturnType<typeof createPickRay>

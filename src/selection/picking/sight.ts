@@ -1,0 +1,75 @@
+import { type BufferGeometry, type Intersection, Matrix3, type Mesh, type Object3D, Vector3 } from 'three'
+import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
+import { hasTransparency, materialsOf } from '../../base/model/material_slots.ts'
+import { dataOf, type MaterialSlot } from '../../base/model/object_data.ts'
+import { kindFlags } from '../../base/model/object_kinds.ts'
+import { normalizeDisplayMode } from '../../base/view/display_modes.ts'
+import type { App } from '../app.ts'
+import type { InteractionContext, SnapCandidate } from '../records.ts'
+import type { PickRay } from './pick_ray.ts'
+
+/**
+ * How far a point may lie behind a surface and still be on it, as a part of the two objects' sizes. Curves lie on round surfaces,
+ * whose triangles cut their arcs short.
+ */
+const cornerDepth = 1e-5
+const curveDepth = 1e-3
+
+/** Tells what can be seen in a view: a corner behind its own panel is not what a finger means. */
+export function createSight({ session, loading, selection }: App, { aimAtPoint, modelHitsTowards }: PickRay) {
+  function isInSight(
+    { worldPoint, object }: Pick<SnapCandidate, 'worldPoint' | 'object'>,
+    pointer: PointerRecord,
+    counts: (object: Object3D) => boolean = () => true,
+  ): boolean {
+    const context = selection.interactionContextOf(pointer)
+    if (!context || isSeenThrough(context)) return true
+    const point = new Vector3(...worldPoint)
+    const allowedDepth = kindFlags(object).isMesh ? cornerDepth : curveDepth
+    const isCover = (other: Object3D) => hidesWhatIsBehind(other) && counts(other)
+    return !modelHitsTowards(point, context, isCover).some(
+      (hit) => depthBehind(hit, point) > allowedDepth * (radiusOf(hit.object) + radiusOf(object)),
+    )
+  }
+
+  /** Behind the other point, seen from the eye, and not just beside it: also of a panel that is seen from the side. */
+  function standsBehind(point: SnapCandidate, other: SnapCandidate, pointer: PointerRecord): boolean {
+    const context = selection.interactionContextOf(pointer)
+    if (!context) return false
+    const { direction } = aimAtPoint(new Vector3(...other.worldPoint), context).ray
+    const way = new Vector3(...point.worldPoint).sub(new Vector3(...other.worldPoint))
+    const depth = way.dot(direction)
+    return 2 * depth > way.addScaledVector(direction, -depth).length()
+  }
+
+  function isSeenThrough({ view, quad }: InteractionContext): boolean {
+    const modes = session.navigation.quadViewDisplayModes
+    const mode = quad && view ? modes[view as keyof typeof modes] : session.shell.displaySettings.displayMode
+    return ['wireframe', 'transparent'].includes(normalizeDisplayMode(mode))
+  }
+
+  function hidesWhatIsBehind(object: Object3D): boolean {
+    const isGhost =
+      session.loading.isolationMode === 'ghost' && !session.selection.selectedMembers.has(object)
+    if (isGhost || !kindFlags(object).isMesh || loading.isAnnotationObject(object)) return false
+    // In four views an object wears the material of the single view, which may be another one.
+    const colored = dataOf(object)['tavikRhinoMaterial'] as MaterialSlot | undefined
+    return !materialsOf(colored ?? (object as Mesh).material).some(hasTransparency)
+  }
+
+  return { isInSight, standsBehind, isSeenThrough, hidesWhatIsBehind }
+}
+
+export type Sight = ReturnType<typeof createSight>
+
+/** Square to the surface: along the ray a point on a floor that is seen from the side would lie far behind it. */
+function depthBehind({ object, face, point }: Intersection, target: Vector3): number {
+  const toWorld = new Matrix3().getNormalMatrix(object.matrixWorld)
+  const normal = face!.normal.clone().applyNormalMatrix(toWorld)
+  return Math.abs(normal.dot(target.clone().sub(point)))
+}
+
+function radiusOf(object: Object3D): number {
+  const { boundingSphere }: BufferGeometry = (object as Mesh).geometry
+  return (boundingSphere?.radius ?? 0) * object.matrixWorld.getMaxScaleOnAxis()
+}

@@ -1,0 +1,317 @@
+import {
+  BoxGeometry,
+  BufferGeometry,
+  CylinderGeometry,
+  DoubleSide,
+  Line,
+  LineSegments,
+  Mesh,
+  MeshBasicMaterial,
+  type Object3D,
+  PerspectiveCamera,
+  Points,
+  Sprite,
+  Vector3,
+} from 'three'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { lockedMode } from '../../../tests/support/decoded_records.ts'
+import { createSceneApp } from '../../../tests/support/scene_app.ts'
+import { createBoundsTrees } from './bounds_trees.ts'
+
+// The ray tests of lines and points come with the bounds trees.
+createBoundsTrees().scheduleBoundsTreeBuild(new Mesh())
+
+const box = (size = 200) => new Mesh(new BoxGeometry(size, size, size), new MeshBasicMaterial())
+function line(...points: [number, number, number][]): Line {
+  const drawn = new Line(new BufferGeometry().setFromPoints(points.map((point) => new Vector3(...point))))
+  drawn.userData['objectType'] = 'Curve'
+  return drawn
+}
+
+function snapIn(objects: Object3D[], x: number, z: number, pointerType = 'touch') {
+  const { app, pointerAt } = createSceneApp(...objects)
+  const { type, point } = app.selection.evaluateSnap(pointerAt(x, z, pointerType))
+  return type ? [type, ...point!.map((value) => Math.round(value * 100) / 100)] : null
+}
+
+describe('what a pointer snaps to', () => {
+  test.each([
+    ['the front corner of a box, not the one behind it', [box()], 90, 90, ['vertex', 100, -100, 100]],
+    ['the front edge of a box, far from its corners', [box()], 92, 20, ['curve-nearest', 100, -100, 20]],
+    [
+      'the edge of a thin plate just beside the finger',
+      [new Mesh(new BoxGeometry(200, 200, 4), new MeshBasicMaterial())],
+      0,
+      5,
+      ['curve-nearest', 0, -100, 2],
+    ],
+    ['a point on the face, far from its edges', [box()], 10, 20, ['surface-intersection', 10, -100, 20]],
+    ['the end of a curve', [line([0, 0, 0], [90, 0, 0], [90, 0, 90])], 5, 3, ['endpoint', 0, 0, 0]],
+    ['its corner', [line([0, 0, 0], [90, 0, 0], [90, 0, 90])], 85, 5, ['vertex', 90, 0, 0]],
+    ['the curve itself', [line([0, 0, 0], [200, 0, 0])], 100, 12, ['curve-nearest', 100, 0, 0]],
+    [
+      'the end below the finger, among the many lines of a drawing',
+      [
+        ...Array.from({ length: 30 }, (_, i) => line([5, -5, 5], [90, -5, 5 + i])),
+        line([0, 0, 0], [0, 0, -90]),
+      ],
+      0,
+      0,
+      ['endpoint', 0, 0, 0],
+    ],
+    [
+      'every end of loose segments',
+      [new LineSegments(line([0, 0, 0], [50, 0, 0], [60, 0, 60], [150, 0, 60]).geometry)],
+      52,
+      3,
+      ['endpoint', 50, 0, 0],
+    ],
+    [
+      'a point object',
+      [new Points(line([30, 7, 30], [99, 0, 0]).geometry)],
+      35,
+      30,
+      ['point-object', 30, 7, 30],
+    ],
+    ['nothing beside the model', [box()], 150, 150, null],
+    ['no label: it has no place of its own', [scaled(new Sprite(), 100)], 0, 0, null],
+  ])('%s', (_case, objects, x, z, expected) => {
+    expect(snapIn(objects as Object3D[], x as number, z as number)).toEqual(expected)
+  })
+
+  test('the nearest point of a fine curve or its end, but none of the many points that it is drawn with', () => {
+    const arc = Array.from({ length: 181 }, (_, i): [number, number, number] => {
+      const angle = (i * Math.PI) / 360
+      return [100 * Math.cos(angle), 0, 100 * Math.sin(angle)]
+    })
+    expect(snapIn([line(...arc)], 96, 12)).toEqual(['endpoint', 100, 0, 0])
+    expect(snapIn([line(...arc)], 80, 80)![0]).toBe('curve-nearest')
+  })
+
+  test('a round or long edge, and none of the steps that it is drawn with', () => {
+    const drum = new Mesh(new CylinderGeometry(100, 100, 50, 36), new MeshBasicMaterial())
+    for (let angle = 0; angle < 6; angle += 0.1) {
+      expect(snapIn([drum], 97 * Math.cos(angle), 97 * Math.sin(angle))![0]).toBe('curve-nearest')
+    }
+    const divided = new Mesh(new BoxGeometry(200, 200, 200, 1, 1, 20), new MeshBasicMaterial())
+    divided.rotation.x = Math.PI / 2
+    for (const z of [5, 15, 60]) expect(snapIn([divided], 97, z)).toEqual(['curve-nearest', 100, -100, z])
+    expect(snapIn([divided], 97, 85)).toEqual(['vertex', 100, -100, 100])
+  })
+
+  test('the nearer corner, with the finger on the joint between two panels and a wall behind it', () => {
+    const [left, right, wall] = [box(100), box(100), box(600)]
+    left.position.x = -60
+    right.position.x = 60
+    wall.position.y = 400
+    expect(snapIn([left, right, wall], 4, 45)).toEqual(['vertex', 10, -50, 50])
+    expect(snapIn([left, right, wall], -4, 45)).toEqual(['vertex', -10, -50, 50])
+  })
+
+  test('of corners that lie close together that of the panel below the finger', () => {
+    const [left, right] = [box(100), box(100)]
+    left.position.x = -51
+    right.position.set(51, 0, 4)
+    expect(snapIn([left, right], 2, 48)).toEqual(['vertex', 1, -50, 54])
+    right.position.z = 20
+    expect(snapIn([left, right], 2, 48)).toEqual(['vertex', -1, -50, 50])
+  })
+
+  describe('of a panel that leans toward the eye', () => {
+    const panel = (tilt = 0.2) => {
+      const mesh = new Mesh(new BoxGeometry(200, 40, 200), new MeshBasicMaterial({ side: DoubleSide }))
+      mesh.rotation.x = tilt
+      return mesh
+    }
+    const front = ['vertex', 100, 0.27, -101.98]
+    const back = ['vertex', 100, 39.47, -94.03]
+    const glass = new Mesh(
+      new BoxGeometry(400, 2, 400),
+      new MeshBasicMaterial({ transparent: true, opacity: 0.3 }),
+    )
+    glass.position.y = -300
+    const wall = box(400)
+    wall.position.y = -500
+
+    test.each([
+      ['the corner that shows, not the one behind it', [panel()], 'shaded', front],
+      ['also the one behind it where surfaces are not drawn', [panel()], 'wireframe', back],
+      ['and where one sees through them', [panel()], 'transparent', back],
+      ['its corner through glass', [glass, panel()], 'shaded', front],
+      ['nothing of it through a wall', [wall, panel()], 'shaded', ['surface-intersection', 97, -700, -93]],
+    ] as const)('%s', (_case, objects, displayMode, expected) => {
+      const { app, pointerAt } = createSceneApp(...objects)
+      app.session.shell.displaySettings.displayMode = displayMode
+      const { type, point } = app.selection.evaluateSnap(pointerAt(97, -93))
+      expect([type, ...point!.map((value) => Math.round(value * 100) / 100)]).toEqual(expected)
+    })
+
+    test('the front one of two corners that show less than two pixels apart', () => {
+      const turned = panel(-0.03)
+      turned.rotation.z = 0.03
+      const { app, pointerAt } = createSceneApp(turned)
+      expect(app.selection.evaluateSnap(pointerAt(85, -99)).point![1]).toBeLessThan(0)
+    })
+  })
+
+  test('the ends of the shown part of a curve', () => {
+    const part = line([0, 0, 0], [100, 0, 0], [200, 0, 0])
+    part.geometry.setDrawRange(1, 2)
+    expect(snapIn([part], 104, 2)).toEqual(['endpoint', 100, 0, 0])
+  })
+})
+
+function scaled<T extends Object3D>(object: T, factor: number): T {
+  object.scale.setScalar(factor)
+  return object
+}
+
+describe('from one pointer to the next', () => {
+  test('a previewed corner is held, a corner that was taken is not', () => {
+    const { app, pointerAt } = createSceneApp(line([0, 0, 0], [35, 0, 0]))
+    const snapAt = (x: number, phase: 'preview' | 'commit') =>
+      app.selection.evaluateSnap(pointerAt(x, 0), phase).point
+    expect(snapAt(2, 'preview')).toEqual([0, 0, 0])
+    expect(snapAt(33, 'preview')).toEqual([0, 0, 0])
+    expect(snapAt(2, 'commit')).toEqual([0, 0, 0])
+    expect(snapAt(33, 'commit')).toEqual([35, 0, 0])
+  })
+
+  test('a held corner counts where it is now: after a zoom it may be far away', () => {
+    const { app, camera, pointerAt } = createSceneApp(line([20, 0, 0], [35, 0, 0]))
+    app.selection.evaluateSnap(pointerAt(20, 0))
+    camera.zoom = 10
+    camera.updateProjectionMatrix()
+    expect(app.selection.evaluateSnap(pointerAt(20, 0)).ok).toBe(false)
+  })
+
+  test('a face point is never held', () => {
+    const { app, pointerAt } = createSceneApp(box())
+    app.selection.evaluateSnap(pointerAt(0, 0, 'mouse'))
+    expect(app.selection.evaluateSnap(pointerAt(10, 0, 'mouse')).point?.[0]).toBeCloseTo(10)
+  })
+
+  test('an object is found where an edit has put it', () => {
+    const part = box()
+    const { app, pointerAt } = createSceneApp(part)
+    expect(app.selection.meshHitAt(pointerAt(0, 0))?.object).toBe(part)
+    part.position.x = 500
+    app.session.display.nonEdgeRenderRevision++
+    expect(app.selection.meshHitAt(pointerAt(0, 0))).toBeNull()
+  })
+})
+
+test('the joint between two panels and the width of one, from wherever one looks and a little beside the corners', () => {
+  const material = new MeshBasicMaterial({ side: DoubleSide })
+  const panels = [-650, 650].map((x) => {
+    const panel = new Mesh(new BoxGeometry(1200, 50, 3000), material)
+    panel.position.x = x
+    return panel
+  })
+  const { app } = createSceneApp(...panels)
+  const foot = new Vector3(0, 0, -1500)
+  const measured = new Set<string>()
+  for (const angle of [-0.7, -0.4, -0.1, 0.2, 0.5, 0.8]) {
+    for (const height of [-800, 600, 3000]) {
+      const camera = new PerspectiveCamera(45, 0.5, 10, 1e5)
+      camera.position.set(7000 * Math.sin(angle), -7000 * Math.cos(angle), height - 1500)
+      camera.up.set(0, 0, 1)
+      camera.lookAt(foot)
+      camera.updateMatrixWorld()
+      Object.assign(app.session.navigation, { activeCamera: camera, orbitControls: { target: foot } })
+      const cornerAt = (x: number, inwards: number) => {
+        const { x: clientX, y: clientY } = app.selection.projectToLayerPixels([x, -25, -1500])!
+        const pointer = {
+          clientX: clientX + 3 * inwards,
+          clientY: clientY - 3,
+          pointerId: 1,
+          pointerType: 'touch',
+        }
+        return new Vector3(...app.selection.evaluateSnap(pointer, 'commit').point!)
+      }
+      const [left, right, end] = [cornerAt(-50, -1), cornerAt(50, 1), cornerAt(1250, -1)]
+      measured.add(`${left.distanceTo(right).toFixed(2)} ${right.distanceTo(end).toFixed(2)}`)
+    }
+  }
+  expect([...measured]).toEqual(['100.00 1200.00'])
+})
+
+test.each([
+  ['a joint square to its edges, with the second finger a little higher', 10, 38, [10, -100, 30]],
+  ['the same with a glove, a fingertip higher', 10, 60, [10, -100, 30]],
+  ['to another place on that edge where the finger is far from it', 10, 70, [10, -100, 70]],
+  ['along the edge of the first point', -10, 45, [-10, -100, 45]],
+])('a distance is measured %s', (_case, x, z, expected) => {
+  const [left, right] = [box(), box()]
+  left.position.x = -110
+  right.position.x = 110
+  const { app, pointerAt } = createSceneApp(left, right)
+  const distance = { mode: 'distance', snapsSquare: true, points: [[-10, -100, 30]] }
+  Object.assign(app.session.shell, { runningTool: distance })
+  const { point } = app.selection.evaluateSnap(pointerAt(x + Math.sign(x) * 3, z), 'commit')
+  expect(point!.map((value) => Math.round(value * 100) / 100)).toEqual(expected)
+})
+
+test('locked and hidden objects are passed through', () => {
+  const [front, hidden, back] = [box(100), box(120), box(140)]
+  front.userData['attributes'] = { mode: lockedMode }
+  hidden.visible = false
+  const { app, pointerAt } = createSceneApp(front, hidden, back)
+  expect(app.selection.meshHitAt(pointerAt(0, 0))?.object).toBe(back)
+})
+
+test('of several curves the nearest to the finger is found, and never a dimension line', () => {
+  const [near, far, dimension] = [4, 9, 1].map((z) => line([-50, 0, z], [50, 0, z]))
+  dimension!.userData['objectType'] = 'DimLinear'
+  const { app, pointerAt } = createSceneApp(far!, dimension!, near!)
+  expect(app.selection.curveHitAt(pointerAt(0, 0))?.object).toBe(near)
+})
+
+test('a curve is found on a face, and not behind it', () => {
+  const onFace = line([-50, -101, 0], [50, -101, 0])
+  const behind = line([-50, 300, 50], [50, 300, 50])
+  const { app, pointerAt } = createSceneApp(box(), onFace, behind)
+  expect(app.selection.curveHitAt(pointerAt(0, 2))?.object).toBe(onFace)
+  expect(app.selection.curveHitAt(pointerAt(0, 50))).toBeNull()
+})
+
+test('with snapping switched off a tool gets the point on the plane that one draws on', () => {
+  const { app, pointerAt } = createSceneApp(box())
+  app.field.pickMarkupPlanePoint = () => ({ ok: true, point: [1, 2, 3] }) as never
+  expect(app.selection.pickToolPoint(pointerAt(0, 0))).toMatchObject({ snapped: true })
+  app.session.selection.objectSnapSettings.enabled = false
+  expect(app.selection.pickToolPoint(pointerAt(0, 0))).toEqual({
+    point: new Vector3(1, 2, 3),
+    snapped: false,
+  })
+})
+
+describe('the live preview', () => {
+  let frames: (() => void)[]
+  beforeEach(() => {
+    frames = []
+    vi.stubGlobal('requestAnimationFrame', (frame: () => void) => frames.push(frame))
+    vi.stubGlobal('cancelAnimationFrame', () => {})
+    vi.stubGlobal('Element', class {})
+  })
+  afterEach(() => vi.unstubAllGlobals())
+
+  test('many moves are answered once, for the last of them, and only while a tool takes points', () => {
+    const { app, pointerAt } = createSceneApp(line([0, 0, 0], [90, 0, 0]))
+    const move = () => {
+      for (const x of [0, 40, 89]) app.selection.onSnapPointerMove(pointerAt(x, 0))
+      for (const frame of frames.splice(0)) frame()
+      return app.session.selection.currentSnap?.point
+    }
+    expect(move()).toBeUndefined()
+    app.session.display.workplanePickMode = 'three-point'
+    expect(move()).toEqual([90, 0, 0])
+
+    app.selection.dropSnapPreview()
+    app.selection.onSnapPointerMove(pointerAt(0, 0))
+    expect(frames).toHaveLength(1)
+    app.session.display.workplanePickMode = ''
+    frames[0]!()
+    expect(app.session.selection.currentSnap).toBeNull()
+  })
+})

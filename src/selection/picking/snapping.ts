@@ -1,0 +1,166 @@
+import { type Intersection, type Object3D, Vector3 } from 'three'
+import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
+import { kindFlags } from '../../base/model/object_kinds.ts'
+import type { SnapType } from '../../base/view/snap_types.ts'
+import type { App } from '../app.ts'
+import { resolveSnap, resolveSnapWithFallback } from '../core/snap_choice.ts'
+import { checkedValues } from '../option_dialogs.ts'
+import type { SnapCandidate, SnapResult, ToolPoint } from '../records.ts'
+import type { PickRay } from './pick_ray.ts'
+import { createSight } from './sight.ts'
+import { createSnapPoints, isCorner, isOnEdge, isOnlyStep, unseenPx } from './snap_points.ts'
+import { createTapMeanings } from './tap_meanings.ts'
+
+/** A finger on a round or long edge means it, and not a corner farther away. */
+const cornerByEdgePx = 12
+
+/** Points that belong to the model and not to the place where the pointer was. */
+const steadyTypes: ReadonlySet<SnapType> = new Set(['point-object', 'endpoint', 'vertex'])
+
+/** Lets tools that take a point jump to a corner, an end, a curve or a face of the model. */
+export function createSnapping(app: App, ray: PickRay) {
+  const { ui, session, loading, selection, field } = app
+  const sight = createSight(app, ray)
+  const { isInSight, standsBehind } = sight
+  const snapPoints = createSnapPoints(app, ray)
+  const { snapPointsAt, snapHitsAt, meshHitAt, distanceFrom } = snapPoints
+  const { meaningOf, squareToLast } = createTapMeanings(app, sight, snapPoints)
+  const state = session.selection
+
+  /** In a drawing all curves are equally far away: then the one nearest to the pointer is meant. */
+  function curveHitAt(pointer: PointerRecord): Intersection | null {
+    const hits = snapHitsAt(pointer)
+    const [first] = hits
+    if (!first) return null
+    const band = Math.max(first.distance * 0.02, ray.workingDiagonal() * 1e-5, 1e-6)
+    const curves = hits.filter(
+      ({ object, distance }) =>
+        kindFlags(object).isLine && distance <= first.distance + band && loading.isCurveObject(object),
+    )
+    const besidePointer = ({ distanceToRay = 0 }: Intersection) => distanceToRay
+    return curves.sort((one, other) => besidePointer(one) - besidePointer(other))[0] ?? null
+  }
+
+  function evaluateSnap(pointer: PointerRecord, phase: 'preview' | 'commit' = 'preview'): SnapResult {
+    const { enabled, types } = state.objectSnapSettings
+    const resolve = phase === 'commit' ? resolveSnapWithFallback : resolveSnap
+    const choose = (candidates: readonly SnapCandidate[], previous: SnapCandidate | null = null) =>
+      resolve({
+        pointer: selection.pointerLayerPoint(pointer),
+        pointerType: pointer.pointerType,
+        phase,
+        candidates,
+        previous,
+      })
+    const isCommit = phase === 'commit'
+    const all = enabled ? snapPointsAt(pointer, isCommit).filter(({ type }) => types.has(type)) : []
+    let candidates = all.filter(({ isRival }) => !isRival)
+    let chosen = choose(candidates, previewToHold())
+    // Whether a point can be seen costs a ray: only those are asked that would be taken.
+    while (chosen.ok && !chosen.candidate.isOnCut) {
+      const isSeen = isInSight(chosen.candidate, pointer)
+      if (isSeen && !isOnlyStep(chosen.candidate)) break
+      const refused = String(chosen.point)
+      const isFar = (point: SnapCandidate) => isCorner(point) && distanceFrom(pointer)(point) > cornerByEdgePx
+      candidates = candidates.filter(
+        (point) => String(point.worldPoint) !== refused && !(isSeen && isFar(point)),
+      )
+      chosen = choose(candidates)
+    }
+    if (chosen.ok) {
+      const front = sameInFront(chosen.candidate, candidates, pointer) ?? chosen.candidate
+      const { point, ...meaning } = isCommit
+        ? meaningOf(front, all, pointer)
+        : { point: squareToLast(front, pointer) }
+      if (point !== chosen.candidate) chosen = choose([point])
+      chosen = { ...chosen, ...meaning }
+    }
+    state.currentSnap = chosen
+    return chosen
+  }
+
+  /** Of the two ends of a panel's thickness, a pixel apart on the screen, the one on the side of the eye is meant. */
+  function sameInFront(
+    point: SnapCandidate,
+    candidates: readonly SnapCandidate[],
+    pointer: PointerRecord,
+  ): SnapCandidate | undefined {
+    if (!isCorner(point) && !isOnEdge(point)) return
+    const distanceTo = distanceFrom(pointer)
+    return candidates.find(
+      (other) =>
+        other.type === point.type &&
+        other.object === point.object &&
+        distanceTo(other) <= distanceTo(point) + unseenPx &&
+        standsBehind(point, other, pointer) &&
+        isInSight(other, pointer),
+    )
+  }
+
+  /**
+   * The shown preview, at its present place on the screen. A point that was taken is not held, or the next one close to it
+   * could not be tapped.
+   */
+  function previewToHold(): SnapCandidate | null {
+    const shown = state.currentSnap
+    if (!shown?.ok || shown.feedback || !steadyTypes.has(shown.type) || !isUsable(shown.candidate.object)) {
+      return null
+    }
+    const screenPoint = selection.projectToLayerPixels(shown.point)
+    return screenPoint && { ...shown.candidate, screenPoint }
+  }
+
+  const isUsable = (object: Object3D) =>
+    loading.isVisibleInModel(object) && !loading.isEffectivelyLocked(object)
+
+  function pickToolPoint(pointer: PointerRecord): ToolPoint | null {
+    const snap = evaluateSnap(pointer, 'commit')
+    if (snap.ok) return { point: new Vector3(...snap.point), snapped: true, snap }
+    const picked = field.pickMarkupPlanePoint(pointer, field.drawingPlane())
+    return picked.ok ? { point: new Vector3(...picked.point), snapped: false } : null
+  }
+
+  /** However many moves arrive, one frame shows one preview, for the last of them. */
+  function onSnapPointerMove(pointer: PointerRecord) {
+    const { clientX, clientY, pointerId, pointerType = 'touch' } = pointer
+    const quadView = selection.quadViewOfEvent(pointer)
+    state.pendingSnapPointer = { clientX, clientY, pointerId, pointerType, quadView }
+    if (state.snapFrameRequest) return
+    state.snapFrameRequest = requestAnimationFrame(() => {
+      const waiting = state.pendingSnapPointer
+      state.snapFrameRequest = 0
+      state.pendingSnapPointer = null
+      if (!waiting || !takesSnappedPoints()) return
+      evaluateSnap(waiting, 'preview')
+      field.redrawMarkupLayer()
+    })
+  }
+
+  const takesSnappedPoints = () =>
+    session.shell.runningTool?.previewsSnap || session.display.workplanePickMode === 'three-point'
+
+  function dropSnapPreview() {
+    state.currentSnap = null
+    state.pendingSnapPointer = null
+    cancelAnimationFrame(state.snapFrameRequest)
+    state.snapFrameRequest = 0
+  }
+
+  function readObjectSnapOptions() {
+    state.objectSnapSettings = {
+      enabled: ui.objectSnapEnabled.checked,
+      types: new Set(checkedValues(ui.objectSnapOptions) as SnapType[]),
+    }
+    state.currentSnap = null
+  }
+
+  return {
+    evaluateSnap,
+    pickToolPoint,
+    onSnapPointerMove,
+    dropSnapPreview,
+    meshHitAt,
+    curveHitAt,
+    readObjectSnapOptions,
+  }
+}
