@@ -10,7 +10,7 @@ import {
   type SurfaceMaterial,
 } from '../base/model/material_slots.ts'
 import {
-  type Dress,
+  type DisplayMaterial,
   dataOf,
   isEdgeOverlay,
   isPlainMesh,
@@ -24,7 +24,7 @@ import { isExplicitRenderMaterial, wantsSolidBlockColor } from './core/color_pol
 import { entryOf } from './core/entry_of.ts'
 import type { MaterialPool } from './core/material_pool.ts'
 import type { ViewModes } from './view_modes.ts'
-import type { createViewportColorMaterials, Looks } from './viewport_color_materials.ts'
+import type { createViewportColorMaterials, MaterialFacts } from './viewport_color_materials.ts'
 
 /**
  * Every object shows a material that comes from the one it was loaded with in three steps: its display colour, the variant
@@ -34,7 +34,7 @@ import type { createViewportColorMaterials, Looks } from './viewport_color_mater
 export function createDisplayModeMaterials(
   { session, shell, display }: App,
   pool: MaterialPool,
-  { looksOf, viewportColorMaterial }: ReturnType<typeof createViewportColorMaterials>,
+  { materialFactsOf, viewportColorMaterial }: ReturnType<typeof createViewportColorMaterials>,
   { modeOf }: ViewModes,
 ) {
   const state = session.display
@@ -44,15 +44,15 @@ export function createDisplayModeMaterials(
     if (!session.loading.currentModel) return
     display.clearQuadModeCaches()
     restoreBaseMaterials()
-    dressObjects(state.objectsOfPass ?? session.loading.renderableObjects)
+    applyDisplayMaterials(state.objectsOfPass ?? session.loading.renderableObjects)
     if (refreshHighlights) shell.runMaterialPass()
   }
 
-  function dressObjects(objects: Iterable<Object3D>) {
-    const dressOf = createWardrobe()
+  function applyDisplayMaterials(objects: Iterable<Object3D>) {
+    const displayMaterialOf = createDisplayMaterialChoice()
     const viewMode = normalizeDisplayMode(settings().displayMode)
     for (const object of objects) {
-      if (!wearsMaterial(object) || isEdgeOverlay(object)) continue
+      if (!hasMaterial(object) || isEdgeOverlay(object)) continue
       const data = dataOf(object)
       if (data.tavikPlanarLabelProxy === true) {
         data.tavikBaseMaterial = object.material
@@ -61,19 +61,19 @@ export function createDisplayModeMaterials(
       // An empty entry counts as present: the object was looked at before.
       if (!('tavikOriginalMaterial' in data)) data.tavikOriginalMaterial = object.material
       const mode = modeOf(object, viewMode)
-      const former = data.tavikDress
-      const dress = dressOf(object, mode)
-      dress.wearers += 1
-      data.tavikDress = dress
-      data.tavikPreparedMaterials = dress.taken.forColor
-      data.tavikModeMaterial = dress.taken.forMode
-      data.tavikFaceMaterial = dress.taken.forFaces
-      data.tavikRhinoMaterial = dress.colored
-      data.tavikBaseMaterial = dress.material
+      const former = data.tavikDisplayMaterial
+      const shown = displayMaterialOf(object, mode)
+      shown.users += 1
+      data.tavikDisplayMaterial = shown
+      data.tavikPreparedMaterials = shown.taken.forColor
+      data.tavikModeMaterial = shown.taken.forMode
+      data.tavikFaceMaterial = shown.taken.forFaces
+      data.tavikRhinoMaterial = shown.colored
+      data.tavikBaseMaterial = shown.material
       if (isPlainMesh(object)) data.tavikRhinoDisplayMode = mode
-      object.material = dress.material
+      object.material = shown.material
       // Only now: what stays the same must not be disposed in between.
-      if (former) takeOff(former)
+      if (former) letGo(former)
     }
   }
 
@@ -81,32 +81,32 @@ export function createDisplayModeMaterials(
    * Answers what objects wear in a display mode. Of a large model most look like another one of their layer, and share its
    * answer. It holds while no setting changes.
    */
-  function createWardrobe(): (object: Mesh, mode: DisplayMode) => Dress {
-    const latest = new Map<MaterialSlot, Map<number, { looks: Looks; dress: Dress }>>()
+  function createDisplayMaterialChoice(): (object: Mesh, mode: DisplayMode) => DisplayMaterial {
+    const latest = new Map<MaterialSlot, Map<number, { facts: MaterialFacts; shown: DisplayMaterial }>>()
     return (object, mode) => {
-      const looks = looksOf(object, mode)
-      const ofLayer = entryOf(latest, looks.loaded, () => new Map())
-      const known = ofLayer.get(looks.colorLayer)
-      if (known && areAlike(known.looks, looks)) return known.dress
-      const dress = makeDress(looks)
-      ofLayer.set(looks.colorLayer, { looks, dress })
-      return dress
+      const facts = materialFactsOf(object, mode)
+      const ofLayer = entryOf(latest, facts.loaded, () => new Map())
+      const known = ofLayer.get(facts.colorLayer)
+      if (known && areAlike(known.facts, facts)) return known.shown
+      const shown = makeDisplayMaterial(facts)
+      ofLayer.set(facts.colorLayer, { facts, shown })
+      return shown
     }
   }
 
-  function makeDress(looks: Looks): Dress {
-    const { material: colored, ownedMaterials: forColor } = viewportColorMaterial(looks)
-    if (!looks.isMesh) {
-      return { colored, material: colored, taken: { forColor, forMode: [], forFaces: [] }, wearers: 0 }
+  function makeDisplayMaterial(facts: MaterialFacts): DisplayMaterial {
+    const { material: colored, ownedMaterials: forColor } = viewportColorMaterial(facts)
+    if (!facts.isMesh) {
+      return { colored, material: colored, taken: { forColor, forMode: [], forFaces: [] }, users: 0 }
     }
-    const { mode, isAnnotation, blockMember } = looks
+    const { mode, isAnnotation, blockMember } = facts
     const inMode = mapMaterialSlots(colored, (source) => {
       const solidBlock =
         mode === 'rendered' &&
         wantsSolidBlockColor({
           displayMode: mode,
           blockMember,
-          explicitRenderMaterial: isExplicitRenderMaterial({ ...looks, material: source }),
+          explicitRenderMaterial: isExplicitRenderMaterial({ ...facts, material: source }),
           isAnnotation,
           material: source,
         })
@@ -118,14 +118,14 @@ export function createDisplayModeMaterials(
         : makeFaceMaterial(source, mode),
     )
     const taken = { forColor, forMode: takenAmong(inMode, colored), forFaces: takenAmong(material, inMode) }
-    return { colored, material, taken, wearers: 0 }
+    return { colored, material, taken, users: 0 }
   }
 
-  const giveBack = ({ taken }: Dress) => pool.release(Object.values(taken).flat())
+  const giveBack = ({ taken }: DisplayMaterial) => pool.release(Object.values(taken).flat())
 
-  function takeOff(dress: Dress) {
-    dress.wearers -= 1
-    if (dress.wearers === 0) giveBack(dress)
+  function letGo(shown: DisplayMaterial) {
+    shown.users -= 1
+    if (shown.users === 0) giveBack(shown)
   }
 
   function modeVariant(source: SurfaceMaterial, mode: DisplayMode, solidBlock: boolean): Material {
@@ -178,22 +178,22 @@ export function createDisplayModeMaterials(
   function disposeSessionObjectMaterials(object: Object3D) {
     const data = dataOf(object)
     if (data.tavikSessionOnly !== true) return
-    const { tavikDress: dress } = data
+    const { tavikDisplayMaterial: shown } = data
     const kept = new Set<Material>([
       ...materialsOf(data.tavikOriginalMaterial),
-      ...Object.values(dress?.taken ?? {}).flat(),
+      ...Object.values(shown?.taken ?? {}).flat(),
     ])
     const worn = [(object as Mesh).material, data.tavikBaseMaterial].flatMap(ownedMaterialsOf)
     pool.release(new Set(worn.filter((material) => !kept.has(material))))
-    if (dress) takeOff(dress)
+    if (shown) letGo(shown)
     if (data.tavikOriginalMaterial) (object as Mesh).material = data.tavikOriginalMaterial
     for (const key of displaySlots) delete data[key]
   }
 
   return {
-    applyDisplayModeMaterial: (object: Object3D) => dressObjects([object]),
-    dressObjects,
-    createWardrobe,
+    applyDisplayModeMaterial: (object: Object3D) => applyDisplayMaterials([object]),
+    applyDisplayMaterials,
+    createDisplayMaterialChoice,
     giveBack,
     rebuildDisplayMaterials,
     restoreBaseMaterials,
@@ -207,15 +207,16 @@ const displaySlots = [
   'tavikFaceMaterial',
   'tavikModeMaterial',
   'tavikPreparedMaterials',
-  'tavikDress',
+  'tavikDisplayMaterial',
 ] as const
 
-function wearsMaterial(object: Object3D): object is Mesh {
+function hasMaterial(object: Object3D): object is Mesh {
   return Boolean((object as Mesh).material) && !('isSprite' in object)
 }
 
-function areAlike(one: Looks, other: Looks): boolean {
-  for (const key in one) if (one[key as keyof Looks] !== other[key as keyof Looks]) return false
+function areAlike(one: MaterialFacts, other: MaterialFacts): boolean {
+  for (const key in one)
+    if (one[key as keyof MaterialFacts] !== other[key as keyof MaterialFacts]) return false
   return true
 }
 

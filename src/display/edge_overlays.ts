@@ -4,7 +4,7 @@ import { type GeometryVersion, isCurrentVersion, versionOf } from '../base/geome
 import type { App } from './app.ts'
 import type { EdgeLineMaterial } from './core/edge_line_material.ts'
 import { largestLineCount, makeEdgeLineObject } from './core/edge_line_table.ts'
-import type { MergeKind, MergeLook } from './core/merged/merged_set.ts'
+import type { MergeKind, MergeTraits } from './core/merged/merged_set.ts'
 import type { EdgeLineStore } from './edge_lines.ts'
 import type { EdgeMaterials } from './edge_materials.ts'
 import type { AnalysedEdges } from './merged/analysed_edges.ts'
@@ -18,7 +18,7 @@ const smallestGapPixels = 1
 /** The same while the view moves, when nobody looks that closely and each frame counts. */
 const smallestMovingGapPixels = 2.5
 
-interface EdgeLook extends MergeLook {
+interface EdgeTraits extends MergeTraits {
   readonly content: EdgeLines
   readonly geometry: GeometryVersion
   readonly material: EdgeLineMaterial
@@ -38,22 +38,22 @@ export function createEdgeOverlays(
   /** Moves whenever the same object may show other edges than before. */
   let styleRevision = 0
 
-  const mergedEdges: MergeKind<Mesh, EdgeLook> = {
+  const mergedEdges: MergeKind<Mesh, EdgeTraits> = {
     capacity: largestLineCount,
-    lookOf,
-    isCurrent: (look, mesh) =>
-      look.styleRevision === styleRevision &&
-      look.isSelected === session.selection.selectedMembers.has(mesh) &&
-      look.isCut === isCut(mesh) &&
-      isCurrentVersion(look.geometry, mesh.geometry),
+    traitsOf,
+    isCurrent: (traits, mesh) =>
+      traits.styleRevision === styleRevision &&
+      traits.isSelected === session.selection.selectedMembers.has(mesh) &&
+      traits.isCut === isCut(mesh) &&
+      isCurrentVersion(traits.geometry, mesh.geometry),
     merge(parts) {
-      const { material, renderOrder } = parts[0]!.look
-      const placed = parts.map(({ look, matrixWorld }) => ({ lines: look.content, matrixWorld }))
+      const { material, renderOrder } = parts[0]!.traits
+      const placed = parts.map(({ traits, matrixWorld }) => ({ lines: traits.content, matrixWorld }))
       const merged = makeEdgeLineObject(placed, material, isLeftOut, takeLines)
       merged.drawable.renderOrder = renderOrder
       return merged
     },
-    redress(drawable, { material, renderOrder }) {
+    changeMaterial(drawable, { material, renderOrder }) {
       Object.assign(drawable, { material, renderOrder })
       return true
     },
@@ -71,7 +71,7 @@ export function createEdgeOverlays(
   const isLeftOut = (gapPixels: number) =>
     gapPixels < (session.display.viewMoving ? smallestMovingGapPixels : smallestGapPixels) && !isWireframe()
 
-  function lookOf(mesh: Mesh): EdgeLook | null {
+  function traitsOf(mesh: Mesh): EdgeTraits | null {
     const isSelected = session.selection.selectedMembers.has(mesh)
     if (!isSelected && (!showsModelEdges() || session.loading.isolationMode === 'ghost')) return null
     const lines = edgeLinesOf(mesh)

@@ -44,14 +44,14 @@ export function createHighlight({ session, loading, display }: App) {
   function stateMaterial(
     slot: MaterialSlot,
     key: string,
-    dress: (material: SurfaceMaterial) => void,
+    change: (material: SurfaceMaterial) => void,
   ): MaterialSlot {
     return mapMaterialSlots(slot, (source) => {
       const siblings = entryOf(clones, source, () => new Map())
       return entryOf(siblings, key, () => {
         const clone = cloneMaterialKeepingPrograms(source as Material)
         materialDataOf(clone).tavikOwnedMaterial = true
-        dress(clone)
+        change(clone)
         state.ownedDisplayMaterials.push(clone)
         return clone
       })
@@ -62,7 +62,7 @@ export function createHighlight({ session, loading, display }: App) {
     display.restoreBaseMaterials()
     clones = new Map()
     const colors = highlightColors()
-    const lookOf = createStateLooks(colors)
+    const highlightOf = createHighlightChoice(colors)
     const { selectedMembers, primarySelectedObject } = session.selection
     const emphasizeLabels =
       primarySelectedObject !== null &&
@@ -76,8 +76,8 @@ export function createHighlight({ session, loading, display }: App) {
         if (locked) recolor(object as Mesh, 'locked', colors.locked)
         if (selectedMembers.has(object)) highlightAnnotation(object as Mesh, locked, emphasizeLabels, colors)
       } else {
-        const look = lookOf(object as Mesh)
-        if (look) wear(object as Mesh, look)
+        const highlight = highlightOf(object as Mesh)
+        if (highlight) show(object as Mesh, highlight)
       }
     }
     clones = new Map()
@@ -107,8 +107,8 @@ export function createHighlight({ session, loading, display }: App) {
     })
   }
 
-  function wear(object: Mesh, { key, dress, renderOrder }: StateLook) {
-    object.material = stateMaterial(dataOf(object).tavikBaseMaterial!, key, dress)
+  function show(object: Mesh, { key, change, renderOrder }: Highlight) {
+    object.material = stateMaterial(dataOf(object).tavikBaseMaterial!, key, change)
     if (renderOrder !== null) object.renderOrder = renderOrder
   }
 
@@ -116,10 +116,10 @@ export function createHighlight({ session, loading, display }: App) {
    * Answers what ghosting, locking and selecting do together to an object's material; null when it is in none of these states.
    * Objects in the same state share the answer. It holds while no setting changes.
    */
-  function createStateLooks(colors = highlightColors()): (object: Mesh) => StateLook | null {
+  function createHighlightChoice(colors = highlightColors()): (object: Mesh) => Highlight | null {
     const { selectedMembers } = session.selection
     const isGhosting = session.loading.isolationMode === 'ghost'
-    const known: StateLook[] = []
+    const known: Highlight[] = []
     const textures = new Map<MaterialSlot, Textures>()
     return (object) => {
       const selected = selectedMembers.has(object)
@@ -132,23 +132,23 @@ export function createHighlight({ session, loading, display }: App) {
       const { isMesh, isPoints } = kindFlags(object)
       const kind = isMesh ? 2 : isPoints ? 1 : 0
       const state = 16 * kind + 8 * +ghosted + 4 * +locked + 2 * +selected + +textured
-      known[state] ??= stateLook(object, { selected, locked, ghosted, textured }, colors)
+      known[state] ??= makeHighlight(object, { selected, locked, ghosted, textured }, colors)
       return known[state]
     }
   }
 
-  function stateLook(
+  function makeHighlight(
     object: Mesh,
     { selected, locked, ghosted, textured }: Record<'selected' | 'locked' | 'ghosted' | 'textured', boolean>,
     colors: HighlightColors,
-  ): StateLook {
+  ): Highlight {
     const { isMesh, isPoints } = kindFlags(object)
     const role = selectionHighlightRole(object, { annotation: false, locked, textured })
     const kind = isMesh ? 'mesh' : isPoints ? 'points' : 'line'
     return {
       key: `${kind} ${ghosted} ${locked} ${selected} ${textured} ${colors.selected.getHex()} ${colors.locked.getHex()}`,
       renderOrder: selected ? role.renderOrder : null,
-      dress(material) {
+      change(material) {
         if (ghosted) ghost(material)
         if (locked) {
           // A plan below a drawing is locked to be out of the way, not to be dark.
@@ -230,25 +230,25 @@ export function createHighlight({ session, loading, display }: App) {
   function drawOver(
     object: Mesh,
     key: string,
-    look: { color: Color; hasPlate: boolean; depthTest: boolean; depthWrite: boolean },
+    highlight: { color: Color; hasPlate: boolean; depthTest: boolean; depthWrite: boolean },
   ) {
     object.material = stateMaterial(dataOf(object).tavikBaseMaterial!, key, (material) => {
-      material.color?.copy(look.color)
-      if (look.hasPlate && material.map) installTextPlate(material, lettersOn(look.color))
-      material.depthTest = look.depthTest
-      material.depthWrite = look.depthWrite
+      material.color?.copy(highlight.color)
+      if (highlight.hasPlate && material.map) installTextPlate(material, lettersOn(highlight.color))
+      material.depthTest = highlight.depthTest
+      material.depthWrite = highlight.depthWrite
       material.transparent = true
       material.opacity = 1
     })
   }
 
-  return { applyHighlightMaterials, createStateLooks }
+  return { applyHighlightMaterials, createHighlightChoice }
 }
 
-export interface StateLook {
+export interface Highlight {
   /** Equal keys: the same change to the same material. */
   readonly key: string
-  dress(material: SurfaceMaterial): void
+  change(material: SurfaceMaterial): void
   /** Null: the object keeps its own. */
   readonly renderOrder: number | null
 }

@@ -13,12 +13,14 @@ export function createLayerRefresh({ session, shell, loading, display }: App) {
     const layers = new Set(waitingLayers)
     waitingLayers.clear()
     if (!session.loading.currentModel) return
-    display.restoreBaseMaterials()
-    display.dressObjects(
-      session.loading.renderableObjects.filter((object) => layers.has(loading.colorLayerOf(object))),
-    )
-    display.disposeEdgeMaterialCaches()
-    shell.runMaterialPass()
+    shell.withPassCache(() => {
+      display.restoreBaseMaterials()
+      display.applyDisplayMaterials(
+        session.loading.renderableObjects.filter((object) => layers.has(loading.colorLayerOf(object))),
+      )
+      display.disposeEdgeMaterialCaches()
+      shell.runMaterialPass()
+    })
   }
 
   return { scheduleLayerDisplayRefresh }

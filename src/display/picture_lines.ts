@@ -3,7 +3,7 @@ import type { App } from './app.ts'
 import { createEdgeLineMaterial, type EdgeLineMaterial } from './core/edge_line_material.ts'
 import { largestLineCount, makeEdgeLineObject } from './core/edge_line_table.ts'
 import { verticesOfPieces } from './core/merged/merge_geometry.ts'
-import { createMergedSet, type MergeKind, type MergeLook } from './core/merged/merged_set.ts'
+import { createMergedSet, type MergeKind, type MergeTraits } from './core/merged/merged_set.ts'
 import type { Redraw } from './redraw.ts'
 
 /** In CSS pixels of the view, like the edges of the model. */
@@ -72,7 +72,7 @@ function scalePoints(materials: ReadonlySet<PointsMaterial>, factor: number): ()
   }
 }
 
-function wideLines(materials: Map<Material, EdgeLineMaterial>): MergeKind<ThinLine, MergeLook> {
+function wideLines(materials: Map<Material, EdgeLineMaterial>): MergeKind<ThinLine, MergeTraits> {
   function wideMaterialOf(thin: LineBasicMaterial): EdgeLineMaterial {
     let wide = materials.get(thin)
     if (!wide) {
@@ -94,7 +94,7 @@ function wideLines(materials: Map<Material, EdgeLineMaterial>): MergeKind<ThinLi
 
   return {
     capacity: largestLineCount,
-    lookOf: (line) => ({
+    traitsOf: (line) => ({
       key: `${line.material.id} ${line.renderOrder}`,
       content: line.geometry,
       size: verticesOfPieces(line).length / 2,

@@ -5,26 +5,32 @@ import {
   materialsOf,
   type SurfaceMaterial,
 } from '../base/model/material_slots.ts'
-import { type Dress, dataOf, isOverlay, isPlainMesh, type MaterialSlot } from '../base/model/object_data.ts'
+import {
+  type DisplayMaterial,
+  dataOf,
+  isOverlay,
+  isPlainMesh,
+  type MaterialSlot,
+} from '../base/model/object_data.ts'
 import type { DisplayMode } from '../base/view/display_modes.ts'
 import { cloneMaterialKeepingPrograms } from '../base/view/shader_patches.ts'
 import type { App } from './app.ts'
 import { entryOf } from './core/entry_of.ts'
 import type { createDisplayModeMaterials } from './display_mode_materials.ts'
-import type { createHighlight, StateLook } from './highlight.ts'
+import type { createHighlight, Highlight } from './highlight.ts'
 import type { ViewModes } from './view_modes.ts'
 
 /** What meshes wear in another display mode. */
-interface Costume {
+interface ViewMaterial {
   readonly material: MaterialSlot
   readonly clipping: Plane[] | null
 }
 
 /**
- * By display mode, then by the dress in the single view, then by what is worn there just now: that says whether a mesh is selected,
- * locked or ghosted. A façade of 20,000 panels has as many costumes as it has colours.
+ * By display mode, then by the display material of the single view, then by what is worn there just now: that says whether
+ * a mesh is selected, locked or ghosted. A façade of 20,000 panels has as many view materials as it has colours.
  */
-type Costumes = Map<DisplayMode, Map<Dress | Mesh, WeakMap<MaterialSlot, Costume>>>
+type ViewMaterials = Map<DisplayMode, Map<DisplayMaterial | Mesh, WeakMap<MaterialSlot, ViewMaterial>>>
 
 const transparentOpacity = 0.3
 
@@ -34,28 +40,28 @@ const transparentOpacity = 0.3
  */
 export function createQuadMaterials(
   { session, loading }: App,
-  { createWardrobe, giveBack }: ReturnType<typeof createDisplayModeMaterials>,
-  { createStateLooks }: ReturnType<typeof createHighlight>,
+  { createDisplayMaterialChoice, giveBack }: ReturnType<typeof createDisplayModeMaterials>,
+  { createHighlightChoice }: ReturnType<typeof createHighlight>,
   { modeOf }: ViewModes,
 ) {
   const state = session.display
   /** By the display mode of the view: rendered objects look different in a shaded one. */
-  let costumes = new Map<DisplayMode, Costumes>()
+  let viewMaterials = new Map<DisplayMode, ViewMaterials>()
   /** For selected, locked and cut meshes: the surface's material → what is done to it → the clone. */
   let clones = new WeakMap<Material, Map<string, Material>>()
-  let dressOf = createWardrobe()
+  let displayMaterialOf = createDisplayMaterialChoice()
   /** Nobody wears them in the single view. */
-  let dresses = new Set<Dress>()
+  let displayMaterials = new Set<DisplayMaterial>()
 
   /** Runs a draw with every mesh in the materials of a display mode. */
   function drawInMode(viewMode: DisplayMode, viewportId: string, draw: () => void) {
-    const known: Costumes = entryOf(costumes, viewMode, () => new Map())
-    const lookOf = createStateLooks()
+    const known: ViewMaterials = entryOf(viewMaterials, viewMode, () => new Map())
+    const highlightOf = createHighlightChoice()
     const meshes = quadMeshes()
     const worn = meshes.map(({ material }) => material)
     try {
       for (const mesh of meshes) {
-        mesh.material = costumeOf(mesh, modeOf(mesh, viewMode, viewportId), known, lookOf)
+        mesh.material = viewMaterialOf(mesh, modeOf(mesh, viewMode, viewportId), known, highlightOf)
       }
       draw()
     } finally {
@@ -79,54 +85,54 @@ export function createQuadMaterials(
     return state.modelMeshListCache.meshes
   }
 
-  function costumeOf(
+  function viewMaterialOf(
     mesh: Mesh,
     mode: DisplayMode,
-    known: Costumes,
-    lookOf: (mesh: Mesh) => StateLook | null,
+    known: ViewMaterials,
+    highlightOf: (mesh: Mesh) => Highlight | null,
   ): MaterialSlot {
     const { material: worn } = mesh
     const ofMode = entryOf(known, mode, () => new Map())
-    const alike = entryOf(ofMode, dataOf(mesh).tavikDress ?? mesh, () => new WeakMap())
+    const alike = entryOf(ofMode, dataOf(mesh).tavikDisplayMaterial ?? mesh, () => new WeakMap())
     const clipping = firstOf(worn)?.clippingPlanes ?? null
-    let costume = alike.get(worn)
-    if (costume?.clipping !== clipping) {
-      costume = { material: makeCostume(mesh, mode, clipping !== null, lookOf), clipping }
-      alike.set(worn, costume)
+    let viewMaterial = alike.get(worn)
+    if (viewMaterial?.clipping !== clipping) {
+      viewMaterial = { material: makeViewMaterial(mesh, mode, clipping !== null, highlightOf), clipping }
+      alike.set(worn, viewMaterial)
     }
-    return costume.material
+    return viewMaterial.material
   }
 
-  function makeCostume(
+  function makeViewMaterial(
     mesh: Mesh,
     mode: DisplayMode,
     isCut: boolean,
-    lookOf: (mesh: Mesh) => StateLook | null,
+    highlightOf: (mesh: Mesh) => Highlight | null,
   ): MaterialSlot {
     const surface = surfaceOf(mesh, mode)
-    const look = mode === 'wireframe' ? null : lookOf(mesh)
-    if (!look && !isCut && mode !== 'transparent') return surface
-    return mapMaterialSlots(surface, (own) => stateClone(own, mode, look, firstOf(mesh.material)!))
+    const highlight = mode === 'wireframe' ? null : highlightOf(mesh)
+    if (!highlight && !isCut && mode !== 'transparent') return surface
+    return mapMaterialSlots(surface, (own) => stateClone(own, mode, highlight, firstOf(mesh.material)!))
   }
 
   function surfaceOf(mesh: Mesh, mode: DisplayMode): MaterialSlot {
-    const dress = dressOf(mesh, mode)
-    dresses.add(dress)
-    return dress.material
+    const displayMaterial = displayMaterialOf(mesh, mode)
+    displayMaterials.add(displayMaterial)
+    return displayMaterial.material
   }
 
   /** The surface in the mesh's state, and cut like the mesh. */
   function stateClone(
     surface: SurfaceMaterial,
     mode: DisplayMode,
-    look: StateLook | null,
+    highlight: Highlight | null,
     cut: Material,
   ): Material {
     const siblings = entryOf(clones, surface, () => new Map())
-    const clone = entryOf(siblings, `${mode} ${look?.key} ${cut.clippingPlanes !== null}`, () => {
+    const clone = entryOf(siblings, `${mode} ${highlight?.key} ${cut.clippingPlanes !== null}`, () => {
       const made = markOwnedMaterial(cloneMaterialKeepingPrograms(surface))
       if (mode === 'transparent') makeTransparent(made)
-      look?.dress(made)
+      highlight?.change(made)
       state.quadOwnedMaterials.add(made)
       return made
     })
@@ -138,10 +144,10 @@ export function createQuadMaterials(
   function clearQuadMaterials() {
     for (const material of state.quadOwnedMaterials) material.dispose()
     state.quadOwnedMaterials.clear()
-    const released = dresses
-    dresses = new Set()
-    dressOf = createWardrobe()
-    costumes = new Map()
+    const released = displayMaterials
+    displayMaterials = new Set()
+    displayMaterialOf = createDisplayMaterialChoice()
+    viewMaterials = new Map()
     clones = new WeakMap()
     released.forEach(giveBack)
   }

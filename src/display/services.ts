@@ -84,7 +84,7 @@ export interface DisplayServices {
   /** Gives an object its material for the display mode and shows it. */
   applyDisplayModeMaterial(object: Object3D): void
   /** The same for many, of which those that look alike share the work. */
-  dressObjects(objects: Iterable<Object3D>): void
+  applyDisplayMaterials(objects: Iterable<Object3D>): void
   /** The same for every renderable; wrapped by `shell.runDisplayModePass`. */
   rebuildDisplayMaterials(options?: { refreshHighlights?: boolean }): void
   /** Ends every temporary material state: section clipping, highlight, render order, label size. */

@@ -66,8 +66,8 @@ export function createShaderWarmUp({ session, loading, display }: App) {
   function sampleTexts(): Object3D[] {
     return [false, true].map((depthTest) => {
       const source = loading.createLabelSprite('板 0123456789', grey, { depthTest })
-      const look = mergedLabels.lookOf(source)!
-      return mergedLabels.merge([{ source, look, matrixWorld: source.matrixWorld }]).drawable
+      const traits = mergedLabels.traitsOf(source)!
+      return mergedLabels.merge([{ source, traits, matrixWorld: source.matrixWorld }]).drawable
     })
   }
 

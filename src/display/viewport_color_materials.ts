@@ -31,7 +31,7 @@ import type { MaterialPool } from './core/material_pool.ts'
 import type { ViewModes } from './view_modes.ts'
 
 /** All that tells objects apart for what they wear; the settings decide the rest. Nothing in it but plain values and `loaded`. */
-export interface Looks {
+export interface MaterialFacts {
   /** The material that the object was loaded with. */
   readonly loaded: MaterialSlot
   readonly mode: DisplayMode
@@ -60,7 +60,7 @@ export interface Looks {
 }
 
 /** What decides an object's colour, whichever of its material slots is asked for. */
-interface ColorFacts extends Looks {
+interface ColorFacts extends MaterialFacts {
   /** Wireframe counts as shaded. */
   readonly mode: DisplayMode
   readonly manual: ManualColor
@@ -92,7 +92,7 @@ export function createViewportColorMaterials(
 
   const drawnMode = () => normalizeDisplayMode(session.display.drawnDisplayMode ?? settings().displayMode)
 
-  function looksOf(object: Mesh, mode: DisplayMode): Looks {
+  function materialFactsOf(object: Mesh, mode: DisplayMode): MaterialFacts {
     const { attributes, objectType, tavikObjectColorOverride, tavikOriginalMaterial } = dataOf(object)
     const { r: red, g: green, b: blue, a: alpha } = attributes?.drawColor ?? ({} as Partial<ColorRecord>)
     const colorLayer = loading.colorLayerOf(object)
@@ -121,10 +121,13 @@ export function createViewportColorMaterials(
   }
 
   /** What such an object was loaded with, in its display colour, and the materials among it that were taken from the pool. */
-  function viewportColorMaterial(looks: Looks): { material: MaterialSlot; ownedMaterials: Material[] } {
-    const facts = colorFacts(looks)
+  function viewportColorMaterial(objectFacts: MaterialFacts): {
+    material: MaterialSlot
+    ownedMaterials: Material[]
+  } {
+    const facts = colorFacts(objectFacts)
     const ownedMaterials: Material[] = []
-    const material = mapMaterialSlots(looks.loaded, (source) => {
+    const material = mapMaterialSlots(objectFacts.loaded, (source) => {
       const colored = colorMaterial(source, facts)
       if (colored !== source && isOwnedMaterial(colored)) ownedMaterials.push(colored)
       return colored
@@ -132,11 +135,11 @@ export function createViewportColorMaterials(
     return { material, ownedMaterials }
   }
 
-  function colorFacts(looks: Looks): ColorFacts {
-    const { mode, isMesh, isAnnotation, colorLayer, colorSource, red, green, blue, alpha } = looks
-    const ownColor = isSixDigitColor(looks.ownColor) ? looks.ownColor : ''
+  function colorFacts(objectFacts: MaterialFacts): ColorFacts {
+    const { mode, isMesh, isAnnotation, colorLayer, colorSource, red, green, blue, alpha } = objectFacts
+    const ownColor = isSixDigitColor(objectFacts.ownColor) ? objectFacts.ownColor : ''
     const manual = mapDarkMeshColor({
-      color: ownColor || looks.sessionLayerColor,
+      color: ownColor || objectFacts.sessionLayerColor,
       isMesh,
       isAnnotation,
       darkSurfaceColor: settings().darkObjectColor,
@@ -147,7 +150,7 @@ export function createViewportColorMaterials(
     const ownSource =
       fileColorSources[colorSource as keyof typeof fileColorSources] ?? ('rhino-draw-color' as const)
     return {
-      ...looks,
+      ...objectFacts,
       mode: mode === 'wireframe' ? 'shaded' : mode,
       manual,
       source: ownColor ? 'object-override' : manual.color ? 'layer-override' : ownSource,
@@ -311,7 +314,7 @@ export function createViewportColorMaterials(
     })
   }
 
-  return { looksOf, viewportColorMaterial }
+  return { materialFactsOf, viewportColorMaterial }
 }
 
 function colorOf([r, g, b]: Channels): Color {

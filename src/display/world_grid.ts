@@ -20,12 +20,12 @@ import type { App } from './app.ts'
 import { worldGridAxes, worldGridLines, worldGridPlaneOf, worldGridText } from './core/world_grid_lines.ts'
 import type { DisplayServices } from './services.ts'
 
-interface LineLook {
+interface GridLine {
   readonly color: string
   readonly opacity: number
 }
 
-const styles: Readonly<Record<WorldGridStyle, { minor: LineLook; major: LineLook; axisOpacity: number }>> = {
+const styles: Readonly<Record<WorldGridStyle, { minor: GridLine; major: GridLine; axisOpacity: number }>> = {
   rhino: {
     minor: { color: '#ffffff', opacity: 0.12 },
     major: { color: '#f5f7fa', opacity: 0.34 },

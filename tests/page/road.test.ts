@@ -79,13 +79,26 @@ describe('a bad file leaves the open model alone', () => {
 })
 
 describe.skipIf(!existsSync(practiceModels))('files from practice', () => {
+  const allHidden = 'waffle_shelf.3dm'
   const names = existsSync(practiceModels)
-    ? readdirSync(practiceModels).filter((name) => name.endsWith('.3dm'))
+    ? readdirSync(practiceModels).filter((name) => name.endsWith('.3dm') && name !== allHidden)
     : []
   test.each(names)('%s opens and fills the view', async (name) => {
     const viewer = await phone.openViewer()
     await viewer.openModel({ name, bytes: new Uint8Array(readFileSync(join(practiceModels, name))) })
     expect(await viewer.page.textContent('#fileName')).toContain(name)
+    await expect.poll(viewer.drawnShare).toBeGreaterThan(0.005)
+    expect(viewer.problems).toEqual([])
+    await viewer.close()
+  })
+
+  test('a file whose objects are all hidden names the button that shows them', async () => {
+    const viewer = await phone.openViewer()
+    await viewer.chooseFile(join(practiceModels, allHidden))
+    await viewer.page.getByText('物件全部是隐藏的，请点“选物”中的“显示物件”').waitFor()
+    await viewer.page.getByText('知道了').tap()
+    await viewer.page.tap('#selectButton')
+    await viewer.page.tap('#showHiddenObjectsTool')
     await expect.poll(viewer.drawnShare).toBeGreaterThan(0.005)
     expect(viewer.problems).toEqual([])
     await viewer.close()

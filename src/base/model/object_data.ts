@@ -138,7 +138,7 @@ export interface SceneObjectData {
   tavikModeMaterial?: readonly Material[]
   tavikFaceMaterial?: readonly Material[]
   /** All of them together. Objects that look alike share one. */
-  tavikDress?: Dress
+  tavikDisplayMaterial?: DisplayMaterial
   /** The display mode that the surface is dressed for. */
   tavikRhinoDisplayMode?: DisplayMode
   /** A display aid that hangs below the object it shows, and is no part of the model. */
@@ -205,7 +205,7 @@ export const displayStateKeys = [
   'tavikModeMaterial',
   'tavikFaceMaterial',
   'tavikPreparedMaterials',
-  'tavikDress',
+  'tavikDisplayMaterial',
 ] as const satisfies (keyof SceneObjectData)[]
 
 export function dataOf(object: Object3D): SceneObjectData {
@@ -254,14 +254,14 @@ export function isReplaced(object: Object3D): boolean {
 export type MaterialSlot = Material | Material[]
 
 /** What the display made for objects to wear. */
-export interface Dress {
+export interface DisplayMaterial {
   /** In the display colour. */
   readonly colored: MaterialSlot
   /** The same for the display mode. */
   readonly material: MaterialSlot
   /** Those of the display's pool, by what they are for. */
   readonly taken: Readonly<Record<'forColor' | 'forMode' | 'forFaces', readonly Material[]>>
-  wearers: number
+  users: number
 }
 
 export type WorldGridPlane = 'xy' | 'xz' | 'yz'

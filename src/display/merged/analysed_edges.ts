@@ -5,13 +5,13 @@ import { defaultNakedEdgeColor } from '../../base/view/settings_record.ts'
 import type { App } from '../app.ts'
 import { createEdgeLineMaterial } from '../core/edge_line_material.ts'
 import { largestLineCount, makeEdgeLineObject } from '../core/edge_line_table.ts'
-import type { MergeKind, MergeLook } from '../core/merged/merged_set.ts'
+import type { MergeKind, MergeTraits } from '../core/merged/merged_set.ts'
 
 /** Above the outline of what is selected: that is what was analysed. */
 const renderOrder = 860
 const widthPx = 3
 
-interface AnalysedLook extends MergeLook {
+interface AnalysedTraits extends MergeTraits {
   readonly content: EdgeLines
 }
 
@@ -20,15 +20,15 @@ export function createAnalysedEdges({ session }: App) {
   const material = createEdgeLineMaterial({ color: new Color(), opacity: 1, width: widthPx, onTop: true })
   const linesOf = (mesh: Mesh) => session.measure.edgeAnalysisLines.get(mesh)
 
-  const analysedEdges: MergeKind<Mesh, AnalysedLook> = {
+  const analysedEdges: MergeKind<Mesh, AnalysedTraits> = {
     capacity: largestLineCount,
-    lookOf(mesh) {
+    traitsOf(mesh) {
       const content = linesOf(mesh)
       return content ? { key: '', content, size: content.positions.length / 6 } : null
     },
     isCurrent: ({ content }, mesh) => linesOf(mesh) === content,
     merge(parts) {
-      const placed = parts.map(({ look, matrixWorld }) => ({ lines: look.content, matrixWorld }))
+      const placed = parts.map(({ traits, matrixWorld }) => ({ lines: traits.content, matrixWorld }))
       const merged = makeEdgeLineObject(placed, material, () => false)
       merged.drawable.renderOrder = renderOrder
       return merged

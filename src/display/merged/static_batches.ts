@@ -131,7 +131,7 @@ export function createStaticBatches(
   function isAnnotationMerged(object: Object3D): boolean {
     if (isGroup(object)) return !object.visible || trimChildren(object)
     if (!isDrawable(object)) return false
-    if (mergedLabels.lookOf(object as Label)) {
+    if (mergedLabels.traitsOf(object as Label)) {
       labels.push(object as Label)
       return true
     }

@@ -212,7 +212,7 @@ test.skipIf(!existsSync(lamp))('the drawing of a lamp, in centimetres', async ()
 
 test.skipIf(!existsSync(maze))('the drawing of a maze, in inches and at a scale of 10', async () => {
   const [diameter, ...lengths] = await annotationsOf(maze)
-  expect(diameter).toMatchObject({ text: '0.24', textDirection: [-1, 0, 0] })
+  expect(diameter).toMatchObject({ text: 'Ø0.24', textDirection: [-1, 0, 0] })
   expect(lengths.map(({ text }) => text)).toEqual(['0.5', '0.5', '0.5', '0.5', '0.25'])
   expect(lengths.map(extent)).toEqual([
     [7.5, 4.1, 8, 10.5],

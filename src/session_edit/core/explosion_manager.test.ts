@@ -62,7 +62,7 @@ test('only all the parts, none of them moved, are the whole again', () => {
 
 test('the faces of a large surface are not merged for drawing: each would bring all vertices along', () => {
   const { explode } = createExplosions(brepFaces, () => {})
-  const isMerged = (face: Object3D) => mergedObjects.lookOf(face as Drawable) !== null
+  const isMerged = (face: Object3D) => mergedObjects.traitsOf(face as Drawable) !== null
   expect(explode(polysurface(3)).map(isMerged)).not.toContain(false)
   expect(explode(polysurface(50)).map(isMerged)).not.toContain(true)
 })

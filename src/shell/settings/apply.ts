@@ -23,7 +23,7 @@ const madeWithModel: readonly FollowUp[] = [
   'navigationBoxes',
 ]
 
-/** Changes settings and brings them into the page and the scene. What follows which change stands in `settings_record.ts`. */
+/** Changes settings and brings them into the page and the scene. What follows which change stands in `setting_follow_ups.ts`. */
 export function createSettingsApplication(app: App) {
   const { ui, session, shell, loading, display, navigation, edit } = app
   const state = session.shell

@@ -4,12 +4,12 @@ import { keepDepthOrder } from './depth_order.ts'
 import { labelMaterials, mostPages } from './label_material.ts'
 import { indicesPerLabel, type Label, labelQuads } from './label_quads.ts'
 import { dropAfterUpload } from './merged_objects.ts'
-import type { MergeKind, MergeLook } from './merged_set.ts'
+import type { MergeKind, MergeTraits } from './merged_set.ts'
 
 /** Four vertices each: 16 bits do for their numbers. */
 const mostLabels = 16_000
 
-interface LabelLook extends MergeLook {
+interface LabelTraits extends MergeTraits {
   readonly material: SpriteMaterial
   readonly materialVersion: number
   readonly renderOrder: number
@@ -18,10 +18,10 @@ interface LabelLook extends MergeLook {
 const materialOf = ({ material }: Label) => material as SpriteMaterial
 
 /** Texts of the model, each as its own material would draw it. */
-export const mergedLabels: MergeKind<Label, LabelLook> = {
+export const mergedLabels: MergeKind<Label, LabelTraits> = {
   capacity: mostLabels,
 
-  lookOf(label) {
+  traitsOf(label) {
     const material = materialOf(label)
     const { map, clippingPlanes, depthTest, version: materialVersion } = material
     if (!map || clippingPlanes?.length) return null

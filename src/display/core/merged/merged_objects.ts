@@ -12,7 +12,7 @@ import { type GeometryVersion, isCurrentVersion, versionOf } from '../../../base
 import { drawnRange } from '../../../base/model/drawn_geometry.ts'
 import { keepDepthOrder, type MergedPart } from './depth_order.ts'
 import { mergeGeometries } from './merge_geometry.ts'
-import type { MergeKind, MergeLook } from './merged_set.ts'
+import type { MergeKind, MergeTraits } from './merged_set.ts'
 
 /** What the library draws from one geometry. */
 export type Drawable = Mesh | Line | Points
@@ -51,16 +51,16 @@ interface MergeStyle {
   readonly receiveShadow: boolean
 }
 
-interface ObjectLook extends MergeLook {
+interface ObjectTraits extends MergeTraits {
   readonly content: ObjectContent
   readonly style: MergeStyle
 }
 
 /** The objects of the model in the form that they have in the scene: surfaces, thin lines and points. */
-export const mergedObjects: MergeKind<Drawable, ObjectLook> = {
+export const mergedObjects: MergeKind<Drawable, ObjectTraits> = {
   capacity: largestVertexCount,
 
-  lookOf(source, former) {
+  traitsOf(source, former) {
     const { geometry } = source
     const hasFormer = former && isCurrentVersion(former.content, geometry)
     const content = hasFormer ? former.content : contentOf(geometry)
@@ -89,7 +89,7 @@ export const mergedObjects: MergeKind<Drawable, ObjectLook> = {
     return { drawable, origin }
   },
 
-  redress(drawable, { style: { material, renderOrder, castShadow, receiveShadow } }) {
+  changeMaterial(drawable, { style: { material, renderOrder, castShadow, receiveShadow } }) {
     // Those have to be sorted.
     if (material.transparent || ((drawable as Drawable).material as Material).transparent) return false
     Object.assign(drawable, { material, renderOrder, castShadow, receiveShadow })

@@ -32,7 +32,7 @@ function panel(x = 0, material = paint): Mesh {
 }
 
 describe('what can be merged', () => {
-  const keyOf = (object: Object3D) => mergedObjects.lookOf(object as Drawable)?.key
+  const keyOf = (object: Object3D) => mergedObjects.traitsOf(object as Drawable)?.key
 
   test.each<[string, boolean, () => Object3D]>([
     ['a surface', true, () => panel()],

@@ -3,7 +3,7 @@ import { createMatrixCopies } from '../matrix_copies.ts'
 import { type Bin, createBins } from './bins.ts'
 
 /** What an object adds to a merged one. */
-export interface MergeLook {
+export interface MergeTraits {
   /** Only objects with the same key can be merged. */
   readonly key: string
   /** Stays the same object for as long as nothing changed in it. */
@@ -12,37 +12,37 @@ export interface MergeLook {
 }
 
 /** One way of merging: the model's objects themselves, or their edge lines. */
-export interface MergeKind<Source extends Object3D, Look extends MergeLook> {
+export interface MergeKind<Source extends Object3D, Traits extends MergeTraits> {
   /** Largest sum of sizes in one merged object. A change to one source costs the rebuild of that much. */
   readonly capacity: number
   /** Null for what cannot be merged. `former`: how the source looked when it was merged. */
-  lookOf(source: Source, former?: Look): Look | null
+  traitsOf(source: Source, former?: Traits): Traits | null
   /** A quick test; false when in doubt. */
-  isCurrent(look: Look, source: Source): boolean
+  isCurrent(traits: Traits, source: Source): boolean
   /** `origin`: the point from which the geometry's positions count. */
-  merge(parts: readonly MergePart<Source, Look>[]): { drawable: Mesh | Object3D; origin: Vector3 }
+  merge(parts: readonly MergePart<Source, Traits>[]): { drawable: Mesh | Object3D; origin: Vector3 }
   /** Makes a merged object look as its parts do now, whose content is the same; false when they have to be merged anew. */
-  redress?(drawable: Object3D, look: Look): boolean
+  changeMaterial?(drawable: Object3D, traits: Traits): boolean
 }
 
-export interface MergePart<Source, Look> {
+export interface MergePart<Source, Traits> {
   readonly source: Source
-  readonly look: Look
+  readonly traits: Traits
   /** Where the source stands; stays as it is when that moves on. */
   readonly matrixWorld: Matrix4
 }
 
-interface Entry<Source, Look> extends MergePart<Source, Look> {
-  look: Look
+interface Entry<Source, Traits> extends MergePart<Source, Traits> {
+  traits: Traits
   matrixWorld: Matrix4
   /** Objects of different places are never merged with each other. */
   readonly place: '' | 'moving '
-  bin: Bin<Entry<Source, Look>>
+  bin: Bin<Entry<Source, Traits>>
   round: number
 }
 
 /** Those of a merged object that look different now, each as the first one does or not. */
-interface Redress<Entry> {
+interface MaterialChange<Entry> {
   readonly entries: Entry[]
   isShared: boolean
 }
@@ -78,16 +78,16 @@ export interface MergedSet<Source extends Object3D> {
   dispose(): void
 }
 
-export function createMergedSet<Source extends Object3D, Look extends MergeLook>(
-  kind: MergeKind<Source, Look>,
+export function createMergedSet<Source extends Object3D, Traits extends MergeTraits>(
+  kind: MergeKind<Source, Traits>,
 ): MergedSet<Source> {
-  type OwnEntry = Entry<Source, Look>
+  type OwnEntry = Entry<Source, Traits>
   const group = new Group()
   const entries = new Map<Source, OwnEntry>()
   const bins = createBins<OwnEntry>(kind.capacity)
   const drawables = new Map<Bin<OwnEntry>, Object3D>()
   const moves = new Map<Bin<OwnEntry>, Move>()
-  const redresses = new Map<Bin<OwnEntry>, Redress<OwnEntry>>()
+  const materialChanges = new Map<Bin<OwnEntry>, MaterialChange<OwnEntry>>()
   /** The merged objects that a finger moves: where they were merged, and their place in the finger's pivot. */
   const followed = new Map<Object3D, { merged: Matrix4; inPivot: Matrix4 }>()
   let round = 0
@@ -95,30 +95,30 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
 
   function add(source: Source, place: OwnEntry['place'] = ''): boolean {
     const known = entries.get(source)
-    const isCurrent = known?.place === place && kind.isCurrent(known.look, source)
-    const look = isCurrent ? known.look : kind.lookOf(source, known?.look)
-    if (!look) return false
-    if (known?.place === place && known.look.content === look.content) {
-      const hasSameKey = known.look.key === look.key
-      known.look = look
+    const isCurrent = known?.place === place && kind.isCurrent(known.traits, source)
+    const traits = isCurrent ? known.traits : kind.traitsOf(source, known?.traits)
+    if (!traits) return false
+    if (known?.place === place && known.traits.content === traits.content) {
+      const hasSameKey = known.traits.key === traits.key
+      known.traits = traits
       known.round = round
       if (!known.matrixWorld.equals(source.matrixWorld)) noteMove(known)
-      if (!hasSameKey) noteRedress(known)
+      if (!hasSameKey) noteMaterialChange(known)
       return true
     }
     if (known) bins.take(known, known.bin)
     const matrixWorld = known?.matrixWorld.equals(source.matrixWorld)
       ? known.matrixWorld
       : copyOf(source.matrixWorld)
-    const entry = { source, look, matrixWorld, place, round } as OwnEntry
+    const entry = { source, traits, matrixWorld, place, round } as OwnEntry
     putInBin(entry)
     entries.set(source, entry)
     return true
   }
 
   function putInBin(entry: OwnEntry) {
-    const { place, look } = entry
-    entry.bin = bins.put(entry, place + look.key, look.size)
+    const { place, traits } = entry
+    entry.bin = bins.put(entry, place + traits.key, traits.size)
   }
 
   function noteMove(entry: OwnEntry) {
@@ -134,22 +134,27 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
     entry.matrixWorld = copyOf(source.matrixWorld)
   }
 
-  function noteRedress(entry: OwnEntry) {
-    const redress = redresses.get(entry.bin)
-    if (!redress) {
-      redresses.set(entry.bin, { entries: [entry], isShared: true })
+  function noteMaterialChange(entry: OwnEntry) {
+    const change = materialChanges.get(entry.bin)
+    if (!change) {
+      materialChanges.set(entry.bin, { entries: [entry], isShared: true })
       return
     }
-    redress.isShared &&= redress.entries[0]!.look.key === entry.look.key
-    redress.entries.push(entry)
+    change.isShared &&= change.entries[0]!.traits.key === entry.traits.key
+    change.entries.push(entry)
   }
 
-  function redressChanged() {
-    for (const [bin, { entries: changed, isShared }] of redresses) {
+  function changeMaterials() {
+    for (const [bin, { entries: changed, isShared }] of materialChanges) {
       const drawable = drawables.get(bin)
-      const { place, look } = changed[0]!
-      if (isShared && changed.length === bin.items.size && drawable && kind.redress?.(drawable, look)) {
-        bins.rename(bin, place + look.key)
+      const { place, traits } = changed[0]!
+      if (
+        isShared &&
+        changed.length === bin.items.size &&
+        drawable &&
+        kind.changeMaterial?.(drawable, traits)
+      ) {
+        bins.rename(bin, place + traits.key)
         continue
       }
       for (const entry of changed) {
@@ -157,11 +162,11 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
         putInBin(entry)
       }
     }
-    redresses.clear()
+    materialChanges.clear()
   }
 
   function endRound() {
-    redressChanged()
+    changeMaterials()
     const absent = [...entries.values()].filter((entry) => entry.round !== round)
     const hidden = hiddenBins(absent)
     for (const [bin, drawable] of drawables) drawable.visible = !hidden.has(bin)
@@ -253,7 +258,7 @@ export function createMergedSet<Source extends Object3D, Look extends MergeLook>
     entries.clear()
     followed.clear()
     moves.clear()
-    redresses.clear()
+    materialChanges.clear()
     for (const bin of bins.takeChanged()) removeDrawable(bin)
   }
 
