@@ -4,6 +4,7 @@ import { measureLargeFile } from './large_file.ts'
 import { measureLayers } from './layers.ts'
 import { measureModelChange } from './model_change.ts'
 import { measureObjects } from './objects.ts'
+import { measureSnapping } from './snapping.ts'
 import { measureStartup } from './startup.ts'
 
 /** Every measurement by name; `npm run bench -- facade` runs only those named. */
@@ -13,6 +14,7 @@ const MEASUREMENTS: Record<string, () => Promise<Record<string, string>>> = {
   layers: measureLayers,
   growth: measureGrowth,
   objects: measureObjects,
+  snapping: measureSnapping,
   'model change': measureModelChange,
   'large file': measureLargeFile,
 }

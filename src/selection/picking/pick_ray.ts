@@ -93,41 +93,21 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
     return castAtModel(0, isWanted).filter((hit) => hit.distance <= distance)
   }
 
-  /** All wanted that may show within a radius around a pointer, and more. */
-  function objectsNear(
-    pointer: PointerRecord,
-    context: InteractionContext,
-    radiusPx: number,
-    isWanted: (object: Object3D) => boolean,
-  ): Object3D[] {
-    const { workingBounds } = session.navigation
-    const farthest = workingBounds.distanceToPoint(context.camera.position) + workingDiagonal()
-    return targets.objectsNear(
-      aimRay(pointer, context).ray,
-      worldRadius(context, radiusPx, farthest),
-      isWanted,
-    )
-  }
-
-  /** Many rays at the same few objects: looking through the model takes longer than all of them. */
-  function surfaceHitsAmong(
-    objects: readonly Object3D[],
-    pointer: PointerRecord,
-    context: InteractionContext,
-  ): Intersection[] {
-    aimRay(pointer, context)
-    return castAt(objects, 0)
+  /** To be called before many rays are cast within a radius around a pointer: looking through the model takes longer than they do. */
+  function lookAround(pointer: PointerRecord, context: InteractionContext, radiusPx: number) {
+    const isParallel = 'isOrthographicCamera' in context.camera
+    targets.lookAround({
+      ray: aimRay(pointer, context).ray,
+      radius: worldRadius(context, radiusPx),
+      slope: isParallel ? 0 : worldRadius(context, radiusPx, 1),
+    })
   }
 
   function castAtModel(radius: number, isWanted: (object: Object3D) => boolean): Intersection[] {
-    return castAt(targets.objectsNear(raycaster.ray, radius, isWanted), radius)
-  }
-
-  function castAt(objects: readonly Object3D[], radius: number): Intersection[] {
     raycaster.params.Line.threshold = radius
     raycaster.params.Points.threshold = radius
     return raycaster
-      .intersectObjects([...objects], false)
+      .intersectObjects(targets.objectsNear(raycaster.ray, radius, isWanted), false)
       .filter(({ object, point }) => loading.isDrawnNow(object) && isLeftByCut(object, point))
   }
 
@@ -147,8 +127,7 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
     aimAtPoint,
     modelHitsTowards,
     modelHitsBetween,
-    objectsNear,
-    surfaceHitsAmong,
+    lookAround,
     isLeftByCut,
   }
 }

@@ -1,4 +1,4 @@
-import { type BufferGeometry, type Mesh, type Object3D, type Ray, Sphere } from 'three'
+import { type BufferGeometry, type Mesh, type Object3D, type Ray, Sphere, Vector3 } from 'three'
 import { isEdgeOverlay } from '../../base/model/object_data.ts'
 import { isRenderable, kindFlags } from '../../base/model/object_kinds.ts'
 import type { App } from '../app.ts'
@@ -13,12 +13,21 @@ interface RayTargets {
   readonly labels: readonly Object3D[]
 }
 
+/** The room around a ray: `radius` wide where it starts, and wider by `slope` with each unit of its length. */
+interface Beam {
+  readonly ray: Ray
+  readonly radius: number
+  readonly slope: number
+}
+
 /**
  * Finds the few objects that a ray can hit at all. Asking each of 20,000 panels takes longer than a frame has, so their
- * spheres are kept side by side in one array until the model changes.
+ * spheres are kept side by side in one array until the model changes. Even so the rays around one finger would take too long
+ * together: they look through what was found in the beam that holds them all.
  */
 export function createRayTargets({ session }: App) {
   const targetsByModel = new WeakMap<Object3D, RayTargets>()
+  let around: { readonly beam: Beam; readonly all: RayTargets; readonly found: RayTargets } | null = null
 
   function targetsOf(model: Object3D): RayTargets {
     const revision = session.display.nonEdgeRenderRevision
@@ -29,17 +38,29 @@ export function createRayTargets({ session }: App) {
     return targets
   }
 
+  /** Until the model changes, rays in this beam meet only what is in it. */
+  function lookAround({ ray, radius, slope }: Beam) {
+    const { currentModel } = session.loading
+    if (!currentModel) return
+    const all = targetsOf(currentModel)
+    const beam = { ray: ray.clone(), radius, slope }
+    if (around?.all === all && isBeamWithin(beam, around.beam)) return
+    around = { beam, all, found: targetsIn(beam, all) }
+  }
+
   function objectsNear(ray: Ray, radius: number, isWanted: (object: Object3D) => boolean): Object3D[] {
     const { currentModel } = session.loading
     if (!currentModel) return []
-    const { objects, spheres, labels } = targetsOf(currentModel)
+    const all = targetsOf(currentModel)
+    const beam = { ray, radius, slope: 0 }
+    const isAround = around?.all === all && isBeamWithin(beam, around.beam)
+    const { objects, labels } = targetsIn(beam, isAround ? around!.found : all)
     const wantedLabels = labels.filter(isWanted)
     for (const label of wantedLabels) label.updateWorldMatrix(true, false)
-    const near = objects.filter((_, index) => isSphereNear(spheres, index * 4, ray, radius))
-    return [...wantedLabels, ...near.filter(isWanted)]
+    return [...wantedLabels, ...objects.filter(isWanted)]
   }
 
-  return { objectsNear }
+  return { lookAround, objectsNear }
 }
 
 function collectTargets(model: Object3D): Omit<RayTargets, 'revision'> {
@@ -63,18 +84,33 @@ function collectTargets(model: Object3D): Omit<RayTargets, 'revision'> {
   return { objects, spheres, labels }
 }
 
-function isSphereNear(
-  spheres: Float64Array,
-  at: number,
-  { origin, direction }: Ray,
-  radius: number,
-): boolean {
-  const x = spheres[at]! - origin.x
-  const y = spheres[at + 1]! - origin.y
-  const z = spheres[at + 2]! - origin.z
-  const along = x * direction.x + y * direction.y + z * direction.z
-  const squared = x * x + y * y + z * z
-  const reach = spheres[at + 3]! + radius
-  // The second term covers what the difference of two large squares loses.
-  return squared - along * along <= reach * reach + squared * 1e-12
+function targetsIn({ ray, radius, slope }: Beam, { objects, spheres, ...rest }: RayTargets): RayTargets {
+  const { origin, direction } = ray
+  const found: number[] = []
+  for (let index = 0; index < objects.length; index++) {
+    const at = index * 4
+    const x = spheres[at]! - origin.x
+    const y = spheres[at + 1]! - origin.y
+    const z = spheres[at + 2]! - origin.z
+    const along = x * direction.x + y * direction.y + z * direction.z
+    const squared = x * x + y * y + z * z
+    const reach = spheres[at + 3]! * (1 + slope) + radius + slope * Math.abs(along)
+    // The second term covers what the difference of two large squares loses.
+    if (squared - along * along <= reach * reach + squared * 1e-12) found.push(index)
+  }
+  const ownSpheres = new Float64Array(found.length * 4)
+  found.forEach((index, at) => {
+    ownSpheres.set(spheres.subarray(index * 4, index * 4 + 4), at * 4)
+  })
+  return { ...rest, objects: found.map((index) => objects[index]!), spheres: ownSpheres }
+}
+
+const offset = new Vector3()
+
+function isBeamWithin(inner: Beam, outer: Beam): boolean {
+  const { origin, direction } = outer.ray
+  offset.copy(inner.ray.origin).sub(origin)
+  const aside = offset.addScaledVector(direction, -offset.dot(direction)).length()
+  const turn = inner.ray.direction.distanceTo(direction)
+  return aside + inner.radius <= outer.radius * (1 + 1e-9) && turn + inner.slope <= outer.slope + 1e-12
 }

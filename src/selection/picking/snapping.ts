@@ -3,7 +3,7 @@ import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { kindFlags } from '../../base/model/object_kinds.ts'
 import type { SnapType } from '../../base/view/snap_types.ts'
 import type { App } from '../app.ts'
-import { resolveSnap, resolveSnapWithFallback } from '../core/snap_choice.ts'
+import { resolveSnap, resolveSnapWithFallback, snapTolerancePx } from '../core/snap_choice.ts'
 import { checkedValues } from '../option_dialogs.ts'
 import type { SnapCandidate, SnapResult, ToolPoint } from '../records.ts'
 import type { PickRay } from './pick_ray.ts'
@@ -53,6 +53,8 @@ export function createSnapping(app: App, ray: PickRay) {
         previous,
       })
     const isCommit = phase === 'commit'
+    const context = selection.interactionContextOf(pointer)
+    if (context) ray.lookAround(pointer, context, snapTolerancePx(pointer.pointerType))
     const all = enabled ? snapPointsAt(pointer, isCommit).filter(({ type }) => types.has(type)) : []
     let candidates = all.filter(({ isRival }) => !isRival)
     let chosen = choose(candidates, previewToHold())

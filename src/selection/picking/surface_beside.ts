@@ -17,13 +17,12 @@ export function surfaceBeside(
   context: InteractionContext,
   isWanted: (object: Object3D) => boolean,
 ): Intersection | null {
-  const near = ray.objectsNear(pointer, context, radii.at(-1)!, isWanted)
-  if (near.length === 0) return null
+  ray.lookAround(pointer, context, radii.at(-1)!)
   for (const radius of radii) {
     for (const angle of angles) {
       const clientX = pointer.clientX + radius * Math.cos(angle)
       const clientY = pointer.clientY + radius * Math.sin(angle)
-      const [hit] = ray.surfaceHitsAmong(near, { ...pointer, clientX, clientY }, context)
+      const [hit] = ray.modelHits({ ...pointer, clientX, clientY }, context, 0, isWanted)
       if (hit) return hit
     }
   }
