@@ -34,8 +34,9 @@ export function createFileSources(
 
   /** `discard` is called when the file is not shown after all, and the host has a copy that waits for that. */
   function incomingFileSource(incoming: IncomingModelFile, discard: () => void): ModelOpenSource {
-    const { recentId } = incoming
+    const { recentId, askedAt } = incoming
     return {
+      ...(askedAt !== undefined && { askedAt }),
       file: { name: incoming.name || '接收模型.3dm', size: incoming.size, type: incoming.type },
       loadingTitle: '正在接收模型文件',
       invalidMessage: '收到的文件不是 .3dm 或 .3dmbak 三维模型文件',

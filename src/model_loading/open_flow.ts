@@ -45,10 +45,12 @@ interface OpenFlowParts {
   notice: LoadNotice
   createParser: StandbyParser['take']
   /** Null when the open model has nothing to lose. */
-  askBeforeReplacing: (fileName: string) => Promise<boolean> | null
+  askBeforeReplacing: (fileName: string, isOvertaken: boolean) => Promise<boolean> | null
   /** Any open has ended: a waiting one may start. */
   onEnd: () => void
 }
+
+type AskedSource = ModelOpenSource & { readonly askedAt: number }
 
 const streamedObjectChunkSize = 2048
 /** The freed memory of a failed parser needs a moment to come back. */
@@ -67,8 +69,11 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
   let lastFailure: { readonly name: string; readonly at: number } | null = null
   /** Files whose failure the open that runs has hidden; its own end tells of them. */
   let untoldFailures: string[] = []
+  /** When the user asked for the file that is shown. */
+  let shownAskedAt = 0
 
-  async function openModel(source: ModelOpenSource): Promise<boolean> {
+  async function openModel(given: ModelOpenSource): Promise<boolean> {
+    const source = { askedAt: performance.now(), ...given }
     const file = describeModelFile(source.file)
     if (!/\.3dm(?:bak)?$/i.test(file.name)) {
       shell.recordUsageEvent('model_open', 'invalid_file')
@@ -87,7 +92,8 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
       source.discard?.()
       return false
     }
-    const answer = parts.askBeforeReplacing(file.name)
+    const isOvertaken = state.currentModel !== null && source.askedAt < shownAskedAt
+    const answer = parts.askBeforeReplacing(file.name, isOvertaken)
     if (answer && !(await answer)) {
       shell.showToast('已保留当前模型，没有打开新文件')
       source.discard?.()
@@ -116,7 +122,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     }
   }
 
-  async function loadAndShow(source: ModelOpenSource, task: ModelLoadTask, startedAt: number) {
+  async function loadAndShow(source: AskedSource, task: ModelLoadTask, startedAt: number) {
     const { file } = task
     const secondsSinceStart = () => (performance.now() - startedAt) / 1000
 
@@ -125,6 +131,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     const viewDisplayModes = await readViewDisplayModes(data, task)
     const model = await parseModel(data, source, task)
     const facts = sceneSetup.installModel(model, file, viewDisplayModes, secondsSinceStart)
+    shownAskedAt = source.askedAt
     const { displayCount, leftOut, hiddenBy } = facts
     const displayHint =
       displayCount === 0

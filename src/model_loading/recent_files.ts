@@ -46,6 +46,8 @@ export function createRecentFiles(
     }
   }
 
+  /** Recent files that have not come yet, by their ids, and when the user asked for them. */
+  const awaited = new Map<string, number>()
   let nextReopenAt = 0
   let deliveryTimer = 0
 
@@ -54,7 +56,11 @@ export function createRecentFiles(
 
   function queueIncomingModel(file: IncomingModelFile | null | undefined) {
     stopWaiting()
-    queue.add(file)
+    if (!file) return
+    // Another app hands over what the user has chosen there just now.
+    const askedAt = awaited.get(file.recentId ?? '') ?? performance.now()
+    awaited.delete(file.recentId ?? '')
+    queue.add({ ...file, askedAt })
   }
 
   function chooseModelFile() {
@@ -95,6 +101,7 @@ export function createRecentFiles(
     }
     const answer = callNativeJson('openRecentFile', recentId)
     if (answer.ok === true) {
+      awaited.set(recentId, performance.now())
       nextReopenAt = performance.now() + doubleTapMs
       shell.recordUsageEvent('recent_reopen', 'launched')
       navigation.stopAutoOrbit({ closePanel: true })

@@ -24,6 +24,8 @@ export interface OpenFileInfo {
 /** What a caller hands to `openModel`: the file's facts and ways to read, keep and drop it. */
 export interface ModelOpenSource {
   readonly file: Partial<ModelFileDescriptor>
+  /** When the user asked for it, on the page's clock; default: now. */
+  readonly askedAt?: number
   readonly loadingTitle?: string
   readonly invalidMessage?: string
   readonly errorPrefix?: string
@@ -47,6 +49,8 @@ export interface IncomingModelFile {
   readonly recentId?: string
   /** The host keeps its copy only after the page commits it. */
   readonly commitRequired?: boolean
+  /** When the user asked for it, on the page's clock; noted by the page. */
+  readonly askedAt?: number
 }
 
 /** A parsed answer of the host app. */

@@ -71,6 +71,40 @@ test('a file that fails while others wait is named when they are open', async ()
   await close()
 })
 
+test('a recent file that comes late asks before it replaces what was opened since; shared again it opens', async () => {
+  const { page, receive, toastText, openModel, close } = await openWithHost()
+  await setHostAnswer(page, 'openRecentFile', accepted)
+  const item = (name: string) => ({ id: `recent-${name}`, name, size: 1, lastOpenedAt: 1 })
+  const items = [item('甲.3dm'), item('丙.3dm')]
+  await setHostAnswer(page, 'listRecentFilesJson', { answer: JSON.stringify({ ok: true, items }) })
+  const reopen = async (name: string) => {
+    await page.tap('#openButton')
+    await page.locator('.recent-item', { hasText: name }).tap()
+    await toastText('正在重新打开最近模型')
+    // Closer taps are a double tap.
+    await page.waitForTimeout(900)
+  }
+  const opened = (name: string) => expect.poll(() => page.textContent('#fileName')).toBe(name)
+
+  await reopen('甲.3dm')
+  await openModel({ name: '乙.3dm', bytes })
+  await receive('甲.3dm')
+  await page.getByText('打开“甲.3dm”，替换当前的“乙.3dm”吗？').waitFor()
+  await page.locator('.button[data-answer="no"]:enabled').tap()
+  await toastText('已保留当前模型')
+  await receive('甲.3dm', 'again')
+  await opened('甲.3dm')
+  await page.locator('#loading.hidden').waitFor({ state: 'attached' })
+
+  // Two that come in the order in which they were asked for.
+  await reopen('甲.3dm')
+  await reopen('丙.3dm')
+  await receive('甲.3dm', 'third')
+  await receive('丙.3dm')
+  await opened('丙.3dm')
+  await close()
+})
+
 test('an open that was cut off is told at the next start, once', async () => {
   const { page, notice, chooseFile, close } = await openWithHost()
   // A parser that never hears of its file works for ever.
