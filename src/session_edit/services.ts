@@ -135,8 +135,10 @@ export interface SessionEditServices {
   syncScaleHandleBounds(): void
   /** Texts and buttons of the transform panel. */
   refreshTransformPanel(): void
-  /** Shows the transform panel when nothing else is open, or hides it. */
+  /** Shows the transform panel when nothing else is open and the user has not closed it, or hides it. */
   setTransformPanelVisible(visible: boolean): void
+  /** Closes the panel until the gizmo is switched on again. The gizmo stays. */
+  closeTransformPanel(): void
   /** World or local axes. */
   toggleTransformSpace(): void
   /** The section plane's handle while it is selected, else the selection's movable roots. */

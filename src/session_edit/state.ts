@@ -21,6 +21,8 @@ export interface SessionEditState {
   sessionJoinKinds: Map<string, string>
 
   transformGizmoEnabled: boolean
+  /** The user closed the gizmo's panel and goes on with the gizmo. */
+  transformPanelClosed: boolean
   gizmoSpace: 'world' | 'local'
   /** Sits at the selection's centre; never a movable root itself. */
   gizmoPivot: Object3D | null
@@ -57,6 +59,7 @@ export function createSessionEditState(): SessionEditState {
     curveExplosions: null,
     sessionJoinKinds: new Map(),
     transformGizmoEnabled: false,
+    transformPanelClosed: false,
     gizmoSpace: 'world',
     gizmoPivot: null,
     gizmoHandles: [],

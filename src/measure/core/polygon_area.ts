@@ -1,7 +1,7 @@
 import { Vector2, Vector3 } from 'three'
+import { haveCrossingSides } from '../../base/geometry/crossing_sides.ts'
 import type { Point3 } from '../../base/geometry/points.ts'
 import { boundsDiagonal, distanceBetween } from '../../base/geometry/polyline.ts'
-import { haveCrossingSides } from './crossing_sides.ts'
 
 export type PolygonArea =
   | {

@@ -1,17 +1,10 @@
 import { Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { bentLength } from '../../measure/core/bent_curve.ts'
-import {
-  arcPoints,
-  circlePoints,
-  offsetPolyline,
-  rectanglePoints,
-  smoothCurvePoints,
-} from './drawn_curves.ts'
+import { arcPoints, circlePoints, rectanglePoints, smoothCurvePoints } from './drawn_curves.ts'
 
 const at = (x: number, y: number, z = 0) => new Vector3(x, y, z)
 const world = { x: at(1, 0), y: at(0, 1) }
-const up = at(0, 0, 1)
 const rounded = (points: readonly Vector3[]) =>
   points.map((point) => point.toArray().map((part) => Math.round(part * 1e6) / 1e6 + 0))
 
@@ -33,6 +26,13 @@ test('a rectangle between two points of a wall stands upright', () => {
     [1, 1, 5],
     [1, 1, 0],
   ])
+})
+
+test.each([
+  ['side by side', at(4, 1)],
+  ['above each other', at(1, 1, 5)],
+])('corners %s make no rectangle', (_, opposite) => {
+  expect(rectanglePoints(at(1, 1), opposite, world)).toEqual([])
 })
 
 test('circles and arcs are as long as round ones', () => {
@@ -66,34 +66,4 @@ test.each([
   const curve = smoothCurvePoints(points, 'chordal')
   expect(curve).toHaveLength(drawn)
   expect(rounded([curve[0]!, curve.at(-1)!])).toEqual(rounded([points[0]!, points.at(-1)!]))
-})
-
-test('an offset runs to the left, and every side of a rectangle moves by the whole distance', () => {
-  expect(rounded(offsetPolyline([at(0, 0), at(5, 0)], 10, up))).toEqual([
-    [0, 10, 0],
-    [5, 10, 0],
-  ])
-  expect(rounded(offsetPolyline([at(0, 0), at(5, 0)], 10, at(1, 0)))).toEqual([
-    [0, 0, 0],
-    [5, 0, 0],
-  ])
-  const rectangle = [at(0, 0), at(100, 0), at(100, 50), at(0, 50), at(0, 0)]
-  expect(rounded(offsetPolyline(rectangle, 10, up))).toEqual([
-    [10, 10, 0],
-    [90, 10, 0],
-    [90, 40, 0],
-    [10, 40, 0],
-    [10, 10, 0],
-  ])
-  expect(rounded(offsetPolyline([at(0, 0), at(5, 0), at(0, 0)], 1, up))[1]).toEqual([5, 0, 0])
-})
-
-test.each([
-  ['less than its radius', 8, 27],
-  ['its radius, which leaves a corner', 10, 27],
-  ['more than its radius, which it refuses', 12, 0],
-])('a rounded corner is offset by %s', (_, distance, pointCount) => {
-  const corner = arcPoints(at(40, 10), at(40, 0), at(50, 10), world)
-  const outline = [at(0, 0), ...corner, at(50, 50)]
-  expect(offsetPolyline(outline, distance, up)).toHaveLength(pointCount)
 })

@@ -1,10 +1,11 @@
 import { CatmullRomCurve3, type Vector3 } from 'three'
-import { withoutRepeats } from './polyline_cuts.ts'
 
-// The points of the curves that the user draws, and of the ones beside them.
+// The points of the curves that the user draws. None for taps that make no such curve.
 
 /** Shorter distances are none. Model units. */
 const tolerance = 1e-7
+/** A rectangle that is thinner, as a share of its length, is a line. */
+const thinnest = 1e-6
 
 /** The directions in which a plane is drawn on; both of length 1. */
 export interface PlaneAxes {
@@ -29,10 +30,11 @@ export function rectanglePoints(corner: Vector3, opposite: Vector3, { x, y }: Pl
   const rise = diagonal.clone().sub(foot)
   const stands = rise.length() > Math.min(acrossX.length(), acrossY.length()) + tolerance
   const [next, last] = stands ? [foot, rise] : [acrossX, acrossY]
+  if (Math.min(next.length(), last.length()) <= thinnest * diagonal.length()) return []
   return [corner.clone(), next.add(corner), opposite.clone(), last.add(corner), corner.clone()]
 }
 
-/** Closed; none for a radius of 0. */
+/** Closed. */
 export function circlePoints(center: Vector3, rim: Vector3, axes: PlaneAxes): Vector3[] {
   const radius = center.distanceTo(rim)
   return radius > tolerance ? turn(center, radius, axes, 0, 2 * Math.PI, fullTurnSteps) : []
@@ -76,42 +78,4 @@ export function smoothCurvePoints(points: readonly Vector3[], spacing: 'centripe
   if (points.length < 3) return [...points]
   const steps = Math.max(24, Math.min(240, 16 * points.length))
   return new CatmullRomCurve3([...points], false, spacing).getPoints(steps)
-}
-
-/** Below this, a corner is so sharp that its outer side would run off. */
-const sharpestCorner = 0.05
-
-/** An arc that shrinks to a point is drawn with steps that turn round a little, each by such a part of itself. */
-const leastTurnedRound = 0.01
-
-/**
- * Moves a polyline sideways in a plane, to the left of its direction when seen against the normal. Corners stay corners. Empty
- * when a bend is too tight: past its middle the line would run backwards and cross itself.
- */
-export function offsetPolyline(points: readonly Vector3[], distance: number, normal: Vector3): Vector3[] {
-  const path = withoutRepeats(points, tolerance)
-  if (path.length < 2 || !Number.isFinite(distance)) return []
-  const sideOf = (from: Vector3, to: Vector3) => {
-    const side = normal.clone().cross(to.clone().sub(from))
-    return side.length() > tolerance ? side.normalize() : side.set(0, 0, 0)
-  }
-  const sides = path.slice(1).map((to, step) => sideOf(path[step]!, to))
-  const isClosed = path.length > 3 && path[0]!.distanceTo(path.at(-1)!) <= tolerance
-  const last = path.length - 1
-  const moved = path.map((point, index) => {
-    const before = sides[index - 1] ?? (isClosed ? sides.at(-1)! : sides[0]!)
-    const after = sides[index] ?? (isClosed ? sides[0]! : sides.at(-1)!)
-    const openness = 1 + before.dot(after)
-    const shift =
-      openness >= sharpestCorner
-        ? before.clone().add(after).divideScalar(openness)
-        : sideOf(path[Math.max(0, index - 1)]!, path[Math.min(last, index + 1)]!)
-    return point.clone().addScaledVector(shift, distance)
-  })
-  const runsOn = path.slice(1).every((to, step) => {
-    const along = to.clone().sub(path[step]!)
-    const movedAlong = moved[step + 1]!.clone().sub(moved[step]!)
-    return movedAlong.dot(along) > -leastTurnedRound * along.lengthSq()
-  })
-  return runsOn ? moved : []
 }

@@ -15,7 +15,7 @@ interface AdvancedCommand {
 
 /** The commands that ask for a number before they run. */
 const parameterTexts = {
-  'offset-curve': { command: 'Offset', title: '偏移曲线', summary: '在当前工作平面内偏移；负值偏向另一侧' },
+  'offset-curve': { command: 'Offset', title: '偏移曲线', summary: '在曲线所在平面内偏移；负值偏向另一侧' },
   'offset-surface': {
     command: 'OffsetSrf',
     title: '偏移曲面',

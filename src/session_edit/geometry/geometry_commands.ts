@@ -4,7 +4,7 @@ import { drawnVertices, worldVertex } from '../../base/model/drawn_geometry.ts'
 import { computePreciseWorldBox } from '../../base/model/precise_bounds.ts'
 import type { SelectionItem } from '../../selection/records.ts'
 import type { App } from '../app.ts'
-import { offsetPolyline } from '../core/drawn_curves.ts'
+import { normalOfCurve, offsetPolyline } from '../core/curve_offset.ts'
 import { meshShapeOf } from '../core/mesh_shape.ts'
 import { resamplePolyline } from '../core/polyline_cuts.ts'
 import { cornerSurface, type SurfaceShape } from '../core/surface_shapes.ts'
@@ -30,6 +30,9 @@ interface Added {
 
 /** With more points to choose from, projecting a curve would take seconds. */
 const mostTargets = 30_000
+
+/** A plane that leans less from another's normal, as a sine, has no upper side there. */
+const edgeOn = 0.1
 
 /** Makes new curves and surfaces from the selected ones. All work on what is displayed, not on the exact geometry of the file. */
 export function createGeometryCommands(
@@ -72,21 +75,32 @@ export function createGeometryCommands(
       shell.showToast('请先选择一条或多条曲线')
       return
     }
-    const normal = new Vector3(...field.drawingPlane().zAxis)
     // Without a distance the copies would lie unseen on the curves.
     const offsets = distance
       ? curves.map(({ curve, points }) => ({
-          points: offsetPolyline(points, distance, normal),
+          points: offsetPolyline(points, distance, offsetNormal(points)),
           type: curveTypeOf(curve),
           source: curve,
         }))
       : []
     const { count, unseen } = addCurves('偏移曲线', offsets)
+    const refused = curves.length - count
+    const note = refused > 0 ? `；另有 ${refused} 条无法稳定偏移` : ''
     shell.showToast(
       count > 0
-        ? `已在当前工作平面偏移 ${count} 条曲线；原3DM不变${unseen}`
-        : '无法从当前显示曲线得到稳定偏移',
+        ? `已偏移 ${count} 条曲线${note}；原3DM不变${unseen}`
+        : '无法从当前显示曲线得到稳定偏移；请换一个距离',
     )
+  }
+
+  /** A flat curve stays in its own plane, also a frame that stands on the workplane; a straight one goes by the plane that is drawn on. */
+  function offsetNormal(points: readonly Vector3[]): Vector3 {
+    const drawn = field.drawingPlane().zAxis
+    const own = normalOfCurve(points)
+    if (!own) return new Vector3(...drawn)
+    const towardsEye = field.currentViewMarkupPlane()?.zAxis ?? drawn
+    const [above = 0, inFront = 0] = [drawn, towardsEye].map((axis) => own.dot(new Vector3(...axis)))
+    return (Math.abs(above) > edgeOn ? above : inFront) < 0 ? own.negate() : own
   }
 
   function offsetSelectedSurfaces(distance: number) {

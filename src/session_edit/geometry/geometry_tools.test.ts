@@ -1,4 +1,4 @@
-import { type Line, type Object3D, Vector3 } from 'three'
+import { Float32BufferAttribute, type Line, type Object3D, Vector3 } from 'three'
 import { expect, test, vi } from 'vitest'
 import { blockOf, joinedCurve, openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
 import type { App } from '../../app.ts'
@@ -245,6 +245,28 @@ test('a copy of a drawn curve keeps its width', () => {
   app.session.loading.layerActionSheetIndex = 1
   app.edit.assignSelectionToLayer(true)
   expect(model.children[2]!.children).toHaveLength(1)
+})
+
+test('a frame that stands on the workplane is offset in its own plane, and one that is too small is told of', () => {
+  const frame = joinedCurve(4)
+  const corners = [0, 0, 0, 9, 0, 0, 9, 0, 7, 0, 0, 7, 0, 0, 0]
+  frame.geometry.setAttribute('position', new Float32BufferAttribute(corners, 3))
+  const small = frame.clone()
+  small.geometry = frame.geometry.clone().scale(0.1, 1, 0.1)
+  const { app, model, select, toasts } = openEditedModel(frame, small)
+  select(frame, small)
+  toasts()
+  app.edit.offsetSelectedCurves(1)
+  expect(model.children.slice(2).map(placesOf)).toEqual([
+    [
+      [1, 0, 1],
+      [8, 0, 1],
+      [8, 0, 6],
+      [1, 0, 6],
+      [1, 0, 1],
+    ],
+  ])
+  expect(toasts()).toEqual(['已偏移 1 条曲线；另有 1 条无法稳定偏移；原3DM不变'])
 })
 
 test('a curve is pulled onto the face that is selected, not onto the rest of its surface', () => {

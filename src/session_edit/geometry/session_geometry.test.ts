@@ -2,11 +2,12 @@ import { type Line, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
 import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
+import type { CurveDrawingMode } from '../tools/curve_drawing.ts'
 
 const tapAt = { clientX: 0, clientY: 0, pointerId: 1 }
 
 /** Draws a curve through these points and gives what the model has more than before. */
-function draw(kind: 'polyline' | 'circle' | 'line-segment', ...points: [number, number, number][]) {
+function draw(kind: CurveDrawingMode, ...points: [number, number, number][]) {
   const opened = openEditedModel(polysurface(1))
   const { app, model, toasts } = opened
   model.position.set(0, 0, 50)
@@ -53,9 +54,13 @@ test('undo takes a drawn curve out of model, index and selection, and redo bring
   expect(app.session.loading.objectRecords.map(({ object }) => object)).toEqual([model.children[0], line])
 })
 
+test('a point that makes no curve with the one before is asked for again', () => {
+  expect(draw('circle', [0, 0, 0], [0, 0, 0], [2, 0, 0]).drawn).toHaveLength(1)
+  const [rectangle] = draw('rectangle', [0, 0, 0], [5, 0, 0], [5, 3, 0]).drawn
+  expect(readLineWorldPoints(rectangle!)).toHaveLength(5)
+})
+
 test('points that make no curve are dropped; two make a polyline', () => {
-  const circle = draw('circle', [0, 0, 0], [0, 0, 0])
-  expect([circle.drawn, circle.message]).toEqual([[], '绘制完成，保留 0 个新物件（仅本次查看）'])
   const polyline = draw('polyline', [0, 0, 0])
   expect([polyline.drawn, polyline.message]).toEqual([
     [],

@@ -51,6 +51,7 @@ export function createTransformGizmo(
   function setTransformGizmoEnabled(on: boolean, { announce = true } = {}) {
     cameWithPlane = false
     state.transformGizmoEnabled = on
+    state.transformPanelClosed = false
     if (!on) {
       edit.closeTransformPrecisionDialog({ restoreFocus: false })
       edit.attachTransformGizmo()

@@ -40,10 +40,16 @@ export function createTransformPanel(
       shell.anyFloatingMenuOpen() ||
       [ui.sectionClippingPanel, ui.workplanePanel].some(isShown) ||
       sidePanels.some((panel) => panel.classList.contains('open'))
-    const shown = visible && !somethingElseIsOpen
+    const shown = visible && !somethingElseIsOpen && !state.transformPanelClosed
     setShown(ui.transformPanel, shown)
     ui.viewport.classList.toggle('transform-open', shown)
   }
 
-  return { toggleTransformSpace, refreshTransformPanel, setTransformPanelVisible }
+  function closeTransformPanel() {
+    state.transformPanelClosed = true
+    setTransformPanelVisible(false)
+    shell.showToast('面板已收起，操作轴仍可用；用“选物→操作轴”关闭')
+  }
+
+  return { toggleTransformSpace, refreshTransformPanel, setTransformPanelVisible, closeTransformPanel }
 }

@@ -143,11 +143,17 @@ export function createCurveDrawing({ session, shell, field, edit }: App, { geome
     return true
   }
 
-  /** Makes the object that the taken points stand for; those that make none are dropped. */
+  /** Makes the object that the taken points stand for. Where they make none, the last one is asked for again. */
   function completeCurve({ mode, points, done }: CurveDrawing) {
-    const object = makeObject(mode, points.splice(0))
+    const object = makeObject(mode, points)
     const { name } = kindOf(mode)
-    if (!object || !geometry.addToModel(`添加${name}`, [object])) return
+    if (!object) {
+      points.pop()
+      shell.showToast(`所点位置无法形成${name}，请重新指定`)
+      return
+    }
+    points.length = 0
+    if (!geometry.addToModel(`添加${name}`, [object])) return
     done.push(object)
     const unseen = geometry.unseenNote([object])
     if (unseen) shell.showToast(`已创建${unseen}`)

@@ -2,6 +2,7 @@ import { Matrix4, type Object3D, type Vector3 } from 'three'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
 import { snapTypeLabel } from '../../base/view/snap_types.ts'
+import type { ToolPoint } from '../../selection/records.ts'
 import type { App } from '../app.ts'
 import { performEdit } from '../core/edit_history.ts'
 import { isSamePoint } from '../core/point_transforms.ts'
@@ -23,7 +24,7 @@ interface PointToPoint extends RunningTool {
 /** Moves the selection, or copies of it, by the way from one tapped point to another. */
 export function createPointToPoint(
   { session, shell, selection, field, edit }: App,
-  { copies, plannedTransforms }: ToolParts,
+  { copies, plannedTransforms, tapTools }: ToolParts,
 ) {
   const { planSelection, carryOut } = plannedTransforms
   const runningPointToPoint = () => ownTool<PointToPoint>(session.shell.runningTool, (mode) => mode in words)
@@ -67,6 +68,7 @@ export function createPointToPoint(
     if (!picked) return true
     const { point, source } = picked
     const [base] = running.points
+    tapTools.shareDepth(running.points, picked)
     if (!base) {
       running.points.push(point)
       running.baseSource = source
@@ -83,7 +85,7 @@ export function createPointToPoint(
   }
 
   /** Says why when there is none. */
-  function pickPoint(tap: PointerRecord): { point: Vector3; source: string } | null {
+  function pickPoint(tap: PointerRecord): (ToolPoint & { source: string }) | null {
     const picked = selection.pickToolPoint(tap)
     const plane = field.drawingPlane()
     if (!picked) {
@@ -97,7 +99,7 @@ export function createPointToPoint(
     }
     shell.vibrate((picked.snapped && picked.snap.feedback?.hapticDurationMs) || 14)
     const source = picked.snapped ? snapTypeLabel(picked.snap.type, '模型位置') : plane.sourceLabel
-    return { point: picked.point, source }
+    return { ...picked, source }
   }
 
   function moveBy({ plan, baseSource }: PointToPoint, way: Matrix4, source: string) {

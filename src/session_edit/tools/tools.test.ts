@@ -2,12 +2,14 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { CircleGeometry, type Line, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { joinedCurve, openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
+import type { App } from '../../app.ts'
 import type { Point3 } from '../../base/geometry/points.ts'
 import { isTextMarkupType } from '../../base/markup/markup_record.ts'
 import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import { measureHitCurveLength } from '../../measure/core/curve_length.ts'
 import { createMeasurementKinds } from '../../measure/kinds/index.ts'
 import { segmentLengthTexts } from '../../measure/segment_length.ts'
+import type { ToolPoint } from '../../selection/records.ts'
 
 const parts = new URL('../../page/parts/', import.meta.url)
 const markup = readdirSync(parts).map((name) => readFileSync(new URL(name, parts), 'utf8'))
@@ -69,6 +71,41 @@ test('three points of the selection come onto three others, and targets in one l
     [5, 5, 5],
     [5, 5, 6],
   ])
+})
+
+test.each<[string, (app: App) => unknown, number[][]]>([
+  [
+    'a line starts',
+    ({ edit }) => edit.startCurveDrawing('line-segment'),
+    [
+      [5, 7, 2],
+      [9, 7, 4],
+    ],
+  ],
+  [
+    'a move starts',
+    ({ edit }) => edit.startPointToPointTransform('move'),
+    [
+      [4, 0, 2],
+      [5, 0, 2],
+    ],
+  ],
+])('in front of a wall %s as deep as the corner where it ends', (_, start, places) => {
+  const curve = joinedCurve(1)
+  const { app, model, select } = openEditedModel(curve)
+  const front = app.field.drawingPlane()
+  app.field.drawingPlane = () => ({ ...front, zAxis: [0, -1, 0], source: 'viewport' })
+  select(curve)
+  start(app)
+  const picks = [
+    { point: new Vector3(5, 0, 2), snapped: false },
+    { point: new Vector3(9, 7, 4), snapped: true, snap: {} },
+  ]
+  for (const picked of picks) {
+    app.selection.pickToolPoint = () => picked as ToolPoint
+    app.session.shell.runningTool!.takeTap({ clientX: 0, clientY: 0, pointerId: 1 })
+  }
+  expect(readLineWorldPoints(model.children.at(-1) as Line).map((point) => point.toArray())).toEqual(places)
 })
 
 test('the copied rim of a round panel is as long as the rim, not as one of the steps that it is drawn with', () => {

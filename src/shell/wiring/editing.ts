@@ -31,7 +31,7 @@ function wireTransformPanel({ ui, session, edit }: App) {
   ui.toggleTransformGizmo.addEventListener('click', () =>
     edit.setTransformGizmoEnabled(!session.edit.transformGizmoEnabled),
   )
-  ui.closeTransformPanel.addEventListener('click', () => edit.disableTransformGizmo({ announce: true }))
+  ui.closeTransformPanel.addEventListener('click', () => edit.closeTransformPanel())
   ui.transformSpace.addEventListener('click', () => edit.toggleTransformSpace())
   ui.transformReset.addEventListener('click', () => edit.resetSessionAdjustments())
 

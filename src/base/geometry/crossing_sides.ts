@@ -12,16 +12,21 @@ interface Side {
 }
 
 /**
- * Whether sides of a closed outline meet that are no neighbours. Outlines may have a hundred thousand sides: only those whose
+ * Whether sides of an outline meet that are no neighbours. Outlines may have a hundred thousand sides: only those whose
  * boxes overlap are compared. They are met from left to right, and left behind once nothing further right can reach them; an
  * outline that mostly runs to and fro is laid on its side for that.
  */
-export function haveCrossingSides(outline: readonly Vector2[], tolerance: number): boolean {
+export function haveCrossingSides(
+  outline: readonly Vector2[],
+  tolerance: number,
+  { isClosed = true }: { isClosed?: boolean } = {},
+): boolean {
   const corners =
     timesThrough(outline, 'x') > timesThrough(outline, 'y')
       ? outline.map(({ x, y }) => new Vector2(y, x))
       : outline
-  const sides = corners.map((from, index): Side => {
+  const starts = isClosed ? corners : corners.slice(0, -1)
+  const sides = starts.map((from, index): Side => {
     const to = corners[(index + 1) % corners.length]!
     return {
       index,
@@ -35,7 +40,7 @@ export function haveCrossingSides(outline: readonly Vector2[], tolerance: number
   })
   const areNeighbours = (one: Side, other: Side) => {
     const apart = Math.abs(one.index - other.index)
-    return apart === 1 || apart === sides.length - 1
+    return apart === 1 || (isClosed && apart === sides.length - 1)
   }
 
   let reachable: Side[] = []

@@ -1,0 +1,74 @@
+import { Vector3 } from 'three'
+import { expect, test } from 'vitest'
+import { normalOfCurve, offsetPolyline } from './curve_offset.ts'
+import { arcPoints } from './drawn_curves.ts'
+
+const at = (x: number, y: number, z = 0) => new Vector3(x, y, z)
+const up = at(0, 0, 1)
+const rounded = (points: readonly Vector3[]) =>
+  points.map((point) => point.toArray().map((part) => Math.round(part * 1e6) / 1e6 + 0))
+
+test('an offset runs to the left, and every side of a rectangle moves by the whole distance', () => {
+  expect(rounded(offsetPolyline([at(0, 0), at(5, 0)], 10, up))).toEqual([
+    [0, 10, 0],
+    [5, 10, 0],
+  ])
+  // Square to the plane it would lie unseen on itself.
+  expect(offsetPolyline([at(0, 0), at(5, 0)], 10, at(1, 0))).toEqual([])
+  const rectangle = [at(0, 0), at(100, 0), at(100, 50), at(0, 50), at(0, 0)]
+  expect(rounded(offsetPolyline(rectangle, 10, up))).toEqual([
+    [10, 10, 0],
+    [90, 10, 0],
+    [90, 40, 0],
+    [10, 40, 0],
+    [10, 10, 0],
+  ])
+  expect(rounded(offsetPolyline([at(0, 0), at(5, 0), at(0, 0)], 1, up))[1]).toEqual([5, 0, 0])
+})
+
+test.each([
+  ['less than its radius', 8, 27],
+  ['its radius, which leaves a corner', 10, 27],
+  ['more than its radius, which it refuses', 12, 0],
+])('a rounded corner is offset by %s', (_, distance, pointCount) => {
+  const corner = arcPoints(at(40, 10), at(40, 0), at(50, 10), { x: at(1, 0), y: at(0, 1) })
+  const outline = [at(0, 0), ...corner, at(50, 50)]
+  expect(offsetPolyline(outline, distance, up)).toHaveLength(pointCount)
+})
+
+/** Two rooms, 40 by 40, with a passage between them that is 10 wide. */
+const rooms = [
+  [0, 0],
+  [40, 0],
+  [40, 15],
+  [60, 15],
+  [60, 0],
+  [100, 0],
+  [100, 40],
+  [60, 40],
+  [60, 25],
+  [40, 25],
+  [40, 40],
+  [0, 40],
+  [0, 0],
+].map(([x, y]) => at(x!, y!))
+
+test.each([
+  ['fits into a narrow neck', rooms, 4, true],
+  ['does not', rooms, 6, false],
+  ['does not, between the ends of an open curve', rooms.slice(1, -2), 6, false],
+  ['runs around it', rooms, -6, true],
+  ['goes with a curve that crosses itself', [at(0, 0), at(50, 50), at(50, 0), at(0, 50)], 4, true],
+])('an offset that %s', (_, curve, distance, isDone) => {
+  expect(offsetPolyline(curve, distance, up).length > 0).toBe(isDone)
+})
+
+test.each<[string, Vector3[], number[] | null]>([
+  ['a frame in a wall', [at(1, 5, 0), at(9, 5, 0), at(9, 5, 7), at(1, 5, 7)], [0, 1, 0]],
+  ['a bend and its counterpart', [at(0, 0), at(1, 1), at(3, -1), at(4, 0)], [0, 0, 1]],
+  ['a straight line', [at(0, 0), at(1, 1), at(3, 3)], null],
+  ['a pipe that leaves its wall', [at(0, 0), at(4, 0), at(4, 4), at(4, 4, 4)], null],
+])('the plane of %s', (_, points, normal) => {
+  const found = normalOfCurve(points)
+  expect(found && rounded([found])[0]!.map(Math.abs)).toEqual(normal)
+})

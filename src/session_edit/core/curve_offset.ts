@@ -1,0 +1,81 @@
+import { Vector2, type Vector3 } from 'three'
+import { haveCrossingSides } from '../../base/geometry/crossing_sides.ts'
+import { basisFromNormal } from '../../base/geometry/plane_basis.ts'
+import { withoutRepeats } from './polyline_cuts.ts'
+
+// Curves beside others, at the same distance everywhere.
+
+/** Shorter distances are none. Model units. */
+const tolerance = 1e-7
+
+/** Below this, a corner is so sharp that its outer side would run off. */
+const sharpestCorner = 0.05
+
+/** An arc that shrinks to a point is drawn with steps that turn round a little, each by such a part of itself. */
+const leastTurnedRound = 0.01
+/** All of them together stay within such a part of the distance. */
+const shrunkArc = 0.05
+
+/** What leaves its plane by no more than such a part of its size is flat. */
+const flatness = 1e-4
+
+/**
+ * Moves a polyline sideways in a plane, to the left of its direction when seen against the normal. Corners stay corners. Empty
+ * when the line would stay where it is, and when it would cross itself: in a bend that is too tight it would run backwards past
+ * the middle, and through a narrow neck its two sides would change places.
+ */
+export function offsetPolyline(points: readonly Vector3[], distance: number, normal: Vector3): Vector3[] {
+  const path = withoutRepeats(points, tolerance)
+  if (path.length < 2 || !Number.isFinite(distance)) return []
+  const sideOf = (from: Vector3, to: Vector3) => {
+    const side = normal.clone().cross(to.clone().sub(from))
+    return side.length() > tolerance ? side.normalize() : side.set(0, 0, 0)
+  }
+  const sides = path.slice(1).map((to, step) => sideOf(path[step]!, to))
+  if (sides.every((side) => side.length() === 0)) return []
+  const isClosed = path.length > 3 && path[0]!.distanceTo(path.at(-1)!) <= tolerance
+  const last = path.length - 1
+  const moved = path.map((point, index) => {
+    const before = sides[index - 1] ?? (isClosed ? sides.at(-1)! : sides[0]!)
+    const after = sides[index] ?? (isClosed ? sides[0]! : sides.at(-1)!)
+    const openness = 1 + before.dot(after)
+    const shift =
+      openness >= sharpestCorner
+        ? before.clone().add(after).divideScalar(openness)
+        : sideOf(path[Math.max(0, index - 1)]!, path[Math.min(last, index + 1)]!)
+    return point.clone().addScaledVector(shift, distance)
+  })
+  const runsOn = path.slice(1).every((to, step) => {
+    const along = to.clone().sub(path[step]!)
+    const movedAlong = moved[step + 1]!.clone().sub(moved[step]!)
+    return movedAlong.dot(along) > -leastTurnedRound * along.lengthSq()
+  })
+  const crosses = (line: readonly Vector3[]) => crossesItself(line, normal, isClosed)
+  // A line that crosses itself may go on doing so.
+  const isSound = runsOn && (!crosses(withoutRepeats(moved, shrunkArc * Math.abs(distance))) || crosses(path))
+  return isSound ? moved : []
+}
+
+function crossesItself(line: readonly Vector3[], normal: Vector3, isClosed: boolean): boolean {
+  const [start] = line
+  const plane = basisFromNormal(normal)
+  if (!start || !plane) return false
+  const flat = line.map((point) => {
+    const fromStart = point.clone().sub(start)
+    return new Vector2(fromStart.dot(plane.x), fromStart.dot(plane.y))
+  })
+  return haveCrossingSides(isClosed ? flat.slice(0, -1) : flat, tolerance, { isClosed })
+}
+
+/** The direction square to a flat curve; null for a straight one and for one that is not flat. */
+export function normalOfCurve(points: readonly Vector3[]): Vector3 | null {
+  const arms = points.map((point) => point.clone().sub(points[0]!))
+  const longestOf = (vectors: readonly Vector3[]) =>
+    vectors.reduce((longest, vector) => (vector.lengthSq() > longest.lengthSq() ? vector : longest))
+  const reach = longestOf(arms)
+  const size = reach.length()
+  const normal = longestOf(arms.map((arm) => reach.clone().cross(arm)))
+  if (normal.length() <= flatness * size ** 2) return null
+  normal.normalize()
+  return arms.every((arm) => Math.abs(arm.dot(normal)) <= flatness * size) ? normal : null
+}
