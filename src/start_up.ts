@@ -63,7 +63,7 @@ function observeSizes({ ui, session, shell, navigation }: App) {
     if (session.navigation.quadViewActive) navigation.layoutQuadViewOverlay({ force: true })
   })
   for (const bar of document.querySelectorAll('.topbar')) bars.observe(bar)
-  bars.observe(ui.toolbar)
+  for (const bar of [ui.toolbar, ui.drawingGuide]) bars.observe(bar)
 }
 
 /** Nothing goes online before the user has accepted the privacy policy. */

@@ -10,6 +10,8 @@ import {
 } from './core/edge_line_material.ts'
 
 const plainOpacity = 0.82
+/** Of what stands around the selection and is to be made out, no more. */
+const ghostOpacity = 0.35
 /** Edges of selected objects are darker than the surface in the selection colour, or they would drown in it. */
 const selectedShade = new Color('#24130a')
 const selectedShadeShare = 0.42
@@ -26,24 +28,24 @@ export function createEdgeMaterials({ session, loading }: App) {
   /** Holds until the next refresh of the edges, for which every object asks. */
   const layerColors = new Map<number, string>()
 
-  function edgeMaterialFor(mesh: Mesh, { selected = false } = {}): EdgeLineMaterial {
+  function edgeMaterialFor(mesh: Mesh, { selected = false, ghosted = false } = {}): EdgeLineMaterial {
     const materials = selected ? selectedMaterials : plainMaterials
     const color = selected ? 'selected' : edgeColorOf(mesh)
     const isCut = session.display.sectionCutObjects.has(mesh)
-    const key = `${color} ${isCut}`
+    const key = `${color} ${isCut} ${ghosted}`
     let material = materials.get(key)
     if (!material) {
-      material = createEdgeLineMaterial(selected ? selectedStyle() : plainStyle(color))
+      material = createEdgeLineMaterial(selected ? selectedStyle() : plainStyle(color, ghosted))
       if (isCut) material.clippingPlanes = session.display.sectionClippingPlanes
       materials.set(key, material)
     }
     return material
   }
 
-  function plainStyle(color: string): EdgeLineStyle {
+  function plainStyle(color: string, ghosted: boolean): EdgeLineStyle {
     return {
       color: new Color(color),
-      opacity: plainOpacity,
+      opacity: ghosted ? ghostOpacity : plainOpacity,
       width: clampEdgeWidth(settings().modelEdgeWidth),
     }
   }

@@ -73,11 +73,12 @@ export function createEdgeOverlays(
 
   function traitsOf(mesh: Mesh): EdgeTraits | null {
     const isSelected = session.selection.selectedMembers.has(mesh)
-    if (!isSelected && (!showsModelEdges() || session.loading.isolationMode === 'ghost')) return null
+    const ghosted = !isSelected && session.loading.isolationMode === 'ghost'
+    if (!isSelected && (ghosted ? !isWireframe() : !showsModelEdges())) return null
     const lines = edgeLinesOf(mesh)
     if (!lines) return null
     const selected = isSelected && !loading.isEffectivelyLocked(mesh)
-    const material = edgeMaterialFor(mesh, { selected })
+    const material = edgeMaterialFor(mesh, { selected, ghosted })
     const { fineOutline } = lines
     return {
       // Each of the fine ones is left out or drawn by itself.

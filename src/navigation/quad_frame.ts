@@ -14,11 +14,11 @@ export function createQuadFrame({ ui, session, display, navigation, field }: App
   const state = session.navigation
 
   function layoutQuadViewOverlay({ force = false }: { force?: boolean } = {}): boolean {
-    const topbar = document.querySelector('.topbar')
+    const controls = document.querySelectorAll('.topbar > *')
     const insets = computeQuadOverlayInsets({
       viewport: ui.viewport.getBoundingClientRect(),
-      topbar: topbar?.getBoundingClientRect() ?? null,
-      topbarContentBottom: lowestEdge(topbar?.children ?? []),
+      // The top bar itself may reach farther down than its controls.
+      barsBottom: lowestEdge([...controls, ui.drawingGuide]),
       toolbar: isShown(ui.toolbar) ? ui.toolbar.getBoundingClientRect() : null,
       gap: gapPx,
       leftGap: gapPx + field.safeAreaInsetPx('left'),
@@ -66,8 +66,8 @@ export function createQuadFrame({ ui, session, display, navigation, field }: App
   return { layoutQuadViewOverlay, runQuadFrame }
 }
 
-function lowestEdge(elements: Iterable<Element>): number | null {
-  const edges = [...elements]
+function lowestEdge(elements: readonly Element[]): number | null {
+  const edges = elements
     .map((element) => element.getBoundingClientRect())
     .filter(({ width, height }) => width > 0 && height > 0)
     .map(({ bottom }) => bottom)

@@ -43,3 +43,21 @@ test('a tapped panel is shown alone, locked, and unlocked again', async () => {
   expect(viewer.problems).toEqual([])
   await viewer.close()
 })
+
+test('in a view that draws lines only, the other panels grow pale and do not vanish', async () => {
+  const viewer = await phone.openModel(facadeFile({ panels: 12, layers: 3 }))
+  const { page } = viewer
+  await viewer.tap(middle)
+  await page.tap('#viewButton')
+  await page.tap('#quadViewButton')
+  const title = (await page.locator('[data-quad-view="front"] .quad-view-title').boundingBox())!
+  await viewer.doubleTap({ x: title.x + 30, y: title.y + 20 })
+  await viewer.toastText('前视图已放大')
+  const before = await viewer.settledShare()
+  await page.tap('#fieldButton')
+  await page.tap('#ghostOthers')
+  await viewer.toastText('其他构件已半透明')
+  expect(await viewer.settledShare()).toBeGreaterThan(0.8 * before)
+  expect(viewer.problems).toEqual([])
+  await viewer.close()
+})

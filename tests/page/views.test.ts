@@ -184,6 +184,24 @@ describe('four views', () => {
     expect(Math.abs((await pictureAside()).x - before.x)).toBeLessThan(3)
   })
 
+  test('the steps of a tool stand above the views, which stay where they are from step to step', async () => {
+    const { page } = viewer
+    await page.tap('#outputButton')
+    await page.tap('#outputMeasureTab')
+    await page.tap('[data-drawing-tool="distance"]')
+    await page.tap('#chooseAreaAnnotation')
+    await page.locator('#drawingGuide:not(.hidden)').waitFor()
+    await viewer.settledShare()
+    const before = (await cell('iso'))!
+    const guide = (await page.locator('#drawingGuide').boundingBox())!
+    expect(before.y).toBeGreaterThanOrEqual(guide.y + guide.height)
+    await viewer.tap(await middleOf('iso'))
+    await page.locator('#drawingGuideStep', { hasText: '2/2' }).waitFor()
+    expect(await cell('iso')).toEqual(before)
+    await page.tap('#cancelDrawingTool')
+    await expect.poll(async () => (await cell('iso'))!.y).toBeLessThan(guide.y + guide.height)
+  })
+
   test('linked views follow', async () => {
     await choose('#quadViewLinkToggle')
     await viewer.toastText('联动视窗已开启')

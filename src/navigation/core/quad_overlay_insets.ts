@@ -14,20 +14,16 @@ export interface OverlayInsets {
 /** In client pixels. Null while the viewport has no size. At least one pixel is left, however low the viewport. */
 export function computeQuadOverlayInsets(page: {
   readonly viewport: Rectangle
-  readonly topbar: Rectangle | null
-  /** Where the lowest control of the top bar ends; the bar itself may reach farther down. */
-  readonly topbarContentBottom: number | null
+  /** Where the lowest thing ends that stands above the views; null without any. */
+  readonly barsBottom: number | null
   readonly toolbar: Rectangle | null
   readonly gap: number
   readonly leftGap: number
   readonly rightGap: number
 }): OverlayInsets | null {
-  const { viewport, topbar, topbarContentBottom, toolbar, gap } = page
+  const { viewport, barsBottom, toolbar, gap } = page
   if (!isVisible(viewport)) return null
-  let upperEdge = viewport.top
-  if (isVisible(topbar)) {
-    upperEdge = Math.min(topbar.bottom, Math.max(topbar.top, topbarContentBottom ?? topbar.bottom))
-  }
+  const upperEdge = Math.max(viewport.top, barsBottom ?? viewport.top)
   const lowerEdge = isVisible(toolbar) ? toolbar.top : viewport.bottom
   const within = (length: number, available: number) =>
     Math.max(0, Math.min(available - 1, Math.ceil(length)))
