@@ -29,7 +29,7 @@ export function createAreaBatch({ ui, session, shell, selection, measure, field 
       shell.showToast(message, 5200)
     } else if (targets.length === 1) {
       const result = addMark(first)
-      const name = areaNameOf(first.largestFace !== null)
+      const name = areaNameOf(first.isSolid)
       shell.showToast(`已标注 1 个对象${name}${skipped(skippedCount)}：${result}`, 4300)
     } else {
       openDialog(targets, skippedCount)
@@ -46,10 +46,11 @@ export function createAreaBatch({ ui, session, shell, selection, measure, field 
   }
 
   function addMark(target: AreaTarget, anchor?: AreaAnchor): string {
-    const { root, centroid, value, approximate, outline, largestFace } = target
+    const { root, centroid, value, approximate, outline, isSolid } = target
+    const largestFace = isSolid ? areas.largestFaceOf(root) : null
     return measure.addMeasurementResult([anchor?.point ?? centroid], value, {
-      prefix: `${areaNameOf(largestFace !== null)} `,
-      text: areaTexts(target, measure.millimetersPerModelUnit()).join(' · '),
+      prefix: `${areaNameOf(isSolid)} `,
+      text: areaTexts(target, largestFace, measure.millimetersPerModelUnit()).join(' · '),
       approximate,
       details: { largestFace },
       paths: outline && [outline],

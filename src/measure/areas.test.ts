@@ -1,4 +1,15 @@
-import { BoxGeometry, BufferGeometry, Group, Line, Mesh, type Object3D, PlaneGeometry, Vector3 } from 'three'
+import {
+  BoxGeometry,
+  BufferGeometry,
+  CylinderGeometry,
+  Group,
+  Line,
+  Mesh,
+  type Object3D,
+  PlaneGeometry,
+  SphereGeometry,
+  Vector3,
+} from 'three'
 import { expect, test, vi } from 'vitest'
 import { createSceneApp } from '../../tests/support/scene_app.ts'
 import { createAreaBatch } from './area_batch.ts'
@@ -66,7 +77,7 @@ test('areas of objects where and as large as they stand in the model', () => {
   expect(areas.find(({ root }) => root === closed)!.centroid).toEqual([1.5, 1, 0])
 })
 
-test('of a solid all sides count, and its largest face is known', () => {
+test('of a solid all sides count, and its largest face is named', () => {
   const brepFaceGroups = Array.from({ length: 6 }, (_, faceIndex) => ({
     faceIndex,
     start: 6 * faceIndex,
@@ -77,10 +88,46 @@ test('of a solid all sides count, and its largest face is known', () => {
     brepFaceGroups,
     attributes: { geometry: { isSolid: true } },
   })
-  const areas = createObjectAreas(createSceneApp(pane).app)
+  const closed = { attributes: { geometry: { isClosed: true } } }
+  const mesh = surface(new BoxGeometry(2, 1, 0.5, 4, 3, 2), 'Mesh', closed)
+  mesh.scale.setScalar(2)
+  const drum = surface(new CylinderGeometry(1, 1, 2, 64), 'Mesh', closed)
+  const ball = surface(new SphereGeometry(1), 'Mesh', closed)
+  const solids = [pane, mesh, drum, ball]
+  const areas = createObjectAreas(createSceneApp(...solids).app)
+  expect(solids.map((solid) => areas.largestFaceOf(solid))).toEqual([
+    2,
+    8,
+    expect.closeTo(128 * Math.sin(Math.PI / 64) * 2, 4),
+    0,
+  ])
   const [target] = areas.areasOf([pane])
-  expect(areaTexts(target!, 1000)).toEqual(['≈7 ㎡', '最大面 ≈2 ㎡'])
+  expect(areaTexts(target!, 2, 1000)).toEqual(['≈7 ㎡', '最大面 ≈2 ㎡'])
   expect(areas.objectsAreaSummary([pane]).name).toBe('全表面积')
+})
+
+const rim = (...positions: number[]) => ({
+  positions: Float32Array.from(positions),
+  groups: [{ edgeIndex: 0, start: 0, count: positions.length / 3 }],
+  truncated: false,
+})
+
+test.each([
+  ['a flat panel', new PlaneGeometry(2, 1), 'Brep', rim(-1, 0, 0, 1, 0, 0), false],
+  [
+    'a flat panel with a round rim',
+    new PlaneGeometry(2, 1),
+    'Brep',
+    rim(-1, 0, 0, 0, 1, 0, 0, 1, 0, 1, 0, 0),
+    true,
+  ],
+  ['a flat panel of unknown rim', new PlaneGeometry(2, 1), 'Brep', undefined, true],
+  ['a box', new BoxGeometry(2, 1, 1), 'Extrusion', undefined, false],
+  ['a round column', new CylinderGeometry(), 'Extrusion', undefined, true],
+  ['a mesh, round or not', new CylinderGeometry(), 'Mesh', undefined, false],
+])('whether the area of %s is approximate', (_, geometry, type, brepNakedEdgeData, approximate) => {
+  const object = surface(geometry, type, { brepNakedEdgeData })
+  expect(createObjectAreas(createSceneApp(object).app).areasOf([object])[0]!.approximate).toBe(approximate)
 })
 
 test('a ring of 96 points encloses the area that was drawn: a polygon, or a circle around it', () => {

@@ -186,12 +186,33 @@ test('the total area of several objects says what it is made of', () => {
   expect(infoOfLastMark()).toEqual(['总面积 ≈52.39 ㎡ · 共2件', '多重曲面 2 · 近似值：按显示网格计算'])
 })
 
-test('a tap on a straight line that lies on a panel means the panel', () => {
+function closedCurve(...corners: [x: number, z: number][]): Line {
+  const points = [...corners, corners[0]!].map(([x, z]) => new Vector3(x, -1, z))
+  const line = new Line(new BufferGeometry().setFromPoints(points))
+  line.userData = { objectType: 'Curve', attributes: { geometry: { curveType: 'PolylineCurve' } } }
+  return line
+}
+
+const nextOutline = closedCurve([110, -50], [160, -50], [160, 50], [110, 50])
+
+test.each([
+  ['a straight line on it', polyline(0, 200), 0, '面积 52.13 ㎡'],
+  ['a line on it that encloses nothing', polyline(0, 60, 60, 60), 0, '面积 52.13 ㎡'],
+  ['the outline beside it', nextOutline, 92, '面积 52.13 ㎡'],
+  ['that outline itself', nextOutline, 104, '面积 3.23 ㎡'],
+])('the area of a panel, or of a curve: a finger near %s', (_case, line, x, expected) => {
   const panel = panelFrom(-100, 100)
   panel.userData = { objectType: 'Mesh' }
-  const { tap, labels } = startTool('area', [panel, polyline(0, 200)])
-  tap(0, 0)
-  expect(labels()).toEqual(['面积 52.13 ㎡'])
+  const { tap, labels } = startTool('area', [panel, line])
+  tap(x, 0)
+  expect(labels()).toEqual([expected])
+})
+
+test('the edge below the finger is measured, not a curve farther away', () => {
+  const { tap, labels } = startTool('length', [panelFrom(-100, 100), nextOutline])
+  tap(98, 0)
+  tap(108, 0)
+  expect(labels()).toEqual(['长度 5,080 mm', '长度 7,620 mm'])
 })
 
 /** A door is drawn in one go: the leaf, and the way that it swings. */
@@ -230,14 +251,15 @@ test.each([
   expect(labels()).toEqual([expected, expected, expected])
 })
 
-test('the area of a block is that of the tapped part', () => {
-  const [glass, frame] = [panelFrom(-100, 100), panelFrom(110, 130)]
-  for (const part of [glass, frame]) part.userData = { objectType: 'Extrusion' }
+test('the area of a block is that of the tapped part, also in a group', () => {
+  const [glass, frame, panel] = [panelFrom(-100, 100), panelFrom(110, 130), panelFrom(-140, -110)]
+  for (const part of [glass, frame, panel]) part.userData = { objectType: 'Extrusion' }
   const block = new Group().add(glass, frame)
-  block.userData = { objectType: 'InstanceReference' }
-  const { tap, labels } = startTool('area', [block])
+  block.userData = { objectType: 'InstanceReference', isRhinoInstance: true }
+  const { app, tap, labels } = startTool('area', [block, panel])
+  app.selection.resolveSelectionItem = () => ({ roots: [block, panel] }) as never
   tap(0, 0)
-  expect(labels()).toEqual(['面积 ≈52.13 ㎡'])
+  expect(labels()).toEqual(['面积 52.13 ㎡'])
 })
 
 test('a selection is measured when the tool starts, each curve by itself', () => {

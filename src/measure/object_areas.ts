@@ -1,7 +1,9 @@
 import type { Line, Object3D } from 'three'
+import { hasOnlyStraightRims } from '../base/geometry/edge_length.ts'
 import { storedPrecision } from '../base/geometry/stored_precision.ts'
 import { dataOf, isOverlay, isPlainMesh } from '../base/model/object_data.ts'
 import { kindFlags } from '../base/model/object_kinds.ts'
+import type { ObjectType } from '../base/model/object_types.ts'
 import { outermostObjects } from '../base/model/outermost_objects.ts'
 import type { App } from './app.ts'
 import { type AreaTarget, areaCategoryOf, areaNameOf } from './core/area_targets.ts'
@@ -55,12 +57,16 @@ export function createObjectAreas({ loading, edit }: App) {
       category: areaCategoryOf(type, loading.findBrepFaceCount(root)),
       value: measured.value,
       centroid: measured.centroid.toArray(),
-      // A mesh is what it is drawn as; a surface bends between its triangles.
-      approximate: measured.sampled || type !== 'Mesh',
+      // A mesh is what it is drawn as; a surface may bend between its triangles, and so may its rim.
+      approximate: measured.sampled || (type !== 'Mesh' && (measured.bent || !hasStraightRims(root, type))),
       outline: null,
-      largestFace: isSolid(root) ? largestFaceArea(meshesOf(root), trianglesPerMesh) : null,
+      isSolid: isSolid(root),
     }
   }
+
+  /** Of a solid; 0 when nobody knows. */
+  const largestFaceOf = (root: Object3D) =>
+    meshesOf(root).reduce((largest, mesh) => Math.max(largest, largestFaceArea(mesh, mostTriangles)), 0)
 
   /** What a curve encloses, as far as it does; null for a straight line. */
   function outlineArea(curve: Line): { area: PolygonArea; approximate: boolean } | null {
@@ -80,7 +86,7 @@ export function createObjectAreas({ loading, edit }: App) {
     if (!outline?.area.ok) return null
     const { value, outline: ring, centroid } = outline.area
     const { approximate } = outline
-    return { root, category: 'curve', value, centroid, approximate, outline: ring, largestFace: null }
+    return { root, category: 'curve', value, centroid, approximate, outline: ring, isSolid: false }
   }
 
   /** Everything among the objects that has an area, each measured as closely as if it were alone. */
@@ -97,8 +103,12 @@ export function createObjectAreas({ loading, edit }: App) {
     return { name, area: measured?.value ?? 0, sampled: measured?.sampled ?? false }
   }
 
-  return { surfaceAreas, outlineArea, areasOf, objectsAreaSummary }
+  return { surfaceAreas, outlineArea, areasOf, largestFaceOf, objectsAreaSummary }
 }
+
+/** Where the wall of an extrusion is flat, so is its rim. */
+const hasStraightRims = (root: Object3D, type: ObjectType | 'Unknown') =>
+  type === 'Extrusion' || hasOnlyStraightRims(dataOf(root).brepNakedEdgeData)
 
 /** A face that was taken out of a solid is none. */
 function isSolid(object: Object3D): boolean {

@@ -51,9 +51,9 @@ test.each(unitsAndPlaces)(
     await viewer.tap({ x: 390, y: 380 })
     await viewer.toastText('已读取所点 Rhino 原始曲线分段长度：1,000 mm；已完成 1 个')
     await viewer.tap(boxEdge)
-    await viewer.toastText('当前3DM加载结果不含Rhino Brep修剪边拓扑')
+    await viewer.toastText('已测量所点边缘的唯一连续链长度：2,000 mm')
     const corner = `${away + 3000}, ${away + 2500}, 0 mm`
-    expect((await labels(viewer)).slice(1)).toEqual([corner, '长度 1,000 mm', '长度 ≈2,000 mm'])
+    expect((await labels(viewer)).slice(1)).toEqual([corner, '长度 1,000 mm', '长度 2,000 mm'])
     expect(viewer.problems).toEqual([])
     await viewer.close()
   },

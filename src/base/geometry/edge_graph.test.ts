@@ -11,7 +11,7 @@ test('the edge between two faces that are drawn with different steps is followed
   const atTheTop = graph.edges.filter(({ from, to }) => from[2] > 24 && to[2] > 24)
   expect(atTheTop).toHaveLength(64 + 24)
   for (const side of atTheTop) {
-    const rim = walkEdgeChain(graph, side)
+    const rim = walkEdgeChain(graph, side).points
     expect(rim.at(-1)).toEqual(rim[0])
     expect(polylineLength(rim) / (200 * Math.PI)).toBeCloseTo(1, 2)
   }

@@ -1,6 +1,13 @@
 import { type BufferGeometry, Vector3 } from 'three'
-import { isCrease, weldStepFor } from './feature_edges.ts'
-import { collectMeshSides, drawnDiagonal, drawnTriangles } from './mesh_sides.ts'
+import { weldStepFor } from './feature_edges.ts'
+import { facesOfMesh, isFaceBorder, isFlatBetween } from './mesh_faces.ts'
+import {
+  collectMeshSides,
+  drawnDiagonal,
+  drawnTriangles,
+  type MeshSide,
+  type MeshSides,
+} from './mesh_sides.ts'
 import type { StraightEdge } from './nearest_edge.ts'
 import type { Point3 } from './points.ts'
 import { distanceBetween } from './polyline.ts'
@@ -11,13 +18,15 @@ interface GraphEdge extends StraightEdge {
   readonly ends: readonly [number, number]
   /** Of the triangle that it is a side of; null for a side of several. */
   readonly rimNormal: Vector3 | null
+  /** Two flat faces meet here: then the edge is as straight as it is drawn. */
+  readonly isStraight: boolean
 }
 
 /** The rims and creases of a mesh, joined where they meet. In the mesh's own coordinates. */
 export interface EdgeGraph {
   readonly edges: readonly GraphEdge[]
-  /** By the number of a triangle in the mesh. */
-  readonly edgesOfTriangle: ReadonlyMap<number, readonly GraphEdge[]>
+  /** Those around the face that a triangle, by its number in the mesh, is part of. */
+  edgesAround(triangle: number): readonly GraphEdge[]
   /** By the number of a welded point. */
   readonly edgesAtPoint: ReadonlyMap<number, readonly GraphEdge[]>
 }
@@ -38,25 +47,43 @@ export function buildEdgeGraph(geometry: BufferGeometry): EdgeGraph | null {
 
   const mesh = collectMeshSides(geometry, [range], weldStepFor(drawnDiagonal(geometry, range)))
   const pointAt = (number: number) => mesh.points.slice(number * 3, number * 3 + 3) as unknown as Point3
+  const faces = facesOfMesh(mesh)
+  const faceOfTriangle = new Map(mesh.positions.map((position, triangle) => [position / 3, faces[triangle]!]))
   const edges: GraphEdge[] = []
-  const edgesOfTriangle = new Map<number, GraphEdge[]>()
+  const edgesOfFace = new Map<number, GraphEdge[]>()
   const edgesAtPoint = new Map<number, GraphEdge[]>()
   for (let number = 0; number < mesh.sideCount; number++) {
     const side = mesh.sideAt(number)
+    if (!isFaceBorder(side, mesh)) continue
     const { low, high, triangles } = side
-    if (triangles.length === 2 && !isCrease(side, mesh.normals)) continue
     const edge: GraphEdge = {
       ends: [low, high],
       from: pointAt(low),
       to: pointAt(high),
       rimNormal:
         triangles.length === 1 ? new Vector3().fromArray(mesh.normals as number[], triangles[0]! * 3) : null,
+      isStraight:
+        triangles.length > 1 && triangles.every((triangle) => isFlatAlong(side, triangle, mesh, geometry)),
     }
     edges.push(edge)
     for (const end of edge.ends) addTo(edgesAtPoint, end, edge)
-    for (const triangle of triangles) addTo(edgesOfTriangle, mesh.positions[triangle]! / 3, edge)
+    for (const face of new Set(triangles.map((triangle) => faces[triangle]!))) addTo(edgesOfFace, face, edge)
   }
-  return { edges, edgesOfTriangle, edgesAtPoint }
+  const edgesAround = (triangle: number) => edgesOfFace.get(faceOfTriangle.get(triangle) ?? -1) ?? []
+  return { edges, edgesAround, edgesAtPoint }
+}
+
+/** Between the two ends of a side, on one of the triangles that have it. */
+function isFlatAlong(
+  { low, high }: MeshSide,
+  triangle: number,
+  { corners, positions }: MeshSides,
+  geometry: BufferGeometry,
+): boolean {
+  const [one, other] = [low, high].map(
+    (point) => positions[triangle]! + [0, 1, 2].find((at) => corners[triangle * 3 + at] === point)!,
+  ) as [number, number]
+  return isFlatBetween(geometry, one, other)
 }
 
 function addTo<Value>(lists: Map<number, Value[]>, key: number, value: Value) {
@@ -65,8 +92,14 @@ function addTo<Value>(lists: Map<number, Value[]>, key: number, value: Value) {
   else lists.set(key, [value])
 }
 
+interface EdgeChain {
+  readonly points: Point3[]
+  /** The number of the point at which the side begins that was asked for. */
+  readonly step: number
+}
+
 /** The edge that a side belongs to: it ends at a corner, at a fork, or where it comes round to its start. */
-export function walkEdgeChain(graph: EdgeGraph, side: GraphEdge): Point3[] {
+export function walkEdgeChain(graph: EdgeGraph, side: GraphEdge): EdgeChain {
   const walked = new Set([side])
 
   /** The points that follow on `at`, up to the end of the edge or to the point `last`. */
@@ -90,7 +123,7 @@ export function walkEdgeChain(graph: EdgeGraph, side: GraphEdge): Point3[] {
   const before = walkOn(to, from, ends[0], ends[1])
   const isRing = before.length > 0 && distanceBetween(before.at(-1)!, to) === 0
   const after = isRing ? [] : walkOn(from, to, ends[1], ends[0])
-  return [...before.reverse(), from, to, ...after]
+  return { points: [...before.reverse(), from, to, ...after], step: before.length }
 }
 
 /** The only way on from a point, if it is no sharp turn. */

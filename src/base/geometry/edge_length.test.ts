@@ -2,14 +2,17 @@ import {
   BoxGeometry,
   type BufferGeometry,
   CylinderGeometry,
+  ExtrudeGeometry,
   Mesh,
   MeshBasicMaterial,
+  Path,
   PlaneGeometry,
   Raycaster,
+  Shape,
   Vector3,
 } from 'three'
 import { expect, test } from 'vitest'
-import { measureEdgeChainLength } from './edge_length.ts'
+import { measureEdgeChainLength, measureEdgeStretch } from './edge_length.ts'
 
 function surface(geometry: BufferGeometry, objectType = 'Mesh', data: object = {}): Mesh {
   const mesh = new Mesh(geometry, new MeshBasicMaterial())
@@ -18,11 +21,11 @@ function surface(geometry: BufferGeometry, objectType = 'Mesh', data: object = {
 }
 
 /** Taps on a surface from above, where one pixel covers one unit. */
-function measureAt(mesh: Mesh, x: number, y: number) {
+function measureAt(mesh: Mesh, x: number, y: number, measure = measureEdgeChainLength) {
   mesh.updateMatrixWorld()
   const [hit] = new Raycaster(new Vector3(x, y, 1000), new Vector3(0, 0, -1)).intersectObject(mesh)
   const project = ([px, py]: readonly number[]) => ({ x: px!, y: py! })
-  return measureEdgeChainLength(hit!, { place: { x, y }, project })
+  return measure(hit!, { place: { x, y }, project })
 }
 
 test.each([
@@ -62,11 +65,38 @@ test('where the file has the rims of a surface they count, if they are meant; a 
   expect(measureAt(brep, -50, 90)).toMatchObject({ value: 200, method: 'source-edge-group-sample-length' })
   expect(measureAt(brep, 100, 90)).toMatchObject({ value: 90 })
   expect(measureAt(brep, 145, 80)).toMatchObject({ value: 200, method: 'render-feature-edge-chain-length' })
-  const inner = measureAt(brep, 0, -90)!
-  expect([inner.value, inner.warning]).toEqual([300, expect.stringContaining('近似值')])
+  expect(measureAt(brep, 0, -90)).toMatchObject({ value: 300, warning: '' })
 })
 
 test('of a mesh too large for its edges only the tapped triangle is measured', () => {
   const measured = measureAt(surface(new PlaneGeometry(4000, 4000, 400, 400)), 0.5, 4)!
   expect([measured.method, Math.round(measured.value)]).toEqual(['render-triangle-edge-fallback', 10])
+})
+
+/** 300 × 200, with corners of radius 40 and a hole of radius 50. */
+function roundedPlate(): BufferGeometry {
+  const shape = new Shape()
+  for (const [x, y, start] of [
+    [110, -60, -0.5],
+    [110, 60, 0],
+    [-110, 60, 0.5],
+    [-110, -60, 1],
+  ] as const)
+    shape.absarc(x, y, 40, start * Math.PI, (start + 0.5) * Math.PI)
+  shape.holes.push(new Path().absarc(0, 0, 50, 0, 2 * Math.PI))
+  return new ExtrudeGeometry(shape, { depth: 10, bevelEnabled: false, curveSegments: 24 })
+}
+
+test.each([
+  ['a side', -20, 90, 220, ''],
+  ['the side to the right', 140, 5, 120, ''],
+  ['a corner', 136, 86, 20 * Math.PI, '近似'],
+  ['a hole, though the triangle below the finger reaches to a side', 0, 60, 100 * Math.PI, '近似'],
+])('of a plate with rounded corners %s is measured by itself', (_, x, y, value, warning) => {
+  const plate = surface(roundedPlate(), 'Extrusion')
+  const measured = measureAt(plate, x, y, measureEdgeStretch)!
+  expect([measured.value, measured.warning]).toEqual([
+    expect.closeTo(value, 1),
+    warning ? expect.stringContaining(warning) : '',
+  ])
 })

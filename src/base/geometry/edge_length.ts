@@ -2,7 +2,9 @@ import { type BufferAttribute, type BufferGeometry, type Intersection, type Mesh
 import { dataOf, type NakedEdgeData } from '../model/object_data.ts'
 import { fitCircle } from './circle_fit.ts'
 import { buildEdgeGraph, type EdgeGraph, walkEdgeChain } from './edge_graph.ts'
-import { distanceToPath, pickNearestEdge, pickNearestPath, type TapInView } from './nearest_edge.ts'
+import { stretchAt } from './edge_stretch.ts'
+import { type GeometryVersion, isCurrentVersion, versionOf } from './geometry_version.ts'
+import { distanceToPath, pickNearestEdge, stepsOf, type TapInView } from './nearest_edge.ts'
 import type { Point3 } from './points.ts'
 import { distanceBetween, polylineLength } from './polyline.ts'
 import { edgePrecision } from './stored_precision.ts'
@@ -20,23 +22,57 @@ type EdgeMethod =
   'source-edge-group-sample-length' | 'render-feature-edge-chain-length' | 'render-triangle-edge-fallback'
 
 /** In the mesh's own coordinates. */
-type FoundEdge = Omit<MeasuredEdge, 'value'>
+interface FoundEdge extends Pick<MeasuredEdge, 'points' | 'method' | 'warning'> {
+  /** The number of the point at which the tapped step begins. */
+  readonly step: number
+  /** A straight one is as long as it was drawn, whatever is said of the others. */
+  readonly isExactWhenStraight: boolean
+}
+
+/** As a part of the length. */
+const leastBend = 1e-6
 
 /** In pixels. The same edge may look as far apart in the file and in the display mesh. */
 const clearlyNearer = 6
 
 /** Building one takes long. Copies of a block share their geometry, and moving an object leaves it as it is. */
-const graphs = new WeakMap<BufferGeometry, EdgeGraph | null>()
+const graphs = new WeakMap<BufferGeometry, { version: GeometryVersion; graph: EdgeGraph | null }>()
 
-/** The edge next to a tap on a mesh; null when there is none that close. */
+/** The edge next to a tap on a mesh, up to where it has a kink; null when there is none that close. */
 export function measureEdgeChainLength(hit: Intersection, tap: TapInView): MeasuredEdge | null {
+  return measureEdge(hit, tap, ({ points }) => points)
+}
+
+/** The same, but of an edge that is made of lines and arcs only the one that was tapped. */
+export function measureEdgeStretch(hit: Intersection, tap: TapInView): MeasuredEdge | null {
+  return measureEdge(hit, tap, ({ points, step }) => stretchAt(points, step))
+}
+
+function measureEdge(
+  hit: Intersection,
+  tap: TapInView,
+  partOf: (edge: FoundEdge) => readonly Point3[],
+): MeasuredEdge | null {
   const mesh = hit.object as Mesh
   const toWorld = (point: Point3) => new Vector3(...point).applyMatrix4(mesh.matrixWorld).toArray()
   const tapOnMesh = { place: tap.place, project: (point: Point3) => tap.project(toWorld(point)) }
   const found = nearestEdgeAt(tapOnMesh, hit)
-  const points = found?.points.map(toWorld) ?? []
-  const value = found?.warning ? roundedLength(points, mesh) : polylineLength(points)
-  return found && value > 0 ? { ...found, points, value } : null
+  if (!found) return null
+  const points = partOf(found).map(toWorld)
+  const { method, isExactWhenStraight } = found
+  const warning = isExactWhenStraight && isStraight(points) ? '' : found.warning
+  const value = warning ? roundedLength(points, mesh) : polylineLength(points)
+  return value > 0 ? { value, points, method, warning } : null
+}
+
+function isStraight(points: readonly Point3[]): boolean {
+  const length = polylineLength(points)
+  return length - distanceBetween(points[0]!, points.at(-1)!) <= leastBend * length
+}
+
+/** False also where not all rims of the surface came with the file. */
+export function hasOnlyStraightRims(data: NakedEdgeData | undefined): boolean {
+  return data !== undefined && !data.truncated && sampledEdges(data).every(isStraight)
 }
 
 /** Of points that only approach an edge: their steps cut a round one short. */
@@ -58,20 +94,21 @@ function nearestEdgeAt(tap: TapInView, hit: Intersection): FoundEdge | null {
 }
 
 function graphOf({ geometry }: Mesh): EdgeGraph | null {
-  let graph = graphs.get(geometry)
-  if (graph === undefined) {
-    graph = buildEdgeGraph(geometry)
-    graphs.set(geometry, graph)
-  }
+  const known = graphs.get(geometry)
+  if (known && isCurrentVersion(known.version, geometry)) return known.graph
+  const graph = buildEdgeGraph(geometry)
+  graphs.set(geometry, { version: versionOf(geometry), graph })
   return graph
 }
 
 function sampledEdgeAt(tap: TapInView, data: NakedEdgeData | undefined): FoundEdge | null {
-  const points = data && pickNearestPath(sampledEdges(data), tap)
-  if (!points) return null
+  const step = data && pickNearestEdge(sampledEdges(data).flatMap(stepsOf), tap)
+  if (!step) return null
   const warning = '已按 Rhino 原始边界分段采样计算近似长度'
   return {
-    points,
+    points: step.path,
+    step: step.path.indexOf(step.from),
+    isExactWhenStraight: true,
     method: 'source-edge-group-sample-length',
     warning: data.truncated ? `${warning}；该模型的边界采样受安全预算限制` : warning,
   }
@@ -99,13 +136,13 @@ function sampledEdges({ positions, groups }: NakedEdgeData): Point3[][] {
 
 function meshEdgeAt(tap: TapInView, hit: Intersection, graph: EdgeGraph | null): FoundEdge | null {
   if (!graph) return triangleSideAt(tap, hit)
-  // The sides of the tapped triangle come first: others may lie behind it.
-  const own = graph.edgesOfTriangle.get(hit.faceIndex ?? -1) ?? []
-  const side = pickNearestEdge(own, tap) ?? pickNearestEdge(graph.edges, tap)
+  // Other edges may lie behind the face.
+  const side = pickNearestEdge(graph.edgesAround(hit.faceIndex ?? -1), tap)
   if (!side) return null
   const isMesh = dataOf(hit.object).objectType === 'Mesh'
   return {
-    points: walkEdgeChain(graph, side),
+    ...walkEdgeChain(graph, side),
+    isExactWhenStraight: side.isStraight,
     method: 'render-feature-edge-chain-length',
     warning: isMesh ? '' : '当前3DM加载结果不含Rhino Brep修剪边拓扑；长度来自显示网格的边界/折痕链，为近似值',
   }
@@ -126,6 +163,8 @@ function triangleSideAt(tap: TapInView, { object, face }: Intersection): FoundEd
   return (
     side && {
       points: [side.from, side.to],
+      step: 0,
+      isExactWhenStraight: false,
       method: 'render-triangle-edge-fallback',
       warning: '原始Rhino边拓扑不可用；仅返回点击三角形最近渲染边段的近似长度',
     }

@@ -31,7 +31,8 @@ export function pickNearestEdge<Edge extends StraightEdge>(
   return shortest <= farthestEdge ? nearest : null
 }
 
-const stepsOf = (path: Point3[]) => path.slice(1).map((to, index) => ({ from: path[index]!, to, path }))
+export const stepsOf = (path: Point3[]) =>
+  path.slice(1).map((to, index) => ({ from: path[index]!, to, path }))
 
 /** The polyline that a tap means. */
 export function pickNearestPath(paths: readonly Point3[][], tap: TapInView): Point3[] | null {
@@ -43,6 +44,16 @@ export function distanceToPath(path: Point3[], tap: TapInView): number {
   return stepsOf(path).reduce((least, step) => Math.min(least, distanceToEdge(step, tap)), Infinity)
 }
 
+/** Where a polyline passes nearest to the tap; null when the view shows none of it. */
+export function nearestPlaceOn(path: Point3[], { place, project }: TapInView): ScreenPoint | null {
+  const places = stepsOf(path).flatMap(({ from, to }) => {
+    const [start, end] = [project(from), project(to)]
+    return start && end ? [nearestOnSegment(place, start, end)] : []
+  })
+  const away = ({ x, y }: ScreenPoint) => Math.hypot(x - place.x, y - place.y)
+  return places.reduce<ScreenPoint | null>((one, next) => (one && away(one) <= away(next) ? one : next), null)
+}
+
 function distanceToEdge({ from, to }: StraightEdge, { place, project }: TapInView): number {
   const [start, end] = [project(from), project(to)]
   return start && end ? distanceToSegment(place, start, end) : Infinity
@@ -50,9 +61,14 @@ function distanceToEdge({ from, to }: StraightEdge, { place, project }: TapInVie
 
 /** In pixels. */
 export function distanceToSegment(point: ScreenPoint, from: ScreenPoint, to: ScreenPoint): number {
+  const { x, y } = nearestOnSegment(point, from, to)
+  return Math.hypot(x - point.x, y - point.y)
+}
+
+function nearestOnSegment(point: ScreenPoint, from: ScreenPoint, to: ScreenPoint): ScreenPoint {
   const [dx, dy] = [to.x - from.x, to.y - from.y]
   const squared = dx * dx + dy * dy
   const along = squared > 0 ? ((point.x - from.x) * dx + (point.y - from.y) * dy) / squared : 0
   const part = Math.min(1, Math.max(0, along))
-  return Math.hypot(from.x + dx * part - point.x, from.y + dy * part - point.y)
+  return { x: from.x + dx * part, y: from.y + dy * part }
 }

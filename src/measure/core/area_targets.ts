@@ -25,16 +25,17 @@ export interface AreaTarget {
   readonly approximate: boolean
   /** The closed line around the area of a curve; null for a surface. */
   readonly outline: readonly Point3[] | null
-  /** Of a solid, whose front, back and edges all count; 0 when its faces aren't known, null for everything else. */
-  readonly largestFace: number | null
+  /** Its front, back and edges all count. */
+  readonly isSolid: boolean
 }
 
 /** Who orders a pane by its area must see that all sides count. */
 export const areaNameOf = (isSolid: boolean) => (isSolid ? '全表面积' : '面积')
 
-/** The area of one object, and of the face that a panel is ordered by. */
+/** The area of one object, and of the face that a panel is ordered by: 0 when that isn't known, null when there is but one. */
 export function areaTexts(
-  { value, approximate, largestFace }: Pick<AreaTarget, 'value' | 'approximate' | 'largestFace'>,
+  { value, approximate }: Pick<AreaTarget, 'value' | 'approximate'>,
+  largestFace: number | null,
   millimetersPerUnit: number | null,
 ): string[] {
   const textOf = (area: number) => formatArea(area, millimetersPerUnit, approximate)
@@ -79,6 +80,6 @@ export function sumAreas(
     value,
     centroid: centroid.toArray(),
     approximate: targets.some(({ approximate }) => approximate),
-    hasSolids: targets.some(({ largestFace }) => largestFace !== null),
+    hasSolids: targets.some(({ isSolid }) => isSolid),
   }
 }

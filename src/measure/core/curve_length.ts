@@ -71,5 +71,7 @@ export function lengthAlong(curve: Line, points: readonly Point3[]): number {
 function measured(curve: Line, method: MeasuredCurve['method'], points: Point3[]): MeasuredCurve | null {
   const value = lengthAlong(curve, points)
   if (!(value > 0 && value < Number.POSITIVE_INFINITY)) return null
-  return { value, approximate: !straightCurves.includes(curveSourceType(curve)), method, points }
+  // The straight parts of a joined curve are drawn with their ends alone.
+  const approximate = points.length > 2 && !straightCurves.includes(curveSourceType(curve))
+  return { value, approximate, method, points }
 }

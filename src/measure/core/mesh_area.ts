@@ -1,5 +1,12 @@
 import { type Mesh, Vector3 } from 'three'
-import { drawnTriangles, type TriangleRange } from '../../base/geometry/mesh_sides.ts'
+import { weldStepFor } from '../../base/geometry/feature_edges.ts'
+import { facesOfMesh, isFlatBetween } from '../../base/geometry/mesh_faces.ts'
+import {
+  collectMeshSides,
+  drawnDiagonal,
+  drawnTriangles,
+  type TriangleRange,
+} from '../../base/geometry/mesh_sides.ts'
 import { vertexAt, worldVertex } from '../../base/model/drawn_geometry.ts'
 import { dataOf } from '../../base/model/object_data.ts'
 
@@ -9,6 +16,8 @@ export interface MeshArea {
   readonly centroid: Vector3
   /** Not every triangle was measured. */
   readonly sampled: boolean
+  /** The triangles stand for a surface that bends between their corners. */
+  readonly bent: boolean
 }
 
 /**
@@ -18,6 +27,7 @@ export interface MeshArea {
 export function measureMeshArea(meshes: readonly Mesh[], trianglesPerMesh: number): MeshArea | null {
   let value = 0
   let sampled = false
+  let bent = false
   const centroid = new Vector3()
   for (const mesh of meshes) {
     const area = measureMesh(mesh, trianglesPerMesh)
@@ -26,18 +36,43 @@ export function measureMeshArea(meshes: readonly Mesh[], trianglesPerMesh: numbe
     value += area.value
     centroid.addScaledVector(area.centroid, area.value)
     sampled ||= area.sampled
+    bent ||= area.bent
   }
-  return value > 0 ? { value, centroid: centroid.divideScalar(value), sampled } : null
+  return value > 0 ? { value, centroid: centroid.divideScalar(value), sampled, bent } : null
 }
 
-/** 0 when nobody knows which triangles are a face. */
-export function largestFaceArea(meshes: readonly Mesh[], trianglesPerFace: number): number {
-  const areas = meshes.flatMap((mesh) =>
-    (dataOf(mesh).brepFaceGroups ?? [])
-      .filter(({ count }) => count > 0)
-      .map(({ start, count }) => measureMesh(mesh, trianglesPerFace, { start, end: start + count }).value),
-  )
-  return areas.reduce((largest, area) => Math.max(largest, area), 0)
+/** Of the whole. The faces of a mesh that is creased all over say nothing. */
+const smallestShare = 1 / 20
+
+/** Finding the faces of a larger mesh would hold the page up. */
+const mostFaceTriangles = 100_000
+
+/** 0 when there is none to speak of. */
+export function largestFaceArea(mesh: Mesh, trianglesPerFace: number): number {
+  const groups = (dataOf(mesh).brepFaceGroups ?? []).filter(({ count }) => count > 0)
+  const areas =
+    groups.length > 0
+      ? groups.map(
+          ({ start, count }) => measureMesh(mesh, trianglesPerFace, { start, end: start + count }).value,
+        )
+      : creasedFaceAreas(mesh)
+  const whole = areas.reduce((sum, area) => sum + area, 0)
+  const largest = areas.reduce((one, area) => Math.max(one, area), 0)
+  return areas.length > 1 && largest >= whole * smallestShare ? largest : 0
+}
+
+/** Of a mesh whose faces aren't known. */
+function creasedFaceAreas(mesh: Mesh): number[] {
+  const range = drawnTriangles(mesh.geometry)
+  if (range.end - range.start > 3 * mostFaceTriangles) return []
+  const sides = collectMeshSides(mesh.geometry, [range], weldStepFor(drawnDiagonal(mesh.geometry, range)))
+  const areas = new Map<number, number>()
+  for (const [triangle, face] of facesOfMesh(sides).entries()) {
+    const start = sides.positions[triangle]!
+    const { value } = measureMesh(mesh, 1, { start, end: start + 3 })
+    areas.set(face, (areas.get(face) ?? 0) + value)
+  }
+  return [...areas.values()]
 }
 
 function measureMesh(
@@ -59,6 +94,7 @@ function measureMesh(
   const read = (corner: Vector3, at: number) => worldVertex(mesh, vertexAt(geometry, at), corner)
 
   let value = 0
+  let bent = false
   const weighted = new Vector3()
   for (let at = start; at < end; at += 3 * step) {
     read(a, at)
@@ -66,8 +102,9 @@ function measureMesh(
     ac.subVectors(read(c, at + 2), a)
     const area = ab.cross(ac).length() / 2
     value += area
+    bent ||= !isFlatBetween(geometry, at, at + 1) || !isFlatBetween(geometry, at + 1, at + 2)
     weighted.addScaledVector(a.add(b).add(c), area / 3)
   }
   const share = triangleCount / Math.ceil(triangleCount / step)
-  return { value: value * share, centroid: weighted.divideScalar(value), sampled: step > 1 }
+  return { value: value * share, centroid: weighted.divideScalar(value), sampled: step > 1, bent }
 }

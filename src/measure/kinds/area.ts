@@ -1,4 +1,4 @@
-import type { Line } from 'three'
+import type { Intersection, Line } from 'three'
 import { formatArea } from '../../base/geometry/formats.ts'
 import { polylineMidpoint } from '../../base/geometry/polyline.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
@@ -6,7 +6,6 @@ import type { MeasurementMark } from '../../base/markup/markup_record.ts'
 import type { App } from '../app.ts'
 import {
   type AreaComposition,
-  type AreaTarget,
   areaNameOf,
   areaTexts,
   compositionTexts,
@@ -22,6 +21,9 @@ const outlineFailures: Readonly<Record<string, string>> = {
   self_intersecting_polygon: '所点轮廓存在自交，无法可靠计算面积',
 }
 
+/** A finger so near to a line is on it. */
+const onLinePx = 12
+
 /** What a flat closed curve encloses, or the surface of whole objects. A mark keeps it when its object is scaled later. */
 export function createArea(
   { shell, loading, selection, measure }: App,
@@ -30,12 +32,23 @@ export function createArea(
   const areaText = (value: number, approximate: boolean) =>
     formatArea(value, measure.millimetersPerModelUnit(), approximate)
 
-  /** True when the tap meant a curve, also when that has no area. */
-  function markOutline(tap: PointerRecord): boolean {
-    const curve = selection.curveHitAt(tap)?.object as Line | undefined
-    const measured = curve && objectAreas.outlineArea(curve)
+  /** In pixels. */
+  function distanceTo({ point }: Intersection, tap: PointerRecord): number {
+    const [at, place] = [selection.pointerLayerPoint(tap), selection.projectToLayerPixels(point)]
+    return place ? Math.hypot(place.x - at.x, place.y - at.y) : Number.POSITIVE_INFINITY
+  }
+
+  /**
+   * True when the tap meant a curve, also when that has no area. Over a surface only a finger on a closed curve means it: what is
+   * drawn on a panel, or around the next one, must not keep the panel from being measured.
+   */
+  function markOutline(tap: PointerRecord, isOverSurface: boolean): boolean {
+    const hit = selection.curveHitAt(tap)
+    const curve = hit?.object as Line
+    const measured = hit && objectAreas.outlineArea(curve)
     if (!measured) return false
     const { area, approximate } = measured
+    if (isOverSurface && !(area.ok && distanceTo(hit, tap) <= onLinePx)) return false
     if (!area.ok) {
       shell.showToast(outlineFailures[area.reason] ?? '该曲线无法形成可确认的闭合平面轮廓', 4300)
       return true
@@ -55,17 +68,10 @@ export function createArea(
     return true
   }
 
-  /** All that belongs to the tapped object in the selection counts, as one area. */
-  function markObjects(tap: PointerRecord) {
-    const hit = selection.meshHitAt(tap)
-    if (!hit) {
-      shell.showToast('请点击整个模型对象，或点击闭合且共面的曲线轮廓')
-      return
-    }
-    const item = selection.resolveSelectionItem(hit.object)
-    const whole = objectAreas.surfaceAreas(item?.roots ?? [hit.object])
-    // Of a placed block the tapped part: the glass, and not its frame.
-    const targets = whole.length > 0 ? whole : objectAreas.surfaceAreas([hit.object])
+  /** All that belongs to the tapped object in the selection counts, as one area; of a placed block the part: the glass, not its frame. */
+  function markObjects(hit: Intersection) {
+    const item = loading.instanceRootOf(hit.object) ? null : selection.resolveSelectionItem(hit.object)
+    const targets = objectAreas.surfaceAreas(item?.roots ?? [hit.object])
     if (targets.length === 0) {
       shell.showToast('该对象没有可计算面积的模型网格')
       return
@@ -87,7 +93,10 @@ export function createArea(
     measureSelection: () => areaBatch.markSelectedAreas(),
 
     takeTap(tap) {
-      if (!markOutline(tap)) markObjects(tap)
+      const surface = selection.meshHitAt(tap)
+      if (markOutline(tap, surface !== null)) return
+      if (surface) markObjects(surface)
+      else shell.showToast('请点击整个模型对象，或点击闭合且共面的曲线轮廓')
     },
 
     labelAnchor: ([point]) => point!,
@@ -96,9 +105,10 @@ export function createArea(
       if (lines.length > 0) return lines
       const { value, approximate, text, details } = mark
       if (value === null) return [text]
-      const largestFace = (details?.['largestFace'] ?? null) as AreaTarget['largestFace']
+      const largestFace = (details?.['largestFace'] ?? null) as number | null
       const [whole, ...face] = areaTexts(
-        { value, approximate, largestFace },
+        { value, approximate },
+        largestFace,
         measure.millimetersPerModelUnit(),
       )
       return [`${areaNameOf(largestFace !== null)} ${whole}`, ...face]

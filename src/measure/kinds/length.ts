@@ -1,11 +1,11 @@
 import type { Line } from 'three'
 import { formatLength } from '../../base/geometry/formats.ts'
 import { polylineMidpoint } from '../../base/geometry/polyline.ts'
-import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { curveSourceType } from '../../base/model/curve_segments.ts'
 import { kindFlags } from '../../base/model/object_kinds.ts'
 import type { App } from '../app.ts'
 import { type MeasuredCurve, measureRenderCurveLength } from '../core/curve_length.ts'
+import { type CurvePick, type EdgePick, nearerLine } from '../length_picks.ts'
 import type { MeasurementKindRecord } from '../records.ts'
 import type { MeasurementParts } from './index.ts'
 
@@ -51,32 +51,25 @@ export function createLength(
     })
   }
 
-  function markCurve(tap: PointerRecord): boolean {
-    const curve = lengthPicks.measuredCurveAt(tap)
-    if (!curve) return false
-    const { object, measured } = curve
+  function markCurve({ object, measured }: CurvePick) {
     const result = addCurveMark(object, measured, { method: measured.method })
     shell.showToast(`${describeSource(measured)}：${result}`)
-    return true
   }
 
-  function markEdge(tap: PointerRecord): boolean {
-    const edge = lengthPicks.measuredEdgeAt(tap)
-    if (!edge) return false
-    const { value, points, method, warning } = edge.measured
+  function markEdge({ object, measured }: EdgePick) {
+    const { value, points, method, warning } = measured
     const approximate = warning !== ''
     const result = measure.addMeasurementResult(points, value, {
       prefix: '边缘长度 ',
       text: lengthText(value, approximate),
       approximate,
-      pointObjects: edge.object,
+      pointObjects: object,
       paths: [points],
-      pathObjects: edge.object,
+      pathObjects: object,
       details: { method, warning },
     })
     const source = warning || '已测量所点边缘的唯一连续链长度'
     shell.showToast(`${source}：${result}`, approximate ? 5200 : 3000)
-    return true
   }
 
   return {
@@ -86,8 +79,11 @@ export function createLength(
     measureSelection: markSelectedCurves,
 
     takeTap(tap) {
-      if (markCurve(tap) || markEdge(tap)) return
-      shell.showToast('这里不是可确认的曲线或面边缘；请放大后点线，或改用“距离”')
+      const [curve, edge] = [lengthPicks.measuredCurveAt(tap), lengthPicks.measuredEdgeAt(tap)]
+      const meant = nearerLine(curve, edge)
+      if (!meant) shell.showToast('这里不是可确认的曲线或面边缘；请放大后点线，或改用“距离”')
+      else if (meant === curve) markCurve(curve)
+      else markEdge(meant as EdgePick)
     },
 
     labelAnchor: (points) => polylineMidpoint(points),

@@ -1,46 +1,39 @@
 import type { Line, Mesh, Object3D } from 'three'
 import { type CircleFit, fitCircle } from '../../base/geometry/circle_fit.ts'
 import { formatLength } from '../../base/geometry/formats.ts'
-import type { Point3 } from '../../base/geometry/points.ts'
 import { edgePrecision } from '../../base/geometry/stored_precision.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { App } from '../app.ts'
 import { isDrawnStraight } from '../core/curve_length.ts'
+import { type CurvePick, type EdgePick, nearerLine } from '../length_picks.ts'
 import type { MeasurementKindRecord } from '../records.ts'
 import type { MeasurementParts } from './index.ts'
 
 interface FoundCircle {
   readonly object: Object3D
   readonly circle: Extract<CircleFit, { ok: true }>
+  /** Between it and the finger. */
+  readonly distancePx: number
 }
 
 /** The radius of a drawn circle or arc, or of a round edge. A mark keeps it when its object is scaled later. */
 export function createRadius(
-  { shell, selection, measure }: App,
+  { shell, measure }: App,
   { lengthPicks }: MeasurementParts,
 ): MeasurementKindRecord {
   const radiusText = (radius: number) => `R${formatLength(radius, measure.millimetersPerModelUnit())}`
 
-  function circleThrough(
-    points: readonly Point3[],
-    object: Line | Mesh,
-    pickedPoint: Point3,
-  ): FoundCircle | null {
-    const circle = fitCircle(points, { pickedPoint, storageTolerance: 2 * edgePrecision(object) })
-    return circle.ok ? { object, circle } : null
+  function circleThrough({ object, measured, point, distancePx }: CurvePick | EdgePick): FoundCircle | null {
+    const storageTolerance = 2 * edgePrecision(object as Line | Mesh)
+    const circle = fitCircle(measured.points, { pickedPoint: point, storageTolerance })
+    return circle.ok ? { object, circle, distancePx } : null
   }
 
-  function curveCircleAt(tap: PointerRecord): FoundCircle | null {
-    const hit = selection.curveHitAt(tap)
-    const curve = hit && lengthPicks.measuredCurveAt(tap)
+  function circleAt(tap: PointerRecord): FoundCircle | null {
+    const [curve, edge] = [lengthPicks.measuredCurveAt(tap), lengthPicks.measuredEdgeAt(tap)]
     // The corners of a polygon lie on a circle too, but nobody drew one.
-    if (!curve || isDrawnStraight(curve.object)) return null
-    return circleThrough(curve.measured.points, curve.object, hit.point.toArray())
-  }
-
-  function edgeCircleAt(tap: PointerRecord): FoundCircle | null {
-    const edge = lengthPicks.measuredEdgeAt(tap)
-    return edge && circleThrough(edge.measured.points, edge.object as Mesh, edge.point)
+    const isRound = curve && !isDrawnStraight(curve.object)
+    return nearerLine(isRound ? circleThrough(curve) : null, edge && circleThrough(edge))
   }
 
   return {
@@ -50,7 +43,7 @@ export function createRadius(
     steps: [{ tip: '点击圆、圆弧曲线或明确的圆形边缘' }],
 
     takeTap(tap) {
-      const found = curveCircleAt(tap) ?? edgeCircleAt(tap)
+      const found = circleAt(tap)
       if (!found) {
         shell.showToast('未识别为可靠的圆或圆弧；请放大后点击圆弧线或曲面的圆形边缘', 4800)
         return
