@@ -1,4 +1,4 @@
-import { Box3, Group, Vector3 } from 'three'
+import { Box3, BoxGeometry, type BufferGeometry, CylinderGeometry, Group, Mesh, Vector3 } from 'three'
 import { beforeEach, expect, test } from 'vitest'
 import { viewRecord } from '../../tests/support/decoded_records.ts'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
@@ -23,8 +23,14 @@ beforeEach(() => {
   state.visibleBounds.copy(building)
   state.visibleBoundsStale = false
   state.perspectiveCamera.aspect = 0.5
-  app.session.loading.objectRecords = [{ box: building, object: new Group() } as never]
+  app.session.loading.objectRecords = [recordOf(new BoxGeometry(10, 10, 10), middle)]
 })
+
+function recordOf(geometry: BufferGeometry, at: Vector3) {
+  const object = new Mesh(geometry)
+  object.position.copy(at)
+  return { object, box: new Box3().setFromObject(object) } as never
+}
 
 function open(cameraLocation: PointTuple, targetPoint: PointTuple): boolean {
   const model = new Group()
@@ -49,6 +55,23 @@ test.each<[string, PointTuple, PointTuple, PointTuple]>([
   expect(orbitControls.target).toEqual(middle)
   const direction = perspectiveCamera.position.clone().sub(middle).normalize()
   expect(direction.distanceTo(new Vector3(...side).normalize())).toBeLessThan(1e-6)
+})
+
+test.each([
+  ['a table top that is cut off', new BoxGeometry(10, 10, 0.1), false],
+  [
+    'a round one, of which only the box is cut off',
+    new CylinderGeometry(5, 5, 0.1).rotateX(Math.PI / 2),
+    true,
+  ],
+])('many small parts do not outvote %s', (_which, top, isKept) => {
+  const small = Array.from({ length: 200 }, () => recordOf(new BoxGeometry(5, 5, 1), middle))
+  app.session.loading.objectRecords = [recordOf(top, middle), ...small]
+  // Across the picture lies a diagonal of the box.
+  const above: PointTuple = [6, 6, 23]
+  open(above, middle.toArray())
+  const { position } = app.session.navigation.perspectiveCamera
+  expect(position.distanceTo(new Vector3(...above)) < 1e-9).toBe(isKept)
 })
 
 test('nobody is shown a model from below', () => {

@@ -1,5 +1,7 @@
-import { type Box3, PerspectiveCamera } from 'three'
+import { type Box3, type Mesh, PerspectiveCamera, Vector3 } from 'three'
+import { boxCorners } from '../base/geometry/box_corners.ts'
 import type { ViewportRecord, ViewRecord } from '../base/model/decoded_document.ts'
+import { drawnRange, vertexAt, worldVertex } from '../base/model/drawn_geometry.ts'
 import { tablesOf } from '../base/model/model_tables.ts'
 import { standardFov } from '../base/view/camera_math.ts'
 import { viewDirections, worldUp } from '../base/view/view_directions.ts'
@@ -8,9 +10,14 @@ import { viewCoverage } from './core/view_coverage.ts'
 import { fileLensAngleToFov, viewFromTwoPoints } from './core/view_math.ts'
 import type { FreeView } from './free_view.ts'
 import type { createMainView } from './main_view.ts'
+import { diagonalOf } from './scene_bounds.ts'
 
 /** A picture with less of the model than this cuts it off. */
 const enoughInPicture = 0.98
+/** An object at least so large beside the whole model is never cut off for the sake of many small ones. */
+const largePart = 0.5
+/** Of an object with more, some stand for the others. */
+const mostPoints = 5000
 /** A model smaller than this share of the picture is lost in it. */
 const enoughFilled = 0.6
 
@@ -72,16 +79,18 @@ export function createFileView(
   }
 
   function showsWell(camera: PerspectiveCamera, everything: Box3): boolean {
-    const shown = session.loading.objectRecords
-      .filter(({ object, box }) => !box.isEmpty() && loading.isVisibleInModel(object))
-      .map(({ box }) => box)
-    camera.updateMatrixWorld()
-    const { inPicture, filled } = viewCoverage(
-      camera,
-      shown.length > 0 ? shown : [everything],
-      freeView.freeViewParts('single'),
+    const shown = session.loading.objectRecords.filter(
+      ({ object, box }) => !box.isEmpty() && loading.isVisibleInModel(object),
     )
-    return inPicture >= enoughInPicture && filled >= enoughFilled
+    const boxes = shown.length > 0 ? shown.map(({ box }) => box) : [everything]
+    const parts = freeView.freeViewParts('single')
+    camera.updateMatrixWorld()
+    const { inPicture, filled } = viewCoverage(camera, cornersOf(boxes), parts)
+    if (inPicture < enoughInPicture || filled < enoughFilled) return false
+    const large = shown.filter(({ box }) => diagonalOf(box) >= largePart * diagonalOf(everything))
+    return large.every(
+      ({ object }) => viewCoverage(camera, drawnPoints(object as Mesh), parts).inPicture >= enoughInPicture,
+    )
   }
 
   return { applyFilePerspectiveView }
@@ -89,4 +98,16 @@ export function createFileView(
 
 function isPerspectiveView({ name, viewport }: ViewRecord): boolean {
   return name.toLowerCase() === 'perspective' && viewport.isPerspectiveProjection
+}
+
+function* cornersOf(boxes: readonly Box3[]): Generator<Vector3> {
+  for (const box of boxes) yield* boxCorners(box)
+}
+
+/** The corners of a large object's box may lie far from anything that it draws. Each time the same vector. */
+function* drawnPoints(object: Mesh): Generator<Vector3> {
+  const { start, end } = drawnRange(object.geometry)
+  const step = Math.ceil((end - start) / mostPoints)
+  const point = new Vector3()
+  for (let at = start; at < end; at += step) yield worldVertex(object, vertexAt(object.geometry, at), point)
 }

@@ -106,4 +106,4 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
   }
 }
 
-const diagonalOf = ({ min, max }: Box3) => min.distanceTo(max)
+export const diagonalOf = ({ min, max }: Box3) => min.distanceTo(max)

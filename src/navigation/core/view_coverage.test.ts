@@ -1,5 +1,6 @@
 import { Box3, PerspectiveCamera, Vector3 } from 'three'
 import { expect, test } from 'vitest'
+import { boxCorners } from '../../base/geometry/box_corners.ts'
 import { viewCoverage } from './view_coverage.ts'
 
 /** A camera at the origin that looks along +Y and sees as much in height as in width: 1 unit at a distance of 1. */
@@ -12,7 +13,7 @@ function cameraAtOrigin() {
 }
 
 const sheet = (y: number, left: number, right: number) =>
-  new Box3(new Vector3(left, y, -0.1), new Vector3(right, y, 0.1))
+  boxCorners(new Box3(new Vector3(left, y, -0.1), new Vector3(right, y, 0.1)))
 
 test.each([
   ['in the middle, half as wide as the picture', [sheet(10, -2.5, 2.5)], { inPicture: 1, filled: 0.5 }],
@@ -20,8 +21,8 @@ test.each([
   ['one inside, one past the edge', [sheet(10, -5, 4), sheet(10, 8, 9)], { inPicture: 0.5, filled: 0.9 }],
   ['behind the camera', [sheet(-10, -1, 1)], { inPicture: 0, filled: 0 }],
   ['nothing', [], { inPicture: 0, filled: 0 }],
-])('coverage of the picture: %s', (_case, boxes, expected) => {
-  const { inPicture, filled } = viewCoverage(cameraAtOrigin(), boxes)
+])('coverage of the picture: %s', (_case, sheets, expected) => {
+  const { inPicture, filled } = viewCoverage(cameraAtOrigin(), sheets.flat())
   expect(inPicture).toBeCloseTo(expected.inPicture)
   expect(filled).toBeCloseTo(expected.filled)
 })
@@ -29,5 +30,5 @@ test.each([
 test('what a bar covers is not shown', () => {
   const aboveBar = [{ left: -1, right: 1, bottom: 0, top: 1 }]
   const box = new Box3(new Vector3(-1, 10, -2), new Vector3(1, 10, 2))
-  expect(viewCoverage(cameraAtOrigin(), [box], aboveBar).inPicture).toBe(0.5)
+  expect(viewCoverage(cameraAtOrigin(), boxCorners(box), aboveBar).inPicture).toBe(0.5)
 })
