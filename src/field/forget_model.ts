@@ -14,7 +14,14 @@ export function createForgetModel({ session, field }: App, resetTextFindReplace:
     field.clearMarkupSelection()
     // Also ends the placement of a new one, and draws the layer anew.
     field.closeMarkupTextDialog()
-    Object.assign(state, { siteIssues: [], hasRefusedIssues: false, shownIssue: null, otherVersion: null })
+    Object.assign(state, {
+      siteIssues: [],
+      hasRefusedIssues: false,
+      shownIssue: null,
+      unsavedIssues: [],
+      noteComponent: null,
+      otherVersion: null,
+    })
     field.renderSiteIssueList()
   }
 

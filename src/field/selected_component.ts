@@ -1,4 +1,5 @@
 import type { Object3D } from 'three'
+import type { MarkedComponent } from '../base/markup/markup_record.ts'
 import { dataOf } from '../base/model/object_data.ts'
 import type { App } from './app.ts'
 
@@ -26,15 +27,8 @@ export function idInModel(object: Object3D): string {
   return id
 }
 
-export interface SelectedComponent {
-  readonly name: string
-  /** Empty for what the file doesn't hold. */
-  readonly id: string
-  readonly layer: string
-}
-
 /** What issues and pictures say about the selection; null without one. */
-export function selectedComponent({ session, loading }: App): SelectedComponent | null {
+export function selectedComponent({ session, loading }: App): MarkedComponent | null {
   const { primarySelectedObject: object, selectedComponentRecord } = session.selection
   if (!object) return null
   return {

@@ -199,8 +199,10 @@ export interface FieldServices {
   loadSiteIssues(): void
   /** Stores the current view as an issue. */
   saveSiteIssue(): void
-  /** After another component was selected: what was marked and noted for the last issue goes, and comes back with it. */
-  leaveIssueOfOther(): void
+  /** Whoever draws, notes or takes a picture while a component is selected means that one. */
+  claimMarks(): void
+  /** After another component was selected: what was marked and noted for the last one goes, and comes back with it. */
+  followSelection(): void
   /** Redraws the list. */
   renderSiteIssueList(): void
   /** For the message about an opened file: another version of it has issues that this one may take over. Else empty. */

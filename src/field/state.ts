@@ -1,5 +1,5 @@
 import { Group, type Object3D } from 'three'
-import type { MarkupRecord, MarkupType } from '../base/markup/markup_record.ts'
+import type { MarkedComponent, MarkupRecord, MarkupType } from '../base/markup/markup_record.ts'
 import type { IssuesOfOtherVersion, StoredSiteIssue } from './core/site_issue_store.ts'
 import type { CaptureSession, FieldComponentRecord, MarkupDrag, MarkupStroke, SiteIssue } from './records.ts'
 
@@ -42,6 +42,10 @@ export interface FieldState {
   hasRefusedIssues: boolean
   /** The one whose markups and note stand on the page: it was saved or brought back last. */
   shownIssue: Pick<SiteIssue, 'id' | 'objectId' | 'markups' | 'note'> | null
+  /** Not saved, and about components that are not selected now; kept until the model goes. */
+  unsavedIssues: readonly SiteIssue[]
+  /** What the note in the field is about. */
+  noteComponent: MarkedComponent | null
   /** Offered while the open file has none of its own. */
   otherVersion: IssuesOfOtherVersion | null
 
@@ -71,6 +75,8 @@ export function createFieldState(): FieldState {
     siteIssues: [],
     hasRefusedIssues: false,
     shownIssue: null,
+    unsavedIssues: [],
+    noteComponent: null,
     otherVersion: null,
     screenshotBusy: false,
     viewCaptureBusy: false,

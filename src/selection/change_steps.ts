@@ -27,7 +27,7 @@ export function createChangeSteps({ session, shell, selection, field, edit }: Ap
   }
 
   function refreshDetails() {
-    field.leaveIssueOfOther()
+    field.followSelection()
     selection.renderSelectionDetails()
     edit.attachTransformGizmo()
     shell.showCommandPrompt()

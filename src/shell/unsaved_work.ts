@@ -1,7 +1,8 @@
 import type { App } from './app.ts'
 
 /** As the user is told of it. */
-export type Work = '模型修改' | '标记和测量' | '问题备注' | '未能保存的现场问题' | '命名视图'
+export type Work =
+  '模型修改' | '标记和测量' | '问题备注' | '未能保存的现场问题' | '其他构件的标记和备注' | '命名视图'
 
 /**
  * The one place that decides what counts as work. Whoever asks or warns before the open model goes, or the page with it, asks here,
@@ -14,6 +15,7 @@ export function createUnsavedWork({ session, shell, loading, navigation, field, 
     标记和测量: () => field.hasUnsavedMarks(),
     问题备注: () => field.hasUnsavedNote(),
     未能保存的现场问题: () => session.field.hasRefusedIssues,
+    其他构件的标记和备注: () => session.field.unsavedIssues.length > 0,
     命名视图: () => navigation.hasUnsavedViews(),
   }
 

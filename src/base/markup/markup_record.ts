@@ -24,6 +24,8 @@ export interface MarkupRecord {
   /** Size of the arrow head, 1 to 5. */
   arrowSizeLevel?: number
   screenQuadView?: string
+  /** What stands on the screen points at it only by chance: the component that it was drawn for. */
+  component?: MarkedComponent
 
   /** Arrow: tail. Leader: tip with the arrow head. */
   x1?: number
@@ -51,6 +53,14 @@ export interface MarkupRecord {
   planeLocal?: readonly [number, number]
   /** World units per screen pixel where the mark was placed; 0 until first drawn. */
   planeWorldUnitsPerPixel?: number
+}
+
+/** As issues and pictures name it. */
+export interface MarkedComponent {
+  readonly name: string
+  /** Empty for what the file doesn't hold. */
+  readonly id: string
+  readonly layer: string
 }
 
 /** A point of a plane and a right-handed frame of unit vectors; z is the normal. */

@@ -6,6 +6,7 @@ import type { StoredSiteIssue } from '../core/site_issue_store.ts'
 import { idInModel } from '../selected_component.ts'
 import { createIssueRestore } from './issue_restore.ts'
 import { createSiteIssues } from './site_issues.ts'
+import { createUnsavedIssues } from './unsaved_issues.ts'
 
 function panel(id: string, name = ''): Mesh {
   const mesh = new Mesh(new BoxGeometry(100, 100, 100))
@@ -29,8 +30,9 @@ function restoring(issue: StoredSiteIssue, others: readonly Group[] = []) {
   Object.assign(app.navigation, createNavigation(app))
   app.session.navigation.orbitControls.domElement = app.ui.canvas
   Object.assign(app.ui.issueNote, { value: '' })
-  Object.assign(app.field, createSiteIssues(app))
-  createIssueRestore(app).restoreIssue(issue)
+  app.session.field.siteIssues = [issue]
+  Object.assign(app.field, createSiteIssues(app), { renderSiteIssueList() {} })
+  createIssueRestore(app, createUnsavedIssues(app)).restoreIssue(issue)
   const id = selection.primarySelectedObject?.userData['attributes'].id
   return { ...scene, id, name: selection.selectionDisplayName }
 }
@@ -62,12 +64,12 @@ test('a damaged issue brings back what can be read of it', () => {
   const camera = { position: [1, 2], target: [0, 0, 0], view: 'top' }
   const markups = [null, { id: 'a', type: 'arrow' }, 'x']
   const { app, toasts } = restoring({ objectId: 'first', camera, markups })
-  expect(app.session.field.markupRecords).toEqual([{ id: 'a', type: 'arrow' }])
+  expect(app.session.field.markupRecords).toMatchObject([{ id: 'a', type: 'arrow' }])
   expect(app.session.navigation.orthographicCamera.position.toArray()).toEqual([0, -1000, 0])
   expect(toasts().at(-1)).toBe('已恢复该现场问题的定位和标记')
 })
 
-test('what was marked and noted for one panel is gone when another one is selected', () => {
+test('the marks and the note of an issue leave with its panel; what was changed since comes back with it', () => {
   const measured = { id: 'b', type: 'measurement', points: [[0, 0, 0]] }
   const bound = { ...arrow('c'), type: 'text', anchorMode: 'model', worldPoint: [0, 0, 0] }
   const markups = [arrow('a'), measured, bound, arrow('changed')]
@@ -79,6 +81,8 @@ test('what was marked and noted for one panel is gone when another one is select
   app.selection.selectObject(first!)
   expect(seen()).toEqual(['折边', 'a', 'b', 'c', 'changed'])
   app.selection.selectObject(inBlock!)
+  expect(seen()).toEqual(['', 'b', 'c'])
+  app.selection.selectObject(first!)
   expect(seen()).toEqual(['', 'b', 'c', 'changed'])
 })
 

@@ -7,7 +7,9 @@ import { normalizeNamedView } from '../../base/view/named_view_record.ts'
 import { axisAlignedViews } from '../../base/view/view_keys.ts'
 import type { App } from '../app.ts'
 import type { StoredSiteIssue } from '../core/site_issue_store.ts'
+import type { SiteIssue } from '../records.ts'
 import { idInModel, revealSelection, selectedComponent } from '../selected_component.ts'
+import type { UnsavedIssues } from './unsaved_issues.ts'
 
 interface IssueObject {
   /** What a tap would hit. */
@@ -17,21 +19,38 @@ interface IssueObject {
 }
 
 /** Brings an issue back: its component, the view, the markups and the note. */
-export function createIssueRestore(app: App) {
+export function createIssueRestore(app: App, { claimMarks, putAside, bringBack }: UnsavedIssues) {
   const { ui, session, shell, navigation, selection, field } = app
-  const state = session.navigation
 
   function restoreIssue(issue: StoredSiteIssue) {
-    if (state.quadViewActive) navigation.setQuadViewEnabled(false)
+    restorePlace(issue, () => restoreMarkups(issue))
+  }
+
+  function restoreUnsavedIssue(issue: SiteIssue) {
+    restorePlace(issue, () => bringBack(issue, { isViewBack: true }))
+  }
+
+  function restorePlace(issue: StoredSiteIssue, showMarks: () => void) {
+    // With the view in which it was drawn.
+    putAside()
+    if (session.navigation.quadViewActive) navigation.setQuadViewEnabled(false)
     // An issue says nothing about what was selected before.
     selection.clearSelection()
     const found = findIssueObject(issue.objectId)
-    if (found) selection.selectObject(found.object, textWithin(issue.objectName, 200))
+    if (found) selectAlone(found.object, textWithin(issue.objectName, 200))
     restoreCamera(fieldsOf(issue.camera), found?.owner ?? null)
-    restoreMarkups(issue)
+    showMarks()
     shell.closeLayersAndFieldPanels()
     const note = found ? revealSelection(app) : ''
     shell.showToast(`已恢复该现场问题的定位和标记${note && `；${note}`}`)
+  }
+
+  /** Without what else is kept for the object. */
+  function selectAlone(object: Object3D, name: string) {
+    const { unsavedIssues } = session.field
+    session.field.unsavedIssues = []
+    selection.selectObject(object, name)
+    session.field.unsavedIssues = unsavedIssues
   }
 
   function findIssueObject(id: unknown): IssueObject | null {
@@ -64,6 +83,7 @@ export function createIssueRestore(app: App) {
     const savedAspect = numberOr(fieldsOf(camera)['aspect'], 0)
     field.restoreMarkups(soundMarkups(copyAsJson(markups, [])), savedAspect)
     ui.issueNote.value = textWithin(note, 500)
+    claimMarks()
     session.field.shownIssue = {
       id: textWithin(id, 100),
       objectId: selectedComponent(app)?.id ?? '',
@@ -73,5 +93,5 @@ export function createIssueRestore(app: App) {
     field.redrawMarkupLayer()
   }
 
-  return { restoreIssue }
+  return { restoreIssue, restoreUnsavedIssue }
 }

@@ -1,12 +1,9 @@
-import { isFixedOnScreen } from '../../base/markup/markup_record.ts'
-import { randomId } from '../../base/storage/random_id.ts'
 import { formatSnapshotTime } from '../../base/storage/snapshot_texts.ts'
 import { pageStorage } from '../../base/storage/storage.ts'
-import { copyAsJson, textWithin } from '../../base/storage/stored_values.ts'
+import { textWithin } from '../../base/storage/stored_values.ts'
 import { button, element } from '../../page/elements/make_element.ts'
 import type { Question } from '../../shell/questions.ts'
 import type { App } from '../app.ts'
-import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
 import {
   issuesOfOtherVersion,
   mostSiteIssues,
@@ -16,16 +13,20 @@ import {
 } from '../core/site_issue_store.ts'
 import type { SiteIssue } from '../records.ts'
 import { selectedComponent } from '../selected_component.ts'
+import { createIssueRecord } from './issue_record.ts'
 import { createIssueRestore } from './issue_restore.ts'
+import { createUnsavedIssues } from './unsaved_issues.ts'
 
 const storageMessageMs = 5000
 const doubleTapMs = 800
 
 /** Notes about the open model, each with the component, the markups and the view that it is about. */
 export function createSiteIssues(app: App) {
-  const { ui, session, shell, navigation, field } = app
+  const { ui, session, shell, field } = app
   const state = session.field
-  const { restoreIssue } = createIssueRestore(app)
+  const unsaved = createUnsavedIssues(app)
+  const { restoreIssue, restoreUnsavedIssue } = createIssueRestore(app, unsaved)
+  const issueOf = createIssueRecord(app)
 
   function loadSiteIssues() {
     const file = session.loading.openFileInfo
@@ -80,7 +81,12 @@ export function createSiteIssues(app: App) {
     // The first tap of a double tap has emptied the field.
     if (ui.issueNote.value === '' && performance.now() < savedAt + doubleTapMs) return
     takeInStoredIssues()
-    const issue = currentIssue(file.name)
+    unsaved.claimMarks()
+    const issue = issueOf({
+      component: selectedComponent(app),
+      markups: state.markupRecords,
+      note: ui.issueNote.value.trim(),
+    })
     // The note that storage refused is still in the field, and may be saved again.
     const isRepeated = refusedIssue?.note === issue.note
     const others = state.siteIssues.filter((other) => !(isRepeated && other.id === refusedIssue?.id))
@@ -88,59 +94,19 @@ export function createSiteIssues(app: App) {
     refusedIssue = isStored ? null : issue
     if (!isStored) return
     ui.issueNote.value = ''
+    state.noteComponent = null
     state.shownIssue = issue
     savedAt = performance.now()
     field.noteStoredMarkups(issue.markups)
   }
 
-  function currentIssue(fileName: string): SiteIssue {
-    const { position, target, up, fov, projection, orthographicVisibleHeight, aspect } =
-      navigation.currentCameraAsNamedView()
-    const { quadViewActive, activeQuadView, singleViewPreset } = session.navigation
-    const component = selectedComponent(app)
-    return {
-      schemaVersion: 2,
-      id: randomId('issue'),
-      fileName,
-      objectName: component?.name ?? '',
-      objectId: component?.id ?? '',
-      layer: component?.layer ?? '',
-      note: ui.issueNote.value.trim(),
-      markups: copyAsJson(state.markupRecords, []).map(normalizeMarkupAnchor),
-      camera: {
-        position,
-        target,
-        fov,
-        view: quadViewActive ? activeQuadView : singleViewPreset,
-        projection,
-        orthographicVisibleHeight,
-        up,
-        aspect,
-      },
-      createdAt: new Date().toISOString(),
-    }
+  async function askAndDelete(issue: StoredSiteIssue, remove: () => void) {
+    if (await shell.askUser(deleteQuestion(issue))) remove()
   }
 
-  /** On the screen it would point at the component that is looked at now, and be told of that. */
-  function leaveIssueOfOther() {
-    const issue = state.shownIssue
-    const component = selectedComponent(app)
-    if (!issue?.objectId || !component || component.id === issue.objectId) return
-    state.shownIssue = null
-    if (ui.issueNote.value.trim() === issue.note) ui.issueNote.value = ''
-    const ids = new Set(issue.markups.map(({ id }) => id))
-    const left = state.markupRecords.filter(
-      (markup) => ids.has(markup.id) && isFixedOnScreen(markup) && field.isMarkupStored(markup),
-    )
-    if (left.length === 0) return
-    field.removeMarkups(left)
-    field.redrawMarkupLayer()
-    shell.showToast('上一个问题的标记已收起，可在“现场”中查看')
-  }
-
-  async function deleteIssue(issue: StoredSiteIssue) {
-    if (!(await shell.askUser(deleteQuestion(issue)))) return
+  function deleteIssue(issue: StoredSiteIssue) {
     if (issue.id === state.shownIssue?.id) state.shownIssue = null
+    if (ui.issueNote.value.trim() === issue.note) ui.issueNote.value = ''
     takeInStoredIssues()
     const text = JSON.stringify(issue)
     if (changeIssues(state.siteIssues.filter((other) => JSON.stringify(other) !== text))) return
@@ -161,10 +127,10 @@ export function createSiteIssues(app: App) {
   }
 
   function renderSiteIssueList() {
-    const rows = state.siteIssues.map(issueRow).reverse()
     ui.issueList.replaceChildren(
       ...(state.otherVersion ? [otherVersionRow(state.otherVersion)] : []),
-      ...rows,
+      ...state.unsavedIssues.map(unsavedIssueRow).reverse(),
+      ...state.siteIssues.map(savedIssueRow).reverse(),
     )
   }
 
@@ -175,18 +141,21 @@ export function createSiteIssues(app: App) {
     ])
   }
 
-  function viewIssue(issue: StoredSiteIssue) {
-    shell.replaceWork('查看问题', ['标记和测量', '问题备注'], () => restoreIssue(issue))
+  function savedIssueRow(issue: StoredSiteIssue): HTMLElement {
+    const view = () => shell.replaceWork('查看问题', unsaved.looseWork(), () => restoreIssue(issue))
+    const time = formatSnapshotTime(textWithin(issue.createdAt, 40))
+    return issueRow(issue, time, [
+      button('查看', view),
+      button('删除', () => askAndDelete(issue, () => deleteIssue(issue))),
+    ])
   }
 
-  function issueRow(issue: StoredSiteIssue): HTMLElement {
-    const { objectName, note, createdAt } = issue
-    const time = formatSnapshotTime(textWithin(createdAt, 40))
-    return listRow(
-      textWithin(objectName, 200, '未指定构件'),
-      `${time} · ${textWithin(note, 500, '仅保存定位和标记')}`,
-      [button('查看', () => viewIssue(issue)), button('删除', () => deleteIssue(issue))],
-    )
+  function unsavedIssueRow(issue: SiteIssue): HTMLElement {
+    return issueRow(issue, '未保存', [
+      button('查看', () => restoreUnsavedIssue(issue)),
+      button('带入', () => unsaved.handOver(issue)),
+      button('删除', () => askAndDelete(issue, () => unsaved.forget(issue))),
+    ])
   }
 
   function hasUnsavedNote(): boolean {
@@ -198,7 +167,8 @@ export function createSiteIssues(app: App) {
   return {
     loadSiteIssues,
     saveSiteIssue,
-    leaveIssueOfOther,
+    claimMarks: unsaved.claimMarks,
+    followSelection: unsaved.followSelection,
     renderSiteIssueList,
     otherVersionHint,
     hasUnsavedNote,
@@ -214,6 +184,11 @@ function deleteQuestion({ objectName, note }: StoredSiteIssue): Question {
     confirmLabel: '确认删除',
     cancelName: '取消删除现场问题',
   }
+}
+
+function issueRow({ objectName, note }: StoredSiteIssue, state: string, buttons: readonly HTMLElement[]) {
+  const text = textWithin(note, 500, '仅保存定位和标记')
+  return listRow(textWithin(objectName, 200, '未指定构件'), `${state} · ${text}`, buttons)
 }
 
 /** Names and notes come from outside: they are only ever set as text. */

@@ -5,8 +5,9 @@ import type { App } from '../app.ts'
 import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
 import { fitMarkupsToShape, moveWithView } from '../core/markup_shape.ts'
 
-/** What the drawing notes in a markup, and what was measured: the user changes neither. */
+/** What is noted in a markup, and what was measured: the user changes neither. */
 const leftOut = new Set([
+  'component',
   'labelWorldHeight',
   'labelWorldHeightFontSize',
   'planeWorldUnitsPerPixel',

@@ -70,7 +70,8 @@ export function createMarkupStroke({ session, shell, selection, field }: App) {
     const { x1 = 0, y1 = 0, x2 = 0, y2 = 0 } = markup
     const isLongEnough = Math.hypot(x2 - x1, y2 - y1) > shortestStroke
     if (isLongEnough) {
-      state.markupRecords.push(markup)
+      field.addMarkups([markup])
+      field.claimMarks()
       field.selectMarkup(markup.id)
     }
     shell.setToolMode('select')

@@ -128,7 +128,8 @@ export function createMarkupTextDialog(
     }
     const isBoundDot = type === 'dot' && isModelAnchored(markup)
     if (type !== 'leader' && markup.anchorMode !== 'plane' && !isBoundDot) moveIntoView(markup)
-    state.markupRecords.push(markup)
+    field.addMarkups([markup])
+    field.claimMarks()
     finish(markup, addedMessage(markup))
   }
 

@@ -12,12 +12,13 @@ const failureMessageMs = 5000
 
 /** The picture of field work: the view with its markups, and below it what it is about. */
 export function createSiteScreenshot(app: App) {
-  const { ui, session, shell, display, navigation, measure } = app
+  const { ui, session, shell, display, navigation, measure, field } = app
   const { paintMarkups } = createMarkupPainter(app)
 
   function composeSiteScreenshot(): HTMLCanvasElement {
     if (session.shell.renderer.getContext().isContextLost()) throw new Error(viewLostText)
     leaveQuadView()
+    field.claimMarks()
     drawViewWithoutHandles()
     const { width, height } = ui.canvas
     const pixelScale = width / Math.max(1, ui.viewport.clientWidth)

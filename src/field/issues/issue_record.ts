@@ -1,0 +1,34 @@
+import type { MarkedComponent, MarkupRecord } from '../../base/markup/markup_record.ts'
+import { randomId } from '../../base/storage/random_id.ts'
+import { copyAsJson } from '../../base/storage/stored_values.ts'
+import type { App } from '../app.ts'
+import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
+import type { SiteIssue } from '../records.ts'
+
+export interface IssueContent {
+  readonly component: MarkedComponent | null
+  readonly markups: readonly MarkupRecord[]
+  readonly note: string
+}
+
+/** An issue as it is stored, with the view of this moment. */
+export function createIssueRecord({ session, navigation }: App) {
+  return function issueOf({ component, markups, note }: IssueContent): SiteIssue {
+    const { position, target, up, fov, projection, orthographicVisibleHeight, aspect } =
+      navigation.currentCameraAsNamedView()
+    const { quadViewActive, activeQuadView, singleViewPreset } = session.navigation
+    const view = quadViewActive ? activeQuadView : singleViewPreset
+    return {
+      schemaVersion: 2,
+      id: randomId('issue'),
+      fileName: session.loading.openFileInfo?.name ?? '',
+      objectName: component?.name ?? '',
+      objectId: component?.id ?? '',
+      layer: component?.layer ?? '',
+      note,
+      markups: copyAsJson(markups, []).map(normalizeMarkupAnchor),
+      camera: { position, target, fov, view, projection, orthographicVisibleHeight, up, aspect },
+      createdAt: new Date().toISOString(),
+    }
+  }
+}
