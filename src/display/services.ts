@@ -208,6 +208,8 @@ export interface DisplayServices {
   scheduleSectionCapRebuild(): void
   /** True when a world point of an object lies on the kept side of the cut, or the cut does not concern it. */
   isKeptBySection(object: Object3D, point: Vector3): boolean
+  /** True when the cut leaves nothing of an object. */
+  isCutAway(object: Object3D): boolean
 
   // Workplane
 

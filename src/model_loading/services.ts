@@ -86,8 +86,10 @@ export interface ObjectLookupServices {
   annotationOwnerOf(object: Object3D): Object3D
   /** The outermost block instance around the object. */
   instanceRootOf(object: Object3D): Object3D | null
-  /** The placed block that is one component with the object in it; null also within a building that was drawn as one block. */
+  /** The placed block that is one component with the object in it, the outermost one. */
   componentBlockOf(object: Object3D): Object3D | null
+  /** False for a block that a whole building was drawn in, and for one that the user took apart: what is in them counts. */
+  isComponentBlock(block: Object3D): boolean
   /** Index of the nearest layer, -1 for none. */
   layerIndexOf(object: Object3D): number
   /** Index of the layer whose colour the object shows: that of its block for members that take their colour from it. */

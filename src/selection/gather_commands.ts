@@ -1,12 +1,12 @@
 import type { Object3D } from 'three'
-import { isEdgeOverlay } from '../base/model/object_data.ts'
 import type { App } from './app.ts'
 import { collectSelectableItems } from './core/collectors.ts'
 import type { SelectionItem } from './records.ts'
 import { requireModel } from './require_model.ts'
+import type { SelectableObjects } from './selectable_objects.ts'
 
 /** Select all, invert, and back to the previous selection. */
-export function createGatherCommands(app: App) {
+export function createGatherCommands(app: App, { isSeen, isSelectable }: SelectableObjects) {
   const { session, shell, loading, selection } = app
   const state = session.selection
 
@@ -14,15 +14,13 @@ export function createGatherCommands(app: App) {
   function gatherSelectableItems() {
     return shell.withSelectAllCache(() =>
       collectSelectableItems(session.loading.renderableObjects, {
-        isVisible: (object) => !isEdgeOverlay(object) && loading.isVisibleInModel(object),
+        isVisible: isSeen,
         itemOf: (object) => selection.resolveSelectionItem(object),
         isLocked: loading.isEffectivelyLocked,
-        isAllowed,
+        isAllowed: (object) => selection.evaluateSelectionFilter(object).allowed,
       }),
     )
   }
-
-  const isAllowed = (object: Object3D) => selection.evaluateSelectionFilter(object).allowed
 
   function selectAllVisible(): boolean {
     if (!requireModel(app)) return false
@@ -68,12 +66,6 @@ export function createGatherCommands(app: App) {
       .flatMap((root) => selection.resolveWithoutGroup(root) ?? [])
   }
 
-  const isSelectable = (object: Object3D) =>
-    selection.isAttachedToModel(object) &&
-    loading.isVisibleInModel(object) &&
-    !loading.isEffectivelyLocked(object) &&
-    isAllowed(object)
-
   function selectPrevious(): boolean {
     if (!requireModel(app)) return false
     const previous = state.previousSelection
@@ -102,9 +94,11 @@ export function createGatherCommands(app: App) {
    * so: the group around hidden or locked parts is neither.
    */
   function selectableAgain(item: SelectionItem) {
-    const { hitObject, members, componentRecord } = item
-    const object = [...loading.collectDrawableObjects(hitObject), ...members].find(isSelectable)
-    return object ? selection.resolveAgain(item, object, componentRecord) : null
+    const { hitObject, members } = item
+    const object = [...loading.collectDrawableObjects(hitObject), ...members].find(
+      (candidate) => selection.isAttachedToModel(candidate) && isSelectable(candidate),
+    )
+    return object ? selection.resolveAgain(item, object) : null
   }
 
   return { selectAllVisible, invertSelection, selectPrevious }

@@ -13,6 +13,7 @@ import { createRectangleGestures } from './rectangle_gesture.ts'
 import { createSelectByColor } from './select_by_color.ts'
 import { createSelectByType } from './select_by_type.ts'
 import { createSelectTap } from './select_tap.ts'
+import { createSelectableObjects } from './selectable_objects.ts'
 import { createSelectionBounds } from './selection_bounds.ts'
 import { createSelectionChanges } from './selection_changes.ts'
 import { createSelectionCommands } from './selection_commands.ts'
@@ -31,6 +32,7 @@ export function createSelection(app: App): SelectionServices {
   const steps = createChangeSteps(app)
   const categories = createObjectCategories(app)
   const bounds = createSelectionBounds(app)
+  const selectable = createSelectableObjects(app)
   const { resetSelection, ...changes } = createSelectionChanges(app, steps)
   return {
     ...createForgetModel(app, resetSelection),
@@ -41,13 +43,13 @@ export function createSelection(app: App): SelectionServices {
     ...createSelectionItems(app),
     ...changes,
     ...createSelectionCommands(app),
-    ...createGatherCommands(app),
-    ...createSelectByType(app, categories, steps),
-    ...createSelectByColor(app),
+    ...createGatherCommands(app, selectable),
+    ...createSelectByType(app, categories, selectable, steps),
+    ...createSelectByColor(app, selectable),
     ...createSelectionFilter(app, categories),
     ...createOptionDialogs(app),
     ...createRectangleGestures(app),
-    ...createWindowSelection(app),
+    ...createWindowSelection(app, selectable),
     ...createZoomWindow(app, ray),
     ...createSnapping(app, ray),
     ...bounds,

@@ -1,14 +1,15 @@
 import type { Material, Mesh, Object3D } from 'three'
-import { dataOf, isEdgeOverlay, isReplaced } from '../base/model/object_data.ts'
+import { dataOf, isReplaced } from '../base/model/object_data.ts'
 import { colorRecordToHex, isSixDigitColor } from '../base/view/colors.ts'
 import { focusOpener, setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
 import { colorWithinTolerance } from './core/color_distance.ts'
 import type { SelectionItem } from './records.ts'
 import { requireModel } from './require_model.ts'
+import type { SelectableObjects } from './selectable_objects.ts'
 
 /** Selects what looks alike: a colour, a tolerance, and every object that shows it. */
-export function createSelectByColor(app: App) {
+export function createSelectByColor(app: App, { isSeen }: SelectableObjects) {
   const { ui, session, shell, loading, selection } = app
 
   function openSelectByColorDialog() {
@@ -55,11 +56,11 @@ export function createSelectByColor(app: App) {
     const judged = new Map<Object3D, boolean>()
     let skippedLocked = 0
     for (const object of session.loading.renderableObjects) {
-      if (isEdgeOverlay(object) || loading.isAnnotationObject(object)) continue
+      if (loading.isAnnotationObject(object)) continue
       // What was deleted or taken apart in the session is hidden as well, but gone for good.
       const isThere = includeHidden
         ? selection.isAttachedToModel(object) && !isReplaced(object)
-        : loading.isVisibleInModel(object)
+        : isSeen(object)
       if (!isThere || !colorWithinTolerance(objectDisplayColor(object), color, tolerance)) continue
       if (!judged.has(object)) {
         const item = selection.resolveSelectionItem(object)

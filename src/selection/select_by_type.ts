@@ -1,6 +1,6 @@
 import { Box3, type Line, type Object3D, type Vector3 } from 'three'
 import { readLineWorldPoints } from '../base/model/drawn_geometry.ts'
-import { dataOf, isEdgeOverlay } from '../base/model/object_data.ts'
+import { dataOf } from '../base/model/object_data.ts'
 import { kindFlags } from '../base/model/object_kinds.ts'
 import type { App } from './app.ts'
 import type { ChangeSteps } from './change_steps.ts'
@@ -8,6 +8,7 @@ import { collectCategoryRoots } from './core/collectors.ts'
 import type { ObjectCategories } from './object_categories.ts'
 import type { SelectionItem } from './records.ts'
 import { requireModel } from './require_model.ts'
+import type { SelectableObjects } from './selectable_objects.ts'
 
 const foundLabels: Readonly<Record<string, string>> = {
   point: '点物件',
@@ -25,7 +26,12 @@ const foundLabels: Readonly<Record<string, string>> = {
 }
 
 /** Selects every object of one category, whatever the filter says. */
-export function createSelectByType(app: App, categories: ObjectCategories, steps: ChangeSteps) {
+export function createSelectByType(
+  app: App,
+  categories: ObjectCategories,
+  { isSeen }: SelectableObjects,
+  steps: ChangeSteps,
+) {
   const { session, shell, loading, display, selection, measure, field } = app
   const state = session.selection
 
@@ -53,17 +59,13 @@ export function createSelectByType(app: App, categories: ObjectCategories, steps
 
   function selectObjects(category: string) {
     display.setSectionPlaneSelected(false)
-    const { roots, skippedLocked } = collectCategoryRoots(
-      session.loading.renderableObjects.filter((object) => !isEdgeOverlay(object)),
-      category,
-      {
-        categoryOf: categories.categoryOf,
-        rootOf: categories.categoryRootOf,
-        isVisible: loading.isVisibleInModel,
-        isLocked: loading.isEffectivelyLocked,
-        isClosedCurve,
-      },
-    )
+    const { roots, skippedLocked } = collectCategoryRoots(session.loading.renderableObjects, category, {
+      categoryOf: categories.categoryOf,
+      rootOf: categories.categoryRootOf,
+      isVisible: isSeen,
+      isLocked: loading.isEffectivelyLocked,
+      isClosedCurve,
+    })
     if (roots.length === 0) {
       const locked = skippedLocked > 0 ? `，另有 ${skippedLocked} 项已锁定` : ''
       shell.showToast(`当前可见范围没有可选对象${locked}`)

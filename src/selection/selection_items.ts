@@ -34,12 +34,14 @@ export function createSelectionItems({ session, loading, edit }: App) {
 
   /** A stored item as it is now, found through one of its objects: it may have been grouped or taken apart since. */
   function resolveAgain(
-    { groupingKind, root }: SelectionItem,
+    { groupingKind, root, componentRecord }: SelectionItem,
     object: Object3D,
-    componentRecord: FieldComponentRecord | null,
   ): SelectionItem | null {
-    const isWithoutGroup = groupingKind === 'group-member'
-    return isWithoutGroup ? resolveWithoutGroup(root) : resolveSelectionItem(object, componentRecord)
+    if (groupingKind === 'group-member') return resolveWithoutGroup(root)
+    // After an edit there may be no index yet. The former record still knows the group, but other layers than the object has.
+    const isOfGroup = componentRecord !== null && componentRecord.groupIds.length > 0
+    const current = session.field.fieldRecordByObject.get(object) ?? (isOfGroup ? componentRecord : null)
+    return resolveSelectionItem(object, current)
   }
 
   function item(hit: Object3D, parts: Partial<SelectionItem> & Pick<SelectionItem, 'root'>): SelectionItem {
@@ -197,11 +199,7 @@ export function createSelectionItems({ session, loading, edit }: App) {
     // What has been grouped since is one item now.
     const items = new Map<unknown, SelectionItem>()
     for (const former of stored) {
-      const { hitObject, componentRecord } = former
-      // After an edit there may be no index yet. The former record still knows the group, but other layers than the object has.
-      const isOfGroup = componentRecord !== null && componentRecord.groupIds.length > 0
-      const current = session.field.fieldRecordByObject.get(hitObject) ?? (isOfGroup ? componentRecord : null)
-      const resolved = resolveAgain(former, hitObject, current)
+      const resolved = resolveAgain(former, former.hitObject)
       if (!resolved || !isWhole(resolved)) return []
       items.set(resolved.key, resolved)
     }

@@ -63,11 +63,7 @@ export interface SelectionServices {
   /** The same, but of a group only the one that was hit. */
   resolveWithoutGroup(object: Object3D): SelectionItem | null
   /** A stored item as it is now, found through one of its objects. */
-  resolveAgain(
-    item: SelectionItem,
-    object: Object3D,
-    componentRecord: FieldComponentRecord | null,
-  ): SelectionItem | null
+  resolveAgain(item: SelectionItem, object: Object3D): SelectionItem | null
   /** Makes one picked object the selection, or says why not. */
   selectObject(
     object: Object3D,

@@ -1,5 +1,4 @@
 import { type Object3D, Vector3 } from 'three'
-import { isEdgeOverlay } from '../base/model/object_data.ts'
 import { kindFlags } from '../base/model/object_kinds.ts'
 import type { App } from './app.ts'
 import { drawnBox } from './core/drawable_box.ts'
@@ -12,12 +11,16 @@ import {
   windowModeOf,
 } from './core/window_geometry.ts'
 import type { InteractionContext, SelectionItem } from './records.ts'
+import type { SelectableObjects } from './selectable_objects.ts'
 
 /** A label counts as this far around its anchor. */
 const labelMarginPx = 12
 
 /** What a finished window selects. */
-export function createWindowSelection({ session, shell, loading, selection }: App) {
+export function createWindowSelection(
+  { session, shell, loading, selection }: App,
+  { isSelectable }: SelectableObjects,
+) {
   const state = session.selection
 
   function finishWindowSelection() {
@@ -49,15 +52,6 @@ export function createWindowSelection({ session, shell, loading, selection }: Ap
     shell.finishPendingCommand()
   }
 
-  function isSelectable(object: Object3D): boolean {
-    return (
-      !isEdgeOverlay(object) &&
-      loading.isVisibleInModel(object) &&
-      !loading.isEffectivelyLocked(object) &&
-      selection.evaluateSelectionFilter(object).allowed
-    )
-  }
-
   function selectableItems(): SelectionItem[] {
     const items = new Map<unknown, SelectionItem>()
     /** What belongs to an item that was found: a block is resolved once, not for each of its members. */
@@ -78,7 +72,7 @@ export function createWindowSelection({ session, shell, loading, selection }: Ap
   ): ScreenRect | null {
     const outline = createScreenOutline(camera, rect.width, rect.height)
     for (const object of objects) {
-      if (isEdgeOverlay(object) || !loading.isDrawnNow(object)) continue
+      if (!loading.isDrawnNow(object)) continue
       if (kindFlags(object).isSprite) {
         outline.addPoint(object.getWorldPosition(new Vector3()), labelMarginPx)
       } else {

@@ -46,10 +46,10 @@ export function createSelectionQueries(
     )
   }
 
-  /** The object lies in a block that the user took apart: it is selected and edited by itself. */
-  function isFreedFromBlock(object: Object3D): boolean {
-    const instance = loading.instanceRootOf(object)
-    return instance !== null && groups.isImportedGroupingIgnored({ owner: instance, key: instance.uuid })
+  /** No block makes one thing of the object and others: it is selected and edited by itself. */
+  function isOnItsOwn(object: Object3D): boolean {
+    const block = loading.componentBlockOf(object)
+    return block === null || block === object
   }
 
   const explosionOf = (object: Object3D) =>
@@ -84,7 +84,7 @@ export function createSelectionQueries(
     selectionHasLocked,
     transformableRoots,
     transformTargets,
-    isFreedFromBlock,
+    isOnItsOwn,
     explosionOf,
     partsOf,
     withParts,

@@ -1,5 +1,6 @@
-import { type Material, type Mesh, type Object3D, Vector3 } from 'three'
+import { Box3, type Material, type Mesh, type Object3D, Vector3 } from 'three'
 import { mapMaterialSlots, materialsOf } from '../../base/model/material_slots.ts'
+import { halfExtentAlong } from '../../base/view/camera_math.ts'
 import { cloneMaterialKeepingPrograms } from '../../base/view/shader_patches.ts'
 import type { App } from '../app.ts'
 import { sectionClipPlanes } from '../core/section/section_geometry.ts'
@@ -142,12 +143,23 @@ export function createSectionClipping(
     )
   }
 
+  function isCutAway(object: Object3D): boolean {
+    if (!state.sectionCutObjects.has(object)) return false
+    const box = loading.objectRecordOf(object)?.box ?? new Box3()
+    if (box.isEmpty()) return !isKeptBySection(object, object.getWorldPosition(new Vector3()))
+    const middle = box.getCenter(new Vector3())
+    return state.sectionClippingPlanes.some(
+      (plane) => plane.distanceToPoint(middle) + halfExtentAlong(box, plane.normal) < -keptTolerance,
+    )
+  }
+
   return {
     cancelSectionRefresh,
     applySectionClipping,
     restoreSectionMaterials,
     scheduleSectionRefresh,
     isKeptBySection,
+    isCutAway,
   }
 }
 

@@ -1,5 +1,6 @@
 import { BoxGeometry, Group, Line, Mesh, type Object3D } from 'three'
 import { expect, test } from 'vitest'
+import { isBuildingBlock } from '../../base/model/components.ts'
 import { queryComponents, queryFor } from '../core/component_query.ts'
 import { indexComponents } from './component_index.ts'
 
@@ -32,6 +33,7 @@ function indexOf(children: Object3D[], modelDiagonal = 100) {
   const model = new Group().add(...children)
   const build = indexComponents(model, modelDiagonal, {
     isIndexed: (object) => object.name !== 'left out',
+    isComponentBlock: (block) => !isBuildingBlock(block),
     sessionGroupOf: (object) => object.userData['part'] ?? '',
     layerPathOf: () => '塔楼 面板',
   })

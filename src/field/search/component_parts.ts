@@ -1,5 +1,4 @@
 import { type Object3D, Vector3 } from 'three'
-import { isBuildingBlock } from '../../base/model/components.ts'
 import { dataOf, isOverlay, type SceneObjectData } from '../../base/model/object_data.ts'
 import { isBlockInstance, isRenderable } from '../../base/model/object_kinds.ts'
 
@@ -31,6 +30,8 @@ export interface BoardLabel {
 export interface IndexRules {
   /** Objects that answer false are left out. */
   isIndexed(object: Object3D): boolean
+  /** Whether a placed block is one component with all that is in it. */
+  isComponentBlock(block: Object3D): boolean
   /** Names what an object is a part of in this session; empty for nothing. */
   sessionGroupOf(object: Object3D): string
   layerPathOf(layerIndex: number): string
@@ -90,7 +91,7 @@ export function collectComponentParts(
     }
     if (node.children.length === 0) return
     const isBlock = isBlockInstance(node)
-    const isComponent = isBlock && !above.block && !isBuildingBlock(node)
+    const isComponent = isBlock && !above.block && rules.isComponentBlock(node)
     const here = {
       attributes,
       type,

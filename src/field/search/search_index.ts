@@ -15,6 +15,7 @@ export function createSearchIndex({ session, loading }: App) {
   const rules: IndexRules = {
     // What is deleted may come back: whoever searches leaves it out.
     isIndexed: (object) => !isReplaced(object),
+    isComponentBlock: (block) => loading.isComponentBlock(block),
     sessionGroupOf(object) {
       const { tavikBrepExplosionId, tavikCurveExplosionId } = dataOf(object)
       if (tavikBrepExplosionId) return `brep-explosion:${tavikBrepExplosionId}`

@@ -81,9 +81,17 @@ export function createObjectLookups({ session }: App) {
   function componentBlockOf(object: Object3D): Object3D | null {
     let block: Object3D | null = null
     for (let node: Object3D | null = object; node && node !== state.currentModel; node = node.parent) {
-      if (isBlockInstance(node) && !isBuilding(node)) block = node
+      if (isBlockInstance(node) && isComponentBlock(node)) block = node
     }
     return block
+  }
+
+  function isComponentBlock(block: Object3D): boolean {
+    const isTakenApart = session.edit.sessionGroupRegistry.isImportedGroupingIgnored({
+      owner: block,
+      key: block.uuid,
+    })
+    return !isTakenApart && !isBuilding(block)
   }
 
   function isBuilding(block: Object3D): boolean {
@@ -257,6 +265,7 @@ export function createObjectLookups({ session }: App) {
     annotationOwnerOf,
     instanceRootOf,
     componentBlockOf,
+    isComponentBlock,
     layerIndexOf,
     colorLayerOf,
     layerIndicesOf,

@@ -28,17 +28,17 @@ export interface LayerPlanOptions {
   /** Inside the model and not removed. */
   isAttached(object: Object3D): boolean
   isLocked(object: Object3D): boolean
-  /** The object lies in a block that the user took apart, so that it is selected by itself. */
-  isFreed(object: Object3D): boolean
+  /** False for a part of a block that is selected as a whole. */
+  isOnItsOwn(object: Object3D): boolean
 }
 
 export function planLayerAssignment(selected: readonly Object3D[], options: LayerPlanOptions): LayerPlan {
-  const { model, target, isAttached, isFreed } = options
+  const { model, target, isAttached, isOnItsOwn } = options
   if (!model || !target) return refused('invalid-layer')
   const roots = outermostObjects(selected, model)
   if (roots.length === 0) return refused('no-selection')
   if (!roots.every((root) => root !== model && isAttached(root))) return refused('invalid-selection')
-  if (roots.some((root) => hasOwner(root, model, isFreed(root)))) return refused('nested-owner')
+  if (roots.some((root) => hasOwner(root, model, isOnItsOwn(root)))) return refused('nested-owner')
 
   const walk: Walk = { options, target, changes: [], blocked: false }
   for (const root of roots) visit(root, root, true, null, walk)
@@ -53,9 +53,10 @@ function refused(reason: LayerRefusal): LayerPlan {
 }
 
 /** A part of something that has a layer of its own is never put on another one alone. */
-function hasOwner(root: Object3D, model: Object3D, isFreed: boolean): boolean {
+function hasOwner(root: Object3D, model: Object3D, isOnItsOwn: boolean): boolean {
   for (let node = root.parent; node && node !== model; node = node.parent) {
-    if (isBlockInstance(node) ? !isFreed : Number.isInteger(dataOf(node).attributes?.layerIndex)) return true
+    if (isBlockInstance(node) ? !isOnItsOwn : Number.isInteger(dataOf(node).attributes?.layerIndex))
+      return true
   }
   return false
 }

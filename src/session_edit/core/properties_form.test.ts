@@ -25,21 +25,22 @@ test.each([
   expect(parseUserStringLines(text)).toBe(problem)
 })
 
-test('a form without a usable layer or colour does not pass one on', () => {
-  const typed = { name: ` ${'n'.repeat(130)}`, visible: true, locked: false, userStrings: '' }
-  expect(readPropertiesForm({ ...typed, layerIndex: '', colorSource: 'object', color: 'red' })).toMatchObject(
-    {
-      name: 'n'.repeat(120),
-      layerIndex: -1,
-      color: '#ffffff',
-    },
-  )
-  expect(
-    readPropertiesForm({ ...typed, layerIndex: '2', colorSource: 'object', color: '#AABBCC' }),
-  ).toMatchObject({ layerIndex: 2, color: '#aabbcc' })
-  expect(
-    readPropertiesForm({ ...typed, layerIndex: '2', colorSource: 'layer', color: '#AABBCC' }),
-  ).toMatchObject({
-    color: '',
-  })
+test.each([
+  [
+    { layerIndex: '2', colorSource: 'object', color: '#AABBCC' },
+    { layerIndex: 2, color: '#aabbcc' },
+  ],
+  [
+    { layerIndex: '0', colorSource: 'object', color: 'red' },
+    { layerIndex: 0, color: '#ffffff' },
+  ],
+  [{ layerIndex: '0', colorSource: 'layer', color: '#AABBCC' }, { color: '' }],
+  // Objects that differ keep what they have.
+  [
+    { layerIndex: '', colorSource: '', color: '#AABBCC' },
+    { layerIndex: null, color: null },
+  ],
+])('%o is read as %o', (typed, form) => {
+  const others = { name: ` ${'n'.repeat(130)}`, visible: true, locked: false, userStrings: '' }
+  expect(readPropertiesForm({ ...others, ...typed })).toMatchObject({ name: 'n'.repeat(120), ...form })
 })

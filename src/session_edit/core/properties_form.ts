@@ -35,13 +35,14 @@ export function formatUserStringLines(pairs: unknown): string {
     .join('\n')
 }
 
+/** Null leaves each object as it is. */
 export interface PropertiesForm {
   /** Empty keeps the name. */
   readonly name: string
-  readonly layerIndex: number
+  readonly layerIndex: number | null
   /** Empty to follow the layer. */
-  readonly color: string
-  readonly visible: boolean
+  readonly color: string | null
+  readonly visible: boolean | null
   readonly locked: boolean
   /** Null keeps those of the file, which may be more and longer than can be typed. */
   readonly userStrings: UserStringPairs | null
@@ -49,10 +50,12 @@ export interface PropertiesForm {
 
 export function readPropertiesForm(typed: {
   name: string
+  /** Empty for the objects' own ones, as the colour source. */
   layerIndex: string
   colorSource: string
   color: string
-  visible: boolean
+  /** Null when the user left it alone. */
+  visible: boolean | null
   locked: boolean
   /** Null when the user left them alone. */
   userStrings: string | null
@@ -62,8 +65,8 @@ export function readPropertiesForm(typed: {
   const color = isSixDigitColor(typed.color) ? typed.color.toLowerCase() : '#ffffff'
   return {
     name: typed.name.trim().slice(0, longestObjectName),
-    layerIndex: typed.layerIndex === '' ? -1 : Number(typed.layerIndex),
-    color: typed.colorSource === 'object' ? color : '',
+    layerIndex: typed.layerIndex === '' ? null : Number(typed.layerIndex),
+    color: typed.colorSource === '' ? null : typed.colorSource === 'object' ? color : '',
     visible: typed.visible,
     locked: typed.locked,
     userStrings,

@@ -44,7 +44,7 @@ export function createLayerAssignment(
         target: node && { index: layerIndex, color },
         isAttached: selection.isAttachedToModel,
         isLocked: loading.isEffectivelyLocked,
-        isFreed: queries.isFreedFromBlock,
+        isOnItsOwn: queries.isOnItsOwn,
       }),
     )
   }

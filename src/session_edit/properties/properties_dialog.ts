@@ -24,8 +24,9 @@ export function createPropertiesDialog(
   { transformableRoots }: SelectionQueries,
   { targetsOf, applyProperties }: PropertiesEdit,
 ) {
-  /** The field's text when the dialog opened. */
+  /** As the dialog opened. */
   let shownUserStrings = ''
+  let shownVisible: boolean | null = null
 
   function openObjectPropertiesDialog() {
     const roots = transformableRoots()
@@ -41,7 +42,7 @@ export function createPropertiesDialog(
       : loading.objectDisplayName(root)
     ui.objectPropertiesReadout.textContent = (several ? severalLines(roots) : singleLines(root)).join('\n')
     fillNameAndTexts(root, several)
-    fillLayers(loading.layerIndexOf(root))
+    fillLayers(roots)
     fillColor(root, targetsOf(roots))
     fillSwitches(targetsOf(roots))
     ui.objectPropertiesError.textContent = ''
@@ -52,7 +53,7 @@ export function createPropertiesDialog(
   const severalLines = (roots: readonly Object3D[]) => [
     `选择：${roots.length} 个物件`,
     '类型：混合或组合选择',
-    `当前图层：${loading.objectLayerPath(roots[0]!)}`,
+    `当前图层：${[...new Set(roots.map(loading.objectLayerPath))].join('、')}`,
   ]
 
   const singleLines = (root: Object3D) => [
@@ -72,25 +73,41 @@ export function createPropertiesDialog(
     shownUserStrings = texts.value
   }
 
-  function fillLayers(selected: number) {
+  function fillLayers(roots: readonly Object3D[]) {
     const options = loading.modelLayers().map((_, index) => {
-      const option = new Option(loading.layerDisplayName(index), String(index), false, index === selected)
+      const option = new Option(loading.layerDisplayName(index), String(index))
       option.disabled = session.edit.deletedLayerIndices.has(index)
       return option
     })
-    ui.objectPropertiesLayer.replaceChildren(...options)
+    offer(ui.objectPropertiesLayer, options, roots.map(loading.layerIndexOf).map(String), '各自的图层不变')
   }
 
   function fillColor(root: Object3D, targets: readonly Object3D[]) {
-    const own = targets.map((target) => dataOf(target).tavikObjectColorOverride).find(isSixDigitColor)
+    const own = targets.map((target) => dataOf(target).tavikObjectColorOverride)
+    const options = [new Option('跟随图层', 'layer'), new Option('物件自定义', 'object')]
+    const isOneColor = new Set(own).size === 1
+    const sources = isOneColor ? [own[0] ? 'object' : 'layer'] : ['layer', 'object']
+    offer(ui.objectPropertiesColorSource, options, sources, '各自的颜色不变')
     const layerColor = loading.modelLayers()[loading.layerIndexOf(root)]?.color
     const fileColor = dataOf(root).attributes?.drawColor ?? layerColor
-    ui.objectPropertiesColorSource.value = own ? 'object' : 'layer'
-    ui.objectPropertiesColor.value = own ?? colorRecordToHex(fileColor, '#ffffff')!
+    ui.objectPropertiesColor.value = own.find(isSixDigitColor) ?? colorRecordToHex(fileColor, '#ffffff')!
+  }
+
+  /** Shows what all objects have. Where they differ, another choice leaves each as it is, until the user makes one for all. */
+  function offer(
+    field: HTMLSelectElement,
+    options: readonly HTMLOptionElement[],
+    present: readonly string[],
+    unchanged: string,
+  ) {
+    const isSame = new Set(present).size === 1
+    field.replaceChildren(...(isSame ? [] : [new Option(unchanged, '')]), ...options)
+    field.value = isSame ? present[0]! : ''
   }
 
   function fillSwitches(targets: readonly Object3D[]) {
-    ui.objectPropertiesVisible.checked = !targets.some((target) => session.loading.hiddenObjects.has(target))
+    shownVisible = !targets.some((target) => session.loading.hiddenObjects.has(target))
+    ui.objectPropertiesVisible.checked = shownVisible
     ui.objectPropertiesLocked.checked = targets.every(loading.isEffectivelyLocked)
   }
 
@@ -123,12 +140,13 @@ export function createPropertiesDialog(
   /** Why the form could not be applied; empty when it was, null when it changes nothing. */
   function applyForm(roots: readonly Object3D[]): string | null {
     const userStrings = ui.objectPropertiesUserStrings.value
+    const visible = ui.objectPropertiesVisible.checked
     const form = readPropertiesForm({
       name: ui.objectPropertiesName.value,
       layerIndex: ui.objectPropertiesLayer.value,
       colorSource: ui.objectPropertiesColorSource.value,
       color: ui.objectPropertiesColor.value,
-      visible: ui.objectPropertiesVisible.checked,
+      visible: visible === shownVisible ? null : visible,
       locked: ui.objectPropertiesLocked.checked,
       userStrings: userStrings === shownUserStrings ? null : userStrings,
     })

@@ -2,6 +2,7 @@ import type { Object3D, Sprite } from 'three'
 import type { ColorRecord } from '../../base/model/decoded_objects.ts'
 import { dataOf } from '../../base/model/object_data.ts'
 import { drawColorFromHex } from '../../base/view/colors.ts'
+import type { SelectionItem } from '../../selection/records.ts'
 import type { App } from '../app.ts'
 import type { AttributeRecord } from '../core/attribute_records.ts'
 import { performEdit } from '../core/edit_history.ts'
@@ -41,7 +42,7 @@ const reversed = ({ object, before, after }: StateChange): StateChange => ({
 
 /** Changes name, layer, colour, visibility, lock and custom attributes as one edit. */
 export function createPropertiesEdit(
-  { session, loading, edit }: App,
+  { session, loading, selection, edit }: App,
   queries: SelectionQueries,
   { writeAttributes, changeAndRefresh }: AttributeEdits,
   { planFor }: ReturnType<typeof createLayerAssignment>,
@@ -60,14 +61,14 @@ export function createPropertiesEdit(
 
   /** Why the properties could not be changed; empty when they were, null when they are as the form says already. */
   function applyProperties(roots: readonly Object3D[], form: PropertiesForm): string | null {
-    const plan = planFor(form.layerIndex, roots)
-    if (!plan.ok) {
+    const plan = form.layerIndex === null ? null : planFor(form.layerIndex, roots)
+    if (plan && !plan.ok) {
       return plan.reason === 'invalid-layer'
         ? '所选目标图层已不可用，请重新选择。'
         : layerRefusals[plan.reason]
     }
     const records = new Map<Object3D, AttributeRecord>()
-    if (plan.changesLayer) for (const { object, after } of plan.changes) records.set(object, after)
+    if (plan?.changesLayer) for (const { object, after } of plan.changes) records.set(object, after)
     const only = roots.length === 1 ? roots[0] : null
     const changes = targetsOf(roots).map((object) => {
       const before = readState(object)
@@ -75,11 +76,12 @@ export function createPropertiesEdit(
       const after = withLabelColor(before, withForm(before, attributes, form))
       return { object, before, after: object === only ? withOwnTexts(after, form) : after }
     })
+    const items = selection.currentSelectionItems()
     const refusal = performEdit(
       {
         label: `修改${roots.length > 1 ? `${roots.length}个` : '物件'}属性`,
-        redo: () => writeStates(roots, changes),
-        undo: () => writeStates(roots, changes.map(reversed)),
+        redo: () => writeStates(roots, changes, items),
+        undo: () => writeStates(roots, changes.map(reversed), items),
       },
       edit.recordSessionEdit,
     )
@@ -88,16 +90,16 @@ export function createPropertiesEdit(
 
   /** Only unlocked objects get here: without a lock in the form they stay as free as they are. */
   const withForm = (
-    { name, userStrings, labelColor, lock }: ObjectState,
+    { name, userStrings, color: ownColor, labelColor, hidden, lock }: ObjectState,
     attributes: AttributeRecord,
     { color, visible, locked }: PropertiesForm,
   ): ObjectState => ({
     name,
     attributes,
     userStrings,
-    color: color || undefined,
+    color: color === null ? ownColor : color || undefined,
     labelColor,
-    hidden: !visible,
+    hidden: visible === null ? hidden : !visible,
     lock: locked || lock,
   })
 
@@ -136,12 +138,17 @@ export function createPropertiesEdit(
     }
   }
 
-  function writeStates(roots: readonly Object3D[], changes: readonly StateChange[]): StepOutcome {
+  function writeStates(
+    roots: readonly Object3D[],
+    changes: readonly StateChange[],
+    selectionItems: readonly SelectionItem[],
+  ): StepOutcome {
+    const shown = queries.shownInsteadOf(roots)
     return changeAndRefresh(
       () => roots,
       () => changeEach(changes, writeState),
       () => changeEach(changes.map(reversed), writeState),
-      () => edit.reselectObjects(queries.shownInsteadOf(roots), 'mixed', { preserveView: true }),
+      () => edit.reselectObjects(shown, 'mixed', { preserveView: true, selectionItems }),
     )
   }
 

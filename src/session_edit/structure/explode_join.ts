@@ -71,8 +71,7 @@ export function createExplodeJoin(
       shell.showToast('图块/原始群组与普通物件请分开炸开，避免一次操作跨越不同层级')
       return
     }
-    items.forEach(groupCommands.ignoreFileGrouping)
-    edit.reselectObjects(items.flatMap(groupCommands.pickedIn))
+    groupCommands.takeApart(items)
     shell.vibrate(22)
     shell.showToast(`已炸开 ${items.length} 个图块/原始群组的当前层级；关闭文件后自动恢复，源文件不变`, 5400)
   }

@@ -20,7 +20,7 @@ const fileStaysAsItIs = '原3DM文件不变'
  * taken back by the other.
  */
 export function createGroupCommands(
-  { session, shell, loading, selection, edit }: App,
+  { session, shell, loading, selection, field, edit }: App,
   { groups, surfaceGroups }: SessionStructure,
   { canGroup }: SelectionQueries,
 ) {
@@ -75,8 +75,7 @@ export function createGroupCommands(
       edit.reselectObjects(surfaceLogicalGroup.roots, 'surface')
       shell.showToast(`已解散本次查看中的组合曲面；${fileStaysAsItIs}`, 4200)
     } else if (item.importedOwner) {
-      ignoreFileGrouping(item)
-      edit.reselectObjects(pickedIn(item))
+      takeApart([item])
       shell.showToast('已在本次查看中解散原始群组；关闭文件后自动恢复，源文件不变', 4800)
     } else {
       shell.showToast('当前选中项不是可解散的群组')
@@ -91,19 +90,20 @@ export function createGroupCommands(
     return loading.collectDrawableObjects(hitObject).filter(loading.isVisibleInModel)
   }
 
-  function ignoreFileGrouping({
-    importedOwner,
-    groupingKind: kind,
-    key,
-  }: Pick<SelectionItem, 'importedOwner' | 'groupingKind' | 'key'>) {
-    groups.ignoreImportedGrouping({ owner: importedOwner!, kind, key })
+  /** Blocks and groups of the file. What is in them counts by itself from now on, also in the search. */
+  function takeApart(
+    items: readonly Pick<SelectionItem, 'importedOwner' | 'groupingKind' | 'key' | 'hitObject'>[],
+  ) {
+    for (const { importedOwner, groupingKind: kind, key } of items)
+      groups.ignoreImportedGrouping({ owner: importedOwner!, kind, key })
+    field.scheduleSearchIndexBuild()
+    edit.reselectObjects(items.flatMap(pickedIn))
   }
 
   return {
     isGroup,
-    pickedIn,
     dissolveGroup,
-    ignoreFileGrouping,
+    takeApart,
     groupSelectionTemporarily,
     isGroupSelection,
     dissolveSelectedGroup,

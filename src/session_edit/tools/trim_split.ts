@@ -32,7 +32,7 @@ interface CurveCutting extends RunningTool {
 
 /** Cuts curves where they are tapped. The curve itself stays as it is: it is hidden, and its pieces stand in its place. */
 export function createTrimSplit(
-  { session, shell, loading, selection, edit }: App,
+  { session, shell, selection, edit }: App,
   { queries, selected, geometry, steps, tapTools }: ToolParts,
 ) {
   const runningCutting = () => ownTool<CurveCutting>(session.shell.runningTool, (mode) => mode in toolTexts)
@@ -78,8 +78,7 @@ export function createTrimSplit(
     const hit = selection.curveHitAt(tap)
     const curve = hit?.object
     if (!curve || !selected.isCurve(curve)) shell.showToast('请点击要处理的曲线')
-    else if (loading.instanceRootOf(curve) && !queries.isFreedFromBlock(curve))
-      shell.showToast('图块内曲线请先炸开图块后再处理')
+    else if (!queries.isOnItsOwn(curve)) shell.showToast('图块内曲线请先炸开图块后再处理')
     else {
       const cutAt = cutting.mode === 'split-curve' ? splitAt : trimAt
       cutAt(cutting, curve, snappedPlace(curve, tap) ?? hit.point)

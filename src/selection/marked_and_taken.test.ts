@@ -1,0 +1,318 @@
+import { type Line, type Mesh, type Object3D, Vector3 } from 'three'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { blockOf, editedLayers, joinedCurve, polysurface, text } from '../../tests/support/edited_model.ts'
+import { createWholeApp, stubPage } from '../../tests/support/whole_app.ts'
+import type { App } from '../app.ts'
+import type { ViewportKey } from '../base/view/view_keys.ts'
+
+beforeEach(stubPage)
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+/** Nothing stands on it at first. */
+const storeLayer = editedLayers.length
+const layers = [
+  ...editedLayers,
+  { id: 'store', name: 'store', fullPath: 'store', color: { r: 9, g: 9, b: 9, a: 255 } },
+]
+
+const red = { r: 255, g: 0, b: 0, a: 255 }
+
+/**
+ * One of each kind of thing that a tap can mean, side by side: in groups of the file and of the user, in blocks, in blocks in
+ * blocks, and taken apart.
+ */
+function openSite() {
+  const { app, openModel } = createWholeApp(() => {})
+  const { session, shell, loading, display, navigation, selection, edit } = app
+  shell.askUser = async () => true
+  const objects = new Map<string, Object3D>()
+  const put = <Made extends Object3D>(name: string, object: Made, layerIndex = 0, facts = {}): Made => {
+    objects.set(name, object)
+    object.name = name
+    Object.assign(object.userData['attributes'], { layerIndex, ...facts })
+    return object
+  }
+  const panel = (name: string, layer?: number, facts?: object): Mesh =>
+    put(name, polysurface(2), layer, facts)
+  const line = (name: string, layer?: number, facts?: object): Line => put(name, joinedCurve(2), layer, facts)
+  const above = <Made extends Object3D>(object: Made, count: number) => object.translateY(1.2 * count)
+
+  const things = [
+    panel('wall'),
+    line('pipe', 1),
+    put('door', blockOf(panel('leaf', 1), above(line('sill'), 1)), 2),
+    panel('left', 0, { groupIds: [7] }),
+    line('right', 1, { groupIds: [7], drawColor: red }),
+    panel('lamp'),
+    put('note', text('N', 1)),
+    panel('slab'),
+    put(
+      'nest',
+      blockOf(
+        put('window', blockOf(panel('glass'), above(line('seal', 0, { drawColor: red }), 1))),
+        above(line('rail'), 2),
+      ),
+    ),
+    panel('roof'),
+    panel('eaves', 1),
+    put('tower', blockOf(panel('GB-1', 0, { name: 'GB-1' }), above(panel('GB-2', 0, { name: 'GB-2' }), 1))),
+    panel('rock'),
+    panel('cellar'),
+  ]
+  for (const [index, thing] of things.entries())
+    thing.position.set(4 * (index % 4), 5 * Math.floor(index / 4), 0)
+  openModel(layers, ...things)
+  navigation.frameViewPreset('top', session.navigation.modelBounds.clone().expandByScalar(1))
+
+  const rest = () => {
+    vi.runAllTimers()
+    shell.runFrame(performance.now())
+  }
+  const mark = (...names: string[]) =>
+    selection.selectItems(names.map((name) => selection.resolveSelectionItem(objects.get(name)!)))
+  const prepare: [names: string[], command: () => unknown][] = [
+    [['lamp', 'note'], edit.groupSelectionTemporarily],
+    [['roof', 'eaves'], edit.joinSelection],
+    [['slab'], edit.explodeSelection],
+    [['glass'], edit.explodeSelection],
+    [['rock'], loading.toggleSelectionLock],
+    [['cellar'], loading.hideCurrentComponent],
+  ]
+  for (const [names, command] of prepare) {
+    mark(...names)
+    command()
+  }
+  selection.clearSelection()
+  rest()
+
+  function tap(name: string, view: ViewportKey = 'single') {
+    const place = new Vector3(0.9, 0.2, 0).applyMatrix4(objects.get(name)!.matrixWorld)
+    const { x, y } = selection.projectToLayerPixels(place)!
+    const finger = { clientX: x, clientY: y, pointerId: 1, pointerType: 'touch' }
+    selection.handleSelectTap({ ...finger, ...(view !== 'single' && { quadView: view }) }, view)
+    vi.advanceTimersByTime(1000)
+  }
+  /** The left half of what the view from above shows is cut away. */
+  function cut() {
+    display.restoreSectionPlane({
+      created: true,
+      state: { enabled: true },
+      position: [7, 0, 0],
+      quaternion: [0, Math.SQRT1_2, 0, Math.SQRT1_2],
+      scale: [99, 99, 1],
+    })
+    rest()
+  }
+  /** Over everything, to the left. */
+  function drawWindow() {
+    selection.startSelectionLongPress({ clientX: 399, clientY: 2, pointerId: 1, pointerType: 'touch' })
+    vi.advanceTimersByTime(600)
+    Object.assign(session.selection.rectangleGesture!, { currentX: 1, currentY: 799 })
+    selection.finishWindowSelection()
+  }
+  return { app, objects, rest, tap, cut, drawWindow }
+}
+
+type Site = ReturnType<typeof openSite>
+
+/** Each way to mark something, and what it marks. */
+const ways: [way: string, marked: string, mark: (site: Site) => unknown][] = [
+  ['a tap on an object', 'wall', ({ tap }) => tap('wall')],
+  ['a tap on a block', 'leaf sill', ({ tap }) => tap('sill')],
+  ['a tap on a block in one that came apart', 'glass seal', ({ tap }) => tap('glass')],
+  ['a tap beside that block', 'rail', ({ tap }) => tap('rail')],
+  ['a tap on a panel of a building', 'GB-2', ({ tap }) => tap('GB-2')],
+  ['a tap on a group of the file', 'left right', ({ tap }) => tap('right')],
+  ['a tap on a group of the user', 'lamp note', ({ tap }) => tap('lamp')],
+  ['a tap on joined surfaces', 'roof eaves', ({ tap }) => tap('eaves')],
+  ['a tap on a part', '面1', ({ tap }) => tap('slab')],
+  [
+    'taps that add',
+    'wall left right leaf sill',
+    ({ app, tap }) => {
+      app.selection.setContinuousAdd(true)
+      for (const name of ['wall', 'left', 'leaf', 'right']) tap(name)
+    },
+  ],
+  [
+    'a long press on one of all',
+    'wall pipe leaf sill lamp note 面1 面2 glass seal rail roof eaves GB-1 GB-2',
+    ({ app, objects }) => {
+      app.selection.selectAllVisible()
+      app.selection.toggleInSelection(objects.get('left')!)
+    },
+  ],
+  [
+    'a window',
+    'wall pipe leaf sill left right lamp note 面1 面2 glass seal rail roof eaves GB-1 GB-2',
+    ({ drawWindow }) => drawWindow(),
+  ],
+  ['the type curve', 'pipe right rail', ({ app }) => app.selection.selectByType('curve')],
+  ['the type block', 'leaf sill glass seal', ({ app }) => app.selection.selectByType('block')],
+  [
+    'all but the curves',
+    'wall leaf sill left lamp note 面1 面2 glass seal roof eaves GB-1 GB-2',
+    ({ app }) => {
+      app.selection.selectByType('curve')
+      app.selection.invertSelection()
+    },
+  ],
+  [
+    'the curves again',
+    'pipe right rail',
+    ({ app, tap }) => {
+      app.selection.selectByType('curve')
+      tap('wall')
+      app.selection.selectPrevious()
+    },
+  ],
+  [
+    'a colour',
+    'left right glass seal',
+    ({ app }) => {
+      Object.assign(app.ui.selectByColorValue, { value: '#ff0000' })
+      Object.assign(app.ui.selectByColorTolerance, { value: '1' })
+      app.selection.selectByColor({ preventDefault() {} } as Event)
+    },
+  ],
+  [
+    'a layer',
+    'pipe leaf sill right eaves',
+    ({ app }) => {
+      app.session.loading.layerActionSheetIndex = 1
+      app.loading.selectLayerObjects()
+    },
+  ],
+  [
+    'a search',
+    'GB-2',
+    ({ app }) => {
+      Object.assign(app.ui.boardSearch, { value: 'GB-2' })
+      app.field.runFieldSearch()
+    },
+  ],
+  [
+    'the filter',
+    'leaf sill lamp note glass seal',
+    ({ app }) => {
+      app.selection.selectAllVisible()
+      app.session.selection.selectionFilter = { enabled: true, types: new Set(['block', 'text']) }
+      app.selection.selectAllVisible()
+    },
+  ],
+  [
+    'all of a cut model',
+    'leaf sill left right lamp note roof eaves GB-1 GB-2 面1 面2',
+    ({ app, cut }) => {
+      cut()
+      app.selection.selectAllVisible()
+    },
+  ],
+  [
+    'a tap in one of the four views',
+    'left right',
+    ({ app, tap }) => {
+      app.navigation.setQuadViewEnabled(true)
+      app.navigation.activateQuadView('top')
+      tap('right', 'top')
+    },
+  ],
+]
+
+const tapAt = { clientX: 0, clientY: 0, pointerId: 1 }
+
+function pointToPoint(kind: 'move' | 'copy') {
+  return ({ selection, edit }: App) => {
+    edit.startPointToPointTransform(kind)
+    for (const x of [0, 50]) {
+      selection.pickToolPoint = () => ({ point: new Vector3(x, 0, 0), snapped: false })
+      edit.handlePointToPointTap(tapAt)
+    }
+  }
+}
+
+function changeColor({ ui, edit }: App) {
+  Object.assign(ui.objectPropertiesLayer, { value: '' })
+  Object.assign(ui.objectPropertiesColorSource, { value: 'object' })
+  Object.assign(ui.objectPropertiesColor, { value: '#123456' })
+  Object.assign(ui.objectPropertiesVisible, { checked: true })
+  Object.assign(ui.objectPropertiesLocked, { checked: false })
+  edit.submitObjectProperties({ preventDefault() {} } as Event)
+}
+
+/** What each command changes about an object. */
+const commands: [name: string, run: (app: App) => unknown, takeBack: (app: App) => unknown][] = [
+  ['move', pointToPoint('move'), undo],
+  ['copy', pointToPoint('copy'), undo],
+  ['colour', changeColor, undo],
+  [
+    'another layer',
+    ({ session, edit }) => {
+      session.loading.layerActionSheetIndex = storeLayer
+      edit.assignSelectionToLayer(false)
+    },
+    undo,
+  ],
+  ['delete', ({ edit }) => edit.deleteSelectionForSession(), undo],
+  ['lock', ({ loading }) => loading.toggleSelectionLock(), ({ loading }) => loading.toggleSelectionLock()],
+]
+
+function undo({ edit }: App) {
+  edit.runHistoryStep('undo')
+}
+
+test.each(ways)('%s: what is marked is what each command takes', async (_, expected, mark) => {
+  const site = openSite()
+  const { app, rest } = site
+  const { session, loading } = app
+  const namesOf = (objects: Iterable<Object3D>) =>
+    [...objects]
+      .map(({ name, parent }) => (name || parent!.name).replace(/^.* · |（副本）$| /g, ''))
+      .sort()
+      .join(' ')
+  const marked = () => namesOf(session.selection.selectedMembers)
+  const shown = () => session.loading.renderableObjects.filter(loading.isVisibleInModel)
+  const looks = () => {
+    session.loading.currentModel!.updateMatrixWorld(true)
+    const lookOf = (object: Object3D) => [
+      loading.isVisibleInModel(object),
+      loading.isEffectivelyLocked(object),
+      loading.layerIndicesOf(object),
+      object.userData['tavikObjectColorOverride'],
+      object.matrixWorld.elements.map((value) => Math.round(value * 1e4)),
+    ]
+    return new Map(session.loading.renderableObjects.map((object) => [object, String(lookOf(object))]))
+  }
+  const changedSince = (former: ReadonlyMap<Object3D, string>) => {
+    const now = looks()
+    return namesOf(
+      [...new Set([...former.keys(), ...now.keys()])].filter(
+        (object) => former.get(object) !== now.get(object),
+      ),
+    )
+  }
+
+  mark(site)
+  rest()
+  const found = [['marked', marked()]]
+  for (const [name, run, takeBack] of commands) {
+    const before = looks()
+    await run(app)
+    rest()
+    found.push([name, changedSince(before)])
+    takeBack(app)
+    rest()
+    found.push([`after ${name} was taken back`, marked() + changedSince(before)])
+  }
+  loading.setIsolationMode('hide')
+  found.push(['isolate', namesOf(shown())])
+  loading.cancelIsolation()
+  const before = shown()
+  loading.hideCurrentComponent()
+  found.push(['hide', namesOf(before.filter((object) => !shown().includes(object)))])
+  const wanted = expected.split(' ').sort().join(' ')
+  expect(found.filter(([, names]) => names !== wanted)).toEqual([])
+})
