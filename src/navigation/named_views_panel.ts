@@ -56,7 +56,7 @@ export function createNamedViewsPanel(
       button('查看', () => applyNamedView(view)),
     )
     if (view.source === 'session') {
-      const remove = button('删除', () => deleteNamedView(view.id))
+      const remove = button('删除', () => void deleteNamedView(view))
       remove.className = 'named-view-delete'
       remove.setAttribute('aria-label', `删除命名视图 ${view.name}`)
       row.append(remove)
@@ -64,16 +64,32 @@ export function createNamedViewsPanel(
     return row
   }
 
-  function deleteNamedView(id: string) {
-    state.namedViews = state.namedViews.filter((view) => view.id !== id)
+  async function deleteNamedView(view: NamedViewRecord) {
+    const question = {
+      title: '删除命名视图',
+      hint: '删除后不能恢复',
+      text: `确定删除“${view.name}”吗？它还没有随“保存查看”保存在本机。`,
+      confirmLabel: '确认删除',
+      cancelName: '取消删除命名视图',
+    }
+    if (navigation.hasUnsavedViews([view]) && !(await shell.askUser(question))) return
+    state.namedViews = state.namedViews.filter(({ id }) => id !== view.id)
     renderNamedViewsList()
     shell.showToast('本次命名视图已删除；如需保留变化请重新保存查看记录')
+  }
+
+  /** Where some were deleted, the next number may be taken. */
+  function freeName(): string {
+    const names = new Set(state.namedViews.map((view) => view.name))
+    let number = names.size + 1
+    while (names.has(`查看视图 ${number}`)) number++
+    return `查看视图 ${number}`
   }
 
   /** The same name again updates the view of that name. */
   function saveNamedView() {
     if (!session.loading.currentModel) return
-    const name = textWithin(ui.namedViewName.value, 60, `查看视图 ${state.namedViews.length + 1}`)
+    const name = textWithin(ui.namedViewName.value, 60, freeName())
     const index = state.namedViews.findIndex((view) => view.name === name)
     const saved = currentCameraAsNamedView(name, state.namedViews[index]?.id)
     if (index >= 0) state.namedViews[index] = saved

@@ -141,7 +141,7 @@ export interface NavigationServices {
   applyNamedView(view: NamedViewRecord, options?: { announce?: boolean; applyMode?: boolean }): boolean
   currentCameraAsNamedView(name?: string, id?: string): NamedViewRecord
   /** A named view of this viewing that no snapshot holds. */
-  hasUnsavedViews(): boolean
+  hasUnsavedViews(views?: readonly NamedViewRecord[]): boolean
   saveViewSnapshot(options?: { announce?: boolean }): boolean
   openViewSessionHistoryPanel(): void
   closeViewSessionHistoryPanel(options?: { restoreFocus?: boolean }): void

@@ -31,11 +31,10 @@ export function createViewSnapshots(
   }
 
   /** Named views last as long as the model is open, unless a snapshot took them along. */
-  function hasUnsavedViews(): boolean {
-    const { namedViews } = session.navigation
-    if (namedViews.length === 0) return false
+  function hasUnsavedViews(views: readonly NamedViewRecord[] = session.navigation.namedViews): boolean {
+    if (views.length === 0) return false
     const saved = savedSnapshots().flatMap((record) => record.session.namedViews.map(textOf))
-    return !namedViews.map(textOf).every((view) => saved.includes(view))
+    return !views.map(textOf).every((view) => saved.includes(view))
   }
 
   function saveViewSnapshot({ announce = true }: { announce?: boolean } = {}): boolean {
