@@ -4,15 +4,18 @@ import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import { createTextStore } from '../../tests/support/text_store.ts'
 import { createNavigation } from './index.ts'
+import { createViewSession } from './view_session.ts'
+import { createViewSnapshots } from './view_snapshots.ts'
 
 afterEach(() => vi.unstubAllGlobals())
 
-test('the sixth snapshot says that the oldest one goes', () => {
+function openModel() {
   vi.stubGlobal('localStorage', createTextStore())
   const { app: recording, calls } = createRecordingApp()
   const app = { ...recording, ui: createFakeUi() }
   Object.assign(app.navigation, createNavigation(app))
   Object.assign(app.loading, { layerStates: () => [] })
+  Object.assign(app.field, { normalizeMarkupAnchor: (markup: object) => markup })
   Object.assign(app.ui.viewport, { clientWidth: 400, clientHeight: 800 })
   app.session.loading.currentModel = new Group()
   app.session.loading.openFileInfo = { name: 'LB.3dm', size: 12, lastModified: 34 }
@@ -20,6 +23,25 @@ test('the sixth snapshot says that the oldest one goes', () => {
     app.navigation.saveViewSnapshot()
     return calls.findLast(([name]) => name === 'shell.showToast')![1]
   }
+  return { app, save, snapshots: createViewSnapshots(app, createViewSession(app)) }
+}
+
+test('the sixth snapshot says that the oldest one goes', () => {
+  const { save } = openModel()
   for (let number = 1; number <= 5; number++) expect(save()).toContain(`${number}/5 个本机快照`)
   expect(save()).toContain('最多保留 5 个，最早的已移除')
+})
+
+test('what only a deleted snapshot held is unsaved again', () => {
+  const { app, save, snapshots } = openModel()
+  vi.stubGlobal('window', { confirm: () => true })
+  const { field } = app
+  field.addMarkups([{ id: 'a', type: 'arrow', color: '' }])
+  save()
+  save()
+  const deleteNewest = () => snapshots.deleteViewSnapshot(snapshots.savedSnapshots()[0]!.id)
+  deleteNewest()
+  expect(field.hasUnsavedMarks()).toBe(false)
+  deleteNewest()
+  expect(field.hasUnsavedMarks()).toBe(true)
 })

@@ -1,6 +1,7 @@
 import { randomId } from '../base/storage/random_id.ts'
 import { defaultSnapshotName, formatSnapshotTime } from '../base/storage/snapshot_texts.ts'
 import { pageStorage } from '../base/storage/storage.ts'
+import { fieldsOf, listOf } from '../base/storage/stored_values.ts'
 import type { NamedViewRecord } from '../base/view/named_view_record.ts'
 import { setExpanded } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
@@ -98,8 +99,21 @@ export function createViewSnapshots(
     const question = `确定删除“${record.name}”吗？\n只删除本机查看快照，不会删除或修改3DM文件。`
     if (!window.confirm(question)) return false
     if (!changeSaved(id, (history) => removeSnapshotRecord(history, id))) return false
+    noteMarkupsLeft()
     shell.showToast('本机查看快照已删除')
     return true
+  }
+
+  /** What only the deleted snapshot held is unsaved again. */
+  function noteMarkupsLeft() {
+    const { markupRecords, siteIssues } = session.field
+    const holders = [...siteIssues, ...savedSnapshots().map((record) => record.session)]
+    const held = new Set(
+      holders.flatMap(({ markups }) => listOf(markups)).map((markup) => fieldsOf(markup)['id']),
+    )
+    field.noteStoredMarkups(
+      markupRecords.filter((markup) => field.isMarkupStored(markup) && held.has(markup.id)),
+    )
   }
 
   function changeSaved(id: string, change: (history: ViewSessionHistory) => ViewSessionHistory): boolean {
