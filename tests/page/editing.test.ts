@@ -91,8 +91,8 @@ test('name, layer and colour change in the properties, and Ctrl+Z takes them bac
   await page.fill('#objectPropertiesUserStrings', '备注=已检查')
   await page.fill('#objectPropertiesName', '柱 7')
   await page.selectOption('#objectPropertiesLayer', { label: '梁' })
-  await page.tap('#applyObjectProperties')
-  await viewer.toastText('物件属性已更新')
+  // A busy machine may come back from the tap when the message is gone: it is waited for meanwhile.
+  await Promise.all([viewer.toastText('物件属性已更新'), page.tap('#applyObjectProperties')])
   expect(await card()).toMatch(/柱 7.*图层：梁/s)
   await page.keyboard.press('Control+z')
   await viewer.toastText('已撤销：修改物件属性')

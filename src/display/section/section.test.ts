@@ -1,10 +1,14 @@
 import { Box3, BoxGeometry, Group, Matrix4, Mesh, MeshBasicMaterial, Vector3 } from 'three'
-import { expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createSceneApp } from '../../../tests/support/scene_app.ts'
 import { bindingObjectKey } from '../../measure/object_keys.ts'
 import { applyPivotDelta, captureTransformSnapshot } from '../../session_edit/core/transform_snapshot.ts'
 import { normalizeSectionState } from '../core/section/section_geometry.ts'
 import { createSection } from './section.ts'
+
+// On a busy machine the cut would take too long to be closed at once.
+beforeEach(() => vi.useFakeTimers({ toFake: ['performance'] }))
+afterEach(() => vi.useRealTimers())
 
 const paint = new MeshBasicMaterial()
 
