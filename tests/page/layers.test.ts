@@ -119,6 +119,22 @@ test('a layer shown alone is seen, wherever the view was; what is in sight moves
   expect(viewer.problems).toEqual([])
 })
 
+test('what is selected on a layer is so no longer once the layer is hidden', async () => {
+  await page.tap('#closeLayers')
+  await page.tap('#viewButton')
+  await page.tap('#viewMenu [data-view="top"]')
+  await viewer.settledShare()
+  await viewer.tap({ x: 300, y: 484 })
+  const card = page.locator('#objectInfo', { hasText: '大窗' })
+  await card.waitFor()
+  await page.tap('#layersButton')
+  await bulb('墙').tap()
+  expect(await card.isVisible()).toBe(true)
+  await bulb('窗').tap()
+  await card.waitFor({ state: 'hidden' })
+  expect(viewer.problems).toEqual([])
+})
+
 test('the model stands above the open panel, and afterwards where it was', async () => {
   /** How far down the page the model reaches, in pixels. */
   const foot = () =>
