@@ -1,4 +1,4 @@
-import type { Camera } from 'three'
+import type { Camera, Object3D } from 'three'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import type {
   MarkupAnchorMode,
@@ -171,6 +171,8 @@ export interface FieldServices {
   runFieldSearch(): void
   /** Builds the search index: at once, or in idle time for a large model. */
   scheduleSearchIndexBuild(): void
+  /** After objects were moved: a text names the panel on which it lies now. */
+  renumberMoved(roots: readonly Object3D[]): void
   /** Gives up an index build that is still to come. */
   cancelSearchIndexBuild(): void
   /** The floor, area and elevation filters as last applied, trimmed and in lower case. */

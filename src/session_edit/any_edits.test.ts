@@ -50,7 +50,7 @@ function lookOf(object: Object3D): string {
   ])
 }
 
-function watchModel({ app, shown }: Awaited<ReturnType<typeof openAnyModel>>) {
+function watchModel({ app, shown, rest }: Awaited<ReturnType<typeof openAnyModel>>) {
   const { session, shell, loading, display, selection } = app
   const { surfaceExplosions, curveExplosions } = session.edit
   const present = () =>
@@ -104,6 +104,7 @@ function watchModel({ app, shown }: Awaited<ReturnType<typeof openAnyModel>>) {
     const known = indexed()
     shell.runRecordBuildPass()
     app.field.scheduleSearchIndexBuild()
+    rest()
     return difference(known, indexed())
   }
   /** The room that everything shown takes up, texts aside. */
@@ -128,7 +129,7 @@ function difference(expected: string, given: string): string[] {
 /** Does edits in any order, as somebody who tries things out; the first thing that is not as it should be. */
 async function tryThingsOut(start: number): Promise<string> {
   const opened = await openAnyModel(start)
-  const { app, toasts, nextStep, rest } = opened
+  const { app, toasts, nextStep, pause, rest } = opened
   const { look, switches, showEverything, joinEverything, missedByIndex, extent, selectsUnseen } =
     watchModel(opened)
   const { edit } = app
@@ -147,14 +148,17 @@ async function tryThingsOut(start: number): Promise<string> {
       if (isDone && changed.length === 0) return fault('told of a change that was none')
       if (!isDone && changed.length > 0) return fault('changed without a word', changed)
     } else {
-      const before = keepingExtent.has(name) ? extent() : ''
+      // What a filter is looking for need not stand in the names of the pieces.
+      const isFiltered = app.field.fieldFilterValues().some(Boolean)
+      const before = keepingExtent.has(name) && !isFiltered ? extent() : ''
       await run()
       if (before && extent() !== before) return fault('something vanished', [before, extent()])
     }
-    rest()
+    pause()
     if (selectsUnseen()) return fault('something unseen is selected')
   }
   opened.liftFinger()
+  rest()
 
   const missed = missedByIndex()
   if (missed.length > 0) return fault('the index does not know what changed', missed)

@@ -1,9 +1,18 @@
-import { type Camera, type Mesh, PerspectiveCamera, Vector3 } from 'three'
+import {
+  type BufferGeometry,
+  type Camera,
+  type Mesh,
+  PerspectiveCamera,
+  Raycaster,
+  Vector2,
+  Vector3,
+} from 'three'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openAnyModel } from '../../tests/support/any_steps.ts'
 import { drawnPoints, rounded } from '../../tests/support/drawn_points.ts'
 import { stubPage } from '../../tests/support/whole_app.ts'
 import type { MeasurementMark } from '../base/markup/markup_record.ts'
+import { isPlainMesh } from '../base/model/object_data.ts'
 import { createComponentSearch } from '../field/search/component_search.ts'
 
 /** More of them find rarer faults: KEPT_RESULTS=2000. */
@@ -16,7 +25,7 @@ const stepsBetweenChecks = 4
 const taps = [80, 140, 200, 260, 320].flatMap((clientX) =>
   [240, 320, 400, 480].map((clientY) => ({ clientX, clientY, pointerId: 1, pointerType: 'touch' })),
 )
-const searches = ['A', 'B', 'x', 'y', 'steel', 'glass', '标高']
+const searches = ['GB', 'x', 'y', 'steel', 'glass', '标高']
 
 beforeEach(stubPage)
 afterEach(() => {
@@ -53,6 +62,17 @@ async function openWatched(start: number) {
       display.renderMainFrame(movingCamera, true)
       return pictures.get(movingCamera) ?? []
     },
+    'hits of rays': () => {
+      const raycaster = new Raycaster()
+      const camera = session.navigation.activeCamera
+      const meshes = shown().filter(isPlainMesh)
+      return taps.flatMap(({ clientX, clientY }) => {
+        raycaster.setFromCamera(new Vector2(clientX / 200 - 1, 1 - clientY / 400), camera)
+        const hits = raycaster.intersectObjects<Mesh>(meshes, false)
+        return hits.map(({ object, point }) => `${object.id} ${rounded(point)}`)
+      })
+    },
+    'analysed edges': () => [session.measure.edgeAnalysisActive && ui.nakedEdgeAnalysisStatus.textContent],
     'tapped object': () => taps.map((tap) => selection.pickObjectAt(tap)?.id),
     'snap point': () =>
       taps.map((tap) => {
@@ -74,16 +94,29 @@ async function openWatched(start: number) {
     card: () => [ui.objectInfoTitle.textContent, ui.objectInfoLine.textContent],
   }
 
+  /** Without these, every triangle is looked at. */
+  const trees = new Map<BufferGeometry, BufferGeometry['boundsTree']>()
+  function putTreesBack() {
+    for (const [geometry, tree] of trees) geometry.boundsTree = tree
+    trees.clear()
+  }
+
   function makeAnew() {
+    const { edgeAnalysisMode } = session.measure
+    for (const mode of ['all', 'naked', edgeAnalysisMode]) measure.setEdgeAnalysisMode(mode)
     for (const object of session.loading.renderableObjects) {
       const { geometry } = object as Mesh
+      if (geometry.boundsTree) trees.set(geometry, geometry.boundsTree)
+      geometry.boundsTree = undefined
       // Parts of what came apart share its points; nobody could find their bounds again.
       const isWhole = geometry.drawRange.count === Infinity
       if (isWhole) Object.assign(geometry, { boundingSphere: null, boundingBox: null })
     }
     for (const mark of marks) mark.pointBindings = [...mark.pointBindings]
-    loading.refreshIndexedPlaces([session.loading.currentModel!])
+    // What is dragged is looked up again when the finger lifts.
+    if (!isDragging()) loading.refreshIndexedPlaces([session.loading.currentModel!])
     field.scheduleSearchIndexBuild()
+    rest()
     for (const _ of ['off', 'on']) display.toggleSectionPlane()
     shell.changeSettings({ displayMode: session.shell.displaySettings.displayMode })
     shell.runVisibilityPass()
@@ -98,33 +131,51 @@ async function openWatched(start: number) {
   const isAsked = (name: string) => name === 'picture' || !isDragging()
   const allResults = () =>
     Object.entries(results).map(([name, read]) => ({ name, lines: isAsked(name) ? read().map(String) : [] }))
-  return { ...opened, allResults, makeAnew }
+  return { ...opened, allResults, makeAnew, putTreesBack }
 }
 
 function difference(kept: readonly string[], anew: readonly string[]): string[] {
   const counts = new Map<string, number>()
   for (const line of kept) counts.set(line, (counts.get(line) ?? 0) + 1)
   for (const line of anew) counts.set(line, (counts.get(line) ?? 0) - 1)
-  return [...counts].flatMap(([line, more]) => (more === 0 ? [] : `${more > 0 ? 'kept' : 'anew'}: ${line}`))
+  const [older, newer] = [[...counts], [...counts].map(([line, more]) => [line, -more] as const)].map(
+    (lines) => lines.flatMap(([line, more]) => Array<string>(Math.max(0, more)).fill(line)),
+  ) as [string[], string[]]
+  const isRounding = older.length === newer.length && older.every((line, at) => isNearly(line, newer[at]!))
+  return isRounding ? [] : [...older.map((line) => `kept: ${line}`), ...newer.map((line) => `anew: ${line}`)]
+}
+
+/** The same but for the last digit of its numbers. */
+function isNearly(one: string, other: string): boolean {
+  const number = /-?\d+(\.\d+)?/g
+  const numbersOf = (line: string) => (line.match(number) ?? []).map(Number)
+  const others = numbersOf(other)
+  return (
+    one.replace(number, '') === other.replace(number, '') &&
+    numbersOf(one).every((value, at) => Math.abs(value - others[at]!) < 0.0015)
+  )
 }
 
 /** Tries things out; the first thing that is not as it would be if it were made anew. */
 async function findOutdated(start: number): Promise<string> {
-  const { nextStep, rest, allResults, makeAnew } = await openWatched(start)
+  const { nextStep, pause, rest, allResults, makeAnew, putTreesBack } = await openWatched(start)
   const done: string[] = []
   for (let count = 1; count <= stepsOfSession; count++) {
     const { name, run } = nextStep()
     done.push(name)
     await run()
-    rest()
+    const isChecked = count % stepsBetweenChecks === 0
+    if (isChecked) rest()
+    else pause()
     const kept = allResults()
-    if (count % stepsBetweenChecks > 0) continue
+    if (!isChecked) continue
     makeAnew()
     const anew = allResults()
+    putTreesBack()
     for (const [index, { name, lines }] of kept.entries()) {
       const outdated = difference(lines, anew[index]!.lines)
       if (outdated.length > 0)
-        return [`${start}: outdated ${name} after ${done.join(' ')}`, ...outdated.slice(0, 8)].join('\n')
+        return [`${start}: outdated ${name} after ${done.join(' ')}`, ...outdated.slice(0, 20)].join('\n')
     }
   }
   return ''

@@ -112,6 +112,8 @@ export interface GroupingResolution {
 }
 
 export interface ExplosionManager {
+  /** The object that a part was taken from; null for what is no part. */
+  wholeOf(part: Object3D): Object3D | null
   /** Puts every exploded object back. */
   restoreAll(): void
 }

@@ -1,16 +1,12 @@
-import { BoxGeometry, type Line, Matrix4, Mesh, MeshStandardMaterial, type Object3D, Vector3 } from 'three'
+import { type Line, Matrix4, Vector3 } from 'three'
 import { vi } from 'vitest'
-import type { AnnotationRecord } from '../../src/base/model/decoded_objects.ts'
 import { readLineWorldPoints } from '../../src/base/model/drawn_geometry.ts'
 import { kindFlags } from '../../src/base/model/object_kinds.ts'
 import { VIEW_KEYS } from '../../src/base/view/view_keys.ts'
-import { buildAnnotation } from '../../src/model_loading/loader/annotation_objects.ts'
-import { LabelMaker } from '../../src/model_loading/loader/label_sprites.ts'
 import { refreshAfterLockChange } from '../../src/model_loading/locks/lock_refresh.ts'
 import { applyPivotDelta, captureTransformSnapshot } from '../../src/session_edit/core/transform_snapshot.ts'
-import { attributesOf, recordOf } from './decoded_records.ts'
-import { blockOf, dot, editedLayers, joinedCurve, polysurface, text } from './edited_model.ts'
-import { labelSurface } from './label_surface.ts'
+import { someGlass, someObjects } from './any_objects.ts'
+import { editedLayers } from './edited_model.ts'
 import { createWholeApp } from './whole_app.ts'
 
 interface Step {
@@ -29,56 +25,6 @@ function numbersFrom(start: number): () => number {
   }
 }
 
-function solid(): Mesh {
-  const mesh = new Mesh(new BoxGeometry(2, 1, 3), new MeshStandardMaterial())
-  mesh.userData = { objectType: 'Extrusion', attributes: { id: 'solid', layerIndex: 1 } }
-  return mesh
-}
-
-/** A text that lies in its plane, or a dimension: both as the loader makes them. */
-function drawing(kind: 'Text' | 'DimLinear'): Object3D {
-  const annotation = {
-    kind,
-    text: '缝宽',
-    plane: { origin: [0, 0, 0], xAxis: [1, 0, 0], yAxis: [0, 1, 0], zAxis: [0, 0, 1] },
-    textPoint: [1, 0, 0],
-    textDirection: null,
-    displayLines: kind === 'Text' ? [] : [{ from: [0, 0, 0], to: [2, 0, 0] }],
-    style: {
-      textHeight: 0.5,
-      textGap: 0.1,
-      dimensionScale: 1,
-      textLayout: {
-        location: 0,
-        orientation: 0,
-        angleStyle: 1,
-        verticalAlignment: 3,
-        horizontalAlignment: 0,
-      },
-    },
-  } as unknown as AnnotationRecord
-  const record = recordOf('Annotation', annotation, attributesOf(kind))
-  return buildAnnotation(record as never, new LabelMaker(labelSurface))
-}
-
-function someObjects(): Object3D[] {
-  const objects = [
-    polysurface(2),
-    polysurface(3),
-    joinedCurve(3),
-    joinedCurve(2),
-    blockOf(polysurface(1), joinedCurve(2)),
-    text('A', 3),
-    dot('B'),
-    solid(),
-    drawing('Text'),
-    drawing('DimLinear'),
-  ]
-  for (const [number, object] of objects.entries())
-    object.position.set(4 * (number % 3), 3 * (number >> 1), 0)
-  return objects
-}
-
 /**
  * A model of all kinds of objects, and somebody who tries things out on it: always the same ones for the same start. Needs
  * `stubPage`.
@@ -89,8 +35,10 @@ export async function openAnyModel(
 ) {
   const next = numbersFrom(start)
   const among = <T>(list: readonly T[]) => list[Math.floor(next() * list.length)]!
-  const { app, toasts, openModel } = createWholeApp(drawFrame)
-  const { ui, session, shell, loading, display, navigation, selection, edit } = app
+  const isLarge = next() < 0.3
+  const hasMuchGlass = next() < 0.05
+  const { app, toasts, openModel } = createWholeApp(drawFrame, { isLarge })
+  const { ui, session, shell, loading, display, navigation, selection, measure, field, edit } = app
   shell.askUser = async () => true
 
   const layers = [0, 1, 2]
@@ -110,12 +58,14 @@ export async function openAnyModel(
   function drag() {
     const before = captureTransformSnapshot(edit.transformableRoots())
     if (!before.ok) return
-    const pivot = new Matrix4()
-    if (next() < 0.3) pivot.makeRotationZ(next() / 4)
+    const isScaled = next() < 0.3
+    const pivot = isScaled ? new Matrix4().makeScale(0.5 + next(), 0.5 + next(), 1) : new Matrix4()
+    if (!isScaled && next() < 0.4) pivot.makeRotationZ(next() / 4)
     for (const way of [next(), 1 + next()]) {
       applyPivotDelta(before, new Matrix4(), pivot.setPosition(way, 0, 0))
       display.scheduleSectionCapRebuild()
       display.objectsDragged(before.roots, pivot)
+      if (isScaled) loading.scheduleAnnotationLodUpdate()
       shell.runFrame(performance.now())
     }
     endDrag = () => {
@@ -179,7 +129,7 @@ export async function openAnyModel(
 
   function replaceText() {
     const { id, text: beforeText } = among(edit.listTextRecords()) ?? {}
-    if (id && beforeText) edit.replaceTexts([{ id, beforeText, afterText: among(['A', 'B', '标高']) }])
+    if (id && beforeText) edit.replaceTexts([{ id, beforeText, afterText: among(['GB-1', 'GB-3', '标高']) }])
   }
 
   function assignLayer() {
@@ -214,6 +164,11 @@ export async function openAnyModel(
     display.scheduleLayerDisplayRefresh(layer)
   }
 
+  function filter() {
+    ui.floorFilter.value = among(['', 'steel', 'gb-1', 'x'])
+    field.applyFilters()
+  }
+
   function isolateLayer() {
     session.loading.layerActionSheetIndex = among(layers)
     if (next() < 0.6) loading.isolateLayerSubtree()
@@ -226,10 +181,29 @@ export async function openAnyModel(
     display.restoreSectionPlane({ created: true, state, position: [1, 1, 0], quaternion, scale: [9, 9, 1] })
   }
 
+  function lookFromElsewhere() {
+    const room = session.navigation.modelBounds.clone().expandByScalar(5 + 20 * next())
+    const nearlyFromTheSide = new Vector3(0.1, -1, 0.05)
+    const direction = among([new Vector3(0, 0, 1), new Vector3(1, -1, 1), nearlyFromTheSide])
+    navigation.frameCameraToBox(room, direction.normalize())
+  }
+
   function changeMode() {
     const mode = among(['shaded', 'rendered', 'transparent', 'wireframe'] as const)
     if (session.navigation.quadViewActive) navigation.setQuadDisplayMode(mode, [among(VIEW_KEYS)])
     else shell.changeSettings({ displayMode: mode })
+  }
+
+  function analyzeEdges() {
+    const change = among([
+      measure.startEdgeAnalysis,
+      measure.startEdgeAnalysis,
+      measure.addEdgeAnalysisObjects,
+      measure.removeEdgeAnalysisObjects,
+      measure.stopEdgeAnalysis,
+      () => measure.setEdgeAnalysisMode(among(['all', 'naked', 'non-manifold'])),
+    ])
+    if (session.measure.edgeAnalysisActive || change === measure.startEdgeAnalysis) change()
   }
 
   const edits: Steps = {
@@ -261,12 +235,15 @@ export async function openAnyModel(
     lockLayer,
     colorLayer,
     isolateLayer,
+    filter,
     cutModel,
+    analyzeEdges,
     isolate: () => loading.setIsolationMode(among(['hide', 'ghost', 'normal'])),
     hide: loading.hideCurrentComponent,
     restoreAll: loading.restoreAllObjects,
     lock: loading.toggleSelectionLock,
     clearLocks: loading.clearManualLocks,
+    lookFromElsewhere,
     changeMode,
     fourViews: () => navigation.setQuadViewEnabled(next() < 0.5),
     showEdges: () => shell.changeSettings({ modelEdgesEnabled: next() < 0.7 }),
@@ -294,8 +271,14 @@ export async function openAnyModel(
       shell.runFrame(performance.now())
     }
   }
+  /** What passes before the next step. In a large model the user goes on before all is done. */
+  function pause() {
+    if (!isLarge || next() < 0.3) return rest()
+    vi.advanceTimersByTime(16)
+    shell.runFrame(performance.now())
+  }
   function open() {
-    openModel(editedLayers, ...someObjects())
+    openModel(editedLayers, ...someObjects(), ...(hasMuchGlass ? someGlass() : []))
     // With room for what is moved: texts out of view are left out at some later time.
     navigation.frameViewPreset('top', session.navigation.modelBounds.clone().expandByScalar(10))
     rest()
@@ -315,6 +298,7 @@ export async function openAnyModel(
     nextStep,
     isDragging: () => endDrag !== null,
     liftFinger,
+    pause,
     rest,
     shown,
   }

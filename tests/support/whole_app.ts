@@ -51,9 +51,19 @@ const quietDocument = {
   removeEventListener() {},
 }
 
+/** So much time passes with each look at the clock, in milliseconds. */
+let msPerLook = 0
+
 /** Frames and timers wait until the test runs them. */
 export function stubPage() {
   vi.useFakeTimers()
+  const clock = performance
+  let spent = 0
+  const now = () => {
+    spent += msPerLook
+    return clock.now() + spent
+  }
+  vi.stubGlobal('performance', { now })
   vi.stubGlobal('requestAnimationFrame', (run: () => void) => setTimeout(run, 16))
   vi.stubGlobal('cancelAnimationFrame', (frame: number) => clearTimeout(frame))
   vi.stubGlobal('getComputedStyle', () => ({ getPropertyValue: () => '' }))
@@ -71,9 +81,13 @@ export function stubPage() {
 
 /**
  * The whole app without a browser: everything in it is real but the page's elements and the graphics card, which hands each
- * frame to `drawFrame`. Needs `stubPage`.
+ * frame to `drawFrame`. Needs `stubPage`. With a large file on a slow phone, all work that may be put off to later frames is.
  */
-export function createWholeApp(drawFrame: (renderer: WebGLRenderer, scene: Scene, camera: Camera) => void) {
+export function createWholeApp(
+  drawFrame: (renderer: WebGLRenderer, scene: Scene, camera: Camera) => void,
+  { isLarge = false } = {},
+) {
+  msPerLook = isLarge ? 3 : 0
   const elements: Record<string, object> = {}
   const ui = new Proxy(elements, { get: (known, id) => (known[String(id)] ??= quietElement()) })
   const app = createApp(ui as never)
@@ -85,7 +99,8 @@ export function createWholeApp(drawFrame: (renderer: WebGLRenderer, scene: Scene
     getPixelRatio: () => 1,
     getSize: (target: Vector2) => target.set(width, height),
     getDrawingBufferSize: (target: Vector2) => target.set(width, height),
-    getViewport: (target: Vector4) => target.set(0, 0, width, height),
+    // Has so many pixels that no edge lines are left out for lying too close.
+    getViewport: (target: Vector4) => target.set(0, 0, 10 * width, 10 * height),
     getRenderTarget: () => null,
     setClearColor() {},
     setViewport() {},
@@ -110,7 +125,12 @@ export function createWholeApp(drawFrame: (renderer: WebGLRenderer, scene: Scene
   function openModel(layers: readonly object[], ...objects: Object3D[]) {
     const model = new Group().add(...objects)
     model.userData = { layers: structuredClone(layers), decodeStats: {}, warnings: [] }
-    installModel(model, { name: 'a.3dm', size: 1 } as never, { valid: false } as never, () => 0)
+    installModel(
+      model,
+      { name: 'a.3dm', size: isLarge ? 60e6 : 1 } as never,
+      { valid: false } as never,
+      () => 0,
+    )
     return model
   }
   return { app, toasts, openModel }

@@ -4,12 +4,16 @@ import {
   Group,
   Matrix4,
   Mesh,
+  MeshBasicMaterial,
   MeshStandardMaterial,
   type Object3D,
+  Plane,
+  PlaneGeometry,
   Scene,
   Sprite,
   SpriteMaterial,
   Texture,
+  Vector3,
 } from 'three'
 import { expect, test } from 'vitest'
 import { createRecordingApp } from '../../../tests/support/recording_app.ts'
@@ -160,6 +164,26 @@ test('the text of a dimension that was out of view when the model changed is dra
   label.visible = true
   createRedraw(app).textsPlaced()
   expect(shownTexts(opened)).toHaveLength(1)
+})
+
+test('a text in its plane that a section can cut grows with the camera as the others do', () => {
+  const { app, model, drawn } = openModel()
+  const cut = new MeshBasicMaterial({ map: page, transparent: true, clippingPlanes: [new Plane()] })
+  const text = new Mesh(new PlaneGeometry(), cut)
+  Object.assign(text.userData, { objectType: 'Text', tavikLabelSource: makeText(), tavikBaseVisible: true })
+  model.add(text)
+  const width = () => {
+    const pieces = drawn().filter((piece) => (piece as Mesh).material === cut)
+    return pieces.reduce((box, piece) => box.expandByObject(piece), new Box3()).getSize(new Vector3()).x
+  }
+  expect(width()).toBe(1)
+  text.scale.x = 3
+  text.updateMatrix()
+  createRedraw(app).textsPlaced()
+  expect(width()).toBe(3)
+  text.visible = false
+  createRedraw(app).textsPlaced()
+  expect(width()).toBe(0)
 })
 
 test('a panel that a finger drags is followed without a look at the others', () => {

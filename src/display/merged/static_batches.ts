@@ -1,4 +1,4 @@
-import { Group, type Material, type Object3D } from 'three'
+import { Group, type Material, type Mesh, type Object3D } from 'three'
 import { dataOf } from '../../base/model/object_data.ts'
 import { isAnnotationType } from '../../base/model/object_types.ts'
 import type { App } from '../app.ts'
@@ -36,13 +36,16 @@ export function createStaticBatches(
   const edges = createMergedSet(mergedEdges)
   const analysed = createMergedSet(analysedEdges)
   const texts = createMergedSet(mergedLabels)
+  /** Those that lie in their planes and wear a material of their own, which a section can cut. */
+  const cutTexts = createMergedSet(mergedObjects)
   const modelSets = [objects, singles, edges, analysed]
-  const sets = [...modelSets, texts]
+  const sets = [...modelSets, texts, cutTexts]
   const merged = new Group().add(...sets.map(({ group }) => group))
   /** Parents of whose children only the rest is drawn as it is. */
   let trimmed: { parent: Object3D; children: Object3D[]; rest: Object3D[] }[] = []
   /** Of the texts that can be merged. Which of them show, the camera decides. */
   let labels: Label[] = []
+  let cutLabels: Mesh[] = []
   let seeThrough = singles
   let preparedModel: Object3D | null = null
   let preparedRevision = -1
@@ -78,6 +81,7 @@ export function createStaticBatches(
     seeThrough = showsFewSeeThrough() ? singles : objects
     trimmed = []
     labels = []
+    cutLabels = []
     followed = null
     shell.withPassCache(() => {
       if (model.visible) trimChildren(model)
@@ -87,12 +91,14 @@ export function createStaticBatches(
 
   /** Texts are sized, turned and left out for each camera, several times a second while it moves. */
   function placeTexts() {
-    for (const label of labels) {
-      if (!isShown(label)) continue
-      label.updateWorldMatrix(false, false)
-      texts.add(label)
+    const isPlaced = (label: Label) => {
+      if (isShown(label)) label.updateWorldMatrix(false, false)
+      return isShown(label)
     }
+    for (const label of labels) if (isPlaced(label)) texts.add(label)
+    for (const label of cutLabels) if (isPlaced(label)) cutTexts.add(label)
     texts.endRound()
+    cutTexts.endRound()
     // Also those that a finger drags stand where they are now, and not yet for its next step.
     followed = null
   }
@@ -135,6 +141,10 @@ export function createStaticBatches(
       labels.push(object as Label)
       return true
     }
+    if (dataOf(object).tavikLabelSource && mergedObjects.traitsOf(object)) {
+      cutLabels.push(object as Mesh)
+      return true
+    }
     return dataOf(object).tavikBaseVisible === false || objects.add(object)
   }
 
@@ -154,6 +164,7 @@ export function createStaticBatches(
     for (const set of sets) set.dispose()
     trimmed = []
     labels = []
+    cutLabels = []
     preparedModel = null
     preparedRevision = -1
   }

@@ -5,13 +5,13 @@ import { isPlainMesh } from '../../base/model/object_data.ts'
 import { computePreciseBoxAround, isValidBox } from '../../base/model/precise_bounds.ts'
 import { createNearestBoxSearch } from '../core/nearest_box.ts'
 import type { BoardLabelMatch, FieldComponentRecord } from '../records.ts'
-import type { BoardLabel } from './component_parts.ts'
+import type { BoardLabel, IndexRules } from './component_parts.ts'
 
 /** Texts on such a layer are panel numbers, whatever they look like. */
 const boardLayer = /板号|编号|panel|board|textdot/i
 
 /** Up to this share of the model's diagonal a text stands for the component beside it. */
-const nearShare = 0.05
+export const nearShare = 0.05
 /** In shares of the diagonal: components whose distances differ by less are equally near. */
 const sameDistanceShare = 1e-5
 
@@ -22,7 +22,10 @@ interface Neighbour extends Pick<BoardLabelMatch, 'confidence' | 'distance'> {
   readonly offCentre: number
 }
 
-/** What texts were found beside. A panel that is moved away keeps its number, and the next one does not get it. */
+/**
+ * What texts were found beside. A panel that is moved away keeps its number, and the next one does not get it; so do the parts
+ * of one that came apart.
+ */
 const neighbours = new WeakMap<Object3D, Neighbour>()
 
 /**
@@ -33,6 +36,7 @@ export function* matchBoardLabels(
   labels: readonly BoardLabel[],
   components: readonly FieldComponentRecord[],
   modelDiagonal: number,
+  { wholeOf }: Pick<IndexRules, 'wholeOf'>,
 ): Generator<void, void> {
   const numbered = labels
     .map(({ text, layerPath, ...place }) => {
@@ -45,7 +49,8 @@ export function* matchBoardLabels(
   for (const component of components) {
     for (const id of component.groupIds) if (!groupOwners.has(id)) groupOwners.set(id, component)
   }
-  const componentOf = new Map(components.map((component) => [component.objects[0]!, component]))
+  const ownerOf = ({ objects: [first] }: FieldComponentRecord) => wholeOf(first!) ?? first!
+  const componentOf = new Map(components.map((component) => [ownerOf(component), component]))
   const nearestTo = createNearestBoxSearch(yield* boxesOf(components))
   const labelsOf = new Map<FieldComponentRecord, PlacedLabel[]>()
   const addLabel = (component: FieldComponentRecord, label: PlacedLabel) => {
@@ -60,7 +65,7 @@ export function* matchBoardLabels(
     const clearDistance = Math.max(2 * distance, distance + sameDistanceShare * modelDiagonal)
     const confidence = secondDistance >= clearDistance ? 'high' : 'medium'
     const offCentre = item.box.getCenter(new Vector3()).distanceTo(point)
-    return { point, object: item.component.objects[0]!, offCentre, confidence, distance }
+    return { point, object: ownerOf(item.component), offCentre, confidence, distance }
   }
   for (const { owner, text, boardNumber, point, groupIds } of numbered) {
     yield

@@ -34,7 +34,7 @@ function indexOf(children: Object3D[], modelDiagonal = 100) {
   const build = indexComponents(model, modelDiagonal, {
     isIndexed: (object) => object.name !== 'left out',
     isComponentBlock: (block) => !isBuildingBlock(block),
-    sessionGroupOf: (object) => object.userData['part'] ?? '',
+    wholeOf: (object) => object.userData['whole'] ?? null,
     layerPathOf: () => '塔楼 面板',
   })
   for (;;) {
@@ -135,6 +135,11 @@ test('a panel that is moved away keeps the number that stood beside it; a text t
   expect(numbers()).toEqual(['LB-7', ''])
   first.position.x = 90
   expect(numbers()).toEqual(['LB-7', ''])
+  // Taken apart, it is its faces.
+  const faces = [panel({ name: '左' }), panel({ name: '左' })]
+  for (const face of faces) face.userData['whole'] = first
+  const apart = indexOf([second, text, new Group().add(...faces)])
+  expect(apart.map(({ number }) => number)).toEqual(['', 'LB-7'])
   text.position.x = 3
   expect(numbers()).toEqual(['', 'LB-7'])
 })
@@ -155,7 +160,7 @@ test('edge lines, what the rules leave out, and parts of an exploded object', ()
   const leftOut = panel({ name: 'old' })
   leftOut.name = 'left out'
   const faces = [panel({ name: 'F-1' }), panel({ name: 'F-1' })]
-  for (const face of faces) face.userData['part'] = 'explosion'
+  for (const face of faces) face.userData['whole'] = leftOut
   const components = indexOf([panel({ name: 'A-1' }, edges), leftOut, new Group().add(...faces)])
   expect(components.map(({ objects }) => objects.length)).toEqual([1, 2])
 })

@@ -32,7 +32,7 @@ export function* indexComponents(
     yield
     components.push(componentRecord(parts, components.length, rules))
   }
-  yield* matchBoardLabels(found.labels, components, modelDiagonal)
+  yield* matchBoardLabels(found.labels, components, modelDiagonal, rules)
   return components
 }
 

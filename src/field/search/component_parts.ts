@@ -32,8 +32,8 @@ export interface IndexRules {
   isIndexed(object: Object3D): boolean
   /** Whether a placed block is one component with all that is in it. */
   isComponentBlock(block: Object3D): boolean
-  /** Names what an object is a part of in this session; empty for nothing. */
-  sessionGroupOf(object: Object3D): string
+  /** The object from which this one was taken in this session. */
+  wholeOf(object: Object3D): Object3D | null
   layerPathOf(layerIndex: number): string
 }
 
@@ -76,8 +76,8 @@ export function collectComponentParts(
         return
       }
       if (rules.isIndexed(node)) {
-        const part = rules.sessionGroupOf(node)
-        const ids = part ? [...groupIds, `${scope}:session:${part}`] : groupIds
+        const whole = rules.wholeOf(node)
+        const ids = whole ? [...groupIds, `whole:${whole.uuid}`] : groupIds
         parts.push({
           object: node,
           path,

@@ -13,7 +13,8 @@ const nothingFound = '没有找到。请检查板号是否写在对象名、图�
 /** The panel for work on site: search, filters, markups, issues and pictures. */
 export function createFieldPanel(app: App) {
   const { ui, session, shell, loading, selection, field, edit } = app
-  const { scheduleSearchIndexBuild, cancelSearchIndexBuild, isIndexPending } = createSearchIndex(app)
+  const { scheduleSearchIndexBuild, renumberMoved, cancelSearchIndexBuild, isIndexPending } =
+    createSearchIndex(app)
   const { searchFieldComponents } = createComponentSearch(app)
   const filters = () => [ui.floorFilter, ui.areaFilter, ui.elevationFilter]
   /** What is only typed must not hide anything when a layer is switched. */
@@ -129,6 +130,7 @@ export function createFieldPanel(app: App) {
     openFieldPanel,
     runFieldSearch,
     scheduleSearchIndexBuild,
+    renumberMoved,
     cancelSearchIndexBuild,
     fieldFilterValues: () => appliedFilters,
     applyFilters,

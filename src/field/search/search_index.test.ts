@@ -1,4 +1,4 @@
-import { Box3, BoxGeometry, Mesh, type Object3D, Vector3 } from 'three'
+import { Box3, BoxGeometry, Group, Mesh, type Object3D, Vector3 } from 'three'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createSceneApp } from '../../../tests/support/scene_app.ts'
 import { createSearchRecord } from '../../model_loading/core/search_record.ts'
@@ -23,6 +23,7 @@ function searching(objects: Object3D[], { isLarge = false } = {}) {
   const { loading, field } = app.session
   const { noteComponentText } = createDisplayIndex(app, createObjectLookups(app))
   Object.assign(app.loading, { layerDisplayName: () => '面板', noteComponentText })
+  Object.assign(app.field, { fieldFilterValues: () => [] })
   Object.assign(loading.modelPerformancePolicy, { deferSearchIndex: isLarge })
   loading.objectRecords = loading.renderableObjects.map((object) => {
     const name: string = object.userData['attributes'].name
@@ -61,6 +62,40 @@ test.each([
   const { index, found } = searching([panel('GB-310'), panel('LB302', 50), panel('GB.1', 90)])
   index.scheduleSearchIndexBuild()
   expect(found(typed)[0]).toBe(name)
+})
+
+test('what a filter looks for in a large model shows once the index has found it', () => {
+  const { app, index } = searching([panel('GB-1')], { isLarge: true })
+  const passes: boolean[] = []
+  app.field.fieldFilterValues = () => ['3f']
+  app.shell.runVisibilityPass = () => void passes.push(index.isIndexPending())
+  index.scheduleSearchIndexBuild()
+  vi.runAllTimers()
+  expect(passes).toEqual([false])
+})
+
+test('a number names the panel beside it as soon as one of the two was moved there', () => {
+  const [near, far, text] = [panel('', 0), panel('', 100), new Group()]
+  Object.assign(text.userData, { objectType: 'Text', annotation: { kind: 'Text', text: 'LB-7' } })
+  const { app, field, loading, index } = searching([near, far, text])
+  app.session.navigation.modelBounds.setFromObject(loading.currentModel!)
+  const position = new Vector3(50, 0, 0)
+  loading.annotationLabelRecords = [{ object: text, text: 'LB-7', lower: 'lb-7', position } as never]
+  index.scheduleSearchIndexBuild()
+  const numbers = () => [near, far].map((object) => field.fieldRecordByObject.get(object)?.number)
+  const moveTo = (object: Object3D, x: number) => {
+    object.position.x = x
+    object.updateMatrixWorld()
+    if (object === text) position.x = x
+    else loading.objectRecordByObject.get(object)!.box.setFromObject(object)
+    index.renumberMoved([object])
+  }
+  moveTo(text, 90)
+  expect(numbers()).toEqual(['', 'LB-7'])
+  moveTo(text, 50)
+  expect(numbers()).toEqual(['', ''])
+  moveTo(near, 43)
+  expect(numbers()).toEqual(['LB-7', ''])
 })
 
 test('a build that was given up installs nothing', () => {

@@ -1,13 +1,15 @@
-import type { Object3D } from 'three'
+import { Box3, type Object3D } from 'three'
 import { runWhenIdle } from '../../base/interaction/idle_work.ts'
-import { dataOf, isReplaced } from '../../base/model/object_data.ts'
+import { isReplaced } from '../../base/model/object_data.ts'
+import type { AnnotationLabelRecord } from '../../model_loading/records.ts'
 import type { App } from '../app.ts'
 import type { FieldComponentRecord } from '../records.ts'
+import { nearShare } from './board_labels.ts'
 import { indexComponents } from './component_index.ts'
 import type { IndexRules } from './component_parts.ts'
 
 /** Keeps the panel-number index of the open model: built anew whenever names, layers, texts or objects change. */
-export function createSearchIndex({ session, loading }: App) {
+export function createSearchIndex({ session, shell, loading, field }: App) {
   const state = session.field
   /** Stops the build that is still to come or half done. */
   let stopBuild: (() => void) | null = null
@@ -16,10 +18,9 @@ export function createSearchIndex({ session, loading }: App) {
     // What is deleted may come back: whoever searches leaves it out.
     isIndexed: (object) => !isReplaced(object),
     isComponentBlock: (block) => loading.isComponentBlock(block),
-    sessionGroupOf(object) {
-      const { tavikBrepExplosionId, tavikCurveExplosionId } = dataOf(object)
-      if (tavikBrepExplosionId) return `brep-explosion:${tavikBrepExplosionId}`
-      return tavikCurveExplosionId ? `curve-explosion:${tavikCurveExplosionId}` : ''
+    wholeOf(object) {
+      const { surfaceExplosions, curveExplosions } = session.edit
+      return surfaceExplosions?.wholeOf(object) ?? curveExplosions?.wholeOf(object) ?? null
     },
     layerPathOf: (layerIndex) => loading.layerDisplayName(layerIndex),
   }
@@ -36,6 +37,26 @@ export function createSearchIndex({ session, loading }: App) {
     // A tap asks the index what belongs together, so it must stand at once wherever that is quick enough.
     if (session.loading.modelPerformancePolicy.deferSearchIndex) stopBuild = runWhenIdle(build)
     else while (!build.next().done);
+  }
+
+  /** Those on panels that were moved stay theirs: only texts that were moved, and lone ones near by, have to look for a panel. */
+  function renumberMoved(roots: readonly Object3D[]) {
+    const { annotationLabelRecords, objectRecordByObject } = session.loading
+    if (annotationLabelRecords.length === 0) return
+    const moved = new Set<Object3D>()
+    const reach = new Box3()
+    for (const root of roots)
+      root.traverse((object) => {
+        moved.add(object)
+        const record = objectRecordByObject.get(object)
+        if (record) reach.union(record.box)
+      })
+    const { min, max } = session.navigation.modelBounds
+    reach.expandByScalar(nearShare * min.distanceTo(max))
+    const isOutdated = ({ object, position }: AnnotationLabelRecord) =>
+      moved.has(object) ||
+      (reach.containsPoint(position) && !state.componentByLabel.has(loading.annotationOwnerOf(object)))
+    if (annotationLabelRecords.some(isOutdated)) scheduleSearchIndexBuild()
   }
 
   function cancelSearchIndexBuild() {
@@ -70,10 +91,18 @@ export function createSearchIndex({ session, loading }: App) {
       state.fieldSearchIndex = null
     }
     stopBuild = null
+    filterAnew()
+  }
+
+  function filterAnew() {
+    if (!field.fieldFilterValues().some(Boolean)) return
+    shell.runVisibilityPass()
+    loading.deselectHidden()
   }
 
   return {
     scheduleSearchIndexBuild,
+    renumberMoved,
     cancelSearchIndexBuild,
     isIndexPending: () => stopBuild !== null,
   }

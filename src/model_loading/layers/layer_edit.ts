@@ -148,7 +148,8 @@ export function createLayerEdit(
 
   function refreshLayerSearchText(renamed: ReadonlySet<number>) {
     for (const record of state.objectRecords) {
-      if (!renamed.has(loading.layerIndexOf(record.object))) continue
+      // The parts of a block are found by the layer that it was placed on, too.
+      if (!loading.layerIndicesOf(record.object).some((layer) => renamed.has(layer))) continue
       record.layerName = loading.objectLayerPath(record.object)
       record.baseCorpus = baseSearchText(record.object)
     }

@@ -39,3 +39,14 @@ test('selecting a layer marks what the next command takes: a block as a whole, o
   await app.edit.deleteSelectionForSession()
   expect(shown()).toEqual([beside])
 })
+
+test('a block is found by the new name of the layer that it was placed on', () => {
+  const part = polysurface(1)
+  const block = blockOf(part)
+  block.userData['attributes'].layerIndex = 2
+  const { app } = openEditedModel(block)
+  Object.assign(app.session.loading, { layerActionSheetIndex: 2, layerEditAction: 'rename' })
+  app.ui.layerEditName.value = 'roof'
+  app.loading.applyLayerEdit()
+  expect(app.session.loading.objectRecords[0]!.corpus).toContain('roof')
+})

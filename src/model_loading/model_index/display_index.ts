@@ -8,7 +8,6 @@ import {
   kindFlags,
 } from '../../base/model/object_kinds.ts'
 import { isDimensionType } from '../../base/model/object_types.ts'
-import { computePreciseWorldBox } from '../../base/model/precise_bounds.ts'
 import { halfExtentAlong } from '../../base/view/camera_math.ts'
 import type { App } from '../app.ts'
 import { createSearchRecord } from '../core/search_record.ts'
@@ -125,7 +124,7 @@ export function createDisplayIndex({ session, display, navigation }: App, lookup
     for (const object of moved) {
       const record = state.objectRecordByObject.get(object)
       if (!record) continue
-      record.box.copy(computePreciseWorldBox(object))
+      record.box.setFromObject(object)
       record.box.getCenter(record.center)
     }
     for (const { object, position } of state.annotationLabelRecords) {

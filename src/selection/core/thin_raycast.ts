@@ -23,7 +23,9 @@ export function raycastLine(this: Line, raycaster: Raycaster, hits: Intersection
   const test = (from: number, to: number) => {
     worldVertex(this, vertexAt(this.geometry, from), segmentStart)
     worldVertex(this, vertexAt(this.geometry, to), segmentEnd)
-    const squared = raycaster.ray.distanceSqToSegment(segmentStart, segmentEnd, onRay, onSegment)
+    const measured = raycaster.ray.distanceSqToSegment(segmentStart, segmentEnd, onRay, onSegment)
+    // Where the ray meets the line, rounding makes it less than nothing.
+    const squared = Math.max(0, measured)
     if (squared > radius * radius) return
     const distance = raycaster.ray.origin.distanceTo(onRay)
     if (distance < raycaster.near || distance > raycaster.far) return

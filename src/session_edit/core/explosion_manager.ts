@@ -159,6 +159,7 @@ export function createExplosions<Range extends PartRange>(
     redrawParts,
     // Asked about thousands of objects, of which mostly none is apart.
     explosionOf: (object) => (explosions.size > 0 && explosions.get(object)) || null,
+    wholeOf: (part) => (explosions.size > 0 && explosions.get(part.parent!)?.source) || null,
     untouchedExplosionOf,
     restore,
     isChanged: () => explosions.size > 0,

@@ -67,6 +67,15 @@ test('a note that was moved still takes the size that it is given', () => {
   expect(placeOf(note)).toEqual([5, 0, 0])
 })
 
+test('a note that is scaled with a panel keeps the size that the display gave it', () => {
+  const [note, panel] = [new Sprite(), new Mesh()]
+  note.position.x = 4
+  const before = captureTransformSnapshot([note, panel])
+  applyPivotDelta(before, identity, new Matrix4().makeScale(3, 3, 3))
+  expect([note, panel].map((object) => object.matrixWorld.elements[0])).toEqual([1, 3])
+  expect(placeOf(note)).toEqual([12, 0, 0])
+})
+
 test('a refused step moves none of the objects', () => {
   const [first, second] = [new Mesh(), new Mesh()]
   const parent = new Group().add(first, second)

@@ -128,8 +128,11 @@ function isMeasurable({ elements }: Matrix4): boolean {
  * so theirs must follow.
  */
 function writeExactly(object: Object3D, matrix: Matrix4) {
-  object.matrixAutoUpdate = isSprite(object)
-  object.matrix.copy(matrix).decompose(object.position, object.quaternion, object.scale)
+  const sizedByDisplay = isSprite(object)
+  object.matrixAutoUpdate = sizedByDisplay
+  matrix.decompose(object.position, object.quaternion, sizedByDisplay ? scale : object.scale)
+  if (sizedByDisplay) object.updateMatrix()
+  else object.matrix.copy(matrix)
 }
 
 /** Puts every object of the snapshot, or those wanted, back to its recorded local transform, also under another parent. */

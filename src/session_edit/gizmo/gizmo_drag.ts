@@ -43,7 +43,7 @@ interface HandleDrag {
  * than lifting the finger puts them back there.
  */
 export function createGizmoDrag(
-  { session, shell, display, navigation, selection, field, edit }: App,
+  { session, shell, loading, display, navigation, selection, field, edit }: App,
   { transformTargets }: SelectionQueries,
   { pivot, figure, resumeNavigation }: TransformGizmo,
   openPrecisionDialog: (handle: GizmoHandle) => void,
@@ -188,6 +188,8 @@ export function createGizmoDrag(
     if (sectionPlane) display.scheduleSectionRefresh()
     else display.scheduleSectionCapRebuild()
     display.objectsDragged(before.roots, moved)
+    // How large a text is drawn depends on its size.
+    if (grip.handle.mode === 'scale') loading.scheduleAnnotationLodUpdate()
     field.scheduleMarkupRedraw()
   }
 

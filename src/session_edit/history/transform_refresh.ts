@@ -24,6 +24,7 @@ export function createTransformRefresh(
     }
     display.modelChanged()
     loading.refreshIndexedPlaces(roots)
+    field.renumberMoved(roots)
     navigation.updateSceneBounds()
     const { enabled, capEnabled, edgeEnabled } = session.display.sectionPlaneState
     if (enabled && (capEnabled || edgeEnabled)) display.scheduleSectionCapRebuild()

@@ -18,6 +18,7 @@ export function createSessionStructure({ session, loading, display }: App) {
   session.edit.curveExplosions = curveExplosions
   session.edit.surfaceExplosions = {
     logicalGroupFrom: surfaceGroups.logicalGroupFrom,
+    wholeOf: faceExplosions.wholeOf,
     restoreAll() {
       surfaceGroups.reset()
       faceExplosions.restoreAll()

@@ -1,0 +1,96 @@
+import {
+  BoxGeometry,
+  BufferGeometry,
+  Mesh,
+  MeshStandardMaterial,
+  type Object3D,
+  PlaneGeometry,
+  Vector3,
+} from 'three'
+import type { AnnotationRecord } from '../../src/base/model/decoded_objects.ts'
+import { buildAnnotation } from '../../src/model_loading/loader/annotation_objects.ts'
+import { LabelMaker } from '../../src/model_loading/loader/label_sprites.ts'
+import { attributesOf, recordOf } from './decoded_records.ts'
+import { blockOf, dot, joinedCurve, polysurface, text } from './edited_model.ts'
+import { labelSurface } from './label_surface.ts'
+
+function solid(): Mesh {
+  const mesh = new Mesh(new BoxGeometry(2, 1, 3), new MeshStandardMaterial())
+  mesh.userData = { objectType: 'Extrusion', attributes: { id: 'solid', layerIndex: 1 } }
+  return mesh
+}
+
+/** Has so many triangles that rays find them through a tree. */
+function curvedSurface(): Mesh {
+  const geometry = new PlaneGeometry(3, 2, 20, 10)
+  const half = geometry.index!.count / 2
+  const brepFaceGroups = [0, 1].map((faceIndex) => ({ faceIndex, start: faceIndex * half, count: half }))
+  const mesh = new Mesh(geometry, new MeshStandardMaterial())
+  const attributes = { id: 'curved', layerIndex: 2 }
+  mesh.userData = { objectType: 'Brep', brepFaceCount: 2, brepFaceGroups, attributes }
+  return mesh
+}
+
+/** A text that lies in its plane, or a dimension: both as the loader makes them. */
+function drawing(kind: 'Text' | 'DimLinear'): Object3D {
+  const annotation = {
+    kind,
+    text: '缝宽',
+    plane: { origin: [0, 0, 0], xAxis: [1, 0, 0], yAxis: [0, 1, 0], zAxis: [0, 0, 1] },
+    textPoint: [1, 0, 0],
+    textDirection: null,
+    displayLines: kind === 'Text' ? [] : [{ from: [0, 0, 0], to: [2, 0, 0] }],
+    style: {
+      textHeight: 0.5,
+      textGap: 0.1,
+      dimensionScale: 1,
+      textLayout: {
+        location: 0,
+        orientation: 0,
+        angleStyle: 1,
+        verticalAlignment: 3,
+        horizontalAlignment: 0,
+      },
+    },
+  } as unknown as AnnotationRecord
+  const record = recordOf('Annotation', annotation, attributesOf(kind))
+  return buildAnnotation(record as never, new LabelMaker(labelSurface))
+}
+
+/** One of each kind, and two panels side by side with their numbers. */
+export function someObjects(): Object3D[] {
+  const placed: [Object3D, x: number, y: number][] = [
+    [polysurface(2), 0, 0],
+    [polysurface(3), 2.1, 0],
+    [text('GB-1', 0.4), 1.6, 0.5],
+    [dot('GB-2'), 3, 0.5],
+    [joinedCurve(3), 8, 3],
+    [joinedCurve(2), 0, 3],
+    [blockOf(polysurface(1), joinedCurve(2)), 4, 6],
+    [text('A', 3), 8, 6],
+    [dot('B'), 0, 9],
+    [solid(), 4, 9],
+    [drawing('Text'), 8, 12],
+    [drawing('DimLinear'), 0, 12],
+    [curvedSurface(), 4, 12],
+  ]
+  for (const [object, x, y] of placed) object.position.set(x, y, 0)
+  return placed.map(([object]) => object)
+}
+
+const paneGeometry = new BufferGeometry().setFromPoints([
+  new Vector3(),
+  new Vector3(0.9, 0, 0),
+  new Vector3(0, 0.9, 0),
+])
+
+/** More panes than are drawn one by one, and large enough on the screen to show their edges. */
+export function someGlass(): Object3D[] {
+  const material = new MeshStandardMaterial({ transparent: true, opacity: 0.4 })
+  return Array.from({ length: 310 }, (_, number) => {
+    const pane = new Mesh(paneGeometry, material)
+    pane.position.set(12 + (number % 20), Math.floor(number / 20), 0)
+    pane.userData = { objectType: 'Mesh', attributes: { id: `pane-${number}`, layerIndex: 1 } }
+    return pane
+  })
+}
