@@ -1,4 +1,4 @@
-import type { Camera, LineSegments, Matrix4, Mesh, Object3D, Sprite, Vector3 } from 'three'
+import type { Box3, Camera, LineSegments, Matrix4, Mesh, Object3D, Sprite, Vector3 } from 'three'
 import type { Point3 } from '../base/geometry/points.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import type { DisplayMode } from '../base/view/display_modes.ts'
@@ -210,6 +210,8 @@ export interface DisplayServices {
   isKeptBySection(object: Object3D, point: Vector3): boolean
   /** True when the cut leaves nothing of an object. */
   isCutAway(object: Object3D): boolean
+  /** The box around what the cut leaves of an object, given its box; empty when nothing is left. */
+  boxKeptBySection(object: Object3D, box: Box3): Box3
 
   // Workplane
 

@@ -31,7 +31,7 @@ export function createFocusFraming(
     const slab = sectionPlaneSlab()
     if (slab) return slab
     const selected = marks.selectedMeasurementMarkups()
-    if (selected.length === 0) return selection.primarySelectionBounds()
+    if (selected.length === 0) return selection.seenSelectionBounds()
     return measurementBounds(marks.markExtents(selected), marks.referenceHeight())
   }
 

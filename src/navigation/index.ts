@@ -32,7 +32,7 @@ export function createNavigation(app: App): NavigationServices {
   const mainView = createMainView(app)
   const sceneBounds = createSceneBounds(app)
   const freeView = createFreeView(app)
-  const quadCameras = createQuadCameras(app, mainView, freeView)
+  const quadCameras = createQuadCameras(app, mainView, sceneBounds, freeView)
   const marks = createMarkExtents(app)
   const turntable = createTurntable(app, mainView, quadCameras)
   const namedViews = createNamedViews(app, mainView)

@@ -22,6 +22,7 @@ import type { FreeView } from './free_view.ts'
 import type { createMainView } from './main_view.ts'
 import { setOrbitControlsUpAxis, stopOrbitMotion } from './orbit_internals.ts'
 import type { ViewCamera } from './records.ts'
+import type { createSceneBounds } from './scene_bounds.ts'
 
 /** The free view never looks straight down or up, where it would lose its sense of direction. */
 const polarMargin = (0.5 * Math.PI) / 180
@@ -33,6 +34,7 @@ const sphereMargin = 1.21
 export function createQuadCameras(
   { ui, session, shell, display, navigation, field }: App,
   mainView: ReturnType<typeof createMainView>,
+  { visibleBoxes }: ReturnType<typeof createSceneBounds>,
   freeView: FreeView,
 ) {
   const state = session.navigation
@@ -148,12 +150,12 @@ export function createQuadCameras(
     refreshMatrices(camera)
   }
 
-  function quadFitBounds(): Box3 {
+  function boundsToFit(): Box3 {
     const box = navigation.currentVisibleBounds({ mainOnly: true })
     return box.isEmpty() ? box.setFromCenterAndSize(new Vector3(), unitSize) : box
   }
 
-  function updateQuadViewClipRange(view: ViewKey, box: Box3 = quadFitBounds()) {
+  function updateQuadViewClipRange(view: ViewKey, box: Box3 = visibleBoxes().visibleMainBounds) {
     if (box.isEmpty()) return
     const camera = cameras[view]
     camera.updateMatrixWorld()
@@ -165,7 +167,7 @@ export function createQuadCameras(
 
   function fitQuadViewToBounds(
     view: ViewKey,
-    box: Box3 = quadFitBounds(),
+    box: Box3 = boundsToFit(),
     direction: Readonly<Vector3> = fittingDirection(view),
   ): boolean {
     if (box.isEmpty()) return false
@@ -192,10 +194,10 @@ export function createQuadCameras(
     return current.lengthSq() < 0.99 ? preset : current
   }
 
-  function resizeQuadViewCamera(view: ViewKey, width: number, height: number, box = quadFitBounds()) {
+  function resizeQuadViewCamera(view: ViewKey, width: number, height: number) {
     const camera = cameras[view]
     const own = states[view]
-    if (!own.initialized && !fitQuadViewToBounds(view, box)) return camera
+    if (!own.initialized && !fitQuadViewToBounds(view)) return camera
     const worldHeight = quadViewWorldHeight(view)
     const size = { width: Math.max(1, width), height: Math.max(1, height) }
     const isResized = size.width !== own.width || size.height !== own.height
@@ -205,7 +207,7 @@ export function createQuadCameras(
     if (camera instanceof PerspectiveCamera) camera.aspect = cellAspect(size)
     if (isResized && worldHeight) setQuadViewWorldHeight(view, worldHeight * growth)
     keepOnAxis(view)
-    updateQuadViewClipRange(view, box)
+    updateQuadViewClipRange(view)
     refreshMatrices(camera)
     return camera
   }
@@ -268,7 +270,6 @@ export function createQuadCameras(
     quadViewWorldHeight,
     setQuadViewWorldHeight,
     updateQuadViewClipRange,
-    quadFitBounds,
     fitQuadViewToBounds,
     resizeQuadViewCamera,
     resetQuadViews,

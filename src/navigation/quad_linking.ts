@@ -18,7 +18,6 @@ export function createQuadLinking(
     if (!worldHeight) return
     const worldPerPixel = worldHeight / Math.max(1, states[source].height)
     const { target } = controls[source]
-    const box = quadCameras.quadFitBounds()
     withSyncGuard(() => {
       for (const view of VIEW_KEYS) {
         if (view === source || !states[view].initialized) continue
@@ -26,7 +25,7 @@ export function createQuadLinking(
         controls[view].target.copy(target)
         quadCameras.setQuadViewWorldHeight(view, worldPerPixel * Math.max(1, states[view].height))
         keepOnAxis(view)
-        quadCameras.updateQuadViewClipRange(view, box)
+        quadCameras.updateQuadViewClipRange(view)
       }
     })
     display.cameraMoved()

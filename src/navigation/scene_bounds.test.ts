@@ -26,3 +26,17 @@ test.each([
   const box = createSceneBounds(app).currentVisibleBounds({ mainOnly: true })
   expect(box.max.x - box.min.x).toBe(width)
 })
+
+test('after a cut a view shows what is left, and everything when nothing is', () => {
+  const { app } = createRecordingApp()
+  Object.assign(app.loading, { isVisibleInModel: () => true })
+  const [tower, street] = [record('Brep', 0, 100), record('Brep', 100, 5000)]
+  app.session.loading.objectRecords = [tower, street] as never
+  app.session.display.sectionCutObjects.add(tower.object).add(street.object)
+  const left = new Box3(new Vector3(), new Vector3(100, 20, 0))
+  app.display.boxKeptBySection = (object) => (object === tower.object ? left : new Box3())
+  const { currentVisibleBounds } = createSceneBounds(app)
+  expect(currentVisibleBounds()).toEqual(left)
+  app.display.boxKeptBySection = () => new Box3()
+  expect(currentVisibleBounds().max.x).toBe(5100)
+})

@@ -1,4 +1,4 @@
-import { Box3, Vector3 } from 'three'
+import { Box3, type Object3D, Vector3 } from 'three'
 import type { ObjectSearchRecord } from '../model_loading/records.ts'
 import type { App } from './app.ts'
 import type { ShownThing } from './core/sight.ts'
@@ -11,6 +11,8 @@ const smallPart = 0.5
 /** So many objects far from the solids, or this share of all, are there by mistake. */
 const fewStrays = 3
 const strayShare = 0.05
+
+type Extent = Pick<ObjectSearchRecord, 'box' | 'type'>
 
 /** The boxes of what the model holds and of what is shown of it. Each stays one object and is changed in place. */
 export function createSceneBounds({ session, loading, display, edit }: App) {
@@ -36,34 +38,45 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
   }
 
   function currentVisibleBounds({ mainOnly = false }: { mainOnly?: boolean } = {}): Box3 {
+    if (session.display.sectionCutObjects.size > 0) {
+      const left = boundsOf(recordsLeftByCut(), annotationBoxes(display.isKeptBySection))
+      // With everything cut away the user looks for the section plane.
+      if (!left.visibleBounds.isEmpty()) return left[mainOnly ? 'visibleMainBounds' : 'visibleBounds']
+    }
     return visibleBoxes()[mainOnly ? 'visibleMainBounds' : 'visibleBounds'].clone()
   }
 
-  /** The boxes themselves, for reading on every frame. */
+  /** The boxes themselves, for reading on every frame. What a section cuts away is in them. */
   function visibleBoxes() {
-    if (state.visibleBoundsStale) recomputeVisibleBounds()
+    if (state.visibleBoundsStale) {
+      const { visibleBounds, visibleMainBounds } = boundsOf(shownRecords(), annotationBoxes())
+      state.visibleBounds.copy(visibleBounds)
+      state.visibleMainBounds.copy(visibleMainBounds)
+      state.visibleBoundsStale = false
+    }
     return state
   }
 
-  function recomputeVisibleBounds() {
-    const { visibleBounds, visibleMainBounds } = state
+  function boundsOf(records: readonly Extent[], annotations: Iterable<Box3>) {
+    const visibleBounds = new Box3()
     const solids = new Box3()
-    visibleBounds.makeEmpty()
-    const shown = shownRecords()
-    for (const { box, type } of shown) {
+    for (const { box, type } of records) {
       visibleBounds.union(box)
       if (solidTypes.has(type)) solids.union(box)
     }
     // Texts and dimensions have no object records.
-    uniteAnnotations()
-    visibleMainBounds.copy(standForAll(solids, shown) ? solids : visibleBounds)
-    state.visibleBoundsStale = false
+    for (const box of annotations) visibleBounds.union(box)
+    if (!visibleBounds.isEmpty() && diagonalOf(visibleBounds) === 0) visibleBounds.expandByScalar(1)
+    const visibleMainBounds = standForAll(solids, visibleBounds, records) ? solids : visibleBounds
+    return { visibleBounds, visibleMainBounds }
   }
 
-  function uniteAnnotations() {
-    const { visibleBounds } = state
-    for (const box of annotationBoxes()) visibleBounds.union(box)
-    if (!visibleBounds.isEmpty() && diagonalOf(visibleBounds) === 0) visibleBounds.expandByScalar(1)
+  function recordsLeftByCut(): Extent[] {
+    const left = shownRecords().map(({ object, box, type }) => ({
+      box: display.boxKeptBySection(object, box),
+      type,
+    }))
+    return left.filter(({ box }) => !box.isEmpty())
   }
 
   function shownRecords(): ObjectSearchRecord[] {
@@ -71,9 +84,9 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
   }
 
   /** A stray point far outside must not shrink a building to a speck; a few solids are not all of a drawing. */
-  function standForAll(solids: Box3, shown: readonly ObjectSearchRecord[]): boolean {
+  function standForAll(solids: Box3, everything: Box3, shown: readonly Extent[]): boolean {
     if (solids.isEmpty()) return false
-    if (diagonalOf(solids) >= smallPart * diagonalOf(state.visibleBounds)) return true
+    if (diagonalOf(solids) >= smallPart * diagonalOf(everything)) return true
     const outside = shown.filter(({ box }) => !box.intersectsBox(solids)).length
     return outside <= Math.max(fewStrays, strayShare * shown.length)
   }
@@ -88,9 +101,9 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
     return loading.isVisibleInModel(object) && !edit.isSessionRemoved(object)
   }
 
-  function* annotationBoxes(): Generator<Box3> {
+  function* annotationBoxes(isLeft: (member: Object3D, anchor: Vector3) => boolean = () => true) {
     for (const { members, bounds, anchor, worldSpan } of session.loading.logicalAnnotations) {
-      if (!members.some(isShown)) continue
+      if (!members.some((member) => isShown(member) && isLeft(member, anchor))) continue
       if (bounds.isEmpty()) yield new Box3().setFromCenterAndSize(anchor, new Vector3().setScalar(worldSpan))
       else yield bounds
     }

@@ -65,7 +65,10 @@ export interface NavigationServices {
   /** What the user works on from now on: views, tools and picks take their measure from it. An empty box changes nothing. */
   setWorkingBounds(box: Box3 | null): void
   invalidateVisibleBounds(): void
-  /** A copy of the box of what is visible; `mainOnly`: of what a view shows at first, without what strayed far away. */
+  /**
+   * A box of its own around what is visible and a section leaves of it; `mainOnly`: of what a view shows at first, without what
+   * strayed far away. Looks at all objects while there is a cut.
+   */
   currentVisibleBounds(options?: { mainOnly?: boolean }): Box3
   /** Near and far for what is visible; wrapped by `shell.runClipRangePass`. */
   updateCameraClipRange(): void
@@ -170,7 +173,7 @@ export interface NavigationServices {
   quadViewInputElement(view: ViewKey): HTMLElement | null
   configureQuadViewControls(view: ViewKey): void
   /** The view's camera, sized for a cell of that many pixels. */
-  resizeQuadViewCamera(view: ViewKey, width: number, height: number, box?: Box3): ViewCamera
+  resizeQuadViewCamera(view: ViewKey, width: number, height: number): ViewCamera
   fitQuadViewToBounds(view: ViewKey, box?: Box3): boolean
   /** Moves the linked views after the given one. */
   syncLinkedQuadViews(view: ViewKey): void

@@ -68,6 +68,17 @@ export function createSelectionBounds({ session, shell, loading, display, naviga
     return box.isEmpty() ? null : box
   }
 
+  function seenSelectionBounds(): Box3 | null {
+    const left = new Box3()
+    if (session.display.sectionCutObjects.size > 0) {
+      for (const member of state.selectedMembers) {
+        const record = loading.objectRecordOf(member)
+        if (record) left.union(display.boxKeptBySection(member, record.box))
+      }
+    }
+    return left.isEmpty() ? primarySelectionBounds() : left
+  }
+
   function zoomToSelection() {
     const planeSelected = session.display.sectionPlaneSelected
     if (!state.primarySelectedObject && !planeSelected) {
@@ -75,7 +86,7 @@ export function createSelectionBounds({ session, shell, loading, display, naviga
       shell.showToast('请轻点需要快速放大的构件')
       return
     }
-    const box = planeSelected ? navigation.focusTargetBox() : primarySelectionBounds()
+    const box = planeSelected ? navigation.focusTargetBox() : seenSelectionBounds()
     if (box) zoomToBox(box)
   }
 
@@ -95,6 +106,7 @@ export function createSelectionBounds({ session, shell, loading, display, naviga
     selectionItemsBounds,
     selectionExtent,
     primarySelectionBounds,
+    seenSelectionBounds,
     zoomToSelection,
     zoomToBox,
   }

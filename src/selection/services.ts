@@ -155,6 +155,8 @@ export interface SelectionServices {
   selectionItemsBounds(): Box3 | null
   /** World box of the selection. */
   primarySelectionBounds(): Box3 | null
+  /** The same of what a section leaves of it, for framing. */
+  seenSelectionBounds(): Box3 | null
   /** Frames the selection, or waits for a tap on what to frame. */
   zoomToSelection(): void
   /**

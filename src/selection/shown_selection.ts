@@ -20,7 +20,7 @@ export function createShownSelection(app: App, ray: PickRay) {
 
   function showSelection(): boolean {
     selection.zoomToSelection()
-    const box = selection.primarySelectionBounds()
+    const box = selection.seenSelectionBounds()
     const context = selection.activeInteractionContext()
     if (!box || !context) return true
     const present = eyeSide(context.camera)

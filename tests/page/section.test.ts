@@ -67,10 +67,8 @@ function colorAt({ page }: Viewer, { x, y }: Point): Promise<number[]> {
 
 const background = [141, 205, 244]
 const capColor = [240, 138, 50]
-/** In the middle of the left cube as the fixed views show it, and in its upper and lower half. */
+/** The middle of the left cube as the fixed views show it. */
 const cube = { x: 106, y: 483 }
-const upperHalf = { x: cube.x, y: cube.y - 40 }
-const lowerHalf = { x: cube.x, y: cube.y + 40 }
 
 test('draw a section plane by two corners, flip it and delete it', async () => {
   const viewer = await openCubes()
@@ -102,25 +100,30 @@ test('draw a section plane by two corners, flip it and delete it', async () => {
   await viewer.tap({ x: 30, y: 780 })
   await expect.poll(deleteLabel).toBe('删除选物')
 
+  // A view shows the upper half in its middle, where the whole cube was.
   await showFrom(viewer, 'front')
-  await expect.poll(() => colorAt(viewer, lowerHalf)).toEqual(background)
-  expect(await colorAt(viewer, upperHalf)).not.toEqual(background)
+  const cutAway = { x: cube.x, y: cube.y + 60 }
+  await expect.poll(() => colorAt(viewer, cutAway)).toEqual(background)
+  expect(await colorAt(viewer, cube)).not.toEqual(background)
+  expect(await colorAt(viewer, { x: cube.x, y: cube.y - 60 })).toEqual(background)
   // What is cut away cannot be selected.
-  await viewer.tap(lowerHalf)
-  await viewer.tap(upperHalf)
+  await viewer.tap(cutAway)
+  await viewer.tap(cube)
   await page.locator('#objectInfo:not(.hidden)').waitFor()
 
   await openSection(viewer)
   await page.tap('#sectionClippingFlip')
   await page.tap('#closeSectionClipping')
+  // The panel has moved the view up a little.
+  const upperHalf = { x: cube.x, y: cube.y - 25 }
   await expect.poll(() => colorAt(viewer, upperHalf)).toEqual(background)
-  expect(await colorAt(viewer, lowerHalf)).not.toEqual(background)
+  expect(await colorAt(viewer, cutAway)).not.toEqual(background)
 
   await openSection(viewer)
   await page.tap('#sectionClippingDeleteButton')
   await viewer.toastText('已删除剖切面')
   await expect.poll(() => colorAt(viewer, upperHalf)).not.toEqual(background)
-  expect(await colorAt(viewer, lowerHalf)).not.toEqual(background)
+  expect(await colorAt(viewer, cutAway)).not.toEqual(background)
   expect(viewer.problems).toEqual([])
   await viewer.close()
 })
@@ -196,7 +199,7 @@ test('a workplane from a tapped face, and from three corners', async () => {
   await page.tap('#workplaneObjectPreviewButton')
   await viewer.tap({ x: 206, y: 200 })
   await viewer.toastText('请轻点一个可读取方向的模型表面')
-  await viewer.tap(upperHalf)
+  await viewer.tap({ x: cube.x, y: cube.y - 40 })
   await viewer.toastText('工作平面已贴合所选物件表面')
   expect(await page.textContent('#workplaneStatus')).toBe('当前：物件平面')
 

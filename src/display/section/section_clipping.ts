@@ -1,14 +1,11 @@
 import { Box3, type Material, type Mesh, type Object3D, Vector3 } from 'three'
 import { mapMaterialSlots, materialsOf } from '../../base/model/material_slots.ts'
-import { halfExtentAlong } from '../../base/view/camera_math.ts'
 import { cloneMaterialKeepingPrograms } from '../../base/view/shader_patches.ts'
 import type { App } from '../app.ts'
+import { isBehind, keptBox, keptTolerance } from '../core/section/kept_box.ts'
 import { sectionClipPlanes } from '../core/section/section_geometry.ts'
 import type { SectionCaps } from './section_caps.ts'
 import type { SectionScene } from './section_scene.ts'
-
-/** A point so close behind a plane still counts as kept, in model units. */
-const keptTolerance = 1e-6
 
 /**
  * Cuts the model. The materials of what is cut hold the section's planes; since all of them hold the same list, a plane that
@@ -147,10 +144,11 @@ export function createSectionClipping(
     if (!state.sectionCutObjects.has(object)) return false
     const box = loading.objectRecordOf(object)?.box ?? new Box3()
     if (box.isEmpty()) return !isKeptBySection(object, object.getWorldPosition(new Vector3()))
-    const middle = box.getCenter(new Vector3())
-    return state.sectionClippingPlanes.some(
-      (plane) => plane.distanceToPoint(middle) + halfExtentAlong(box, plane.normal) < -keptTolerance,
-    )
+    return state.sectionClippingPlanes.some((plane) => isBehind(box, plane))
+  }
+
+  function boxKeptBySection(object: Object3D, box: Box3): Box3 {
+    return state.sectionCutObjects.has(object) ? keptBox(object, box, state.sectionClippingPlanes) : box
   }
 
   return {
@@ -160,6 +158,7 @@ export function createSectionClipping(
     scheduleSectionRefresh,
     isKeptBySection,
     isCutAway,
+    boxKeptBySection,
   }
 }
 

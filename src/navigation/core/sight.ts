@@ -9,6 +9,7 @@ import {
   Vector3,
   Vector4,
 } from 'three'
+import { segmentPartInside } from '../../base/geometry/segment_part.ts'
 import { vertexAt } from '../../base/model/drawn_geometry.ts'
 
 /** Something of the model that is switched on. */
@@ -63,17 +64,11 @@ function crosses(line: Line, toPicture: Matrix4): boolean {
 
 /** In clip space, where the picture reaches from -w to w. */
 function isSegmentInPicture(from: Vector4, to: Vector4): boolean {
-  let [start, end] = [0, 1]
-  for (const inside of [
-    ({ x, w }: Vector4) => w + x,
-    ({ x, w }: Vector4) => w - x,
-    ({ y, w }: Vector4) => w + y,
-    ({ y, w }: Vector4) => w - y,
-  ]) {
-    const [first, last] = [inside(from), inside(to)]
-    if (first < 0 && last < 0) return false
-    if (first < 0) start = Math.max(start, first / (first - last))
-    if (last < 0) end = Math.min(end, first / (first - last))
-  }
-  return start <= end
+  const limits = [
+    [from.w + from.x, to.w + to.x],
+    [from.w - from.x, to.w - to.x],
+    [from.w + from.y, to.w + to.y],
+    [from.w - from.y, to.w - to.y],
+  ] as const
+  return segmentPartInside(limits) !== null
 }

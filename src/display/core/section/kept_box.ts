@@ -1,0 +1,47 @@
+import { Box3, type Line, type Mesh, type Object3D, type Plane, type Points, Vector3 } from 'three'
+import { segmentPartInside } from '../../../base/geometry/segment_part.ts'
+import { drawnRange, vertexAt, worldVertex } from '../../../base/model/drawn_geometry.ts'
+import { kindFlags } from '../../../base/model/object_kinds.ts'
+import { halfExtentAlong } from '../../../base/view/camera_math.ts'
+
+/** A point so close behind a plane still counts as kept, in model units. */
+export const keptTolerance = 1e-6
+
+const reachesTo = (box: Box3, plane: Plane) =>
+  plane.distanceToPoint(box.getCenter(new Vector3())) + halfExtentAlong(box, plane.normal)
+
+export const isBehind = (box: Box3, plane: Plane) => reachesTo(box, plane) < -keptTolerance
+
+/** What planes leave of an object, given its box. Only where they go through it, its points are looked at. */
+export function keptBox(object: Object3D, box: Box3, planes: readonly Plane[]): Box3 {
+  if (planes.some((plane) => isBehind(box, plane))) return new Box3()
+  const isWhole = planes.every((plane) => 2 * halfExtentAlong(box, plane.normal) <= reachesTo(box, plane))
+  return isWhole ? box : boxOfKeptLines(object as Mesh | Line | Points, planes)
+}
+
+function boxOfKeptLines(object: Mesh | Line | Points, planes: readonly Plane[]): Box3 {
+  const { isMesh, isPoints } = kindFlags(object)
+  /** Elements of the draw range that make a triangle, a line or a point, and from where the next one begins. */
+  const size = isMesh ? 3 : isPoints ? 1 : 2
+  const step = isMesh || 'isLineSegments' in object ? size : 1
+  const { geometry } = object
+  const { start, end } = drawnRange(geometry)
+  const corners = Array.from({ length: size }, () => new Vector3())
+  const crossing = new Vector3()
+  const limits = planes.map((): [number, number] => [0, 0])
+  const box = new Box3()
+  for (let at = start; at + size <= end; at += step) {
+    for (const [index, corner] of corners.entries())
+      worldVertex(object, vertexAt(geometry, at + index), corner)
+    for (const [index, from] of corners.entries()) {
+      const to = corners[(index + 1) % size]!
+      for (const [number, plane] of planes.entries()) {
+        limits[number]![0] = plane.distanceToPoint(from)
+        limits[number]![1] = plane.distanceToPoint(to)
+      }
+      const part = segmentPartInside(limits)
+      if (part) for (const share of part) box.expandByPoint(crossing.lerpVectors(from, to, share))
+    }
+  }
+  return box
+}
