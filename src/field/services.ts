@@ -46,6 +46,12 @@ export interface FieldServices {
   removeMarkups(markups: readonly MarkupRecord[]): void
   /** Stored markups take the place of all others; `savedAspect`: width by height of the view that they were stored with. */
   restoreMarkups(stored: readonly MarkupRecord[], savedAspect: number): void
+  /** Markups whose view is back, stored with this width by height, point again at what they pointed at. */
+  fitMarkups(markups: readonly MarkupRecord[], savedAspect: number): void
+  /** One of the four views fills the screen: what was drawn over it goes on pointing at the same. False when nothing was. */
+  enlargeMarkups(view: ViewKey, cellAspect: number): boolean
+  /** The four views are back, and with them what was drawn over each. */
+  returnEnlargedMarkups(): void
   /** When the single view, or one of the four, gets another width by height: what points at a panel goes on pointing at it. */
   moveMarkupsWithView(formerAspect: number, aspect: number, quadView?: ViewKey): void
   /** These lie in storage now, as they are, with a site issue or a snapshot. */

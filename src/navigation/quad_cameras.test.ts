@@ -79,18 +79,29 @@ test('what was drawn over one of the four views points at the same place when it
   })
   app.ui.canvas.getBoundingClientRect = covering(0) as never
   app.ui.toolbar.getBoundingClientRect = covering(700) as never
-  app.navigation.resizeQuadViewCamera('front', 200, 400)
-  app.session.field.markupRecords.push({ id: 'a', type: 'arrow', color: '#ff0000', screenQuadView: 'front' })
+  // Wider than the single view is.
+  app.navigation.resizeQuadViewCamera('front', 200, 300)
   const state = app.session.navigation
   Object.assign(state, { quadViewActive: true, activeQuadView: 'front' })
-  const placeIn = (camera: Camera) => new Vector3(10, 0, 30).project(camera).toArray().slice(0, 2)
-  const drawn = placeIn(state.quadViewCameras.front).map((place) => expect.closeTo(place))
+  /** Where a point of the model shows, as fractions of the view. */
+  const placeIn = (camera: Camera) => {
+    const { x, y } = new Vector3(10, 0, 30).project(camera)
+    return { x1: expect.closeTo((1 + x) / 2), y1: expect.closeTo((1 - y) / 2) }
+  }
+  const { x: across, y: upward } = new Vector3(10, 0, 30).project(state.quadViewCameras.front)
+  const arrow = { id: 'a', type: 'arrow', color: '', x1: (1 + across) / 2, y1: (1 - upward) / 2 } as const
+  app.field.addMarkups([{ ...arrow, screenQuadView: 'front' }])
   const saved = app.navigation.currentCameraAsNamedView()
+  const stored = structuredClone(app.session.field.markupRecords)
+
   app.navigation.maximizeQuadView('front')
-  expect(placeIn(state.activeCamera)).toEqual(drawn)
+  expect(app.session.field.markupRecords).toMatchObject([placeIn(state.activeCamera)])
+  app.field.returnEnlargedMarkups()
+  expect(app.session.field.markupRecords).toMatchObject([placeIn(state.quadViewCameras.front)])
   app.navigation.applyViewPreset('top')
   app.navigation.applyNamedView(saved)
-  expect(placeIn(state.activeCamera)).toEqual(drawn)
+  app.field.restoreMarkups(stored, saved.aspect)
+  expect(app.session.field.markupRecords).toMatchObject([placeIn(state.activeCamera)])
 })
 
 test('linked views take over place and scale, but leave each other their side', () => {

@@ -248,7 +248,7 @@ export function createQuadCameras(
     const camera = state.activeCamera
     if (from instanceof PerspectiveCamera) Object.assign(camera, { fov: from.fov, zoom: from.zoom })
     // What was drawn over this view keeps its place in the picture, and so must the panel that it points at.
-    const isDrawnOver = session.field.markupRecords.some(({ screenQuadView }) => screenQuadView === view)
+    const isDrawnOver = field.enlargeMarkups(view, cellAspect(states[view]))
     const parts = isDrawnOver ? wholePicture : freeView.freeViewParts('single')
     const picture = { aspect: mainView.viewportAspect(), direction, up, parts, margin: 1 }
     const fit = fitCameraToPoints(corners, camera, picture)

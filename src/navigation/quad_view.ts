@@ -67,6 +67,7 @@ export function createQuadView(
 
   function enterQuadView() {
     leaveEnlargedView()
+    field.returnEnlargedMarkups()
     navigation.stopAutoOrbit()
     // The single view would go on with it when it comes back.
     navigation.stopMainOrbitMotion()

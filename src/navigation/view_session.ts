@@ -59,13 +59,14 @@ export function createViewSession({ session, shell, loading, display, navigation
     display.resetSectionPlane()
     session.navigation.namedViews = [...stored.namedViews]
     loading.restoreLayerStates(stored.layers)
-    field.restoreMarkups(stored.markups, stored.camera.aspect)
     // The new materials that come with the display mode also bring the layers' colours.
     shell.changeSettings(changedSettings(stored), { forThisModel: true })
     loading.renderLayerPanel({ preserveScroll: false })
     if (stored.section.created) display.restoreSectionPlane(stored.section)
-    field.redrawMarkupLayer()
     navigation.applyNamedView(stored.camera, { announce: false, applyMode: false })
+    // Which of them are seen depends on the view.
+    field.restoreMarkups(stored.markups, stored.camera.aspect)
+    field.redrawMarkupLayer()
   }
 
   function changedSettings({ display: stored }: ViewSession): Partial<DisplaySettings> {

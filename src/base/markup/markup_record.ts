@@ -24,6 +24,8 @@ export interface MarkupRecord {
   /** Size of the arrow head, 1 to 5. */
   arrowSizeLevel?: number
   screenQuadView?: string
+  /** Drawn over one of the four views, with this width by height, and seen in the single view while that shows the same side. */
+  enlarged?: { readonly view: string; readonly aspect: number }
   /** What stands on the screen points at it only by chance: the component that it was drawn for. */
   component?: MarkedComponent
 

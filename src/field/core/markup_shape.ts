@@ -5,18 +5,32 @@ const across = ['x', 'x1', 'x2'] as const
 const down = ['y', 'y1', 'y2'] as const
 
 /**
- * Markups on the screen for a view that was saved with another width by height than it has now; 0 when that is not known. All that
+ * A markup on the screen for a view that was saved with another width by height than it has now; 0 when that is not known. All that
  * was in the picture then lies in the middle of the new one, so what pointed at a panel must move there to point at it still.
  */
-export function fitMarkupsToShape(
-  markups: readonly MarkupRecord[],
+export function fitToShape<Markup extends MarkupRecord>(
+  markup: Markup,
   savedAspect: number,
   aspect: number,
-): MarkupRecord[] {
-  if (!(savedAspect > 0) || Math.abs(savedAspect / aspect - 1) < 0.01) return [...markups]
-  const width = Math.min(1, savedAspect / aspect)
-  const height = Math.min(1, aspect / savedAspect)
-  return markups.map((markup) => scaleMarkup(markup, width, height))
+): Markup {
+  const [width, height] = sharesOf(savedAspect, aspect)
+  return scaleMarkup(markup, width, height)
+}
+
+/** Back to where it was before `fitToShape` with the same shapes. */
+export function unfitFromShape<Markup extends MarkupRecord>(
+  markup: Markup,
+  savedAspect: number,
+  aspect: number,
+): Markup {
+  const [width, height] = sharesOf(savedAspect, aspect)
+  return scaleMarkup(markup, 1 / width, 1 / height)
+}
+
+/** What the saved picture takes of the width and height of the new one. */
+function sharesOf(savedAspect: number, aspect: number): [width: number, height: number] {
+  if (!(savedAspect > 0)) return [1, 1]
+  return [Math.min(1, savedAspect / aspect), Math.min(1, aspect / savedAspect)]
 }
 
 /**

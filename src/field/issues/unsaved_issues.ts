@@ -1,7 +1,7 @@
 import { isFixedOnScreen, type MarkupRecord } from '../../base/markup/markup_record.ts'
 import type { Work } from '../../shell/unsaved_work.ts'
 import type { App } from '../app.ts'
-import { fitMarkupsToShape, moveWithView } from '../core/markup_shape.ts'
+import { moveWithView } from '../core/markup_shape.ts'
 import type { SiteIssue } from '../records.ts'
 import { selectedComponent } from '../selected_component.ts'
 import { createIssueRecord } from './issue_record.ts'
@@ -57,10 +57,9 @@ export function createUnsavedIssues(app: App) {
     forget(issue)
     const { markups, camera, note } = issue
     const { aspect } = navigation.currentCameraAsNamedView()
+    if (isViewBack) field.fitMarkups(markups, camera.aspect)
     field.addMarkups(
-      isViewBack
-        ? fitMarkupsToShape(markups, camera.aspect, aspect)
-        : markups.map((markup) => moveWithView(markup, camera.aspect, aspect)),
+      isViewBack ? markups : markups.map((markup) => moveWithView(markup, camera.aspect, aspect)),
     )
     ui.issueNote.value = [ui.issueNote.value.trim(), note].filter(Boolean).join('\n')
     claimMarks()

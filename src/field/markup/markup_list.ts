@@ -3,7 +3,7 @@ import type { ViewKey } from '../../base/view/view_keys.ts'
 import { isShown } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
 import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
-import { fitMarkupsToShape, moveWithView } from '../core/markup_shape.ts'
+import { fitToShape, moveWithView, unfitFromShape } from '../core/markup_shape.ts'
 
 /** What is noted in a markup, and what was measured: the user changes neither. */
 const leftOut = new Set([
@@ -43,21 +43,55 @@ export function createMarkupList({ ui, session, navigation, field }: App) {
   }
 
   function restoreMarkups(stored: readonly MarkupRecord[], savedAspect: number) {
-    const markups = stored.map(normalizeMarkupAnchor)
-    state.markupRecords = fitMarkupsToShape(markups, savedAspect, navigation.viewportAspect())
+    state.markupRecords = stored.map((markup) => ({ ...normalizeMarkupAnchor(markup) }))
+    fitMarkups(state.markupRecords, savedAspect)
     state.markupDrag = null
     field.clearMarkupSelection()
     noteStoredMarkups(state.markupRecords)
   }
 
+  function fitMarkups(markups: readonly MarkupRecord[], savedAspect: number) {
+    for (const markup of markups) {
+      const { screenQuadView: view } = markup
+      if (view && view !== session.navigation.singleViewPreset) continue
+      Object.assign(markup, fitToShape(markup, savedAspect, navigation.viewportAspect()))
+      if (view) Object.assign(markup, { screenQuadView: '', enlarged: { view, aspect: savedAspect } })
+    }
+  }
+
+  function enlargeMarkups(view: ViewKey, cellAspect: number): boolean {
+    const markups = state.markupRecords.filter(({ screenQuadView }) => screenQuadView === view)
+    keepStored(() => fitMarkups(markups, cellAspect))
+    return markups.length > 0
+  }
+
+  function returnEnlargedMarkups() {
+    keepStored(() => {
+      for (const markup of state.markupRecords) {
+        const { enlarged } = markup
+        if (!enlarged) continue
+        Object.assign(markup, unfitFromShape(markup, enlarged.aspect, navigation.viewportAspect()))
+        markup.screenQuadView = enlarged.view
+        delete markup.enlarged
+      }
+    })
+  }
+
+  /** The user changes nothing. */
+  function keepStored(move: () => void) {
+    const stored = state.markupRecords.filter(isMarkupStored)
+    move()
+    noteStoredMarkups(stored)
+  }
+
   function moveMarkupsWithView(formerAspect: number, aspect: number, quadView: ViewKey | '' = '') {
     if (formerAspect === aspect) return
-    const stored = state.markupRecords.filter(isMarkupStored)
     // The keyboard comes up while a text is written and goes when it stands.
     const places: Partial<MarkupRecord>[] = [...state.markupRecords, state.markupDialogPoint ?? {}]
     const moved = places.filter(({ screenQuadView = '' }) => screenQuadView === quadView)
-    for (const place of moved) Object.assign(place, moveWithView(place, formerAspect, aspect))
-    noteStoredMarkups(stored)
+    keepStored(() => {
+      for (const place of moved) Object.assign(place, moveWithView(place, formerAspect, aspect))
+    })
   }
 
   function noteStoredMarkups(markups: readonly Pick<MarkupRecord, 'id'>[]) {
@@ -76,6 +110,9 @@ export function createMarkupList({ ui, session, navigation, field }: App) {
     addMarkups,
     removeMarkups,
     restoreMarkups,
+    fitMarkups,
+    enlargeMarkups,
+    returnEnlargedMarkups,
     moveMarkupsWithView,
     noteStoredMarkups,
     isMarkupStored,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { createSceneApp } from '../../../tests/support/scene_app.ts'
 import { createMarkupPlaces } from './markup_places.ts'
 
-test('an arrow on the screen of one of the four views is seen there and when that one is enlarged', () => {
+test('an arrow on the screen of one of the four views is seen there only, and when that one is enlarged', () => {
   const { app } = createSceneApp()
   const { field, navigation } = app.session
   const arrow = { type: 'arrow', color: '' } as const
@@ -14,6 +14,12 @@ test('an arrow on the screen of one of the four views is seen there and when tha
   const seen = () => markupsIn().map(({ id }) => id)
   expect(seen()).toEqual(['everywhere'])
   navigation.singleViewPreset = 'front'
+  expect(seen()).toEqual(['everywhere'])
+  app.field.enlargeMarkups('front', 0.5)
   expect(seen()).toEqual(['everywhere', 'front'])
+  navigation.singleViewPreset = 'iso'
+  expect(seen()).toEqual(['everywhere'])
+  app.field.returnEnlargedMarkups()
+  expect(seen()).toEqual(['everywhere'])
   expect(markupsIn('top')).toHaveLength(1)
 })

@@ -11,10 +11,12 @@ export function createMarkupPlaces({ ui, session, selection, measure }: App) {
    * With the arrow that is being drawn. What stands on the screen of one of the four views is seen in no other, neither later in
    * the single view nor in a picture.
    */
-  function markupsIn(view: ViewKey = session.navigation.singleViewPreset): MarkupRecord[] {
+  function markupsIn(view?: ViewKey): MarkupRecord[] {
     const { markupRecords, markupStrokeDraft } = session.field
+    const { singleViewPreset } = session.navigation
     return [...markupRecords, ...(markupStrokeDraft ? [markupStrokeDraft] : [])].filter(
-      ({ screenQuadView }) => !screenQuadView || screenQuadView === view,
+      ({ screenQuadView, enlarged }) =>
+        screenQuadView ? screenQuadView === view : !enlarged || enlarged.view === singleViewPreset,
     )
   }
 
