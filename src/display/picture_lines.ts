@@ -1,8 +1,20 @@
-import type { Line, LineBasicMaterial, Material, Object3D, Points, PointsMaterial } from 'three'
+import {
+  type Line,
+  type LineBasicMaterial,
+  type Material,
+  Matrix4,
+  type Object3D,
+  type Points,
+  type PointsMaterial,
+  type Vector3,
+} from 'three'
+import { worldVertex } from '../base/model/drawn_geometry.ts'
+import { installBehindEverything, isBehindEverything } from '../base/view/shader_patches.ts'
 import type { App } from './app.ts'
 import { createEdgeLineMaterial, type EdgeLineMaterial } from './core/edge_line_material.ts'
 import { largestLineCount, makeEdgeLineObject } from './core/edge_line_table.ts'
-import { verticesOfPieces } from './core/merged/merge_geometry.ts'
+import { facesOfLines } from './core/line_faces.ts'
+import { placePoints, verticesOfPieces } from './core/merged/merge_geometry.ts'
 import { createMergedSet, type MergeKind, type MergeTraits } from './core/merged/merged_set.ts'
 import type { Redraw } from './redraw.ts'
 
@@ -82,11 +94,9 @@ function wideLines(materials: Map<Material, EdgeLineMaterial>): MergeKind<ThinLi
         width: lineWidth,
         closesCorners: true,
       })
-      const { transparent, depthTest, depthWrite, clippingPlanes, onBeforeCompile, customProgramCacheKey } =
-        thin
-      // The change to the program that keeps dimension lines above the surface they lie on fits this one as well.
+      const { transparent, depthTest, depthWrite, clippingPlanes } = thin
       Object.assign(wide, { transparent, depthTest, depthWrite, clippingPlanes })
-      Object.assign(wide, { onBeforeCompile, customProgramCacheKey })
+      if (isBehindEverything(thin)) installBehindEverything(wide)
       materials.set(thin, wide)
     }
     return wide
@@ -102,19 +112,23 @@ function wideLines(materials: Map<Material, EdgeLineMaterial>): MergeKind<ThinLi
     isCurrent: () => true,
     merge(parts) {
       const { material, renderOrder } = parts[0]!.source
-      const placed = parts.map(({ source }) => ({
-        lines: { positions: pointsOf(source), normals: null },
-        matrixWorld: source.matrixWorld,
+      const origin = worldVertex(parts[0]!.source, 0)
+      const matrixWorld = new Matrix4().setPosition(origin)
+      const placed = parts.map(({ source }) => pointsOf(source, origin))
+      const faces = facesOfLines(placed)
+      const lines = placed.map((positions, line) => ({
+        lines: { positions, normals: repeated(faces[line]!, positions.length / 3) },
+        matrixWorld,
       }))
-      const merged = makeEdgeLineObject(placed, wideMaterialOf(material), () => false)
+      const merged = makeEdgeLineObject(lines, wideMaterialOf(material), () => false)
       merged.drawable.renderOrder = renderOrder
       return merged
     },
   }
 }
 
-/** Start and end of each line. */
-function pointsOf(line: Line): Float32Array {
+/** Start and end of each line as they stand in the world, counted from `origin`. */
+function pointsOf(line: Line, origin: Vector3): Float32Array {
   const position = line.geometry.getAttribute('position')
   const vertices = verticesOfPieces(line)
   const points = new Float32Array(vertices.length * 3)
@@ -123,5 +137,13 @@ function pointsOf(line: Line): Float32Array {
     points[index * 3 + 1] = position.getY(vertex)
     points[index * 3 + 2] = position.getZ(vertex)
   })
+  placePoints(points, line.matrixWorld, origin, points, 0)
   return points
+}
+
+/** Both faces of a line are the one that it lies in. */
+function repeated({ x, y, z }: Vector3, count: number): Int16Array {
+  const normals = new Int16Array(3 * count)
+  for (let at = 0; at < normals.length; at += 3) normals.set([32767 * x, 32767 * y, 32767 * z], at)
+  return normals
 }

@@ -1,4 +1,5 @@
 import { PCFShadowMap, SRGBColorSpace, WebGLRenderer } from 'three'
+import { setLineView } from '../base/view/line_lift.ts'
 import { layPicturesOnWhite, measureDepthWithinTriangles } from '../base/view/shader_patches.ts'
 import type { App } from './app.ts'
 
@@ -26,6 +27,7 @@ export function createRendererSetup({ ui, session: { shell }, loading }: App) {
     // Section planes cut through the materials' own clipping planes.
     renderer.localClippingEnabled = true
     shell.renderer = renderer
+    shell.scene.onBeforeRender = setLineView
     watchContext(renderer)
   }
 

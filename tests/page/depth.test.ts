@@ -89,3 +89,55 @@ test('the edges of a rail do not shine through the thin panel before it', async 
   // A dot may remain where an edge of the rail ends.
   expect(red).toBeLessThan(20)
 })
+
+test('lines on a thin sheet are whole, and those behind it do not shine through', async () => {
+  const colors = [
+    [255, 0, 0],
+    [0, 255, 0],
+    [255, 0, 255],
+  ]
+  const drawing = modelFile('lines-and-thin-sheets', (core, document) => {
+    document.settings().modelUnitSystem = core.UnitSystem.Millimeters
+    const layerOf = (r: number, g: number, b: number) => {
+      const attributes = new core.ObjectAttributes()
+      attributes.layerIndex = document.layers().addLayer(`${r} ${g} ${b}`, { r, g, b, a: 255 })
+      return attributes
+    }
+    const lineLayers = [layerOf(255, 0, 0), layerOf(0, 255, 0), layerOf(255, 0, 255)]
+    const sheetLayer = layerOf(200, 200, 200)
+    lineLayers.forEach((layer, column) => {
+      const left = column * 1000
+      for (let y = 100; y < 2900; y += 97)
+        document.objects().addLine([left + 100, y, 0], [left + 800, y + 50, 0], layer)
+      // The lines lie in the upper side of the first sheet of 2 mm, and in the lower side of the second.
+      const bottom = [null, -2, 0][column]
+      if (typeof bottom !== 'number') return
+      const box = new core.BoundingBox(left, 0, bottom, left + 900, 3000, bottom + 2)
+      document.objects().addBrep(core.Brep.createFromBoundingBox(box), sheetLayer)
+    })
+  })
+  const viewer = await phone.openModel(drawing)
+  await viewer.settledShare()
+  /** How much there is of the colour of each column. */
+  const [free, above, below] = await viewer.page.evaluate((colors) => {
+    const canvas = document.getElementById('canvas') as HTMLCanvasElement
+    const { width, height } = canvas
+    const pen = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!
+    pen.drawImage(canvas, 0, 0)
+    const { data } = pen.getImageData(0, 0, width, height)
+    return colors.map((color) => {
+      let sum = 0
+      for (let at = 0; at < data.length; at += 4) {
+        const present = color.map((level, channel) =>
+          level ? data[at + channel]! : 255 - data[at + channel]!,
+        )
+        sum += Math.max(0, Math.min(...present) - 127)
+      }
+      return sum
+    })
+  }, colors)
+  expect(free).toBeGreaterThan(10_000)
+  expect(above! / free!).toBeGreaterThan(0.8)
+  expect(below! / free!).toBeLessThan(0.02)
+  expect(viewer.problems).toEqual([])
+})

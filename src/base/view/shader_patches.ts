@@ -12,7 +12,7 @@ export type PatchKey =
   | 'tavik-two-sided-v5-final-back-color'
   | 'tavik-annotation-depth-bias-v1'
   | 'tavik-planar-annotation-depth-bias-v1'
-  | 'tavik-line-lift-v1'
+  | 'tavik-line-lift-v2'
   | 'tavik-behind-everything-v1'
   | 'tavik-screen-facing-all-projections-v1'
 
@@ -66,7 +66,11 @@ export function layPicturesOnWhite() {
   )
 }
 
-function installPatch(material: Material, key: PatchKey | PlatePatchKey, patch: (program: Program) => void) {
+export function installPatch(
+  material: Material,
+  key: PatchKey | PlatePatchKey,
+  patch: (program: Program) => void,
+) {
   const hook: PatchHook = (program) => patch(program)
   hook.patchKey = key
   material.onBeforeCompile = hook
@@ -132,21 +136,6 @@ export function installTextDepthBias(
   })
 }
 
-/**
- * Edges and curves win over the face that they lie in, but not over a thin sheet before them. Stands after the library's
- * `logdepthbuf_vertex`.
- */
-export const lineLift = 'vFragDepth -= vIsPerspective == 0.0 ? 0.000001 : 0.00005 * gl_Position.w;'
-
-export function installLineLift(material: Material) {
-  installPatch(material, 'tavik-line-lift-v1', (program) => {
-    program.vertexShader = program.vertexShader.replace(
-      '#include <logdepthbuf_vertex>',
-      `#include <logdepthbuf_vertex>\n${lineLift}`,
-    )
-  })
-}
-
 /** The material shows only where nothing solid is drawn, also where it stands before it. */
 export function installBehindEverything(material: Material) {
   installPatch(material, 'tavik-behind-everything-v1', (program) => {
@@ -156,6 +145,9 @@ export function installBehindEverything(material: Material) {
     )
   })
 }
+
+export const isBehindEverything = (material: Material) =>
+  patchKeyOf(material) === 'tavik-behind-everything-v1'
 
 /** Height on the screen, in CSS pixels, of a label that is scaled to 1. */
 const labelPixels = 1000

@@ -1,5 +1,5 @@
 import { type Color, type DataTexture, DoubleSide, ShaderMaterial, Vector2 } from 'three'
-import { lineLift } from '../../base/view/shader_patches.ts'
+import { faceRises, ROUNDED_PIXELS, smallestLift } from '../../base/view/line_lift.ts'
 
 /**
  * Draws lines of a width in screen pixels from a table of their ends (`edge_line_table.ts`). The vertices come without data
@@ -80,19 +80,17 @@ const WIDEST_PLAIN_LINE = '2.5'
 /** A face counts as seen edge-on below this cosine; the normals are stored in steps of 0.00006. */
 const EDGE_ON_COSINE = '0.0001'
 
-/** A face that rises more than so much towards the viewer, for each step to the side, counts as no steeper. */
-const STEEPEST_RISE = '8.0'
-
-/** Corners may stand so far beside their place. */
-const ROUNDED_PIXELS = '0.125'
-
 /** Unlike that of faces, the depth is taken in the middle of a pixel: there it is that of the face which fills the pixel. */
 const depthVaryings = `
 varying float vFragDepth;
 varying float vIsPerspective;
-// From −1 on one side of the line to 1 on the other, and how much nearer its faces are there.
+// From −1 on one side of the line to 1 on the other.
 varying float vBeside;
+// How much nearer the two faces of the line are at 1 than in its middle.
 varying vec2 vRises;
+// By which share of that they may be nearer than they should.
+varying float vRounded;
+varying float vIsValley;
 `
 
 const vertexShader = `
@@ -100,6 +98,7 @@ const vertexShader = `
 #include <clipping_planes_pars_vertex>
 ${depthVaryings}
 
+${faceRises}
 uniform highp usampler2D lineTable;
 uniform vec2 resolution;
 uniform float width;
@@ -111,16 +110,7 @@ uvec4 tableEntry( int number ) {
 }
 
 vec3 normalFrom( uint packedNormal ) {
-  vec2 flat2 = unpackSnorm2x16( packedNormal );
-  vec3 normal = vec3( flat2, 1.0 - abs( flat2.x ) - abs( flat2.y ) );
-  if ( normal.z < 0.0 ) {
-    normal.xy = ( 1.0 - abs( flat2.yx ) ) * vec2( flat2.x < 0.0 ? - 1.0 : 1.0, flat2.y < 0.0 ? - 1.0 : 1.0 );
-  }
-  return normalize( normalMatrix * normal );
-}
-
-vec3 towardsEye( vec3 viewPoint ) {
-  return isOrthographic ? vec3( 0.0, 0.0, 1.0 ) : normalize( - viewPoint );
+  return normalize( normalMatrix * unfolded( unpackSnorm2x16( packedNormal ) ) );
 }
 
 // The lines of an outline show only where one of their two faces turns away from the viewer.
@@ -134,27 +124,21 @@ bool isShown( uint faceA, uint faceB, vec3 viewPoint ) {
   return edgeOnA != edgeOnB || ( ! edgeOnA && sideA * sideB < 0.0 );
 }
 
-float riseOf( vec3 face, float facing, vec3 aside ) {
-  float highest = ${STEEPEST_RISE} * length( aside );
-  return clamp( - dot( face, aside ) / ( abs( facing ) < 1e-4 ? 1e-4 : facing ), - highest, highest );
-}
-
-// How far towards the viewer the faces of an edge rise from it to a point beside it. A line that did not rise with them would be
-// half hidden beside a slanted face, and shine through what lies close before it.
-float riseBeside( uint faceA, uint faceB, vec3 toEye, vec3 aside, vec3 along ) {
+// How much nearer the faces of the line are a step beside it.
+vec2 risesBeside( uint faceA, uint faceB, vec3 toEye, vec2 aside, vec3 along ) {
   faceA &= ~ ${SHOWS_ALWAYS}u;
-  if ( faceA == ${NO_FACE}u ) return 0.0;
+  vIsValley = 1.0;
+  if ( faceA == ${NO_FACE}u ) return vec2( 0.0 );
   vec3 a = normalFrom( faceA );
-  float facingA = dot( a, toEye );
-  float riseA = riseOf( a, facingA, aside );
-  // On which side of its rim a sheet lies is not known.
-  if ( faceB == ${NO_FACE}u ) return min( riseA, 0.0 );
+  float riseA = dot( riseOf( a, toEye, gl_Position.w ), aside );
+  if ( faceB == ${NO_FACE}u ) return vec2( riseA );
   vec3 b = normalFrom( faceB );
-  float facingB = dot( b, toEye );
-  float riseB = riseOf( b, facingB, aside );
-  if ( facingA * facingB < 0.0 ) return facingA > 0.0 ? riseA : riseB;
+  float riseB = dot( riseOf( b, toEye, gl_Position.w ), aside );
+  float facingA = dot( a, toEye );
+  if ( facingA * dot( b, toEye ) < 0.0 ) return vec2( facingA > 0.0 ? riseA : riseB );
   bool isRidge = ( dot( cross( a, b ), along ) > 0.0 ) == ( facingA > 0.0 );
-  return isRidge ? min( riseA, riseB ) : max( riseA, riseB );
+  vIsValley = isRidge ? 0.0 : 1.0;
+  return vec2( riseA, riseB );
 }
 
 void main() {
@@ -196,21 +180,13 @@ void main() {
   float share = min( longer / max( span, 1e-6 ), 0.5 );
   gl_Position = here + ( here - there ) * share * here.w / max( there.w + share * ( there.w - here.w ), 0.1 * there.w );
   vec2 offset = vec2( - along.y, along.x ) * ( ( gl_VertexID & 1 ) != 0 ? 1.0 : - 1.0 );
-  vec2 aside = offset * drawnWidth / resolution * gl_Position.w;
-  gl_Position.xy += aside;
+  vec2 aside = offset * drawnWidth / resolution;
+  gl_Position.xy += aside * gl_Position.w;
   #include <logdepthbuf_vertex>
-
-  vec3 toEye = towardsEye( mvPosition.xyz );
-  vec3 viewAside = vec3( aside / vec2( projectionMatrix[ 0 ][ 0 ], projectionMatrix[ 1 ][ 1 ] ), 0.0 );
-  float nearer = isOrthographic ? - 0.5 * projectionMatrix[ 2 ][ 2 ] : toEye.z;
+  ${smallestLift}
   vBeside = ( gl_VertexID & 1 ) != 0 ? 1.0 : - 1.0;
-  vRises = nearer * vec2(
-    riseBeside( entryA.w, entryB.w, toEye, - vBeside * viewAside, end.xyz - start.xyz ),
-    riseBeside( entryA.w, entryB.w, toEye, vBeside * viewAside, end.xyz - start.xyz )
-  );
-  // Just enough to win over the faces that meet in the line, whose corners the graphics card rounds on the screen.
-  vFragDepth -= ${ROUNDED_PIXELS} * 2.0 / pixels * max( abs( vRises.x ), abs( vRises.y ) );
-  ${lineLift}
+  vRises = risesBeside( entryA.w, entryB.w, towardsEye( mvPosition.xyz ), vBeside * aside, end.xyz - start.xyz );
+  vRounded = ${ROUNDED_PIXELS} * 2.0 / pixels;
   #include <clipping_planes_vertex>
 }`
 
@@ -228,7 +204,8 @@ void main() {
   #include <clipping_planes_fragment>
   #include <logdepthbuf_fragment>
   if ( vRises != vec2( 0.0 ) ) {
-    float depth = vFragDepth - abs( vBeside ) * ( vBeside < 0.0 ? vRises.x : vRises.y );
+    vec2 rises = vRises * vBeside + abs( vRises ) * vRounded;
+    float depth = vFragDepth - ( vIsValley > 0.5 ? max( rises.x, rises.y ) : min( rises.x, rises.y ) );
     gl_FragDepth = vIsPerspective == 0.0 ? depth : log2( depth ) * logDepthBufFC * 0.5;
   }
   gl_FragColor = vec4( abs( vBeside ) < 0.5 ? color : rimColor, opacity );

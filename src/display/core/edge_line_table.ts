@@ -17,6 +17,7 @@ import type { EdgeLines, FineOutline } from '../../base/geometry/feature_edges.t
 import { totalLength } from '../../base/geometry/known_edges.ts'
 import { pixelsPerWorldUnit } from '../../base/view/camera_math.ts'
 import { type EdgeLineMaterial, NO_FACE, SHOWS_ALWAYS, TABLE_WIDTH } from './edge_line_material.ts'
+import { foldDirection } from './folded_direction.ts'
 import { placePoints } from './merged/merge_geometry.ts'
 import { dropAfterUpload } from './merged/merged_objects.ts'
 
@@ -191,17 +192,10 @@ function writeNormals(
   }
 }
 
-/** A direction in two 16-bit numbers: the octahedron around the origin, folded out into a square. */
-function packNormal({ x, y, z }: Vector3): number {
-  const sum = Math.abs(x) + Math.abs(y) + Math.abs(z)
-  if (!(sum > 0)) return NO_FACE
-  let u = x / sum
-  let v = y / sum
-  if (z < 0) {
-    const turned = (1 - Math.abs(v)) * (u < 0 ? -1 : 1)
-    v = (1 - Math.abs(u)) * (v < 0 ? -1 : 1)
-    u = turned
-  }
+function packNormal(direction: Vector3): number {
+  const folded = foldDirection(direction)
+  if (!folded) return NO_FACE
+  const [u, v] = folded
   // An even number: the last bit is that of SHOWS_ALWAYS.
   return (((2 * Math.round(u * 16383)) & 0xffff) | (Math.round(v * 32767) << 16)) >>> 0
 }

@@ -15,6 +15,7 @@ import {
 } from 'three'
 import type { ColorRecord } from '../../base/model/decoded_objects.ts'
 import { dataOf, type LabelMetrics, type LabelOptions, materialDataOf } from '../../base/model/object_data.ts'
+import { installLineLift } from '../../base/view/line_lift.ts'
 import {
   installScreenSizeInAllProjections,
   installTextDepthBias,
@@ -127,7 +128,7 @@ export class LabelMaker {
         transparent: true,
         opacity: 0.95,
       })
-      installTextDepthBias(material, 'tavik-annotation-depth-bias-v1')
+      installLineLift(material)
       this.lineMaterials.set(key, material)
     }
     return material

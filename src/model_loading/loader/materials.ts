@@ -26,8 +26,8 @@ import type {
 } from '../../base/model/decoded_document.ts'
 import type { ColorRecord, CompactObjectAttributes } from '../../base/model/decoded_objects.ts'
 import { materialDataOf } from '../../base/model/object_data.ts'
+import { installLineLift } from '../../base/view/line_lift.ts'
 import { fittingPicture, LARGEST_PICTURE, SURROUNDINGS_SIDE } from '../../base/view/picture_sizes.ts'
-import { installLineLift } from '../../base/view/shader_patches.ts'
 import type { SharedMaterials } from '../core/shared_materials.ts'
 import { fileAttributesOf } from './scene_objects.ts'
 

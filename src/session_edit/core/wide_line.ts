@@ -4,7 +4,7 @@ import { LineMaterial } from 'three/addons/lines/LineMaterial.js'
 import { LineSegments2 } from 'three/addons/lines/LineSegments2.js'
 import type { SurfaceMaterial } from '../../base/model/material_slots.ts'
 import { dataOf } from '../../base/model/object_data.ts'
-import { installLineLift } from '../../base/view/shader_patches.ts'
+import { installLineLift } from '../../base/view/line_lift.ts'
 
 /**
  * Lines are one pixel wide to the graphics card, too thin to be seen outdoors. This one hangs below a curve, lies over it

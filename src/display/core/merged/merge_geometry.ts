@@ -1,5 +1,7 @@
 import { BufferAttribute, BufferGeometry, Matrix3, type Matrix4, type TypedArray, type Vector3 } from 'three'
 import { drawnRange, vertexAt, worldVertex } from '../../../base/model/drawn_geometry.ts'
+import { foldDirection } from '../folded_direction.ts'
+import { facesOfLines } from '../line_faces.ts'
 import type { Drawable } from './merged_objects.ts'
 import { withoutRepeatedTriangles } from './repeated_triangles.ts'
 
@@ -29,10 +31,32 @@ export function mergeGeometries(objects: readonly Drawable[]): {
     }
     geometry.setAttribute(name, new BufferAttribute(merged, itemSize, normalized))
   }
+  if ('isLine' in objects[0]!)
+    geometry.setAttribute('lineFace', lineFacesOf(objects, geometry.attributes['position']!.array))
   const { indices, indexCounts } = mergeIndices(objects, geometry.attributes['position']!.array)
   geometry.setIndex(new BufferAttribute(indices, 1))
   geometry.computeBoundingSphere()
   return { geometry, origin, indexCounts }
+}
+
+/** For the depth of each line (`line_lift.ts`). */
+function lineFacesOf(objects: readonly Drawable[], points: TypedArray): BufferAttribute {
+  let end = 0
+  const lines = objects.map(({ geometry }) => {
+    const start = end
+    end += 3 * vertexCountOf(geometry)
+    return points.subarray(start, end)
+  })
+  const folded = new Int16Array((end / 3) * 2)
+  let at = 0
+  for (const [line, face] of facesOfLines(lines).entries()) {
+    const [u, v] = foldDirection(face)!
+    for (let point = 0; point < lines[line]!.length; point += 3) {
+      folded[at++] = 32767 * u
+      folded[at++] = 32767 * v
+    }
+  }
+  return new BufferAttribute(folded, 2, true)
 }
 
 const vertexCountOf = (geometry: BufferGeometry) => geometry.attributes['position']!.count
