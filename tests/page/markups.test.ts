@@ -145,23 +145,26 @@ test('a leader drawn in one of the four views shows in that view only', async ()
   const { page } = viewer
   await page.tap('#viewButton')
   await page.tap('#quadViewButton')
+  await startTool(viewer, 'leader', 'Screen')
+  // The views have made room for the steps of the tool.
   const view = (await page.locator('[data-quad-input="iso"]').boundingBox())!
   const inView = (x: number, y: number) => ({ x: view.x + x * view.width, y: view.y + y * view.height })
-  await startTool(viewer, 'leader', 'Screen')
   await viewer.touch('touchStart', [inView(0.2, 0.8)])
   await viewer.touch('touchMove', [inView(0.59, 0.7)])
   // Seen while it is drawn.
   await page.locator('#quadViewMarkupItems .markup-line').waitFor()
   await viewer.touch('touchMove', [inView(0.6, 0.7)])
+  const middle = async () => {
+    const { x, y } = await boxOf(viewer, '#quadViewMarkupItems .markup-hit')
+    return [Math.round(x), Math.round(y)]
+  }
+  await expect.poll(middle).toEqual([inView(0.4, 0).x, inView(0, 0.75).y].map(Math.round))
   await viewer.touch('touchEnd', [])
   await write(viewer, '漏水')
 
   const caption = page.locator('#quadViewMarkupItems .markup-text', { hasText: '漏水' })
   await caption.waitFor()
   expect(await caption.count()).toBe(1)
-  const drawn = await boxOf(viewer, '#quadViewMarkupItems .markup-hit')
-  expect(drawn.x).toBeCloseTo(inView(0.4, 0).x, 0)
-  expect(drawn.y).toBeCloseTo(inView(0, 0.75).y, 0)
   expect(viewer.problems).toEqual([])
   await viewer.close()
 })
