@@ -4,6 +4,7 @@ import { escapeForPattern } from './text_match.ts'
 
 export interface ComponentHit {
   readonly component: FieldComponentRecord
+  readonly query: string
   readonly score: number
 }
 
@@ -12,27 +13,31 @@ const scores = { wholeNumber: 100, beginOfNumber: 80, partOfNumber: 65, name: 45
 const separators = '[-_./]*'
 
 /**
- * What was typed in the form that is searched for. A phone's keyboard hides the dash: when nothing in the model reads like that,
- * GB310 and GB_310 mean the GB-310 that is there.
+ * What was typed, in the forms that are searched for. A phone's keyboard hides the dash: when nothing in the model reads like that,
+ * GB310 and GB_310 mean the GB-310 that is there, and 1112 means both 1-112 and 11-12.
  */
-export function queryFor(components: readonly FieldComponentRecord[], typed: string): string {
+export function queriesFor(components: readonly FieldComponentRecord[], typed: string): readonly string[] {
   const query = normalizeBoardNumberKey(typed)
   const characters = [...query.replace(new RegExp(separators, 'g'), '')]
-  if (characters.length === 0 || components.some(({ searchText }) => searchText.includes(query))) return query
-  const pattern = new RegExp(characters.map(escapeForPattern).join(separators))
-  for (const { searchText } of components) {
-    const [alike] = pattern.exec(searchText) ?? []
-    if (alike) return alike
-  }
-  return query
+  if (characters.length === 0 || components.some(({ searchText }) => searchText.includes(query)))
+    return [query]
+  const pattern = new RegExp(characters.map(escapeForPattern).join(separators), 'g')
+  return [...new Set(components.flatMap(({ searchText }) => searchText.match(pattern) ?? []))]
 }
 
 /** The best hits first, equally good ones as they stand in the model. */
-export function queryComponents(components: readonly FieldComponentRecord[], query: string): ComponentHit[] {
+export function queryComponents(
+  components: readonly FieldComponentRecord[],
+  queries: readonly string[],
+): ComponentHit[] {
   const hits: ComponentHit[] = []
   for (const component of components) {
     // It holds whatever the scores look at, so this one test sorts out nearly everything.
-    if (component.searchText.includes(query)) hits.push({ component, score: scoreOf(component, query) })
+    const found = queries.filter((query) => component.searchText.includes(query))
+    const [best] = found
+      .map((query) => ({ component, query, score: scoreOf(component, query) }))
+      .sort((one, other) => other.score - one.score)
+    if (best) hits.push(best)
   }
   return hits.sort((one, other) => other.score - one.score)
 }

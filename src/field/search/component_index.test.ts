@@ -1,7 +1,7 @@
 import { BoxGeometry, Group, Line, Mesh, type Object3D } from 'three'
 import { expect, test } from 'vitest'
 import { isBuildingBlock } from '../../base/model/components.ts'
-import { queryComponents, queryFor } from '../core/component_query.ts'
+import { queriesFor, queryComponents } from '../core/component_query.ts'
 import { indexComponents } from './component_index.ts'
 
 interface Facts {
@@ -196,7 +196,7 @@ test('a whole number ranks before its beginning, a part, a name, a layer and any
     panel({ name: '柱 A-1' }),
   ])
   const namesOf = (text: string) =>
-    queryComponents(components, queryFor(components, text)).map(({ component }) => component.names[0])
+    queryComponents(components, queriesFor(components, text)).map(({ component }) => component.names[0])
   expect(namesOf('Ａ-1')).toEqual(['a-1', 'A-12', 'XA-1', '柱 A-1', 'other'])
   expect(namesOf('塔楼').slice(0, 2)).toEqual(['other', 'XA-1'])
   expect(namesOf('A-3')).toEqual([])

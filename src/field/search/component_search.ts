@@ -5,7 +5,7 @@ import { blockNames, blockNumber } from '../../base/model/components.ts'
 import { dataOf, isPlainMesh } from '../../base/model/object_data.ts'
 import type { AnnotationLabelRecord, ObjectSearchRecord } from '../../model_loading/records.ts'
 import type { App } from '../app.ts'
-import { queryComponents, queryFor } from '../core/component_query.ts'
+import { queriesFor, queryComponents } from '../core/component_query.ts'
 import type { FieldComponentRecord } from '../records.ts'
 
 /** What the result list shows and what a tap on it selects. */
@@ -40,15 +40,15 @@ export function createComponentSearch({ session, loading, edit }: App) {
     if (!typed) return { results: [], count: 0 }
     const index = session.field.fieldSearchIndex
     if (!index) return searchWithoutIndex(typed.toLowerCase())
-    const query = queryFor(index.records, typed)
-    const found = queryComponents(index.records, query).flatMap(({ component }) => {
+    const hits = queryComponents(index.records, queriesFor(index.records, typed))
+    const found = hits.flatMap(({ component, query }) => {
       const objects = component.objects.filter((object) => isPresent({ object }))
-      return objects.length > 0 ? { component, objects } : []
+      return objects.length > 0 ? { component, objects, query } : []
     })
     return {
       results: found
         .slice(0, mostResults)
-        .map(({ component, objects }) => resultOf(component, objects, query)),
+        .map(({ component, objects, query }) => resultOf(component, objects, query)),
       count: found.length,
     }
   }

@@ -64,6 +64,12 @@ test.each([
   expect(found(typed)[0]).toBe(name)
 })
 
+test('a number without its dashes finds every panel that it may mean', () => {
+  const { index, found } = searching([panel('B1-112'), panel('B11-12', 50), panel('B1-113', 90)])
+  index.scheduleSearchIndexBuild()
+  expect(found('b1112')).toEqual(['B1-112', 'B11-12'])
+})
+
 test('what a filter looks for in a large model shows once the index has found it', () => {
   const { app, index } = searching([panel('GB-1')], { isLarge: true })
   const passes: boolean[] = []
