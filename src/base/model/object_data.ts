@@ -244,6 +244,11 @@ export function isOverlay(object: Object3D): boolean {
   return tavikEdgeOverlay === true || tavikPlanarLabelProxy === true
 }
 
+/** A text as it is drawn: turned to the viewer, or flat in its plane. */
+export function isTextLabel(object: Object3D): boolean {
+  return 'isSprite' in object || dataOf(object).tavikPlanarLabelProxy === true
+}
+
 /** Taken apart in this session: its parts stand in its place. */
 export function isReplaced(object: Object3D): boolean {
   const { tavikSessionBrepExploded, tavikSessionCurveExploded } = dataOf(object)

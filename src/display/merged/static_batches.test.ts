@@ -4,16 +4,12 @@ import {
   Group,
   Matrix4,
   Mesh,
-  MeshBasicMaterial,
   MeshStandardMaterial,
   type Object3D,
-  Plane,
-  PlaneGeometry,
   Scene,
   Sprite,
   SpriteMaterial,
   Texture,
-  Vector3,
 } from 'three'
 import { expect, test } from 'vitest'
 import { createRecordingApp } from '../../../tests/support/recording_app.ts'
@@ -45,6 +41,7 @@ function openModel() {
   const model = new Group().add(first, second, block, dimension)
   const scene = new Scene().add(model)
   Object.assign(app.session.shell, { scene })
+  app.display.isKeptBySection = () => true
   app.session.loading.currentModel = model
   const batches = createStaticBatches(app, noEdges)
 
@@ -166,24 +163,15 @@ test('the text of a dimension that was out of view when the model changed is dra
   expect(shownTexts(opened)).toHaveLength(1)
 })
 
-test('a text in its plane that a section can cut grows with the camera as the others do', () => {
-  const { app, model, drawn } = openModel()
-  const cut = new MeshBasicMaterial({ map: page, transparent: true, clippingPlanes: [new Plane()] })
-  const text = new Mesh(new PlaneGeometry(), cut)
-  Object.assign(text.userData, { objectType: 'Text', tavikLabelSource: makeText(), tavikBaseVisible: true })
-  model.add(text)
-  const width = () => {
-    const pieces = drawn().filter((piece) => (piece as Mesh).material === cut)
-    return pieces.reduce((box, piece) => box.expandByObject(piece), new Box3()).getSize(new Vector3()).x
-  }
-  expect(width()).toBe(1)
-  text.scale.x = 3
-  text.updateMatrix()
-  createRedraw(app).textsPlaced()
-  expect(width()).toBe(3)
-  text.visible = false
-  createRedraw(app).textsPlaced()
-  expect(width()).toBe(0)
+test('a text that a section cuts away comes back when the plane is moved off it', () => {
+  const opened = openModel()
+  const { app, label } = opened
+  const { textsPlaced } = createRedraw(app)
+  app.display.isKeptBySection = (object) => object !== label
+  expect(shownTexts(opened)).toHaveLength(0)
+  app.display.isKeptBySection = () => true
+  textsPlaced()
+  expect(shownTexts(opened)).toHaveLength(1)
 })
 
 test('a panel that a finger drags is followed without a look at the others', () => {

@@ -1,4 +1,4 @@
-import { Group, type Material, type Mesh, type Object3D } from 'three'
+import { Group, type Material, type Object3D } from 'three'
 import { dataOf } from '../../base/model/object_data.ts'
 import { isAnnotationType } from '../../base/model/object_types.ts'
 import type { App } from '../app.ts'
@@ -26,7 +26,7 @@ const mostSingleSeeThrough = 300
  * has a set of copies for each display mode on the screen.
  */
 export function createStaticBatches(
-  { session, shell }: App,
+  { session, shell, display }: App,
   { hasEdges, mergedEdges, analysedEdges }: EdgeOverlays,
 ) {
   const state = session.display
@@ -36,16 +36,13 @@ export function createStaticBatches(
   const edges = createMergedSet(mergedEdges)
   const analysed = createMergedSet(analysedEdges)
   const texts = createMergedSet(mergedLabels)
-  /** Those that lie in their planes and wear a material of their own, which a section can cut. */
-  const cutTexts = createMergedSet(mergedObjects)
   const modelSets = [objects, singles, edges, analysed]
-  const sets = [...modelSets, texts, cutTexts]
+  const sets = [...modelSets, texts]
   const merged = new Group().add(...sets.map(({ group }) => group))
   /** Parents of whose children only the rest is drawn as it is. */
   let trimmed: { parent: Object3D; children: Object3D[]; rest: Object3D[] }[] = []
   /** Of the texts that can be merged. Which of them show, the camera decides. */
   let labels: Label[] = []
-  let cutLabels: Mesh[] = []
   let seeThrough = singles
   let preparedModel: Object3D | null = null
   let preparedRevision = -1
@@ -81,7 +78,6 @@ export function createStaticBatches(
     seeThrough = showsFewSeeThrough() ? singles : objects
     trimmed = []
     labels = []
-    cutLabels = []
     followed = null
     shell.withPassCache(() => {
       if (model.visible) trimChildren(model)
@@ -91,14 +87,12 @@ export function createStaticBatches(
 
   /** Texts are sized, turned and left out for each camera, several times a second while it moves. */
   function placeTexts() {
-    const isPlaced = (label: Label) => {
-      if (isShown(label)) label.updateWorldMatrix(false, false)
-      return isShown(label)
+    for (const label of labels) {
+      if (!isShown(label)) continue
+      label.updateWorldMatrix(false, false)
+      if (display.isKeptBySection(label, label.position)) texts.add(label)
     }
-    for (const label of labels) if (isPlaced(label)) texts.add(label)
-    for (const label of cutLabels) if (isPlaced(label)) cutTexts.add(label)
     texts.endRound()
-    cutTexts.endRound()
     // Also those that a finger drags stand where they are now, and not yet for its next step.
     followed = null
   }
@@ -141,10 +135,6 @@ export function createStaticBatches(
       labels.push(object as Label)
       return true
     }
-    if (dataOf(object).tavikLabelSource && mergedObjects.traitsOf(object)) {
-      cutLabels.push(object as Mesh)
-      return true
-    }
     return dataOf(object).tavikBaseVisible === false || objects.add(object)
   }
 
@@ -164,7 +154,6 @@ export function createStaticBatches(
     for (const set of sets) set.dispose()
     trimmed = []
     labels = []
-    cutLabels = []
     preparedModel = null
     preparedRevision = -1
   }

@@ -1,4 +1,15 @@
-import { Box3, BoxGeometry, Group, Matrix4, Mesh, MeshBasicMaterial, Vector3 } from 'three'
+import {
+  Box3,
+  BoxGeometry,
+  Group,
+  Matrix4,
+  Mesh,
+  MeshBasicMaterial,
+  type Object3D,
+  Sprite,
+  SpriteMaterial,
+  Vector3,
+} from 'three'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createSceneApp } from '../../../tests/support/scene_app.ts'
 import { bindingObjectKey } from '../../measure/object_keys.ts'
@@ -25,7 +36,7 @@ function placement(id: string): Group {
   return block
 }
 
-function sectionApp(...objects: (Mesh | Group)[]) {
+function sectionApp(...objects: Object3D[]) {
   const { app } = createSceneApp(...objects)
   const section = createSection(app)
   Object.assign(app.display, section)
@@ -66,6 +77,23 @@ test('only what the section is meant for is cut, also where others wear the same
   expect(other.material).toBe(paint)
   app.display.restoreSectionMaterials()
   expect(paint.clippingPlanes).toBeNull()
+})
+
+test('a text is cut away with its place, and never sliced', () => {
+  const [kept, away] = [2, -2].map((height) => {
+    const text = new Sprite(new SpriteMaterial())
+    text.position.z = height
+    text.scale.setScalar(10)
+    return text
+  }) as [Sprite, Sprite]
+  const { app, cut } = sectionApp(kept, away)
+  cut({})
+  expect([kept, away].map(({ material }) => material.clippingPlanes)).toEqual([null, null])
+  const [top, foot] = [new Vector3(0, 0, 4), new Vector3(0, 0, -3)]
+  expect([app.display.isKeptBySection(kept, foot), app.display.isKeptBySection(away, top)]).toEqual([
+    true,
+    false,
+  ])
 })
 
 test('the scope of the selection is the selected placement of a block, not all of them', () => {

@@ -1,5 +1,6 @@
 import { Box3, type Material, type Mesh, type Object3D, Vector3 } from 'three'
 import { mapMaterialSlots, materialsOf } from '../../base/model/material_slots.ts'
+import { isTextLabel } from '../../base/model/object_data.ts'
 import { cloneMaterialKeepingPrograms } from '../../base/view/shader_patches.ts'
 import type { App } from '../app.ts'
 import { isBehind, keptBox, keptTolerance } from '../core/section/kept_box.ts'
@@ -18,6 +19,7 @@ export function createSectionClipping(
 ) {
   const state = session.display
   const clones = new Map<Material, Material>()
+  const textPlace = new Vector3()
   let refreshFrame = 0
 
   function applySectionClipping() {
@@ -37,7 +39,9 @@ export function createSectionClipping(
       if (isInScope(object)) state.sectionCutObjects.add(object)
       else for (const material of materials) spared.add(material)
     }
-    for (const object of state.sectionCutObjects) cutObject(object as Mesh, spared)
+    for (const object of state.sectionCutObjects) {
+      if (!isTextLabel(object)) cutObject(object as Mesh, spared)
+    }
   }
 
   function cutObject(object: Mesh, spared: ReadonlySet<Material>) {
@@ -118,7 +122,7 @@ export function createSectionClipping(
       session.shell.renderer.shadowMap.needsUpdate = true
       scheduleSectionCapRebuild()
       updateSectionPlaneMarker()
-      display.overlayChanged()
+      display.textsPlaced()
       return
     }
     refreshFrame ||= requestAnimationFrame(() => {
@@ -134,10 +138,10 @@ export function createSectionClipping(
   }
 
   function isKeptBySection(object: Object3D, point: Vector3): boolean {
-    return (
-      !state.sectionCutObjects.has(object) ||
-      state.sectionClippingPlanes.every((plane) => plane.distanceToPoint(point) >= -keptTolerance)
-    )
+    if (!state.sectionCutObjects.has(object)) return true
+    // Nobody can read half a text: it is there or not.
+    const decisive = isTextLabel(object) ? textPlace.setFromMatrixPosition(object.matrixWorld) : point
+    return state.sectionClippingPlanes.every((plane) => plane.distanceToPoint(decisive) >= -keptTolerance)
   }
 
   function isCutAway(object: Object3D): boolean {

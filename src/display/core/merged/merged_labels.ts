@@ -23,8 +23,8 @@ export const mergedLabels: MergeKind<Label, LabelTraits> = {
 
   traitsOf(label) {
     const material = materialOf(label)
-    const { map, clippingPlanes, depthTest, version: materialVersion } = material
-    if (!map || clippingPlanes?.length) return null
+    const { map, depthTest, version: materialVersion } = material
+    if (!map) return null
     const { renderOrder } = label
     const pages = Math.floor(pageNumberOf(map) / mostPages)
     const key = `${renderOrder} ${depthTest} ${pages}`
