@@ -107,13 +107,13 @@ test.each([
 })
 
 test('two taps on a drawing measure between the ends below them, not along a line beside them', () => {
-  const { app, tap } = startTool('distance', [polyline(0, 60), polyline(8, 140)])
+  const { app, tap } = startTool('distance', [polyline(0, 60), polyline(12, 140)])
   tap(-100, 0)
-  tap(40, 8)
+  tap(40, 12)
   const [mark] = app.session.field.markupRecords as MeasurementMark[]
   expect(mark!.points.map((point) => point.map(Math.round))).toEqual([
     [-100, 0, 0],
-    [40, 0, 8],
+    [40, 0, 12],
   ])
 })
 

@@ -16,6 +16,8 @@ const samePlace = 1e-6
 export function isBetweenSteps(mesh: Mesh, lines: EdgeLines, worldPoint: readonly number[]): boolean {
   const place = mesh.worldToLocal(new Vector3(...worldPoint))
   const tolerance = samePlace * Math.max(mesh.geometry.boundingSphere?.radius ?? 0, place.length())
+  // However finely a flat face is divided, nobody sees that.
+  if (endsBeside(place).length === 0) return isFlat(mesh)
   const bend = bendOf(place)
   if (bend > mostBend) return false
   return endsBeside(place).some((next) => Math.abs(bendOf(next) - bend) <= bend / 4 + 1e-3)
@@ -44,4 +46,11 @@ export function isBetweenSteps(mesh: Mesh, lines: EdgeLines, worldPoint: readonl
     }
     return ends
   }
+}
+
+/** Flat in one plane, as the filled parts of a drawing are. */
+export function isFlat({ geometry }: Mesh): boolean {
+  if (!geometry.boundingBox) geometry.computeBoundingBox()
+  const { x, y, z } = geometry.boundingBox!.getSize(new Vector3())
+  return Math.min(x, y, z) <= samePlace * Math.max(x, y, z)
 }

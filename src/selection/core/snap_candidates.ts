@@ -7,19 +7,24 @@ import type { SnapCandidate } from '../records.ts'
 
 /** The points of the model near a pointer that a drawing tool can snap to. */
 
-/** Of surfaces, and of curves: what comes after that many objects is not meant. */
-const maximumObjects = 12
-/** A fine curve has hundreds of segments below a finger; the nearest to its middle are enough. */
-const maximumHitsPerObject = 12
+/**
+ * Of surfaces, and of curves: what comes after that many objects is not meant. A fine curve has hundreds of segments below a
+ * finger; as many of the nearest to its middle are enough.
+ */
+const mostAtOnce = 12
 /** A curve on the surface below a finger is at most so many times as far away. */
 const onSurface = 1.02
 
 type Project = (point: Vector3) => { x: number; y: number } | null
 
 /** `hits` come nearest to the eye first; `project` gives the pixels of a world point, null outside of the view. */
-export function collectSnapCandidates(hits: readonly Intersection[], project: Project): SnapCandidate[] {
+export function collectSnapCandidates(
+  hits: readonly Intersection[],
+  project: Project,
+  most = mostAtOnce,
+): SnapCandidate[] {
   const candidates: SnapCandidate[] = []
-  for (const hit of hitsToLookAt(hits)) {
+  for (const hit of hitsToLookAt(hits, most)) {
     for (const [type, point, step] of pointsOfHit(hit)) {
       const candidate = snapCandidate(type, point, hit, project)
       if (candidate) candidates.push(step ? { ...candidate, step } : candidate)
@@ -52,24 +57,24 @@ export function snapCandidate(
 }
 
 /** In a drawing dozens of curves lie around a finger, and none hides another: the nearest to its middle are meant. */
-function hitsToLookAt(hits: readonly Intersection[]): Intersection[] {
+function hitsToLookAt(hits: readonly Intersection[], most: number): Intersection[] {
   const surfaces = hits.filter(({ face }) => face)
   const curves = hits.filter(({ face }) => !face)
   const farthestSeen = (surfaces[0]?.distance ?? Number.POSITIVE_INFINITY) * onSurface
   const isBehind = ({ distance }: Intersection) => Number(distance > farthestSeen)
   const besideRay = ({ distanceToRay = 0 }: Intersection) => distanceToRay
   curves.sort((one, other) => isBehind(one) - isBehind(other) || besideRay(one) - besideRay(other))
-  return [...hitsOfFirstObjects(surfaces), ...hitsOfFirstObjects(curves)]
+  return [...hitsOfFirstObjects(surfaces, mostAtOnce), ...hitsOfFirstObjects(curves, most)]
 }
 
-function hitsOfFirstObjects(hits: readonly Intersection[]): Intersection[] {
+function hitsOfFirstObjects(hits: readonly Intersection[], most: number): Intersection[] {
   const byObject = new Map<Object3D, Intersection[]>()
   for (const hit of hits) {
     const known = byObject.get(hit.object)
     if (known) known.push(hit)
-    else if (byObject.size < maximumObjects) byObject.set(hit.object, [hit])
+    else if (byObject.size < most) byObject.set(hit.object, [hit])
   }
-  return [...byObject.values()].flatMap((own) => own.slice(0, maximumHitsPerObject))
+  return [...byObject.values()].flatMap((own) => own.slice(0, most))
 }
 
 type PointOfHit = [type: SnapType, point: Vector3, step?: [Vector3, Vector3]]

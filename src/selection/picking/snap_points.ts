@@ -25,6 +25,9 @@ export const unseenPx = 2
 /** A finger can't choose between corners that are closer together on the screen. */
 export const aimPx = 8
 
+/** A tap is told from so many curves, and steps of each, around it; a preview, which follows the finger, has no time for that. */
+const mostRivals = 100
+
 /** So near to an edge a finger means the edge, not the face beside it. */
 const edgeReachPx = 20
 
@@ -47,8 +50,8 @@ export function createSnapPoints(app: App, ray: PickRay) {
 
   const isUnlocked = ({ object }: { readonly object: Object3D }) => !loading.isEffectivelyLocked(object)
 
-  const collect = (hits: readonly Intersection[]) =>
-    collectSnapCandidates(hits, selection.projectToLayerPixels)
+  const collect = (hits: readonly Intersection[], most?: number) =>
+    collectSnapCandidates(hits, selection.projectToLayerPixels, most)
 
   function snapHitsAt(pointer: PointerRecord): Intersection[] {
     return ray
@@ -96,7 +99,10 @@ export function createSnapPoints(app: App, ray: PickRay) {
   function modelPointsAt(pointer: PointerRecord, withRivals: boolean): SnapCandidate[] {
     const below = snapHitsAt(pointer)
     const besides = meshHitsBeside(pointer)
-    const found = [...collect(below), ...collect(besides).filter(isCorner)]
+    const found = [
+      ...collect(below, withRivals ? mostRivals : undefined),
+      ...collect(besides).filter(isCorner),
+    ]
 
     const distanceTo = distanceFrom(pointer)
     const panel = below.find(({ face }) => face)

@@ -6,6 +6,7 @@ import { snapTypes } from '../../base/view/snap_types.ts'
 import type { App } from '../app.ts'
 import { snapTolerancePx } from '../core/snap_choice.ts'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
+import { createDrawingTaps } from './drawing_taps.ts'
 import type { Sight } from './sight.ts'
 import { aimPx, isOnlyStep, type SnapPoints, unseenPx } from './snap_points.ts'
 
@@ -47,11 +48,12 @@ interface Pair {
  * From afar a finger covers the corners and edges of several panels. Two taps mean the same panel if they can, and two taps close
  * together the joint there.
  */
-export function createTapMeanings(
-  { session, loading, selection }: App,
-  { isInSight, standsBehind }: Sight,
-  { distanceFrom }: SnapPoints,
-) {
+export function createTapMeanings(app: App, sight: Sight, snapPoints: SnapPoints) {
+  const { session, loading, selection } = app
+  const { isInSight, standsBehind } = sight
+  const { distanceFrom } = snapPoints
+  const { meaningInDrawing } = createDrawingTaps(app, sight, snapPoints)
+
   /** All that a tap may have meant, by the point that was taken for it. */
   const readingsOf = new WeakMap<object, readonly Reading[]>()
 
@@ -70,6 +72,8 @@ export function createTapMeanings(
     const { x, y } = selection.pointerLayerPoint(pointer)
     const isRepeated = Math.hypot(x - lastTap.x, y - lastTap.y) < samePlacePx
     lastTap = { x, y }
+    const drawn = meaningInDrawing(nearest, candidates, pointer)
+    if (drawn) return drawn
     const before = (last && !isRepeated && readingsOf.get(last)) || []
     const now = readingsNear(nearest, candidates, pointer)
     const pairs = before.flatMap((from) => now.flatMap((to) => pairOf(from, to, pointer) ?? []))

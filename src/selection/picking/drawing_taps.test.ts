@@ -1,0 +1,111 @@
+import {
+  BoxGeometry,
+  BufferGeometry,
+  Line,
+  Mesh,
+  MeshBasicMaterial,
+  type Object3D,
+  PlaneGeometry,
+  Vector3,
+} from 'three'
+import { expect, test } from 'vitest'
+import { createSceneApp } from '../../../tests/support/scene_app.ts'
+import type { Point3 } from '../../base/geometry/points.ts'
+import { createBoundsTrees } from './bounds_trees.ts'
+
+// The ray tests of lines come with the bounds trees.
+createBoundsTrees().scheduleBoundsTreeBuild(new Mesh())
+
+type Place = readonly [x: number, z: number]
+
+function line(...places: Place[]): Line {
+  const drawn = new Line(new BufferGeometry().setFromPoints(places.map(([x, z]) => new Vector3(x, 0, z))))
+  drawn.userData['objectType'] = 'Curve'
+  return drawn
+}
+
+const cornersOf = (halfWidth: number, halfHeight: number): [Place, Place, Place, Place] => [
+  [-halfWidth, -halfHeight],
+  [halfWidth, -halfHeight],
+  [halfWidth, halfHeight],
+  [-halfWidth, halfHeight],
+]
+
+function outline(halfWidth: number, halfHeight: number): Line {
+  const corners = cornersOf(halfWidth, halfHeight)
+  return line(...corners, corners[0])
+}
+
+function looseLines(halfWidth: number, halfHeight: number): Line[] {
+  const corners = cornersOf(halfWidth, halfHeight)
+  return corners.map((corner, side) => line(corner, corners[(side + 1) % 4]!))
+}
+
+/** Divided as finely as a mesh for calculations. */
+function floor(width: number, height: number): Mesh {
+  const mesh = new Mesh(new PlaneGeometry(width, height, 30, 20), new MeshBasicMaterial())
+  mesh.geometry.rotateX(Math.PI / 2)
+  return mesh
+}
+
+/** What two taps measure, and whether they may have meant something else. */
+function measure(
+  objects: readonly Object3D[],
+  ...taps: readonly Place[]
+): [length: number, isUnsure: boolean] {
+  const { app, pointerAt } = createSceneApp(...objects)
+  const points: Point3[] = []
+  Object.assign(app.session.shell, { runningTool: { mode: 'distance', snapsSquare: true, points } })
+  let isUnsure = false
+  for (const [x, z] of taps) {
+    const snap = app.selection.evaluateSnap(pointerAt(x, z), 'commit')
+    if (!snap.ok) throw new Error('Nothing to snap to')
+    if (snap.last) points.splice(-1, 1, snap.last.worldPoint)
+    points.push(snap.point)
+    isUnsure = (snap.doubt ?? 0) > 0.01
+  }
+  const [from, to] = points.map((point) => new Vector3(...point))
+  return [Math.round(from!.distanceTo(to!) * 100) / 100, isUnsure]
+}
+
+/** A house with walls of 9 pixels. */
+const house = [outline(150, 100), outline(141, 91)]
+const looseHouse = [...looseLines(150, 100), ...looseLines(141, 91)]
+const filledHouse = [...house, floor(282, 182)]
+
+const nearInner: Place = [-144, -95]
+
+test.each([
+  ['the outer length, with one finger nearer to the inner corner', nearInner, [153, -103], 300],
+  ['the clear width, with one finger nearer to the outer corner', [-147, -97], [138, -88], 282],
+  ['the clear height', [-139, -89], [-139, 93], 182],
+  ['the diagonal', [-152, -103], [151, 102], 360.56],
+  ['the thickness of a wall, both fingers on the same side of it', [20, -101], [24, -95], 9],
+] as const)('walls that a finger covers whole: %s', (_case, from, to, length) => {
+  for (const plan of [house, looseHouse, filledHouse]) expect(measure(plan, from, to)[0]).toBe(length)
+})
+
+test('a distance is unsure where another one is about as likely, and only there', () => {
+  const room = [outline(150, 100)]
+  expect(measure(room, [-143, -95], [144, -107])).toEqual([300, false])
+  expect(measure([...room, floor(300, 200)], [-143, -95], [144, -107])).toEqual([300, false])
+  const letter = new Mesh(new BoxGeometry(8, 1, 8), new MeshBasicMaterial())
+  letter.position.set(-137, 0, -89)
+  expect(measure([...room, letter], [-148, -98], [149, -102])).toEqual([300, false])
+  expect(measure(house, [-153, -103], [153, -103])).toEqual([300, false])
+  expect(measure(house, [-146, -96], [146, -96])[1]).toBe(true)
+})
+
+test('between two walls one measures square to them, also with the end of another line close by', () => {
+  const plan = [outline(150, 100), line([-145, 20], [-110, 20])]
+  expect(measure(plan, [-148, 2], [151, -5])).toEqual([300, false])
+})
+
+test('to no place in particular on a line a distance is never sure', () => {
+  const slanting = line([0, 0], [90, 150])
+  expect(measure([outline(150, 100), slanting], [-150, -100], [30, 50])[1]).toBe(true)
+})
+
+test('a second tap on the same place is taken for the same point', () => {
+  expect(measure(house, [20, -98], [22, -97])).toEqual([0, false])
+})
