@@ -1,6 +1,7 @@
-import { type BufferGeometry, Vector3 } from 'three'
+import { type BufferGeometry, type Mesh, Vector3 } from 'three'
+import { dataOf } from '../model/object_data.ts'
 import { weldStepFor } from './feature_edges.ts'
-import { facesOfMesh, isFaceBorder, isFlatBetween } from './mesh_faces.ts'
+import { createBorderTest, facesOfMesh, isFlatBetween, knownFaces } from './mesh_faces.ts'
 import {
   collectMeshSides,
   drawnDiagonal,
@@ -12,13 +13,13 @@ import type { StraightEdge } from './nearest_edge.ts'
 import type { Point3 } from './points.ts'
 import { distanceBetween } from './polyline.ts'
 
-/** A side of triangles that is part of a rim or a crease. */
+/** A side of triangles that is part of a rim, or lies between two faces. */
 interface GraphEdge extends StraightEdge {
   /** The welded points that it joins. */
   readonly ends: readonly [number, number]
   /** Of the triangle that it is a side of; null for a side of several. */
   readonly rimNormal: Vector3 | null
-  /** Two flat faces meet here: then the edge is as straight as it is drawn. */
+  /** Two flat faces of a surface meet here: the true edge is as straight as it is drawn. A mesh has no other edges than these. */
   readonly isStraight: boolean
 }
 
@@ -37,9 +38,13 @@ const mostTriangles = 300_000
 
 /** One edge goes on in the next as long as the way turns by no more than 35°. */
 const sharpestTurn = Math.cos((35 * Math.PI) / 180)
+/** Where two edges meet that are known to be straight, any turn is a corner. */
+const sharpestTurnOfStraight = Math.cos((0.5 * Math.PI) / 180)
 
 /** Null for a mesh that is too large. */
-export function buildEdgeGraph(geometry: BufferGeometry): EdgeGraph | null {
+export function buildEdgeGraph(object: Mesh): EdgeGraph | null {
+  const { geometry } = object
+  const { brepFaceGroups = [], objectType } = dataOf(object)
   const range = drawnTriangles(geometry)
   const isTooLarge =
     geometry.getAttribute('position').count > mostVertices || range.end - range.start > 3 * mostTriangles
@@ -47,14 +52,15 @@ export function buildEdgeGraph(geometry: BufferGeometry): EdgeGraph | null {
 
   const mesh = collectMeshSides(geometry, [range], weldStepFor(drawnDiagonal(geometry, range)))
   const pointAt = (number: number) => mesh.points.slice(number * 3, number * 3 + 3) as unknown as Point3
-  const faces = facesOfMesh(mesh)
+  const isBorder = createBorderTest(mesh, knownFaces(mesh, brepFaceGroups, range))
+  const faces = facesOfMesh(mesh, isBorder)
   const faceOfTriangle = new Map(mesh.positions.map((position, triangle) => [position / 3, faces[triangle]!]))
   const edges: GraphEdge[] = []
   const edgesOfFace = new Map<number, GraphEdge[]>()
   const edgesAtPoint = new Map<number, GraphEdge[]>()
   for (let number = 0; number < mesh.sideCount; number++) {
     const side = mesh.sideAt(number)
-    if (!isFaceBorder(side, mesh)) continue
+    if (!isBorder(side)) continue
     const { low, high, triangles } = side
     const edge: GraphEdge = {
       ends: [low, high],
@@ -63,7 +69,9 @@ export function buildEdgeGraph(geometry: BufferGeometry): EdgeGraph | null {
       rimNormal:
         triangles.length === 1 ? new Vector3().fromArray(mesh.normals as number[], triangles[0]! * 3) : null,
       isStraight:
-        triangles.length > 1 && triangles.every((triangle) => isFlatAlong(side, triangle, mesh, geometry)),
+        objectType !== 'Mesh' &&
+        triangles.length > 1 &&
+        triangles.every((triangle) => isFlatAlong(side, triangle, mesh, geometry)),
     }
     edges.push(edge)
     for (const end of edge.ends) addTo(edgesAtPoint, end, edge)
@@ -139,7 +147,8 @@ function nextStep(
   if (!edge) return null
   const isForward = edge.ends[0] === end
   const ahead = isForward ? edge.to : edge.from
-  if (turnBetween(from, at, ahead) < sharpestTurn) return null
+  const sharpest = current.isStraight && edge.isStraight ? sharpestTurnOfStraight : sharpestTurn
+  if (turnBetween(from, at, ahead) < sharpest) return null
   return { edge, ahead, end: edge.ends[isForward ? 1 : 0] }
 }
 

@@ -9,6 +9,7 @@ import {
   PlaneGeometry,
   Raycaster,
   Shape,
+  Vector2,
   Vector3,
 } from 'three'
 import { expect, test } from 'vitest'
@@ -84,7 +85,19 @@ function roundedPlate(): BufferGeometry {
   ] as const)
     shape.absarc(x, y, 40, start * Math.PI, (start + 0.5) * Math.PI)
   shape.holes.push(new Path().absarc(0, 0, 50, 0, 2 * Math.PI))
-  return new ExtrudeGeometry(shape, { depth: 10, bevelEnabled: false, curveSegments: 24 })
+  const plate = new ExtrudeGeometry(shape, { depth: 10, bevelEnabled: false, curveSegments: 24 })
+  // The loader knows the true surface, which bends between the triangles of the corners and of the hole.
+  const [place, normal] = [new Vector3(), new Vector3()]
+  const { position, normal: normals } = plate.attributes
+  for (let vertex = 0; vertex < position!.count; vertex++) {
+    if (Math.abs(normals!.getZ(vertex)) > 0.5) continue
+    place.fromBufferAttribute(position!, vertex).setZ(0)
+    normal.copy(place).clamp(new Vector3(-110, -60, 0), new Vector3(110, 60, 0))
+    normal.subVectors(place, normal)
+    if (normal.length() < 1) normal.copy(place).negate()
+    normals!.setXYZ(vertex, ...normal.normalize().toArray())
+  }
+  return plate
 }
 
 test.each([
@@ -99,4 +112,25 @@ test.each([
     expect.closeTo(value, 1),
     warning ? expect.stringContaining(warning) : '',
   ])
+})
+
+test('an edge ends at a slight corner between flat faces, and where the file has another face', () => {
+  const [low, high] = [-60, 60]
+  const shape = new Shape([
+    new Vector2(-100, low),
+    new Vector2(0, low),
+    new Vector2(100, low + 20),
+    new Vector2(100, high),
+    new Vector2(-100, high),
+  ])
+  const plate = new ExtrudeGeometry(shape, { depth: 10, bevelEnabled: false })
+  expect(measureAt(surface(plate, 'Extrusion'), -50, low + 3)!.value).toBeCloseTo(100, 4)
+  expect(measureAt(surface(plate.clone()), -50, low + 3)!.value).toBeGreaterThan(200)
+
+  const drum = new CylinderGeometry(100, 100, 50, 64).rotateX(Math.PI / 2)
+  const halves = [0, 64 * 3, 64 * 6].map((start, faceIndex) => ({ faceIndex, start, count: 64 * 3 }))
+  expect(measureAt(surface(drum, 'Brep', { brepFaceGroups: halves }), 0, 90)!.value).toBeCloseTo(
+    100 * Math.PI,
+    3,
+  )
 })

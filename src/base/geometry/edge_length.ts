@@ -93,10 +93,11 @@ function nearestEdgeAt(tap: TapInView, hit: Intersection): FoundEdge | null {
   return isBeside ? drawn : rim
 }
 
-function graphOf({ geometry }: Mesh): EdgeGraph | null {
+function graphOf(mesh: Mesh): EdgeGraph | null {
+  const { geometry } = mesh
   const known = graphs.get(geometry)
   if (known && isCurrentVersion(known.version, geometry)) return known.graph
-  const graph = buildEdgeGraph(geometry)
+  const graph = buildEdgeGraph(mesh)
   graphs.set(geometry, { version: versionOf(geometry), graph })
   return graph
 }

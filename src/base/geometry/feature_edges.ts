@@ -2,6 +2,7 @@ import type { Box3, BufferGeometry } from 'three'
 import type { BrepFaceGroup, BrepTrimEdgeGroup, BrepTrimEdgeSet } from '../model/decoded_objects.ts'
 import { geometryDataOf } from '../model/object_data.ts'
 import { type Flat, flatFace, isInOrder, normalsOfTrims } from './edge_normals.ts'
+import { isBetweenFaces, isCrease, knownFaces } from './mesh_faces.ts'
 import {
   collectMeshSides,
   drawnDiagonal,
@@ -47,8 +48,6 @@ export interface FineOutline {
 /** One of a normal in the arrays of normals. */
 export const normalScale = 32767
 
-/** Faces that meet at a larger angle than 30° have a crease between them. */
-const creaseCosine = Math.cos(Math.PI / 6)
 /** Points closer than this share of the diagonal are one point. */
 const relativeWeldStep = 1e-6
 const smallestWeldStep = 1e-9
@@ -76,7 +75,7 @@ export function buildFeatureEdges(
 
   const weldStep = weldStepFor(drawnDiagonal(geometry, range))
   const mesh = collectMeshSides(geometry, openRanges, weldStep)
-  const creases = creaseLines(mesh, faceRegions(faceGroups, range))
+  const creases = creaseLines(mesh, knownFaces(mesh, faceGroups, range))
   const kept = withoutShortLooseLines(creases.positions)
   const valuesOf = (values: readonly number[]) =>
     kept.length * 6 === values.length ? values : kept.flatMap((line) => values.slice(line * 6, line * 6 + 6))
@@ -132,38 +131,12 @@ function rangesBetween(groups: readonly BrepTrimEdgeGroup[], range: TriangleRang
   return gaps
 }
 
-interface FaceRegion extends TriangleRange {
-  readonly id: number
-}
-
-function faceRegions(faceGroups: readonly BrepFaceGroup[], range: TriangleRange): FaceRegion[] {
-  return faceGroups
-    .map(({ start, count }, id) => ({
-      id,
-      start: Math.max(range.start, start),
-      end: Math.min(range.end, start + count),
-    }))
-    .filter(({ start, end }) => end - start >= 3)
-    .sort((one, other) => one.start - other.start)
-}
-
-/** The face of every triangle; −1 for triangles outside all faces. */
-function facesOfTriangles({ positions }: MeshSides, regions: readonly FaceRegion[]): number[] {
-  let next = 0
-  return positions.map((position) => {
-    while (next < regions.length && regions[next]!.end < position + 3) next++
-    const region = regions[next]
-    return region && region.start <= position ? region.id : -1
-  })
-}
-
-function creaseLines(mesh: MeshSides, regions: readonly FaceRegion[]) {
-  const faces = regions.length > 1 ? facesOfTriangles(mesh, regions) : null
+function creaseLines(mesh: MeshSides, faces: readonly number[] | null) {
   const positions: number[] = []
   const normals: number[] = []
   for (let number = 0; number < mesh.sideCount; number++) {
     const side = mesh.sideAt(number)
-    if (side.triangles.length > 1 && !isFaceBorder(side, faces) && !isCrease(side, mesh.normals)) continue
+    if (side.triangles.length > 1 && !isBetweenFaces(side, faces) && !isCrease(side, mesh.normals)) continue
     for (const point of [side.low, side.high]) {
       positions.push(mesh.points[point * 3]!, mesh.points[point * 3 + 1]!, mesh.points[point * 3 + 2]!)
     }
@@ -180,26 +153,6 @@ function facesInOrder({ low, high, triangles }: MeshSide, { corners, normals, po
   const third = [0, 1, 2].find((at) => corners[other * 3 + at] !== low && corners[other * 3 + at] !== high)!
   const places = [low, high, corners[other * 3 + third]!] as const
   return isInOrder(normals, one, other, points, places) ? [one, other] : [other, one]
-}
-
-function isFaceBorder({ triangles }: MeshSide, faces: readonly number[] | null): boolean {
-  if (!faces) return false
-  const known = triangles.map((triangle) => faces[triangle]!).filter((face) => face >= 0)
-  return known.some((face) => face !== known[0])
-}
-
-/** Neighbours of opposite winding count as a crease: one of the two is turned inside out. */
-export function isCrease({ triangles }: MeshSide, normals: readonly number[]): boolean {
-  for (let one = 0; one < triangles.length; one++) {
-    const a = triangles[one]! * 3
-    for (let other = one + 1; other < triangles.length; other++) {
-      const b = triangles[other]! * 3
-      const cosine =
-        normals[a]! * normals[b]! + normals[a + 1]! * normals[b + 1]! + normals[a + 2]! * normals[b + 2]!
-      if (cosine < creaseCosine) return true
-    }
-  }
-  return false
 }
 
 /** The numbers of the lines that stay. */

@@ -1,6 +1,6 @@
 import { type Mesh, Vector3 } from 'three'
 import { weldStepFor } from '../../base/geometry/feature_edges.ts'
-import { facesOfMesh, isFlatBetween } from '../../base/geometry/mesh_faces.ts'
+import { createBorderTest, facesOfMesh, isFlatBetween } from '../../base/geometry/mesh_faces.ts'
 import {
   collectMeshSides,
   drawnDiagonal,
@@ -67,7 +67,7 @@ function creasedFaceAreas(mesh: Mesh): number[] {
   if (range.end - range.start > 3 * mostFaceTriangles) return []
   const sides = collectMeshSides(mesh.geometry, [range], weldStepFor(drawnDiagonal(mesh.geometry, range)))
   const areas = new Map<number, number>()
-  for (const [triangle, face] of facesOfMesh(sides).entries()) {
+  for (const [triangle, face] of facesOfMesh(sides, createBorderTest(sides, null)).entries()) {
     const start = sides.positions[triangle]!
     const { value } = measureMesh(mesh, 1, { start, end: start + 3 })
     areas.set(face, (areas.get(face) ?? 0) + value)
