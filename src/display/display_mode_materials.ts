@@ -18,7 +18,7 @@ import {
   materialDataOf,
 } from '../base/model/object_data.ts'
 import { type DisplayMode, normalizeDisplayMode } from '../base/view/display_modes.ts'
-import { installBackFaceColor } from '../base/view/shader_patches.ts'
+import { cloneMaterialKeepingPrograms, installBackFaceColor } from '../base/view/shader_patches.ts'
 import type { App } from './app.ts'
 import { isExplicitRenderMaterial, wantsSolidBlockColor } from './core/color_policy.ts'
 import { entryOf } from './core/entry_of.ts'
@@ -152,7 +152,7 @@ export function createDisplayModeMaterials(
     const hasBackColor = faceColorsEnabled !== false && !isPicture(source) && mode !== 'transparent'
     const backColor = hasBackColor ? backFaceColor : ''
     return pool.take(source, `face ${backColor}`, () => {
-      const material = markOwnedMaterial(source.clone())
+      const material = markOwnedMaterial(cloneMaterialKeepingPrograms(source))
       material.setValues({ side: DoubleSide })
       if ('flatShading' in material) material.flatShading = false
       if (backColor) installBackFaceColor(material, backColor)
@@ -242,6 +242,8 @@ function makeWireframeSurfaceMaterial(source: Material): Material {
 }
 
 function makeTextureMaterial(source: SurfaceMaterial, mode: DisplayMode): Material {
+  // Made unlit by the viewer itself.
+  if (source instanceof MeshBasicMaterial) return markOwnedMaterial(cloneMaterialKeepingPrograms(source))
   if (materialDataOf(source).tavikDisableLighting) {
     const material = new MeshBasicMaterial({
       name: `${source.name || 'Rhino图片'}_明亮原色`,

@@ -15,6 +15,7 @@ export type PatchKey =
   | 'tavik-line-lift-v2'
   | 'tavik-behind-everything-v1'
   | 'tavik-screen-facing-all-projections-v1'
+  | 'tavik-picture-lift-v1'
 
 type PlatePatchKey = `${PatchKey | ''}|tavik-text-plate-${'black' | 'white'}`
 
@@ -148,6 +149,20 @@ export function installBehindEverything(material: Material) {
 
 export const isBehindEverything = (material: Material) =>
   patchKeyOf(material) === 'tavik-behind-everything-v1'
+
+/**
+ * A picture wins over the surface that it was laid on. For a material that writes no depth: the lines on the picture are no
+ * nearer than those on the surface.
+ */
+export function installPictureLift(material: Material) {
+  installPatch(material, 'tavik-picture-lift-v1', (program) => {
+    program.vertexShader = program.vertexShader.replace(
+      '#include <logdepthbuf_vertex>',
+      `#include <logdepthbuf_vertex>
+      vFragDepth -= vIsPerspective == 0.0 ? 0.000002 : 0.00005 * gl_Position.w;`,
+    )
+  })
+}
 
 /** Height on the screen, in CSS pixels, of a label that is scaled to 1. */
 const labelPixels = 1000

@@ -1,10 +1,11 @@
 import { Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { normalOfCurve, offsetPolyline } from './curve_offset.ts'
-import { arcPoints } from './drawn_curves.ts'
+import { arcPoints, circlePoints } from './drawn_curves.ts'
 
 const at = (x: number, y: number, z = 0) => new Vector3(x, y, z)
 const up = at(0, 0, 1)
+const axes = { x: at(1, 0), y: at(0, 1) }
 const rounded = (points: readonly Vector3[]) =>
   points.map((point) => point.toArray().map((part) => Math.round(part * 1e6) / 1e6 + 0))
 
@@ -31,7 +32,7 @@ test.each([
   ['its radius, which leaves a corner', 10, 27],
   ['more than its radius, which it refuses', 12, 0],
 ])('a rounded corner is offset by %s', (_, distance, pointCount) => {
-  const corner = arcPoints(at(40, 10), at(40, 0), at(50, 10), { x: at(1, 0), y: at(0, 1) })
+  const corner = arcPoints(at(40, 10), at(40, 0), at(50, 10), axes)
   const outline = [at(0, 0), ...corner, at(50, 50)]
   expect(offsetPolyline(outline, distance, up)).toHaveLength(pointCount)
 })
@@ -58,6 +59,8 @@ test.each([
   ['does not', rooms, 6, false],
   ['does not, between the ends of an open curve', rooms.slice(1, -2), 6, false],
   ['runs around it', rooms, -6, true],
+  ['leaves a small circle', circlePoints(at(0, 0), at(9, 0), axes), 8, true],
+  ['leaves nothing of a circle', circlePoints(at(0, 0), at(9, 0), axes), 9, false],
   ['goes with a curve that crosses itself', [at(0, 0), at(50, 50), at(50, 0), at(0, 50)], 4, true],
 ])('an offset that %s', (_, curve, distance, isDone) => {
   expect(offsetPolyline(curve, distance, up).length > 0).toBe(isDone)

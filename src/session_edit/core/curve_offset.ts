@@ -21,8 +21,8 @@ const flatness = 1e-4
 
 /**
  * Moves a polyline sideways in a plane, to the left of its direction when seen against the normal. Corners stay corners. Empty
- * when the line would stay where it is, and when it would cross itself: in a bend that is too tight it would run backwards past
- * the middle, and through a narrow neck its two sides would change places.
+ * when the line would stay where it is, shrink to a point, or cross itself: in a bend that is too tight it would run backwards
+ * past the middle, and through a narrow neck its two sides would change places.
  */
 export function offsetPolyline(points: readonly Vector3[], distance: number, normal: Vector3): Vector3[] {
   const path = withoutRepeats(points, tolerance)
@@ -51,8 +51,9 @@ export function offsetPolyline(points: readonly Vector3[], distance: number, nor
     return movedAlong.dot(along) > -leastTurnedRound * along.lengthSq()
   })
   const crosses = (line: readonly Vector3[]) => crossesItself(line, normal, isClosed)
+  const withoutShrunkArcs = withoutRepeats(moved, shrunkArc * Math.abs(distance))
   // A line that crosses itself may go on doing so.
-  const isSound = runsOn && (!crosses(withoutRepeats(moved, shrunkArc * Math.abs(distance))) || crosses(path))
+  const isSound = runsOn && withoutShrunkArcs.length > 1 && (!crosses(withoutShrunkArcs) || crosses(path))
   return isSound ? moved : []
 }
 

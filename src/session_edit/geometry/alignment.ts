@@ -26,7 +26,7 @@ export function createAlignment({ shell, selection, field, edit }: App) {
       shell.showToast('平均分布至少需要选择 3 个物件')
       return
     }
-    const { xAxis, yAxis } = field.drawingPlane()
+    const { xAxis, yAxis, sourceLabel } = field.drawingPlane()
     const isSideways = ['align-left', 'align-right', 'distribute-x'].includes(key)
     const axis = new Vector3(...(isSideways ? xAxis : yAxis))
     const boxes = units.map((unit) => computePreciseBoxAround(unit))
@@ -58,7 +58,7 @@ export function createAlignment({ shell, selection, field, edit }: App) {
       edit.recordTransformEdit('对齐与平均分布', before)
       edit.attachTransformGizmo()
     })
-    shell.showToast('已按当前工作平面的 X / Y 方向完成对齐或平均分布，可撤销')
+    shell.showToast(`已按${sourceLabel}的 X / Y 方向完成对齐或平均分布，可撤销`)
   }
 
   return { alignOrDistribute }

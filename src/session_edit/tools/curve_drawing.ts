@@ -91,7 +91,7 @@ interface CurveDrawing extends RunningTool {
 }
 
 /** Draws points and curves tap by tap, on the model or on the workplane. */
-export function createCurveDrawing({ session, shell, field, edit }: App, { geometry, tapTools }: ToolParts) {
+export function createCurveDrawing({ session, shell, edit }: App, { geometry, tapTools }: ToolParts) {
   const runningDrawing = () => ownTool<CurveDrawing>(session.shell.runningTool, isDrawnCurve)
 
   function startCurveDrawing(kind: CurveDrawingMode) {
@@ -162,7 +162,7 @@ export function createCurveDrawing({ session, shell, field, edit }: App, { geome
   function makeObject(kind: CurveDrawingMode, tapped: readonly Vector3[]): Object3D | null {
     if (kind === 'add-point') return geometry.makePoint(tapped[0]!)
     const { name, points, round } = kindOf(kind)
-    const { xAxis, yAxis } = field.drawingPlane()
+    const { xAxis, yAxis } = tapTools.planeOf(tapped)
     const axes = { x: new Vector3(...xAxis), y: new Vector3(...yAxis) }
     const type: SessionCurveType = round ? 'NurbsCurve' : 'PolylineCurve'
     return geometry.makeCurve(name, points?.(tapped, axes) ?? tapped, { type })

@@ -68,7 +68,7 @@ export function createPointToPoint(
     if (!picked) return true
     const { point, source } = picked
     const [base] = running.points
-    tapTools.shareDepth(running.points, picked)
+    tapTools.notePoint(running.points, picked)
     if (!base) {
       running.points.push(point)
       running.baseSource = source

@@ -12,6 +12,7 @@ import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
 import { materialDataOf } from '../../base/model/object_data.ts'
 import { fittingPicture } from '../../base/view/picture_sizes.ts'
+import { installPictureLift } from '../../base/view/shader_patches.ts'
 import type { App } from '../app.ts'
 import { isClosedOutline } from '../core/surface_shapes.ts'
 import type { ToolParts } from './index.ts'
@@ -37,7 +38,7 @@ interface SurfaceSketch extends RunningTool {
 
 /** Sketches surfaces from selected curves and tapped points. */
 export function createSurfaceCommands(
-  { ui, session, shell, selection, field, edit }: App,
+  { ui, session, shell, selection, edit }: App,
   { selected, geometry, tapTools }: ToolParts,
 ) {
   const runningSketch = () =>
@@ -99,8 +100,9 @@ export function createSurfaceCommands(
     picture: Texture | null,
   ): Object3D | null {
     const curves = sources.map((source) => source.points)
-    const shape = kind.build(curves, points, field.drawingPlane())
-    const look = picture ? { material: pictureMaterial(picture), uv: pictureCorners } : {}
+    const shape = kind.build(curves, points, tapTools.planeOf(points))
+    const isOnModel = tapTools.surfaceBelow(points) !== null
+    const look = picture ? { material: pictureMaterial(picture, isOnModel), uv: pictureCorners } : {}
     const surface = shape && geometry.makeSurface(kind.label, shape, { ...look, source: sources[0]?.curve })
     const madeFrom = sources.length > 0 ? selection.currentSelectionItems() : []
     if (!surface || !geometry.addToModel(`建立${kind.label}`, [surface], madeFrom)) return null
@@ -196,9 +198,13 @@ export function createSurfaceCommands(
 /** Pixels. The photos of some phones are so large that the browser would close the page over one of them. */
 const longestPictureSide = 4096
 
-/** Shows the picture in its own colours, whatever light falls on it. */
-function pictureMaterial(map: Texture): MeshBasicMaterial {
+/** Shows the picture in its own colours, whatever light falls on it, and in front of the wall that it lies on. */
+function pictureMaterial(map: Texture, isOnModel: boolean): MeshBasicMaterial {
   const material = new MeshBasicMaterial({ map, side: DoubleSide, toneMapped: false })
   Object.assign(materialDataOf(material), { tavikHasColorTexture: true, tavikDisableLighting: true })
+  if (isOnModel) {
+    material.depthWrite = false
+    installPictureLift(material)
+  }
   return material
 }

@@ -1,12 +1,13 @@
-import { Vector3 } from 'three'
+import type { Vector3 } from 'three'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { ToolPoint } from '../../selection/records.ts'
 import type { App } from '../app.ts'
+import { createTappedPlanes } from './tapped_planes.ts'
 
 /** What the tools share that are worked by taps on the model. */
-export function createTapTools({ session, shell, selection, field }: App) {
-  /** Places of which only is known where they are seen, with the direction to the eye. */
-  const depthless = new WeakMap<Vector3, Vector3>()
+export function createTapTools(app: App) {
+  const { session, shell, selection } = app
+  const planes = createTappedPlanes(app)
 
   /** Closes the menu that the tool is started from. False without a model, which the user is told. */
   function requireModel(): boolean {
@@ -25,31 +26,14 @@ export function createTapTools({ session, shell, selection, field }: App) {
     return picked
   }
 
-  /**
-   * In a view along the workplane, as in front of a façade, nobody says how deep a place beside the model lies. It comes to lie
-   * as deep as the first place on the model that is tapped after it: else the way between the two would slant into the model.
-   */
-  function shareDepth(former: readonly Vector3[], { point, snapped }: ToolPoint) {
-    if (snapped) {
-      if (!former.every((place) => depthless.has(place))) return
-      for (const place of former) {
-        const towardsEye = depthless.get(place)!
-        place.addScaledVector(towardsEye, point.clone().sub(place).dot(towardsEye))
-      }
-    } else {
-      const { source, zAxis } = field.drawingPlane()
-      if (source === 'viewport') depthless.set(point, new Vector3(...zAxis))
-    }
-  }
-
   function takePoint(points: Vector3[], picked: ToolPoint) {
-    shareDepth(points, picked)
+    planes.notePoint(points, picked)
     points.push(picked.point)
     selection.dropSnapPreview()
     shell.vibrate(14)
   }
 
-  return { requireModel, pickPoint, shareDepth, takePoint }
+  return { ...planes, requireModel, pickPoint, takePoint }
 }
 
 export type TapTools = ReturnType<typeof createTapTools>

@@ -1,5 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs'
-import { CircleGeometry, type Line, Vector3 } from 'three'
+import { Box3, CircleGeometry, type Line, type Mesh, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { joinedCurve, openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
 import type { App } from '../../app.ts'
@@ -107,6 +107,45 @@ test.each<[string, (app: App) => unknown, number[][]]>([
   }
   expect(readLineWorldPoints(model.children.at(-1) as Line).map((point) => point.toArray())).toEqual(places)
 })
+
+test.each<[string, (app: App) => unknown]>([
+  ['rectangle', ({ edit }) => edit.startCurveDrawing('rectangle')],
+  ['surface', ({ edit }) => edit.startSurfaceCommand('plane')],
+])(
+  'a %s between two corners of a roof lies on the roof, on whichever surfaces the fingers came down',
+  (_, start) => {
+    const roof = polysurface(1)
+    const { app, model } = openEditedModel(roof)
+    start(app)
+    const corners: [place: Point3, normal: Point3][] = [
+      [
+        [0, 0, 3],
+        [0, -1, 0],
+      ],
+      [
+        [8, 4, 6],
+        [0, -0.6, 0.8],
+      ],
+    ]
+    for (const [place, normal] of corners) {
+      const hit = { object: roof, face: { normal: new Vector3(...normal) } }
+      const picked = { point: new Vector3(...place), snapped: true, snap: { candidate: { hit } } }
+      app.selection.pickToolPoint = () => picked as unknown as ToolPoint
+      app.session.shell.runningTool!.takeTap({ clientX: 0, clientY: 0, pointerId: 1 })
+    }
+    const { min, max } = new Box3().setFromObject(model.children[1]!)
+    expect([min, max].map((end) => end.toArray().map(Math.round))).toEqual([
+      [0, 0, 3],
+      [8, 4, 6],
+    ])
+    const places = (model.children[1] as Mesh).geometry.getAttribute('position')
+    const heights = Array.from(
+      { length: places.count },
+      (_place, index) => 4 * places.getZ(index) - 3 * places.getY(index),
+    )
+    expect(heights.map(Math.round)).toEqual(heights.map(() => 0))
+  },
+)
 
 test('the copied rim of a round panel is as long as the rim, not as one of the steps that it is drawn with', () => {
   const panel = polysurface(1)
