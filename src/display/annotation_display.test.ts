@@ -1,4 +1,12 @@
-import { Group, type LineSegments, Mesh, type PerspectiveCamera, type Sprite, Vector3 } from 'three'
+import {
+  Group,
+  type LineSegments,
+  Mesh,
+  type MeshBasicMaterial,
+  type PerspectiveCamera,
+  type Sprite,
+  Vector3,
+} from 'three'
 import { beforeEach, expect, test } from 'vitest'
 import { attributesOf, recordOf } from '../../tests/support/decoded_records.ts'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
@@ -190,16 +198,28 @@ test('the text of a leader begins where its line ends', () => {
 
 test('a selected text dot keeps its size, and its place over the others, when the highlights are drawn anew', () => {
   const label = addDot()
-  const { selection } = app.session
-  selection.selectedMembers = new Set([label])
+  app.session.selection.selectedMembers = new Set([label])
   look([2500, 0, 2000])
-  const drawn = () => [label.scale.y, label.renderOrder]
-  const [height] = drawn()
-  for (const primary of [null, label]) {
-    selection.primarySelectedObject = primary
-    app.display.applyHighlightMaterials()
-    expect(drawn()).toEqual([height, 1200])
-  }
+  const height = label.scale.y
+  app.display.applyHighlightMaterials()
+  expect([label.scale.y, label.renderOrder]).toEqual([height, 1200])
+})
+
+test('every part of a selected text or dimension shows that it is selected, also beside other objects', () => {
+  const panel = new Mesh()
+  model.add(panel)
+  const owners = [add('DimLinear'), add('Text'), addDot()]
+  app.display.buildPlanarLabelProxies()
+  app.loading.buildDisplayObjectIndex()
+  app.display.rebuildDisplayMaterials()
+  const members = owners.flatMap(app.loading.collectDrawableObjects) as Mesh[]
+  const colors = () => members.map(({ material }) => (material as MeshBasicMaterial).color.getHexString())
+  const plain = colors()
+  const { selection } = app.session
+  Object.assign(selection, { primarySelectedObject: panel, selectedMembers: new Set([panel, ...members]) })
+  app.display.applyHighlightMaterials()
+  expect(members.length).toBeGreaterThan(owners.length)
+  expect(colors().filter((color, index) => color === plain[index])).toEqual([])
 })
 
 function addDot(): Sprite {

@@ -113,8 +113,7 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
     const blockScale = place.setFromMatrixScale(label.parent!.matrixWorld)
     label.scale.fromArray(data.tavikScreenDesiredScale!).multiplyScalar(factor).divide(blockScale)
     data.tavikBaseLabelScale = label.scale.toArray()
-    const emphasized = selected || session.selection.windowSelectedExtras.has(label)
-    label.renderOrder = emphasized ? SELECTED_TEXT_DOT_ORDER : TEXT_DOT_ORDER
+    label.renderOrder = selected ? SELECTED_TEXT_DOT_ORDER : TEXT_DOT_ORDER
   }
 
   function showLabel(label: Sprite, proxy: Mesh, annotation: LogicalAnnotation, selected: boolean) {

@@ -63,18 +63,14 @@ export function createHighlight({ session, loading, display }: App) {
     clones = new Map()
     const colors = highlightColors()
     const highlightOf = createHighlightChoice(colors)
-    const { selectedMembers, primarySelectedObject } = session.selection
-    const emphasizeLabels =
-      primarySelectedObject !== null &&
-      loading.isAnnotationObject(primarySelectedObject) &&
-      loading.instanceRootOf(primarySelectedObject) === null
+    const { selectedMembers } = session.selection
 
     for (const object of state.objectsOfPass ?? session.loading.renderableObjects) {
       if (!dataOf(object).tavikBaseMaterial) continue
       if (loading.isAnnotationObject(object)) {
         const locked = loading.isEffectivelyLocked(object)
         if (locked) recolor(object as Mesh, 'locked', colors.locked)
-        if (selectedMembers.has(object)) highlightAnnotation(object as Mesh, locked, emphasizeLabels, colors)
+        if (selectedMembers.has(object)) highlightAnnotation(object as Mesh, locked, colors)
       } else {
         const highlight = highlightOf(object as Mesh)
         if (highlight) show(object as Mesh, highlight)
@@ -183,39 +179,22 @@ export function createHighlight({ session, loading, display }: App) {
     }
   }
 
-  function highlightAnnotation(
-    object: Mesh,
-    locked: boolean,
-    emphasizeLabels: boolean,
-    colors: HighlightColors,
-  ) {
+  function highlightAnnotation(object: Mesh, locked: boolean, colors: HighlightColors) {
     const { isSprite, isMesh } = kindFlags(object)
     const data = dataOf(object)
     const role = selectionHighlightRole(object, { annotation: true, locked, textured: false })
-    const isWindowExtra = session.selection.windowSelectedExtras.has(object)
     if (isSprite) {
       // Their size and their place over the others are those that the display of texts gives them.
       const isDot = data.objectType === 'TextDot'
-      if (isDot) object.renderOrder = role.renderOrder
-      if (!emphasizeLabels && !(isWindowExtra && isDot)) return
       const owner = loading.annotationOwnerOf(object)
-      const plain = isPlainTextLabel(object, owner)
       const depth = labelDepthPolicy(loading.objectTypeOf(object))
-      if (!plain && !isDot && !data.tavikPlanarLabelProxy) object.scale.multiplyScalar(role.scale)
-      drawOver(object, `label ${locked} ${plain} ${depth.depthTest}`, {
-        color: locked ? colors.locked : plain ? colors.plate : colors.label,
-        hasPlate: plain,
-        ...depth,
-      })
+      if (!isPlainTextLabel(object, owner) && !isDot && !data.tavikPlanarLabelProxy)
+        object.scale.multiplyScalar(role.scale)
+      drawLabelOver(object, object, `label ${depth.depthTest}`, locked, depth, colors)
     } else if (isMesh) {
       const label = data.tavikLabelSource as Object3D | undefined
-      const plain = label !== undefined && isPlainTextLabel(label, loading.annotationOwnerOf(object))
-      drawOver(object, `plane label ${locked} ${plain}`, {
-        color: locked ? colors.locked : plain ? colors.plate : colors.label,
-        hasPlate: plain,
-        depthTest: true,
-        depthWrite: false,
-      })
+      const depth = { depthTest: true, depthWrite: false }
+      drawLabelOver(object, label, 'plane label', locked, depth, colors)
     } else {
       drawOver(object, `annotation ${locked}`, {
         color: locked ? colors.locked : colors.plate,
@@ -225,6 +204,21 @@ export function createHighlight({ session, loading, display }: App) {
       })
     }
     object.renderOrder = role.renderOrder
+  }
+
+  /** Letters that stand on nothing get a plate in the colour: their own black would stay black in any. */
+  function drawLabelOver(
+    object: Mesh,
+    label: Object3D | undefined,
+    key: string,
+    locked: boolean,
+    depth: { depthTest: boolean; depthWrite: boolean },
+    colors: HighlightColors,
+  ) {
+    const recipe = label && dataOf(label).tavikLabelRecipe
+    const hasPlate = recipe !== undefined && !recipe.options.background
+    const color = locked ? colors.locked : hasPlate ? colors.plate : colors.label
+    drawOver(object, `${key} ${locked} ${hasPlate}`, { color, hasPlate, ...depth })
   }
 
   function drawOver(

@@ -83,7 +83,6 @@ export function createSelectByType(
   function writeSelection(items: SelectionItem[], category: string) {
     steps.dropMarkupSelection()
     steps.rememberPreviousSelection(items)
-    state.windowSelectedExtras.clear()
     state.selectionItems = items
     state.selectionRoots = items.map(({ root }) => root)
     state.selectionKind = category

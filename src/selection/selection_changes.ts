@@ -51,7 +51,6 @@ export function createSelectionChanges(
     { additiveOnly = false }: { additiveOnly?: boolean } = {},
   ) {
     edit.clearDirectionArrows()
-    state.windowSelectedExtras.clear()
     if (!loading.isDescendantOf(object, session.loading.currentModel)) return
     if (loading.isEffectivelyLocked(object)) {
       shell.showToast('该对象或所在图层已锁定，请先解锁')
@@ -99,7 +98,6 @@ export function createSelectionChanges(
     edit.clearDirectionArrows()
     const items = candidates.filter((item) => item !== null)
     steps.rememberPreviousSelection(items)
-    if (kind !== 'window') state.windowSelectedExtras.clear()
     if (items.length === 0) {
       clearSelection({ rememberPrevious: false })
       return
@@ -132,7 +130,6 @@ export function createSelectionChanges(
     state.primarySelectedObject = first!.root
     state.selectedComponentRecord = single?.componentRecord ?? null
     state.selectedMembers = new Set(items.flatMap((item) => item.members))
-    for (const extra of state.windowSelectedExtras) state.selectedMembers.add(extra)
     state.selectionRoots = keepsRoots ? items.flatMap((item) => item.roots) : []
     state.selectionKind = !keepsRoots ? '' : isGroup ? groupKind(single!) : kind
     state.selectionDisplayName = displayName || (single ? ownNameOf(single) : '')
@@ -198,7 +195,6 @@ export function createSelectionChanges(
     state.selectionKind = ''
     state.selectionDisplayName = ''
     state.selectedComponentRecord = null
-    state.windowSelectedExtras.clear()
   }
 
   /** For a model change, without passes or messages. */

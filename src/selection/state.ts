@@ -11,7 +11,7 @@ export interface SelectionState {
   selectionItems: SelectionItem[]
   /** Root of the first item. */
   primarySelectedObject: Object3D | null
-  /** Every highlighted object: the members of all items and the extras of a window selection. */
+  /** Every highlighted object: the members of all items. */
   selectedMembers: Set<Object3D>
   /** The roots of several items or of a group; empty for a single plain object. */
   selectionRoots: Object3D[]
@@ -20,8 +20,6 @@ export interface SelectionState {
   selectionDisplayName: string
   /** The panel-number component record of a single item. */
   selectedComponentRecord: FieldComponentRecord | null
-  /** Text dots that a window selection caught. */
-  windowSelectedExtras: Set<Object3D>
   previousSelection: { owner: Object3D; kind: string; items: SelectionItem[] } | null
   /** The selection change that runs right now. */
   selectionTransition: SelectionTransition | null
@@ -56,7 +54,6 @@ export function createSelectionState(): SelectionState {
     selectionKind: '',
     selectionDisplayName: '',
     selectedComponentRecord: null,
-    windowSelectedExtras: new Set(),
     previousSelection: null,
     selectionTransition: null,
 

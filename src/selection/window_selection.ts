@@ -43,10 +43,6 @@ export function createWindowSelection(
       shell.showToast(mode === 'contain' ? '框内没有被完整包含的对象' : '框选范围没有碰到可选对象')
       return
     }
-    const dots = session.loading.annotationLabelRecords
-      .map(({ object }) => object)
-      .filter((label) => loading.objectTypeOf(label) === 'TextDot' && isSelectable(label))
-    state.windowSelectedExtras = new Set(dots.filter((dot) => isCaught([dot])))
     selection.selectItems(items, 'window')
     shell.showToast(`${mode === 'contain' ? '完整包含' : '碰到即选'}：已选 ${items.length} 个对象`)
     shell.finishPendingCommand()

@@ -100,6 +100,26 @@ test('name, layer and colour change in the properties, and Ctrl+Z takes them bac
   expect(viewer.problems).toEqual([])
 })
 
+test('boxes of two layers get a new colour, and stay on their layers and selected', async () => {
+  const { page } = viewer
+  const apply = async () => {
+    await page.tap('#applyObjectProperties')
+    await viewer.toastText('物件属性已更新')
+  }
+  await choose('select', '#objectPropertiesTool')
+  await page.selectOption('#objectPropertiesLayer', { label: '梁' })
+  await apply()
+  await choose('select', '#selectAllObjectsTool')
+  await choose('select', '#objectPropertiesTool')
+  await page.fill('#objectPropertiesColor', '#00ff00')
+  await apply()
+  expect(await card()).toContain('已选 3 个物件')
+  await viewer.tap(middle)
+  await expect.poll(card).toMatch(/箱 2.*图层：梁/s)
+  await choose('select', '#selectByColorTool')
+  expect(await page.inputValue('#selectByColorValue')).toBe('#00ff00')
+})
+
 test('a box that moves to another layer says so at once', async () => {
   const { page } = viewer
   await page.tap('#layersButton')

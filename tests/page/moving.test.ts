@@ -109,6 +109,19 @@ test('a tap on an arrow takes an exact distance', async () => {
   expect(await readPlace()).toEqual(start)
 })
 
+test('the panel can be closed, and stays so for the next object, while the handles go on', async () => {
+  const { page } = viewer
+  await page.tap('#closeTransformPanel')
+  await viewer.toastText('面板已收起')
+  await viewer.tap({ x: 289, y: 610 })
+  await expect.poll(() => page.textContent('#objectInfo')).toContain('GB-10')
+  await arrowTip('X')
+  expect(await page.isVisible('#transformPanel')).toBe(false)
+  await switchGizmo(false)
+  await switchGizmo(true)
+  await page.locator('#transformPanel').waitFor()
+})
+
 test('the view makes room where the panel would lie on the handles of a low object', async () => {
   await viewer.tap({ x: 289, y: 610 })
   await expect.poll(() => viewer.page.textContent('#objectInfo')).toContain('GB-10')

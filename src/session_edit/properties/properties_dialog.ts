@@ -79,7 +79,7 @@ export function createPropertiesDialog(
       option.disabled = session.edit.deletedLayerIndices.has(index)
       return option
     })
-    offer(ui.objectPropertiesLayer, options, roots.map(loading.layerIndexOf).map(String), '各自的图层不变')
+    offer(ui.objectPropertiesLayer, options, roots.map(loading.layerIndexOf).map(String))
   }
 
   function fillColor(root: Object3D, targets: readonly Object3D[]) {
@@ -87,7 +87,7 @@ export function createPropertiesDialog(
     const options = [new Option('跟随图层', 'layer'), new Option('物件自定义', 'object')]
     const isOneColor = new Set(own).size === 1
     const sources = isOneColor ? [own[0] ? 'object' : 'layer'] : ['layer', 'object']
-    offer(ui.objectPropertiesColorSource, options, sources, '各自的颜色不变')
+    offer(ui.objectPropertiesColorSource, options, sources)
     const layerColor = loading.modelLayers()[loading.layerIndexOf(root)]?.color
     const fileColor = dataOf(root).attributes?.drawColor ?? layerColor
     ui.objectPropertiesColor.value = own.find(isSixDigitColor) ?? colorRecordToHex(fileColor, '#ffffff')!
@@ -98,10 +98,9 @@ export function createPropertiesDialog(
     field: HTMLSelectElement,
     options: readonly HTMLOptionElement[],
     present: readonly string[],
-    unchanged: string,
   ) {
     const isSame = new Set(present).size === 1
-    field.replaceChildren(...(isSame ? [] : [new Option(unchanged, '')]), ...options)
+    field.replaceChildren(...(isSame ? [] : [new Option('各自不变', '')]), ...options)
     field.value = isSame ? present[0]! : ''
   }
 
