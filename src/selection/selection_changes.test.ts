@@ -200,3 +200,12 @@ test('“previous” brings back what a tap could select, and no block whose par
   expect(app.selection.selectPrevious()).toBe(true)
   expect(selected()).toEqual([seen])
 })
+
+test('the tap beside the model that was to clear the selection leaves alone what is selected right after it', () => {
+  let clearsSoon = true
+  app.shell.cancelDeferredSelectionClear = () => {
+    clearsSoon = false
+  }
+  app.selection.selectItems([app.selection.resolveSelectionItem(add(panel()))])
+  expect(clearsSoon).toBe(false)
+})

@@ -186,4 +186,4 @@ test('whatever was done can be undone to the last edit, and redone', async () =>
   for (let start = firstSession; start < firstSession + sessions; start++)
     faults.push(await tryThingsOut(start))
   expect(faults.filter(Boolean)).toEqual([])
-}, 600_000)
+}, 60_000 + 3000 * sessions)

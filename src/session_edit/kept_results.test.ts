@@ -186,4 +186,4 @@ test('whatever was done, what the page kept is as it would be made anew', async 
   for (let start = firstSession; start < firstSession + sessions; start++)
     faults.push(await findOutdated(start))
   expect(faults.filter(Boolean)).toEqual([])
-}, 600_000)
+}, 60_000 + 3000 * sessions)

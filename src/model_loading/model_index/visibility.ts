@@ -13,7 +13,7 @@ import type { ObjectLookups } from './object_lookups.ts'
  * object's visibility from all of them at once.
  */
 export function createVisibility(app: App, lookups: ObjectLookups) {
-  const { session, shell, loading, display, navigation, field, edit } = app
+  const { session, shell, loading, display, navigation, measure, field, edit } = app
   const state = session.loading
 
   function applyObjectVisibility() {
@@ -41,6 +41,8 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
     display.refreshEdgeOverlays({ restyle: false })
     loading.scheduleAnnotationLodUpdate(true)
     navigation.invalidateVisibleBounds()
+    // What is analysed may have gone, or come back.
+    measure.refreshEdgeAnalysis()
     if (hasChanged) navigation.keepModelInSight()
   }
 
