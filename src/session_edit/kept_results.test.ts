@@ -181,9 +181,13 @@ async function findOutdated(start: number): Promise<string> {
   return ''
 }
 
-test('whatever was done, what the page kept is as it would be made anew', async () => {
-  const faults: string[] = []
-  for (let start = firstSession; start < firstSession + sessions; start++)
-    faults.push(await findOutdated(start))
-  expect(faults.filter(Boolean)).toEqual([])
-}, 60_000 + 3000 * sessions)
+test(
+  'whatever was done, what the page kept is as it would be made anew',
+  async () => {
+    const faults: string[] = []
+    for (let start = firstSession; start < firstSession + sessions; start++)
+      faults.push(await findOutdated(start))
+    expect(faults.filter(Boolean)).toEqual([])
+  },
+  60_000 + 3000 * sessions,
+)

@@ -87,6 +87,13 @@ test('hiding a layer hides what lies below it, and its sublayers say why', async
   await bulb('楼').tap()
   await expect.poll(viewer.drawnShare).toBeCloseTo(everything, 1)
 
+  await openActions('墙')
+  await page.tap('#isolateLayerAction')
+  await page.tap('#layersButton')
+  await expect.poll(viewer.drawnShare).toBeLessThan(everything * 0.8)
+  await bulb('窗').tap()
+  await expect.poll(viewer.drawnShare).toBeCloseTo(everything, 1)
+
   expect(await missingIcons()).toEqual([])
   await row('楼').locator('.layer-lock').tap()
   expect(await missingIcons()).toEqual([])

@@ -1,10 +1,12 @@
 import { Mesh } from 'three'
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { layerRecord } from '../../../tests/support/decoded_records.ts'
 import { blockOf, openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
 import { createSceneApp } from '../../../tests/support/scene_app.ts'
 import { buildLayerTree } from '../core/layer_tree.ts'
 import { createLayerObjects } from './layer_objects.ts'
+
+afterEach(() => vi.unstubAllGlobals())
 
 test('what was deleted or taken apart does not count among the objects of its layer', () => {
   const [wall, deleted, takenApart, hidden] = Array.from({ length: 4 }, () => {
@@ -49,4 +51,31 @@ test('a block is found by the new name of the layer that it was placed on', () =
   app.ui.layerEditName.value = 'roof'
   app.loading.applyLayerEdit()
   expect(app.session.loading.objectRecords[0]!.corpus).toContain('roof')
+})
+
+test('a layer that is shown alone is shown with its sublayers', () => {
+  const [onParent, onChild, elsewhere] = [0, 1, 2].map((layerIndex) => {
+    const object = polysurface(1)
+    object.userData['attributes'].layerIndex = layerIndex
+    return object
+  })
+  const { app, model, shown } = openEditedModel(onParent!, onChild!, elsewhere!)
+  model.userData['layers'][1].parentLayerId = model.userData['layers'][0].id
+  app.loading.rebuildLayerTreeFromModel()
+  app.session.loading.layerActionSheetIndex = 0
+  app.loading.isolateLayerSubtree()
+  expect(shown()).toEqual([onParent, onChild])
+})
+
+test('a layer with something locked on it is not deleted', () => {
+  vi.stubGlobal('requestAnimationFrame', () => 0)
+  const [locked, free] = [polysurface(1), polysurface(1)]
+  const { app, shown, toasts } = openEditedModel(locked, free)
+  app.loading.setLockOverride(locked, true)
+  Object.assign(app.session.loading, { layerActionSheetIndex: 0, layerEditAction: 'delete' })
+  app.loading.applyLayerEdit()
+  expect([shown(), toasts().at(-1)]).toEqual([[locked, free], '检测到锁定图层或物件，本次没有删除；请先解锁'])
+  app.loading.setLockOverride(locked, undefined)
+  app.loading.applyLayerEdit()
+  expect(shown()).toEqual([])
 })
