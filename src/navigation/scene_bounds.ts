@@ -2,6 +2,7 @@ import { Box3, type Object3D, Vector3 } from 'three'
 import type { ObjectSearchRecord } from '../model_loading/records.ts'
 import type { App } from './app.ts'
 import type { ShownThing } from './core/sight.ts'
+import type { NavigationServices } from './services.ts'
 
 /** Objects that make up the building, as against curves, points and texts. */
 const solidTypes: ReadonlySet<string> = new Set(['Brep', 'Extrusion', 'SubD', 'Mesh'])
@@ -37,8 +38,11 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
     if (box && !box.isEmpty()) state.workingBounds.copy(box)
   }
 
-  function currentVisibleBounds({ mainOnly = false }: { mainOnly?: boolean } = {}): Box3 {
-    if (session.display.sectionCutObjects.size > 0) {
+  const currentVisibleBounds: NavigationServices['currentVisibleBounds'] = ({
+    mainOnly = false,
+    withCutAway = false,
+  } = {}) => {
+    if (!withCutAway && session.display.sectionCutObjects.size > 0) {
       const left = boundsOf(recordsLeftByCut(), annotationBoxes(display.isKeptBySection))
       // With everything cut away the user looks for the section plane.
       if (!left.visibleBounds.isEmpty()) return left[mainOnly ? 'visibleMainBounds' : 'visibleBounds']

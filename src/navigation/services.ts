@@ -66,10 +66,10 @@ export interface NavigationServices {
   setWorkingBounds(box: Box3 | null): void
   invalidateVisibleBounds(): void
   /**
-   * A box of its own around what is visible and a section leaves of it; `mainOnly`: of what a view shows at first, without what
-   * strayed far away. Looks at all objects while there is a cut.
+   * A box of its own around what is visible and a section leaves of it: while there is a cut, this looks at all objects.
+   * `mainOnly`: of what a view shows at first, without what strayed far away.
    */
-  currentVisibleBounds(options?: { mainOnly?: boolean }): Box3
+  currentVisibleBounds(options?: { mainOnly?: boolean; withCutAway?: boolean }): Box3
   /** Near and far for what is visible; wrapped by `shell.runClipRangePass`. */
   updateCameraClipRange(): void
   /** Fills the single view with a box, from a direction (target to camera) or the current one. */

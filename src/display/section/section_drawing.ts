@@ -53,7 +53,8 @@ export function createSectionDrawing({ ui, session, shell, display, navigation, 
     if (session.navigation.quadViewActive) navigation.setQuadViewEnabled(false)
     if (orientation !== 'workplane') navigation.frameViewPreset(viewOfOrientation[orientation])
     edit.disableTransformGizmo({ announce: false })
-    const middle = session.navigation.workingBounds.getCenter(new Vector3()).toArray()
+    // Not of what the plane before this one has left.
+    const middle = navigation.currentVisibleBounds({ withCutAway: true }).getCenter(new Vector3()).toArray()
     const drawing: SectionDrawing = {
       mode: 'section-plane-draw',
       menu: 'view',

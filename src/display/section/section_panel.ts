@@ -152,8 +152,6 @@ export function createSectionPanel(
   }
 
   function recenterSectionPlane() {
-    // What is left by a cut has another middle than the model.
-    display.restoreSectionMaterials()
     resetSectionPlaneHandle()
     changeSection({ enabled: true, flipped: false, customDepth: false })
     edit.attachTransformGizmo()

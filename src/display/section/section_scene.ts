@@ -76,7 +76,7 @@ export function createSectionScene({ session, navigation, measure }: App) {
   }
 
   function resetSectionPlaneHandle() {
-    navigation.currentVisibleBounds().getCenter(handle.position)
+    navigation.currentVisibleBounds({ withCutAway: true }).getCenter(handle.position)
     handle.quaternion.identity()
     const side = defaultFrameMm / (measure.millimetersPerModelUnit() ?? 1)
     handle.scale.set(side, side, 1)
