@@ -18,7 +18,11 @@ import {
   materialDataOf,
 } from '../base/model/object_data.ts'
 import { type DisplayMode, normalizeDisplayMode } from '../base/view/display_modes.ts'
-import { cloneMaterialKeepingPrograms, installBackFaceColor } from '../base/view/shader_patches.ts'
+import {
+  cloneMaterialKeepingPrograms,
+  installBackFaceColor,
+  installDeeperBackFaces,
+} from '../base/view/shader_patches.ts'
 import type { App } from './app.ts'
 import { isExplicitRenderMaterial, wantsSolidBlockColor } from './core/color_policy.ts'
 import { entryOf } from './core/entry_of.ts'
@@ -156,6 +160,7 @@ export function createDisplayModeMaterials(
       material.setValues({ side: DoubleSide })
       if ('flatShading' in material) material.flatShading = false
       if (backColor) installBackFaceColor(material, backColor)
+      else if (!isPicture(source)) installDeeperBackFaces(material)
       return material
     })
   }

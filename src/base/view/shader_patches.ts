@@ -9,7 +9,8 @@ import {
 
 /** Every program change made here has a key; materials whose patches have the same key may share a program. */
 export type PatchKey =
-  | 'tavik-two-sided-v5-final-back-color'
+  | 'tavik-two-sided-v6'
+  | 'tavik-two-sided-v6-final-back-color'
   | 'tavik-annotation-depth-bias-v1'
   | 'tavik-planar-annotation-depth-bias-v1'
   | 'tavik-line-lift-v2'
@@ -95,29 +96,47 @@ export function cloneMaterialKeepingPrograms<M extends Material>(material: M): M
 }
 
 /**
- * Back faces show one flat colour, whatever the light. Where the two sides of a sheet lie on each other the front one is seen: the
- * back one is drawn deeper, by no more than their difference may be.
+ * Where the two sides of a sheet lie on each other, or two solids touch, the side towards the viewer is seen: the other one is
+ * drawn deeper, by no more than their difference may be.
  */
+const deeperBackFaces = `
+  // Where back faces are drawn by themselves, the library calls them front faces.
+  #ifdef FLIP_SIDED
+    bool facesAway = true;
+  #else
+    bool facesAway = ! gl_FrontFacing;
+  #endif
+  if ( facesAway ) {
+    float depthPerPixel = vIsPerspective == 0.0
+      ? fwidth( gl_FragCoord.z )
+      : fwidth( gl_FragCoord.w ) / gl_FragCoord.w * logDepthBufFC * 0.5 / log( 2.0 );
+    gl_FragDepth += ${SMALLEST_DEPTH_STEP} + ${MEASURED_APART} * depthPerPixel;
+  }`
+
+export function installDeeperBackFaces(material: Material) {
+  installPatch(material, 'tavik-two-sided-v6', (program) => {
+    program.fragmentShader = program.fragmentShader.replace(
+      '#include <opaque_fragment>',
+      `#include <opaque_fragment>${deeperBackFaces}`,
+    )
+  })
+}
+
+/** Back faces show one flat colour, whatever the light. */
 export function installBackFaceColor(material: Material, color: ColorRepresentation) {
   const backColor = { value: new Color(color) }
-  installPatch(material, 'tavik-two-sided-v5-final-back-color', (program) => {
+  installPatch(material, 'tavik-two-sided-v6-final-back-color', (program) => {
     program.uniforms.tavikBackColor = backColor
     program.fragmentShader = `uniform vec3 tavikBackColor;\n${program.fragmentShader.replace(
       '#include <opaque_fragment>',
-      `#include <opaque_fragment>
-      float depthPerPixel = vIsPerspective == 0.0
-        ? fwidth( gl_FragCoord.z )
-        : fwidth( gl_FragCoord.w ) / gl_FragCoord.w * logDepthBufFC * 0.5 / log( 2.0 );
-      if ( ! gl_FrontFacing ) {
-        gl_FragColor.rgb = tavikBackColor;
-        gl_FragDepth += ${SMALLEST_DEPTH_STEP} + ${MEASURED_APART} * depthPerPixel;
-      }`,
+      `#include <opaque_fragment>${deeperBackFaces}
+      if ( facesAway ) gl_FragColor.rgb = tavikBackColor;`,
     )}`
   })
 }
 
 export const hasBackFaceColor = (material: Material) =>
-  patchKeyOf(material) === 'tavik-two-sided-v5-final-back-color'
+  patchKeyOf(material) === 'tavik-two-sided-v6-final-back-color'
 
 /**
  * Pulls a text towards the viewer. A parallel view takes the depth from z; a perspective one, with the renderer's

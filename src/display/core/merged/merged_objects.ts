@@ -10,6 +10,7 @@ import {
 } from 'three'
 import { type GeometryVersion, isCurrentVersion, versionOf } from '../../../base/geometry/geometry_version.ts'
 import { drawnRange } from '../../../base/model/drawn_geometry.ts'
+import { drawBackBeforeFront } from './both_sides.ts'
 import { keepDepthOrder, type MergedPart } from './depth_order.ts'
 import { mergeGeometries } from './merge_geometry.ts'
 import type { MergeKind, MergeTraits } from './merged_set.ts'
@@ -84,14 +85,17 @@ export const mergedObjects: MergeKind<Drawable, ObjectTraits> = {
           ? new Points(geometry, material)
           : new LineSegments(geometry, material)
     Object.assign(drawable, { renderOrder, castShadow, receiveShadow })
-    if ((material as Material).transparent && sources.length > 1)
-      keepDepthOrder(drawable, geometry, describeParts(sources, indexCounts, origin))
+    if ((material as Material).transparent) {
+      if (sources.length > 1) keepDepthOrder(drawable, geometry, describeParts(sources, indexCounts, origin))
+      else if (drawable instanceof Mesh) drawBackBeforeFront(drawable)
+    }
     return { drawable, origin }
   },
 
   changeMaterial(drawable, { style: { material, renderOrder, castShadow, receiveShadow } }) {
     // Those have to be sorted.
-    if (material.transparent || ((drawable as Drawable).material as Material).transparent) return false
+    const { material: former } = drawable as Drawable
+    if (material.transparent || Array.isArray(former) || former.transparent) return false
     Object.assign(drawable, { material, renderOrder, castShadow, receiveShadow })
     return true
   },

@@ -1,18 +1,23 @@
 import {
+  BackSide,
   Box3,
   BoxGeometry,
   BufferAttribute,
   BufferGeometry,
+  DoubleSide,
+  FrontSide,
   Group,
   Line,
   LineBasicMaterial,
   LineLoop,
+  type Material,
   Matrix4,
   Mesh,
   MeshPhysicalMaterial,
   MeshStandardMaterial,
   type Object3D,
   PerspectiveCamera,
+  Plane,
   Points,
   SkinnedMesh,
   Vector3,
@@ -194,6 +199,22 @@ describe('a set of merged objects', () => {
 
     for (const mesh of panels) mesh.material = new MeshStandardMaterial({ transparent: true })
     expect(round(set, panels).some((drawable) => merged.includes(drawable))).toBe(false)
+  })
+
+  test('a see-through object by itself is drawn in two turns, the sides that face away first, and cut like its material', () => {
+    const glass = new MeshStandardMaterial({ transparent: true, side: DoubleSide })
+    const source = panel(0, glass)
+    const traits = mergedObjects.traitsOf(source)!
+    const { drawable } = mergedObjects.merge([{ source, traits, matrixWorld: source.matrixWorld }])
+    const { geometry, material } = drawable as Mesh
+    expect(
+      geometry.groups.map(({ materialIndex }) => (material as Material[])[materialIndex!]!.side),
+    ).toEqual([BackSide, FrontSide])
+    glass.clippingPlanes = [new Plane()]
+    const nobody = undefined as never
+    const [side] = material as Material[]
+    drawable.onBeforeRender(nobody, nobody, nobody, nobody, side!, nobody)
+    expect(side!.clippingPlanes).toBe(glass.clippingPlanes)
   })
 
   test('draws see-through objects from back to front, from wherever they are seen', () => {
