@@ -44,7 +44,7 @@ export function createSelection(app: App): SelectionServices {
     ...changes,
     ...createSelectionCommands(app),
     ...createGatherCommands(app, selectable),
-    ...createSelectByType(app, categories, selectable, steps),
+    ...createSelectByType(app, categories, selectable),
     ...createSelectByColor(app, selectable),
     ...createSelectionFilter(app, categories),
     ...createOptionDialogs(app),

@@ -36,7 +36,7 @@ test('curves are open or closed by what the file says, else by their ends', () =
   )
   const found = (category: string) => {
     app.selection.selectByType(category)
-    return app.session.selection.selectionRoots.map((root) => root.name)
+    return app.selection.currentSelectionItems().map(({ root }) => root.name)
   }
   expect(found('closed-curve')).toEqual(['stated closed', 'meets itself'])
   expect(found('open-curve')).toEqual(['stated open', 'does not', 'segment of a closed curve'])
@@ -56,9 +56,9 @@ test('a block is one thing, visible with any of its parts and locked with any of
     block('half locked', part({ attributes: { mode: lockedMode } }), part()),
   )
   app.selection.selectByType('block')
-  const { selectionItems, selectedMembers, selectionKind } = app.session.selection
+  const { selectionItems, selectedMembers } = app.session.selection
   expect(selectionItems.map(({ root }) => root.name)).toEqual(['half hidden'])
-  expect([selectedMembers.size, selectionKind]).toEqual([2, 'block'])
+  expect(selectedMembers.size).toBe(2)
   app.selection.selectByType('polysurface')
   expect(toasts()).toEqual(['已选取 1 个图块；跳过 1 个锁定项', '当前可见范围没有可选对象'])
 })

@@ -3,7 +3,6 @@ import { readLineWorldPoints } from '../base/model/drawn_geometry.ts'
 import { dataOf } from '../base/model/object_data.ts'
 import { kindFlags } from '../base/model/object_kinds.ts'
 import type { App } from './app.ts'
-import type { ChangeSteps } from './change_steps.ts'
 import { collectCategoryRoots } from './core/collectors.ts'
 import type { ObjectCategories } from './object_categories.ts'
 import type { SelectionItem } from './records.ts'
@@ -26,14 +25,8 @@ const foundLabels: Readonly<Record<string, string>> = {
 }
 
 /** Selects every object of one category, whatever the filter says. */
-export function createSelectByType(
-  app: App,
-  categories: ObjectCategories,
-  { isSeen }: SelectableObjects,
-  steps: ChangeSteps,
-) {
-  const { session, shell, loading, display, selection, measure, field } = app
-  const state = session.selection
+export function createSelectByType(app: App, categories: ObjectCategories, { isSeen }: SelectableObjects) {
+  const { session, shell, loading, selection, measure, field } = app
 
   function selectByType(category: string) {
     if (category === 'measurement') selectMeasurements()
@@ -58,40 +51,24 @@ export function createSelectByType(
   }
 
   function selectObjects(category: string) {
-    display.setSectionPlaneSelected(false)
-    const { roots, skippedLocked } = collectCategoryRoots(session.loading.renderableObjects, category, {
-      categoryOf: categories.categoryOf,
-      rootOf: categories.categoryRootOf,
-      isVisible: isSeen,
-      isLocked: loading.isEffectivelyLocked,
-      isClosedCurve,
-    })
+    const { roots, skippedLocked } = shell.withPassCache(() =>
+      collectCategoryRoots(session.loading.renderableObjects, category, {
+        categoryOf: categories.categoryOf,
+        rootOf: categories.categoryRootOf,
+        isVisible: isSeen,
+        isLocked: loading.isEffectivelyLocked,
+        isClosedCurve,
+      }),
+    )
     if (roots.length === 0) {
       const locked = skippedLocked > 0 ? `，另有 ${skippedLocked} 项已锁定` : ''
       shell.showToast(`当前可见范围没有可选对象${locked}`)
       return
     }
-    // The clear that an empty tap left pending would wipe this selection.
-    shell.cancelDeferredSelectionClear()
-    writeSelection(itemsOf(roots), category)
+    selection.selectItems(itemsOf(roots), category)
     const skipped = skippedLocked > 0 ? `；跳过 ${skippedLocked} 个锁定项` : ''
     shell.showToast(`已选取 ${roots.length} 个${foundLabels[category] ?? '对象'}${skipped}`)
     shell.finishPendingCommand()
-  }
-
-  /** Outside a transition: that many objects are coloured faster in one full pass. */
-  function writeSelection(items: SelectionItem[], category: string) {
-    steps.dropMarkupSelection()
-    steps.rememberPreviousSelection(items)
-    state.selectionItems = items
-    state.selectionRoots = items.map(({ root }) => root)
-    state.selectionKind = category
-    state.primarySelectedObject = items[0]!.root
-    state.selectedMembers = new Set(items.flatMap(({ members }) => members))
-    state.selectedComponentRecord = null
-    state.selectionDisplayName = ''
-    shell.runClipRangePass()
-    steps.refreshAfterChange()
   }
 
   /** Of a group only the objects of the category. */
