@@ -26,7 +26,7 @@ export interface MarkupRecord {
   screenQuadView?: string
   /** Drawn over one of the four views, with this width by height, and seen in the single view while that shows the same side. */
   enlarged?: { readonly view: string; readonly aspect: number }
-  /** What stands on the screen points at it only by chance: the component that it was drawn for. */
+  /** Of what is fixed on the screen: the component that it was drawn for, and leaves the screen with. */
   component?: MarkedComponent
 
   /** Arrow: tail. Leader: tip with the arrow head. */
