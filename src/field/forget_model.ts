@@ -1,4 +1,5 @@
 import type { App } from './app.ts'
+import { noIssues } from './state.ts'
 
 /** What happens here when the model goes. */
 export function createForgetModel({ session, field }: App, resetTextFindReplace: () => void) {
@@ -14,14 +15,7 @@ export function createForgetModel({ session, field }: App, resetTextFindReplace:
     field.clearMarkupSelection()
     // Also ends the placement of a new one, and draws the layer anew.
     field.closeMarkupTextDialog()
-    Object.assign(state, {
-      siteIssues: [],
-      hasRefusedIssues: false,
-      shownIssue: null,
-      unsavedIssues: [],
-      noteComponent: null,
-      otherVersion: null,
-    })
+    Object.assign(state, noIssues())
     field.renderSiteIssueList()
   }
 

@@ -55,6 +55,18 @@ export interface FieldState {
   captureSession: CaptureSession | null
 }
 
+/** Before a file is opened. */
+export function noIssues() {
+  return {
+    siteIssues: [],
+    hasRefusedIssues: false,
+    shownIssue: null,
+    unsavedIssues: [],
+    noteComponent: null,
+    otherVersion: null,
+  } satisfies Partial<FieldState>
+}
+
 export function createFieldState(): FieldState {
   return {
     markupRecords: [],
@@ -72,12 +84,7 @@ export function createFieldState(): FieldState {
     fieldRecordByObject: new WeakMap(),
     componentByLabel: new WeakMap(),
     searchIndexNoticeShown: false,
-    siteIssues: [],
-    hasRefusedIssues: false,
-    shownIssue: null,
-    unsavedIssues: [],
-    noteComponent: null,
-    otherVersion: null,
+    ...noIssues(),
     screenshotBusy: false,
     viewCaptureBusy: false,
     captureSession: null,
