@@ -13,7 +13,6 @@ test.each([
   app.loading.layerIndexOf = () => 0
   app.loading.modelLayers = () => []
   app.session.loading.layerSessionColors.set(0, layerColor)
-  app.session.shell.displaySettings.displayMode = displayMode
-  const { uniforms } = createEdgeMaterials(app).edgeMaterialFor(new Mesh())
+  const { uniforms } = createEdgeMaterials(app, { drawnMode: () => displayMode }).edgeMaterialFor(new Mesh())
   expect(`#${uniforms.color.value.getHexString()}`).toBe(edgeColor)
 })

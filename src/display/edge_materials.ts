@@ -8,6 +8,8 @@ import {
   type EdgeLineMaterial,
   type EdgeLineStyle,
 } from './core/edge_line_material.ts'
+import { entryOf } from './core/entry_of.ts'
+import type { ViewModes } from './view_modes.ts'
 
 const plainOpacity = 0.82
 /** Of what stands around the selection and is to be made out, no more. */
@@ -20,13 +22,19 @@ const white = new Color(0xffffff)
 /** To white; with less, lines leave of an object in their own colour no more than its silhouette. */
 const leastEdgeContrast = 1.25
 
+interface LayerEdgeColors {
+  /** In views that draw no surfaces. */
+  readonly alone: string
+  readonly onSurfaces: string
+}
+
 /** The materials of edge lines: for each colour one, and one that the section cuts, since all objects of a colour share them. */
-export function createEdgeMaterials({ session, loading }: App) {
+export function createEdgeMaterials({ session, loading }: App, { drawnMode }: Pick<ViewModes, 'drawnMode'>) {
   const settings = () => session.shell.displaySettings
   const plainMaterials = new Map<string, EdgeLineMaterial>()
   const selectedMaterials = new Map<string, EdgeLineMaterial>()
   /** Holds until the next refresh of the edges, for which every object asks. */
-  const layerColors = new Map<number, string>()
+  const layerColors = new Map<number, LayerEdgeColors>()
 
   function edgeMaterialFor(mesh: Mesh, { selected = false, ghosted = false } = {}): EdgeLineMaterial {
     const materials = selected ? selectedMaterials : plainMaterials
@@ -53,15 +61,16 @@ export function createEdgeMaterials({ session, loading }: App) {
   function edgeColorOf(mesh: Mesh): string {
     if (!settings().modelEdgeFollowLayerColor) return effectiveEdgeColor(settings())
     const layerIndex = loading.layerIndexOf(mesh)
-    let color = layerColors.get(layerIndex)
-    if (!color) {
+    const { alone, onSurfaces } = entryOf(layerColors, layerIndex, () => {
       const fileColor = colorRecordToHex(loading.modelLayers()[layerIndex]?.color, fallbackLayerColor)
-      color = toHexColor(session.loading.layerSessionColors.get(layerIndex) ?? fileColor, fallbackLayerColor)
-      const isPale = contrastBetween(new Color(color), white) < leastEdgeContrast
-      if (isPale && settings().displayMode !== 'wireframe') color = effectiveEdgeColor(settings())
-      layerColors.set(layerIndex, color)
-    }
-    return color
+      const own = toHexColor(
+        session.loading.layerSessionColors.get(layerIndex) ?? fileColor,
+        fallbackLayerColor,
+      )
+      const isPale = contrastBetween(new Color(own), white) < leastEdgeContrast
+      return { alone: own, onSurfaces: isPale ? effectiveEdgeColor(settings()) : own }
+    })
+    return drawnMode() === 'wireframe' ? alone : onSurfaces
   }
 
   /** Half of the width is the rims on both sides: a façade often has the selection colour, but never light and dark in one line. */

@@ -9,6 +9,7 @@ import type { EdgeLineStore } from './edge_lines.ts'
 import type { EdgeMaterials } from './edge_materials.ts'
 import type { AnalysedEdges } from './merged/analysed_edges.ts'
 import type { DisplayServices } from './services.ts'
+import type { ViewModes } from './view_modes.ts'
 
 const plainRenderOrder = 12
 /** Over the filled cut of a section, which would hide what is selected below it. */
@@ -34,6 +35,7 @@ export function createEdgeOverlays(
   { edgeLinesOf, takeLines, findSelectedEdges, hasEdges }: EdgeLineStore,
   { edgeMaterialFor, forgetLayerColors, restyleEdgeMaterials, disposeEdgeMaterials }: EdgeMaterials,
   { analysedEdges, refreshAnalysisColor }: AnalysedEdges,
+  { drawnMode }: ViewModes,
 ) {
   /** Moves whenever the same object may show other edges than before. */
   let styleRevision = 0
@@ -62,10 +64,7 @@ export function createEdgeOverlays(
   const isCut = (mesh: Mesh) => session.display.sectionCutObjects.has(mesh)
 
   /** The view draws no surfaces: its edges are all there is. */
-  function isWireframe(): boolean {
-    const { drawnDisplayMode } = session.display
-    return (drawnDisplayMode ?? session.shell.displaySettings.displayMode) === 'wireframe'
-  }
+  const isWireframe = () => drawnMode() === 'wireframe'
 
   /** On a whole façade the edges of its panels are most of what a frame costs; so is the outline of a fine mesh. */
   const isLeftOut = (gapPixels: number) =>

@@ -39,7 +39,13 @@ export function createDisplay(app: App): DisplayServices {
   const fileLights = createFileLights(app)
   const lights = createLights(app, fileLights)
   const edgeLines = createEdgeLines(app)
-  const edgeOverlays = createEdgeOverlays(app, edgeLines, createEdgeMaterials(app), createAnalysedEdges(app))
+  const edgeOverlays = createEdgeOverlays(
+    app,
+    edgeLines,
+    createEdgeMaterials(app, viewModes),
+    createAnalysedEdges(app),
+    viewModes,
+  )
   const batches = createViewBatches(app, () => createStaticBatches(app, edgeOverlays))
   const modeMaterials = createDisplayModeMaterials(app, materialPool, viewportColors, viewModes)
   const highlight = createHighlight(app)

@@ -20,6 +20,9 @@ export function createViewModes({ session, shell, display, navigation }: App) {
   const state = session.display
   const ownMode = () => normalizeDisplayMode(session.shell.displaySettings.displayMode)
 
+  /** Of the view that is being drawn: each of the four has its own. */
+  const drawnMode = () => state.drawnDisplayMode ?? ownMode()
+
   function fileViews(): readonly FileView[] {
     return tablesOf(session.loading.currentModel).views ?? []
   }
@@ -91,6 +94,7 @@ export function createViewModes({ session, shell, display, navigation }: App) {
   }
 
   return {
+    drawnMode,
     modeOf,
     isAlwaysRendered,
     currentViewportId,

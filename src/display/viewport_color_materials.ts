@@ -12,7 +12,7 @@ import {
 import { dataOf, isPlainMesh, type MaterialSlot, materialDataOf } from '../base/model/object_data.ts'
 import type { ObjectType } from '../base/model/object_types.ts'
 import { colorRecordToRgb, hexColorToRgb, isSixDigitColor } from '../base/view/colors.ts'
-import { type DisplayMode, normalizeDisplayMode } from '../base/view/display_modes.ts'
+import type { DisplayMode } from '../base/view/display_modes.ts'
 import { cloneMaterialKeepingPrograms } from '../base/view/shader_patches.ts'
 import type { App } from './app.ts'
 import {
@@ -86,11 +86,9 @@ const fileColorSources = { object: 'rhino-object-color', layer: 'rhino-layer-col
 export function createViewportColorMaterials(
   { session, loading }: App,
   pool: MaterialPool,
-  { isAlwaysRendered }: ViewModes,
+  { drawnMode, isAlwaysRendered }: ViewModes,
 ) {
   const settings = () => session.shell.displaySettings
-
-  const drawnMode = () => normalizeDisplayMode(session.display.drawnDisplayMode ?? settings().displayMode)
 
   function materialFactsOf(object: Mesh, mode: DisplayMode): MaterialFacts {
     const { attributes, objectType, tavikObjectColorOverride, tavikOriginalMaterial } = dataOf(object)
