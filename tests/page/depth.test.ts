@@ -80,7 +80,7 @@ test('the edges of a rail do not shine through the thin panel before it', async 
   })
   const viewer = await phone.openModel(panelAndRail, {
     storage: {
-      'tavik-display-settings-v5': JSON.stringify({ worldGridEnabled: false, modelEdgeWidth: 2 }),
+      'tavik-display-settings-v5': JSON.stringify({ worldGridEnabled: false, modelEdgeWidth: 4 }),
     },
   })
   await viewer.settledShare()

@@ -8,7 +8,7 @@ import { installPatch } from './shader_patches.ts'
  */
 
 /** Of the distance: what the depth buffer tells apart for certain, and as much again. In parallel views, of the depth of the scene. */
-const SMALLEST_LIFT = '( vIsPerspective == 0.0 ? 0.000001 : 0.00002 * gl_Position.w )'
+export const SMALLEST_LIFT = '( vIsPerspective == 0.0 ? 0.000001 : 0.00002 * gl_Position.w )'
 
 /** Graphics cards move corners by so much, in pixels. */
 export const ROUNDED_PIXELS = '0.0625'
@@ -16,8 +16,11 @@ export const ROUNDED_PIXELS = '0.0625'
 /** A face that comes nearer by more than so much, for each step to the side, counts as seen edge-on. */
 const STEEPEST_RISE = '8.0'
 
-/** Stands after the library's `logdepthbuf_vertex`. */
-export const smallestLift = `vFragDepth -= ${SMALLEST_LIFT};`
+/** Has the library write the shader's own `depth`. */
+export const writeDepth = `
+#define vFragDepth depth
+#include <logdepthbuf_fragment>
+`
 
 /** For programs that have the camera's `projectionMatrix`. */
 export const faceRises = `
@@ -65,8 +68,7 @@ export function installLineLift(material: Material) {
       .replace(
         '#include <logdepthbuf_vertex>',
         `#include <logdepthbuf_vertex>
-        ${smallestLift}
-        vPlace = vec4( gl_Position.xy, vFragDepth, gl_Position.w );
+        vPlace = vec4( gl_Position.xy, vFragDepth - ${SMALLEST_LIFT}, gl_Position.w );
         vRise = riseOf( normalize( normalMatrix * unfolded( lineFace ) ), towardsEye( mvPosition.xyz ), gl_Position.w );`,
       )
     program.fragmentShader = program.fragmentShader
@@ -82,7 +84,7 @@ export function installLineLift(material: Material) {
         `vec2 beside = 2.0 * ( gl_FragCoord.xy - lineView.xy ) / lineView.zw - 1.0 - vPlace.xy / vPlace.w;
         float rounded = ${ROUNDED_PIXELS} * length( vRise * 2.0 / lineView.zw );
         float depth = vPlace.z - dot( vRise, beside ) - rounded;
-        gl_FragDepth = vIsPerspective == 0.0 ? depth : log2( depth ) * logDepthBufFC * 0.5;`,
+        ${writeDepth}`,
       )
   })
 }

@@ -1,5 +1,5 @@
 import { type Color, type DataTexture, DoubleSide, ShaderMaterial, Vector2 } from 'three'
-import { faceRises, ROUNDED_PIXELS, smallestLift } from '../../base/view/line_lift.ts'
+import { faceRises, ROUNDED_PIXELS, SMALLEST_LIFT, writeDepth } from '../../base/view/line_lift.ts'
 
 /**
  * Draws lines of a width in screen pixels from a table of their ends (`edge_line_table.ts`). The vertices come without data
@@ -84,6 +84,8 @@ const EDGE_ON_COSINE = '0.0001'
 const depthVaryings = `
 varying float vFragDepth;
 varying float vIsPerspective;
+// Of its two ends. What is drawn beyond them must not stick out of the surface that hides them.
+varying float vNearestEnd;
 // From −1 on one side of the line to 1 on the other.
 varying float vBeside;
 // How much nearer the two faces of the line are at 1 than in its middle.
@@ -183,7 +185,11 @@ void main() {
   vec2 aside = offset * drawnWidth / resolution;
   gl_Position.xy += aside * gl_Position.w;
   #include <logdepthbuf_vertex>
-  ${smallestLift}
+  vFragDepth -= ${SMALLEST_LIFT};
+  vNearestEnd = vIsPerspective == 0.0
+    ? 0.5 + 0.5 * min( clipStart.z, clipEnd.z )
+    : 1.0 + min( clipStart.w, clipEnd.w );
+  vNearestEnd -= ${SMALLEST_LIFT};
   vBeside = ( gl_VertexID & 1 ) != 0 ? 1.0 : - 1.0;
   vRises = risesBeside( entryA.w, entryB.w, towardsEye( mvPosition.xyz ), vBeside * aside, end.xyz - start.xyz );
   vRounded = ${ROUNDED_PIXELS} * 2.0 / pixels;
@@ -202,12 +208,10 @@ uniform float opacity;
 
 void main() {
   #include <clipping_planes_fragment>
-  #include <logdepthbuf_fragment>
-  if ( vRises != vec2( 0.0 ) ) {
-    vec2 rises = vRises * vBeside + abs( vRises ) * vRounded;
-    float depth = vFragDepth - ( vIsValley > 0.5 ? max( rises.x, rises.y ) : min( rises.x, rises.y ) );
-    gl_FragDepth = vIsPerspective == 0.0 ? depth : log2( depth ) * logDepthBufFC * 0.5;
-  }
+  vec2 rises = vRises * vBeside + abs( vRises ) * vRounded;
+  float rise = vIsValley > 0.5 ? max( rises.x, rises.y ) : min( rises.x, rises.y );
+  float depth = max( vFragDepth, vNearestEnd ) - rise;
+  ${writeDepth}
   gl_FragColor = vec4( abs( vBeside ) < 0.5 ? color : rimColor, opacity );
   #include <colorspace_fragment>
 }`
