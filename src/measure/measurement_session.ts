@@ -27,13 +27,14 @@ export function createMeasurementSession(
   const runningMeasurement = () => ownTool<Measurement>(session.shell.runningTool, (mode) => mode in kinds)
 
   function startMeasurement(mode: MeasurementKind) {
-    const { previewsSnap, snapsSquare, takeTap, measureSelection } = kindOf(mode)
+    const { previewsSnap, snapsSquare, snapsAlong, takeTap, measureSelection } = kindOf(mode)
     const measurement: Measurement = {
       mode,
       completedCount: 0,
       ...emptyGroup(),
       previewsSnap: previewsSnap === true,
       snapsSquare: snapsSquare === true,
+      snapsAlong: snapsAlong === true,
       takeTap: (tap) => takeTap(tap, measurement),
       showGuide: showMeasurementGuide,
       undoStep: undoMeasurementStep,

@@ -2,7 +2,7 @@ import { Vector3 } from 'three'
 import type { Point3 } from '../base/geometry/points.ts'
 import { distanceBetween } from '../base/geometry/polyline.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
-import type { SnapCandidate } from '../selection/records.ts'
+import type { SnapCandidate, TapMeaning } from '../selection/records.ts'
 import type { App } from './app.ts'
 import type { MeasurementGroup, MeasurementStep } from './records.ts'
 
@@ -13,6 +13,8 @@ export interface PointMeasurement {
   readonly nothingHere: string
   /** Why the newest point can't be used; null when it can. */
   refusal?(points: readonly Point3[]): string | null
+  /** Whether the taps may have meant another value; without it, whether they may have meant points farther away. */
+  isUnsure?(meaning: Pick<TapMeaning, 'doubt' | 'turn'>): boolean
   /**
    * Makes the mark of a full group. What it answers is said to the user; `accepted` confirms the last point, or says that the taps
    * may have meant others.
@@ -35,9 +37,13 @@ export function createPointTaps({ session, shell, selection, measure }: App) {
       shell.showToast(measurement.nothingHere)
       return
     }
-    if (snap.last) {
-      points.splice(-1, 1, snap.last.worldPoint)
-      pointObjects.splice(-1, 1, snap.last.object)
+    for (const [at, meant] of [
+      [-1, snap.last],
+      [0, snap.first],
+    ] as const) {
+      if (!meant) continue
+      points.splice(at, 1, meant.worldPoint)
+      pointObjects.splice(at, 1, meant.object)
     }
     const refusal = measurement.refusal?.([...points, snap.point])
     if (refusal) {
@@ -52,7 +58,9 @@ export function createPointTaps({ session, shell, selection, measure }: App) {
       shell.showToast(accepted)
       return
     }
-    const isUnsure = (snap.doubt ?? 0) * (measure.millimetersPerModelUnit() ?? 1) > leastDoubt
+    const { doubt = 0, turn } = snap
+    const isUnsure =
+      measurement.isUnsure?.({ doubt, turn }) ?? doubt * (measure.millimetersPerModelUnit() ?? 1) > leastDoubt
     const told = isUnsure ? '附近还有别的角或边，请放大确认' : accepted
     shell.showToast(measurement.complete(points, snap.candidate, told, isUnsure), isUnsure ? 4300 : undefined)
   }

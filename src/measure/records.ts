@@ -89,6 +89,8 @@ export interface MeasurementKindRecord {
   readonly previewsSnap?: true
   /** On an edge the place square to the last point is taken, if the finger covers that. */
   readonly snapsSquare?: true
+  /** On a line that leads to the last point any place of it will do. */
+  readonly snapsAlong?: true
   /** Adds a tap to the group, or says why it can't be used. */
   takeTap(tap: PointerRecord, group: MeasurementGroup): void
   /** Where the label belongs, from the points as they are now. */

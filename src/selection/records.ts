@@ -90,6 +90,10 @@ export interface TapMeaning {
   readonly last: SnapCandidate | null
   /** How much the distance between the two would change if they meant others of the points that the fingers covered. */
   readonly doubt: number
+  /** Of an angle: what its first tap meant, if that shows only now. */
+  readonly first?: SnapCandidate
+  /** How much the angle would change if the taps meant others of those points, in degrees; missing where nobody knows. */
+  readonly turn?: number
 }
 
 /** What the markup layer draws of a snap. */
@@ -118,6 +122,8 @@ export type SnapResult =
       /** On a commit, as in the meaning of the tap. */
       readonly last?: TapMeaning['last']
       readonly doubt?: TapMeaning['doubt']
+      readonly first?: TapMeaning['first']
+      readonly turn?: TapMeaning['turn']
     }
   | {
       readonly ok: false

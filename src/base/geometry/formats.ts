@@ -59,6 +59,6 @@ export function formatArea(value: number, unit: number | null, approximate = fal
 }
 
 /** Tenths of a degree, without a zero after the point. */
-export function formatAngle(degrees: number): string {
-  return `${Math.round(degrees * 10) / 10}°`
+export function formatAngle(degrees: number, approximate = false): string {
+  return `${approximate ? '≈' : ''}${Math.round(degrees * 10) / 10}°`
 }

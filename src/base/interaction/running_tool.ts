@@ -26,6 +26,8 @@ export interface RunningTool {
   readonly previewsSnap?: boolean
   /** On an edge it takes the place square to its last point, if the finger covers that. */
   readonly snapsSquare?: boolean
+  /** On a line it takes what lies in one direction with its last point. */
+  readonly snapsAlong?: boolean
   /** What a finger does that leaves its place, if it doesn't move the view. "stroke": it draws an arrow. */
   readonly drag?: 'stroke' | 'nothing'
   /** Nothing moves the single view while the tool runs; a drag there is a tap at its end. */

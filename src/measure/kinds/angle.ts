@@ -11,6 +11,9 @@ const steps = [
   { role: '第二边点（第3点）', tip: '点击第二条边上的点' },
 ]
 
+/** In degrees. Readings of three taps that differ less are one. */
+const leastTurn = 0.05
+
 /** The angle at a corner between two points, which follows their objects. */
 export function createAngle({ measure }: App, { pointTaps }: MeasurementParts): MeasurementKindRecord {
   function refusal([first, corner, second]: readonly Point3[]): string | null {
@@ -29,14 +32,16 @@ export function createAngle({ measure }: App, { pointTaps }: MeasurementParts): 
     steps,
 
     previewsSnap: true,
+    snapsAlong: true,
     takeTap(tap, group) {
       pointTaps.takePoint(tap, group, {
         steps,
         nothingHere: '请点在可见且未锁定的模型对象上',
         refusal,
-        complete(points, _, accepted) {
+        isUnsure: ({ turn = 0 }) => turn > leastTurn,
+        complete(points, _, accepted, approximate) {
           const { degrees } = measureThreePointAngle(points)!
-          const options = { prefix: '角度 ', text: formatAngle(degrees) }
+          const options = { prefix: '角度 ', text: formatAngle(degrees, approximate), approximate }
           measure.addMeasurementResult(points, degrees, options)
           return `${accepted}；三点角 ${options.text}`
         },
@@ -44,9 +49,9 @@ export function createAngle({ measure }: App, { pointTaps }: MeasurementParts): 
     },
 
     labelAnchor: (points) => measureThreePointAngle(points)?.labelAnchor ?? points[1]!,
-    labelLines(points, { text }) {
+    labelLines(points, { text, approximate }) {
       const angle = measureThreePointAngle(points)
-      return [angle ? formatAngle(angle.degrees) : text]
+      return [angle ? formatAngle(angle.degrees, approximate) : text]
     },
     drawnPaths: (points) => measureThreePointAngle(points)?.paths ?? [[...points]],
   }

@@ -48,24 +48,37 @@ function floor(width: number, height: number): Mesh {
   return mesh
 }
 
+/** Taps one after the other; answers the points that they mean in the end, and the last answer. */
+function tapOn(objects: readonly Object3D[], tool: object, taps: readonly Place[]) {
+  const { app, pointerAt } = createSceneApp(...objects)
+  const points: Point3[] = []
+  Object.assign(app.session.shell, { runningTool: { mode: 'any', points, ...tool } })
+  const meanings = taps.map(([x, z]) => {
+    const snap = app.selection.evaluateSnap(pointerAt(x, z), 'commit')
+    if (!snap.ok) throw new Error('Nothing to snap to')
+    if (snap.last) points.splice(-1, 1, snap.last.worldPoint)
+    if (snap.first) points.splice(0, 1, snap.first.worldPoint)
+    points.push(snap.point)
+    return snap
+  })
+  return { places: points.map((point) => new Vector3(...point)), meaning: meanings.at(-1)! }
+}
+
 /** What two taps measure, and whether they may have meant something else. */
 function measure(
   objects: readonly Object3D[],
   ...taps: readonly Place[]
 ): [length: number, isUnsure: boolean] {
-  const { app, pointerAt } = createSceneApp(...objects)
-  const points: Point3[] = []
-  Object.assign(app.session.shell, { runningTool: { mode: 'distance', snapsSquare: true, points } })
-  let isUnsure = false
-  for (const [x, z] of taps) {
-    const snap = app.selection.evaluateSnap(pointerAt(x, z), 'commit')
-    if (!snap.ok) throw new Error('Nothing to snap to')
-    if (snap.last) points.splice(-1, 1, snap.last.worldPoint)
-    points.push(snap.point)
-    isUnsure = (snap.doubt ?? 0) > 0.01
-  }
-  const [from, to] = points.map((point) => new Vector3(...point))
-  return [Math.round(from!.distanceTo(to!) * 100) / 100, isUnsure]
+  const { places, meaning } = tapOn(objects, { snapsSquare: true }, taps)
+  return [Math.round(places[0]!.distanceTo(places[1]!) * 100) / 100, meaning.doubt! > 0.01]
+}
+
+/** The same for three taps, in degrees. */
+function angle(objects: readonly Object3D[], ...taps: readonly Place[]): [angle: number, isUnsure: boolean] {
+  const { places, meaning } = tapOn(objects, { snapsAlong: true }, taps)
+  const [first, corner, second] = places
+  const radians = first!.sub(corner!).angleTo(second!.sub(corner!))
+  return [Math.round((radians * 1800) / Math.PI) / 10, meaning.turn! > 0.05]
 }
 
 /** A house with walls of 9 pixels. */
@@ -108,4 +121,13 @@ test('to no place in particular on a line a distance is never sure', () => {
 
 test('a second tap on the same place is taken for the same point', () => {
   expect(measure(house, [20, -98], [22, -97])).toEqual([0, false])
+})
+
+test('the sides of an angle run along the walls, whichever of their lines the fingers are nearest to', () => {
+  for (const plan of [house, looseHouse, filledHouse]) {
+    expect(angle(plan, [-149, 10], [-144, -94], [20, -99])).toEqual([90, false])
+    expect(angle(plan, [-144, 94], [-147, -97], [149, -99])[0]).toBe(90)
+  }
+  expect(angle([outline(150, 100)], [150, -100], [-150, -100], [150, 100])).toEqual([33.7, false])
+  expect(angle([outline(150, 100)], [150, -100], [-150, -100], [150, 20])).toEqual([21.8, true])
 })

@@ -1,5 +1,6 @@
 import { type Mesh, Vector3 } from 'three'
 import type { Point3 } from '../../base/geometry/points.ts'
+import { distanceBetween } from '../../base/geometry/polyline.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { snapTypes } from '../../base/view/snap_types.ts'
 import type { App } from '../app.ts'
@@ -32,7 +33,7 @@ const handicaps = {
 /** What comes so close to the likeliest distance may be meant just as well. */
 const doubtfulLead = 80
 
-/** Of the corners and of the lines below a finger. */
+/** Of the corners and of the lines below a finger. Where there are more, nobody can tell which one is meant. */
 const mostReadings = 30
 
 /** The cosine of the angle between two lines that stand square to each other, as far as they were drawn with care. */
@@ -42,21 +43,26 @@ const squareCosine = 2e-3
 interface Reading {
   readonly point: SnapCandidate
   readonly miss: number
+  /** Of an angle's corner: its first side. */
+  readonly side?: Way
 }
 
 interface Tap {
   readonly readings: readonly Reading[]
+  readonly isCrowded: boolean
   readonly isOnDrawing: boolean
   /** From the point that was taken to the finger, in pixels. */
   readonly aside: { readonly x: number; readonly y: number }
 }
 
-interface Distance {
+/** From one point to the next. */
+interface Way {
+  readonly from: Reading
   readonly start: SnapCandidate
   readonly end: SnapCandidate
-  readonly length: number
+  readonly offset: Vector3
   readonly cost: number
-  /** How much of the length is up to the finger: it ends at no place in particular on a line. */
+  /** How far the finger alone decides where it ends, as a part of its length: 0 for a certain place. */
   readonly slack: number
 }
 
@@ -89,22 +95,60 @@ export function createDrawingTaps(
     const isOnDrawing = isLineNear && !readings.some(({ point, miss }) => miss <= reach && isOfSolid(point))
     const { x, y } = selection.pointerLayerPoint(pointer)
     const aside = { x: x - nearest.screenPoint.x, y: y - nearest.screenPoint.y }
-    tapOf.set(nearest.worldPoint, { readings, isOnDrawing, aside })
+    const isCrowded = readings.length >= mostReadings || before?.isCrowded === true
+    const tap = { readings, isCrowded, isOnDrawing, aside }
+    tapOf.set(nearest.worldPoint, tap)
     if (!isOnDrawing && !before?.isOnDrawing) return null
-    if (!last || !tool?.snapsSquare) return { point: nearest, last: null, doubt: 0 }
+    if (!last || !(tool?.snapsSquare || tool?.snapsAlong)) return aloneAmong(readings, nearest, pointer)
     if (!before) return null
     if (isRepeated(last as Point3, before, pointer)) {
       return { point: { ...nearest, worldPoint: [...(last as Point3)] }, last: null, doubt: 0 }
     }
-    const distances = before.readings.flatMap((from) => readings.flatMap((to) => distanceOf(from, to) ?? []))
-    if (distances.length === 0) return null
-    const { start, end, length, cost, slack } = distances.reduce((one, other) =>
-      other.cost < one.cost ? other : one,
-    )
+    return meaningOfBoth(before, tap, tool.snapsAlong === true)
+  }
+
+  /** Null where one can't see that the two taps mean two places. */
+  function meaningOfBoth(before: Tap, tap: Tap, isAngle: boolean): TapMeaning | null {
+    const wayBetween = isAngle ? sideOf : distanceOf
+    const ways = before.readings.flatMap((from) => tap.readings.flatMap((to) => wayBetween(from, to) ?? []))
+    if (ways.length === 0) return null
+    const best = ways.reduce((one, other) => (other.cost < one.cost ? other : one))
+    const { start, end, offset, slack } = best
+    const likely = ways.filter(({ cost }) => cost < best.cost + doubtfulLead)
+    const doubtAbout = (measure: (way: Way) => number, leastDoubt: number) =>
+      tap.isCrowded
+        ? Number.POSITIVE_INFINITY
+        : Math.max(leastDoubt, ...likely.map((way) => Math.abs(measure(way) - measure(best))))
+
     tapOf.set(start.worldPoint, before)
-    const others = distances.filter((other) => other.cost < cost + doubtfulLead)
-    const doubt = Math.max(slack, ...others.map((other) => Math.abs(other.length - length)))
-    return { point: end, last: start, doubt }
+    if (!isAngle) {
+      const doubt = doubtAbout((way) => way.offset.length(), slack * offset.length())
+      return { point: end, last: start, doubt }
+    }
+    // Of loose lines each has a corner of its own there.
+    const corners = likely.flatMap((side) =>
+      tap.readings
+        .filter(({ point }) => pixelsBetween(point, side.end) < unseenPx)
+        .map(({ point }) => ({ point, miss: Math.sqrt(side.cost), side })),
+    )
+    tapOf.set(end.worldPoint, { ...tap, readings: corners })
+    const { side } = best.from
+    const turn = doubtAbout(angleOf, degrees(slack + (side?.slack ?? 0)))
+    return { point: end, last: start, doubt: 0, turn, ...(side && { first: side.start }) }
+  }
+
+  function aloneAmong(
+    readings: readonly Reading[],
+    nearest: SnapCandidate,
+    pointer: PointerRecord,
+  ): TapMeaning {
+    const likely = distanceFrom(pointer)(nearest) ** 2 + doubtfulLead
+    const { priority } = snapTypes[nearest.type]
+    const others = readings.filter(
+      ({ point, miss }) => snapTypes[point.type].priority === priority && miss ** 2 < likely,
+    )
+    const lengths = others.map(({ point }) => distanceBetween(point.worldPoint, nearest.worldPoint))
+    return { point: nearest, last: null, doubt: Math.max(0, ...lengths) }
   }
 
   function isRepeated(last: Point3, { aside }: Tap, pointer: PointerRecord): boolean {
@@ -130,24 +174,42 @@ export function createDrawingTaps(
     return [...corners, ...lines].filter(({ point }) => isInSight(point, pointer) && !isOnlyStep(point))
   }
 
-  /** Null where one can't see that these are two places. */
-  function distanceOf(from: Reading, to: Reading): Distance | null {
+  function distanceOf(from: Reading, to: Reading): Way | null {
     const [fromLine, toLine] = [from.point.step, to.point.step]
     const foot = toLine ? footOn(to.point, from.point) : fromLine ? footOn(from.point, to.point) : null
     const start = !toLine && foot ? foot : from.point
     const end = toLine && foot ? foot : to.point
+    const isCertain = (offset: Vector3) =>
+      foot !== null && (!fromLine || !toLine || Math.abs(cosineBetween(fromLine, offset)) < squareCosine)
+    return wayFrom(from, to, start, end, isCertain)
+  }
+
+  /** One side of an angle: its points may lie anywhere on a line that leads to the corner. */
+  function sideOf(from: Reading, to: Reading): Way | null {
+    const lines = [from.point.step, to.point.step].filter((step) => step !== undefined)
+    const isCertain = (offset: Vector3) =>
+      lines.length === 1 && Math.abs(cosineBetween(lines[0]!, offset)) > 1 - squareCosine ** 2 / 2
+    return wayFrom(from, to, from.point, to.point, isCertain)
+  }
+
+  /** Null where one can't see that these are two places. */
+  function wayFrom(
+    from: Reading,
+    to: Reading,
+    start: SnapCandidate,
+    end: SnapCandidate,
+    isCertain: (offset: Vector3) => boolean,
+  ): Way | null {
     const place = selection.projectToLayerPixels(start.worldPoint)
     const pixels = place ? Math.hypot(place.x - end.screenPoint.x, place.y - end.screenPoint.y) : 0
     if (pixels < unseenPx) return null
-
-    const way = new Vector3(...end.worldPoint).sub(new Vector3(...start.worldPoint))
-    const length = way.length()
-    const lineCount = Number(fromLine !== undefined) + Number(toLine !== undefined)
-    const isAnywhere = lineCount > 0 && !(foot && (lineCount === 1 || isSquareTo(fromLine!, way)))
-    const isApart = from.point.object !== to.point.object
+    const offset = new Vector3(...end.worldPoint).sub(new Vector3(...start.worldPoint))
+    const lineCount = [from, to].filter(({ point }) => point.step).length
+    const isAnywhere = lineCount > 0 && !isCertain(offset)
+    const isApart = start.object !== end.object
     const handicap = isAnywhere ? handicaps.anywhere : isApart ? handicaps.apart : 0
     const cost = from.miss ** 2 + to.miss ** 2 + lineCount * handicaps.line + handicap
-    return { start, end, length, cost, slack: isAnywhere ? (aimPx * length) / pixels : 0 }
+    return { from, start, end, offset, cost, slack: isAnywhere ? aimPx / pixels : 0 }
   }
 
   /** Where a point on a line stands square to another; null where that is beyond the line's ends, or too far from the finger. */
@@ -167,15 +229,24 @@ export function createDrawingTaps(
   return { meaningInDrawing }
 }
 
+const pixelsBetween = ({ screenPoint: one }: SnapCandidate, { screenPoint: other }: SnapCandidate) =>
+  Math.hypot(one.x - other.x, one.y - other.y)
+
 /** At its end the next step of the line, or a corner, is as near. */
 function isWithinStep({ type, step, worldPoint }: SnapCandidate): boolean {
   const place = new Vector3(...worldPoint)
   return type === 'curve-nearest' && step !== undefined && step.every((end) => end.distanceTo(place) > 0)
 }
 
-function isSquareTo([from, to]: readonly [Vector3, Vector3], way: Vector3): boolean {
+function cosineBetween([from, to]: readonly [Vector3, Vector3], way: Vector3): number {
   const line = to.clone().sub(from)
-  return Math.abs(line.dot(way)) < squareCosine * line.length() * way.length()
+  return line.dot(way) / (line.length() * way.length())
 }
+
+const degrees = (radians: number) => (radians * 180) / Math.PI
+
+/** In degrees; 0 while there is but one side. */
+const angleOf = ({ from: { side }, offset }: Way) =>
+  side ? degrees(side.offset.clone().negate().angleTo(offset)) : 0
 
 const isOfSolid = ({ hit, object }: SnapCandidate) => Boolean(hit.face) && !isFlat(object as Mesh)
