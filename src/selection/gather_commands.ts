@@ -6,20 +6,21 @@ import { requireModel } from './require_model.ts'
 import type { SelectableObjects } from './selectable_objects.ts'
 
 /** Select all, invert, and back to the previous selection. */
-export function createGatherCommands(app: App, { isSeen, isSelectable }: SelectableObjects) {
+export function createGatherCommands(app: App, { isSeen, isSelectable, allowedPartsOf }: SelectableObjects) {
   const { session, shell, loading, selection } = app
   const state = session.selection
 
   /** Everything that a tap could select now. */
   function gatherSelectableItems() {
-    return shell.withSelectAllCache(() =>
-      collectSelectableItems(session.loading.renderableObjects, {
+    return shell.withSelectAllCache(() => {
+      const { items, skippedLocked } = collectSelectableItems(session.loading.renderableObjects, {
         isVisible: isSeen,
         itemOf: (object) => selection.resolveSelectionItem(object),
         isLocked: loading.isEffectivelyLocked,
         isAllowed: (object) => selection.evaluateSelectionFilter(object).allowed,
-      }),
-    )
+      })
+      return { items: items.flatMap(allowedPartsOf), skippedLocked }
+    })
   }
 
   function selectAllVisible(): boolean {

@@ -33,7 +33,7 @@ export function createSelection(app: App): SelectionServices {
   const categories = createObjectCategories(app)
   const bounds = createSelectionBounds(app)
   const selectable = createSelectableObjects(app)
-  const { resetSelection, ...changes } = createSelectionChanges(app, steps)
+  const { resetSelection, ...changes } = createSelectionChanges(app, selectable, steps)
   return {
     ...createForgetModel(app, resetSelection),
     ...contexts,
@@ -42,11 +42,11 @@ export function createSelection(app: App): SelectionServices {
     ...createSelectTap(app, steps),
     ...createSelectionItems(app),
     ...changes,
-    ...createSelectionCommands(app),
+    ...createSelectionCommands(app, selectable),
     ...createGatherCommands(app, selectable),
     ...createSelectByType(app, categories, selectable),
     ...createSelectByColor(app, selectable),
-    ...createSelectionFilter(app, categories),
+    ...createSelectionFilter(app, categories, selectable),
     ...createOptionDialogs(app),
     ...createRectangleGestures(app),
     ...createWindowSelection(app, selectable),

@@ -195,8 +195,16 @@ const ways: [way: string, marked: string, mark: (site: Site) => unknown][] = [
     },
   ],
   [
+    'a tap on a group of which the filter lets one object through',
+    'left',
+    ({ app, tap }) => {
+      app.session.selection.selectionFilter = { enabled: true, types: new Set(['polysurface']) }
+      tap('left')
+    },
+  ],
+  [
     'the filter',
-    'leaf sill lamp note glass seal',
+    'leaf sill note glass seal',
     ({ app }) => {
       app.selection.selectAllVisible()
       app.session.selection.selectionFilter = { enabled: true, types: new Set(['block', 'text']) }

@@ -6,10 +6,12 @@ import type { App } from './app.ts'
 import type { ChangeSteps } from './change_steps.ts'
 import { selectionFilterLabels } from './core/categories.ts'
 import type { SelectionItem, SelectionTransition } from './records.ts'
+import type { SelectableObjects } from './selectable_objects.ts'
 
 /** The selection and its three entry points. Every change runs inside a transition, which keeps the passes small. */
 export function createSelectionChanges(
   { ui, session, shell, loading, display, navigation, selection, edit }: App,
+  { itemBelow }: SelectableObjects,
   steps: ChangeSteps,
 ) {
   const state = session.selection
@@ -56,7 +58,7 @@ export function createSelectionChanges(
       shell.showToast('该对象或所在图层已锁定，请先解锁')
       return
     }
-    const item = selection.resolveSelectionItem(object, componentRecord)
+    const item = itemBelow(object, componentRecord)
     if (!item || isRefusedByFilter(item)) return
     const waitsForSeveral = (session.shell.pendingCommand?.minimum ?? 0) > 1
     if (waitsForSeveral) selection.toggleInSelection(object, componentRecord)

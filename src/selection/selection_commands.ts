@@ -3,9 +3,13 @@ import type { FieldComponentRecord } from '../field/records.ts'
 import { setPressed } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
 import type { SelectionItem } from './records.ts'
+import type { SelectableObjects } from './selectable_objects.ts'
 
 /** Commands that change the selection as a whole or one object at a time. */
-export function createSelectionCommands({ ui, session, shell, loading, selection }: App) {
+export function createSelectionCommands(
+  { ui, session, shell, loading, selection }: App,
+  { itemBelow }: SelectableObjects,
+) {
   const state = session.selection
 
   function setContinuousAdd(
@@ -50,7 +54,7 @@ export function createSelectionCommands({ ui, session, shell, loading, selection
 
   /** Locks and filter are the callers' business. */
   function toggleInSelection(object: Object3D, componentRecord: FieldComponentRecord | null = null) {
-    const item = selection.resolveSelectionItem(object, componentRecord)
+    const item = itemBelow(object, componentRecord)
     if (!item) return
     const removed = isSelected(item)
     const items = removed ? selectedBeside(item) : [...selectedBeside(item), item]

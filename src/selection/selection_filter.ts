@@ -4,11 +4,13 @@ import { type SelectionCategory, testSelectionFilter } from './core/categories.t
 import type { ObjectCategories } from './object_categories.ts'
 import { checkedValues } from './option_dialogs.ts'
 import type { SelectionFilterVerdict } from './records.ts'
+import type { SelectableObjects } from './selectable_objects.ts'
 
 /** Which kinds of objects taps, windows and "select all" may take. */
 export function createSelectionFilter(
   { ui, session, shell, selection }: App,
   { categoryOf }: ObjectCategories,
+  { allowedPartsOf }: SelectableObjects,
 ) {
   const state = session.selection
 
@@ -24,8 +26,8 @@ export function createSelectionFilter(
     }
     if (!state.selectionFilter.enabled) return
     const items = selection.currentSelectionItems()
-    const allowed = items.filter(({ hitObject }) => evaluateSelectionFilter(hitObject).allowed)
-    if (allowed.length === items.length) return
+    const allowed = items.flatMap(allowedPartsOf)
+    if (allowed.length === items.length && allowed.every((item, index) => item === items[index])) return
     if (allowed.length > 0) {
       selection.selectItems(allowed, 'filter-pruned', { preserveView: true })
       shell.showToast(`已按过滤器保留 ${allowed.length} 个已选物件`)

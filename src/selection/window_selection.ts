@@ -19,7 +19,7 @@ const labelMarginPx = 12
 /** What a finished window selects. */
 export function createWindowSelection(
   { session, shell, loading, selection }: App,
-  { isSelectable }: SelectableObjects,
+  { isSelectable, allowedPartsOf }: SelectableObjects,
 ) {
   const state = session.selection
 
@@ -59,7 +59,7 @@ export function createWindowSelection(
       for (const member of item.members) known.add(member)
       if (!items.has(item.key)) items.set(item.key, item)
     }
-    return [...items.values()]
+    return [...items.values()].flatMap(allowedPartsOf)
   }
 
   function screenRectOfObjects(
