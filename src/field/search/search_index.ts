@@ -11,6 +11,7 @@ import type { IndexRules } from './component_parts.ts'
 /** Keeps the panel-number index of the open model: built anew whenever names, layers, texts or objects change. */
 export function createSearchIndex({ session, shell, loading, field }: App) {
   const state = session.field
+  const diagonals = new WeakMap<Object3D, number>()
   /** Stops the build that is still to come or half done. */
   let stopBuild: (() => void) | null = null
 
@@ -23,6 +24,14 @@ export function createSearchIndex({ session, shell, loading, field }: App) {
       return surfaceExplosions?.wholeOf(object) ?? curveExplosions?.wholeOf(object) ?? null
     },
     layerPathOf: (layerIndex) => loading.layerDisplayName(layerIndex),
+  }
+
+  /** As it was in the file: a panel that is moved away must not let texts name what stands farther from them. */
+  function diagonalOf(model: Object3D): number {
+    const { min, max } = session.navigation.modelBounds
+    const diagonal = diagonals.get(model) ?? min.distanceTo(max)
+    diagonals.set(model, diagonal)
+    return diagonal
   }
 
   function scheduleSearchIndexBuild() {
@@ -51,8 +60,7 @@ export function createSearchIndex({ session, shell, loading, field }: App) {
         const record = objectRecordByObject.get(object)
         if (record) reach.union(record.box)
       })
-    const { min, max } = session.navigation.modelBounds
-    reach.expandByScalar(nearShare * min.distanceTo(max))
+    reach.expandByScalar(nearShare * diagonalOf(session.loading.currentModel!))
     const isOutdated = ({ object, position }: AnnotationLabelRecord) =>
       moved.has(object) ||
       (reach.containsPoint(position) && !state.componentByLabel.has(loading.annotationOwnerOf(object)))
@@ -66,8 +74,7 @@ export function createSearchIndex({ session, shell, loading, field }: App) {
 
   function* buildIndex(model: Object3D): Generator<void, void> {
     try {
-      const { min, max } = session.navigation.modelBounds
-      const records = yield* indexComponents(model, min.distanceTo(max), rules)
+      const records = yield* indexComponents(model, diagonalOf(model), rules)
       const recordByObject = new WeakMap<Object3D, FieldComponentRecord>()
       const componentByLabel = new WeakMap<Object3D, FieldComponentRecord>()
       for (const record of records) {

@@ -24,8 +24,8 @@ export function createTransformRefresh(
     }
     display.modelChanged()
     loading.refreshIndexedPlaces(roots)
-    field.renumberMoved(roots)
     navigation.updateSceneBounds()
+    field.renumberMoved(roots)
     const { enabled, capEnabled, edgeEnabled } = session.display.sectionPlaneState
     if (enabled && (capEnabled || edgeEnabled)) display.scheduleSectionCapRebuild()
     loading.scheduleAnnotationLodUpdate(true)

@@ -133,3 +133,13 @@ test('undo after the object came apart reaches its parts', () => {
   expect(faces.map(layerOf)).toEqual([0, 0])
   expect(selectedRoots()).toEqual(faces)
 })
+
+test('what a tool is about to move stays on its layer', () => {
+  const surface = polysurface(1)
+  const opened = openEditedModel(surface)
+  const { app, select } = opened
+  select(surface)
+  app.edit.startPointToPointTransform('move')
+  expect(assign(opened, surface, 2)).toBe('请先完成或取消当前移动/旋转命令')
+  expect(layerOf(surface)).toBe(0)
+})

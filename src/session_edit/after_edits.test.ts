@@ -1,0 +1,135 @@
+import { Box3, type Camera, type Object3D, Vector3 } from 'three'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { drawnPoints } from '../../tests/support/drawn_points.ts'
+import { editedLayers, polysurface } from '../../tests/support/edited_model.ts'
+import { createWholeApp, stubPage } from '../../tests/support/whole_app.ts'
+
+beforeEach(stubPage)
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+/** Surfaces in a row, seen from above. */
+function openRow(count: number) {
+  const pictures = new Map<Camera, string[]>()
+  const opened = createWholeApp((renderer, scene, camera) => {
+    pictures.set(camera, drawnPoints(renderer, scene, camera))
+  })
+  const { app, openModel } = opened
+  const { session, shell, navigation, selection, edit } = app
+  const panels = Array.from({ length: count }, (_, number) => polysurface(1).translateX(3 * number))
+  openModel(editedLayers, ...panels)
+  navigation.frameViewPreset('top', session.navigation.modelBounds.clone().expandByScalar(3))
+  const rest = () => {
+    vi.runAllTimers()
+    shell.runFrame(performance.now())
+  }
+  rest()
+  const select = (...objects: Object3D[]) =>
+    selection.selectItems(objects.map((object) => selection.resolveSelectionItem(object)))
+  /** As two taps do it, along the row. */
+  function carry(kind: 'move' | 'copy', way: number) {
+    edit.startPointToPointTransform(kind)
+    for (const x of [0, way]) {
+      selection.pickToolPoint = () => ({ point: new Vector3(x, 0, 0), snapped: false })
+      edit.handlePointToPointTap({ clientX: 0, clientY: 0, pointerId: 1 })
+    }
+    rest()
+  }
+  const picture = () => pictures.get(session.navigation.activeCamera)!
+  const placesOf = (objects: readonly Object3D[]) =>
+    objects.map(({ matrixWorld }) => matrixWorld.elements[12])
+  const shown = () => session.loading.renderableObjects.filter(app.loading.isVisibleInModel)
+  return { ...opened, panels, rest, select, carry, picture, placesOf, shown }
+}
+
+test.each([
+  ['move', [9, 3]],
+  ['copy', [0, 3, 9]],
+] as const)('two points %s what is selected', (kind, expected) => {
+  const { panels, select, carry, placesOf, shown } = openRow(2)
+  select(panels[0]!)
+  carry(kind, 9)
+  expect(placesOf(shown())).toEqual(expected)
+})
+
+test('the copy of a panel that is shown alone is seen, and the view knows how far the model reaches now', () => {
+  const { app, panels, select, carry, placesOf, shown } = openRow(2)
+  select(panels[0]!)
+  app.loading.setIsolationMode('hide')
+  carry('copy', 50)
+  expect(placesOf(shown())).toEqual([0, 50])
+  expect(app.session.navigation.modelBounds.max.x).toBe(51)
+})
+
+test('a new surface shows its edges as the others do', () => {
+  const { app, panels, select, picture, rest } = openRow(1)
+  const edges = () => picture().filter((line) => line.includes('edge')).length
+  const before = edges()
+  select(panels[0]!)
+  app.edit.rebuildSelectedGeometry(4)
+  app.selection.clearSelection()
+  rest()
+  expect([before > 0, edges()]).toEqual([true, 2 * before])
+})
+
+test('the filled cut goes along with what is moved', () => {
+  const { app, panels, select, carry } = openRow(1)
+  const { display, session } = app
+  const quaternion: [number, number, number, number] = [0, Math.SQRT1_2, 0, Math.SQRT1_2]
+  const state = { enabled: true }
+  display.restoreSectionPlane({ created: true, state, position: [0.5, 0, 0], quaternion, scale: [9, 9, 1] })
+  const hasOutline = () => !new Box3().setFromObject(session.display.sectionCapGroup).isEmpty()
+  expect(hasOutline()).toBe(true)
+  select(panels[0]!)
+  carry('move', 9)
+  expect(hasOutline()).toBe(false)
+  app.edit.resetSessionAdjustments()
+  expect(hasOutline()).toBe(true)
+})
+
+test('an edge analysis in another mode draws other lines', () => {
+  const { app, panels, select, picture, rest } = openRow(1)
+  const analysed = () => picture().filter((line) => line.includes('edge 860')).length
+  select(panels[0]!)
+  app.measure.startEdgeAnalysis()
+  const countIn = (mode: string) => {
+    app.measure.setEdgeAnalysisMode(mode)
+    rest()
+    return analysed()
+  }
+  // Four sides; with them the line between the two triangles.
+  expect(['naked', 'all', 'non-manifold'].map(countIn)).toEqual([8, 10, 0])
+})
+
+test('adjustments are reset to where each object stood at first, also when another one was moved before', () => {
+  const { app, panels, select, carry, placesOf } = openRow(2)
+  select(panels[0]!)
+  carry('move', 5)
+  select(...panels)
+  carry('move', 20)
+  app.edit.resetSessionAdjustments()
+  expect(placesOf(panels)).toEqual([0, 3])
+})
+
+test('a colour that is taken back leaves the faces of what came apart since, too', () => {
+  const { app, openModel, select } = openRow(0)
+  const surface = polysurface(2)
+  openModel(editedLayers, surface)
+  const colors = () =>
+    app.session.loading.renderableObjects.map(({ userData }) => userData['tavikObjectColorOverride'])
+  select(surface)
+  for (const field of ['Name', 'Layer', 'UserStrings'] as const)
+    app.ui[`objectProperties${field}`].value = field === 'Layer' ? '0' : ''
+  app.ui.objectPropertiesLocked.checked = false
+  app.ui.objectPropertiesColorSource.value = 'object'
+  app.ui.objectPropertiesColor.value = '#112233'
+  app.ui.objectPropertiesVisible.checked = true
+  app.edit.submitObjectProperties({ preventDefault() {} } as Event)
+  select(surface)
+  app.edit.explodeSelection()
+  expect(colors()).toEqual(['#112233', '#112233', '#112233'])
+  app.edit.runHistoryStep('undo')
+  expect(colors()).toEqual([undefined, undefined, undefined])
+})
