@@ -86,6 +86,22 @@ test('the marks and the note of an issue leave with its panel; what was changed 
   expect(seen()).toEqual(['', 'b', 'c', 'changed'])
 })
 
+test('what was drawn with nothing selected goes to no panel whose own marks come back', () => {
+  const { app } = restoring({ objectId: 'first', markups: [arrow('a')] })
+  const { field, loading } = app.session
+  const [, first, , inBlock] = loading.renderableObjects
+  field.markupRecords[0]!.x2 = 0.5
+  app.selection.selectObject(inBlock!)
+  app.selection.clearSelection()
+  app.field.addMarkups([{ ...arrow('loose') }])
+  app.field.claimMarks()
+  app.selection.selectObject(first!)
+  expect(field.markupRecords.map(({ id, component }) => [id, component?.id])).toEqual([
+    ['loose', undefined],
+    ['a', 'first'],
+  ])
+})
+
 test('a plan of an earlier version comes back in its size, and is no free view', () => {
   const camera = { position: [0, 0, 9], target: [0, 0, 0], view: 'top', orthographicVisibleHeight: 30 }
   const { app } = restoring({ camera })

@@ -17,10 +17,13 @@ export function createUnsavedIssues(app: App) {
   const issueOf = createIssueRecord(app)
 
   function claimMarks() {
+    claim(state.markupRecords)
+  }
+
+  function claim(markups: readonly MarkupRecord[]) {
     const selected = selectedComponent(app)
     const component = selected?.id ? selected : null
-    for (const markup of state.markupRecords)
-      if (component && isFixedOnScreen(markup)) markup.component ??= component
+    for (const markup of markups) if (component && isFixedOnScreen(markup)) markup.component ??= component
     state.noteComponent = ui.issueNote.value.trim() === '' ? null : (state.noteComponent ?? component)
   }
 
@@ -52,17 +55,19 @@ export function createUnsavedIssues(app: App) {
     shell.showToast('上一个问题的标记已收起，可在“现场”中查看')
   }
 
-  /** Beside whatever stands on the screen. `isViewBack`: the camera shows again what it showed when the marks left. */
+  /**
+   * Beside whatever stands on the screen, which may be about another component. `isViewBack`: the camera shows again what it
+   * showed when the marks left.
+   */
   function bringBack(issue: SiteIssue, { isViewBack = false } = {}) {
     forget(issue)
     const { markups, camera, note } = issue
     const { aspect } = navigation.currentCameraAsNamedView()
     if (isViewBack) field.fitMarkups(markups, camera.aspect)
-    field.addMarkups(
-      isViewBack ? markups : markups.map((markup) => moveWithView(markup, camera.aspect, aspect)),
-    )
+    const back = isViewBack ? markups : markups.map((markup) => moveWithView(markup, camera.aspect, aspect))
+    field.addMarkups(back)
     ui.issueNote.value = [ui.issueNote.value.trim(), note].filter(Boolean).join('\n')
-    claimMarks()
+    claim(back)
     field.redrawMarkupLayer()
   }
 
