@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { facadeFile, knownSizesFile } from '../support/fixtures.ts'
+import { facadeFile, knownSizesFile, planFile } from '../support/fixtures.ts'
 import type { Viewer } from '../support/page_driver.ts'
 import { sharedPhone } from '../support/shared_phone.ts'
 
@@ -93,6 +93,29 @@ test('the gap between two panels is measured with a finger on the joint, and the
   expect(await takenPoint.count()).toBe(1)
   await page.tap('[data-action="zoom-window"]')
   await expect.poll(() => takenPoint.count()).toBe(0)
+  expect(viewer.problems).toEqual([])
+  await viewer.close()
+})
+
+test('in a plan a finger covers a whole wall, and still measures the house, the way of a door and a corner', async () => {
+  const viewer = await openFrom('top', planFile({ walls: 'loose', floors: true }))
+  await startTool(viewer, 'distance', 'AreaAnnotation')
+  // The first finger is nearer to the inner corner.
+  await viewer.tap({ x: 27, y: 571 })
+  await viewer.tap({ x: 392, y: 578 })
+  await viewer.toastText('终点已锁定')
+  await startTool(viewer, 'angle', 'AreaAnnotation')
+  for (const finger of [
+    { x: 25, y: 400 },
+    { x: 25, y: 573 },
+    { x: 150, y: 572 },
+  ])
+    await viewer.tap(finger)
+  await viewer.toastText('第二边点（第3点）已锁定')
+  await startTool(viewer, 'radius', 'AreaAnnotation')
+  await viewer.tap({ x: 218, y: 518 })
+  await viewer.toastText('已按显示曲线拟合圆心与半径')
+  expect(await labels(viewer)).toEqual(['距离 10,000 mm', '90°', 'R900 mm'])
   expect(viewer.problems).toEqual([])
   await viewer.close()
 })

@@ -154,3 +154,85 @@ export function knownSizesFile(unit: 'Millimeters' | 'Meters' | 'Inches', away =
     { unit, away },
   )
 }
+
+export interface PlanOptions {
+  /** Walls as closed outlines, as loose lines on both sides, or as one line each. */
+  walls: 'outlines' | 'loose' | 'single'
+  /** Flat meshes below the lines. */
+  floors?: boolean
+  /** Drawn on a wall and not on the ground. */
+  upright?: boolean
+}
+
+/**
+ * The plan of a house of 10 × 8 m, in millimetres. Its outer walls are 240 mm thick, the inner ones 120; the large room is
+ * 5,640 mm wide, the small ones 3,760. A door of 900 mm stands open, and below the house lies a terrace with corners rounded at
+ * 800 mm.
+ */
+export function planFile({ walls, floors = false, upright = false }: PlanOptions) {
+  return modelFile(
+    `plan-${walls}-${floors}-${upright}`,
+    (core, document) => {
+      document.settings().modelUnitSystem = core.UnitSystem.Millimeters
+      const objects = document.objects()
+      const at = (x: number, y: number) => (upright ? [x, 0, y] : [x, y, 0])
+      const addOutline = (left: number, bottom: number, right: number, top: number) => {
+        const corners = [at(left, bottom), at(right, bottom), at(right, top), at(left, top), at(left, bottom)]
+        if (walls === 'outlines') {
+          const outline = new core.Polyline(5)
+          for (const [x, y, z] of corners) outline.add(x, y, z)
+          objects.addPolyline(outline, null)
+        } else {
+          for (let side = 0; side < 4; side++) objects.addLine(corners[side], corners[side + 1])
+        }
+      }
+      const rooms = [
+        [240, 240, 5880, 7760],
+        [6000, 240, 9760, 4000],
+        [6000, 4120, 9760, 7760],
+      ] as const
+      addOutline(0, 0, 10000, 8000)
+      if (walls === 'single') {
+        objects.addLine(at(6000, 0), at(6000, 8000))
+        objects.addLine(at(6000, 4000), at(10000, 4000))
+      } else {
+        for (const [left, bottom, right, top] of rooms) addOutline(left, bottom, right, top)
+        for (const jamb of [1000, 1900]) objects.addLine(at(5880, jamb), at(6000, jamb))
+      }
+      for (const [left, bottom, right, top] of floors ? rooms : []) {
+        const mesh = new core.Mesh()
+        for (const [x, y, z] of [at(left, bottom), at(right, bottom), at(right, top), at(left, top)])
+          mesh.vertices().add(x, y, z)
+        mesh.faces().addQuadFace(0, 1, 2, 3)
+        mesh.normals().computeNormals()
+        objects.addMesh(mesh, null)
+      }
+
+      const round = Math.SQRT1_2
+      const hinge = walls === 'single' ? 6000 : 5880
+      const door = new core.PolyCurve()
+      door.appendLine(new core.Line(at(hinge, 1000), at(hinge - 900, 1000)))
+      door.appendArc(
+        core.Arc.createFromPoints(
+          at(hinge - 900, 1000),
+          at(hinge - 900 * round, 1000 + 900 * round),
+          at(hinge, 1900),
+        ),
+      )
+      objects.addCurve(door, null)
+
+      const beside = 800 * (1 - round)
+      const terrace = new core.PolyCurve()
+      terrace.appendLine(new core.Line(at(0, -400), at(0, -2200)))
+      terrace.appendArc(core.Arc.createFromPoints(at(0, -2200), at(beside, beside - 3000), at(800, -3000)))
+      terrace.appendLine(new core.Line(at(800, -3000), at(9200, -3000)))
+      terrace.appendArc(
+        core.Arc.createFromPoints(at(9200, -3000), at(10000 - beside, beside - 3000), at(10000, -2200)),
+      )
+      terrace.appendLine(new core.Line(at(10000, -2200), at(10000, -400)))
+      terrace.appendLine(new core.Line(at(10000, -400), at(0, -400)))
+      objects.addCurve(terrace, null)
+    },
+    { walls, floors, upright },
+  )
+}
