@@ -92,8 +92,8 @@ const facade = (joint: number) =>
   )
 
 test.each([
-  ['the width of a panel, with both fingers on its neighbours', 3, [-5, 3], [65, -5], '≈1,524'],
-  ['the same by its edges', 3, [-5, 45], [66, 38], '≈1,524'],
+  ['the width of a panel, with both fingers on its neighbours', 3, [-5, 3], [65, -5], '1,524'],
+  ['the same by its edges', 3, [-5, 45], [66, 38], '1,524'],
   ['two panels', 3, [-5, 3], [128, 2], '≈3,124.2'],
   ['a joint, with both fingers on one side of it', 5, [62, 45], [58, 40], '127'],
   ['from panel to panel, where a finger can tell the corners apart', 16, [1, 2], [75, 1], '1,930.4'],
@@ -104,6 +104,43 @@ test.each([
   expect(labels()).toEqual([`距离 ${expected} mm`])
   const isUnsure = expected.startsWith('≈')
   expect(lastToast()).toMatch(isUnsure ? '附近还有别的角或边，请放大确认；距离 ≈' : '已锁定')
+})
+
+test('a frame and its glass are measured as one panel', () => {
+  const parts = facade(3).flatMap(({ position }) =>
+    [
+      [-28, 4],
+      [0, 52],
+      [28, 4],
+    ].map(([x, width]) => {
+      const part = new Mesh(new BoxGeometry(width, 1, 80), new MeshBasicMaterial())
+      part.position.copy(position).x += x!
+      return part
+    }),
+  )
+  const { tap, labels } = startTool('distance', parts)
+  tap(5, 45)
+  tap(56, 38)
+  expect(labels()).toEqual(['距离 1,524 mm'])
+})
+
+test('a joint ends where the edges beside it end', () => {
+  const [left, right] = [panelFrom(-100, -5), panelFrom(5, 100)]
+  right.position.z = 60
+  const { app, tap } = startTool('distance', [left, right])
+  tap(-8, -60)
+  tap(9, -34)
+  const [mark] = app.session.field.markupRecords as MeasurementMark[]
+  for (const [x, , z] of mark!.points) expect(Math.abs(z! - (x! < 0 ? 0 : 60))).toBeLessThanOrEqual(100)
+})
+
+test('a point stays where it was taken once another view is looked at', () => {
+  const { app, tap, labels, lastToast } = startTool('distance', facade(3))
+  tap(-5, 3)
+  expect(lastToast()).toBe('起点暂定（顶点），点下一点后确定')
+  app.session.navigation.singleViewPreset = 'front'
+  tap(65, 3)
+  expect(labels()).toEqual(['距离 ≈1,676.4 mm'])
 })
 
 test('two taps on a drawing measure between the ends below them, not along a line beside them', () => {

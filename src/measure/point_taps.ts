@@ -53,14 +53,16 @@ export function createPointTaps({ session, shell, selection, measure }: App) {
     points.push(snap.point)
     pointObjects.push(snap.candidate.object)
     const { steps } = measurement
-    const accepted = confirmStep(tap, steps[points.length - 1]!, snap.candidate.label)
+    const step = steps[points.length - 1]!
+    const { doubt = 0, turn } = snap
+    const mayBeFarther = doubt * (measure.millimetersPerModelUnit() ?? 1) > leastDoubt
+    const accepted = confirmStep(tap, step, snap.candidate.label)
     if (points.length < steps.length) {
-      shell.showToast(accepted)
+      const { label } = snap.candidate
+      shell.showToast(mayBeFarther ? `${step.role}暂定（${label}），点下一点后确定` : accepted)
       return
     }
-    const { doubt = 0, turn } = snap
-    const isUnsure =
-      measurement.isUnsure?.({ doubt, turn }) ?? doubt * (measure.millimetersPerModelUnit() ?? 1) > leastDoubt
+    const isUnsure = measurement.isUnsure?.({ doubt, turn }) ?? mayBeFarther
     const told = isUnsure ? '附近还有别的角或边，请放大确认' : accepted
     shell.showToast(measurement.complete(points, snap.candidate, told, isUnsure), isUnsure ? 4300 : undefined)
   }

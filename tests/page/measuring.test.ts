@@ -66,7 +66,7 @@ test('the gap between two panels is measured with a finger on the joint, and the
   await viewer.drag([{ from: { x: 196, y: 340 }, to: { x: 216, y: 360 } }])
   await startTool(viewer, 'distance', 'AreaAnnotation')
   await viewer.tap({ x: 200, y: 490 })
-  await viewer.toastText('起点已锁定（顶点）')
+  await viewer.toastText('起点暂定（顶点）')
   await viewer.tap({ x: 200, y: 490 })
   await viewer.toastText('终点与起点重合')
 
@@ -88,7 +88,7 @@ test('the gap between two panels is measured with a finger on the joint, and the
   // A point that was taken goes with its tool.
   await startTool(viewer, 'distance', 'AreaAnnotation')
   await viewer.tap({ x: 200, y: 490 })
-  await viewer.toastText('起点已锁定（顶点）')
+  await viewer.toastText('起点暂定（顶点）')
   const takenPoint = page.locator('.measurement-draft-point')
   expect(await takenPoint.count()).toBe(1)
   await page.tap('[data-action="zoom-window"]')

@@ -50,3 +50,11 @@ export function edgesNear(
     return !isOutline || !normals || isSharpLine(normals, line * 6)
   })
 }
+
+/** The place on a straight step that is nearest to a point; null beyond its ends. */
+export function footOnStep([from, to]: readonly [Vector3, Vector3], point: Vector3): Vector3 | null {
+  const way = to.clone().sub(from)
+  const share = point.clone().sub(from).dot(way) / way.lengthSq()
+  // Opposite to a corner it lies on a corner, apart from rounding.
+  return share > -1e-6 && share < 1 + 1e-6 ? way.multiplyScalar(share).add(from) : null
+}

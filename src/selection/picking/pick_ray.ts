@@ -1,16 +1,18 @@
-import { type Intersection, type Object3D, Raycaster, Vector3 } from 'three'
+import { Box3, type Intersection, type Mesh, type Object3D, Raycaster, Vector3 } from 'three'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
+import { kindFlags } from '../../base/model/object_kinds.ts'
 import { pixelsPerWorldUnit } from '../../base/view/camera_math.ts'
 import type { App } from '../app.ts'
 import type { InteractionContexts } from '../interaction_context.ts'
 import type { InteractionContext } from '../records.ts'
-import { createRayTargets } from './ray_targets.ts'
+import { type Beam, createRayTargets } from './ray_targets.ts'
 
 /** The ray through a pointer, and what it hits of the model. */
 export function createPickRay(app: App, contexts: InteractionContexts) {
   const { session, loading, display } = app
   const raycaster = new Raycaster()
   const offset = new Vector3()
+  const box = new Box3()
   const targets = createRayTargets(app)
 
   /** Model units that a radius on the screen covers so far from the eye; without a distance, at the point the view looks at. */
@@ -93,21 +95,48 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
     return castAtModel(0, isWanted).filter((hit) => hit.distance <= distance)
   }
 
-  /** To be called before many rays are cast within a radius around a pointer: looking through the model takes longer than they do. */
-  function lookAround(pointer: PointerRecord, context: InteractionContext, radiusPx: number) {
+  /** All that shows within a radius around a pointer. */
+  function beamAround(pointer: PointerRecord, context: InteractionContext, radiusPx: number): Beam {
     const isParallel = 'isOrthographicCamera' in context.camera
-    targets.lookAround({
+    return {
       ray: aimRay(pointer, context).ray,
       radius: worldRadius(context, radiusPx),
       slope: isParallel ? 0 : worldRadius(context, radiusPx, 1),
-    })
+    }
+  }
+
+  /** To be called before many rays are cast around a pointer: looking through the model takes longer than they do. */
+  function lookAround(pointer: PointerRecord, context: InteractionContext, radiusPx: number) {
+    targets.lookAround(beamAround(pointer, context, radiusPx))
+  }
+
+  /** The wanted solids whose boxes show within a radius around a pointer. */
+  function solidsNear(
+    pointer: PointerRecord,
+    context: InteractionContext,
+    radiusPx: number,
+    isWanted: (object: Object3D) => boolean,
+  ): Mesh[] {
+    const beam = beamAround(pointer, context, radiusPx)
+    const isNear = ({ geometry, matrixWorld }: Mesh) => {
+      if (!geometry.boundingBox) geometry.computeBoundingBox()
+      box.copy(geometry.boundingBox!).applyMatrix4(matrixWorld)
+      const distance = box.getCenter(offset).distanceTo(beam.ray.origin)
+      return beam.ray.intersectsBox(box.expandByScalar(beam.radius + beam.slope * distance))
+    }
+    return targets
+      .objectsIn(
+        beam,
+        (object) => kindFlags(object).isMesh === true && isNear(object as Mesh) && isWanted(object),
+      )
+      .filter(loading.isDrawnNow) as Mesh[]
   }
 
   function castAtModel(radius: number, isWanted: (object: Object3D) => boolean): Intersection[] {
     raycaster.params.Line.threshold = radius
     raycaster.params.Points.threshold = radius
     return raycaster
-      .intersectObjects(targets.objectsNear(raycaster.ray, radius, isWanted), false)
+      .intersectObjects(targets.objectsIn({ ray: raycaster.ray, radius, slope: 0 }, isWanted), false)
       .filter(({ object, point }) => loading.isDrawnNow(object) && isLeftByCut(object, point))
   }
 
@@ -128,6 +157,7 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
     modelHitsTowards,
     modelHitsBetween,
     lookAround,
+    solidsNear,
     isLeftByCut,
   }
 }

@@ -13,8 +13,13 @@ interface RayTargets {
   readonly labels: readonly Object3D[]
 }
 
+interface ModelTargets extends RayTargets {
+  /** What was found in the last beam. */
+  around?: RayTargets & { readonly beam: Beam }
+}
+
 /** The room around a ray: `radius` wide where it starts, and wider by `slope` with each unit of its length. */
-interface Beam {
+export interface Beam {
   readonly ray: Ray
   readonly radius: number
   readonly slope: number
@@ -26,10 +31,9 @@ interface Beam {
  * together: they look through what was found in the beam that holds them all.
  */
 export function createRayTargets({ session }: App) {
-  const targetsByModel = new WeakMap<Object3D, RayTargets>()
-  let around: { readonly beam: Beam; readonly all: RayTargets; readonly found: RayTargets } | null = null
+  const targetsByModel = new WeakMap<Object3D, ModelTargets>()
 
-  function targetsOf(model: Object3D): RayTargets {
+  function targetsOf(model: Object3D): ModelTargets {
     const revision = session.display.nonEdgeRenderRevision
     const known = targetsByModel.get(model)
     if (known?.revision === revision) return known
@@ -44,23 +48,22 @@ export function createRayTargets({ session }: App) {
     if (!currentModel) return
     const all = targetsOf(currentModel)
     const beam = { ray: ray.clone(), radius, slope }
-    if (around?.all === all && isBeamWithin(beam, around.beam)) return
-    around = { beam, all, found: targetsIn(beam, all) }
+    if (all.around && isBeamWithin(beam, all.around.beam)) return
+    all.around = { ...targetsIn(beam, all), beam }
   }
 
-  function objectsNear(ray: Ray, radius: number, isWanted: (object: Object3D) => boolean): Object3D[] {
+  function objectsIn(beam: Beam, isWanted: (object: Object3D) => boolean): Object3D[] {
     const { currentModel } = session.loading
     if (!currentModel) return []
     const all = targetsOf(currentModel)
-    const beam = { ray, radius, slope: 0 }
-    const isAround = around?.all === all && isBeamWithin(beam, around.beam)
-    const { objects, labels } = targetsIn(beam, isAround ? around!.found : all)
+    const { around } = all
+    const { objects, labels } = targetsIn(beam, around && isBeamWithin(beam, around.beam) ? around : all)
     const wantedLabels = labels.filter(isWanted)
     for (const label of wantedLabels) label.updateWorldMatrix(true, false)
     return [...wantedLabels, ...objects.filter(isWanted)]
   }
 
-  return { lookAround, objectsNear }
+  return { lookAround, objectsIn }
 }
 
 function collectTargets(model: Object3D): Omit<RayTargets, 'revision'> {
@@ -84,7 +87,10 @@ function collectTargets(model: Object3D): Omit<RayTargets, 'revision'> {
   return { objects, spheres, labels }
 }
 
-function targetsIn({ ray, radius, slope }: Beam, { objects, spheres, ...rest }: RayTargets): RayTargets {
+function targetsIn(
+  { ray, radius, slope }: Beam,
+  { revision, objects, spheres, labels }: RayTargets,
+): RayTargets {
   const { origin, direction } = ray
   const found: number[] = []
   for (let index = 0; index < objects.length; index++) {
@@ -102,7 +108,7 @@ function targetsIn({ ray, radius, slope }: Beam, { objects, spheres, ...rest }: 
   found.forEach((index, at) => {
     ownSpheres.set(spheres.subarray(index * 4, index * 4 + 4), at * 4)
   })
-  return { ...rest, objects: found.map((index) => objects[index]!), spheres: ownSpheres }
+  return { revision, objects: found.map((index) => objects[index]!), spheres: ownSpheres, labels }
 }
 
 const offset = new Vector3()

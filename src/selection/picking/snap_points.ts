@@ -7,17 +7,10 @@ import { edgesNear } from '../core/edge_points.ts'
 import { isBetweenSteps } from '../core/edge_steps.ts'
 import { collectSnapCandidates, snapCandidate } from '../core/snap_candidates.ts'
 import { snapTolerancePx } from '../core/snap_choice.ts'
-import type { SnapCandidate } from '../records.ts'
+import type { InteractionContext, SnapCandidate } from '../records.ts'
 import type { PickRay } from './pick_ray.ts'
 import { createSectionCut } from './section_cut.ts'
 import { createSight } from './sight.ts'
-import { surfaceBeside } from './surface_beside.ts'
-
-/** Where corners and edges are looked for around a pointer, as parts of the reach. */
-const beside = [0, 60, 120, 180, 240, 300].map((degrees) => {
-  const angle = (degrees * Math.PI) / 180
-  return { x: 0.6 * Math.cos(angle), y: 0.6 * Math.sin(angle) }
-})
 
 /** Nobody taps one of two corners or edges that are no farther apart on the screen. */
 export const unseenPx = 2
@@ -31,9 +24,17 @@ const mostRivals = 100
 /** So near to an edge a finger means the edge, not the face beside it. */
 const edgeReachPx = 20
 
-/** Of a surface; curves have vertices, too. */
-export const isCorner = ({ type, hit }: SnapCandidate) => type === 'vertex' && Boolean(hit.face)
-export const isOnEdge = ({ type, hit }: SnapCandidate) => type === 'curve-nearest' && Boolean(hit.face)
+/** Where a finger covers more solids, only those nearer to its middle count: parts of the reach within which they are looked for. */
+const mostSolids = 60
+const shrinkingReach = [1, 0.4, 0.15, 0.05]
+
+/** The hits of curves have no face. */
+const ofSurface = { a: 0, b: 0, c: 0, normal: new Vector3(), materialIndex: 0 }
+
+/** Curves have vertices, too. */
+export const isOfSolid = ({ object }: SnapCandidate) => kindFlags(object).isMesh === true
+export const isCorner = (point: SnapCandidate) => point.type === 'vertex' && isOfSolid(point)
+export const isOnEdge = (point: SnapCandidate) => point.type === 'curve-nearest' && isOfSolid(point)
 
 /** Looks through all edges of the mesh. */
 export const isOnlyStep = (point: SnapCandidate) =>
@@ -66,26 +67,10 @@ export function createSnapPoints(app: App, ray: PickRay) {
     return hits.find((hit) => hit.face && isUnlocked(hit)) ?? null
   }
 
-  function meshHitsBeside(pointer: PointerRecord): Intersection[] {
-    const { clientX, clientY } = pointer
-    const reach = snapTolerancePx(pointer.pointerType)
-    const hits = beside.flatMap(
-      ({ x, y }) =>
-        meshHitAt({ ...pointer, clientX: clientX + x * reach, clientY: clientY + y * reach }) ?? [],
-    )
-    if (hits.length > 0) return hits
-    // The edge of a panel that is seen from its side lies between them.
-    const context = selection.interactionContextOf(pointer)
-    const isWanted = (object: Object3D) => isSurface(object) && isUnlocked({ object })
-    const hit = context && surfaceBeside(ray, pointer, context, isWanted)
-    return hit ? [hit] : []
-  }
-
   /** `withRivals`: also those that the tap would not mean alone. */
   function snapPointsAt(pointer: PointerRecord, withRivals: boolean): SnapCandidate[] {
-    const distanceTo = distanceFrom(pointer)
     const ofCut = cutPointsNear(pointer).filter(
-      (point) => isUnlocked(point) && (point.type !== 'curve-nearest' || distanceTo(point) <= edgeReachPx),
+      (point) => isUnlocked(point) && (!isOnEdge(point) || distanceFrom(pointer)(point) <= edgeReachPx),
     )
     const cut = cutHitAt(pointer)
     if (!cut || !isUnlocked(cut)) return [...ofCut, ...modelPointsAt(pointer, withRivals)]
@@ -97,51 +82,54 @@ export function createSnapPoints(app: App, ray: PickRay) {
    * that a finger can't tell apart it means that of the panel below it, or a joint would be added to the panel's width.
    */
   function modelPointsAt(pointer: PointerRecord, withRivals: boolean): SnapCandidate[] {
-    const below = snapHitsAt(pointer)
-    const besides = meshHitsBeside(pointer)
-    const found = [
-      ...collect(below, withRivals ? mostRivals : undefined),
-      ...collect(besides).filter(isCorner),
-    ]
-
     const distanceTo = distanceFrom(pointer)
-    const panel = below.find(({ face }) => face)
-    const reach = snapTolerancePx(pointer.pointerType)
-    const ownCorners = collect(panel ? [panel] : []).filter(
-      (corner) => isCorner(corner) && distanceTo(corner) <= reach && isInSight(corner, pointer),
-    )
-    const nearestOwn = Math.min(...ownCorners.map(distanceTo))
-    const ownEdges = panel ? edgePointsOf([panel], pointer) : []
+    const below = snapHitsAt(pointer)
+    const panel = below.find(({ face }) => face)?.object
+    const found = [...collect(below, withRivals ? mostRivals : undefined), ...solidPointsNear(pointer)]
+    const own = found.filter((point) => point.object === panel && isInSight(point, pointer))
+    const nearestOwn = Math.min(...own.filter(isCorner).map(distanceTo))
+    const hasOwnEdge = own.some(isOnEdge)
     const isRival = (point: SnapCandidate) =>
-      point.object !== panel?.object &&
-      (isCorner(point) ? distanceTo(point) + aimPx >= nearestOwn : isOnEdge(point) && ownEdges.length > 0)
-    const edges =
-      ownEdges.length > 0 && !withRivals ? ownEdges : [...ownEdges, ...edgePointsOf(besides, pointer)]
-    return [...found, ...edges]
+      panel !== undefined &&
+      point.object !== panel &&
+      (isCorner(point) ? distanceTo(point) + aimPx >= nearestOwn : isOnEdge(point) && hasOwnEdge)
+    return found
       .filter((point) => ray.isLeftByCut(point.object, new Vector3(...point.worldPoint)))
       .map((point) => (isRival(point) ? { ...point, isRival: true } : point))
   }
 
-  function edgePointsOf(panels: readonly Intersection[], pointer: PointerRecord): SnapCandidate[] {
+  /** The corners and edges of all solids that a finger may mean; some are hidden. */
+  function solidPointsNear(pointer: PointerRecord): SnapCandidate[] {
     const context = selection.interactionContextOf(pointer)
     if (!context) return []
+    const reach = snapTolerancePx(pointer.pointerType)
+    const solids = solidsBelow(pointer, context)
     const aim = ray.aimRay(pointer, context).ray
     const isParallel = 'isOrthographicCamera' in context.camera
     const distanceTo = distanceFrom(pointer)
-    const points: SnapCandidate[] = []
-    for (const [mesh, hit] of new Map(panels.map((panel) => [panel.object as Mesh, panel]))) {
-      for (const { point, ends } of edgesNear(mesh, edgesOf(mesh), aim, isParallel)) {
-        const candidate = snapCandidate('curve-nearest', point, hit, selection.projectToLayerPixels)
-        if (!candidate || distanceTo(candidate) > edgeReachPx) continue
-        points.push({ ...candidate, step: ends })
-        // The triangle below the finger need not have the corner of the face.
-        for (const end of ends) {
-          const corner = snapCandidate('vertex', end, hit, selection.projectToLayerPixels)
-          if (corner) points.push(corner)
+    return solids.flatMap((object) =>
+      edgesNear(object, edgesOf(object), aim, isParallel).flatMap(({ point, ends }) => {
+        const hit = { object, point, distance: point.distanceTo(aim.origin), face: ofSurface }
+        const on = (type: 'vertex' | 'curve-nearest', place: Vector3, farthest: number) => {
+          const candidate = snapCandidate(type, place, hit, selection.projectToLayerPixels)
+          return candidate && distanceTo(candidate) <= farthest ? [candidate] : []
         }
-      }
+        return [
+          ...on('curve-nearest', point, edgeReachPx).map((onEdge) => ({ ...onEdge, step: ends })),
+          ...ends.flatMap((end) => on('vertex', end, reach)),
+        ]
+      }),
+    )
+  }
+
+  function solidsBelow(pointer: PointerRecord, context: InteractionContext): Mesh[] {
+    const isWanted = (object: Object3D) => isSurface(object) && isUnlocked({ object })
+    let solids: Mesh[] = []
+    for (const share of shrinkingReach) {
+      solids = ray.solidsNear(pointer, context, share * snapTolerancePx(pointer.pointerType), isWanted)
+      if (solids.length <= mostSolids) return solids
     }
-    return points
+    return solids.slice(0, mostSolids)
   }
 
   function distanceFrom(pointer: PointerRecord) {
@@ -149,7 +137,7 @@ export function createSnapPoints(app: App, ray: PickRay) {
     return ({ screenPoint: { x, y } }: Pick<SnapCandidate, 'screenPoint'>) => Math.hypot(x - at.x, y - at.y)
   }
 
-  return { snapPointsAt, snapHitsAt, meshHitAt, distanceFrom }
+  return { snapPointsAt, solidPointsNear, snapHitsAt, meshHitAt, distanceFrom }
 }
 
 export type SnapPoints = ReturnType<typeof createSnapPoints>

@@ -1,0 +1,48 @@
+import type { Vector3 } from 'three'
+import type { Point3 } from '../../base/geometry/points.ts'
+import type { RunningTool } from '../../base/interaction/running_tool.ts'
+import type { App } from '../app.ts'
+
+interface KeptTap<Meaning> {
+  readonly point: Vector3 | Point3
+  readonly meaning: Meaning
+}
+
+/**
+ * What else the taps of the running tool may have meant, by the number of the point that was taken for each. All of it is forgotten
+ * with the tool and the model, and when another view is looked at; that of a single tap, when its point is taken back.
+ */
+export function createTapMemory<Meaning>({ session, selection }: App) {
+  let kept: KeptTap<Meaning>[] = []
+  let keptFor: readonly unknown[] = []
+
+  /** To be called for a point that the tool is about to take, or to change. */
+  function keepTap(number: number, point: Vector3 | Point3, meaning: Meaning) {
+    const { runningTool } = session.shell
+    if (!isCurrent(runningTool)) kept = []
+    keptFor = circumstances(runningTool)
+    kept[number] = { point, meaning }
+  }
+
+  /** Null for a point that was never tapped, or is another one by now. */
+  function tapBehind(number: number): Meaning | null {
+    const { runningTool } = session.shell
+    const [point, tap] = [runningTool?.points?.[number], kept[number]]
+    return point && tap && isCurrent(runningTool) && isSamePoint(point, tap.point) ? tap.meaning : null
+  }
+
+  const isCurrent = (tool: RunningTool | null) =>
+    circumstances(tool).every((circumstance, index) => circumstance === keptFor[index])
+
+  function circumstances(tool: RunningTool | null) {
+    const { view, quad } = selection.activeInteractionContext() ?? {}
+    return [tool, session.loading.currentModel, view, quad]
+  }
+
+  return { keepTap, tapBehind }
+}
+
+function isSamePoint(one: Vector3 | Point3, other: Vector3 | Point3): boolean {
+  const [x, y, z] = other
+  return [...one].every((value, axis) => value === [x, y, z][axis])
+}
