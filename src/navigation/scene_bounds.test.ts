@@ -1,4 +1,4 @@
-import { Box3, Group, Vector3 } from 'three'
+import { Box3, Group, Plane, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import { createSceneBounds } from './scene_bounds.ts'
@@ -32,11 +32,14 @@ test('after a cut a view shows what is left, and everything when nothing is', ()
   Object.assign(app.loading, { isVisibleInModel: () => true })
   const [tower, street] = [record('Brep', 0, 100), record('Brep', 100, 5000)]
   app.session.loading.objectRecords = [tower, street] as never
-  app.session.display.sectionCutObjects.add(tower.object).add(street.object)
+  const { sectionCutObjects, sectionClippingPlanes } = app.session.display
+  sectionCutObjects.add(tower.object).add(street.object)
+  sectionClippingPlanes[0] = new Plane()
   const left = new Box3(new Vector3(), new Vector3(100, 20, 0))
   app.display.boxKeptBySection = (object) => (object === tower.object ? left : new Box3())
   const { currentVisibleBounds } = createSceneBounds(app)
   expect(currentVisibleBounds()).toEqual(left)
+  sectionClippingPlanes[0] = new Plane()
   app.display.boxKeptBySection = () => new Box3()
   expect(currentVisibleBounds().max.x).toBe(5100)
 })

@@ -1,4 +1,4 @@
-import { Box3, type Object3D, Vector3 } from 'three'
+import { Box3, type Object3D, type Plane, Vector3 } from 'three'
 import type { ObjectSearchRecord } from '../model_loading/records.ts'
 import type { App } from './app.ts'
 import type { ShownThing } from './core/sight.ts'
@@ -18,6 +18,8 @@ type Extent = Pick<ObjectSearchRecord, 'box' | 'type'>
 /** The boxes of what the model holds and of what is shown of it. Each stays one object and is changed in place. */
 export function createSceneBounds({ session, loading, display, edit }: App) {
   const state = session.navigation
+  /** What the section leaves, for as long as its plane is the same one. A finger that draws asks with each of its steps. */
+  let left: (ReturnType<typeof boundsOf> & { readonly plane: Plane | undefined }) | null = null
 
   function updateSceneBounds() {
     const model = session.loading.currentModel
@@ -32,6 +34,7 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
 
   function invalidateVisibleBounds() {
     state.visibleBoundsStale = true
+    left = null
   }
 
   function setWorkingBounds(box: Box3 | null) {
@@ -42,12 +45,15 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
     mainOnly = false,
     withCutAway = false,
   } = {}) => {
+    const which = mainOnly ? 'visibleMainBounds' : 'visibleBounds'
     if (!withCutAway && session.display.sectionCutObjects.size > 0) {
-      const left = boundsOf(recordsLeftByCut(), annotationBoxes(display.isKeptBySection))
+      const [plane] = session.display.sectionClippingPlanes
+      if (!left || left.plane !== plane)
+        left = { plane, ...boundsOf(recordsLeftByCut(), annotationBoxes(display.isKeptBySection)) }
       // With everything cut away the user looks for the section plane.
-      if (!left.visibleBounds.isEmpty()) return left[mainOnly ? 'visibleMainBounds' : 'visibleBounds']
+      if (!left.visibleBounds.isEmpty()) return left[which].clone()
     }
-    return visibleBoxes()[mainOnly ? 'visibleMainBounds' : 'visibleBounds'].clone()
+    return visibleBoxes()[which].clone()
   }
 
   /** The boxes themselves, for reading on every frame. What a section cuts away is in them. */

@@ -66,8 +66,8 @@ export interface NavigationServices {
   setWorkingBounds(box: Box3 | null): void
   invalidateVisibleBounds(): void
   /**
-   * A box of its own around what is visible and a section leaves of it: while there is a cut, this looks at all objects.
-   * `mainOnly`: of what a view shows at first, without what strayed far away.
+   * A box of its own around what is visible and a section leaves of it. `mainOnly`: of what a view shows at first, without
+   * what strayed far away; `withCutAway`: as without a section.
    */
   currentVisibleBounds(options?: { mainOnly?: boolean; withCutAway?: boolean }): Box3
   /** Near and far for what is visible; wrapped by `shell.runClipRangePass`. */
