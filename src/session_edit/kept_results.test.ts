@@ -135,14 +135,20 @@ async function openWatched(start: number) {
 }
 
 function difference(kept: readonly string[], anew: readonly string[]): string[] {
-  const counts = new Map<string, number>()
-  for (const line of kept) counts.set(line, (counts.get(line) ?? 0) + 1)
-  for (const line of anew) counts.set(line, (counts.get(line) ?? 0) - 1)
-  const [older, newer] = [[...counts], [...counts].map(([line, more]) => [line, -more] as const)].map(
-    (lines) => lines.flatMap(([line, more]) => Array<string>(Math.max(0, more)).fill(line)),
-  ) as [string[], string[]]
+  const [older, newer] = [leftOver(kept, anew), leftOver(anew, kept)]
   const isRounding = older.length === newer.length && older.every((line, at) => isNearly(line, newer[at]!))
   return isRounding ? [] : [...older.map((line) => `kept: ${line}`), ...newer.map((line) => `anew: ${line}`)]
+}
+
+/** What has no match among the others. A line may be there several times. */
+function leftOver(lines: readonly string[], others: readonly string[]): string[] {
+  const counts = new Map<string, number>()
+  for (const line of others) counts.set(line, (counts.get(line) ?? 0) + 1)
+  return lines.filter((line) => {
+    const count = counts.get(line) ?? 0
+    counts.set(line, count - 1)
+    return count <= 0
+  })
 }
 
 /** The same but for the last digit of its numbers. */
