@@ -15,6 +15,11 @@ export const nearShare = 0.05
 /** In shares of the diagonal: components whose distances differ by less are equally near. */
 const sameDistanceShare = 1e-5
 
+/** The panel number that a text gives; empty for all other texts. */
+export function numberOfLabel({ text, layerPath }: Pick<BoardLabel, 'text' | 'layerPath'>): string {
+  return extractBoardNumber(text, boardLayer.test(layerPath))
+}
+
 interface Neighbour extends Pick<BoardLabelMatch, 'confidence' | 'distance'> {
   /** Of the text. */
   readonly point: Vector3
@@ -39,9 +44,7 @@ export function* matchBoardLabels(
   { wholeOf }: Pick<IndexRules, 'wholeOf'>,
 ): Generator<void, void> {
   const numbered = labels
-    .map(({ text, layerPath, ...place }) => {
-      return { text, boardNumber: extractBoardNumber(text, boardLayer.test(layerPath)), ...place }
-    })
+    .map((label) => ({ ...label, boardNumber: numberOfLabel(label) }))
     .filter(({ boardNumber }) => boardNumber !== '')
   if (numbered.length === 0) return
 

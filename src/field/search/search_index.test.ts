@@ -102,6 +102,12 @@ test('a number names the panel beside it as soon as one of the two was moved the
   expect(numbers()).toEqual(['', ''])
   moveTo(near, 43)
   expect(numbers()).toEqual(['LB-7', ''])
+
+  // A large model has thousands of dimensions, which name nothing.
+  Object.assign(loading.annotationLabelRecords[0]!, { text: '2400' })
+  const { fieldSearchIndex } = field
+  moveTo(text, 90)
+  expect(field.fieldSearchIndex).toBe(fieldSearchIndex)
 })
 
 test('a build that was given up installs nothing', () => {

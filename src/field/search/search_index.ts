@@ -4,7 +4,7 @@ import { isReplaced } from '../../base/model/object_data.ts'
 import type { AnnotationLabelRecord } from '../../model_loading/records.ts'
 import type { App } from '../app.ts'
 import type { FieldComponentRecord } from '../records.ts'
-import { nearShare } from './board_labels.ts'
+import { nearShare, numberOfLabel } from './board_labels.ts'
 import { indexComponents } from './component_index.ts'
 import type { IndexRules } from './component_parts.ts'
 
@@ -61,9 +61,10 @@ export function createSearchIndex({ session, shell, loading, field }: App) {
         if (record) reach.union(record.box)
       })
     reach.expandByScalar(nearShare * diagonalOf(session.loading.currentModel!))
-    const isOutdated = ({ object, position }: AnnotationLabelRecord) =>
-      moved.has(object) ||
-      (reach.containsPoint(position) && !state.componentByLabel.has(loading.annotationOwnerOf(object)))
+    const isAlone = (label: Object3D) => !state.componentByLabel.has(loading.annotationOwnerOf(label))
+    const isOutdated = ({ object, text, position }: AnnotationLabelRecord) =>
+      (moved.has(object) || (reach.containsPoint(position) && isAlone(object))) &&
+      numberOfLabel({ text, layerPath: loading.objectLayerPath(object) }) !== ''
     if (annotationLabelRecords.some(isOutdated)) scheduleSearchIndexBuild()
   }
 
