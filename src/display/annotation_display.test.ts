@@ -13,7 +13,7 @@ import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { labelSurface } from '../../tests/support/label_surface.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { App } from '../app.ts'
-import type { AnnotationRecord, PointTuple } from '../base/model/decoded_objects.ts'
+import type { AnnotationLine, AnnotationRecord, PointTuple } from '../base/model/decoded_objects.ts'
 import { dataOf } from '../base/model/object_data.ts'
 import { pixelsPerWorldUnit } from '../base/view/camera_math.ts'
 import { buildAnnotation, buildTextDot } from '../model_loading/loader/annotation_objects.ts'
@@ -119,7 +119,7 @@ test.each([
   expect(planeOf(dimension).position.toArray()).toEqual([2500, y, 0])
 })
 
-test('far away the letters of a dimension grow to 10 pixels, but not beyond the dimension', () => {
+test('far away the letters of a dimension grow to 10 pixels, or not at all where the dimension is too short for them', () => {
   const dimension = add('DimLinear')
   const letters = () => {
     const height = planeOf(dimension).getWorldScale(new Vector3()).y
@@ -139,11 +139,22 @@ test('far away the letters of a dimension grow to 10 pixels, but not beyond the 
   app.display.applyHighlightMaterials()
   expect(letters()).toBeCloseTo(10)
   look([2500, 0, 150000])
-  expect(letters()).toBeLessThan(8)
-  expect(letters()).toBeGreaterThan(3)
+  expect(letters()).toBeLessThan(2.6)
   app.session.shell.displaySettings.annotationDisplayOptimizationMode = 'rhino'
   look([2500, 0, 60000])
   expect(letters()).toBeLessThan(2)
+})
+
+test('the text of a dimension grows as high as the strip between its line and what it measures, and no higher', () => {
+  const displayLines = [0, 5000].map((x): AnnotationLine => ({ from: [x, 0, 0], to: [x, -400, 0] }))
+  const dimension = add('DimLinear', { displayLines })
+  const growthFrom = (distance: number) => {
+    look([2500, 0, distance])
+    return planeOf(dimension).scale.y / dataOf(planeOf(dimension)).tavikBaseLabelScale![1]
+  }
+  // Not yet again from where it was still read on the way out: it must not come and go.
+  const distances = [20_000, 36_000, 40_000, 36_000, 20_000]
+  expect(distances.map((distance) => growthFrom(distance) > 1.5)).toEqual([true, true, false, false, true])
 })
 
 test('the text of a dimension that is moved grows no further', () => {

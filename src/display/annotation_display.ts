@@ -7,8 +7,8 @@ import type { AnnotationLabelRecord, LogicalAnnotation } from '../model_loading/
 import type { App } from './app.ts'
 import {
   annotationModelSpaceFactor,
-  hasReadableText,
   readabilityScale,
+  roomForText,
   textDotScaleFactor,
   visibilityScale,
 } from './core/annotation_policy.ts'
@@ -29,6 +29,8 @@ interface ShownLabel {
   proxy: Mesh | undefined
   annotation: LogicalAnnotation
   isTextDot: boolean
+  /** What the text of a dimension may grow to; null for every other. */
+  room: ReturnType<typeof roomForText> | null
 }
 
 /**
@@ -59,13 +61,14 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
     const dotCount = labels.filter(({ isTextDot }) => isTextDot).length
     const selectedRoots = loading.selectedAnnotationRoots()
     const { selectedMembers } = session.selection
-    for (const { label, proxy, annotation, isTextDot } of labels) {
+    for (const shown of labels) {
+      const { label, proxy, annotation, isTextDot } = shown
       const selected =
         selectedMembers.size > 0 &&
         (selectedRoots.has(annotation.root) ||
           annotation.members.some((member) => selectedMembers.has(member)))
       if (isTextDot) showTextDot(label, selected, dotCount)
-      else if (proxy) showLabel(label, proxy, annotation, selected)
+      else if (proxy) showLabel(shown, proxy, selected)
     }
     display.textsPlaced()
   }
@@ -75,12 +78,16 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
     annotations: readonly LogicalAnnotation[],
   ): ShownLabel[] {
     const annotationOf = new Map(annotations.map((annotation) => [annotation.root, annotation]))
-    const labels = records.map(({ object: label }) => ({
-      label,
-      proxy: dataOf(label).tavikPlanarLabelProxy as Mesh | undefined,
-      annotation: annotationOf.get(loading.annotationOwnerOf(label))!,
-      isTextDot: dataOf(label).objectType === 'TextDot',
-    }))
+    const labels = records.map(({ object: label }) => {
+      const annotation = annotationOf.get(loading.annotationOwnerOf(label))!
+      return {
+        label,
+        proxy: dataOf(label).tavikPlanarLabelProxy as Mesh | undefined,
+        annotation,
+        isTextDot: dataOf(label).objectType === 'TextDot',
+        room: isDimension(annotation) ? roomOf(dataOf(annotation.root).annotation as AnnotationRecord) : null,
+      }
+    })
     labelLists.set(records, labels)
     return labels
   }
@@ -116,7 +123,8 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
     label.renderOrder = selected ? SELECTED_TEXT_DOT_ORDER : TEXT_DOT_ORDER
   }
 
-  function showLabel(label: Sprite, proxy: Mesh, annotation: LogicalAnnotation, selected: boolean) {
+  function showLabel(shown: ShownLabel, proxy: Mesh, selected: boolean) {
+    const { label, annotation } = shown
     label.visible = false
     proxy.visible = false
     const wanted = annotation.viewportVisible && (selected || annotation.lodVisible)
@@ -129,7 +137,7 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
     const { dimensionScale } = record.style ?? {}
     const scale = annotationModelSpaceFactor(settings.annotationModelSpaceScalingEnabled, dimensionScale)
     resize(proxy, scale)
-    const growth = authoredProportions ? 1 : growthToBeRead(label, proxy, annotation, selected)
+    const growth = authoredProportions ? 1 : growthToBeRead(shown, proxy, selected)
     resize(proxy, scale * growth)
     dataOf(proxy).tavikLabelGrowth = growth
     if (record.kind !== 'Text') placeAtLine(label, proxy, record, scale * growth)
@@ -149,17 +157,20 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
     proxy.updateWorldMatrix(false, false)
   }
 
-  function growthToBeRead(label: Sprite, proxy: Mesh, annotation: LogicalAnnotation, selected: boolean) {
+  function growthToBeRead({ label, room }: ShownLabel, proxy: Mesh, selected: boolean) {
     const height = heightOnScreen(proxy)
     if (height === 0) return 1
     const data = dataOf(proxy)
-    const span = annotation.projectedSpanPixels * pictureScale
-    const readable = isDimension(annotation) && hasReadableText(span, data.tavikDimensionReadabilityActive)
-    if (pictureScale === 1) data.tavikDimensionReadabilityActive = readable
-    if (!readable) return selected ? 1 : visibilityScale(height)
-    const { displayHeightScale = 1 } = dataOf(label).tavikLabelRecipe!.options
-    const width = (height * proxy.scale.x) / proxy.scale.y
-    return readabilityScale(height / displayHeightScale, span / width)
+    let growth = 1
+    if (room) {
+      const { displayHeightScale = 1 } = dataOf(label).tavikLabelRecipe!.options
+      const { x: width, y: boxHeight } = proxy.scale
+      const timesInRoom = Math.min(room.width / width, (room.height / boxHeight) * displayHeightScale)
+      const letters = height / displayHeightScale
+      growth = readabilityScale(letters, timesInRoom, data.tavikDimensionReadabilityActive)
+      if (pictureScale === 1) data.tavikDimensionReadabilityActive = growth > 1
+    }
+    return growth > 1 || selected ? growth : visibilityScale(height)
   }
 
   /** 0 behind the camera. */
@@ -196,6 +207,11 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
   }
 
   return { updateAnnotationDisplay }
+}
+
+function roomOf(record: AnnotationRecord) {
+  const basis = labelBasis(record)
+  return basis && record.displayLines.length > 0 ? roomForText(record.displayLines, basis) : null
 }
 
 /** Codes of the style: in the plane, along the dimension line, above it. */

@@ -1,4 +1,6 @@
-import { MathUtils, type Object3D, type Sprite } from 'three'
+import { MathUtils, type Object3D, type Sprite, Vector3 } from 'three'
+import type { PlaneBasis } from '../../base/geometry/plane_basis.ts'
+import type { AnnotationLine } from '../../base/model/decoded_objects.ts'
 import { dataOf } from '../../base/model/object_data.ts'
 import { isDimensionType, type ObjectType } from '../../base/model/object_types.ts'
 
@@ -40,24 +42,41 @@ export function annotationModelSpaceFactor(enabled: boolean, dimensionScale = 1)
 
 /** Height of letters that can be read. */
 const READABLE_PIXELS = 10
-const LARGEST_READABILITY_SCALE = 12
 /** Height of a label that can be seen. */
 const SMALLEST_PIXELS = 2.5
 
-/** A dimension's text is made readable once the dimension is this long on the screen, until it is shorter than the second. */
-const READABLE_SPAN = 24
-const STILL_READABLE_SPAN = 18
+/** Seen for the first time, a text has a little more room than it needs: one that is read already won't come and go. */
+const SPARE_ROOM = 1.15
 
-export function hasReadableText(projectedSpanPixels: number, hadBefore = false): boolean {
-  return projectedSpanPixels >= (hadBefore ? STILL_READABLE_SPAN : READABLE_SPAN)
+/** As parts of the length of a dimension that is drawn on the very thing that it measures. */
+const HIGHEST_ON_LINE = 1 / 4
+
+/**
+ * The size that the text of a dimension may grow to, in model units: no longer than the dimension, or it would run into those of
+ * its neighbours, and no higher than the strip between the dimension line and what is measured. `x` is the way that the text runs.
+ */
+export function roomForText(
+  lines: readonly AnnotationLine[],
+  { x, y }: PlaneBasis,
+): { width: number; height: number } {
+  const ways = lines.map(({ from, to }) => {
+    const [start, end] = [new Vector3(...from), new Vector3(...to)]
+    return { from: start.dot(x), to: end.dot(x), across: Math.abs(end.sub(start).dot(y)) }
+  })
+  const places = ways.flatMap(({ from, to }) => [from, to])
+  const width = Math.max(...places) - Math.min(...places)
+  const acrossLine = ways.filter(({ from, to, across }) => across > Math.abs(to - from))
+  const strip = Math.max(0, ...acrossLine.map(({ across }) => across))
+  return { width, height: strip || width * HIGHEST_ON_LINE }
 }
 
 /**
- * How much a dimension's text grows whose letters are `pixels` high on the screen. `room` is how often it fits into the length
- * of the dimension: wider texts would run into those of the neighbours.
+ * How much a dimension's text grows whose letters are `pixels` high on the screen. `room` is how often it fits where it may lie.
+ * Until it can be read there, it keeps its size: it would only hide what is around it.
  */
-export function readabilityScale(pixels: number, room: number): number {
-  return MathUtils.clamp(Math.min(READABLE_PIXELS / pixels, room), 1, LARGEST_READABILITY_SCALE)
+export function readabilityScale(pixels: number, room: number, wasReadable = false): number {
+  const growth = Math.max(1, READABLE_PIXELS / pixels)
+  return growth * (wasReadable ? 1 : SPARE_ROOM) <= room ? growth : 1
 }
 
 /** How much any other label grows that is `pixels` high, so that one sees that something is written there. */
