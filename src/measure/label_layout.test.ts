@@ -1,5 +1,5 @@
 import { OrthographicCamera } from 'three'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { MeasurementMark } from '../base/markup/markup_record.ts'
 import { createLabelLayout } from './label_layout.ts'
@@ -37,3 +37,28 @@ test.each([
     expect(measurementFontSize(mark, [0, 0, 0], viewOf(50, [800, 260]))).toBeCloseTo(chosen, 1)
   },
 )
+
+test('while the view moves a label keeps its place beside what it measures; at rest it finds a better one', () => {
+  const { app } = createRecordingApp()
+  vi.stubGlobal('document', {
+    documentElement: {},
+    createElement: () => ({ getContext: () => ({ measureText }) }),
+  })
+  const measureText = () => ({ width: 60, actualBoundingBoxAscent: 10, actualBoundingBoxDescent: 2 })
+  const { placeLabel, measurementCapsuleMetrics } = createLabelLayout(app)
+  const mark = { type: 'measurement', kind: 'distance', sizeLevel: 30 } as MeasurementMark
+  const metrics = measurementCapsuleMetrics(mark, 12)
+  const places = new Map()
+  /** Of two labels, the second of which is at `x`. */
+  const draw = (x: number, isMoving: boolean) => {
+    const surface = { ...viewOf(100), taken: [], resting: { isMoving, places } }
+    const [, second] = [100, x].map((anchorX, index) => {
+      const label = { id: String(index), lines: ['1'], fontSize: 12, fontWeight: 650, metrics }
+      return placeLabel({ ...label, anchor: { x: anchorX, y: 300 }, centered: true, figure: null }, surface)
+    })
+    return [(second!.left + second!.right) / 2 - x, (second!.top + second!.bottom) / 2 - 300].map(Math.round)
+  }
+  const aside = draw(110, false)
+  expect(aside).not.toEqual([0, 0])
+  expect([draw(130, true), draw(250, true), draw(250, false)]).toEqual([aside, aside, [0, 0]])
+})

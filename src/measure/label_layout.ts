@@ -12,6 +12,7 @@ import { pixelsPerUnitAt } from '../base/view/view_projection.ts'
 import type { App } from './app.ts'
 import {
   clearOf,
+  placeAside,
   placeBesideAnchor,
   placeBesideFigure,
   placeOnAnchor,
@@ -173,8 +174,9 @@ export function createLabelLayout({ ui, selection, measure, field }: App) {
     }
   }
 
-  function placeLabel(label: LabelToPlace, { safe, taken, pixelScale }: LabelSurface): LabelPlacement {
-    const { lines, fontSize, fontWeight, metrics, anchor, figure } = label
+  function placeLabel(label: LabelToPlace, surface: LabelSurface): LabelPlacement {
+    const { safe, taken, pixelScale, resting } = surface
+    const { id, lines, fontSize, fontWeight, metrics, anchor, figure } = label
     const { width, ascent, descent, lineHeight } = measureLabelText(lines, fontSize, fontWeight)
     const margin = metrics.edgePaddingPx + metrics.textStrokeWidthPx / 2
     const room = {
@@ -189,13 +191,23 @@ export function createLabelLayout({ ui, selection, measure, field }: App) {
       },
       smallestScale: Math.min(1, (smallestFittingFontSize * pixelScale) / fontSize),
     }
-    const besideFigure = figure !== null && wouldCover(room, figure, seenEndPx * pixelScale)
-    const { scale, ...place } = besideFigure
-      ? placeBesideFigure(room, figure, figureGapPx * pixelScale)
-      : label.centered
-        ? placeOnAnchor(room)
-        : placeBesideAnchor(room, metrics.gapPx)
-    const box = clearOf(place, taken, room.safe)
+    const kept = resting?.isMoving ? resting.places.get(id) : undefined
+    const besideFigure =
+      kept?.besideFigure ?? (figure !== null && wouldCover(room, figure, seenEndPx * pixelScale))
+    const { scale, ...place } = kept
+      ? placeAside(room, kept)
+      : besideFigure
+        ? placeBesideFigure(room, figure!, figureGapPx * pixelScale)
+        : label.centered
+          ? placeOnAnchor(room)
+          : placeBesideAnchor(room, metrics.gapPx)
+    const box = kept ? place : clearOf(place, taken, room.safe)
+    if (!kept)
+      resting?.places.set(id, {
+        x: (box.left + box.right) / 2 - anchor.x,
+        y: (box.top + box.bottom) / 2 - anchor.y,
+        besideFigure,
+      })
     taken.push(box)
     return {
       ...box,

@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import type { Point3 } from '../base/geometry/points.ts'
+import type { Point3, ScreenPoint } from '../base/geometry/points.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import type { MeasurementMark, ObjectBinding } from '../base/markup/markup_record.ts'
 import type { MarkupView } from '../base/view/view_projection.ts'
@@ -172,9 +172,25 @@ export interface LabelSurface extends MarkupView {
   readonly safe: LabelBox
   /** What labels keep clear of: the step guide, and each label that was placed before. */
   readonly taken: LabelBox[]
+  /** Not given for a picture. */
+  readonly resting?: RestingLabels
+}
+
+/** Where the labels of a view stood when it was last at rest, by the ids of their marks. */
+export interface RestingLabels {
+  /** A label that found its place anew in every frame would jump about: until the view rests it keeps the old one. */
+  readonly isMoving: boolean
+  readonly places: Map<string, RestingPlace>
+}
+
+/** From the anchor to the middle of the label, in pixels. */
+export interface RestingPlace extends ScreenPoint {
+  readonly besideFigure: boolean
 }
 
 export interface LabelToPlace {
+  /** Of its mark. */
+  readonly id: string
   readonly lines: readonly string[]
   readonly fontSize: number
   readonly fontWeight: number

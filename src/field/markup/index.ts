@@ -20,6 +20,7 @@ import { createMarkupTextDialog } from './markup_text_dialog.ts'
 import { createMarkupToolbar } from './markup_toolbar.ts'
 import { createPlanarMarkups } from './planar_markups.ts'
 import { createQuadMarkupOverlay } from './quad_markup_overlay.ts'
+import { createRestingLabels } from './resting_labels.ts'
 
 /** Everything that the user draws and writes over the model. */
 export function createMarkups(app: App) {
@@ -37,8 +38,12 @@ export function createMarkups(app: App) {
     ...planarMarkups,
   }
   const strokes = createMarkupStroke(app)
-  const quadOverlay = createQuadMarkupOverlay(app, places, targets, parts)
-  const { redrawMarkup, ...layer } = createMarkupLayer(app, places, targets, { ...parts, ...quadOverlay })
+  const resting = createRestingLabels(() => app.field.redrawMarkupLayer())
+  const quadOverlay = createQuadMarkupOverlay(app, places, targets, resting, parts)
+  const { redrawMarkup, ...layer } = createMarkupLayer(app, places, targets, resting, {
+    ...parts,
+    ...quadOverlay,
+  })
   return {
     createPlanarMarkupGroup: planarMarkups.createPlanarMarkupGroup,
     hasDraftPoints: draftItems.hasDraftPoints,

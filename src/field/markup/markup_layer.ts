@@ -7,12 +7,14 @@ import type { MarkupPlaces } from './markup_places.ts'
 import type { MarkupToolbar } from './markup_toolbar.ts'
 import type { PlanarMarkups } from './planar_markups.ts'
 import type { QuadMarkupOverlay } from './quad_markup_overlay.ts'
+import type { RestingLabelViews } from './resting_labels.ts'
 
 /** The drawing over the single view. Every change of a markup, the selection or the camera makes it anew. */
 export function createMarkupLayer(
   { ui, session, display, measure }: App,
   places: MarkupPlaces,
   targets: MarkupTargets,
+  resting: RestingLabelViews,
   parts: MarkupDrawing & DraftItems & MarkupToolbar & PlanarMarkups & QuadMarkupOverlay,
 ) {
   let waitingFrame = 0
@@ -54,7 +56,8 @@ export function createMarkupLayer(
 
   function layerSurface(): LabelSurface {
     const [safe, taken] = [measure.labelSafeArea(), [measure.stepGuideArea()]]
-    return { ...places.layerView(), pixelScale: 1, safe, taken }
+    const view = places.layerView()
+    return { ...view, pixelScale: 1, safe, taken, resting: resting.labelsIn('single', view.camera) }
   }
 
   return { redrawMarkupLayer, scheduleMarkupRedraw, redrawMarkup }

@@ -79,8 +79,8 @@ export function createMeasurementMarkPlans({ measure }: App) {
       gapPx,
       leaderStrokeWidthPx: isPointer ? 2 : 1.5,
     })
-    const label = { lines, fontSize: fontSize * pixelScale, fontWeight, metrics, anchor, centered, figure }
-    return measure.placeLabel(label, surface)
+    const text = { lines, fontSize: fontSize * pixelScale, fontWeight }
+    return measure.placeLabel({ id: mark.id, ...text, metrics, anchor, centered, figure }, surface)
   }
 
   return { planMeasurementMark }

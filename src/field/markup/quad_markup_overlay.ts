@@ -13,6 +13,7 @@ import { inLayers, type MarkupDrawing, type MarkupTargets } from './markup_drawi
 import type { MarkupPlaces } from './markup_places.ts'
 import type { MarkupPlans } from './markup_plan.ts'
 import type { MarkupToolbar } from './markup_toolbar.ts'
+import type { RestingLabelViews } from './resting_labels.ts'
 import { createSvgElement } from './svg.ts'
 
 /** In CSS pixels: between a text and the edge of its view, and between a text and its point of the model. */
@@ -34,6 +35,7 @@ export function createQuadMarkupOverlay(
   { ui, session }: App,
   places: MarkupPlaces,
   targets: MarkupTargets,
+  resting: RestingLabelViews,
   parts: MarkupPlans & MarkupDrawing & DraftItems & MarkupToolbar,
 ) {
   /** As their last frame showed them. */
@@ -45,7 +47,7 @@ export function createQuadMarkupOverlay(
     const { activeQuadView } = session.navigation
     targets.clear()
     const cells = views.map(({ camera, cell }) => {
-      const surface = surfaceOf(cell, camera)
+      const surface = { ...surfaceOf(cell, camera), resting: resting.labelsIn(cell.view, camera) }
       const isActive = cell.view === activeQuadView
       const shown = places.markupsIn(cell.view).filter((markup) => !isOnWholeOverlay(markup))
       const drawn = drawMarkups(shown, surface, isActive)

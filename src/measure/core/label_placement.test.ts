@@ -72,6 +72,22 @@ test.each([
   ['an earlier one somewhat lower', [box(90, 105)], [100, 85]],
   ['one beside it', [box(190, 100)], [90, 100]],
   ['two, with no room between them', [box(100, 95), box(100, 117)], [100, 75]],
+  [
+    'a heap of others, with room only far away',
+    [
+      box(60, 90),
+      box(140, 90),
+      box(60, 50),
+      box(140, 50),
+      box(60, 130),
+      box(140, 130),
+      box(60, 110),
+      box(140, 110),
+      box(60, 70),
+      box(140, 70),
+    ],
+    [100, 100],
+  ],
   ['one at the edge of the view', [{ ...box(0, 60), right: 400, bottom: 110 }], [100, 110]],
 ])('a label that would cover %s keeps clear of it', (_, taken, [left, top]) => {
   expect(clearOf(box(100, 100), taken, safe)).toEqual(box(left!, top!))

@@ -52,6 +52,12 @@ export function placeOnAnchor(label: LabelRoom): FoundRoom {
   return { ...boxWithin(safe, anchor.x - width / 2, anchor.y - height / 2, width, height), scale }
 }
 
+/** With its middle so far from the anchor, as far as the safe part of the view allows. */
+export function placeAside({ width, height, anchor, safe }: LabelRoom, { x, y }: ScreenPoint): FoundRoom {
+  const [left, top] = [anchor.x + x - width / 2, anchor.y + y - height / 2]
+  return { ...boxWithin(safe, left, top, width, height), scale: 1 }
+}
+
 /** Whether nothing of a small figure would be seen around a label that lies on it. A figure is seen by what stands out of the label. */
 export function wouldCover({ width, height }: LabelRoom, figure: LabelBox, seenEnd: number): boolean {
   return figure.right - figure.left < width + 2 * seenEnd && figure.bottom - figure.top < height + 2 * seenEnd
@@ -86,7 +92,10 @@ export function placeBesideFigure(label: LabelRoom, figure: LabelBox, gap: numbe
 /** So many of the labels that lie in one place are moved around: among more there is no room anyway. */
 const mostInPlace = 8
 
-/** Moves a label the shortest way off what is taken. Without a free place beside that, it stays. */
+/**
+ * Moves a label the shortest way off what is taken. Without a free place near by, it stays: farther away it would be read as that
+ * of another panel.
+ */
 export function clearOf(label: LabelBox, taken: readonly LabelBox[], safe: LabelBox): LabelBox {
   const inPlace = taken.filter((other) => overlap(label, other)).slice(0, mostInPlace)
   const places = inPlace.flatMap((other) => [
@@ -96,7 +105,10 @@ export function clearOf(label: LabelBox, taken: readonly LabelBox[], safe: Label
     moved(label, other.right - label.left, 0),
   ])
   const way = (place: LabelBox) => Math.abs(place.left - label.left) + Math.abs(place.top - label.top)
-  const isFree = (place: LabelBox) => isWithin(place, safe) && !taken.some((other) => overlap(place, other))
+  const height = ({ top, bottom }: LabelBox) => bottom - top
+  const farthest = 2 * height(label) + Math.max(0, ...inPlace.map(height))
+  const isFree = (place: LabelBox) =>
+    way(place) <= farthest && isWithin(place, safe) && !taken.some((other) => overlap(place, other))
   return places.sort((a, b) => way(a) - way(b)).find(isFree) ?? label
 }
 
