@@ -80,14 +80,14 @@ test('the edges of a rail do not shine through the thin panel before it', async 
   })
   const viewer = await phone.openModel(panelAndRail, {
     storage: {
-      'tavik-display-settings-v5': JSON.stringify({ worldGridEnabled: false, modelEdgeWidth: 4 }),
+      'tavik-display-settings-v5': JSON.stringify({ worldGridEnabled: false, modelEdgeWidth: 2 }),
     },
   })
   await viewer.settledShare()
   const { red, drawn } = await countColors(viewer.page)
   expect(drawn).toBeGreaterThan(5000)
   // A dot may remain where an edge of the rail ends.
-  expect(red).toBeLessThan(20)
+  expect(red).toBeLessThan(5)
 })
 
 test('lines on a thin sheet are whole, and those behind it do not shine through', async () => {

@@ -37,11 +37,12 @@ vec3 towardsEye( vec3 viewPoint ) {
   return isPerspectiveMatrix( projectionMatrix ) ? normalize( - viewPoint ) : vec3( 0.0, 0.0, 1.0 );
 }
 
-// By how much a face comes nearer, for a step right and for a step up across half of the view. All in the space of the view.
-vec2 riseOf( vec3 face, vec3 toEye, float distance ) {
+// By how much a face comes nearer, for a step right and for a step up across half of the view. All in the space of the view. To be
+// divided by gl_FragCoord.w: along a long line only the rise at a distance of 1 changes evenly.
+vec2 riseOf( vec3 face, vec3 toEye ) {
   float facing = dot( face, toEye );
   if ( length( face.xy ) > ${STEEPEST_RISE} * abs( facing ) ) return vec2( 0.0 );
-  float nearer = isPerspectiveMatrix( projectionMatrix ) ? toEye.z * distance : - 0.5 * projectionMatrix[ 2 ][ 2 ];
+  float nearer = isPerspectiveMatrix( projectionMatrix ) ? toEye.z : - 0.5 * projectionMatrix[ 2 ][ 2 ];
   return - nearer / facing * face.xy / vec2( projectionMatrix[ 0 ][ 0 ], projectionMatrix[ 1 ][ 1 ] );
 }
 `
@@ -69,7 +70,7 @@ export function installLineLift(material: Material) {
         '#include <logdepthbuf_vertex>',
         `#include <logdepthbuf_vertex>
         vPlace = vec4( gl_Position.xy, vFragDepth - ${SMALLEST_LIFT}, gl_Position.w );
-        vRise = riseOf( normalize( normalMatrix * unfolded( lineFace ) ), towardsEye( mvPosition.xyz ), gl_Position.w );`,
+        vRise = riseOf( normalize( normalMatrix * unfolded( lineFace ) ), towardsEye( mvPosition.xyz ) );`,
       )
     program.fragmentShader = program.fragmentShader
       .replace(
@@ -83,7 +84,7 @@ export function installLineLift(material: Material) {
         '#include <logdepthbuf_fragment>',
         `vec2 beside = 2.0 * ( gl_FragCoord.xy - lineView.xy ) / lineView.zw - 1.0 - vPlace.xy / vPlace.w;
         float rounded = ${ROUNDED_PIXELS} * length( vRise * 2.0 / lineView.zw );
-        float depth = vPlace.z - dot( vRise, beside ) - rounded;
+        float depth = vPlace.z - ( dot( vRise, beside ) + rounded ) / gl_FragCoord.w;
         ${writeDepth}`,
       )
   })

@@ -86,7 +86,7 @@ varying float vFragDepth;
 varying float vIsPerspective;
 // Of its two ends. What is drawn beyond them must not stick out of the surface that hides them.
 varying float vNearestEnd;
-// From −1 on one side of the line to 1 on the other.
+// From −1 on one side of the line to 1 on the other, divided by gl_FragCoord.w: only so it changes evenly on the screen.
 varying float vBeside;
 // How much nearer the two faces of the line are at 1 than in its middle.
 varying vec2 vRises;
@@ -132,10 +132,10 @@ vec2 risesBeside( uint faceA, uint faceB, vec3 toEye, vec2 aside, vec3 along ) {
   vIsValley = 1.0;
   if ( faceA == ${NO_FACE}u ) return vec2( 0.0 );
   vec3 a = normalFrom( faceA );
-  float riseA = dot( riseOf( a, toEye, gl_Position.w ), aside );
+  float riseA = dot( riseOf( a, toEye ), aside );
   if ( faceB == ${NO_FACE}u ) return vec2( riseA );
   vec3 b = normalFrom( faceB );
-  float riseB = dot( riseOf( b, toEye, gl_Position.w ), aside );
+  float riseB = dot( riseOf( b, toEye ), aside );
   float facingA = dot( a, toEye );
   if ( facingA * dot( b, toEye ) < 0.0 ) return vec2( facingA > 0.0 ? riseA : riseB );
   bool isRidge = ( dot( cross( a, b ), along ) > 0.0 ) == ( facingA > 0.0 );
@@ -190,8 +190,9 @@ void main() {
     ? 0.5 + 0.5 * min( clipStart.z, clipEnd.z )
     : 1.0 + min( clipStart.w, clipEnd.w );
   vNearestEnd -= ${SMALLEST_LIFT};
-  vBeside = ( gl_VertexID & 1 ) != 0 ? 1.0 : - 1.0;
-  vRises = risesBeside( entryA.w, entryB.w, towardsEye( mvPosition.xyz ), vBeside * aside, end.xyz - start.xyz );
+  float side = ( gl_VertexID & 1 ) != 0 ? 1.0 : - 1.0;
+  vBeside = side * gl_Position.w;
+  vRises = risesBeside( entryA.w, entryB.w, towardsEye( mvPosition.xyz ), side * aside, end.xyz - start.xyz );
   vRounded = ${ROUNDED_PIXELS} * 2.0 / pixels;
   #include <clipping_planes_vertex>
 }`
@@ -208,10 +209,10 @@ uniform float opacity;
 
 void main() {
   #include <clipping_planes_fragment>
-  vec2 rises = vRises * vBeside + abs( vRises ) * vRounded;
+  vec2 rises = vRises * vBeside + abs( vRises ) * vRounded / gl_FragCoord.w;
   float rise = vIsValley > 0.5 ? max( rises.x, rises.y ) : min( rises.x, rises.y );
   float depth = max( vFragDepth, vNearestEnd ) - rise;
   ${writeDepth}
-  gl_FragColor = vec4( abs( vBeside ) < 0.5 ? color : rimColor, opacity );
+  gl_FragColor = vec4( abs( vBeside * gl_FragCoord.w ) < 0.5 ? color : rimColor, opacity );
   #include <colorspace_fragment>
 }`
