@@ -2,8 +2,9 @@ import { type Camera, Matrix4 } from 'three'
 import type { ViewKey } from '../../base/view/view_keys.ts'
 import type { RestingLabels } from '../../measure/records.ts'
 
-/** A view that was not moved for so long is at rest, in ms. */
-const restingMs = 250
+/** A view that was not moved for so long is at rest, in ms; but a slow phone may still be drawing its next step. */
+const restingMs = 200
+const restingFrames = 4
 
 interface DrawnView {
   readonly seen: Matrix4
@@ -14,6 +15,18 @@ interface DrawnView {
 export function createRestingLabels(redraw: () => void) {
   const drawnViews = new Map<ViewKey | 'single', DrawnView>()
   let waiting: ReturnType<typeof setTimeout> | undefined
+  let nextFrame = 0
+
+  function waitForRest() {
+    clearTimeout(waiting)
+    cancelAnimationFrame(nextFrame)
+    waiting = setTimeout(() => afterFrames(restingFrames), restingMs)
+  }
+
+  function afterFrames(count: number) {
+    if (count === 0) redraw()
+    else nextFrame = requestAnimationFrame(() => afterFrames(count - 1))
+  }
 
   function labelsIn(
     view: ViewKey | 'single',
@@ -24,12 +37,8 @@ export function createRestingLabels(redraw: () => void) {
     const places: RestingLabels['places'] = before?.places ?? new Map()
     drawnViews.set(view, { seen, places })
     const isMoving = before !== undefined && !before.seen.equals(seen)
-    if (isMoving) {
-      clearTimeout(waiting)
-      waiting = setTimeout(redraw, restingMs)
-    } else {
-      places.clear()
-    }
+    if (isMoving) waitForRest()
+    else places.clear()
     return { isMoving, places }
   }
 
