@@ -1,3 +1,4 @@
+import { measureDistances } from './distances/trial.ts'
 import { measureFacade } from './facade.ts'
 import { measureGrowth } from './growth.ts'
 import { measureLargeFile } from './large_file.ts'
@@ -15,6 +16,7 @@ const MEASUREMENTS: Record<string, () => Promise<Record<string, string>>> = {
   growth: measureGrowth,
   objects: measureObjects,
   snapping: measureSnapping,
+  distances: measureDistances,
   'model change': measureModelChange,
   'large file': measureLargeFile,
 }

@@ -99,6 +99,7 @@ function facade(
   return {
     file: () => modelFile('known-distances', fill, { joint, options, columns, rows, code: `${prepare}` }),
     unit: width,
+    side: 'front',
     distances: Array.from({ length: columns * rows }, (_, index) => {
       const [column, row] = [index % columns, Math.floor(index / columns)]
       const [left, low] = [column * (width + joint), row * (height + joint)] as const

@@ -6,6 +6,8 @@ export interface Scene {
   readonly file: () => Promise<{ path: string }>
   /** The width of a panel, or of whatever people look at as one thing: it decides how close the views come. */
   readonly unit: number
+  /** The fixed view that shows it: plans lie flat and are seen from the top. */
+  readonly side: 'front' | 'top'
   readonly distances: readonly KnownDistance[]
 }
 
@@ -20,7 +22,10 @@ export interface KnownDistance {
   readonly isOnCut?: true
 }
 
-/** Scenes of other things than façades go here, too: each needs a file, a size and some known distances. */
+/**
+ * To try out other things than façades, as plans, add a scene here: a file, its size, the view that shows it, and distances that are
+ * known. One without distances on a cut isn't cut.
+ */
 export const scenes: Readonly<Record<string, Scene>> = {
   'sheets of 3 mm, joints of 10': panels(10, solid(3)),
   'panels of 60 mm, joints of 20': panels(20, solid(60)),

@@ -31,15 +31,15 @@ async function press({ page }: Viewer, ...buttons: string[]) {
 }
 
 /** Each brings the model into view, and answers where on the screen it can be tapped. */
-const views: Readonly<Record<string, (viewer: Viewer) => Promise<Area>>> = {
+const views: Readonly<Record<string, (viewer: Viewer, side: Scene['side']) => Promise<Area>>> = {
   free: async () => wholeView,
-  front: async (viewer) => {
-    await press(viewer, '#viewButton', '[data-view="front"]')
+  fixed: async (viewer, side) => {
+    await press(viewer, '#viewButton', `[data-view="${side}"]`)
     return wholeView
   },
-  'one of four': async (viewer) => {
+  'one of four': async (viewer, side) => {
     await press(viewer, '#viewButton', '#quadViewButton')
-    const { x, y, width, height } = (await viewer.page.locator('[data-quad-input="front"]').boundingBox())!
+    const { x, y, width, height } = (await viewer.page.locator(`[data-quad-input="${side}"]`).boundingBox())!
     await viewer.tap({ x: x + width / 2, y: y + height / 2 })
     return { x: x + 6, y: y + 44, width: width - 12, height: height - 90 }
   },
@@ -63,17 +63,34 @@ function createRandom(seed = 1): () => number {
   }
 }
 
-/** Of 100 distances between known points, how many are told right. `chosen`: parts of the names of scenes. */
-export async function tryDistances(chosen = '', log: (trial: Trial) => void = () => {}): Promise<Trial[]> {
+/** Taps at known distances in each scene and view, and counts what the page says. Takes several minutes. */
+export async function measureDistances(): Promise<Record<string, string>> {
+  const trials = await tryDistances()
+  const counted = (name: string, isWanted: (trial: Trial) => boolean) => {
+    const wanted = trials.filter(isWanted)
+    const countOf = (outcome: Trial['outcome']) => wanted.filter((trial) => trial.outcome === outcome).length
+    return [name, outcomes.map((outcome) => `${countOf(outcome)} ${outcome}`).join('; ')]
+  }
+  const misread = trials.filter(({ outcome }) => outcome === 'wrong')
+  return Object.fromEntries([
+    ...Object.keys(zoomLevels).map((name) => counted(name, ({ zoom }) => zoom === name)),
+    ...Object.keys(scenes).map((name) => counted(name, ({ scene }) => scene === name)),
+    ...misread.map(({ scene, view, zoom, kind, expected, told }, index) => [
+      `wrong ${index + 1}`,
+      `${scene}, ${view}, ${zoom}, ${kind}: ${told} instead of ${expected.toFixed(1)}`,
+    ]),
+  ])
+}
+
+/** `chosen`: a part of the names of scenes. */
+export async function tryDistances(chosen = ''): Promise<Trial[]> {
   const phone = await startPhone()
   const trials: Trial[] = []
   try {
     for (const [name, scene] of Object.entries(scenes).filter(([name]) => name.includes(chosen))) {
       for (const view of Object.keys(views)) {
-        for (const trial of await tryView(phone, scene, view)) {
-          trials.push({ ...trial, scene: name, view })
-          log(trials.at(-1)!)
-        }
+        if (view === 'cut' && !scene.distances.some(({ isOnCut }) => isOnCut)) continue
+        for (const trial of await tryView(phone, scene, view)) trials.push({ ...trial, scene: name, view })
       }
     }
   } finally {
@@ -85,7 +102,7 @@ export async function tryDistances(chosen = '', log: (trial: Trial) => void = ()
 async function tryView(phone: Phone, scene: Scene, view: string) {
   const viewer = await phone.openViewer({ prepare: watchCameras })
   await viewer.openModel((await scene.file()).path)
-  const area = await views[view]!(viewer)
+  const area = await views[view]!(viewer, scene.side)
   await press(viewer, '#outputButton')
   const tab = viewer.page.locator('#outputMeasureTab')
   if ((await tab.getAttribute('aria-selected')) === 'false') await tab.tap()

@@ -56,9 +56,9 @@ export function createPointTaps({ session, shell, selection, measure }: App) {
     const step = steps[points.length - 1]!
     const { doubt = 0, turn } = snap
     const mayBeFarther = doubt * (measure.millimetersPerModelUnit() ?? 1) > leastDoubt
-    const accepted = confirmStep(tap, step, snap.candidate.label)
+    const { label } = snap.candidate
+    const accepted = confirmStep(tap, step, snap.isOnePanel ? '同一板块' : label)
     if (points.length < steps.length) {
-      const { label } = snap.candidate
       shell.showToast(mayBeFarther ? `${step.role}暂定（${label}），点下一点后确定` : accepted)
       return
     }

@@ -90,6 +90,8 @@ export interface TapMeaning {
   readonly last: SnapCandidate | null
   /** How much the distance between the two would change if they meant others of the points that the fingers covered. */
   readonly doubt: number
+  /** The two are the ends of one panel, though the fingers covered others as well. */
+  readonly isOnePanel?: boolean
   /** Of an angle: what its first tap meant, if that shows only now. */
   readonly first?: SnapCandidate
   /** How much the angle would change if the taps meant others of those points, in degrees; missing where nobody knows. */
@@ -122,6 +124,7 @@ export type SnapResult =
       /** On a commit, as in the meaning of the tap. */
       readonly last?: TapMeaning['last']
       readonly doubt?: TapMeaning['doubt']
+      readonly isOnePanel?: TapMeaning['isOnePanel']
       readonly first?: TapMeaning['first']
       readonly turn?: TapMeaning['turn']
     }

@@ -45,6 +45,18 @@ function partOf(object: Object3D): Part {
   }
 }
 
+/** The world points that say how far parts reach: their vertices, of fine ones the corners of their boxes. */
+export function farthestPoints(parts: readonly Object3D[]): Vector3[] {
+  return parts.flatMap((object) => {
+    const { vertices, box } = partOf(object)
+    if (vertices.length > 0) return vertices
+    const { min, max } = box
+    return [min.x, max.x].flatMap((x) =>
+      [min.y, max.y].flatMap((y) => [min.z, max.z].map((z) => new Vector3(x, y, z))),
+    )
+  })
+}
+
 function areTouching(one: Part, other: Part): boolean {
   const tolerance =
     touchShare * Math.min(...[one, other].map(({ box }) => box.getSize(new Vector3()).length()))

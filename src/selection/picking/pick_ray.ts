@@ -110,26 +110,18 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
     targets.lookAround(beamAround(pointer, context, radiusPx))
   }
 
-  /** The wanted solids whose boxes show within a radius around a pointer. */
-  function solidsNear(
-    pointer: PointerRecord,
-    context: InteractionContext,
-    radiusPx: number,
-    isWanted: (object: Object3D) => boolean,
-  ): Mesh[] {
+  /** All solids whose boxes show within a radius around a pointer. */
+  function solidsNear(pointer: PointerRecord, context: InteractionContext, radiusPx: number): Mesh[] {
     const beam = beamAround(pointer, context, radiusPx)
-    const isNear = ({ geometry, matrixWorld }: Mesh) => {
+    const isNear = (object: Object3D) => {
+      const { geometry, matrixWorld } = object as Mesh
+      if (!kindFlags(object).isMesh) return false
       if (!geometry.boundingBox) geometry.computeBoundingBox()
       box.copy(geometry.boundingBox!).applyMatrix4(matrixWorld)
       const distance = box.getCenter(offset).distanceTo(beam.ray.origin)
       return beam.ray.intersectsBox(box.expandByScalar(beam.radius + beam.slope * distance))
     }
-    return targets
-      .objectsIn(
-        beam,
-        (object) => kindFlags(object).isMesh === true && isNear(object as Mesh) && isWanted(object),
-      )
-      .filter(loading.isDrawnNow) as Mesh[]
+    return targets.objectsIn(beam, isNear) as Mesh[]
   }
 
   function castAtModel(radius: number, isWanted: (object: Object3D) => boolean): Intersection[] {

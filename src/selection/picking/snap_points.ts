@@ -86,9 +86,11 @@ export function createSnapPoints(app: App, ray: PickRay) {
     const below = snapHitsAt(pointer)
     const panel = below.find(({ face }) => face)?.object
     const found = [...collect(below, withRivals ? mostRivals : undefined), ...solidPointsNear(pointer)]
-    const own = found.filter((point) => point.object === panel && isInSight(point, pointer))
-    const nearestOwn = Math.min(...own.filter(isCorner).map(distanceTo))
-    const hasOwnEdge = own.some(isOnEdge)
+    const own = found.filter((point) => point.object === panel)
+    const corners = own.filter(isCorner).sort((one, other) => distanceTo(one) - distanceTo(other))
+    const nearestCorner = corners.find((corner) => isInSight(corner, pointer))
+    const nearestOwn = nearestCorner ? distanceTo(nearestCorner) : Number.POSITIVE_INFINITY
+    const hasOwnEdge = own.some((point) => isOnEdge(point) && isInSight(point, pointer))
     const isRival = (point: SnapCandidate) =>
       panel !== undefined &&
       point.object !== panel &&
@@ -123,13 +125,14 @@ export function createSnapPoints(app: App, ray: PickRay) {
   }
 
   function solidsBelow(pointer: PointerRecord, context: InteractionContext): Mesh[] {
-    const isWanted = (object: Object3D) => isSurface(object) && isUnlocked({ object })
     let solids: Mesh[] = []
     for (const share of shrinkingReach) {
-      solids = ray.solidsNear(pointer, context, share * snapTolerancePx(pointer.pointerType), isWanted)
-      if (solids.length <= mostSolids) return solids
+      solids = ray.solidsNear(pointer, context, share * snapTolerancePx(pointer.pointerType))
+      if (solids.length <= mostSolids) break
     }
-    return solids.slice(0, mostSolids)
+    return solids
+      .slice(0, mostSolids)
+      .filter((object) => loading.isDrawnNow(object) && isSurface(object) && isUnlocked({ object }))
   }
 
   function distanceFrom(pointer: PointerRecord) {

@@ -1,9 +1,9 @@
-import { type Mesh, type Object3D, Vector3 } from 'three'
+import { type Object3D, Vector3 } from 'three'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
-import { drawnVertices, worldVertex } from '../../base/model/drawn_geometry.ts'
+import { kindFlags } from '../../base/model/object_kinds.ts'
 import type { App } from '../app.ts'
 import { footOnStep } from '../core/edge_points.ts'
-import { joinParts } from '../core/touching_parts.ts'
+import { farthestPoints, joinParts } from '../core/touching_parts.ts'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
 import type { Sight } from './sight.ts'
 import { isOfSolid, isOnlyStep, type SnapPoints, unseenPx } from './snap_points.ts'
@@ -54,6 +54,9 @@ const handicaps = {
 /** What comes so close to the likeliest distance may be meant just as well. */
 const doubtfulLead = 50
 
+/** What lies between other panels and costs no more than this besides shows the same: it is not meant, but has to be told apart. */
+const coveredLead = handicaps.apart + handicaps.withJoint + doubtfulLead
+
 /** One of the corners and edges that a finger covered, or else the place on the face. */
 interface Reading {
   readonly point: SnapCandidate
@@ -101,11 +104,11 @@ export function createSolidTaps(app: App, { isInSight, standsBehind }: Sight, { 
       keepTap(number, nearest.worldPoint, now)
       return { point: nearest, last: null, doubt: doubtOfFirst(nearest, now) }
     }
-    const { start, end, doubt } = distance
+    const { start, end, doubt, isOnePanel } = distance
     keepTap(number - 1, start.worldPoint, before)
     // What the second point is shows here; a third one can't change it any more.
     keepTap(number, end.worldPoint, { ...now, readings: [{ point: end, cost: 0 }] })
-    return { point: end, last: start, doubt }
+    return { point: end, last: start, doubt, isOnePanel }
   }
 
   /** How far the next tap may still move the first point. */
@@ -161,16 +164,27 @@ export function createSolidTaps(app: App, { isInSight, standsBehind }: Sight, { 
     return handicaps.edge + (isShort ? handicaps.shortEdge : 0)
   }
 
-  function likeliest(before: SolidTap, now: SolidTap): (Distance & { readonly doubt: number }) | null {
+  function likeliest(
+    before: SolidTap,
+    now: SolidTap,
+  ): (Distance & Pick<TapMeaning, 'doubt' | 'isOnePanel'>) | null {
     const panelOf = joinParts(
       [...new Set([...before.parts, ...now.parts])],
       (object) => loading.componentBlockOf(object) ?? object,
     )
+    const pointsOf = new Map<readonly Object3D[], readonly Vector3[]>()
+    const reachOf = (panel: readonly Object3D[]) => {
+      const block = loading.componentBlockOf(panel[0]!)
+      const parts = block ? loading.collectDrawableObjects(block).filter(isMesh) : panel
+      const known = pointsOf.get(panel) ?? farthestPoints(parts)
+      pointsOf.set(panel, known)
+      return known
+    }
     const kindOf = (distance: Distance): Kind => {
       if (distance.length === 0) return 'nothing'
       const panel = panelOf.get(distance.start.object)!
       if (panel !== panelOf.get(distance.end.object)) return 'apart'
-      return isWhole(distance, panel) ? 'whole' : 'inside'
+      return isWhole(distance, reachOf(panel)) ? 'whole' : 'inside'
     }
     const distances = before.readings
       .flatMap((from) => now.readings.flatMap((to) => distanceOf(from, to) ?? []))
@@ -184,7 +198,14 @@ export function createSolidTaps(app: App, { isInSight, standsBehind }: Sight, { 
       other.cost < one.cost - 1 || (other.cost < one.cost + 1 && other.length < one.length) ? other : one,
     )
     const rivals = judged.filter(({ kind, cost }) => kind !== 'nothing' && cost < best.cost + doubtfulLead)
-    return { ...best, doubt: Math.max(0, ...rivals.map(({ length }) => Math.abs(length - best.length))) }
+    const isOnePanel =
+      best.kind === 'whole' &&
+      judged.some(({ kind, cost }) => kind === 'apart' && cost < best.cost + coveredLead)
+    return {
+      ...best,
+      isOnePanel,
+      doubt: Math.max(0, ...rivals.map(({ length }) => Math.abs(length - best.length))),
+    }
   }
 
   function distanceOf(from: Reading, to: Reading): Distance | null {
@@ -223,25 +244,21 @@ export function createSolidTaps(app: App, { isInSight, standsBehind }: Sight, { 
     return isNear ? { ...edge, worldPoint: place.toArray(), screenPoint } : null
   }
 
-  /** Nothing of the panel lies beyond either end. */
-  function isWhole({ start, end, length }: Distance, panel: readonly Object3D[]): boolean {
-    const along = placeOf(end).sub(placeOf(start)).normalize()
-    const from = placeOf(start).dot(along)
-    const block = loading.componentBlockOf(start.object)
-    const parts = block ? loading.collectDrawableObjects(block) : panel
-    const tolerance = 1e-3 * length
-    return (parts as readonly Mesh[]).every((part) =>
-      drawnVertices(part.geometry).every((vertex) => {
-        const place = worldVertex(part, vertex, corner).dot(along) - from
-        return place > -tolerance && place < length + tolerance
-      }),
-    )
-  }
-
   return { meaningOnSolids }
 }
 
-const corner = new Vector3()
+/** Nothing of the panel lies beyond either end. */
+function isWhole({ start, end, length }: Distance, panel: readonly Vector3[]): boolean {
+  const along = placeOf(end).sub(placeOf(start)).normalize()
+  const from = placeOf(start).dot(along)
+  const tolerance = 1e-3 * length
+  return panel.every((point) => {
+    const place = point.dot(along) - from
+    return place > -tolerance && place < length + tolerance
+  })
+}
+
+const isMesh = (object: Object3D) => kindFlags(object).isMesh === true
 
 /** In pixels. */
 const shownBetween = ({ screenPoint: one }: SnapCandidate, { screenPoint: other }: SnapCandidate) =>
