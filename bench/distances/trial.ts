@@ -30,18 +30,14 @@ async function press({ page }: Viewer, ...buttons: string[]) {
   for (const button of buttons) await page.tap(button)
 }
 
-/** Each brings the model into view, and answers where on the screen it can be tapped. */
-const views: Readonly<Record<string, (viewer: Viewer, side: Scene['side']) => Promise<Area>>> = {
-  free: async () => wholeView,
-  fixed: async (viewer, side) => {
-    await press(viewer, '#viewButton', `[data-view="${side}"]`)
-    return wholeView
-  },
+/** Each brings the model into view. */
+const views: Readonly<Record<string, (viewer: Viewer, side: Scene['side']) => Promise<void>>> = {
+  free: async () => {},
+  fixed: (viewer, side) => press(viewer, '#viewButton', `[data-view="${side}"]`),
   'one of four': async (viewer, side) => {
     await press(viewer, '#viewButton', '#quadViewButton')
-    const { x, y, width, height } = (await viewer.page.locator(`[data-quad-input="${side}"]`).boundingBox())!
+    const { x, y, width, height } = await cellOf(viewer, side)
     await viewer.tap({ x: x + width / 2, y: y + height / 2 })
-    return { x: x + 6, y: y + 44, width: width - 12, height: height - 90 }
   },
   cut: async (viewer) => {
     await press(viewer, '#viewButton', '#sectionPreviewButton')
@@ -50,13 +46,23 @@ const views: Readonly<Record<string, (viewer: Viewer, side: Scene['side']) => Pr
     await viewer.tap({ x: 390, y: 700 })
     await viewer.toastText('剖切面已建立')
     await press(viewer, '#sectionClippingFlip', '#sectionClippingShowPlane', '#closeSectionClipping')
-    return wholeView
   },
 }
 
+const cellOf = async ({ page }: Viewer, side: Scene['side']): Promise<Area> =>
+  (await page.locator(`[data-quad-input="${side}"]`).boundingBox())!
+
+/** Where the model can be tapped while a tool runs: the four views make room for its steps. */
+async function areaOf(viewer: Viewer, view: string, side: Scene['side']): Promise<Area> {
+  if (view !== 'one of four') return wholeView
+  const { x, y, width, height } = await cellOf(viewer, side)
+  return { x: x + 6, y: y + 44, width: width - 12, height: height - 90 }
+}
+
 /** Numbers between 0 and 1, the same with each run. */
-function createRandom(seed = 1): () => number {
-  let state = seed
+function createRandom(seed: string): () => number {
+  let state = 1
+  for (const letter of seed) state = (state * 48271 + letter.codePointAt(0)!) % 2147483647
   return () => {
     state = (state * 48271) % 2147483647
     return state / 2147483647
@@ -90,7 +96,8 @@ export async function tryDistances(chosen = ''): Promise<Trial[]> {
     for (const [name, scene] of Object.entries(scenes).filter(([name]) => name.includes(chosen))) {
       for (const view of Object.keys(views)) {
         if (view === 'cut' && !scene.distances.some(({ isOnCut }) => isOnCut)) continue
-        for (const trial of await tryView(phone, scene, view)) trials.push({ ...trial, scene: name, view })
+        for (const trial of await tryView(phone, name, scene, view))
+          trials.push({ ...trial, scene: name, view })
       }
     }
   } finally {
@@ -99,16 +106,17 @@ export async function tryDistances(chosen = ''): Promise<Trial[]> {
   return trials
 }
 
-async function tryView(phone: Phone, scene: Scene, view: string) {
+async function tryView(phone: Phone, name: string, scene: Scene, view: string) {
   const viewer = await phone.openViewer({ prepare: watchCameras })
   await viewer.openModel((await scene.file()).path)
-  const area = await views[view]!(viewer, scene.side)
+  await views[view]!(viewer, scene.side)
   await press(viewer, '#outputButton')
   const tab = viewer.page.locator('#outputMeasureTab')
   if ((await tab.getAttribute('aria-selected')) === 'false') await tab.tap()
   await press(viewer, '[data-drawing-tool="distance"]', '#chooseAreaAnnotation')
 
-  const random = createRandom()
+  const area = await areaOf(viewer, view, scene.side)
+  const random = createRandom(`${name} ${view}`)
   const inView = view === 'cut' ? leftByCut(scene) : scene.distances.filter(({ isOnCut }) => !isOnCut)
   const trials: Omit<Trial, 'scene' | 'view'>[] = []
   for (const [zoom, pixels] of Object.entries(zoomLevels)) {

@@ -36,7 +36,7 @@ const handicaps = {
   /** From edge to edge, but not square to them. */
   slantwise: 300,
   /** To an edge within a panel, as between its frame and its glass. */
-  inside: 120,
+  inside: 160,
   /** From one panel to another. */
   apart: 160,
   /** The same over a joint. */
