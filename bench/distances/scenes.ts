@@ -1,5 +1,6 @@
 import type { Point3 } from '../../src/base/geometry/points.ts'
 import { framed, panels, platesWithHoles, solid } from './facades.ts'
+import { plan } from './plans.ts'
 
 /** A model with distances that are known. Everything is in millimetres. */
 export interface Scene {
@@ -34,4 +35,6 @@ export const scenes: Readonly<Record<string, Scene>> = {
   'frame and glass in groups': panels(12, framed, 'groups'),
   'frame and glass, loose': panels(12, framed),
   'plates with holes': platesWithHoles(15),
+  'plan of outlines, filled': plan({ walls: 'outlines', floors: true }),
+  'plan of loose lines': plan({ walls: 'loose' }),
 }

@@ -160,8 +160,6 @@ export interface PlanOptions {
   walls: 'outlines' | 'loose' | 'single'
   /** Flat meshes below the lines. */
   floors?: boolean
-  /** Drawn on a wall and not on the ground. */
-  upright?: boolean
 }
 
 /**
@@ -169,13 +167,13 @@ export interface PlanOptions {
  * 5,640 mm wide, the small ones 3,760. A door of 900 mm stands open, and below the house lies a terrace with corners rounded at
  * 800 mm.
  */
-export function planFile({ walls, floors = false, upright = false }: PlanOptions) {
+export function planFile({ walls, floors = false }: PlanOptions) {
   return modelFile(
-    `plan-${walls}-${floors}-${upright}`,
+    `plan-${walls}-${floors}`,
     (core, document) => {
       document.settings().modelUnitSystem = core.UnitSystem.Millimeters
       const objects = document.objects()
-      const at = (x: number, y: number) => (upright ? [x, 0, y] : [x, y, 0])
+      const at = (x: number, y: number) => [x, y, 0]
       const addOutline = (left: number, bottom: number, right: number, top: number) => {
         const corners = [at(left, bottom), at(right, bottom), at(right, top), at(left, top), at(left, bottom)]
         if (walls === 'outlines') {
@@ -233,6 +231,6 @@ export function planFile({ walls, floors = false, upright = false }: PlanOptions
       terrace.appendLine(new core.Line(at(10000, -400), at(0, -400)))
       objects.addCurve(terrace, null)
     },
-    { walls, floors, upright },
+    { walls, floors },
   )
 }

@@ -4,6 +4,7 @@ import { distanceBetween } from '../../base/geometry/polyline.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { snapTypes } from '../../base/view/snap_types.ts'
 import type { App } from '../app.ts'
+import { footOnStep } from '../core/edge_points.ts'
 import { isFlat } from '../core/edge_steps.ts'
 import { snapTolerancePx } from '../core/snap_choice.ts'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
@@ -214,14 +215,10 @@ export function createDrawingTaps(
 
   /** Where a point on a line stands square to another; null where that is beyond the line's ends, or too far from the finger. */
   function footOn(point: SnapCandidate, other: SnapCandidate): SnapCandidate | null {
-    const [from, to] = point.step!
-    const line = to.clone().sub(from)
-    const share = new Vector3(...other.worldPoint).sub(from).dot(line) / line.lengthSq()
-    const place = from.clone().addScaledVector(line, share)
-    const screenPoint = selection.projectToLayerPixels(place)
+    const place = footOnStep(point.step!, new Vector3(...other.worldPoint))
+    const screenPoint = place && selection.projectToLayerPixels(place)
     const tapped = selection.projectToLayerPixels(point.worldPoint)
-    const isOnLine = share >= 0 && share <= 1
-    if (!isOnLine || !screenPoint || !tapped) return null
+    if (!screenPoint || !tapped) return null
     const isNear = Math.hypot(screenPoint.x - tapped.x, screenPoint.y - tapped.y) <= footReachPx
     return isNear ? { ...point, worldPoint: place.toArray(), screenPoint } : null
   }
