@@ -1,4 +1,5 @@
 import { formatArea } from '../base/geometry/formats.ts'
+import { isBlockInstance } from '../base/model/object_kinds.ts'
 import { outermostObjects } from '../base/model/outermost_objects.ts'
 import { setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
@@ -25,7 +26,9 @@ export function createAreaBatch({ ui, session, shell, selection, measure, field 
     const skippedCount = roots.length - targets.length
     const [first] = targets
     if (!first) {
-      const message = '当前选择中没有封闭共面曲线、Surface、Brep 或 Mesh；未生成面积标记，可继续点击模型'
+      const message = roots.some(isBlockInstance)
+        ? '图块按部分计算面积：请点击要测量的玻璃、边框或面板'
+        : '当前选择中没有封闭共面曲线、Surface、Brep 或 Mesh；未生成面积标记，可继续点击模型'
       shell.showToast(message, 5200)
     } else if (targets.length === 1) {
       const result = addMark(first)

@@ -294,7 +294,8 @@ test('the area of a block is that of the tapped part, also in a group', () => {
   for (const part of [glass, frame, panel]) part.userData = { objectType: 'Extrusion' }
   const block = new Group().add(glass, frame)
   block.userData = { objectType: 'InstanceReference', isRhinoInstance: true }
-  const { app, tap, labels } = startTool('area', [block, panel])
+  const { app, tap, labels, lastToast } = startTool('area', [block, panel], [block])
+  expect(lastToast()).toContain('请点击要测量的玻璃、边框或面板')
   app.selection.resolveSelectionItem = () => ({ roots: [block, panel] }) as never
   tap(0, 0)
   expect(labels()).toEqual(['面积 52.13 ㎡'])

@@ -8,7 +8,8 @@ test('the edge between two faces that are drawn with different steps is followed
   const wall = new CylinderGeometry(100, 100, 50, 64, 1, true).rotateX(Math.PI / 2)
   const lid = new CircleGeometry(100, 24).translate(0, 0, 25)
   const graph = buildEdgeGraph(new Mesh(mergeGeometries([wall, lid])))!
-  const atTheTop = graph.edges.filter(({ from, to }) => from[2] > 24 && to[2] > 24)
+  const edges = new Set([...graph.edgesAtPoint.values()].flat())
+  const atTheTop = [...edges].filter(({ from, to }) => from[2] > 24 && to[2] > 24)
   expect(atTheTop).toHaveLength(64 + 24)
   for (const side of atTheTop) {
     const rim = walkEdgeChain(graph, side).points
