@@ -10,6 +10,7 @@ import { snapTolerancePx } from '../core/snap_choice.ts'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
 import type { Sight } from './sight.ts'
 import { aimPx, isOnlyStep, type SnapPoints, unseenPx } from './snap_points.ts'
+import { createTapMemory } from './tap_memory.ts'
 
 /** So far beside a point a finger may come down that means it; farther only if it comes no nearer to others than by `slackPx`. */
 const thumbPx = 10
@@ -71,13 +72,9 @@ interface Way {
  * In a plan a finger covers both sides of a wall. What two taps measure is found among all that they covered: most likely it lies
  * between two corners of one outline, or square between two lines.
  */
-export function createDrawingTaps(
-  { session, selection }: App,
-  { isInSight }: Sight,
-  { distanceFrom }: SnapPoints,
-) {
-  /** By the point that was taken. */
-  const tapOf = new WeakMap<object, Tap>()
+export function createDrawingTaps(app: App, { isInSight }: Sight, { distanceFrom }: SnapPoints) {
+  const { session, selection } = app
+  const { keepTap, tapBehind } = createTapMemory<Tap>(app)
 
   /** `nearest` is what the tap would mean alone. Null where neither it nor the tap before it is on a drawing. */
   function meaningInDrawing(
@@ -87,7 +84,8 @@ export function createDrawingTaps(
   ): TapMeaning | null {
     const tool = session.shell.runningTool
     const last = tool?.points?.at(-1)
-    const before = last && tapOf.get(last)
+    const number = tool?.points?.length ?? 0
+    const before = tapBehind(number - 1)
     const isLineNear = candidates.some(({ hit, isOnCut }) => !hit.face && !isOnCut)
     if (!(isLineNear || before) || nearest.isOnCut || nearest.type === 'surface-intersection') return null
 
@@ -98,18 +96,18 @@ export function createDrawingTaps(
     const aside = { x: x - nearest.screenPoint.x, y: y - nearest.screenPoint.y }
     const isCrowded = readings.length >= mostReadings || before?.isCrowded === true
     const tap = { readings, isCrowded, isOnDrawing, aside }
-    tapOf.set(nearest.worldPoint, tap)
+    keepTap(number, nearest.worldPoint, tap)
     if (!isOnDrawing && !before?.isOnDrawing) return null
     if (!last || !(tool?.snapsSquare || tool?.snapsAlong)) return aloneAmong(readings, nearest, pointer)
     if (!before) return null
     if (isRepeated(last as Point3, before, pointer)) {
       return { point: { ...nearest, worldPoint: [...(last as Point3)] }, last: null, doubt: 0 }
     }
-    return meaningOfBoth(before, tap, tool.snapsAlong === true)
+    return meaningOfBoth(before, tap, number, tool.snapsAlong === true)
   }
 
   /** Null where one can't see that the two taps mean two places. */
-  function meaningOfBoth(before: Tap, tap: Tap, isAngle: boolean): TapMeaning | null {
+  function meaningOfBoth(before: Tap, tap: Tap, number: number, isAngle: boolean): TapMeaning | null {
     const wayBetween = isAngle ? sideOf : distanceOf
     const ways = before.readings.flatMap((from) => tap.readings.flatMap((to) => wayBetween(from, to) ?? []))
     if (ways.length === 0) return null
@@ -121,7 +119,7 @@ export function createDrawingTaps(
         ? Number.POSITIVE_INFINITY
         : Math.max(leastDoubt, ...likely.map((way) => Math.abs(measure(way) - measure(best))))
 
-    tapOf.set(start.worldPoint, before)
+    keepTap(number - 1, start.worldPoint, before)
     if (!isAngle) {
       const doubt = doubtAbout((way) => way.offset.length(), slack * offset.length())
       return { point: end, last: start, doubt }
@@ -132,7 +130,7 @@ export function createDrawingTaps(
         .filter(({ point }) => pixelsBetween(point, side.end) < unseenPx)
         .map(({ point }) => ({ point, miss: Math.sqrt(side.cost), side })),
     )
-    tapOf.set(end.worldPoint, { ...tap, readings: corners })
+    keepTap(number, end.worldPoint, { ...tap, readings: corners })
     const { side } = best.from
     const turn = doubtAbout(angleOf, degrees(slack + (side?.slack ?? 0)))
     return { point: end, last: start, doubt: 0, turn, ...(side && { first: side.start }) }

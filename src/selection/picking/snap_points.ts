@@ -32,9 +32,9 @@ const shrinkingReach = [1, 0.4, 0.15, 0.05]
 const ofSurface = { a: 0, b: 0, c: 0, normal: new Vector3(), materialIndex: 0 }
 
 /** Curves have vertices, too. */
-export const isOfSolid = ({ object }: SnapCandidate) => kindFlags(object).isMesh === true
-export const isCorner = (point: SnapCandidate) => point.type === 'vertex' && isOfSolid(point)
-export const isOnEdge = (point: SnapCandidate) => point.type === 'curve-nearest' && isOfSolid(point)
+export const isOfSurface = ({ object }: SnapCandidate) => kindFlags(object).isMesh === true
+export const isCorner = (point: SnapCandidate) => point.type === 'vertex' && isOfSurface(point)
+export const isOnEdge = (point: SnapCandidate) => point.type === 'curve-nearest' && isOfSurface(point)
 
 /** Looks through all edges of the mesh. */
 export const isOnlyStep = (point: SnapCandidate) =>

@@ -6,7 +6,7 @@ import { footOnStep } from '../core/edge_points.ts'
 import { farthestPoints, joinParts } from '../core/touching_parts.ts'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
 import type { Sight } from './sight.ts'
-import { isOfSolid, isOnlyStep, type SnapPoints, unseenPx } from './snap_points.ts'
+import { isOfSurface, isOnlyStep, type SnapPoints, unseenPx } from './snap_points.ts'
 import { createTapMemory } from './tap_memory.ts'
 
 /** So far beside a point a finger may come down that means it; farther only if it comes no nearer to others than by `slackPx`. */
@@ -125,7 +125,7 @@ export function createSolidTaps(app: App, { isInSight, standsBehind }: Sight, { 
     candidates: readonly SnapCandidate[],
     pointer: PointerRecord,
   ): SolidTap {
-    const ofSolids = candidates.filter(isOfSolid)
+    const ofSolids = candidates.filter(isOfSurface)
     const distanceTo = distanceFrom(pointer)
     const near = (type: SnapCandidate['type']) => {
       const all = ofSolids.filter((point) => point.type === type)

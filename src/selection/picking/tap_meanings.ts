@@ -6,7 +6,7 @@ import { footOnStep } from '../core/edge_points.ts'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
 import { createDrawingTaps } from './drawing_taps.ts'
 import type { Sight } from './sight.ts'
-import { aimPx, isOfSolid, type SnapPoints } from './snap_points.ts'
+import { aimPx, isOfSurface, type SnapPoints } from './snap_points.ts'
 import { createSolidTaps } from './solid_taps.ts'
 
 /** So far from the finger, a gloved one, an edge is measured square to the last point; farther away another place is meant. */
@@ -31,7 +31,7 @@ export function createTapMeanings(app: App, sight: Sight, snapPoints: SnapPoints
     if (!snapsSquare && !snapsAlong) return meaningAlone(nearest, [], pointer)
     return (
       meaningInDrawing(nearest, candidates, pointer) ??
-      (isOfSolid(nearest) ? meaningOnSolids(nearest, candidates, pointer) : null) ??
+      (isOfSurface(nearest) ? meaningOnSolids(nearest, candidates, pointer) : null) ??
       meaningAlone(nearest, candidates, pointer)
     )
   }
