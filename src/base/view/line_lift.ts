@@ -30,15 +30,15 @@ vec3 unfolded( vec2 folded ) {
   if ( direction.z < 0.0 ) {
     direction.xy = ( 1.0 - abs( folded.yx ) ) * vec2( folded.x < 0.0 ? - 1.0 : 1.0, folded.y < 0.0 ? - 1.0 : 1.0 );
   }
-  return normalize( direction );
+  return direction;
 }
 
 vec3 towardsEye( vec3 viewPoint ) {
   return isPerspectiveMatrix( projectionMatrix ) ? normalize( - viewPoint ) : vec3( 0.0, 0.0, 1.0 );
 }
 
-// By how much a face comes nearer, for a step right and for a step up across half of the view. All in the space of the view. To be
-// divided by gl_FragCoord.w: along a long line only the rise at a distance of 1 changes evenly.
+// By how much a face comes nearer, for a step right and for a step up across half of the view; of any length is the direction across
+// it. To be divided by gl_FragCoord.w: along a long line only the rise at a distance of 1 changes evenly.
 vec2 riseOf( vec3 face, vec3 toEye ) {
   float facing = dot( face, toEye );
   if ( length( face.xy ) > ${STEEPEST_RISE} * abs( facing ) ) return vec2( 0.0 );
@@ -70,7 +70,7 @@ export function installLineLift(material: Material) {
         '#include <logdepthbuf_vertex>',
         `#include <logdepthbuf_vertex>
         vPlace = vec4( gl_Position.xy, vFragDepth - ${SMALLEST_LIFT}, gl_Position.w );
-        vRise = riseOf( normalize( normalMatrix * unfolded( lineFace ) ), towardsEye( mvPosition.xyz ) );`,
+        vRise = riseOf( normalMatrix * unfolded( lineFace ), towardsEye( mvPosition.xyz ) );`,
       )
     program.fragmentShader = program.fragmentShader
       .replace(
