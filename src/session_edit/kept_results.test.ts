@@ -114,9 +114,11 @@ async function openWatched(start: number) {
     }
     for (const mark of marks) mark.pointBindings = [...mark.pointBindings]
     // What is dragged is looked up again when the finger lifts.
-    if (!isDragging()) loading.refreshIndexedPlaces([session.loading.currentModel!])
-    field.scheduleSearchIndexBuild()
-    rest()
+    if (!isDragging()) {
+      loading.refreshIndexedPlaces([session.loading.currentModel!])
+      field.scheduleSearchIndexBuild()
+      rest()
+    }
     for (const _ of ['off', 'on']) display.toggleSectionPlane()
     shell.changeSettings({ displayMode: session.shell.displaySettings.displayMode })
     shell.runVisibilityPass()

@@ -65,7 +65,7 @@ export async function openAnyModel(
       applyPivotDelta(before, new Matrix4(), pivot.setPosition(way, 0, 0))
       display.scheduleSectionCapRebuild()
       display.objectsDragged(before.roots, pivot)
-      if (isScaled) loading.scheduleAnnotationLodUpdate()
+      if (isScaled || display.isModelCut()) loading.scheduleAnnotationLodUpdate()
       shell.runFrame(performance.now())
     }
     endDrag = () => {

@@ -188,8 +188,8 @@ export function createGizmoDrag(
     if (sectionPlane) display.scheduleSectionRefresh()
     else display.scheduleSectionCapRebuild()
     display.objectsDragged(before.roots, moved)
-    // How large a text is drawn depends on its size.
-    if (grip.handle.mode === 'scale') loading.scheduleAnnotationLodUpdate()
+    // How large a text is drawn depends on its size, and whether a section leaves it on its place.
+    if (grip.handle.mode === 'scale' || display.isModelCut()) loading.scheduleAnnotationLodUpdate()
     field.scheduleMarkupRedraw()
   }
 
