@@ -129,8 +129,8 @@ test('a joint ends where the edges beside it end', () => {
   const [left, right] = [panelFrom(-100, -5), panelFrom(5, 100)]
   right.position.z = 60
   const { app, tap } = startTool('distance', [left, right])
-  tap(-8, -60)
-  tap(9, -34)
+  tap(-8, -62)
+  tap(9, -27)
   const [mark] = app.session.field.markupRecords as MeasurementMark[]
   for (const [x, , z] of mark!.points) expect(Math.abs(z! - (x! < 0 ? 0 : 60))).toBeLessThanOrEqual(100)
 })

@@ -237,16 +237,17 @@ test('the joint between two panels and the width of one, from wherever one looks
 })
 
 test.each([
-  ['a joint square to its edges, with the second finger a little higher', 10, 38, [10, -100, 30]],
-  ['the same with a glove, a fingertip higher', 10, 60, [10, -100, 30]],
-  ['to another place on that edge where the finger is far from it', 10, 70, [10, -100, 70]],
-  ['along the edge of the first point', -10, 45, [-10, -100, 45]],
-])('a distance is measured %s', (_case, x, z, expected) => {
+  ['a joint square to its edges, with the second finger a little higher', 30, 10, 38, [10, -100, 30]],
+  ['the same with a glove, a fingertip higher', 30, 10, 60, [10, -100, 30]],
+  ['to another place on that edge where the finger is far from it', 30, 10, 70, [10, -100, 70]],
+  ['along the edge of the first point', 30, -10, 45, [-10, -100, 45]],
+  ['to no place beyond the end of an edge', 104, 10, 69, [10, -100, 69]],
+])('a distance is measured %s', (_case, startZ, x, z, expected) => {
   const [left, right] = [box(), box()]
   left.position.x = -110
   right.position.x = 110
   const { app, pointerAt } = createSceneApp(left, right)
-  const distance = { mode: 'distance', snapsSquare: true, points: [[-10, -100, 30]] }
+  const distance = { mode: 'distance', snapsSquare: true, points: [[-10, -100, startZ]] }
   Object.assign(app.session.shell, { runningTool: distance })
   const { point } = app.selection.evaluateSnap(pointerAt(x + Math.sign(x) * 3, z), 'commit')
   expect(point!.map((value) => Math.round(value * 100) / 100)).toEqual(expected)
