@@ -18,8 +18,12 @@ export function watchCameras(page: Page) {
       const { render } = renderer
       renderer.render = (scene, camera) => {
         renderer.getViewport({
-          copy: ({ x, y, z, w }: { x: number; y: number; z: number; w: number }) =>
-            drawnCameras.set(`${x} ${y} ${z} ${w}`, camera),
+          copy: ({ x, y, z, w }: { x: number; y: number; z: number; w: number }) => {
+            const area = `${x} ${y} ${z} ${w}`
+            // The last comes last: a view may have had another size before.
+            drawnCameras.delete(area)
+            drawnCameras.set(area, camera)
+          },
         } as never)
         render.call(renderer, scene, camera)
       }
@@ -44,14 +48,16 @@ export async function readProjection(page: Page, area: Area): Promise<(point: Po
       return { camera, left, bottom, width, height }
     })
     const isAbout = (drawnWidth: number) => Math.abs(drawnWidth - width) < 0.2 * width
-    const { camera, ...shown } = drawn.find(
-      ({ left, bottom, width, height }) =>
-        isAbout(width) &&
-        middle.x > left &&
-        middle.x < left + width &&
-        middle.y > bottom &&
-        middle.y < bottom + height,
-    )!
+    const { camera, ...shown } = drawn
+      .reverse()
+      .find(
+        ({ left, bottom, width, height }) =>
+          isAbout(width) &&
+          middle.x > left &&
+          middle.x < left + width &&
+          middle.y > bottom &&
+          middle.y < bottom + height,
+      )!
     camera.updateMatrixWorld()
     return {
       matrix: [camera.projectionMatrix.elements, camera.matrixWorldInverse.elements],

@@ -157,12 +157,23 @@ function missed({ x, y }: Point, random: () => number): Point {
   return { x: x + miss * Math.cos(angle), y: y + miss * Math.sin(angle) }
 }
 
+/** A view goes on moving for a moment when the fingers have left it. */
+async function settledProjection({ page }: Viewer, area: Area, point: Point3) {
+  let before = { x: Number.NaN, y: Number.NaN }
+  for (;;) {
+    await page.waitForTimeout(400)
+    const show = await readProjection(page, area)
+    const { x, y } = show(point)
+    if (Math.hypot(x - before.x, y - before.y) < 0.1) return show
+    before = { x, y }
+  }
+}
+
 /** Two fingers bring the middle of the area as close as is asked for. */
 async function zoomTo(viewer: Viewer, area: Area, { unit, distances }: Scene, pixels: number) {
   const middle = { x: area.x + area.width / 2, y: area.y + area.height / 2 }
   for (let pinch = 0; pinch < 12; pinch++) {
-    await viewer.page.waitForTimeout(300)
-    const show = await readProjection(viewer.page, area)
+    const show = await settledProjection(viewer, area, distances[0]!.from)
     const away = (point: Point3) => Math.hypot(show(point).x - middle.x, show(point).y - middle.y)
     const { from } = distances.reduce((best, next) => (away(next.from) < away(best.from) ? next : best))
     const [start, end] = [show(from), show([from[0] + unit, from[1], from[2]])]
