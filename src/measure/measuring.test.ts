@@ -104,7 +104,7 @@ test.each([
   expect(labels()).toEqual([`距离 ${expected} mm`])
   const isUnsure = expected.startsWith('≈')
   expect(lastToast()).toMatch(isUnsure ? '附近还有别的角或边，请放大确认；距离 ≈' : '已锁定')
-  expect(String(lastToast()).includes('同一板块')).toBe(expected === '1,524')
+  expect(String(lastToast()).includes('同一板块，含缝 1,600.2 mm')).toBe(expected === '1,524')
 })
 
 test('a frame and its glass are measured as one panel', () => {

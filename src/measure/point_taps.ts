@@ -1,4 +1,5 @@
 import { Vector3 } from 'three'
+import { formatLength } from '../base/geometry/formats.ts'
 import type { Point3 } from '../base/geometry/points.ts'
 import { distanceBetween } from '../base/geometry/polyline.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
@@ -57,7 +58,10 @@ export function createPointTaps({ session, shell, selection, measure }: App) {
     const { doubt = 0, turn } = snap
     const mayBeFarther = doubt * (measure.millimetersPerModelUnit() ?? 1) > leastDoubt
     const { label } = snap.candidate
-    const accepted = confirmStep(tap, step, snap.isOnePanel ? '同一板块' : label)
+    // Who means the way from one panel to the next reads it here.
+    const ofPanel =
+      snap.withJoint && `同一板块，含缝 ${formatLength(snap.withJoint, measure.millimetersPerModelUnit())}`
+    const accepted = confirmStep(tap, step, ofPanel || label)
     if (points.length < steps.length) {
       shell.showToast(mayBeFarther ? `${step.role}暂定（${label}），点下一点后确定` : accepted)
       return

@@ -90,8 +90,8 @@ export interface TapMeaning {
   readonly last: SnapCandidate | null
   /** How much the distance between the two would change if they meant others of the points that the fingers covered. */
   readonly doubt: number
-  /** The two are the ends of one panel, though the fingers covered others as well. */
-  readonly isOnePanel?: boolean
+  /** Where the two are the ends of one panel, but the fingers covered the next one as well: how long it is with the joint. */
+  readonly withJoint?: number
   /** Of an angle: what its first tap meant, if that shows only now. */
   readonly first?: SnapCandidate
   /** How much the angle would change if the taps meant others of those points, in degrees; missing where nobody knows. */
@@ -124,7 +124,7 @@ export type SnapResult =
       /** On a commit, as in the meaning of the tap. */
       readonly last?: TapMeaning['last']
       readonly doubt?: TapMeaning['doubt']
-      readonly isOnePanel?: TapMeaning['isOnePanel']
+      readonly withJoint?: TapMeaning['withJoint']
       readonly first?: TapMeaning['first']
       readonly turn?: TapMeaning['turn']
     }

@@ -55,7 +55,7 @@ const handicaps = {
 const doubtfulLead = 50
 
 /** What lies between other panels and costs no more than this besides shows the same: it is not meant, but has to be told apart. */
-const coveredLead = handicaps.apart + handicaps.withJoint + doubtfulLead
+const coveredLead = handicaps.apart + handicaps.longer + doubtfulLead
 
 /** One of the corners and edges that a finger covered, or else the place on the face. */
 interface Reading {
@@ -104,11 +104,11 @@ export function createSolidTaps(app: App, { isInSight, standsBehind }: Sight, { 
       keepTap(number, nearest.worldPoint, now)
       return { point: nearest, last: null, doubt: doubtOfFirst(nearest, now) }
     }
-    const { start, end, doubt, isOnePanel } = distance
+    const { start, end, doubt, withJoint } = distance
     keepTap(number - 1, start.worldPoint, before)
     // What the second point is shows here; a third one can't change it any more.
     keepTap(number, end.worldPoint, { ...now, readings: [{ point: end, cost: 0 }] })
-    return { point: end, last: start, doubt, isOnePanel }
+    return { point: end, last: start, doubt, ...(withJoint && { withJoint }) }
   }
 
   /** How far the next tap may still move the first point. */
@@ -167,7 +167,7 @@ export function createSolidTaps(app: App, { isInSight, standsBehind }: Sight, { 
   function likeliest(
     before: SolidTap,
     now: SolidTap,
-  ): (Distance & Pick<TapMeaning, 'doubt' | 'isOnePanel'>) | null {
+  ): (Distance & Pick<TapMeaning, 'doubt' | 'withJoint'>) | null {
     const panelOf = joinParts(
       [...new Set([...before.parts, ...now.parts])],
       (object) => loading.componentBlockOf(object) ?? object,
@@ -198,12 +198,17 @@ export function createSolidTaps(app: App, { isInSight, standsBehind }: Sight, { 
       other.cost < one.cost - 1 || (other.cost < one.cost + 1 && other.length < one.length) ? other : one,
     )
     const rivals = judged.filter(({ kind, cost }) => kind !== 'nothing' && cost < best.cost + doubtfulLead)
-    const isOnePanel =
-      best.kind === 'whole' &&
-      judged.some(({ kind, cost }) => kind === 'apart' && cost < best.cost + coveredLead)
+    const withNext = judged.filter(
+      (other) =>
+        other.kind === 'apart' &&
+        other.cost < best.cost + coveredLead &&
+        other.length > best.length &&
+        areParallel(other, best),
+    )
     return {
       ...best,
-      isOnePanel,
+      ...(best.kind === 'whole' &&
+        withNext.length > 0 && { withJoint: Math.min(...withNext.map(({ length }) => length)) }),
       doubt: Math.max(0, ...rivals.map(({ length }) => Math.abs(length - best.length))),
     }
   }
@@ -248,8 +253,9 @@ export function createSolidTaps(app: App, { isInSight, standsBehind }: Sight, { 
 }
 
 /** Nothing of the panel lies beyond either end. */
-function isWhole({ start, end, length }: Distance, panel: readonly Vector3[]): boolean {
-  const along = placeOf(end).sub(placeOf(start)).normalize()
+function isWhole(distance: Distance, panel: readonly Vector3[]): boolean {
+  const { start, length } = distance
+  const along = wayOf(distance).normalize()
   const from = placeOf(start).dot(along)
   const tolerance = 1e-3 * length
   return panel.every((point) => {
@@ -257,6 +263,12 @@ function isWhole({ start, end, length }: Distance, panel: readonly Vector3[]): b
     return place > -tolerance && place < length + tolerance
   })
 }
+
+const wayOf = ({ start, end }: Distance) => placeOf(end).sub(placeOf(start))
+
+/** As far as panels are set with care. */
+const areParallel = (one: Distance, other: Distance) =>
+  wayOf(one).dot(wayOf(other)) > (1 - 1e-6) * one.length * other.length
 
 const isMesh = (object: Object3D) => kindFlags(object).isMesh === true
 
