@@ -120,6 +120,8 @@ test('a text in a plane is part of the scene: it is tapped there, edited and tur
   await page.tap('#chooseMarkupPlaneWorldXZ')
   const bare = await orangeShare()
   await viewer.tap({ x: 160, y: 300 })
+  // The dialog takes the keyboard there a frame after it opens; no finger types sooner.
+  await page.locator('#markupTextInput:focus').waitFor()
   await page.fill('#markupTextSizeNumber', '70')
   await write(viewer, '此面返工')
   await expect.poll(orangeShare).toBeGreaterThan(bare)
