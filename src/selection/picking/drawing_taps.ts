@@ -4,7 +4,6 @@ import { distanceBetween } from '../../base/geometry/polyline.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { snapTypes } from '../../base/view/snap_types.ts'
 import type { App } from '../app.ts'
-import { footOnStep } from '../core/edge_points.ts'
 import { isFlat } from '../core/edge_steps.ts'
 import { snapTolerancePx } from '../core/snap_choice.ts'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
@@ -18,9 +17,6 @@ const slackPx = 4
 
 /** Two taps that are no farther apart mean one place. */
 const samePlacePx = 4
-
-/** So far from the finger a line may be met square: nobody comes down exactly opposite to the first point. */
-const footReachPx = 36
 
 /** What people measure less often must lie nearer to the fingers. In square pixels, as the fingers' misses are added up. */
 const handicaps = {
@@ -72,7 +68,7 @@ interface Way {
  * In a plan a finger covers both sides of a wall. What two taps measure is found among all that they covered: most likely it lies
  * between two corners of one outline, or square between two lines.
  */
-export function createDrawingTaps(app: App, { isInSight }: Sight, { distanceFrom }: SnapPoints) {
+export function createDrawingTaps(app: App, { isInSight }: Sight, { distanceFrom, footOn }: SnapPoints) {
   const { session, selection } = app
   const { keepTap, tapBehind } = createTapMemory<Tap>(app)
 
@@ -209,16 +205,6 @@ export function createDrawingTaps(app: App, { isInSight }: Sight, { distanceFrom
     const handicap = isAnywhere ? handicaps.anywhere : isApart ? handicaps.apart : 0
     const cost = from.miss ** 2 + to.miss ** 2 + lineCount * handicaps.line + handicap
     return { from, start, end, offset, cost, slack: isAnywhere ? aimPx / pixels : 0 }
-  }
-
-  /** Where a point on a line stands square to another; null where that is beyond the line's ends, or too far from the finger. */
-  function footOn(point: SnapCandidate, other: SnapCandidate): SnapCandidate | null {
-    const place = footOnStep(point.step!, new Vector3(...other.worldPoint))
-    const screenPoint = place && selection.projectToLayerPixels(place)
-    const tapped = selection.projectToLayerPixels(point.worldPoint)
-    if (!screenPoint || !tapped) return null
-    const isNear = Math.hypot(screenPoint.x - tapped.x, screenPoint.y - tapped.y) <= footReachPx
-    return isNear ? { ...point, worldPoint: place.toArray(), screenPoint } : null
   }
 
   return { meaningInDrawing }

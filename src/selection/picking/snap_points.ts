@@ -3,7 +3,7 @@ import { edgesOf } from '../../base/geometry/known_edges.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { kindFlags } from '../../base/model/object_kinds.ts'
 import type { App } from '../app.ts'
-import { edgesNear } from '../core/edge_points.ts'
+import { edgesNear, footOnStep } from '../core/edge_points.ts'
 import { isBetweenSteps } from '../core/edge_steps.ts'
 import { collectSnapCandidates, snapCandidate } from '../core/snap_candidates.ts'
 import { snapTolerancePx } from '../core/snap_choice.ts'
@@ -14,6 +14,9 @@ import { createSight } from './sight.ts'
 
 /** Nobody taps one of two corners or edges that are no farther apart on the screen. */
 export const unseenPx = 2
+
+/** Nobody comes down exactly opposite to the first point: so far from the finger, a gloved one, an edge is measured square to it. */
+export const squareReachPx = 36
 
 /** A finger can't choose between corners that are closer together on the screen. */
 export const aimPx = 8
@@ -140,7 +143,18 @@ export function createSnapPoints(app: App, ray: PickRay) {
     return ({ screenPoint: { x, y } }: Pick<SnapCandidate, 'screenPoint'>) => Math.hypot(x - at.x, y - at.y)
   }
 
-  return { snapPointsAt, solidPointsNear, snapHitsAt, meshHitAt, distanceFrom }
+  /** Where a point on an edge or a line stands square to another; null beyond its ends, and too far from where the finger was. */
+  function footOn(point: SnapCandidate, other: SnapCandidate): SnapCandidate | null {
+    const place = footOnStep(point.step!, new Vector3(...other.worldPoint))
+    const screenPoint = place && selection.projectToLayerPixels(place)
+    // The view may have moved since the point was tapped.
+    const tapped = selection.projectToLayerPixels(point.worldPoint)
+    if (!screenPoint || !tapped) return null
+    const isNear = Math.hypot(screenPoint.x - tapped.x, screenPoint.y - tapped.y) <= squareReachPx
+    return isNear ? { ...point, worldPoint: place.toArray(), screenPoint } : null
+  }
+
+  return { snapPointsAt, solidPointsNear, snapHitsAt, meshHitAt, distanceFrom, footOn }
 }
 
 export type SnapPoints = ReturnType<typeof createSnapPoints>

@@ -2,7 +2,6 @@ import { type Object3D, Vector3 } from 'three'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { kindFlags } from '../../base/model/object_kinds.ts'
 import type { App } from '../app.ts'
-import { footOnStep } from '../core/edge_points.ts'
 import { farthestPoints, joinParts } from '../core/touching_parts.ts'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
 import type { Sight } from './sight.ts'
@@ -12,9 +11,6 @@ import { createTapMemory } from './tap_memory.ts'
 /** So far beside a point a finger may come down that means it; farther only if it comes no nearer to others than by `slackPx`. */
 const thumbPx = 12
 const slackPx = 4
-
-/** Nobody comes down exactly opposite to the first point: so far from the finger, a gloved one, an edge is measured square to it. */
-const squareReachPx = 36
 
 /** In a fixed view the back of a panel shows at the same place as its front. */
 const samePixelPx = 0.2
@@ -85,7 +81,11 @@ type Kind = 'whole' | 'inside' | 'apart' | 'nothing'
  * From afar a finger covers the corners and edges of several panels. What two taps measure is found among all that they covered:
  * one measures a panel from end to end, or the joint between two.
  */
-export function createSolidTaps(app: App, { isInSight, standsBehind }: Sight, { distanceFrom }: SnapPoints) {
+export function createSolidTaps(
+  app: App,
+  { isInSight, standsBehind }: Sight,
+  { distanceFrom, footOn }: SnapPoints,
+) {
   const { session, loading, selection } = app
   const { keepTap, tapBehind } = createTapMemory<SolidTap>(app)
 
@@ -237,16 +237,6 @@ export function createSolidTaps(app: App, { isInSight, standsBehind }: Sight, { 
       shown: Math.hypot(shownEnd.x - shownStart.x, shownEnd.y - shownStart.y),
       cost: from.cost + to.cost + (isSquare ? 0 : handicaps.slantwise),
     }
-  }
-
-  /** The place on an edge that is square to another point; null where that is beyond its ends or far from the finger. */
-  function footOn(edge: SnapCandidate, other: SnapCandidate): SnapCandidate | null {
-    const place = footOnStep(edge.step!, placeOf(other))
-    const screenPoint = place && selection.projectToLayerPixels(place)
-    if (!screenPoint) return null
-    const { x, y } = edge.screenPoint
-    const isNear = Math.hypot(screenPoint.x - x, screenPoint.y - y) <= squareReachPx
-    return isNear ? { ...edge, worldPoint: place.toArray(), screenPoint } : null
   }
 
   return { meaningOnSolids }

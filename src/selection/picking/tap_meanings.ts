@@ -6,11 +6,8 @@ import { footOnStep } from '../core/edge_points.ts'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
 import { createDrawingTaps } from './drawing_taps.ts'
 import type { Sight } from './sight.ts'
-import { aimPx, isOfSurface, type SnapPoints } from './snap_points.ts'
+import { aimPx, isOfSurface, type SnapPoints, squareReachPx } from './snap_points.ts'
 import { createSolidTaps } from './solid_taps.ts'
-
-/** So far from the finger, a gloved one, an edge is measured square to the last point; farther away another place is meant. */
-const squareReachPx = 36
 
 /** What a tap means is known only together with the one before it: from afar a finger covers many corners and edges. */
 export function createTapMeanings(app: App, sight: Sight, snapPoints: SnapPoints) {
