@@ -1,8 +1,8 @@
-import { measureDistances } from './distances/trial.ts'
 import { measureFacade } from './facade.ts'
 import { measureGrowth } from './growth.ts'
 import { measureLargeFile } from './large_file.ts'
 import { measureLayers } from './layers.ts'
+import { measureKnownSizes } from './measuring/trial.ts'
 import { measureModelChange } from './model_change.ts'
 import { measureObjects } from './objects.ts'
 import { measureSnapping } from './snapping.ts'
@@ -16,7 +16,7 @@ const MEASUREMENTS: Record<string, () => Promise<Record<string, string>>> = {
   growth: measureGrowth,
   objects: measureObjects,
   snapping: measureSnapping,
-  distances: measureDistances,
+  measuring: measureKnownSizes,
   'model change': measureModelChange,
   'large file': measureLargeFile,
 }

@@ -4,6 +4,7 @@ import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { App } from '../app.ts'
 import { footOnStep } from '../core/edge_points.ts'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
+import { createAngleTaps } from './angle_taps.ts'
 import { createDrawingTaps } from './drawing_taps.ts'
 import type { Sight } from './sight.ts'
 import { aimPx, isOfSurface, type SnapPoints, squareReachPx } from './snap_points.ts'
@@ -13,6 +14,7 @@ import { createSolidTaps } from './solid_taps.ts'
 export function createTapMeanings(app: App, sight: Sight, snapPoints: SnapPoints) {
   const { session, selection } = app
   const { distanceFrom } = snapPoints
+  const { meaningInAngle } = createAngleTaps(app, sight, snapPoints)
   const { meaningInDrawing } = createDrawingTaps(app, sight, snapPoints)
   const { meaningOnSolids } = createSolidTaps(app, sight, snapPoints)
 
@@ -25,7 +27,8 @@ export function createTapMeanings(app: App, sight: Sight, snapPoints: SnapPoints
     pointer: PointerRecord,
   ): TapMeaning {
     const { snapsSquare, snapsAlong } = session.shell.runningTool ?? {}
-    if (!snapsSquare && !snapsAlong) return meaningAlone(nearest, [], pointer)
+    if (snapsAlong) return meaningInAngle(nearest, candidates, pointer)
+    if (!snapsSquare) return meaningAlone(nearest, [], pointer)
     return (
       meaningInDrawing(nearest, candidates, pointer) ??
       (isOfSurface(nearest) ? meaningOnSolids(nearest, candidates, pointer) : null) ??

@@ -1,31 +1,34 @@
 import type { Point3 } from '../../src/base/geometry/points.ts'
-import { framed, panels, platesWithHoles, solid } from './facades.ts'
+import { framed, leaningPanels, panels, platesWithHoles, solid } from './facades.ts'
 import { plan } from './plans.ts'
 
-/** A model with distances that are known. Everything is in millimetres. */
+/** A model with sizes that are known. Everything is in millimetres. */
 export interface Scene {
   readonly file: () => Promise<{ path: string }>
   /** The width of a panel, or of whatever people look at as one thing: it decides how close the views come. */
   readonly unit: number
   /** The fixed view that shows it: plans lie flat and are seen from the top. */
   readonly side: 'front' | 'top'
-  readonly distances: readonly KnownDistance[]
+  readonly sizes: readonly KnownSize[]
 }
 
-export interface KnownDistance {
+export type MeasuringTool = 'distance' | 'angle' | 'length' | 'radius' | 'area'
+
+export interface KnownSize {
+  readonly tool: MeasuringTool
   /** Results are counted by it. */
   readonly kind: string
-  /** What the two fingers aim at. */
-  readonly from: Point3
-  readonly to: Point3
-  readonly length: number
+  /** What the fingers aim at, one after the other. */
+  readonly aims: readonly Point3[]
+  /** In millimetres, degrees or square metres. */
+  readonly value: number
   /** On a cut through the middle of the model, which leaves what is below it. */
   readonly isOnCut?: true
 }
 
 /**
- * To try out other things than façades, as plans, add a scene here: a file, its size, the view that shows it, and distances that are
- * known. One without distances on a cut isn't cut.
+ * To try out other things than façades, as plans, add a scene here: a file, its size, the view that shows it, and sizes that are
+ * known. One without sizes on a cut isn't cut.
  */
 export const scenes: Readonly<Record<string, Scene>> = {
   'sheets of 3 mm, joints of 10': panels(10, solid(3)),
@@ -35,6 +38,7 @@ export const scenes: Readonly<Record<string, Scene>> = {
   'frame and glass in groups': panels(12, framed, 'groups'),
   'frame and glass, loose': panels(12, framed),
   'plates with holes': platesWithHoles(15),
+  'leaning panels': leaningPanels(15),
   'plan of outlines, filled': plan({ walls: 'outlines', floors: true }),
   'plan of loose lines': plan({ walls: 'loose' }),
 }

@@ -1,12 +1,10 @@
 import type { Point3 } from '../../src/base/geometry/points.ts'
 import { type Phone, type Point, startPhone, type Viewer } from '../../tests/support/page_driver.ts'
 import { type Area, readProjection, watchCameras } from './cameras.ts'
-import { type KnownDistance, type Scene, scenes } from './scenes.ts'
+import { type KnownSize, type MeasuringTool, type Scene, scenes } from './scenes.ts'
 
 /** Fingers miss what they aim at by up to so many pixels, in any direction. */
 const mostMissPx = 9
-
-const triesOfKind = 1
 
 /** How wide a panel shows, in pixels. */
 const zoomLevels = { 'close by': 160, 'a few panels wide': 80, 'far off': 40 }
@@ -17,8 +15,11 @@ export interface Trial {
   readonly scene: string
   readonly view: string
   readonly zoom: string
+  readonly tool: MeasuringTool
   readonly kind: string
   readonly expected: number
+  /** Where the fingers came down. */
+  readonly taps: readonly Point[]
   readonly told: string
   readonly outcome: (typeof outcomes)[number]
 }
@@ -34,11 +35,8 @@ async function press({ page }: Viewer, ...buttons: string[]) {
 const views: Readonly<Record<string, (viewer: Viewer, side: Scene['side']) => Promise<void>>> = {
   free: async () => {},
   fixed: (viewer, side) => press(viewer, '#viewButton', `[data-view="${side}"]`),
-  'one of four': async (viewer, side) => {
-    await press(viewer, '#viewButton', '#quadViewButton')
-    const { x, y, width, height } = await cellOf(viewer, side)
-    await viewer.tap({ x: x + width / 2, y: y + height / 2 })
-  },
+  'one of four': (viewer, side) =>
+    press(viewer, '#viewButton', '#quadViewButton', `[data-quad-view="${side}"] .quad-view-title`),
   cut: async (viewer) => {
     await press(viewer, '#viewButton', '#sectionPreviewButton')
     await press(viewer, '[data-section-plane-orientation="horizontal"]')
@@ -55,8 +53,9 @@ const cellOf = async ({ page }: Viewer, side: Scene['side']): Promise<Area> =>
 /** Where the model can be tapped while a tool runs: the four views make room for its steps. */
 async function areaOf(viewer: Viewer, view: string, side: Scene['side']): Promise<Area> {
   if (view !== 'one of four') return wholeView
+  await viewer.page.waitForTimeout(400)
   const { x, y, width, height } = await cellOf(viewer, side)
-  return { x: x + 6, y: y + 44, width: width - 12, height: height - 90 }
+  return { x: x + 6, y: y + 54, width: width - 12, height: height - 100 }
 }
 
 /** Numbers between 0 and 1, the same with each run. */
@@ -69,9 +68,9 @@ function createRandom(seed: string): () => number {
   }
 }
 
-/** Taps at known distances in each scene and view, and counts what the page says. Takes several minutes. */
-export async function measureDistances(): Promise<Record<string, string>> {
-  const trials = await tryDistances()
+/** Taps at known sizes in each scene and view, and counts what the page says. Takes several minutes. */
+export async function measureKnownSizes(): Promise<Record<string, string>> {
+  const trials = await tryKnownSizes()
   const counted = (name: string, isWanted: (trial: Trial) => boolean) => {
     const wanted = trials.filter(isWanted)
     const countOf = (outcome: Trial['outcome']) => wanted.filter((trial) => trial.outcome === outcome).length
@@ -88,15 +87,23 @@ export async function measureDistances(): Promise<Record<string, string>> {
   ])
 }
 
-/** `chosen`: a part of the names of scenes. */
-export async function tryDistances(chosen = ''): Promise<Trial[]> {
+interface Choice {
+  /** A part of the names of scenes. */
+  readonly scene?: string
+  readonly tool?: MeasuringTool
+  /** Of each kind of size, in each view and at each zoom. The taps themselves take little of the time. */
+  readonly tries?: number
+}
+
+export async function tryKnownSizes({ scene: chosen = '', tool, tries = 1 }: Choice = {}): Promise<Trial[]> {
   const phone = await startPhone()
   const trials: Trial[] = []
   try {
     for (const [name, scene] of Object.entries(scenes).filter(([name]) => name.includes(chosen))) {
+      const sizes = scene.sizes.filter((size) => !tool || size.tool === tool)
       for (const view of Object.keys(views)) {
-        if (view === 'cut' && !scene.distances.some(({ isOnCut }) => isOnCut)) continue
-        for (const trial of await tryView(phone, name, scene, view))
+        if (view === 'cut' && !scene.sizes.some(({ isOnCut }) => isOnCut)) continue
+        for (const trial of await tryView(phone, name, { ...scene, sizes }, view, tries))
           trials.push({ ...trial, scene: name, view })
       }
     }
@@ -106,32 +113,28 @@ export async function tryDistances(chosen = ''): Promise<Trial[]> {
   return trials
 }
 
-async function tryView(phone: Phone, name: string, scene: Scene, view: string) {
+async function tryView(phone: Phone, name: string, scene: Scene, view: string, tries: number) {
   const viewer = await phone.openViewer({ prepare: watchCameras })
   await viewer.openModel((await scene.file()).path)
   await views[view]!(viewer, scene.side)
-  await press(viewer, '#outputButton')
-  const tab = viewer.page.locator('#outputMeasureTab')
-  if ((await tab.getAttribute('aria-selected')) === 'false') await tab.tap()
-  await press(viewer, '[data-drawing-tool="distance"]', '#chooseAreaAnnotation')
+  await startTool(viewer, 'distance')
 
   const area = await areaOf(viewer, view, scene.side)
   const random = createRandom(`${name} ${view}`)
-  const inView = view === 'cut' ? leftByCut(scene) : scene.distances.filter(({ isOnCut }) => !isOnCut)
+  const inView = view === 'cut' ? leftByCut(scene) : scene.sizes.filter(({ isOnCut }) => !isOnCut)
   const trials: Omit<Trial, 'scene' | 'view'>[] = []
   for (const [zoom, pixels] of Object.entries(zoomLevels)) {
     await zoomTo(viewer, area, scene, Math.min(pixels, area.width / 2.2))
     const show = await readProjection(viewer.page, area)
-    const reachable = inView.filter(({ from, to }) => [from, to].every((end) => isWithin(area, show(end))))
-    for (const kind of new Set(reachable.map((distance) => distance.kind))) {
-      const ofKind = reachable.filter((distance) => distance.kind === kind)
-      for (let round = 0; round < triesOfKind; round++) {
-        const distance = ofKind[Math.floor(random() * ofKind.length)]!
-        const told = await measure(
-          viewer,
-          [distance.from, distance.to].map((end) => missed(show(end), random)),
-        )
-        trials.push({ zoom, kind, expected: distance.length, told, outcome: judge(distance, told) })
+    const reachable = inView.filter(({ aims }) => aims.every((aim) => isWithin(area, show(aim))))
+    for (const [tool, kind] of kindsOf(reachable)) {
+      await startTool(viewer, tool)
+      const ofKind = reachable.filter((size) => size.tool === tool && size.kind === kind)
+      for (let round = 0; round < tries; round++) {
+        const size = ofKind[Math.floor(random() * ofKind.length)]!
+        const taps = size.aims.map((aim) => missed(show(aim), random))
+        const told = await measure(viewer, taps)
+        trials.push({ zoom, tool, kind, expected: size.value, taps, told, outcome: judge(size, told) })
       }
     }
   }
@@ -139,10 +142,24 @@ async function tryView(phone: Phone, name: string, scene: Scene, view: string) {
   return trials
 }
 
-function leftByCut({ distances }: Scene): KnownDistance[] {
-  const heights = distances.flatMap(({ from, to }) => [from[2], to[2]])
+function kindsOf(sizes: readonly KnownSize[]): (readonly [MeasuringTool, string])[] {
+  return [...new Map(sizes.map(({ tool, kind }) => [`${tool} ${kind}`, [tool, kind] as const])).values()]
+}
+
+async function startTool(viewer: Viewer, tool: MeasuringTool) {
+  const { page } = viewer
+  if (await page.isVisible('#finishDrawingTool')) await page.tap('#finishDrawingTool')
+  else if (await page.isVisible('#cancelDrawingTool')) await page.tap('#cancelDrawingTool')
+  await press(viewer, '#outputButton')
+  const tab = page.locator('#outputMeasureTab')
+  if ((await tab.getAttribute('aria-selected')) === 'false') await tab.tap()
+  await press(viewer, `[data-drawing-tool="${tool}"]`, '#chooseAreaAnnotation')
+}
+
+function leftByCut({ sizes }: Scene): KnownSize[] {
+  const heights = sizes.flatMap(({ aims }) => aims.map(([, , z]) => z))
   const cut = (Math.min(...heights) + Math.max(...heights)) / 2
-  return distances.filter(({ from, to, isOnCut }) => isOnCut || Math.max(from[2], to[2]) < cut)
+  return sizes.filter(({ aims, isOnCut }) => isOnCut || aims.every(([, , z]) => z < cut))
 }
 
 const isWithin = ({ x, y, width, height }: Area, place: Point) =>
@@ -170,12 +187,14 @@ async function settledProjection({ page }: Viewer, area: Area, point: Point3) {
 }
 
 /** Two fingers bring the middle of the area as close as is asked for. */
-async function zoomTo(viewer: Viewer, area: Area, { unit, distances }: Scene, pixels: number) {
+async function zoomTo(viewer: Viewer, area: Area, { unit, sizes }: Scene, pixels: number) {
   const middle = { x: area.x + area.width / 2, y: area.y + area.height / 2 }
   for (let pinch = 0; pinch < 12; pinch++) {
-    const show = await settledProjection(viewer, area, distances[0]!.from)
+    const show = await settledProjection(viewer, area, sizes[0]!.aims[0]!)
     const away = (point: Point3) => Math.hypot(show(point).x - middle.x, show(point).y - middle.y)
-    const { from } = distances.reduce((best, next) => (away(next.from) < away(best.from) ? next : best))
+    const from = sizes
+      .map(({ aims }) => aims[0]!)
+      .reduce((best, next) => (away(next) < away(best) ? next : best))
     const [start, end] = [show(from), show([from[0] + unit, from[1], from[2]])]
     const factor = pixels / Math.hypot(end.x - start.x, end.y - start.y)
     if (Math.abs(factor - 1) < 0.05) return
@@ -191,22 +210,37 @@ async function zoomTo(viewer: Viewer, area: Area, { unit, distances }: Scene, pi
   }
 }
 
-/** What the page says to two taps. */
-async function measure({ page, touch }: Viewer, ends: readonly Point[]): Promise<string> {
+/** What the page says to the taps. */
+async function measure({ page, touch }: Viewer, places: readonly Point[]): Promise<string> {
   await page.locator('#toast').evaluate((toast) => toast.replaceChildren())
-  for (const end of ends) {
-    await touch('touchStart', [end])
+  for (const place of places) {
+    await touch('touchStart', [place])
     await touch('touchEnd', [])
   }
   const told = ((await page.textContent('#toast')) ?? '').replaceAll('\u00a0', ' ')
-  if (!told.includes('距离') && (await page.isVisible('#undoDrawingStep'))) await page.tap('#undoDrawingStep')
+  while (await page.isVisible('#undoDrawingStep')) await page.tap('#undoDrawingStep')
+  // With hundreds of marks the page would draw more slowly from tap to tap.
+  await page.evaluate(() => {
+    document.getElementById('clearMarkup')!.click()
+    document.querySelector<HTMLElement>('[data-answer="yes"]')?.click()
+  })
   return told
 }
 
-function judge({ length }: KnownDistance, told: string): Trial['outcome'] {
-  const [, unsure, number] = /距离 (≈?)([\d,.]+) mm/.exec(told) ?? []
+/** How the page tells a value, and how much it may be off by. */
+const answers: Readonly<Record<MeasuringTool, readonly [told: RegExp, tolerance: number]>> = {
+  distance: [/距离 (≈?)([\d,.]+) mm/, 1],
+  angle: [/三点角 (≈?)([\d,.]+)°/, 0.051],
+  length: [/：[^\d≈]*(≈?)([\d,.]+) mm/, 1],
+  radius: [/R(≈?)([\d,.]+) mm/, 1],
+  area: [/：[^\d≈]*(≈?)([\d,.]+) ㎡/, 0.01],
+}
+
+function judge({ tool, value }: KnownSize, told: string): Trial['outcome'] {
+  const [answer, tolerance] = answers[tool]
+  const [, unsure, number] = answer.exec(told) ?? []
   if (!number) return 'refused'
-  const isRight = Math.abs(Number(number.replaceAll(',', '')) - length) < 1
+  const isRight = Math.abs(Number(number.replaceAll(',', '')) - value) < tolerance
   if (isRight) return unsure ? 'right, but ≈' : 'right'
   return unsure ? 'wrong, but ≈' : 'wrong'
 }

@@ -1,0 +1,243 @@
+import type { File3dm, RhinoModule } from 'rhino3dm/rhino3dm.module.js'
+import type { Point3 } from '../../src/base/geometry/points.ts'
+import { modelFile } from '../../tests/support/fixtures.ts'
+import type { KnownSize, MeasuringTool, Scene } from './scenes.ts'
+
+const width = 1200
+const height = 3000
+const columns = 14
+/** An odd number: a cut in the middle of the model goes through panels. */
+const rows = 5
+
+/** How thick plates are. */
+const sheet = 6
+/** The radius of the holes in them. */
+const hole = 150
+/** So far to the right of their lower edge lies the upper one of leaning panels: they lean by 15 degrees. */
+const lean = height * Math.tan(Math.PI / 12)
+
+type Box = readonly [low: Point3, high: Point3]
+
+export const solid = (thickness: number): readonly Box[] => [
+  [
+    [0, 0, 0],
+    [width, thickness, height],
+  ],
+]
+
+/** Four bars of 50 × 60 mm with a glass between them, a little behind their front. */
+export const framed = (
+  [
+    [0, 0, 0, 50, 60, height],
+    [width - 50, 0, 0, width, 60, height],
+    [50, 0, 0, width - 50, 60, 50],
+    [50, 0, height - 50, width - 50, 60, height],
+    [50, 20, 50, width - 50, 26, height - 50],
+  ] as const
+).map(([x, y, z, ...high]): Box => [[x, y, z], high])
+
+/** Panels that are made of boxes, as loose objects, as groups or as placed blocks. */
+export const panels = (
+  joint: number,
+  parts: readonly Box[],
+  as: 'objects' | 'groups' | 'blocks' = 'objects',
+) =>
+  facade(
+    { joint, options: { parts, as }, sizesOf: sizesOfParts(parts, as === 'groups') },
+    (core, document) => {
+      const solids = (x: number, z: number) =>
+        parts.map(([low, high]) => {
+          const corners = [low, high].map((corner) => [corner[0] + x, corner[1], corner[2] + z])
+          return core.Brep.createFromBoundingBox(new core.BoundingBox(...corners))
+        })
+      const table = document.instanceDefinitions()
+      const looks = parts.map(() => new core.ObjectAttributes())
+      const block =
+        as === 'blocks' && table.get(table.add('单元板', '', '', '', [0, 0, 0], solids(0, 0), looks)).id
+      return (x, z, index) => {
+        if (block) {
+          const placement = core.Transform.translationXYZ(x, 0, z)
+          document.objects().addInstanceObject(new core.InstanceReference(block, placement), null)
+          return
+        }
+        const attributes = new core.ObjectAttributes()
+        if (as === 'groups') {
+          document.groups().add(new core.Group())
+          attributes.addToGroup(index)
+        }
+        for (const part of solids(x, z)) document.objects().addBrep(part, attributes)
+      }
+    },
+  )
+
+/** Plates of 6 mm with a round hole in their middle. */
+export const platesWithHoles = (joint: number) =>
+  facade({ joint, options: 'holes', sizesOf: sizesWithHole }, (core, document) => (x, z) => {
+    const middle = [x + width / 2, z + height / 2] as const
+    const plate = new core.Extrusion()
+    plate.setPathAndUp([middle[0], sheet, middle[1]], [middle[0], 0, middle[1]], [0, 0, 1])
+    const outline = new core.Polyline(5)
+    for (const [right, up] of [
+      [-1, -1],
+      [1, -1],
+      [1, 1],
+      [-1, 1],
+      [-1, -1],
+    ] as const)
+      outline.add((right * width) / 2, (up * height) / 2, 0)
+    plate.setOuterProfile(outline.toPolylineCurve(), true)
+    plate.addInnerProfile(core.ArcCurve.createFromCircle(new core.Circle(hole)))
+    document.objects().addExtrusion(plate, null)
+  })
+
+/** Plates of 6 mm whose upper edge lies farther to the right than the lower one. */
+export const leaningPanels = (joint: number) =>
+  facade({ joint, options: 'leaning', sizesOf: sizesOfLeaning }, (core, document) => (x, z) => {
+    const mesh = new core.Mesh()
+    for (const y of [0, sheet])
+      for (const [right, up] of [
+        [0, 0],
+        [width, 0],
+        [width + lean, height],
+        [lean, height],
+      ] as const)
+        mesh.vertices().add(x + right, y, z + up)
+    mesh.faces().addQuadFace(0, 1, 2, 3)
+    mesh.faces().addQuadFace(7, 6, 5, 4)
+    for (let side = 0; side < 4; side++) {
+      const next = (side + 1) % 4
+      mesh.faces().addQuadFace(side, side + 4, next + 4, next)
+    }
+    mesh.normals().computeNormals()
+    document.objects().addMesh(mesh, null)
+  })
+
+type AddPanel = (x: number, z: number, index: number) => void
+type SizesOf = (left: number, low: number, joint: number) => KnownSize[]
+
+interface FacadeOptions {
+  readonly joint: number
+  /** What else the panels depend on. */
+  readonly options: unknown
+  /** Of the panel whose lower left corner is there, and to its right neighbour. */
+  readonly sizesOf: SizesOf
+}
+
+/** Rows of panels whose front is where Y is 0. */
+function facade(
+  { joint, options, sizesOf }: FacadeOptions,
+  prepare: (core: RhinoModule, document: File3dm) => AddPanel,
+): Scene {
+  const fill = (core: RhinoModule, document: File3dm) => {
+    document.settings().modelUnitSystem = core.UnitSystem.Millimeters
+    const addPanel = prepare(core, document)
+    for (let index = 0; index < columns * rows; index++) {
+      const [column, row] = [index % columns, Math.floor(index / columns)]
+      addPanel(column * (width + joint), row * (height + joint), index)
+    }
+  }
+  return {
+    file: () => modelFile('known-sizes', fill, { joint, options, columns, rows, code: `${prepare}` }),
+    unit: width,
+    side: 'front',
+    sizes: Array.from({ length: columns * rows }, (_, index) => {
+      const [column, row] = [index % columns, Math.floor(index / columns)]
+      const [left, low] = [column * (width + joint), row * (height + joint)] as const
+      const isCut = row === (rows - 1) / 2 && sizesOf !== sizesOfLeaning
+      return [...sizesOf(left, low, joint), ...(isCut ? sizesOnCut(left, low, joint) : [])]
+    }).flat(),
+  }
+}
+
+type Place = readonly [x: number, z: number]
+
+const known = (tool: MeasuringTool, kind: string, value: number, ...places: Place[]): KnownSize => ({
+  tool,
+  kind,
+  aims: places.map(([x, z]) => [x, 0, z]),
+  value,
+})
+
+const sizesOfRectangle: SizesOf = (left, low, joint) => {
+  const [right, high] = [left + width, low + height]
+  const [middle, waist] = [left + width / 2, low + height / 2]
+  const slope = (Math.atan2(height, width) * 180) / Math.PI
+  return [
+    known('distance', 'width, by corners', width, [left, low], [right, low]),
+    known('distance', 'width, by edges', width, [left, waist], [right, waist]),
+    known('distance', 'height, by corners', height, [right, low], [right, high]),
+    known('distance', 'height, by edges', height, [middle, low], [middle, high]),
+    known('distance', 'diagonal', Math.hypot(width, height), [left, low], [right, high]),
+    known('distance', 'joint, by corners', joint, [right, high], [right + joint, high]),
+    known('distance', 'joint, by edges', joint, [right, waist], [right + joint, waist]),
+    known('angle', 'corner', 90, [middle, low], [left, low], [left, waist]),
+    known('angle', 'diagonal to lower edge', slope, [right, low], [left, low], [right, high]),
+    known('length', 'left edge', height, [left, waist]),
+  ]
+}
+
+const sizesOfParts = (parts: readonly Box[], isGroup: boolean): SizesOf => {
+  const [x, z] = [width / 2, height / 2]
+  const isTapped = ([from, to]: Box) => from[0] < x && to[0] > x && from[2] < z && to[2] > z
+  // What is grouped is measured together.
+  const surface = parts
+    .filter((part) => isGroup || isTapped(part))
+    .reduce((sum, part) => sum + surfaceOf(part), 0)
+  return (left, low, joint) => [
+    ...sizesOfRectangle(left, low, joint),
+    known('area', 'surface', surface, [left + x, low + z]),
+  ]
+}
+
+/** In square metres. */
+function surfaceOf([from, to]: Box): number {
+  const [x, y, z] = to.map((side, axis) => (side - from[axis]!) / 1000) as [number, number, number]
+  return 2 * (x * y + x * z + y * z)
+}
+
+const sizesWithHole: SizesOf = (left, low, joint) => {
+  const [middle, waist] = [left + width / 2, low + height / 2]
+  const sides = sheet * (2 * (width + height) + 2 * Math.PI * hole)
+  const surface = (2 * (width * height - Math.PI * hole ** 2) + sides) / 1e6
+  const aside = hole * Math.SQRT1_2
+  return [
+    ...sizesOfRectangle(left, low, joint),
+    known('area', 'surface', surface, [middle, low + height / 4]),
+    known('radius', 'hole', hole, [middle + aside, waist + aside]),
+  ]
+}
+
+const sizesOfLeaning: SizesOf = (left, low, joint) => {
+  const [right, high, waist] = [left + width, low + height, low + height / 2]
+  const side = Math.hypot(lean, height)
+  /** Square to the leaning edges. */
+  const square = height / side
+  const across = (from: number, length: number): [Place, Place] => {
+    const start = from + lean / 2
+    return [
+      [start, waist],
+      [start + length * square ** 2, waist - length * square * (lean / side)],
+    ]
+  }
+  return [
+    known('distance', 'lower edge', width, [left, low], [right, low]),
+    known('distance', 'leaning edge', side, [right, low], [right + lean, high]),
+    known('distance', 'square width', width * square, ...across(left, width)),
+    known('distance', 'long diagonal', Math.hypot(width + lean, height), [left, low], [right + lean, high]),
+    known('distance', 'short diagonal', Math.hypot(width - lean, height), [right, low], [left + lean, high]),
+    known('distance', 'joint, by corners', joint, [right, low], [right + joint, low]),
+    known('distance', 'joint, by edges', joint * square, ...across(right, joint)),
+    known('angle', 'lower left corner', 75, [left + width / 2, low], [left, low], [left + lean / 2, waist]),
+    known('angle', 'lower right corner', 105, [left, low], [right, low], [right + lean / 2, waist]),
+    known('length', 'leaning edge', side, [left + lean / 2, waist]),
+  ]
+}
+
+const sizesOnCut: SizesOf = (left, low, joint) => {
+  const [right, cut, middle] = [left + width, low + height / 2, left + width / 2]
+  return [
+    known('distance', 'width on the cut', width, [left, cut], [right, cut]),
+    known('distance', 'height up to the cut', height / 2, [middle, low], [middle, cut]),
+    known('distance', 'joint on the cut', joint, [right, cut], [right + joint, cut]),
+  ].map((size) => ({ ...size, isOnCut: true }))
+}

@@ -1,0 +1,124 @@
+import { Vector3 } from 'three'
+import type { Point3, ScreenPoint } from '../../base/geometry/points.ts'
+import { distanceBetween } from '../../base/geometry/polyline.ts'
+import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
+import { snapTypes } from '../../base/view/snap_types.ts'
+import type { App } from '../app.ts'
+import { snapTolerancePx } from '../core/snap_choice.ts'
+import type { SnapCandidate, TapMeaning } from '../records.ts'
+import type { Sight } from './sight.ts'
+import { isOnlyStep, type SnapPoints, unseenPx } from './snap_points.ts'
+
+/** So far beside a point a finger may come down that means it; farther only if it comes no nearer to others than by `slackPx`. */
+const thumbPx = 10
+const slackPx = 4
+
+/** What comes so close to the likeliest reading may be meant just as well. In square pixels, as the fingers' misses are added up. */
+export const doubtfulLead = 80
+
+/** Of the corners and of the lines below a finger. Where there are more, nobody can tell which one is meant. */
+export const mostReadings = 30
+
+/** One of the corners, ends, lines and edges that a finger covered, and how far beside it the finger came down, in pixels. */
+export interface Reading {
+  readonly point: SnapCandidate
+  readonly miss: number
+}
+
+/** Two taps that are no farther apart mean one place. */
+const samePlacePx = 4
+
+/** What else than the nearest point a tap may mean. */
+export function createTapReadings(
+  { session, selection }: App,
+  { isInSight, standsBehind }: Sight,
+  { distanceFrom }: SnapPoints,
+) {
+  function readingsNear(candidates: readonly SnapCandidate[], pointer: PointerRecord): Reading[] {
+    const distanceTo = distanceFrom(pointer)
+    const nearAmong = (points: readonly SnapCandidate[]): Reading[] => {
+      const byPlace = new Map(points.map((point) => [`${point.object.id} ${point.worldPoint}`, point]))
+      const all = [...byPlace.values()].map((point) => ({ point, miss: distanceTo(point) }))
+      all.sort((one, other) => one.miss - other.miss)
+      const farthest = Math.min(
+        Math.max(thumbPx, (all[0]?.miss ?? 0) + slackPx),
+        snapTolerancePx(pointer.pointerType),
+      )
+      return all.filter(({ miss }) => miss <= farthest).slice(0, mostReadings)
+    }
+    const corners = nearAmong(candidates.filter(({ type }) => snapTypes[type].priority === 0))
+    const lines = nearAmong(candidates.filter(isWithinStep))
+    return [...corners, ...lines].filter(({ point }) => isInSight(point, pointer) && !isOnlyStep(point))
+  }
+
+  /** Without the far corners and edges of a thin panel, which show where its near ones do. */
+  function inFront(readings: readonly Reading[], pointer: PointerRecord): Reading[] {
+    return readings.filter(
+      ({ point }) =>
+        !readings.some(
+          ({ point: other }) =>
+            other.object === point.object &&
+            other.type === point.type &&
+            pixelsBetween(point, other) < unseenPx &&
+            standsBehind(point, other, pointer),
+        ),
+    )
+  }
+
+  /** Of a tap that is the first one. */
+  function meaningAmong(
+    readings: readonly Reading[],
+    nearest: SnapCandidate,
+    pointer: PointerRecord,
+  ): TapMeaning {
+    const likely = distanceFrom(pointer)(nearest) ** 2 + doubtfulLead
+    const { priority } = snapTypes[nearest.type]
+    const others = readings.filter(
+      ({ point, miss }) => snapTypes[point.type].priority === priority && miss ** 2 < likely,
+    )
+    const lengths = others.map(({ point }) => distanceBetween(point.worldPoint, nearest.worldPoint))
+    return { point: nearest, last: null, doubt: Math.max(0, ...lengths) }
+  }
+
+  /** Between two points, in pixels as they show now; 0 where one of them can't be seen. */
+  function shownLength(start: SnapCandidate, end: SnapCandidate): number {
+    const place = selection.projectToLayerPixels(start.worldPoint)
+    return place ? Math.hypot(place.x - end.screenPoint.x, place.y - end.screenPoint.y) : 0
+  }
+
+  /** From the point that is taken for a tap to the finger, in pixels. */
+  function asideOf({ screenPoint }: SnapCandidate, pointer: PointerRecord): ScreenPoint {
+    const { x, y } = selection.pointerLayerPoint(pointer)
+    return { x: x - screenPoint.x, y: y - screenPoint.y }
+  }
+
+  /** The last point of the tool, if the finger comes down again where it was for that. */
+  function repeatedPoint(
+    aside: ScreenPoint,
+    nearest: SnapCandidate,
+    pointer: PointerRecord,
+  ): TapMeaning | null {
+    const last = session.shell.runningTool?.points?.at(-1) as Point3 | undefined
+    const worldPoint: Point3 | undefined = last && [...last]
+    const place = worldPoint && selection.projectToLayerPixels(worldPoint)
+    const { x, y } = selection.pointerLayerPoint(pointer)
+    if (!place || Math.hypot(place.x + aside.x - x, place.y + aside.y - y) >= samePlacePx) return null
+    return { point: { ...nearest, worldPoint }, last: null, doubt: 0 }
+  }
+
+  return { asideOf, repeatedPoint, readingsNear, inFront, meaningAmong, shownLength }
+}
+
+export const pixelsBetween = ({ screenPoint: one }: SnapCandidate, { screenPoint: other }: SnapCandidate) =>
+  Math.hypot(one.x - other.x, one.y - other.y)
+
+export function cosineBetween([from, to]: readonly [Vector3, Vector3], way: Vector3): number {
+  const line = to.clone().sub(from)
+  return line.dot(way) / (line.length() * way.length())
+}
+
+/** At its end the next step of the line, or a corner, is as near. */
+function isWithinStep({ type, step, worldPoint }: SnapCandidate): boolean {
+  const place = new Vector3(...worldPoint)
+  return type === 'curve-nearest' && step !== undefined && step.every((end) => end.distanceTo(place) > 0)
+}
