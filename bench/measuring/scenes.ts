@@ -1,4 +1,6 @@
 import type { Point3 } from '../../src/base/geometry/points.ts'
+import type { Point } from '../../tests/support/page_driver.ts'
+import { practiceDrawings } from './drawings.ts'
 import { framed, leaningPanels, panels, platesWithHoles, solid } from './facades.ts'
 import { plan } from './plans.ts'
 
@@ -10,6 +12,8 @@ export interface Scene {
   /** The fixed view that shows it: plans lie flat and are seen from the top. */
   readonly side: 'front' | 'top'
   readonly sizes: readonly KnownSize[]
+  /** Whether people would measure it as it shows now; otherwise they come closer first. All are measured where it is missing. */
+  readonly isClear?: (size: KnownSize, show: (point: Point3) => Point) => boolean
 }
 
 export type MeasuringTool = 'distance' | 'angle' | 'length' | 'radius' | 'area'
@@ -41,4 +45,5 @@ export const scenes: Readonly<Record<string, Scene>> = {
   'leaning panels': leaningPanels(15),
   'plan of outlines, filled': plan({ walls: 'outlines', floors: true }),
   'plan of loose lines': plan({ walls: 'loose' }),
+  ...(await practiceDrawings()),
 }

@@ -122,11 +122,15 @@ async function tryView(phone: Phone, name: string, scene: Scene, view: string, t
   const area = await areaOf(viewer, view, scene.side)
   const random = createRandom(`${name} ${view}`)
   const inView = view === 'cut' ? leftByCut(scene) : scene.sizes.filter(({ isOnCut }) => !isOnCut)
+  // In the middle of a drawing there may be nothing.
+  const focus = scene.isClear && inView[Math.floor(random() * inView.length)]!.aims[0]
   const trials: Omit<Trial, 'scene' | 'view'>[] = []
   for (const [zoom, pixels] of Object.entries(zoomLevels)) {
-    await zoomTo(viewer, area, scene, Math.min(pixels, area.width / 2.2))
+    await zoomTo(viewer, area, scene, Math.min(pixels, area.width / 2.2), focus)
     const show = await readProjection(viewer.page, area)
-    const reachable = inView.filter(({ aims }) => aims.every((aim) => isWithin(area, show(aim))))
+    const reachable = inView.filter(
+      (size) => size.aims.every((aim) => isWithin(area, show(aim))) && (scene.isClear?.(size, show) ?? true),
+    )
     for (const [tool, kind] of kindsOf(reachable)) {
       await startTool(viewer, tool)
       const ofKind = reachable.filter((size) => size.tool === tool && size.kind === kind)
@@ -186,29 +190,36 @@ async function settledProjection({ page }: Viewer, area: Area, point: Point3) {
   }
 }
 
-/** Two fingers bring the middle of the area as close as is asked for. */
-async function zoomTo(viewer: Viewer, area: Area, { unit, sizes }: Scene, pixels: number) {
+/** Two fingers bring the middle of the area, or what is to be there, as close as is asked for. */
+async function zoomTo(viewer: Viewer, area: Area, { unit, sizes }: Scene, pixels: number, focus?: Point3) {
   const middle = { x: area.x + area.width / 2, y: area.y + area.height / 2 }
   for (let pinch = 0; pinch < 12; pinch++) {
     const show = await settledProjection(viewer, area, sizes[0]!.aims[0]!)
     const away = (point: Point3) => Math.hypot(show(point).x - middle.x, show(point).y - middle.y)
-    const from = sizes
-      .map(({ aims }) => aims[0]!)
-      .reduce((best, next) => (away(next) < away(best) ? next : best))
+    const from =
+      focus ??
+      sizes.map(({ aims }) => aims[0]!).reduce((best, next) => (away(next) < away(best) ? next : best))
     const [start, end] = [show(from), show([from[0] + unit, from[1], from[2]])]
     const factor = pixels / Math.hypot(end.x - start.x, end.y - start.y)
-    if (Math.abs(factor - 1) < 0.05) return
+    if (Math.abs(factor - 1) < 0.05 && (!focus || away(focus) < 20)) return
     const reach = area.height / 3
     const [before, after] =
       factor > 1 ? [reach / Math.min(factor, 2.5), reach] : [reach, reach * Math.max(factor, 0.4)]
+    const grip = focus ? within(area, start, before) : middle
     await viewer.drag(
       [-1, 1].map((side) => ({
-        from: { x: middle.x, y: middle.y + side * before },
+        from: { x: grip.x, y: grip.y + side * before },
         to: { x: middle.x, y: middle.y + side * after },
       })),
     )
   }
 }
+
+/** The nearest place to a point from which two fingers still reach the area, one above the other. */
+const within = ({ x, y, width, height }: Area, point: Point, reach: number): Point => ({
+  x: Math.min(Math.max(point.x, x), x + width),
+  y: Math.min(Math.max(point.y, y + reach), y + height - reach),
+})
 
 /** What the page says to the taps. */
 async function measure({ page, touch }: Viewer, places: readonly Point[]): Promise<string> {
@@ -229,7 +240,7 @@ async function measure({ page, touch }: Viewer, places: readonly Point[]): Promi
 
 /** How the page tells a value, and how much it may be off by. */
 const answers: Readonly<Record<MeasuringTool, readonly [told: RegExp, tolerance: number]>> = {
-  distance: [/距离 (≈?)([\d,.]+) mm/, 1],
+  distance: [/距离 (≈?)([\d,.]+) mm/, 0.51],
   angle: [/三点角 (≈?)([\d,.]+)°/, 0.051],
   length: [/：[^\d≈]*(≈?)([\d,.]+) mm/, 1],
   radius: [/R(≈?)([\d,.]+) mm/, 1],
