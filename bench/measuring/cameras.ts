@@ -4,7 +4,7 @@ import type { Point3 } from '../../src/base/geometry/points.ts'
 import type { Point } from '../../tests/support/page_driver.ts'
 
 /** The cameras of the last frames, by the part of the canvas that each drew: left, bottom, width and height. */
-type WatchedWindow = Window & { drawnCameras: Map<string, Camera> }
+type WatchedWindow = Window & { drawnCameras: Map<string, Camera>; skipsFrames?: boolean }
 
 /** The rendering library tells its developer tools of each renderer. Install before the page loads. */
 export function watchCameras(page: Page) {
@@ -25,10 +25,15 @@ export function watchCameras(page: Page) {
             drawnCameras.set(area, camera)
           },
         } as never)
-        render.call(renderer, scene, camera)
+        if (!(window as never as WatchedWindow).skipsFrames) render.call(renderer, scene, camera)
       }
     })
   })
+}
+
+/** Without a graphics card frames take most of the time, and nobody looks at them while a trial taps. */
+export function skipFrames(page: Page, skipsFrames: boolean) {
+  return page.evaluate((skipsFrames) => void Object.assign(window, { skipsFrames }), skipsFrames)
 }
 
 export interface Area {

@@ -16,16 +16,21 @@ export interface NearLine {
   readonly point: Vector3
 }
 
-/** Of so many lines the few nearest to a ray. `readLine` sets the ends of one, and answers false for one to be passed over. */
+/**
+ * Of so many lines the few nearest to a ray. `readLine` sets the ends of one, and answers false for one to be passed over. Lines
+ * shorter than `fineLength` are counted by themselves: the many steps of a hole leave room for the long edges beside it.
+ */
 export function linesNear(
   ray: Ray,
   isParallel: boolean,
   lineCount: number,
   readLine: (line: number, from: Vector3, to: Vector3) => boolean,
+  fineLength = 0,
 ): NearLine[] {
-  const found: (NearLine & { readonly gap: number })[] = []
+  const [long, fine]: (NearLine & { readonly gap: number })[][] = [[], []]
   for (let line = 0; line < lineCount; line++) {
     if (!readLine(line, from, to)) continue
+    const found = from.distanceTo(to) < fineLength ? fine! : long!
     const distance = Math.sqrt(ray.distanceSqToSegment(from, to, undefined, nearest))
     const gap = isParallel ? distance : distance / nearest.distanceTo(ray.origin)
     if (found.length === mostLines && gap >= found.at(-1)!.gap) continue
@@ -33,22 +38,27 @@ export function linesNear(
     found.sort((one, other) => one.gap - other.gap)
     if (found.length > mostLines) found.pop()
   }
-  return found
+  return [...long!, ...fine!]
 }
+
+/** Edges that are shorter than this part of their mesh are rather steps of a round one. */
+const fineShare = 0.05
 
 /** The edges of a mesh that are nearest to a ray. */
 export function edgesNear(
-  { matrixWorld }: Mesh,
+  { geometry, matrixWorld }: Mesh,
   { positions, normals, isOutline }: EdgeLines,
   ray: Ray,
   isParallel: boolean,
 ): NearLine[] {
-  return linesNear(ray, isParallel, positions.length / 6, (line, start, end) => {
+  const size = (geometry.boundingSphere?.radius ?? 0) * matrixWorld.getMaxScaleOnAxis()
+  const readLine = (line: number, start: Vector3, end: Vector3) => {
     start.fromArray(positions, line * 6).applyMatrix4(matrixWorld)
     end.fromArray(positions, line * 6 + 3).applyMatrix4(matrixWorld)
     // The outline of a mesh has the sides of all its faces.
     return !isOutline || !normals || isSharpLine(normals, line * 6)
-  })
+  }
+  return linesNear(ray, isParallel, positions.length / 6, readLine, fineShare * size)
 }
 
 /** The place on a straight step that is nearest to a point; null beyond its ends. */

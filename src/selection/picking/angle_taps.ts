@@ -1,23 +1,28 @@
-import { Vector3 } from 'three'
+import { type Object3D, Vector3 } from 'three'
 import type { ScreenPoint } from '../../base/geometry/points.ts'
 import { distanceBetween } from '../../base/geometry/polyline.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { App } from '../app.ts'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
 import type { Sight } from './sight.ts'
-import { aimPx, type SnapPoints, unseenPx } from './snap_points.ts'
+import { aimPx, isOfSurface, type SnapPoints } from './snap_points.ts'
 import { createTapMemory } from './tap_memory.ts'
 import { cosineBetween, createTapReadings, doubtfulLead, mostReadings, type Reading } from './tap_readings.ts'
+import { createTappedPanels } from './tapped_panels.ts'
 
 /** What people mean less often must lie nearer to the fingers. In square pixels, as the fingers' misses are added up. */
 const handicaps = {
   /** From one object to another, as from a panel to the next one. */
-  apart: 100,
+  apart: 160,
   /** To a line and not to a corner. */
   line: 144,
+  /** For each corner or edge within a panel, as between its frame and its glass. */
+  inner: 80,
   /** Not along an edge or a line, though a finger is on one. */
   astray: 300,
 }
+
+type Panels = ReturnType<ReturnType<typeof createTappedPanels>['panelsAmong']>
 
 /** So far a line may lead past the corner: the sine of the angle between them. */
 const leastSine = 2e-3
@@ -26,6 +31,8 @@ interface Tap {
   readonly aside: ScreenPoint
   readonly readings: readonly CornerReading[]
   readonly isCrowded: boolean
+  /** All that the fingers covered so far. */
+  readonly solids: readonly Object3D[]
 }
 
 /** Of the corner of the angle, with the first side that leads to it. */
@@ -51,6 +58,7 @@ export function createAngleTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
     sight,
     snapPoints,
   )
+  const { panelsAmong } = createTappedPanels(app)
   const { keepTap, tapBehind } = createTapMemory<Tap>(app)
 
   /** `nearest` is what the tap would mean alone. */
@@ -66,7 +74,9 @@ export function createAngleTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
       ? [{ point: nearest, miss: 0 }]
       : inFront(readingsNear(candidates, pointer), pointer)
     const isCrowded = readings.length >= mostReadings || before?.isCrowded === true
-    const tap = { readings, isCrowded, aside: asideOf(nearest, pointer) }
+    const covered = candidates.filter(isOfSurface).map(({ object }) => object)
+    const solids = [...(before?.solids ?? []), ...covered]
+    const tap = { readings, isCrowded, solids, aside: asideOf(nearest, pointer) }
     keepTap(number, nearest.worldPoint, tap)
     const meaning =
       before && (repeatedPoint(before.aside, nearest, pointer) ?? meaningOfSide(before, tap, number))
@@ -76,7 +86,10 @@ export function createAngleTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
   /** Null where one can't see that the two taps mean two places. */
   function meaningOfSide(before: Tap, tap: Tap, number: number): TapMeaning | null {
     const { readings, isCrowded } = tap
-    const sides = before.readings.flatMap((from) => readings.flatMap((to) => sideBetween(from, to) ?? []))
+    const panels = panelsAmong(tap.solids)
+    const sides = before.readings.flatMap((from) =>
+      readings.flatMap((to) => sideBetween(from, to, panels) ?? []),
+    )
     if (sides.length === 0) return null
     const best = sides.reduce((one, other) => (other.cost < one.cost ? other : one))
     const likely = sides.filter(({ cost }) => cost < best.cost + doubtfulLead)
@@ -96,18 +109,26 @@ export function createAngleTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
     return { point: to.point, last: from.point, doubt: 0, turn, ...(first && { first: first.from.point }) }
   }
 
-  /** Null where one can't see that these are two places. */
-  function sideBetween(from: CornerReading, to: Reading): Side | null {
+  /** Null where they are so close together on the screen that nobody can tell which way the side leads. */
+  function sideBetween(from: CornerReading, to: Reading, panels: Panels): Side | null {
     const pixels = shownLength(from.point, to.point)
-    if (pixels < unseenPx) return null
+    if (pixels < aimPx) return null
     const way = new Vector3(...to.point.worldPoint).sub(new Vector3(...from.point.worldPoint))
     const lines = [from.point.step, to.point.step].filter((step) => step !== undefined)
     const isOnFace = [from, to].some(({ point }) => point.type === 'surface-intersection')
     const isAlong = lines.length === 1 && Math.abs(cosineBetween(lines[0]!, way)) > 1 - leastSine ** 2 / 2
     const isAstray = isOnFace || (lines.length > 0 && !isAlong)
-    const isApart = from.point.object !== to.point.object
-    const handicap = isAstray ? handicaps.astray : isApart ? handicaps.apart : 0
-    const cost = from.miss ** 2 + to.miss ** 2 + lines.length * handicaps.line + handicap
+    const isApart = !panels.areOne(from.point.object, to.point.object)
+    // The first one was counted with the side before.
+    const inner = [...(from.side ? [] : [from.point]), to.point].filter(
+      (point) => isOfSurface(point) && !panels.isOuter(point),
+    )
+    const cost =
+      from.miss ** 2 +
+      to.miss ** 2 +
+      lines.length * handicaps.line +
+      inner.length * handicaps.inner +
+      (isAstray ? handicaps.astray : isApart ? handicaps.apart : 0)
     return { from, to, way, cost, slack: isAstray ? aimPx / pixels : 0 }
   }
 

@@ -32,14 +32,22 @@ export function createSight({ session, loading, selection }: App, { aimAtPoint, 
     )
   }
 
-  /** Behind the other point, seen from the eye, and not just beside it: also of a panel that is seen from the side. */
-  function standsBehind(point: SnapCandidate, other: SnapCandidate, pointer: PointerRecord): boolean {
+  /**
+   * Behind the other point, seen from the eye, and not just beside it: also of a panel that is seen from the side. `leastSlope`: how
+   * much deeper than beside it.
+   */
+  function standsBehind(
+    point: SnapCandidate,
+    other: SnapCandidate,
+    pointer: PointerRecord,
+    leastSlope = 0.5,
+  ): boolean {
     const context = selection.interactionContextOf(pointer)
     if (!context) return false
     const { direction } = aimAtPoint(new Vector3(...other.worldPoint), context).ray
     const way = new Vector3(...point.worldPoint).sub(new Vector3(...other.worldPoint))
     const depth = way.dot(direction)
-    return 2 * depth > way.addScaledVector(direction, -depth).length()
+    return depth > leastSlope * way.addScaledVector(direction, -depth).length()
   }
 
   function isSeenThrough({ view, quad }: InteractionContext): boolean {

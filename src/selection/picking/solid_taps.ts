@@ -1,12 +1,11 @@
 import { type Object3D, Vector3 } from 'three'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
-import { kindFlags } from '../../base/model/object_kinds.ts'
 import type { App } from '../app.ts'
-import { farthestPoints, joinParts } from '../core/touching_parts.ts'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
 import type { Sight } from './sight.ts'
 import { isOfSurface, isOnlyStep, type SnapPoints, unseenPx } from './snap_points.ts'
 import { createTapMemory } from './tap_memory.ts'
+import { createTappedPanels } from './tapped_panels.ts'
 
 /** So far beside a point a finger may come down that means it; farther only if it comes no nearer to others than by `slackPx`. */
 const thumbPx = 12
@@ -86,7 +85,8 @@ export function createSolidTaps(
   { isInSight, standsBehind }: Sight,
   { distanceFrom, footOn }: SnapPoints,
 ) {
-  const { session, loading, selection } = app
+  const { session, selection } = app
+  const { panelsAmong } = createTappedPanels(app)
   const { keepTap, tapBehind } = createTapMemory<SolidTap>(app)
 
   /** `nearest` is what the tap would mean alone. Null where the tap before it was on no solid. */
@@ -168,23 +168,14 @@ export function createSolidTaps(
     before: SolidTap,
     now: SolidTap,
   ): (Distance & Pick<TapMeaning, 'doubt' | 'withJoint'>) | null {
-    const panelOf = joinParts(
-      [...new Set([...before.parts, ...now.parts])],
-      (object) => loading.componentBlockOf(object) ?? object,
-    )
-    const pointsOf = new Map<readonly Object3D[], readonly Vector3[]>()
-    const reachOf = (panel: readonly Object3D[]) => {
-      const block = loading.componentBlockOf(panel[0]!)
-      const parts = block ? loading.collectDrawableObjects(block).filter(isMesh) : panel
-      const known = pointsOf.get(panel) ?? farthestPoints(parts)
-      pointsOf.set(panel, known)
-      return known
-    }
+    const panels = panelsAmong([...before.parts, ...now.parts])
     const kindOf = (distance: Distance): Kind => {
-      if (distance.length === 0) return 'nothing'
-      const panel = panelOf.get(distance.start.object)!
-      if (panel !== panelOf.get(distance.end.object)) return 'apart'
-      return isWhole(distance, reachOf(panel)) ? 'whole' : 'inside'
+      const { start, end, length } = distance
+      if (length === 0) return 'nothing'
+      if (!panels.areOne(start.object, end.object)) return 'apart'
+      const isFromCornerToCorner = () =>
+        [start, end].every((point) => point.type === 'vertex' && panels.isOuter(point))
+      return isWhole(distance, panels.pointsOf(start.object)) || isFromCornerToCorner() ? 'whole' : 'inside'
     }
     const distances = before.readings
       .flatMap((from) => now.readings.flatMap((to) => distanceOf(from, to) ?? []))
@@ -259,8 +250,6 @@ const wayOf = ({ start, end }: Distance) => placeOf(end).sub(placeOf(start))
 /** As far as panels are set with care. */
 const areParallel = (one: Distance, other: Distance) =>
   wayOf(one).dot(wayOf(other)) > (1 - 1e-6) * one.length * other.length
-
-const isMesh = (object: Object3D) => kindFlags(object).isMesh === true
 
 /** In pixels. */
 const shownBetween = ({ screenPoint: one }: SnapCandidate, { screenPoint: other }: SnapCandidate) =>

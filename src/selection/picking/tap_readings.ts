@@ -60,7 +60,7 @@ export function createTapReadings(
             other.object === point.object &&
             other.type === point.type &&
             pixelsBetween(point, other) < unseenPx &&
-            standsBehind(point, other, pointer),
+            standsBehind(point, other, pointer, 1),
         ),
     )
   }
