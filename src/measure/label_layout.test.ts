@@ -2,7 +2,9 @@ import { OrthographicCamera } from 'three'
 import { expect, test, vi } from 'vitest'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { MeasurementMark } from '../base/markup/markup_record.ts'
+import { overlap } from './core/label_placement.ts'
 import { createLabelLayout } from './label_layout.ts'
+import type { LabelToPlace } from './records.ts'
 
 /** A view of some shape, in pixels, that shows `shown` model units in its height. */
 function viewOf(shown: number, [width, height] = [400, 800]) {
@@ -38,27 +40,75 @@ test.each([
   },
 )
 
-test('while the view moves a label keeps its place beside what it measures; at rest it finds a better one', () => {
+function createPlacing() {
   const { app } = createRecordingApp()
   vi.stubGlobal('document', {
     documentElement: {},
     createElement: () => ({ getContext: () => ({ measureText }) }),
   })
-  const measureText = () => ({ width: 60, actualBoundingBoxAscent: 10, actualBoundingBoxDescent: 2 })
-  const { placeLabel, measurementCapsuleMetrics } = createLabelLayout(app)
+  const measureText = (text: string) => ({
+    width: 6 * text.length,
+    actualBoundingBoxAscent: 10,
+    actualBoundingBoxDescent: 2,
+  })
+  const { placeLabels, measurementCapsuleMetrics } = createLabelLayout(app)
   const mark = { type: 'measurement', kind: 'distance', sizeLevel: 30 } as MeasurementMark
   const metrics = measurementCapsuleMetrics(mark, 12)
+  const texts = { lines: ['距离 1,200 mm'], shortLines: ['1,200'], fontSize: 12, fontWeight: 650 }
+  const shared = { ...texts, metrics, centered: true, isSelected: false, figure: null }
+  const labelAt = (x: number, y: number, fields: Partial<LabelToPlace> = {}): LabelToPlace => ({
+    id: `${x} ${y}`,
+    anchor: { x, y },
+    ...shared,
+    ...fields,
+  })
+  return { placeLabels, labelAt }
+}
+
+test('while the view moves a label keeps its place beside what it measures; at rest it finds a better one', () => {
+  const { placeLabels, labelAt } = createPlacing()
   const places = new Map()
   /** Of two labels, the second of which is at `x`. */
   const draw = (x: number, isMoving: boolean) => {
-    const surface = { ...viewOf(100), taken: [], resting: { isMoving, places } }
-    const [, second] = [100, x].map((anchorX, index) => {
-      const label = { id: String(index), lines: ['1'], fontSize: 12, fontWeight: 650, metrics }
-      return placeLabel({ ...label, anchor: { x: anchorX, y: 300 }, centered: true, figure: null }, surface)
-    })
-    return [(second!.left + second!.right) / 2 - x, (second!.top + second!.bottom) / 2 - 300].map(Math.round)
+    const labels = [labelAt(100, 300, { id: 'first' }), labelAt(x, 300, { id: 'second' })]
+    const [, second] = placeLabels(labels, { ...viewOf(100), taken: [], resting: { isMoving, places } })
+    const middle = [(second!.left + second!.right) / 2 - x, (second!.top + second!.bottom) / 2 - 300]
+    return [...middle.map(Math.round), second!.form]
   }
   const aside = draw(110, false)
-  expect(aside).not.toEqual([0, 0])
-  expect([draw(130, true), draw(250, true), draw(250, false)]).toEqual([aside, aside, [0, 0]])
+  expect(aside).not.toEqual([0, 0, 'short'])
+  expect([draw(130, true), draw(250, true), draw(250, false)]).toEqual([aside, aside, [0, 0, 'full']])
+})
+
+/** Upright lines of 100 pixels, so far apart. */
+const upright = (apart: number, count: number, fields: Partial<LabelToPlace> = {}) => {
+  const { placeLabels, labelAt } = createPlacing()
+  const labels = Array.from({ length: count }, (_, index) => {
+    const x = 40 + index * apart
+    const figure = { left: x, top: 250, right: x, bottom: 350 }
+    return labelAt(x, 300, { figure, ...(index === 1 && fields) })
+  })
+  return placeLabels(labels, viewOf(100))
+}
+
+test.each([
+  ['far apart', 110, {}, ['full', 'full', 'full']],
+  ['as near as panels of a small façade', 55, {}, ['short', 'short', 'short']],
+  ['on top of each other', 1, {}, ['short', 'short', 'short']],
+  ['as near, with a selected one', 55, { isSelected: true }, ['short', 'full', 'short']],
+])('labels of lines %s cover none of the others', (_, apart, fields, forms) => {
+  const placed = upright(apart, 3, fields)
+  expect(placed.map(({ form }) => form)).toEqual(forms)
+  for (const one of placed)
+    for (const other of placed) expect(one !== other && overlap(one, other)).toBe(false)
+})
+
+test('a label without room is folded up on its line', () => {
+  const placed = upright(0.1, 12)
+  const folded = placed.filter(({ form }) => form === 'folded')
+  expect(folded.length).toBeGreaterThan(3)
+  for (const { left, right, top, bottom } of folded) {
+    expect((left + right) / 2).toBeCloseTo(40.6, -1)
+    expect(top > 240 && bottom < 360).toBe(true)
+  }
 })

@@ -1,5 +1,5 @@
 import type { Camera } from 'three'
-import type { Point3 } from '../base/geometry/points.ts'
+import type { Point3, ScreenPoint } from '../base/geometry/points.ts'
 import { labelFontFamily, labelLineHeight } from '../base/markup/label_font.ts'
 import { isAnnotationLabel, type MeasurementMark } from '../base/markup/markup_record.ts'
 import {
@@ -11,7 +11,9 @@ import {
 import { pixelsPerUnitAt } from '../base/view/view_projection.ts'
 import type { App } from './app.ts'
 import {
-  clearOf,
+  freePlace,
+  grown,
+  overlap,
   placeAside,
   placeBesideAnchor,
   placeBesideFigure,
@@ -29,11 +31,13 @@ import {
 import type {
   CapsuleMetrics,
   LabelBox,
+  LabelForm,
   LabelPlacement,
   LabelSurface,
   LabelTextMetrics,
   LabelToPlace,
   MeasurementSizeFields,
+  RestingLabels,
 } from './records.ts'
 
 /** Texts smaller than a pixel are measured at this size: they would lose too much by rounding. */
@@ -45,6 +49,9 @@ const smallestFittingFontSize = 7
 /** This much of a line must stand out on both sides of its label, in CSS pixels, or the label makes way. */
 const seenEndPx = 12
 const figureGapPx = 10
+
+/** Across the dot that stands for a label without room, in CSS pixels. */
+const foldedSizePx = 9
 
 const capsuleScalePolicy: Partial<LabelSizePolicy> = {
   maximumFontSizePx: 19,
@@ -174,51 +181,84 @@ export function createLabelLayout({ ui, selection, measure, field }: App) {
     }
   }
 
-  function placeLabel(label: LabelToPlace, surface: LabelSurface): LabelPlacement {
-    const { safe, taken, pixelScale, resting } = surface
-    const { id, lines, fontSize, fontWeight, metrics, anchor, figure } = label
+  /**
+   * Labels with room around them say everything. Where they would cover each other they say only the number, and the later ones
+   * make way; what finds no place even so is folded up.
+   */
+  function placeLabels(labels: readonly LabelToPlace[], surface: LabelSurface): LabelPlacement[] {
+    const inFull = labels.map((label) => homeOf(label, 'full', surface))
+    const isSettled = labels.map(
+      (label, index) =>
+        label.isSelected ||
+        keptPlace(label, surface) !== undefined ||
+        !coversOthers(inFull[index]!, inFull, surface.taken),
+    )
+    const homes = labels.map((label, index) =>
+      isSettled[index] ? inFull[index]! : homeOf(label, 'short', surface),
+    )
+    const taken = [
+      ...surface.taken,
+      ...homes.flatMap(({ placement, smallFigure }, index) => [
+        ...(isSettled[index] ? [placement] : []),
+        ...(smallFigure ? [smallFigure] : []),
+      ]),
+    ]
+    const placed = homes.map((home, index) => {
+      if (isSettled[index]) return home.placement
+      const others = taken.filter((box) => box !== home.smallFigure)
+      const folded = () => homeOf(labels[index]!, 'folded', surface)
+      const place = placeFree(home, others) ?? placeFree(folded(), others) ?? folded().placement
+      taken.push(place)
+      return place
+    })
+    if (surface.resting) keepPlaces(surface.resting, labels, placed)
+    return placed
+  }
+
+  /** Where a label would lie if there were no others. */
+  function homeOf(label: LabelToPlace, wantedForm: LabelForm, surface: LabelSurface): LabelHome {
+    const { safe, pixelScale } = surface
+    const { fontSize, fontWeight, metrics, anchor, figure } = label
+    const kept = keptPlace(label, surface)
+    const form = kept?.form ?? wantedForm
+    const isFolded = form === 'folded'
+    const lines = isFolded ? [] : form === 'short' ? label.shortLines : label.lines
     const { width, ascent, descent, lineHeight } = measureLabelText(lines, fontSize, fontWeight)
     const margin = metrics.edgePaddingPx + metrics.textStrokeWidthPx / 2
     const room = {
-      width: width + 2 * metrics.paddingX,
-      height: ascent + descent + 2 * metrics.paddingY,
+      width: isFolded ? foldedSizePx * pixelScale : width + 2 * metrics.paddingX,
+      height: isFolded ? foldedSizePx * pixelScale : ascent + descent + 2 * metrics.paddingY,
       anchor,
-      safe: {
-        left: safe.left + margin,
-        top: safe.top + margin,
-        right: safe.right - margin,
-        bottom: safe.bottom - margin,
-      },
+      safe: grown(safe, -margin, -margin),
       smallestScale: Math.min(1, (smallestFittingFontSize * pixelScale) / fontSize),
     }
-    const kept = resting?.isMoving ? resting.places.get(id) : undefined
     const besideFigure =
-      kept?.besideFigure ?? (figure !== null && wouldCover(room, figure, seenEndPx * pixelScale))
-    const { scale, ...place } = kept
+      kept?.besideFigure ?? (!isFolded && figure !== null && wouldCover(room, figure, seenEndPx * pixelScale))
+    const isOnAnchor = label.centered || isFolded
+    const gap = besideFigure ? figureGapPx * pixelScale : isOnAnchor ? 0 : metrics.gapPx
+    const { scale, ...box } = kept
       ? placeAside(room, kept)
       : besideFigure
-        ? placeBesideFigure(room, figure!, figureGapPx * pixelScale)
-        : label.centered
+        ? placeBesideFigure(room, figure!, gap)
+        : isOnAnchor
           ? placeOnAnchor(room)
-          : placeBesideAnchor(room, metrics.gapPx)
-    const box = kept ? place : clearOf(place, taken, room.safe)
-    if (!kept)
-      resting?.places.set(id, {
-        x: (box.left + box.right) / 2 - anchor.x,
-        y: (box.top + box.bottom) / 2 - anchor.y,
-        besideFigure,
-      })
-    taken.push(box)
+          : placeBesideAnchor(room, gap)
     return {
-      ...box,
-      besideFigure,
-      lines,
-      textX: box.left + metrics.paddingX * scale,
-      baseline: box.top + (metrics.paddingY + ascent) * scale,
-      lineHeight: lineHeight * scale,
-      fontSize: fontSize * scale,
-      fontWeight,
-      metrics: scaleCapsuleMetrics(metrics, scale),
+      placement: {
+        ...box,
+        besideFigure,
+        form,
+        lines,
+        textX: box.left + metrics.paddingX * scale,
+        baseline: box.top + (metrics.paddingY + ascent) * scale,
+        lineHeight: lineHeight * scale,
+        fontSize: fontSize * scale,
+        fontWeight,
+        metrics: scaleCapsuleMetrics(metrics, scale),
+      },
+      safe: room.safe,
+      reach: reachOf(box, besideFigure || isOnAnchor ? figure : null, anchor, gap),
+      smallFigure: besideFigure ? grown(figure!, pixelScale, pixelScale) : null,
     }
   }
 
@@ -229,8 +269,60 @@ export function createLabelLayout({ ui, selection, measure, field }: App) {
     measurementCapsuleMetrics,
     labelSafeArea,
     stepGuideArea,
-    placeLabel,
+    placeLabels,
   }
+}
+
+interface LabelHome {
+  readonly placement: LabelPlacement
+  readonly safe: LabelBox
+  /** Where the middle of the label may lie when it makes way. */
+  readonly reach: LabelBox
+  /** What a label would cover completely, with the line's width. */
+  readonly smallFigure: LabelBox | null
+}
+
+function coversOthers(home: LabelHome, homes: readonly LabelHome[], taken: readonly LabelBox[]): boolean {
+  const { placement } = home
+  const isCoveredIn = (other: LabelHome) =>
+    other !== home &&
+    (overlap(placement, other.placement) || (other.smallFigure && overlap(placement, other.smallFigure)))
+  return taken.some((box) => overlap(placement, box)) || homes.some(isCoveredIn)
+}
+
+function placeFree({ placement, safe, reach }: LabelHome, taken: readonly LabelBox[]): LabelPlacement | null {
+  const place = freePlace(placement, taken, safe, reach)
+  if (!place) return null
+  const { textX, baseline, left, top } = placement
+  return { ...placement, ...place, textX: textX + place.left - left, baseline: baseline + place.top - top }
+}
+
+/** Until a moving view rests its labels keep their places. */
+const keptPlace = ({ id }: LabelToPlace, { resting }: LabelSurface) =>
+  resting?.isMoving ? resting.places.get(id) : undefined
+
+function keepPlaces(
+  { isMoving, places }: RestingLabels,
+  labels: readonly LabelToPlace[],
+  placed: readonly LabelPlacement[],
+) {
+  for (const [index, { id, anchor }] of labels.entries()) {
+    if (isMoving && places.has(id)) continue
+    const { left, top, right, bottom, besideFigure, form } = placed[index]!
+    const [x, y] = [(left + right) / 2 - anchor.x, (top + bottom) / 2 - anchor.y]
+    places.set(id, { x, y, besideFigure, form })
+  }
+}
+
+/** On what the label measures, or beside it, but not beside its neighbour. Without a figure, around the anchor. */
+function reachOf(home: LabelBox, figure: LabelBox | null, { x, y }: ScreenPoint, gap: number): LabelBox {
+  const [halfWidth, halfHeight] = [(home.right - home.left) / 2, (home.bottom - home.top) / 2]
+  if (!figure) return grown({ left: x, top: y, right: x, bottom: y }, halfWidth + gap, 3 * halfHeight + gap)
+  if (gap === 0) return grown(figure, halfHeight, halfHeight)
+  const isToTheSide = home.left >= figure.right || home.right <= figure.left
+  return isToTheSide
+    ? grown(figure, halfWidth + gap, (figure.top - figure.bottom) / 4)
+    : grown(figure, (figure.left - figure.right) / 4, halfHeight + gap)
 }
 
 /** Without the page's language the browser may choose another font than it draws with. */

@@ -25,6 +25,7 @@ export function createLabels({ ui, session, measure }: App, kinds: MeasurementKi
     const centered = capsule && !isPointer
     return {
       lines,
+      shortLines: mark.labelOverride ? lines : shortened(lines),
       text: lines.join('\n'),
       capsule,
       figure,
@@ -60,4 +61,9 @@ export function createLabels({ ui, session, measure }: App, kinds: MeasurementKi
   }
 
   return { measurementLabelSpec, showMeasurementInfo }
+}
+
+/** Without the name of what was measured, and in millimetres as drawings are. Of several lines each needs its name. */
+function shortened(lines: string[]): string[] {
+  return lines.length === 1 ? [lines[0]!.replace(/^[^\d\s≈]+\s/, '').replace(/\smm$/, '')] : lines
 }

@@ -115,6 +115,8 @@ export interface MeasurementLabelSpec {
   /** The lines as one text. */
   text: string
   lines: string[]
+  /** Where labels are crowded: only the number. */
+  shortLines: string[]
   /** Drawn in a dark capsule. */
   capsule: boolean
   figure: MarkFigure
@@ -170,8 +172,8 @@ export interface LabelSurface extends MarkupView {
   readonly pixelScale: number
   /** The part that no bar and no cut-out of the display covers. */
   readonly safe: LabelBox
-  /** What labels keep clear of: the step guide, and each label that was placed before. */
-  readonly taken: LabelBox[]
+  /** What labels keep clear of, like the step guide. */
+  readonly taken: readonly LabelBox[]
   /** Not given for a picture. */
   readonly resting?: RestingLabels
 }
@@ -183,15 +185,22 @@ export interface RestingLabels {
   readonly places: Map<string, RestingPlace>
 }
 
+/** Labels say everything, or only the number; what finds no room even so is folded up to a dot. */
+export type LabelForm = 'full' | 'short' | 'folded'
+
 /** From the anchor to the middle of the label, in pixels. */
 export interface RestingPlace extends ScreenPoint {
   readonly besideFigure: boolean
+  readonly form: LabelForm
 }
 
 export interface LabelToPlace {
   /** Of its mark. */
   readonly id: string
   readonly lines: readonly string[]
+  readonly shortLines: readonly string[]
+  /** The only selected one, which is always shown in full. */
+  readonly isSelected: boolean
   readonly fontSize: number
   readonly fontWeight: number
   readonly metrics: CapsuleMetrics
@@ -207,6 +216,8 @@ export interface LabelToPlace {
 export interface LabelPlacement extends LabelBox {
   /** It makes way for its mark, which is so small that nothing of it would be seen. */
   readonly besideFigure: boolean
+  /** What is folded is drawn as a dot that fills the box. */
+  readonly form: LabelForm
   readonly lines: readonly string[]
   /** Where the first line begins, on its baseline. */
   readonly textX: number

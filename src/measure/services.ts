@@ -159,6 +159,6 @@ export interface MeasureServices {
   labelSafeArea(pixelScale?: number): LabelBox
   /** Where the step guide lies on the markup layer; a box without a size when it is hidden. */
   stepGuideArea(): LabelBox
-  /** Finds a label's place near its anchor; smaller where there is no room. */
-  placeLabel(label: LabelToPlace, surface: LabelSurface): LabelPlacement
+  /** Finds places where no label covers another one. The first ones choose first. */
+  placeLabels(labels: readonly LabelToPlace[], surface: LabelSurface): LabelPlacement[]
 }

@@ -56,13 +56,9 @@ test.each([
       [boxTop, '已标注全表面积：7 ㎡ · 最大面 2 ㎡'],
       [cylinder, '已标注全表面积（显示网格近似值）：≈2.45 ㎡'],
     ])
-    const areas = [
-      '面积 2 ㎡',
-      '面积 ≈0.79 ㎡',
-      '全表面积 7 ㎡最大面 2 ㎡',
-      '全表面积 ≈2.45 ㎡最大面 ≈1.88 ㎡',
-    ]
-    expect(await labels(viewer)).toEqual(['R500 mm', 'R300 mm', ...areas])
+    // Labels that would cover each other say only the number.
+    const areas = ['面积 2 ㎡', '≈0.79 ㎡', '全表面积 7 ㎡最大面 2 ㎡', '全表面积 ≈2.45 ㎡最大面 ≈1.88 ㎡']
+    expect(await labels(viewer)).toEqual(['R500', 'R300', ...areas])
     expect(viewer.problems).toEqual([])
     await viewer.close()
   },

@@ -29,28 +29,35 @@ export function inLayers(drawn: readonly DrawnMarkup[]): SVGElement[] {
 
 export function createMarkupDrawing(app: App, { drawMarkupItem }: MarkupItems) {
   const { session, measure } = app
-  const { planMeasurementMark } = createMeasurementMarkPlans(app)
+  const { planMeasurementMarks } = createMeasurementMarkPlans(app)
 
-  /** Null when nothing of the markup is to be seen in the view. */
-  function drawMarkup(markup: MarkupRecord, surface: LabelSurface): DrawnMarkup | null {
-    if (measure.isMarkupOnRemovedObject(markup)) return null
-    const state = session.field.selectedMarkupIds.has(markup.id) ? ' is-selected' : ''
-    const group = (name: string, nodes: readonly SVGElement[]) =>
-      createSvgElement('g', { class: name + state }, ...nodes)
-    if (isMeasurement(markup)) {
-      const plan = planMeasurementMark(markup, surface)
-      if (!plan) return null
+  /** What of the markups is to be seen in the view. */
+  function drawMarkups(markups: readonly MarkupRecord[], surface: LabelSurface): DrawnMarkup[] {
+    const present = markups.filter((markup) => !measure.isMarkupOnRemovedObject(markup))
+    const plans = planMeasurementMarks(present.filter(isMeasurement), surface)
+    return present.flatMap((markup) => {
+      if (!isMeasurement(markup)) return drawItem(markup, surface) ?? []
+      const plan = plans.get(markup)
+      if (!plan) return []
       const { lines, label } = drawMeasurementMark(plan)
-      const element = group('markup-item', [label])
-      return { id: markup.id, lines: group('markup-lines', lines), element, target: label }
-    }
+      const element = group(markup, 'markup-item', [label])
+      return { id: markup.id, lines: group(markup, 'markup-lines', lines), element, target: label }
+    })
+  }
+
+  function drawItem(markup: MarkupRecord, surface: LabelSurface): DrawnMarkup | null {
     const nodes = drawMarkupItem(markup, surface)
     if (!nodes) return null
-    const element = group('markup-item', nodes)
+    const element = group(markup, 'markup-item', nodes)
     return { id: markup.id, lines: null, element, target: element }
   }
 
-  return { drawMarkup }
+  function group({ id }: MarkupRecord, name: string, nodes: readonly SVGElement[]): SVGElement {
+    const state = session.field.selectedMarkupIds.has(id) ? ' is-selected' : ''
+    return createSvgElement('g', { class: name + state }, ...nodes)
+  }
+
+  return { drawMarkups }
 }
 
 export type MarkupDrawing = ReturnType<typeof createMarkupDrawing>

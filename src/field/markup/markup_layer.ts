@@ -38,7 +38,7 @@ export function createMarkupLayer(
   /** For a markup that a finger drags: the others stay as they are. */
   function redrawMarkup(markup: MarkupRecord) {
     const before = targets.get(markup.id)
-    const drawn = parts.drawMarkup(markup, layerSurface())
+    const [drawn] = parts.drawMarkups([markup], layerSurface())
     if (drawn) {
       before?.replaceWith(drawn.element)
       targets.set(markup.id, drawn.target)
@@ -48,7 +48,7 @@ export function createMarkupLayer(
 
   function drawEverything(): SVGElement[] {
     const surface = layerSurface()
-    const drawn = places.markupsIn().flatMap((markup) => parts.drawMarkup(markup, surface) ?? [])
+    const drawn = parts.drawMarkups(places.markupsIn(), surface)
     targets.clear()
     for (const { id, target } of drawn) targets.set(id, target)
     return [...inLayers(drawn), ...parts.drawDraftPoints(surface), ...parts.drawSnapPreview()]

@@ -21,7 +21,10 @@ export function drawMeasurementMark(plan: MeasurementMarkPlan): MeasurementMarkD
     }),
   )
   const leaderParts = leader ? drawLeader(leader, plan) : []
-  const labelParts = [...(capsule ? [drawCapsule(plan)] : []), drawLabelText(plan)]
+  const labelParts =
+    plan.label.form === 'folded'
+      ? [drawFolded(plan)]
+      : [...(capsule ? [drawCapsule(plan)] : []), drawLabelText(plan)]
   return plan.label.besideFigure
     ? { lines: leaderParts, label: createSvgElement('g', {}, ...lines, ...labelParts) }
     : { lines: [...lines, ...leaderParts], label: createSvgElement('g', {}, ...labelParts) }
@@ -43,6 +46,18 @@ function drawLeader({ points, arrow }: MarkLeader, { color, label }: Measurement
         'stroke-width': leaderStrokeWidthPx,
       })
   return [line, end]
+}
+
+/** A dot says that there is a number, which shows when one comes closer or taps it. */
+function drawFolded({ color, label: { left, top, right, bottom } }: MeasurementMarkPlan): SVGElement {
+  const center = { x: (left + right) / 2, y: (top + bottom) / 2 }
+  const rimWidth = (right - left) / 5
+  return circleAt(center, (right - left - rimWidth) / 2, {
+    class: 'markup-folded-label',
+    fill: markupColors.ground,
+    stroke: color,
+    'stroke-width': rimWidth,
+  })
 }
 
 function drawCapsule({ capsule, label }: MeasurementMarkPlan): SVGElement {

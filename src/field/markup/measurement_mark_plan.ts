@@ -2,7 +2,13 @@ import type { Point3, ScreenPoint } from '../../base/geometry/points.ts'
 import { fallbackMarkupColor, type MeasurementMark } from '../../base/markup/markup_record.ts'
 import { markupFontSizePx } from '../../base/markup/size_scale.ts'
 import { projectPath, projectToView, toPixels } from '../../base/view/view_projection.ts'
-import type { LabelBox, LabelPlacement, LabelSurface, MeasurementLabelSpec } from '../../measure/records.ts'
+import type {
+  LabelBox,
+  LabelPlacement,
+  LabelSurface,
+  LabelToPlace,
+  MeasurementLabelSpec,
+} from '../../measure/records.ts'
 import type { App } from '../app.ts'
 import { isAnchorNearViewport, layoutLeaderArrow } from '../core/label_geometry.ts'
 
@@ -29,47 +35,57 @@ export interface MarkLeader {
 /** Length of the short bars at the ends of a small distance, in CSS pixels. */
 const endTickPx = 10
 
-export function createMeasurementMarkPlans({ measure }: App) {
+/** A mark that can be seen, without the place of its label. */
+interface SeenMark {
+  readonly mark: MeasurementMark
+  readonly spec: MeasurementLabelSpec
+  readonly paths: readonly (readonly ScreenPoint[])[]
+  readonly label: LabelToPlace
+}
+
+export function createMeasurementMarkPlans({ session, measure }: App) {
+  /** Of the marks that can be seen. Where labels are crowded, what was measured last finds its place first. */
+  function planMeasurementMarks(
+    marks: readonly MeasurementMark[],
+    surface: LabelSurface,
+  ): Map<MeasurementMark, MeasurementMarkPlan> {
+    const seen = marks.flatMap((mark) => seenMark(mark, surface) ?? []).reverse()
+    const placed = measure.placeLabels(
+      seen.map(({ label }) => label),
+      surface,
+    )
+    return new Map(seen.map((one, index) => [one.mark, planMark(one, placed[index]!, surface)]))
+  }
+
   /** Null when the mark, or the place of its label, can't be seen. */
-  function planMeasurementMark(mark: MeasurementMark, surface: LabelSurface): MeasurementMarkPlan | null {
+  function seenMark(mark: MeasurementMark, surface: LabelSurface): SeenMark | null {
     const anchorPoint = measure.measurementLabelAnchor(mark)
     const anchorPlace = anchorPoint && projectToView(anchorPoint, surface)
     if (!anchorPlace || !isAnchorNearViewport(anchorPlace, surface, 10 * surface.pixelScale)) return null
     const spec = measure.measurementLabelSpec(mark)
-    const isPointer = spec.figure === 'pointer'
-    const paths = isPointer ? [] : measure.measurementPaths(mark).map((path) => projectPath(path, surface))
+    const paths =
+      spec.figure === 'pointer'
+        ? []
+        : measure.measurementPaths(mark).map((path) => projectPath(path, surface))
     if (!paths.every((path) => path !== null)) return null
-
-    const anchor = toPixels(anchorPlace, surface)
-    const { capsule } = spec
     const drawnPaths = paths.filter(({ length }) => length > 1)
-    const figure = boxAround(drawnPaths.flat())
-    const label = placeMarkLabel(mark, spec, anchorPoint, anchor, figure, surface)
-    const scaled = (pixels: number, least: number) =>
-      surface.pixelScale * Math.max(least, pixels * label.metrics.cameraScale)
-    const isArc = spec.figure === 'arc' || spec.figure === 'face-arc'
+    const place = { anchor: toPixels(anchorPlace, surface), figure: boxAround(drawnPaths.flat()) }
     return {
-      color: mark.color || fallbackMarkupColor,
-      paths: label.besideFigure ? drawnPaths.flatMap((path) => withEndTicks(path, surface)) : drawnPaths,
-      pathWidth: scaled(2, 0.8),
-      // Dashes would leave the ends of a short line open.
-      dash: isArc || label.besideFigure ? null : [scaled(7, 2.5), scaled(3, 1.25)],
-      leader: isPointer ? radiusLeader(label, anchor, surface) : capsule ? null : plainLeader(label, anchor),
-      capsule: capsule && (spec.figure === 'face-arc' ? 'bordered' : 'plain'),
-      label,
+      mark,
+      spec,
+      paths: drawnPaths,
+      label: { ...place, ...labelOf(mark, spec, anchorPoint, surface) },
     }
   }
 
-  function placeMarkLabel(
+  function labelOf(
     mark: MeasurementMark,
     spec: MeasurementLabelSpec,
     anchorPoint: Point3,
-    anchor: ScreenPoint,
-    figure: LabelBox | null,
     surface: LabelSurface,
-  ): LabelPlacement {
+  ): Omit<LabelToPlace, 'anchor' | 'figure'> {
     const { pixelScale } = surface
-    const { lines, capsule, centered, gapPx, fontWeight, paddingX, paddingY } = spec
+    const { lines, shortLines, capsule, centered, gapPx, fontWeight, paddingX, paddingY } = spec
     const isPointer = spec.figure === 'pointer'
     const fontSize = measure.measurementFontSize(mark, anchorPoint, surface)
     const metrics = measure.measurementCapsuleMetrics(mark, capsule ? fontSize : markupFontSizePx(mark), {
@@ -79,11 +95,41 @@ export function createMeasurementMarkPlans({ measure }: App) {
       gapPx,
       leaderStrokeWidthPx: isPointer ? 2 : 1.5,
     })
-    const text = { lines, fontSize: fontSize * pixelScale, fontWeight }
-    return measure.placeLabel({ id: mark.id, ...text, metrics, anchor, centered, figure }, surface)
+    const { selectedMarkupIds } = session.field
+    const isSelected = selectedMarkupIds.size === 1 && selectedMarkupIds.has(mark.id)
+    const text = { lines, shortLines, fontSize: fontSize * pixelScale, fontWeight }
+    return { id: mark.id, isSelected, ...text, metrics, centered }
   }
 
-  return { planMeasurementMark }
+  return { planMeasurementMarks }
+}
+
+function planMark(
+  { mark, spec, paths, label: { anchor } }: SeenMark,
+  label: LabelPlacement,
+  surface: LabelSurface,
+): MeasurementMarkPlan {
+  const { capsule, figure } = spec
+  const scaled = (pixels: number, least: number) =>
+    surface.pixelScale * Math.max(least, pixels * label.metrics.cameraScale)
+  const isArc = figure === 'arc' || figure === 'face-arc'
+  const isFolded = label.form === 'folded'
+  return {
+    color: mark.color || fallbackMarkupColor,
+    paths: label.besideFigure ? paths.flatMap((path) => withEndTicks(path, surface)) : paths,
+    pathWidth: scaled(2, 0.8),
+    // Dashes would leave the ends of a short line open.
+    dash: isArc || label.besideFigure ? null : [scaled(7, 2.5), scaled(3, 1.25)],
+    leader: isFolded
+      ? null
+      : figure === 'pointer'
+        ? radiusLeader(label, anchor, surface)
+        : capsule
+          ? null
+          : plainLeader(label, anchor),
+    capsule: capsule && (figure === 'face-arc' ? 'bordered' : 'plain'),
+    label,
+  }
 }
 
 function radiusLeader(label: LabelPlacement, tip: ScreenPoint, { pixelScale }: LabelSurface): MarkLeader {

@@ -67,7 +67,10 @@ export function createQuadMarkupOverlay(
     surface: LabelSurface,
     isActive = true,
   ): SVGElement[] {
-    const drawn = markups.flatMap((markup) => parts.drawMarkup(fitted(markup, surface), surface) ?? [])
+    const drawn = parts.drawMarkups(
+      markups.map((markup) => fitted(markup, surface)),
+      surface,
+    )
     for (const { id, target } of drawn) if (isActive || !targets.has(id)) targets.set(id, target)
     return inLayers(drawn)
   }

@@ -15,7 +15,7 @@ export function createMarkupPainter(app: App) {
   const { measure } = app
   const places = createMarkupPlaces(app)
   const { planStroke, planLabel } = createMarkupPlans(app, places)
-  const { planMeasurementMark } = createMeasurementMarkPlans(app)
+  const { planMeasurementMarks } = createMeasurementMarkPlans(app)
 
   function paintMarkups(pen: Pen, surface: LabelSurface) {
     const { camera, pixelScale } = surface
@@ -24,12 +24,10 @@ export function createMarkupPainter(app: App) {
     const markups = places
       .markupsIn()
       .filter((markup) => !measure.isMarkupOnRemovedObject(markup) && !isPlaneAnchored(markup))
-    const plans = new Map(
-      markups.filter(isMeasurement).map((mark) => [mark, planMeasurementMark(mark, surface)]),
-    )
+    const plans = planMeasurementMarks(markups.filter(isMeasurement), surface)
     pen.lineCap = 'round'
     pen.lineJoin = 'round'
-    for (const plan of plans.values()) if (plan) paintMarkLines(pen, plan)
+    for (const plan of plans.values()) paintMarkLines(pen, plan)
     for (const markup of markups) {
       pen.save()
       if (isMeasurement(markup)) {
@@ -136,6 +134,11 @@ function paintMarkLines(pen: Pen, plan: MeasurementMarkPlan) {
 
 function paintMarkLabel(pen: Pen, { color, capsule, label }: MeasurementMarkPlan) {
   const { metrics, left, top, right, bottom } = label
+  if (label.form === 'folded') {
+    pen.fillStyle = color
+    paintDisc(pen, { x: (left + right) / 2, y: (top + bottom) / 2 }, (right - left) / 2, (right - left) / 5)
+    return
+  }
   if (capsule) {
     pen.save()
     pen.shadowColor = 'rgb(0 0 0 / 0.58)'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import {
-  clearOf,
+  freePlace,
   type LabelRoom,
   placeBesideAnchor,
   placeBesideFigure,
@@ -67,28 +67,16 @@ test('a label on its anchor moves no farther than it must', () => {
 
 const box = (left: number, top: number) => ({ left, top, right: left + 100, bottom: top + 20 })
 
+/** The middle of the label may lie on a line that runs from 60 to 160, with its middle at home. */
 test.each([
   ['nothing', [], [100, 100]],
   ['an earlier one somewhat lower', [box(90, 105)], [100, 85]],
-  ['one beside it', [box(190, 100)], [90, 100]],
+  ['one that ends beside the line', [box(192, 100)], [92, 100]],
   ['two, with no room between them', [box(100, 95), box(100, 117)], [100, 75]],
-  [
-    'a heap of others, with room only far away',
-    [
-      box(60, 90),
-      box(140, 90),
-      box(60, 50),
-      box(140, 50),
-      box(60, 130),
-      box(140, 130),
-      box(60, 110),
-      box(140, 110),
-      box(60, 70),
-      box(140, 70),
-    ],
-    [100, 100],
-  ],
   ['one at the edge of the view', [{ ...box(0, 60), right: 400, bottom: 110 }], [100, 110]],
-])('a label that would cover %s keeps clear of it', (_, taken, [left, top]) => {
-  expect(clearOf(box(100, 100), taken, safe)).toEqual(box(left!, top!))
+  ['a heap, with room only farther away', [50, 70, 90, 110, 130].map((top) => box(100, top)), null],
+  ['one that leaves room only beside another line', [{ ...box(140, 0), bottom: 300 }], null],
+])('a label that would cover %s finds a free place near its line, or none', (_, taken, place) => {
+  const reach = { left: 140, top: 70, right: 160, bottom: 150 }
+  expect(freePlace(box(100, 100), taken, safe, reach)).toEqual(place && box(place[0]!, place[1]!))
 })

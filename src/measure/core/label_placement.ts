@@ -93,24 +93,52 @@ export function placeBesideFigure(label: LabelRoom, figure: LabelBox, gap: numbe
 const mostInPlace = 8
 
 /**
- * Moves a label the shortest way off what is taken. Without a free place near by, it stays: farther away it would be read as that
- * of another panel.
+ * Where a label covers nothing that is taken: at home, on the other side of its figure, or the shortest way off the others. Its
+ * middle stays within reach, or it would be read as the label of something else. Null without such a place.
  */
-export function clearOf(label: LabelBox, taken: readonly LabelBox[], safe: LabelBox): LabelBox {
-  const inPlace = taken.filter((other) => overlap(label, other)).slice(0, mostInPlace)
+export function freePlace(
+  home: LabelBox,
+  taken: readonly LabelBox[],
+  safe: LabelBox,
+  reach: LabelBox,
+): LabelBox | null {
+  const [halfWidth, halfHeight] = [(home.right - home.left) / 2, (home.bottom - home.top) / 2]
+  const around = union(grown(reach, halfWidth, halfHeight), home)
+  const near = taken.filter((other) => overlap(around, other))
+  const isFree = (place: LabelBox) => !near.some((other) => overlap(place, other))
+  if (isFree(home)) return home
+
+  const otherSide = moved(
+    home,
+    reach.left + reach.right - home.left - home.right,
+    reach.top + reach.bottom - home.top - home.bottom,
+  )
+  const inPlace = near.filter((other) => overlap(home, other)).slice(0, mostInPlace)
   const places = inPlace.flatMap((other) => [
-    moved(label, 0, other.top - label.bottom),
-    moved(label, 0, other.bottom - label.top),
-    moved(label, other.left - label.right, 0),
-    moved(label, other.right - label.left, 0),
+    moved(home, 0, other.top - home.bottom),
+    moved(home, 0, other.bottom - home.top),
+    moved(home, other.left - home.right, 0),
+    moved(home, other.right - home.left, 0),
   ])
-  const way = (place: LabelBox) => Math.abs(place.left - label.left) + Math.abs(place.top - label.top)
-  const height = ({ top, bottom }: LabelBox) => bottom - top
-  const farthest = 2 * height(label) + Math.max(0, ...inPlace.map(height))
-  const isFree = (place: LabelBox) =>
-    way(place) <= farthest && isWithin(place, safe) && !taken.some((other) => overlap(place, other))
-  return places.sort((a, b) => way(a) - way(b)).find(isFree) ?? label
+  const way = (place: LabelBox) => Math.abs(place.left - home.left) + Math.abs(place.top - home.top)
+  const allowed = (place: LabelBox) =>
+    isWithin(place, safe) && isWithin(grown(place, -halfWidth, -halfHeight), reach) && isFree(place)
+  return [...places, otherSide].sort((a, b) => way(a) - way(b)).find(allowed) ?? null
 }
+
+export const grown = ({ left, top, right, bottom }: LabelBox, x: number, y: number): LabelBox => ({
+  left: left - x,
+  top: top - y,
+  right: right + x,
+  bottom: bottom + y,
+})
+
+const union = (one: LabelBox, other: LabelBox): LabelBox => ({
+  left: Math.min(one.left, other.left),
+  top: Math.min(one.top, other.top),
+  right: Math.max(one.right, other.right),
+  bottom: Math.max(one.bottom, other.bottom),
+})
 
 const moved = ({ left, top, right, bottom }: LabelBox, x: number, y: number): LabelBox => ({
   left: left + x,
@@ -119,15 +147,20 @@ const moved = ({ left, top, right, bottom }: LabelBox, x: number, y: number): La
   bottom: bottom + y,
 })
 
-function overlap(one: LabelBox, other: LabelBox): boolean {
+export function overlap(one: LabelBox, other: LabelBox): boolean {
   return (
     Math.min(one.right, other.right) - Math.max(one.left, other.left) > tolerance &&
     Math.min(one.bottom, other.bottom) - Math.max(one.top, other.top) > tolerance
   )
 }
 
-function isWithin({ left, top, right, bottom }: LabelBox, safe: LabelBox): boolean {
-  return left >= safe.left && top >= safe.top && right <= safe.right && bottom <= safe.bottom
+function isWithin({ left, top, right, bottom }: LabelBox, outer: LabelBox): boolean {
+  return (
+    left >= outer.left - tolerance &&
+    top >= outer.top - tolerance &&
+    right <= outer.right + tolerance &&
+    bottom <= outer.bottom + tolerance
+  )
 }
 
 const boundedScale = ({ smallestScale }: LabelRoom, room: number) =>
