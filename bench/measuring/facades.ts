@@ -173,6 +173,7 @@ const sizesOfRectangle: SizesOf = (left, low, joint) => {
     known('angle', 'corner', 90, [middle, low], [left, low], [left, waist]),
     known('angle', 'diagonal to lower edge', slope, [right, low], [left, low], [right, high]),
     known('length', 'left edge', height, [left, waist]),
+    known('length', 'lower edge', width, [middle, low]),
   ]
 }
 
@@ -230,6 +231,7 @@ const sizesOfLeaning: SizesOf = (left, low, joint) => {
     known('angle', 'lower left corner', 75, [left + width / 2, low], [left, low], [left + lean / 2, waist]),
     known('angle', 'lower right corner', 105, [left, low], [right, low], [right + lean / 2, waist]),
     known('length', 'leaning edge', side, [left + lean / 2, waist]),
+    known('length', 'lower edge', width, [left + width / 2, low]),
   ]
 }
 

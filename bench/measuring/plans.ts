@@ -89,8 +89,25 @@ export const plan = (options: PlanOptions): Scene => ({
     ),
     at('radius', 'door swing', [5880 - 900 * round, 1000 + 900 * round], 900),
     at('radius', 'rounded corner', [800 * (1 - round), -2200 - 800 * round], 800),
+    at('radius', 'rounded corner', [10000 - 800 * (1 - round), -2200 - 800 * round], 800),
     at('length', 'wall of the house', [5000, 8000], 10000),
+    at('length', 'wall of the house', [0, 6000], 8000),
     at('length', 'wall of a room', [3000, 240], 5640),
     at('length', 'wall of a room', [9760, 6000], 3640),
+    ...(options.floors
+      ? [
+          at('area', 'floor', [3000, 4000], 5.64 * 7.52),
+          at('area', 'floor', [8000, 2000], 3.76 * 3.76),
+          at('area', 'floor', [8000, 6000], 3.76 * 3.64),
+        ]
+      : []),
+    ...(options.walls === 'outlines'
+      ? [
+          at('area', 'outline of the house', [10000, 6000], 80),
+          at('area', 'outline of the house', [4000, 0], 80),
+          at('area', 'outline of a room', [240, 3000], 5.64 * 7.52),
+          at('area', 'outline of a room', [8000, 240], 3.76 * 3.76),
+        ]
+      : []),
   ],
 })

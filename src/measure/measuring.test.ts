@@ -249,8 +249,50 @@ test.each([
 test('the edge below the finger is measured, not a curve farther away', () => {
   const { tap, labels } = startTool('length', [panelFrom(-100, 100), nextOutline])
   tap(98, 0)
-  tap(108, 0)
+  tap(112, 0)
   expect(labels()).toEqual(['长度 5,080 mm', '长度 7,620 mm'])
+})
+
+test.each([
+  [
+    'too close together to tell which one is meant',
+    8,
+    80,
+    '长度 ≈5,080 mm',
+    '附近还有 2,032 mm 的线，请放大确认：≈5,080 mm',
+  ],
+  ['close together, but equally long', 8, 200, '长度 5,080 mm', '已读取'],
+  ['that a finger can tell apart', 14, 80, '长度 5,080 mm', '已读取'],
+])('one of two lines %s', (_case, gap, length, label, told) => {
+  const { tap, labels, lastToast } = startTool('length', [polyline(0, 200), polyline(gap, length)])
+  tap(-60, 2)
+  expect(labels()).toEqual([label])
+  expect(lastToast()).toContain(told)
+})
+
+/** Upright bars at the sides, bars of 3 between them, and a glass a little behind their front. */
+const framedPanel = (left: number, low: number, height: number) =>
+  [
+    [0, 0, 3, height],
+    [57, 0, 3, height],
+    [3, 0, 54, 3],
+    [3, height - 3, 54, 3],
+    [3, 3, 54, height - 6],
+  ].map(([x, z, width, tall], index) => {
+    const depth = index < 4 ? 4 : 1
+    const part = new Mesh(new BoxGeometry(width, depth, tall), new MeshBasicMaterial())
+    part.position.set(left + x! + width! / 2, 0, low + z! + tall! / 2)
+    return part
+  })
+
+test.each([
+  ['its side, with the finger on the glass', 6, 75, '长度 3,810 mm'],
+  ['its lower edge, though the bar there ends at the upright ones', 30, 2, '长度 1,524 mm'],
+  ['its side, or that of the lower panel beside it', 61, 60, '长度 ≈2,540 mm'],
+])('from afar the outline of a frame is measured: %s', (_case, x, z, expected) => {
+  const { tap, labels } = startTool('length', [...framedPanel(0, 0, 150), ...framedPanel(61, 0, 100)])
+  tap(x, z)
+  expect(labels()).toEqual([expected])
 })
 
 /** A door is drawn in one go: the leaf, and the way that it swings. */
@@ -275,6 +317,25 @@ test.each([
 })
 
 test.each([
+  ['a straight line that is nearer', [], 'R2,540 mm'],
+  ['another arc that is about as near', [106], 'R≈2,540 mm'],
+  ['another arc farther away', [116], 'R2,540 mm'],
+])('the radius of an arc beside %s', (_case, others, expected) => {
+  const arcs = [100, ...others].map((radius) => {
+    const points = Array.from({ length: 31 }, (_, step) => {
+      const angle = (step / 60) * Math.PI
+      return new Vector3(radius * Math.cos(angle), 0, radius * Math.sin(angle))
+    })
+    const arc = new Line(new BufferGeometry().setFromPoints(points))
+    arc.userData = { objectType: 'Curve', attributes: { geometry: { curveType: 'ArcCurve' } } }
+    return arc
+  })
+  const { tap, labels } = startTool('radius', [...arcs, polyline(64, 200)])
+  tap(78, 64)
+  expect(labels()).toEqual([expected])
+})
+
+test.each([
   ['radius', 'R2,540 mm'],
   ['length', '长度 ≈15,959 mm'],
 ] as const)('the %s of a rim is measured with a finger on either side of it', (tool, expected) => {
@@ -287,6 +348,29 @@ test.each([
   ] as const)
     tap(x, z)
   expect(labels()).toEqual([expected, expected, expected])
+})
+
+test.each([
+  ['on both sides of a wall', [0, 8], '面积 ≈9.29 ㎡', '附近还有 6.98 ㎡ 的面，请放大确认'],
+  ['farther apart', [0, 20], '面积 9.29 ㎡', '已计算'],
+])('the area of one of two outlines %s', (_case, insets, label, told) => {
+  const outlines = insets.map((inset) =>
+    closedCurve([inset, inset], [120 - inset, inset], [120 - inset, 120 - inset], [inset, 120 - inset]),
+  )
+  const { tap, labels, lastToast } = startTool('area', outlines)
+  tap(2, 60)
+  expect(labels()).toEqual([label])
+  expect(lastToast()).toContain(told)
+})
+
+test('the area of a glass is unsure where the finger covers its frame, too', () => {
+  const parts = framedPanel(0, 0, 150)
+  for (const part of parts) part.userData = { objectType: 'Mesh' }
+  const { tap, labels } = startTool('area', parts)
+  tap(30, 75)
+  tap(7, 75)
+  const [sure, unsure] = labels()
+  expect(unsure).toBe(sure!.replaceAll('积 ', '积 ≈'))
 })
 
 test('the area of a block is that of the tapped part, also in a group', () => {

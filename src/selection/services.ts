@@ -7,6 +7,7 @@ import type {
   SelectionFilterVerdict,
   SelectionItem,
   SelectionTransition,
+  SnapCandidate,
   SnapResult,
   ToolPoint,
 } from './records.ts'
@@ -143,6 +144,17 @@ export interface SelectionServices {
   dropSnapPreview(): void
   /** The first mesh face under a pointer. */
   meshHitAt(pointer: PointerRecord): Intersection | null
+  /** The corners and edges of all solids that a finger may mean; some are hidden, or cut away. */
+  solidPointsNear(pointer: PointerRecord): SnapCandidate[]
+  /** Nothing stands between the eye and a point of an object. */
+  isInSight(point: Pick<SnapCandidate, 'worldPoint' | 'object'>, pointer: PointerRecord): boolean
+  /** The section plane leaves this place of an object. */
+  isLeftByCut(object: Object3D, point: Vector3): boolean
+  /** Sorts parts into things that hold together: what touches is one, and so is what `groupOf` gives the same answer for. */
+  joinParts(
+    objects: readonly Object3D[],
+    groupOf: (object: Object3D) => Object3D,
+  ): Map<Object3D, readonly Object3D[]>
   /** The curve nearest to a pointer that no surface hides; the lines of texts and dimensions are none. */
   curveHitAt(pointer: PointerRecord): Intersection | null
   /** Reads the snap dialog. */

@@ -25,6 +25,7 @@ interface GraphEdge extends StraightEdge {
 
 /** The rims and creases of a mesh, joined where they meet. In the mesh's own coordinates. */
 export interface EdgeGraph {
+  readonly edges: readonly GraphEdge[]
   /** The edges around the face that a triangle, by its number in the mesh, is part of. */
   edgesAround(triangle: number): readonly GraphEdge[]
   /** By the number of a welded point. */
@@ -54,6 +55,7 @@ export function buildEdgeGraph(object: Mesh): EdgeGraph | null {
   const isBorder = createBorderTest(mesh, knownFaces(mesh, brepFaceGroups, range))
   const faces = facesOfMesh(mesh, isBorder)
   const faceOfTriangle = new Map(mesh.positions.map((position, triangle) => [position / 3, faces[triangle]!]))
+  const edges: GraphEdge[] = []
   const edgesOfFace = new Map<number, GraphEdge[]>()
   const edgesAtPoint = new Map<number, GraphEdge[]>()
   for (let number = 0; number < mesh.sideCount; number++) {
@@ -71,11 +73,12 @@ export function buildEdgeGraph(object: Mesh): EdgeGraph | null {
         triangles.length > 1 &&
         triangles.every((triangle) => isFlatAlong(side, triangle, mesh, geometry)),
     }
+    edges.push(edge)
     for (const end of edge.ends) addTo(edgesAtPoint, end, edge)
     for (const face of new Set(triangles.map((triangle) => faces[triangle]!))) addTo(edgesOfFace, face, edge)
   }
   const edgesAround = (triangle: number) => edgesOfFace.get(faceOfTriangle.get(triangle) ?? -1) ?? []
-  return { edgesAround, edgesAtPoint }
+  return { edges, edgesAround, edgesAtPoint }
 }
 
 /** Between the two ends of a side, on one of the triangles that have it. */

@@ -4,9 +4,15 @@ import { fitCircle } from './circle_fit.ts'
 import { buildEdgeGraph, type EdgeGraph, walkEdgeChain } from './edge_graph.ts'
 import { stretchAt } from './edge_stretch.ts'
 import { type GeometryVersion, isCurrentVersion, versionOf } from './geometry_version.ts'
-import { distanceToPath, pickNearestEdge, stepsOf, type TapInView } from './nearest_edge.ts'
+import {
+  distanceToPath,
+  pickNearestEdge,
+  type StraightEdge,
+  stepsOf,
+  type TapInView,
+} from './nearest_edge.ts'
 import type { Point3 } from './points.ts'
-import { distanceBetween, polylineLength } from './polyline.ts'
+import { distanceBetween, distanceToPolyline, polylineLength } from './polyline.ts'
 import { edgePrecision } from './stored_precision.ts'
 
 /** An edge of a surface, measured as closely as the model allows. Model units. */
@@ -35,6 +41,9 @@ const leastBend = 1e-6
 /** In pixels. The same edge may look as far apart in the file and in the display mesh. */
 const clearlyNearer = 6
 
+/** The same in the model, as a part of the mesh's size. */
+const mostBesideRim = 0.01
+
 /** Building one takes long. Copies of a block share their geometry, and moving an object leaves it as it is. */
 const graphs = new WeakMap<BufferGeometry, { version: GeometryVersion; graph: EdgeGraph | null }>()
 
@@ -48,24 +57,43 @@ export function measureEdgeStretch(hit: Intersection, tap: TapInView): MeasuredE
   return measureEdge(hit, tap, ({ points, step }) => stretchAt(points, step))
 }
 
+/** The same of an edge that passes through a point of the world; null for a mesh too large to find its edges. */
+export function measureStretchThrough(mesh: Mesh, point: Vector3): MeasuredEdge | null {
+  const place = mesh.worldToLocal(point.clone())
+  const graph = graphOf(mesh)
+  const side = graph && nearestStep(graph.edges, place)
+  if (!side) return null
+  const rim = sampledEdgeThrough(mesh, place)
+  return measureFound(mesh, rim ?? drawnEdge(mesh, graph, side), ({ points, step }) =>
+    stretchAt(points, step),
+  )
+}
+
 function measureEdge(
   hit: Intersection,
   tap: TapInView,
   partOf: (edge: FoundEdge) => readonly Point3[],
 ): MeasuredEdge | null {
   const mesh = hit.object as Mesh
-  const toWorld = (point: Point3) => new Vector3(...point).applyMatrix4(mesh.matrixWorld).toArray()
-  const tapOnMesh = { place: tap.place, project: (point: Point3) => tap.project(toWorld(point)) }
-  const found = nearestEdgeAt(tapOnMesh, hit)
-  if (!found) return null
-  const points = partOf(found).map(toWorld)
+  const project = (point: Point3) =>
+    tap.project(new Vector3(...point).applyMatrix4(mesh.matrixWorld).toArray())
+  const found = nearestEdgeAt({ place: tap.place, project }, hit)
+  return found && measureFound(mesh, found, partOf)
+}
+
+function measureFound(
+  mesh: Mesh,
+  found: FoundEdge,
+  partOf: (edge: FoundEdge) => readonly Point3[],
+): MeasuredEdge | null {
+  const points = partOf(found).map((point) => new Vector3(...point).applyMatrix4(mesh.matrixWorld).toArray())
   const { method, isExactWhenStraight } = found
   const warning = isExactWhenStraight && isStraight(points) ? '' : found.warning
   const value = warning ? roundedLength(points, mesh) : polylineLength(points)
   return value > 0 ? { value, points, method, warning } : null
 }
 
-function isStraight(points: readonly Point3[]): boolean {
+export function isStraight(points: readonly Point3[]): boolean {
   const length = polylineLength(points)
   return length - distanceBetween(points[0]!, points.at(-1)!) <= leastBend * length
 }
@@ -104,7 +132,30 @@ function graphOf(mesh: Mesh): EdgeGraph | null {
 
 function sampledEdgeAt(tap: TapInView, data: NakedEdgeData | undefined): FoundEdge | null {
   const step = data && pickNearestEdge(sampledEdges(data).flatMap(stepsOf), tap)
-  if (!step) return null
+  return step ? sampledEdge(step, data) : null
+}
+
+/** The steps of the display mesh run beside those of the file. */
+function sampledEdgeThrough(mesh: Mesh, place: Vector3): FoundEdge | null {
+  const data = dataOf(mesh).brepNakedEdgeData
+  const step = data && nearestStep(sampledEdges(data).flatMap(stepsOf), place)
+  const farthest = mostBesideRim * (mesh.geometry.boundingSphere?.radius ?? 0)
+  return step && distanceToPolyline([step.from, step.to], place) <= farthest ? sampledEdge(step, data) : null
+}
+
+function nearestStep<Step extends StraightEdge>(steps: readonly Step[], place: Vector3): Step | null {
+  let nearest: Step | null = null
+  let shortest = Number.POSITIVE_INFINITY
+  for (const step of steps) {
+    const distance = distanceToPolyline([step.from, step.to], place)
+    if (distance >= shortest) continue
+    shortest = distance
+    nearest = step
+  }
+  return nearest
+}
+
+function sampledEdge(step: ReturnType<typeof stepsOf>[number], data: NakedEdgeData): FoundEdge {
   const warning = '已按 Rhino 原始边界分段采样计算近似长度'
   return {
     points: step.path,
@@ -140,7 +191,11 @@ function meshEdgeAt(tap: TapInView, hit: Intersection, graph: EdgeGraph | null):
   // Other edges may lie behind the face.
   const side = pickNearestEdge(graph.edgesAround(hit.faceIndex ?? -1), tap)
   if (!side) return null
-  const isMesh = dataOf(hit.object).objectType === 'Mesh'
+  return drawnEdge(hit.object as Mesh, graph, side)
+}
+
+function drawnEdge(mesh: Mesh, graph: EdgeGraph, side: EdgeGraph['edges'][number]): FoundEdge {
+  const isMesh = dataOf(mesh).objectType === 'Mesh'
   return {
     ...walkEdgeChain(graph, side),
     isExactWhenStraight: side.isStraight,

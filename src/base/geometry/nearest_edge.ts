@@ -34,24 +34,9 @@ export function pickNearestEdge<Edge extends StraightEdge>(
 export const stepsOf = (path: Point3[]) =>
   path.slice(1).map((to, index) => ({ from: path[index]!, to, path }))
 
-/** The polyline that a tap means. */
-export function pickNearestPath(paths: readonly Point3[][], tap: TapInView): Point3[] | null {
-  return pickNearestEdge(paths.flatMap(stepsOf), tap)?.path ?? null
-}
-
 /** How far from the tap a polyline passes, in pixels. */
 export function distanceToPath(path: Point3[], tap: TapInView): number {
   return stepsOf(path).reduce((least, step) => Math.min(least, distanceToEdge(step, tap)), Infinity)
-}
-
-/** Where a polyline passes nearest to the tap; null when the view shows none of it. */
-export function nearestPlaceOn(path: Point3[], { place, project }: TapInView): ScreenPoint | null {
-  const places = stepsOf(path).flatMap(({ from, to }) => {
-    const [start, end] = [project(from), project(to)]
-    return start && end ? [nearestOnSegment(place, start, end)] : []
-  })
-  const away = ({ x, y }: ScreenPoint) => Math.hypot(x - place.x, y - place.y)
-  return places.reduce<ScreenPoint | null>((one, next) => (one && away(one) <= away(next) ? one : next), null)
 }
 
 function distanceToEdge({ from, to }: StraightEdge, { place, project }: TapInView): number {

@@ -1,4 +1,4 @@
-import { Box3, Vector3 } from 'three'
+import { Box3, Line3, Vector3 } from 'three'
 import type { Point3 } from './points.ts'
 
 /** Length in model units. */
@@ -44,4 +44,18 @@ export function boundsDiagonal(points: readonly Point3[]): number {
   const box = new Box3()
   for (const point of points) box.expandByPoint(new Vector3(...point))
   return box.isEmpty() ? 0 : box.min.distanceTo(box.max)
+}
+
+const step = new Line3()
+const onStep = new Vector3()
+
+/** From a place to the nearest one on the polyline. */
+export function distanceToPolyline(points: readonly Point3[], place: Vector3): number {
+  let shortest = Number.POSITIVE_INFINITY
+  for (let at = 1; at < points.length; at++) {
+    step.start.fromArray(points[at - 1]!)
+    step.end.fromArray(points[at]!)
+    shortest = Math.min(shortest, step.closestPointToPoint(place, true, onStep).distanceTo(place))
+  }
+  return shortest
 }

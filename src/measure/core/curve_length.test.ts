@@ -2,7 +2,7 @@ import { BufferGeometry, Group, Line, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import type { Point3 } from '../../base/geometry/points.ts'
 import { polylineLength, polylineMidpoint } from '../../base/geometry/polyline.ts'
-import { authoredSegments, measureHitCurveLength, measureRenderCurveLength } from './curve_length.ts'
+import { authoredSegments, measureRenderCurveLength, measureTappedParts } from './curve_length.ts'
 
 function curve(points: Point3[], curveType: string, segmentStarts: number[] = []): Line {
   const line = new Line(new BufferGeometry().setFromPoints(points.map((point) => new Vector3(...point))))
@@ -16,12 +16,6 @@ function curve(points: Point3[], curveType: string, segmentStarts: number[] = []
   }
   return line
 }
-
-/** A view from above in which one pixel is one unit. */
-const tapAt = (x: number, y: number) => ({
-  place: { x, y },
-  project: ([px, py]: Point3) => ({ x: px, y: py }),
-})
 
 const corner: Point3[] = [
   [0, 0, 0],
@@ -47,13 +41,13 @@ test('a curve in a scaled and turned block has the length that it has in the mod
   expect(measureRenderCurveLength(line)!.value).toBeCloseTo(700 * 25.4, 8)
 })
 
-test('of a joined curve the tapped segment is measured, else the whole', () => {
+test('of a joined curve the tapped segments are measured, else the whole', () => {
   const joined = curve(corner, 'PolyCurve', [0, 1])
   expect(authoredSegments(joined)!.map(({ points }) => polylineLength(points))).toEqual([300, 400])
-  expect(measureHitCurveLength(joined, tapAt(100, 20))).toMatchObject({ value: 300 })
-  expect(measureHitCurveLength(joined, tapAt(270, 200))).toMatchObject({ value: 400 })
-  expect(measureHitCurveLength(joined, tapAt(100, 37))).toBeNull()
-  expect(measureHitCurveLength(curve(corner, 'PolyCurve'), tapAt(100, 37))).toMatchObject({ value: 700 })
+  const valuesAt = (line: Line, ...steps: number[]) =>
+    measureTappedParts(line, steps).map(({ measured }) => measured.value)
+  expect([valuesAt(joined, 1), valuesAt(joined, 1, 0)]).toEqual([[400], [300, 400]])
+  expect(valuesAt(curve(corner, 'PolyCurve'), 1)).toEqual([700])
 })
 
 test.each([

@@ -1,5 +1,4 @@
 import type { Line } from 'three'
-import { pickNearestPath, type TapInView } from '../../base/geometry/nearest_edge.ts'
 import type { Point3 } from '../../base/geometry/points.ts'
 import { polylineLength } from '../../base/geometry/polyline.ts'
 import { curveSourceType, validateCurveSegmentGroups } from '../../base/model/curve_segments.ts'
@@ -25,15 +24,26 @@ export function measureRenderCurveLength(curve: Line): MeasuredCurve | null {
   return measured(curve, 'render-curve-length', readPoints(curve))
 }
 
-/** A joined curve is measured by the segment that the tap means, every other one as a whole. */
-export function measureHitCurveLength(curve: Line, tap: TapInView): MeasuredCurve | null {
-  const segments = authoredSegments(curve)
-  if (!segments) return measureRenderCurveLength(curve)
-  const nearest = pickNearestPath(
-    segments.map(({ points }) => points),
-    tap,
-  )
-  return nearest && measured(curve, 'hit-authored-curve-segment-length', nearest)
+/**
+ * What taps on some steps of a curve mean: of a joined one the segments that they belong to, every other one as a whole. Each comes
+ * with the first of its steps.
+ */
+export function measureTappedParts(
+  curve: Line,
+  steps: readonly number[],
+): { readonly measured: MeasuredCurve; readonly step: number }[] {
+  const groups = validateCurveSegmentGroups(curve)
+  if (!groups) {
+    const whole = measureRenderCurveLength(curve)
+    return whole ? [{ measured: whole, step: steps[0]! }] : []
+  }
+  const points = readPoints(curve)
+  return groups.flatMap(({ start, count }) => {
+    const step = steps.find((step) => step >= start && step < start + count - 1)
+    if (step === undefined) return []
+    const part = measured(curve, 'hit-authored-curve-segment-length', points.slice(start, start + count))
+    return part ? [{ measured: part, step }] : []
+  })
 }
 
 export interface AuthoredSegment {

@@ -1,4 +1,4 @@
-import type { Intersection, Line } from 'three'
+import type { Intersection, Line, Object3D } from 'three'
 import { formatArea } from '../../base/geometry/formats.ts'
 import { polylineMidpoint } from '../../base/geometry/polyline.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
@@ -6,11 +6,14 @@ import type { MeasurementMark } from '../../base/markup/markup_record.ts'
 import type { App } from '../app.ts'
 import {
   type AreaComposition,
+  type AreaTarget,
   areaNameOf,
   areaTexts,
   compositionTexts,
   sumAreas,
 } from '../core/area_targets.ts'
+import { mostMissPx } from '../length_picks.ts'
+import type { ObjectAreas } from '../object_areas.ts'
 import type { MeasurementKindRecord } from '../records.ts'
 import type { MeasurementParts } from './index.ts'
 
@@ -24,35 +27,63 @@ const outlineFailures: Readonly<Record<string, string>> = {
 /** A finger so near to a line is on it. */
 const onLinePx = 12
 
+/** Areas that differ by a smaller part are one. */
+const sameArea = 1e-3
+
+interface Outline extends NonNullable<ReturnType<ObjectAreas['outlineArea']>> {
+  readonly curve: Line
+  /** Between it and the finger. */
+  readonly distancePx: number
+}
+
 /** What a flat closed curve encloses, or the surface of whole objects. A mark keeps it when its object is scaled later. */
 export function createArea(
   { shell, loading, selection, measure }: App,
-  { objectAreas, areaBatch }: MeasurementParts,
+  { objectAreas, areaBatch, lengthPicks }: MeasurementParts,
 ): MeasurementKindRecord {
   const areaText = (value: number, approximate: boolean) =>
     formatArea(value, measure.millimetersPerModelUnit(), approximate)
 
-  /** In pixels. */
-  function distanceTo({ point }: Intersection, tap: PointerRecord): number {
-    const [at, place] = [selection.pointerLayerPoint(tap), selection.projectToLayerPixels(point)]
-    return place ? Math.hypot(place.x - at.x, place.y - at.y) : Number.POSITIVE_INFINITY
+  /** `doubt`: why it may be the area of something else; empty when there is nothing else. */
+  const doubtAbout = (other: number | undefined) =>
+    other === undefined ? '' : `附近还有 ${areaText(other, false)} 的面，请放大确认`
+
+  const isSameArea = (one: number, other: number) => Math.abs(one - other) <= sameArea * one
+
+  /** The closed curves near a finger, and another one when there is none. */
+  function outlinesNear(tap: PointerRecord): Outline[] {
+    const distances = new Map<Line, number>()
+    for (const { object, distancePx } of lengthPicks.curvesNear(tap))
+      distances.set(object, Math.min(distancePx, distances.get(object) ?? Number.POSITIVE_INFINITY))
+    const found = [...distances].flatMap(([curve, distancePx]) => {
+      const measured = objectAreas.outlineArea(curve)
+      return measured ? [{ ...measured, curve, distancePx }] : []
+    })
+    found.sort((one, other) => one.distancePx - other.distancePx)
+    const closed = found.filter(({ area }) => area.ok)
+    return closed.length > 0 ? closed : found.slice(0, 1)
   }
 
   /**
    * True when the tap meant a curve, also when that has no area. Over a surface only a finger on a closed curve means it: what is
    * drawn on a panel, or around the next one, must not keep the panel from being measured.
    */
-  function markOutline(tap: PointerRecord, isOverSurface: boolean): boolean {
-    const hit = selection.curveHitAt(tap)
-    const curve = hit?.object as Line
-    const measured = hit && objectAreas.outlineArea(curve)
-    if (!measured) return false
-    const { area, approximate } = measured
-    if (isOverSurface && !(area.ok && distanceTo(hit, tap) <= onLinePx)) return false
+  function markOutline(tap: PointerRecord, surface: Intersection | null): boolean {
+    const [nearest, ...others] = outlinesNear(tap)
+    if (!nearest) return false
+    const { curve, area, distancePx } = nearest
+    if (surface && !(area.ok && distancePx <= onLinePx)) return false
     if (!area.ok) {
       shell.showToast(outlineFailures[area.reason] ?? '该曲线无法形成可确认的闭合平面轮廓', 4300)
       return true
     }
+    const farthest = Math.hypot(distancePx, mostMissPx)
+    const rivals = others.flatMap((other) =>
+      other.area.ok && other.distancePx < farthest ? other.area.value : [],
+    )
+    if (surface && onLinePx < farthest) rivals.push(sumAreas(targetsOf(surface.object)).value)
+    const doubt = doubtAbout(rivals.find((value) => !isSameArea(area.value, value)))
+    const approximate = nearest.approximate || doubt !== ''
     const owner = loading.instanceRootOf(curve) ?? curve
     const result = measure.addMeasurementResult([polylineMidpoint(area.outline)], area.value, {
       prefix: '轮廓面积 ',
@@ -63,27 +94,37 @@ export function createArea(
       pathObjects: owner,
       sourceObjects: [owner],
     })
-    const message = approximate ? '已按闭合显示轮廓计算近似面积' : '已计算闭合轮廓面积'
-    shell.showToast(`${message}：${result}`)
+    const source = approximate ? '已按闭合显示轮廓计算近似面积' : '已计算闭合轮廓面积'
+    shell.showToast(`${doubt || source}：${result}`, doubt ? 5200 : undefined)
     return true
   }
 
   /** All that belongs to the tapped object in the selection counts, as one area; of a placed block the part: the glass, not its frame. */
-  function markObjects(hit: Intersection) {
-    const item = loading.instanceRootOf(hit.object) ? null : selection.resolveSelectionItem(hit.object)
-    const targets = objectAreas.surfaceAreas(item?.roots ?? [hit.object])
-    if (targets.length === 0) {
+  function targetsOf(object: Object3D): AreaTarget[] {
+    const item = loading.instanceRootOf(object) ? null : selection.resolveSelectionItem(object)
+    return objectAreas.surfaceAreas(item?.roots ?? [object])
+  }
+
+  function markObjects(hit: Intersection, tap: PointerRecord) {
+    const measured = targetsOf(hit.object)
+    if (measured.length === 0) {
       shell.showToast('该对象没有可计算面积的模型网格')
       return
     }
-    const { approximate, hasSolids } = sumAreas(targets)
+    const { value, approximate, hasSolids } = sumAreas(measured)
+    const beside = lengthPicks.edgesNear(tap).filter(({ distancePx }) => distancePx < mostMissPx)
+    const others = [...new Set(beside.map(({ object }) => object))].map((object) => targetsOf(object))
+    const rivals = others.filter((targets) => targets.length > 0).map((targets) => sumAreas(targets).value)
+    const doubt = doubtAbout(rivals.find((other) => !isSameArea(value, other)))
+    const targets = doubt ? measured.map((target) => ({ ...target, approximate: true })) : measured
     const isTotal = targets.length > 1
     const anchor = { point: hit.point.toArray(), object: hit.object }
     const result = isTotal ? areaBatch.addTotalMark(targets, anchor) : areaBatch.addMark(targets[0]!, anchor)
     const name = hasSolids ? areaNameOf(true) : '整个模型面积'
     const what = isTotal ? `${targets.length} 个物件的总面积` : name
     const source = approximate ? '（显示网格近似值）' : ''
-    shell.showToast(`已标注${isTotal ? ' ' : ''}${what}${source}：${result}`, 4300)
+    const message = doubt || `已标注${isTotal ? ' ' : ''}${what}${source}`
+    shell.showToast(`${message}：${result}`, doubt ? 5200 : 4300)
   }
 
   return {
@@ -94,8 +135,8 @@ export function createArea(
 
     takeTap(tap) {
       const surface = selection.meshHitAt(tap)
-      if (markOutline(tap, surface !== null)) return
-      if (surface) markObjects(surface)
+      if (markOutline(tap, surface)) return
+      if (surface) markObjects(surface, tap)
       else shell.showToast('请点击整个模型对象，或点击闭合且共面的曲线轮廓')
     },
 

@@ -5,7 +5,7 @@ import { curveSourceType } from '../../base/model/curve_segments.ts'
 import { kindFlags } from '../../base/model/object_kinds.ts'
 import type { App } from '../app.ts'
 import { type MeasuredCurve, measureRenderCurveLength } from '../core/curve_length.ts'
-import { type CurvePick, type EdgePick, nearerLine } from '../length_picks.ts'
+import type { CurvePick, EdgePick } from '../length_picks.ts'
 import type { MeasurementKindRecord } from '../records.ts'
 import type { MeasurementParts } from './index.ts'
 
@@ -17,8 +17,9 @@ export function createLength(
   const lengthText = (value: number, approximate: boolean) =>
     formatLength(value, measure.millimetersPerModelUnit(), approximate)
 
-  function addCurveMark(curve: Line, measured: MeasuredCurve, details: object): string {
-    const { value, approximate, points } = measured
+  function addCurveMark(curve: Line, measured: MeasuredCurve, details: object, isUnsure = false): string {
+    const { value, points } = measured
+    const approximate = measured.approximate || isUnsure
     return measure.addMeasurementResult(points, value, {
       prefix: '曲线长度 ',
       text: lengthText(value, approximate),
@@ -51,14 +52,16 @@ export function createLength(
     })
   }
 
-  function markCurve({ object, measured }: CurvePick) {
-    const result = addCurveMark(object, measured, { method: measured.method })
-    shell.showToast(`${describeSource(measured)}：${result}`)
+  /** `doubt`: why it may be the length of something else; empty when there is nothing else. */
+  function markCurve({ object, measured }: CurvePick, doubt: string) {
+    const result = addCurveMark(object, measured, { method: measured.method }, doubt !== '')
+    shell.showToast(`${doubt || describeSource(measured)}：${result}`, doubt ? 5200 : undefined)
   }
 
-  function markEdge({ object, measured }: EdgePick) {
+  function markEdge({ object, measured }: EdgePick, doubt: string) {
     const { value, points, method, warning } = measured
-    const approximate = warning !== ''
+    const reason = doubt || warning
+    const approximate = reason !== ''
     const result = measure.addMeasurementResult(points, value, {
       prefix: '边缘长度 ',
       text: lengthText(value, approximate),
@@ -68,8 +71,7 @@ export function createLength(
       pathObjects: object,
       details: { method, warning },
     })
-    const source = warning || '已测量所点边缘的唯一连续链长度'
-    shell.showToast(`${source}：${result}`, approximate ? 5200 : 3000)
+    shell.showToast(`${reason || '已测量所点边缘的唯一连续链长度'}：${result}`, approximate ? 5200 : 3000)
   }
 
   return {
@@ -79,11 +81,15 @@ export function createLength(
     measureSelection: markSelectedCurves,
 
     takeTap(tap) {
-      const [curve, edge] = [lengthPicks.measuredCurveAt(tap), lengthPicks.measuredEdgeAt(tap)]
-      const meant = nearerLine(curve, edge)
-      if (!meant) shell.showToast('这里不是可确认的曲线或面边缘；请放大后点线，或改用“距离”')
-      else if (meant === curve) markCurve(curve)
-      else markEdge(meant as EdgePick)
+      const found = lengthPicks.meantAmong(lengthPicks.linesNear(tap))
+      if (!found) {
+        shell.showToast('这里不是可确认的曲线或面边缘；请放大后点线，或改用“距离”')
+        return
+      }
+      const { meant, other } = found
+      const doubt = other ? `附近还有 ${lengthText(other.value, false)} 的线，请放大确认` : ''
+      if (meant.isEdge) markEdge(meant, doubt)
+      else markCurve(meant, doubt)
     },
 
     labelAnchor: (points) => polylineMidpoint(points),

@@ -6,7 +6,7 @@ import type { App } from '../../app.ts'
 import type { Point3 } from '../../base/geometry/points.ts'
 import { isTextMarkupType } from '../../base/markup/markup_record.ts'
 import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
-import { measureHitCurveLength } from '../../measure/core/curve_length.ts'
+import { measureRenderCurveLength } from '../../measure/core/curve_length.ts'
 import { createMeasurementKinds } from '../../measure/kinds/index.ts'
 import { segmentLengthTexts } from '../../measure/segment_length.ts'
 import type { ToolPoint } from '../../selection/records.ts'
@@ -158,6 +158,6 @@ test('the copied rim of a round panel is as long as the rim, not as one of the s
   app.selection.projectToLayerPixels = project
   app.edit.startDuplicateEdge()
   app.edit.handleDuplicateEdgeTap({ clientX: 0, clientY: 0, pointerId: 1 })
-  const copied = measureHitCurveLength(model.children[1] as Line, { place, project })
+  const copied = measureRenderCurveLength(model.children[1] as Line)
   expect(copied?.value).toBeCloseTo(20 * Math.PI, 3)
 })
