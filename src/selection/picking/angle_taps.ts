@@ -8,24 +8,27 @@ import type { Sight } from './sight.ts'
 import { aimPx, isOfSurface, type SnapPoints } from './snap_points.ts'
 import { createTapMemory } from './tap_memory.ts'
 import { cosineBetween, createTapReadings, doubtfulLead, mostReadings, type Reading } from './tap_readings.ts'
-import { createTappedPanels } from './tapped_panels.ts'
+import { createTappedPanels, type TappedPanels } from './tapped_panels.ts'
 
 /** What people mean less often must lie nearer to the fingers. In square pixels, as the fingers' misses are added up. */
 const handicaps = {
   /** From one object to another, as from a panel to the next one. */
   apart: 160,
-  /** To a line and not to a corner. */
-  line: 144,
   /** For each corner or edge within a panel, as between its frame and its glass. */
-  inner: 80,
+  inner: 120,
+  /** To a line and not to a corner: for each side. */
+  line: 20,
+  /** With its corner in the middle of a line. */
+  noCorner: 300,
   /** Not along an edge or a line, though a finger is on one. */
   astray: 300,
+  /** No angle at all: both sides lead the same way, or on. */
+  straight: 300,
 }
 
-type Panels = ReturnType<ReturnType<typeof createTappedPanels>['panelsAmong']>
-
-/** So far a line may lead past the corner: the sine of the angle between them. */
+/** Lines lead to a corner, or are one, as far as they were drawn with care: the sine of the angle between them. */
 const leastSine = 2e-3
+const leastCosine = 1 - leastSine ** 2 / 2
 
 interface Tap {
   readonly aside: ScreenPoint
@@ -70,24 +73,21 @@ export function createAngleTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
     const number = session.shell.runningTool?.points?.length ?? 0
     const before = tapBehind(number - 1)
     const isOnFace = nearest.type === 'surface-intersection'
-    const readings = isOnFace
-      ? [{ point: nearest, miss: 0 }]
-      : inFront(readingsNear(candidates, pointer), pointer)
-    const isCrowded = readings.length >= mostReadings || before?.isCrowded === true
+    const readings = isOnFace ? [{ point: nearest, miss: 0 }] : readingsNear(candidates, pointer)
     const covered = candidates.filter(isOfSurface).map(({ object }) => object)
     const solids = [...(before?.solids ?? []), ...covered]
-    const tap = { readings, isCrowded, solids, aside: asideOf(nearest, pointer) }
+    const tap = { readings, solids, isCrowded: before?.isCrowded === true, aside: asideOf(nearest, pointer) }
     keepTap(number, nearest.worldPoint, tap)
     const meaning =
-      before && (repeatedPoint(before.aside, nearest, pointer) ?? meaningOfSide(before, tap, number))
+      before && (repeatedPoint(before.aside, nearest, pointer) ?? meaningOfSide(before, tap, number, pointer))
     return meaning ?? meaningAmong(readings, nearest, pointer)
   }
 
   /** Null where one can't see that the two taps mean two places. */
-  function meaningOfSide(before: Tap, tap: Tap, number: number): TapMeaning | null {
-    const { readings, isCrowded } = tap
+  function meaningOfSide(before: Tap, tap: Tap, number: number, pointer: PointerRecord): TapMeaning | null {
     const panels = panelsAmong(tap.solids)
-    const sides = before.readings.flatMap((from) =>
+    const readings = inFront(tap.readings, pointer, panels.isOuter)
+    const sides = inFront(before.readings, pointer, panels.isOuter).flatMap((from) =>
       readings.flatMap((to) => sideBetween(from, to, panels) ?? []),
     )
     if (sides.length === 0) return null
@@ -98,37 +98,41 @@ export function createAngleTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
     const leastTurn = degrees(slack + (first?.slack ?? 0))
     const turns = likely.map((side) => Math.abs(angleOf(side) - angleOf(best)))
 
+    const isCrowded = tap.isCrowded || readings.length >= mostReadings
     keepTap(number - 1, from.point.worldPoint, before)
     const corners = likely.flatMap((side) =>
       readings
         .filter(({ point }) => isSamePlace(point, side))
         .map(({ point }) => ({ point, miss: Math.sqrt(side.cost), side })),
     )
-    keepTap(number, to.point.worldPoint, { ...tap, readings: corners })
+    keepTap(number, to.point.worldPoint, { ...tap, readings: corners, isCrowded })
     const turn = isCrowded ? Number.POSITIVE_INFINITY : Math.max(leastTurn, ...turns)
     return { point: to.point, last: from.point, doubt: 0, turn, ...(first && { first: first.from.point }) }
   }
 
   /** Null where they are so close together on the screen that nobody can tell which way the side leads. */
-  function sideBetween(from: CornerReading, to: Reading, panels: Panels): Side | null {
+  function sideBetween(from: CornerReading, to: Reading, { areOne, isOuter }: TappedPanels): Side | null {
     const pixels = shownLength(from.point, to.point)
     if (pixels < aimPx) return null
     const way = new Vector3(...to.point.worldPoint).sub(new Vector3(...from.point.worldPoint))
     const lines = [from.point.step, to.point.step].filter((step) => step !== undefined)
     const isOnFace = [from, to].some(({ point }) => point.type === 'surface-intersection')
-    const isAlong = lines.length === 1 && Math.abs(cosineBetween(lines[0]!, way)) > 1 - leastSine ** 2 / 2
+    const isAlong = lines.length === 1 && Math.abs(cosineBetween(lines[0]!, way)) > leastCosine
     const isAstray = isOnFace || (lines.length > 0 && !isAlong)
-    const isApart = !panels.areOne(from.point.object, to.point.object)
-    // The first one was counted with the side before.
-    const inner = [...(from.side ? [] : [from.point]), to.point].filter(
-      (point) => isOfSurface(point) && !panels.isOuter(point),
-    )
+    const isApart = !areOne(from.point.object, to.point.object)
+    const { side } = from
+    const corner = side ? from.point : to.point
+    const isStraight = side !== undefined && Math.abs(cosineOf(side.way, way)) > leastCosine
+    // What came before was counted with the first side.
+    const inner = [...(side ? [] : [from.point]), to.point].filter((point) => !isOuter(point))
     const cost =
       from.miss ** 2 +
       to.miss ** 2 +
-      lines.length * handicaps.line +
       inner.length * handicaps.inner +
-      (isAstray ? handicaps.astray : isApart ? handicaps.apart : 0)
+      (lines.length > 0 ? handicaps.line : 0) +
+      (corner.step ? handicaps.noCorner : 0) +
+      (isAstray ? handicaps.astray : isApart ? handicaps.apart : 0) +
+      (isStraight ? handicaps.straight : 0)
     return { from, to, way, cost, slack: isAstray ? aimPx / pixels : 0 }
   }
 
@@ -138,6 +142,8 @@ export function createAngleTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
 /** Each of two loose lines has a corner of its own where they meet. */
 const isSamePlace = ({ worldPoint }: SnapCandidate, { to, way }: Side) =>
   distanceBetween(worldPoint, to.point.worldPoint) < (way.length() * leastSine) / 10
+
+const cosineOf = (one: Vector3, other: Vector3) => one.dot(other) / (one.length() * other.length())
 
 const degrees = (radians: number) => (radians * 180) / Math.PI
 

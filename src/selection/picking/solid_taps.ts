@@ -259,22 +259,34 @@ const placeOf = ({ worldPoint }: SnapCandidate) => new Vector3(...worldPoint)
 
 type SortedDistance = Distance & { readonly kind: Kind }
 
-/** Tells what a distance costs among others. Thousands of them have only a few lengths. */
+/** The ends of a panel's thickness show nearly the same way: the cosine of the angle between them. */
+const sameWay = 0.995
+
+/** Tells what a distance costs among others. */
 function judgeAmong(all: readonly SortedDistance[]): (distance: SortedDistance) => number {
-  const lengthsOf = (wanted: Kind) => [
-    ...new Set(all.filter(({ kind }) => kind === wanted).map(({ length }) => Number(length.toPrecision(7)))),
-  ]
-  const clear = Math.min(...lengthsOf('apart')) * 1.00002
-  const ofPanels = lengthsOf('whole')
-  return ({ kind, length, shown }) => {
+  const wholes = distinctAmong(all.filter(({ kind }) => kind === 'whole'))
+  const apart = all.filter(({ kind }) => kind === 'apart')
+  const shortest = (distances: readonly Distance[]) =>
+    1.00002 * Math.min(...distances.map(({ length }) => length))
+  // Where edges lean, corners are farther apart than the joint is wide.
+  const clear = { corners: shortest(apart.filter(isBetweenCorners)), any: shortest(apart) }
+  return (distance) => {
+    const { kind, length, shown } = distance
     if (kind === 'nothing') return handicaps.nothing
     const isSmall = shown < smallPx
     if (kind === 'apart') {
-      const withJoint = isSmall || length > 1.1 * clear ? handicaps.longer : handicaps.withJoint
-      return (isSmall ? handicaps.joint : handicaps.apart) + (length <= clear ? 0 : withJoint)
+      const isClear = length <= (isBetweenCorners(distance) ? clear.corners : clear.any)
+      const withJoint = isSmall || length > 1.1 * clear.any ? handicaps.longer : handicaps.withJoint
+      return (isSmall ? handicaps.joint : handicaps.apart) + (isClear ? 0 : withJoint)
     }
     const isSlanted =
-      kind === 'whole' && ofPanels.some((other) => other > 0.97 * length && other < 0.99998 * length)
+      kind === 'whole' &&
+      wholes.some(
+        (other) =>
+          other.length > 0.97 * length &&
+          other.length < 0.99998 * length &&
+          wayOf(other).dot(wayOf(distance)) > sameWay * other.length * length,
+      )
     return (
       (kind === 'inside' ? handicaps.inside : 0) +
       (isSlanted ? handicaps.longer : 0) +
@@ -282,3 +294,16 @@ function judgeAmong(all: readonly SortedDistance[]): (distance: SortedDistance) 
     )
   }
 }
+
+/** Thousands of distances have only a few lengths and directions. */
+function distinctAmong(distances: readonly SortedDistance[]): SortedDistance[] {
+  const keyOf = (distance: Distance) => {
+    const { x, y, z } = wayOf(distance)
+      .multiplyScalar(50 / distance.length)
+      .round()
+    return `${distance.length.toPrecision(7)} ${x} ${y} ${z}`
+  }
+  return [...new Map(distances.map((distance) => [keyOf(distance), distance])).values()]
+}
+
+const isBetweenCorners = ({ start, end }: Distance) => !start.step && !end.step

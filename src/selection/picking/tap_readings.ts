@@ -51,8 +51,15 @@ export function createTapReadings(
     return [...corners, ...lines].filter(({ point }) => isInSight(point, pointer) && !isOnlyStep(point))
   }
 
-  /** Without the far corners and edges of a thin panel, which show where its near ones do. */
-  function inFront(readings: readonly Reading[], pointer: PointerRecord): Reading[] {
+  /**
+   * Without the far corners and edges of a thin panel, which show where its near ones do. `isOuter`: those of a panel's outline, which
+   * never give way to others within it.
+   */
+  function inFront<Kind extends Reading>(
+    readings: readonly Kind[],
+    pointer: PointerRecord,
+    isOuter: (point: SnapCandidate) => boolean,
+  ): Kind[] {
     return readings.filter(
       ({ point }) =>
         !readings.some(
@@ -60,7 +67,8 @@ export function createTapReadings(
             other.object === point.object &&
             other.type === point.type &&
             pixelsBetween(point, other) < unseenPx &&
-            standsBehind(point, other, pointer, 1),
+            standsBehind(point, other, pointer, 1) &&
+            (isOuter(other) || !isOuter(point)),
         ),
     )
   }

@@ -4,6 +4,7 @@ import type { App } from '../app.ts'
 import { isOutermost } from '../core/outermost.ts'
 import { farthestPoints, joinParts } from '../core/touching_parts.ts'
 import type { SnapCandidate } from '../records.ts'
+import { isOfSurface } from './snap_points.ts'
 
 /** What people see as one panel may be made of many parts, as a frame and its glass. */
 export function createTappedPanels({ loading }: App) {
@@ -27,9 +28,10 @@ export function createTappedPanels({ loading }: App) {
       return points
     }
 
-    /** Whether a corner or an edge belongs to the outline of its panel: a glass has inner ones. */
+    /** Whether a corner or an edge belongs to the outline of its panel: a glass has inner ones. True for lines, which have no panel. */
     function isOuter(point: SnapCandidate): boolean {
       const { object, worldPoint, step } = point
+      if (!isOfSurface(point)) return true
       const along = step?.[1].clone().sub(step[0])
       const answer =
         knownAnswers.get(point) ?? isOutermost(new Vector3(...worldPoint), pointsOf(object), along)
@@ -42,5 +44,7 @@ export function createTappedPanels({ loading }: App) {
 
   return { panelsAmong }
 }
+
+export type TappedPanels = ReturnType<ReturnType<typeof createTappedPanels>['panelsAmong']>
 
 const isMesh = (object: Object3D) => kindFlags(object).isMesh === true
