@@ -1,4 +1,4 @@
-import { Vector2, Vector3 } from 'three'
+import { type Camera, Vector2, Vector3 } from 'three'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import { isViewKey, type ViewKey } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
@@ -8,6 +8,31 @@ import type { InteractionContext } from './records.ts'
 export function createInteractionContexts({ ui, session, navigation }: App) {
   const state = session.navigation
   const pointerNdc = new Vector2()
+  /** What is known of the views while they rest; null while they may change. */
+  let resting: { readonly rects: Map<Element, DOMRect>; readonly cameras: Set<Camera> } | null = null
+
+  /** Within `run` views and cameras stay as they are: thousands of points are told where they show, and ask for it only once. */
+  function whileViewsRest<Result>(run: () => Result): Result {
+    if (resting) return run()
+    resting = { rects: new Map(), cameras: new Set() }
+    try {
+      return run()
+    } finally {
+      resting = null
+    }
+  }
+
+  function rectOf(element: Element): DOMRect {
+    const rect = resting?.rects.get(element) ?? element.getBoundingClientRect()
+    resting?.rects.set(element, rect)
+    return rect
+  }
+
+  function updateCamera(camera: Camera) {
+    if (resting?.cameras.has(camera)) return
+    camera.updateMatrixWorld()
+    resting?.cameras.add(camera)
+  }
 
   function quadViewOfEvent({ quadView, target }: PointerRecord): ViewKey | '' {
     if (isViewKey(quadView)) return quadView
@@ -21,7 +46,7 @@ export function createInteractionContexts({ ui, session, navigation }: App) {
       view: state.singleViewPreset,
       camera: state.activeCamera,
       controls: state.orbitControls,
-      rect: ui.canvas.getBoundingClientRect(),
+      rect: rectOf(ui.canvas),
       quad: false,
     }
   }
@@ -33,7 +58,7 @@ export function createInteractionContexts({ ui, session, navigation }: App) {
         view,
         camera: state.quadViewCameras[view],
         controls: state.quadViewControls[view],
-        rect: element.getBoundingClientRect(),
+        rect: rectOf(element),
         quad: true,
       }
     )
@@ -55,7 +80,7 @@ export function createInteractionContexts({ ui, session, navigation }: App) {
 
   /** The answer is one vector for all calls: read it before the next one. */
   function pointerToNdc(pointer: PointerRecord, context = interactionContextOf(pointer)): Vector2 {
-    const rect = context?.rect ?? ui.canvas.getBoundingClientRect()
+    const rect = context?.rect ?? rectOf(ui.canvas)
     return pointerNdc.set(
       ((pointer.clientX - rect.left) / rect.width) * 2 - 1,
       -((pointer.clientY - rect.top) / rect.height) * 2 + 1,
@@ -63,7 +88,7 @@ export function createInteractionContexts({ ui, session, navigation }: App) {
   }
 
   function pointerLayerPoint(pointer: PointerRecord): { x: number; y: number } {
-    const rect = interactionContextOf(pointer)?.rect ?? ui.markupLayer.getBoundingClientRect()
+    const rect = interactionContextOf(pointer)?.rect ?? rectOf(ui.markupLayer)
     return { x: pointer.clientX - rect.left, y: pointer.clientY - rect.top }
   }
 
@@ -74,13 +99,14 @@ export function createInteractionContexts({ ui, session, navigation }: App) {
     if (!context) return null
     const { camera, rect } = context
     const place = point instanceof Vector3 ? point.clone() : new Vector3(...point)
-    camera.updateMatrixWorld()
+    updateCamera(camera)
     place.project(camera)
     const isInView = [place.x, place.y, place.z].every(Number.isFinite) && Math.abs(place.z) <= 1
     return isInView ? { x: ((place.x + 1) / 2) * rect.width, y: ((1 - place.y) / 2) * rect.height } : null
   }
 
   return {
+    whileViewsRest,
     quadViewOfEvent,
     interactionContextOf,
     activeInteractionContext,

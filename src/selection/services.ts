@@ -32,6 +32,8 @@ export interface SelectionServices {
   quadViewOfEvent(pointer: PointerRecord): ViewKey | ''
   /** Normalised device coordinates of a pointer, in a vector that the next call reuses. */
   pointerToNdc(pointer: PointerRecord, context?: InteractionContext | null): Vector2
+  /** Runs what asks for many places on the screen and changes nothing of the views meanwhile. */
+  whileViewsRest<Result>(run: () => Result): Result
   /** Pixels relative to the view under the pointer. */
   pointerLayerPoint(pointer: PointerRecord): { x: number; y: number }
   /** Pixels of a world point in the active view; null when it is not in front of the camera. */

@@ -41,7 +41,10 @@ export function createSnapping(app: App, ray: PickRay) {
     return curves.sort((one, other) => besidePointer(one) - besidePointer(other))[0] ?? null
   }
 
-  function evaluateSnap(pointer: PointerRecord, phase: 'preview' | 'commit' = 'preview'): SnapResult {
+  const evaluateSnap = (pointer: PointerRecord, phase: 'preview' | 'commit' = 'preview'): SnapResult =>
+    selection.whileViewsRest(() => snapAt(pointer, phase))
+
+  function snapAt(pointer: PointerRecord, phase: 'preview' | 'commit'): SnapResult {
     const { enabled, types } = state.objectSnapSettings
     const resolve = phase === 'commit' ? resolveSnapWithFallback : resolveSnap
     const choose = (candidates: readonly SnapCandidate[], previous: SnapCandidate | null = null) =>
