@@ -12,8 +12,9 @@ import { createPanelOutlines } from './panel_outlines.ts'
 /** How far from a finger curves are looked for, in pixels. */
 const curveReachPx = 30
 
-/** In a dense drawing the nearest ones are enough. */
+/** Where there are more, the nearest ones are enough. */
 const mostCurves = 60
+const mostEdges = 12
 
 /** What lies behind a glass is not meant: so many times as far away as the surface below the finger. */
 const throughSurface = 1.05
@@ -53,7 +54,20 @@ interface LinePick<Drawn extends Object3D, Measured> extends NearLine {
 }
 
 export type CurvePick = LinePick<Line, MeasuredCurve> & { readonly isEdge: false }
-export type EdgePick = LinePick<Mesh, MeasuredEdge> & { readonly isEdge: true }
+export type EdgePick = LinePick<Mesh, MeasuredEdge> & {
+  readonly isEdge: true
+  /** Stands for an inner edge of the panel as well, or for several that go on in each other. */
+  readonly isOutline?: boolean
+}
+
+/** Where a curve passes the finger. */
+interface CurveHit {
+  readonly object: Line
+  readonly point: Point3
+  /** The number of the point at which the step begins that was hit. */
+  readonly step: number
+  readonly distancePx: number
+}
 
 /** What a tap means to the tools that measure curves and edges. */
 export function createLengthPicks(app: App) {
@@ -65,18 +79,14 @@ export function createLengthPicks(app: App) {
     project: selection.projectToLayerPixels,
   })
 
-  function curveAt(tap: PointerRecord): Line | null {
-    return (selection.curveHitAt(tap)?.object as Line | undefined) ?? null
-  }
-
   function fromFinger(tap: PointerRecord) {
     const at = selection.pointerLayerPoint(tap)
     return (place: ScreenPoint | null) =>
       place ? Math.hypot(place.x - at.x, place.y - at.y) : Number.POSITIVE_INFINITY
   }
 
-  /** Joined ones by their segments. */
-  function curvesNear(tap: PointerRecord): CurvePick[] {
+  /** The nearest curves, each with the steps of it that pass the finger, the nearest first. */
+  function curveHitsNear(tap: PointerRecord): [Line, CurveHit[]][] {
     const isMeasured = (object: Object3D) =>
       kindFlags(object).isLine === true &&
       loading.isCurveObject(object) &&
@@ -87,20 +97,38 @@ export function createLengthPicks(app: App) {
     const hits = selection
       .modelHitsAt(tap, curveReachPx, isMeasured)
       .filter(({ distance }) => distance <= farthest)
-      .map((hit) => ({ ...hit, distancePx: distanceTo(selection.projectToLayerPixels(hit.point)) }))
+      .map(({ object, point, index }) => ({
+        object: object as Line,
+        point: point.toArray(),
+        step: index!,
+        distancePx: distanceTo(selection.projectToLayerPixels(point)),
+      }))
       .sort(byDistance)
-    const curves = [...new Set(hits.map(({ object }) => object as Line))]
-    return curves.slice(0, mostCurves).flatMap((object) => {
-      const own = hits.filter((hit) => hit.object === object)
-      return measureTappedParts(
-        object,
-        own.map(({ index }) => index!),
-      ).flatMap(({ measured, step }) => {
-        const { point: place, distancePx } = own.find(({ index }) => index === step)!
+    const curves = new Map<Line, CurveHit[]>()
+    for (const hit of hits) {
+      const own = curves.get(hit.object)
+      if (own) own.push(hit)
+      else if (curves.size < mostCurves) curves.set(hit.object, [hit])
+    }
+    return [...curves]
+  }
+
+  const isSeen = ({ object, point }: CurveHit, tap: PointerRecord) =>
+    selection.isInSight({ object, worldPoint: point }, tap)
+
+  function wholeCurvesNear(tap: PointerRecord): CurveHit[] {
+    return curveHitsNear(tap).flatMap(([, hits]) => hits.find((hit) => isSeen(hit, tap)) ?? [])
+  }
+
+  /** Joined ones by their segments. */
+  function curvesNear(tap: PointerRecord): CurvePick[] {
+    return curveHitsNear(tap).flatMap(([object, hits]) => {
+      const steps = hits.map(({ step }) => step)
+      return measureTappedParts(object, steps).flatMap(({ measured, step }) => {
+        const hit = hits.find((other) => other.step === step)!
         const { value, points } = measured
-        const point = place.toArray()
-        return selection.isInSight({ object, worldPoint: point }, tap)
-          ? [{ object, measured, point, value, isEdge: false, distancePx, shownPx: shownSize(points) }]
+        return isSeen(hit, tap)
+          ? [{ ...hit, measured, value, isEdge: false, shownPx: shownSize(points) }]
           : []
       })
     })
@@ -120,11 +148,11 @@ export function createLengthPicks(app: App) {
         ({ object: other, value, measured }) =>
           other === object && distanceToPolyline(measured.points, middle) <= onEdge * value,
       )
-      const isSeen =
+      const isMeasured =
         !isKnown &&
         selection.isLeftByCut(object, new Vector3(...point)) &&
         selection.isInSight({ object, worldPoint: point }, tap)
-      const measured = isSeen && measureStretchThrough(object, middle)
+      const measured = isMeasured && measureStretchThrough(object, middle)
       if (measured) edges.push(edgePick(object, measured, point, distancePx))
     }
     return edges.length > 0 ? edges : edgeBelow(tap)
@@ -157,14 +185,19 @@ export function createLengthPicks(app: App) {
   function meantAmong<Line extends NearLine>(
     lines: readonly Line[],
   ): { meant: Line; other: Line | null } | null {
-    const large = lines.filter(({ shownPx }) => shownPx >= leastSeenPx)
-    const seen = (large.length > 0 ? large : [...lines]).sort(byDistance)
+    const reach = (line: Line) => Math.hypot(line.distancePx, mostMissPx)
+    const sorted = [...lines].sort(byDistance)
+    const large = sorted.filter(
+      ({ distancePx, shownPx }) => shownPx >= leastSeenPx && distancePx < reach(sorted[0]!),
+    )
+    const seen = large.length > 0 ? large : sorted
     const [nearest] = seen
     if (!nearest) return null
     const curve = seen.find(({ isEdge }) => !isEdge)
     const meant = curve && curve.distancePx <= nearest.distancePx + clearlyNearer ? curve : nearest
-    const farthest = Math.hypot(meant.distancePx, mostMissPx)
-    const other = seen.find((line) => line.distancePx < farthest && !isSameLength(line.value, meant.value))
+    const other = seen.find(
+      ({ distancePx, value }) => distancePx < reach(meant) && !isSameLength(value, meant.value),
+    )
     return { meant, other: other ?? null }
   }
 
@@ -173,10 +206,15 @@ export function createLengthPicks(app: App) {
     return Math.abs(one - other) <= tolerance
   }
 
-  /** Without the inner edges of panels where those can't be told from the outer ones. */
-  const linesNear = (tap: PointerRecord) => [...curvesNear(tap), ...outlinesAmong(edgesNear(tap), tap)]
+  /** Of a panel the outer edges alone where nobody can tell them from the inner ones. */
+  function outlinesNear(tap: PointerRecord): EdgePick[] {
+    const edges = edgesNear(tap)
+    const farthest = Math.hypot((edges[0]?.distancePx ?? 0) + clearlyNearer, mostMissPx)
+    const near = edges.filter(({ distancePx, shownPx }) => distancePx < farthest && shownPx >= leastSeenPx)
+    return near.length > 0 ? outlinesAmong(near.slice(0, mostEdges), tap) : edges
+  }
 
-  return { curveAt, curvesNear, edgesNear, linesNear, meantAmong }
+  return { wholeCurvesNear, curvesNear, edgesNear, outlinesNear, meantAmong }
 }
 
 export type LengthPicks = ReturnType<typeof createLengthPicks>

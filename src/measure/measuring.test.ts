@@ -430,6 +430,13 @@ test('the curves of a selected block are marked when the tool starts, those that
   expect(texts).toEqual(['第 1 段 254 mm', '第 2 段 508 mm'])
 })
 
+test('the segments of a curve are unsure where another curve is about as near', () => {
+  const { tap, labels, lastToast } = startTool('segment-length', [polyline(0, 60, 40), polyline(8, 200, 3)])
+  tap(-60, 2)
+  expect(labels()).toEqual(['长度 ≈1,524 mm', '长度 ≈1,016 mm'])
+  expect(lastToast()).toContain('附近还有别的曲线，请放大确认')
+})
+
 test.each([
   ['segment-length', 50, '长度 25.4 mm', '已生成 50 个逐段长度标注；合计 1,524 mm；每条曲线最多 50 段'],
   ['joined-total-length', 1, '长度 1,524 mm', '已生成组合总长；合计 1,524 mm'],

@@ -1,6 +1,6 @@
 import { type Object3D, Vector3 } from 'three'
 import { isStraight, type MeasuredEdge } from '../base/geometry/edge_length.ts'
-import type { Point3 } from '../base/geometry/points.ts'
+import type { Point3, ScreenPoint } from '../base/geometry/points.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import type { App } from './app.ts'
 import type { EdgePick } from './length_picks.ts'
@@ -9,6 +9,9 @@ import type { EdgePick } from './length_picks.ts'
 const asOnePx = 12
 const asOnePart = 0.1
 
+/** What lies around two places so close together is about the same. */
+const samePlacePx = 6
+
 /** As a part of an edge's length. */
 const sameEnd = 1e-4
 const sameDirection = 1 - 1e-6
@@ -16,8 +19,13 @@ const sameDirection = 1 - 1e-6
 /** From afar the bars and the glass of a panel look like one thing: then people mean its outline. */
 export function createPanelOutlines({ selection, loading }: App) {
   function outlinesAmong(edges: readonly EdgePick[], tap: PointerRecord): EdgePick[] {
-    const whole = edges.map((edge) => withNextBars(edge, tap))
-    return whole.filter((edge) => !whole.some((other) => isAround(other, edge)))
+    const stepsAt = createStepSearch(tap)
+    const whole = edges.map((edge) => withNextBars(edge, stepsAt))
+    const inner = new Map(whole.map((edge) => [edge, whole.filter((other) => isAround(other, edge))]))
+    const outer = new Set([...inner.values()].flat())
+    return whole
+      .filter((edge) => inner.get(edge)!.length === 0)
+      .map((edge) => (outer.has(edge) ? { ...edge, isOutline: true } : edge))
   }
 
   /** The longer one of two edges of a panel that look like one. */
@@ -40,39 +48,59 @@ export function createPanelOutlines({ selection, loading }: App) {
   const panelOf = (object: Object3D) => loading.componentBlockOf(object) ?? object
 
   /** Where a side of a frame is made of a bar and of the ends of those beside it. */
-  function withNextBars(edge: EdgePick, tap: PointerRecord): EdgePick {
+  function withNextBars(edge: EdgePick, stepsAt: StepSearch): EdgePick {
     if (!isStraight(edge.measured.points)) return edge
     const [start, end] = endsOf(edge.measured)
-    const points = [endOfNextBar([end, start], tap), endOfNextBar([start, end], tap)]
+    const points = [endOfNextBar([end, start], stepsAt), endOfNextBar([start, end], stepsAt)]
     const value = points[0]!.distanceTo(points[1]!)
     return value > (1 + sameEnd) * edge.measured.value
       ? {
           ...edge,
           value,
+          isOutline: true,
           measured: { ...edge.measured, value, points: points.map((point) => point.toArray()) },
         }
       : edge
   }
 
   /** The end of the edge itself when it doesn't go on. */
-  function endOfNextBar([start, end]: Ends, tap: PointerRecord): Vector3 {
-    const [place, shown] = [selection.pointerLayerPoint(tap), selection.projectToLayerPixels(end)]
-    if (!shown) return end
-    const clientX = tap.clientX + shown.x - place.x
-    const clientY = tap.clientY + shown.y - place.y
+  function endOfNextBar([start, end]: Ends, stepsAt: StepSearch): Vector3 {
     const way = end.clone().sub(start)
     const tolerance = sameEnd * way.length()
-    const steps = selection.solidPointsNear({ ...tap, clientX, clientY }).flatMap(({ step }) => step ?? [])
-    const ends = steps.filter((point, at) => {
-      const other = steps[at % 2 ? at - 1 : at + 1]!
+    const isNextEnd = (point: Vector3, other: Vector3) => {
       const next = point.clone().sub(end)
       return (
         other.distanceTo(end) <= tolerance &&
         next.dot(way) > sameDirection * next.length() * way.length() &&
         looksLikeOne(point, end, [start, end])
       )
-    })
-    return ends[0] ?? end
+    }
+    for (const [from, to] of stepsAt(end)) {
+      if (isNextEnd(from, to)) return from
+      if (isNextEnd(to, from)) return to
+    }
+    return end
+  }
+
+  /** The edges beside a place. Several panels end at about the same one, and each search takes long in a fine mesh. */
+  function createStepSearch(tap: PointerRecord): StepSearch {
+    const finger = selection.pointerLayerPoint(tap)
+    const known: { readonly place: ScreenPoint; readonly steps: readonly Ends[] }[] = []
+    return (point) => {
+      const place = selection.projectToLayerPixels(point)
+      if (!place) return []
+      const near = known.find(
+        (other) => Math.hypot(other.place.x - place.x, other.place.y - place.y) < samePlacePx,
+      )
+      if (near) return near.steps
+      const clientX = tap.clientX + place.x - finger.x
+      const clientY = tap.clientY + place.y - finger.y
+      const steps = selection
+        .solidPointsNear({ ...tap, clientX, clientY })
+        .flatMap(({ step }) => (step ? [step] : []))
+      known.push({ place, steps })
+      return steps
+    }
   }
 
   function looksLikeOne(one: Vector3, other: Vector3, edge: Ends): boolean {
@@ -89,6 +117,8 @@ export function createPanelOutlines({ selection, loading }: App) {
 }
 
 type Ends = readonly [start: Vector3, end: Vector3]
+
+type StepSearch = (point: Vector3) => readonly Ends[]
 
 const endsOf = ({ points }: Pick<MeasuredEdge, 'points'>): Ends => [
   toVector(points[0]!),

@@ -50,7 +50,7 @@ interface CurvePart {
 /** Marks the lengths of the segments that a joined curve was drawn with, or their sum. */
 export function createSegmentLength(
   { session, shell, loading, measure, edit }: App,
-  { curveAt }: LengthPicks,
+  { meantAmong, wholeCurvesNear }: LengthPicks,
 ) {
   const lengthText = (value: number, approximate: boolean) =>
     formatLength(value, measure.millimetersPerModelUnit(), approximate)
@@ -89,32 +89,40 @@ export function createSegmentLength(
   function handleSegmentLengthTap(tap: PointerRecord): boolean {
     const tool = runningTool()
     if (!tool) return false
-    const curve = curveAt(tap)
-    const isMarked = curve !== null && markCurves(tool, [curve])
+    const curves = wholeCurvesNear(tap).map((curve) => ({
+      ...curve,
+      value: measureRenderCurveLength(curve.object)?.value ?? 0,
+      isEdge: false,
+      // However short its segments are.
+      shownPx: Number.POSITIVE_INFINITY,
+    }))
+    const found = meantAmong(curves)
+    const isMarked = found !== null && markCurves(tool, [found.meant.object], found.other !== null)
     if (!isMarked) shell.showToast(segmentLengthTexts[tool.mode].nothingHere)
     return true
   }
 
-  /** False when none of the curves could be measured. */
-  function markCurves(tool: SegmentMeasurement, curves: readonly Line[]): boolean {
+  /** False when none of the curves could be measured. `isUnsure`: the tap may have meant another one. */
+  function markCurves(tool: SegmentMeasurement, curves: readonly Line[], isUnsure = false): boolean {
     const partsOf = tool.mode === 'segment-length' ? segmentsOf : totalOf
     const partsByCurve = curves.map((curve) => ({ curve, parts: partsOf(curve) }))
     const count = partsByCurve.reduce((sum, { parts }) => sum + Math.min(parts.length, mostMarksAtOnce), 0)
     if (count === 0) return false
     for (const { curve, parts } of partsByCurve)
-      for (const part of parts.slice(0, mostMarksAtOnce)) addMark(curve, part)
+      for (const part of parts.slice(0, mostMarksAtOnce)) addMark(curve, part, isUnsure)
 
     tool.completedCount += count
     const total = partsByCurve.flatMap(({ parts }) => parts).reduce((sum, { value }) => sum + value, 0)
     const isCut = partsByCurve.some(({ parts }) => parts.length > mostMarksAtOnce)
     const made = tool.mode === 'joined-total-length' ? '已生成组合总长' : `已生成 ${count} 个逐段长度标注`
-    const message = `${made}；合计 ${lengthText(total, !curves.every(isExact))}`
+    const doubt = isUnsure ? '附近还有别的曲线，请放大确认；' : ''
+    const message = `${doubt}${made}；合计 ${lengthText(total, isUnsure || !curves.every(isExact))}`
     shell.showToast(isCut ? `${message}；每条曲线最多 ${mostMarksAtOnce} 段` : message)
     return true
   }
 
-  function addMark(curve: Line, { prefix, value, paths, details }: CurvePart) {
-    const approximate = !isExact(curve)
+  function addMark(curve: Line, { prefix, value, paths, details }: CurvePart, isUnsure: boolean) {
+    const approximate = isUnsure || !isExact(curve)
     measure.createMeasurementMark('length', paths[0]!, value, {
       prefix,
       text: lengthText(value, approximate),

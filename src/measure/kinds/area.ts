@@ -52,14 +52,10 @@ export function createArea(
 
   /** The closed curves near a finger, and another one when there is none. */
   function outlinesNear(tap: PointerRecord): Outline[] {
-    const distances = new Map<Line, number>()
-    for (const { object, distancePx } of lengthPicks.curvesNear(tap))
-      distances.set(object, Math.min(distancePx, distances.get(object) ?? Number.POSITIVE_INFINITY))
-    const found = [...distances].flatMap(([curve, distancePx]) => {
+    const found = lengthPicks.wholeCurvesNear(tap).flatMap(({ object: curve, distancePx }) => {
       const measured = objectAreas.outlineArea(curve)
       return measured ? [{ ...measured, curve, distancePx }] : []
     })
-    found.sort((one, other) => one.distancePx - other.distancePx)
     const closed = found.filter(({ area }) => area.ok)
     return closed.length > 0 ? closed : found.slice(0, 1)
   }

@@ -37,7 +37,8 @@ export function createRadius(
     steps: [{ tip: '点击圆、圆弧曲线或明确的圆形边缘' }],
 
     takeTap(tap) {
-      const found = lengthPicks.meantAmong(lengthPicks.linesNear(tap).flatMap(circlesThrough))
+      const lines = [...lengthPicks.curvesNear(tap), ...lengthPicks.edgesNear(tap)]
+      const found = lengthPicks.meantAmong(lines.flatMap(circlesThrough))
       if (!found) {
         shell.showToast('未识别为可靠的圆或圆弧；请放大后点击圆弧线或曲面的圆形边缘', 4800)
         return
