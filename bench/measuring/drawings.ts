@@ -40,7 +40,7 @@ async function drawing(path: string): Promise<Scene> {
     unit: size / 10,
     side: 'top',
     sizes: sizes.map((size) => ({ ...size, value: size.value * millimeters })),
-    isClear: clearAmong(corners.flat(), sides, samePlace),
+    isClear: clearAmong(corners.flat(), curves.flatMap(stepsOf), samePlace),
   }
 }
 
@@ -68,6 +68,8 @@ const cornersOf = (curve: readonly Vector3[]): Vector3[] =>
     const [before, after] = [curve[at - 1], curve[at + 1]]
     return !before || !after || bendAt(before, point, after) > leastBend
   })
+
+const stepsOf = (curve: readonly Vector3[]) => curve.slice(1).map((end, at) => new Line3(curve[at], end))
 
 /** The straight parts of a curve, from corner to corner. */
 function sidesOf(curve: readonly Vector3[], samePlace: number): Line3[] {
@@ -112,7 +114,7 @@ function squareToNext(side: Line3, sides: readonly Line3[], samePlace: number): 
 /** Whether people would take the ends of a size for what they are, as it shows now. */
 function clearAmong(
   corners: readonly Vector3[],
-  sides: readonly Line3[],
+  steps: readonly Line3[],
   samePlace: number,
 ): NonNullable<Scene['isClear']> {
   return ({ aims }, show) => {
@@ -130,7 +132,7 @@ function clearAmong(
       }
       if (corners.some(isUnclear)) return false
       const isOnCorner = corners.some((corner) => corner.distanceTo(place) < samePlace)
-      return isOnCorner || !sides.some((side) => isUnclear(closestOn(side, place)))
+      return isOnCorner || !steps.some((step) => isUnclear(closestOn(step, place)))
     })
   }
 }

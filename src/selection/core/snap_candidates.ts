@@ -9,7 +9,7 @@ import type { SnapCandidate } from '../records.ts'
 
 /**
  * Of surfaces, and of curves: what comes after that many objects is not meant. A fine curve has hundreds of segments below a
- * finger; as many of the nearest to its middle are enough.
+ * finger: they share as many places as there would be with so many of each object, the nearest to its middle first.
  */
 const mostAtOnce = 12
 /** A curve on the surface below a finger is at most so many times as far away. */
@@ -74,7 +74,8 @@ function hitsOfFirstObjects(hits: readonly Intersection[], most: number): Inters
     if (known) known.push(hit)
     else if (byObject.size < most) byObject.set(hit.object, [hit])
   }
-  return [...byObject.values()].flatMap((own) => own.slice(0, most))
+  const share = Math.floor(most ** 2 / byObject.size)
+  return [...byObject.values()].flatMap((own) => own.slice(0, share))
 }
 
 type PointOfHit = [type: SnapType, point: Vector3, step?: [Vector3, Vector3]]

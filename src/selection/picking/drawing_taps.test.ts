@@ -114,6 +114,26 @@ test('between two walls one measures square to them, also with the end of anothe
   expect(measure(plan, [-148, 2], [151, -5])).toEqual([300, false])
 })
 
+test('loose lines that meet are measured as one outline, also across it', () => {
+  for (const plan of [house, looseHouse])
+    expect(measure(plan, [-149, -105], [148, 96])).toEqual([360.56, false])
+})
+
+test('between two short lines it is unsure whether they or their ends are meant', () => {
+  const short = [line([0, -6], [0, 6]), line([72, -2], [72, 10])]
+  expect(measure(short, [1, 4], [73, 8])).toEqual([72, true])
+  const long = [line([0, -60], [0, 60]), line([72, -56], [72, 64])]
+  expect(measure(long, [1, 4], [73, 8])).toEqual([72, false])
+})
+
+test('a corner is found beside a bend that is drawn in hundreds of steps', () => {
+  const bend = Array.from({ length: 400 }, (_, step): Place => {
+    const angle = (step / 400) * (Math.PI / 2)
+    return [100 - 20 * Math.sin(angle), 20 * (1 - Math.cos(angle))]
+  })
+  expect(measure([line([100, -100], ...bend)], [98, -97], [93, 4])).toEqual([100, false])
+})
+
 test('to no place in particular on a line a distance is never sure', () => {
   const slanting = line([0, 0], [90, 150])
   expect(measure([outline(150, 100), slanting], [-150, -100], [30, 50])[1]).toBe(true)

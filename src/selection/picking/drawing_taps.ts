@@ -1,6 +1,8 @@
-import { type Mesh, Vector3 } from 'three'
+import { type Line, type Mesh, type Object3D, Vector3 } from 'three'
 import type { ScreenPoint } from '../../base/geometry/points.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
+import { drawnRange, readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
+import { kindFlags } from '../../base/model/object_kinds.ts'
 import type { App } from '../app.ts'
 import { isFlat } from '../core/edge_steps.ts'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
@@ -11,19 +13,32 @@ import { cosineBetween, createTapReadings, doubtfulLead, mostReadings, type Read
 
 /** What people measure less often must lie nearer to the fingers. In square pixels, as the fingers' misses are added up. */
 const handicaps = {
-  /** From one object to another, as from the outer corner of a wall to the inner one of the next. */
-  apart: 100,
-  /** To a line and not to a corner: for each end. */
-  line: 144,
+  /** From one outline to another, as from the outer corner of a wall to the inner one of the next. */
+  apart: 150,
+  /** To a line, with the finger near its end. */
+  nearEnd: 144,
   /** To no place in particular on a line. */
   anywhere: 300,
 }
 
+/** So near to the end of a line a finger means the end, in pixels; on a shorter line than that nobody can tell. */
+const nearEndPx = 12
+const shortLinePx = 30
+
+/** Ends of lines that are closer together meet, as far as they were drawn with care: parts of a line's length. */
+const meetingShare = 1e-3
+
 /** The cosine of the angle between two lines that stand square to each other, as far as they were drawn with care. */
 const squareCosine = 2e-3
 
+interface DrawnReading extends Reading {
+  readonly cost: number
+  /** Of a loose line. */
+  readonly ends: readonly Vector3[]
+}
+
 interface Tap {
-  readonly readings: readonly Reading[]
+  readonly readings: readonly DrawnReading[]
   readonly isCrowded: boolean
   readonly isOnDrawing: boolean
   readonly aside: ScreenPoint
@@ -66,7 +81,7 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
     const isLineNear = candidates.some(({ hit, isOnCut }) => !hit.face && !isOnCut)
     if (!(isLineNear || before) || nearest.isOnCut || nearest.type === 'surface-intersection') return null
 
-    const readings = readingsNear(candidates, pointer)
+    const readings = readingsNear(candidates, pointer).map(weigh)
     const reach = distanceFrom(pointer)(nearest) + unseenPx
     const isOnDrawing = isLineNear && !readings.some(({ point, miss }) => miss <= reach && isOfSolid(point))
     const isCrowded = readings.length >= mostReadings || before?.isCrowded === true
@@ -76,6 +91,19 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
     if (!last) return meaningAmong(readings, nearest, pointer)
     if (!before) return null
     return repeatedPoint(before.aside, nearest, pointer) ?? meaningOfBoth(before, tap, number)
+  }
+
+  function weigh(reading: Reading): DrawnReading {
+    const { point, miss } = reading
+    const [toStart = 0, toEnd = 0] = (point.step ?? []).map((end) =>
+      shownLength({ worldPoint: end.toArray() }, point),
+    )
+    const isNearEnd = toStart + toEnd > shortLinePx && Math.min(toStart, toEnd) < nearEndPx
+    return {
+      ...reading,
+      cost: miss ** 2 + (isNearEnd ? handicaps.nearEnd : 0),
+      ends: looseEnds(point.object),
+    }
   }
 
   /** Null where one can't see that the two taps mean two places. */
@@ -95,7 +123,7 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
   }
 
   /** Null where one can't see that these are two places. */
-  function wayBetween(from: Reading, to: Reading): Way | null {
+  function wayBetween(from: DrawnReading, to: DrawnReading): Way | null {
     const [fromLine, toLine] = [from.point.step, to.point.step]
     const foot = toLine ? footOn(to.point, from.point) : fromLine ? footOn(from.point, to.point) : null
     const start = !toLine && foot ? foot : from.point
@@ -103,17 +131,33 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
     const pixels = shownLength(start, end)
     if (pixels < unseenPx) return null
     const way = new Vector3(...end.worldPoint).sub(new Vector3(...start.worldPoint))
-    const lineCount = [fromLine, toLine].filter(Boolean).length
     const isSquare =
       foot !== null && (!fromLine || !toLine || Math.abs(cosineBetween(fromLine, way)) < squareCosine)
-    const isAnywhere = lineCount > 0 && !isSquare
-    const isApart = start.object !== end.object
+    const isAnywhere = Boolean(fromLine ?? toLine) && !isSquare
+    const isApart = start.object !== end.object && !doMeet(from.ends, to.ends)
     const handicap = isAnywhere ? handicaps.anywhere : isApart ? handicaps.apart : 0
-    const cost = from.miss ** 2 + to.miss ** 2 + lineCount * handicaps.line + handicap
-    return { start, end, length: way.length(), cost, slack: isAnywhere ? aimPx / pixels : 0 }
+    return {
+      start,
+      end,
+      length: way.length(),
+      cost: from.cost + to.cost + handicap,
+      slack: isAnywhere ? aimPx / pixels : 0,
+    }
   }
 
   return { meaningInDrawing }
 }
 
 const isOfSolid = ({ hit, object }: SnapCandidate) => Boolean(hit.face) && !isFlat(object as Mesh)
+
+function looseEnds(object: Object3D): Vector3[] {
+  if (!kindFlags(object).isLine) return []
+  const { start, end } = drawnRange((object as Line).geometry)
+  return end - start === 2 ? readLineWorldPoints(object as Line) : []
+}
+
+/** Loose lines that meet make one outline. */
+function doMeet(ends: readonly Vector3[], others: readonly Vector3[]): boolean {
+  const near = meetingShare * (ends[0]?.distanceTo(ends[1]!) ?? 0)
+  return ends.some((end) => others.some((other) => end.distanceTo(other) <= near))
+}

@@ -26,7 +26,7 @@ export interface Reading {
 }
 
 /** Two taps that are no farther apart mean one place. */
-const samePlacePx = 4
+const samePlacePx = 2.5
 
 /** What else than the nearest point a tap may mean. */
 export function createTapReadings(
@@ -89,7 +89,7 @@ export function createTapReadings(
   }
 
   /** Between two points, in pixels as they show now; 0 where one of them can't be seen. */
-  function shownLength(start: SnapCandidate, end: SnapCandidate): number {
+  function shownLength(start: Pick<SnapCandidate, 'worldPoint'>, end: SnapCandidate): number {
     const place = selection.projectToLayerPixels(start.worldPoint)
     return place ? Math.hypot(place.x - end.screenPoint.x, place.y - end.screenPoint.y) : 0
   }
