@@ -43,6 +43,8 @@ import type {
 /** Texts smaller than a pixel are measured at this size: they would lose too much by rounding. */
 const measuringSizeOfTinyTexts = 14
 
+const mostMeasuredTexts = 2000
+
 /** The smallest font that a label without room is given, in CSS pixels. */
 const smallestFittingFontSize = 7
 
@@ -72,17 +74,29 @@ const leaderMetrics: readonly (keyof CapsuleMetrics)[] = ['gapPx', 'leaderStroke
 /** How large the labels of measurements are drawn, and where. What they say is not decided here. */
 export function createLabelLayout({ ui, selection, measure, field }: App) {
   let measuringContext: CanvasRenderingContext2D | undefined
+  /** Labels are measured in every frame, and hardly ever change. */
+  const measuredTexts = new Map<string, LabelTextMetrics>()
 
   function measureLabelText(
     text: string | readonly string[],
     fontSize: number,
     fontWeight = 800,
   ): LabelTextMetrics {
+    const lines = typeof text === 'string' ? text.split('\n') : text
+    const key = [fontWeight, fontSize, ...lines].join('\n')
+    const known = measuredTexts.get(key)
+    if (known) return known
+    if (measuredTexts.size >= mostMeasuredTexts) measuredTexts.clear()
+    const measured = measureLines(lines, fontSize, fontWeight)
+    measuredTexts.set(key, measured)
+    return measured
+  }
+
+  function measureLines(lines: readonly string[], fontSize: number, fontWeight: number): LabelTextMetrics {
     measuringContext ??= createMeasuringContext()
     const context = measuringContext
     const measuringSize = fontSize < 1 ? measuringSizeOfTinyTexts : fontSize
     context.font = `${fontWeight} ${measuringSize}px ${labelFontFamily}`
-    const lines = typeof text === 'string' ? text.split('\n') : text
     const sizes = lines.map((line) => context.measureText(line))
     const largest = (values: number[]) => (Math.max(0, ...values) * fontSize) / measuringSize
     const lineHeight = fontSize * labelLineHeight
@@ -206,13 +220,17 @@ export function createLabelLayout({ ui, selection, measure, field }: App) {
     const placed = homes.map((home, index) => {
       if (isSettled[index]) return home.placement
       const others = taken.filter((box) => box !== home.smallFigure)
-      const folded = () => homeOf(labels[index]!, 'folded', surface)
-      const place = placeFree(home, others) ?? placeFree(folded(), others) ?? folded().placement
+      const place = placeFree(home, others) ?? placeFolded(labels[index]!, others, surface)
       taken.push(place)
       return place
     })
     if (surface.resting) keepPlaces(surface.resting, labels, placed)
     return placed
+  }
+
+  function placeFolded(label: LabelToPlace, taken: readonly LabelBox[], surface: LabelSurface) {
+    const home = homeOf(label, 'folded', surface)
+    return placeFree(home, taken) ?? home.placement
   }
 
   /** Where a label would lie if there were no others. */

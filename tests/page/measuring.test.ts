@@ -97,6 +97,29 @@ test('the gap between two panels is measured with a finger on the joint, and the
   await viewer.close()
 })
 
+test('neighbouring panels show only their numbers; from afar some are dots, and a tap on one shows what it says', async () => {
+  const viewer = await openFrom('front', facadeFile({ panels: 21, layers: 3 }))
+  const { page } = viewer
+  await startTool(viewer, 'distance', 'AreaAnnotation')
+  for (const x of [74, 127, 179, 232, 285]) {
+    await viewer.tap({ x, y: 678 })
+    await viewer.tap({ x, y: 549 })
+  }
+  await page.tap('#finishDrawingTool')
+  await viewer.toastText('测量完成，共保留 5 个结果')
+  expect(await labels(viewer)).toEqual(Array(5).fill('3,000'))
+
+  const pinch = [60, 350].map((x) => ({ from: { x, y: 500 }, to: { x: (x + 820) / 5, y: 500 } }))
+  await viewer.drag(pinch)
+  const dots = page.locator('#markupItems .markup-item circle')
+  await dots.first().waitFor()
+  const { x, y } = (await dots.first().boundingBox())!
+  await viewer.tap({ x: x + 4, y: y + 4 })
+  await page.locator('#markupItems .is-selected', { hasText: '距离 3,000 mm' }).waitFor()
+  expect(viewer.problems).toEqual([])
+  await viewer.close()
+})
+
 test('in a plan a finger covers a whole wall, and still measures the house, the way of a door and a corner', async () => {
   const viewer = await openFrom('top', planFile({ walls: 'loose', floors: true }))
   await startTool(viewer, 'distance', 'AreaAnnotation')

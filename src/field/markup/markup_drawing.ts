@@ -2,7 +2,7 @@ import { isMeasurement, type MarkupRecord } from '../../base/markup/markup_recor
 import type { LabelSurface } from '../../measure/records.ts'
 import type { App } from '../app.ts'
 import type { MarkupItems } from './markup_items.ts'
-import { drawMeasurementMark } from './measurement_items.ts'
+import { drawMeasurementMark, type MarkElements } from './measurement_items.ts'
 import { createMeasurementMarkPlans } from './measurement_mark_plan.ts'
 import { createSvgElement } from './svg.ts'
 
@@ -22,6 +22,9 @@ export interface DrawnMarkup {
  */
 export type MarkupTargets = Map<string, Element>
 
+/** The measurements that a view shows, by their ids: its next drawing changes only what differs. */
+export type ShownMarks = Map<string, MarkElements>
+
 /** The lines of all measurements lie below the labels: across one, a line would strike its number out. */
 export function inLayers(drawn: readonly DrawnMarkup[]): SVGElement[] {
   return [...drawn.flatMap(({ lines }) => lines ?? []), ...drawn.map(({ element }) => element)]
@@ -32,29 +35,34 @@ export function createMarkupDrawing(app: App, { drawMarkupItem }: MarkupItems) {
   const { planMeasurementMarks } = createMeasurementMarkPlans(app)
 
   /** What of the markups is to be seen in the view. */
-  function drawMarkups(markups: readonly MarkupRecord[], surface: LabelSurface): DrawnMarkup[] {
+  function drawMarkups(
+    markups: readonly MarkupRecord[],
+    surface: LabelSurface,
+    shownMarks: ShownMarks = new Map(),
+  ): DrawnMarkup[] {
     const present = markups.filter((markup) => !measure.isMarkupOnRemovedObject(markup))
     const plans = planMeasurementMarks(present.filter(isMeasurement), surface)
+    const before = new Map(shownMarks)
+    shownMarks.clear()
     return present.flatMap((markup) => {
       if (!isMeasurement(markup)) return drawItem(markup, surface) ?? []
       const plan = plans.get(markup)
       if (!plan) return []
-      const { lines, label } = drawMeasurementMark(plan)
-      const element = group(markup, 'markup-item', [label])
-      return { id: markup.id, lines: group(markup, 'markup-lines', lines), element, target: label }
+      const { id } = markup
+      const mark = drawMeasurementMark(plan, isSelected(markup), before.get(id))
+      shownMarks.set(id, mark)
+      return { id, lines: mark.lines, element: mark.item, target: mark.item }
     })
   }
+
+  const isSelected = ({ id }: MarkupRecord) => session.field.selectedMarkupIds.has(id)
 
   function drawItem(markup: MarkupRecord, surface: LabelSurface): DrawnMarkup | null {
     const nodes = drawMarkupItem(markup, surface)
     if (!nodes) return null
-    const element = group(markup, 'markup-item', nodes)
+    const state = isSelected(markup) ? ' is-selected' : ''
+    const element = createSvgElement('g', { class: `markup-item${state}` }, ...nodes)
     return { id: markup.id, lines: null, element, target: element }
-  }
-
-  function group({ id }: MarkupRecord, name: string, nodes: readonly SVGElement[]): SVGElement {
-    const state = session.field.selectedMarkupIds.has(id) ? ' is-selected' : ''
-    return createSvgElement('g', { class: name + state }, ...nodes)
   }
 
   return { drawMarkups }

@@ -2,12 +2,13 @@ import type { MarkupRecord } from '../../base/markup/markup_record.ts'
 import type { LabelSurface } from '../../measure/records.ts'
 import type { App } from '../app.ts'
 import type { DraftItems } from './draft_items.ts'
-import { inLayers, type MarkupDrawing, type MarkupTargets } from './markup_drawing.ts'
+import { inLayers, type MarkupDrawing, type MarkupTargets, type ShownMarks } from './markup_drawing.ts'
 import type { MarkupPlaces } from './markup_places.ts'
 import type { MarkupToolbar } from './markup_toolbar.ts'
 import type { PlanarMarkups } from './planar_markups.ts'
 import type { QuadMarkupOverlay } from './quad_markup_overlay.ts'
 import type { RestingLabelViews } from './resting_labels.ts'
+import { changeChildren } from './svg.ts'
 
 /** The drawing over the single view. Every change of a markup, the selection or the camera makes it anew. */
 export function createMarkupLayer(
@@ -18,6 +19,7 @@ export function createMarkupLayer(
   parts: MarkupDrawing & DraftItems & MarkupToolbar & PlanarMarkups & QuadMarkupOverlay,
 ) {
   let waitingFrame = 0
+  const shownMarks: ShownMarks = new Map()
 
   function redrawMarkupLayer() {
     cancelAnimationFrame(waitingFrame)
@@ -25,7 +27,7 @@ export function createMarkupLayer(
     // All others lie over the model, which need not be drawn again for them.
     if (parts.syncPlanarMarkups()) display.overlayChanged()
     const { quadViewActive } = session.navigation
-    ui.markupItems.replaceChildren(...(quadViewActive ? [] : drawEverything()))
+    changeChildren(ui.markupItems, quadViewActive ? [] : drawEverything())
     if (quadViewActive) parts.redrawQuadViewMarkups()
     parts.refreshMarkupToolbar()
   }
@@ -48,7 +50,7 @@ export function createMarkupLayer(
 
   function drawEverything(): SVGElement[] {
     const surface = layerSurface()
-    const drawn = parts.drawMarkups(places.markupsIn(), surface)
+    const drawn = parts.drawMarkups(places.markupsIn(), surface, shownMarks)
     targets.clear()
     for (const { id, target } of drawn) targets.set(id, target)
     return [...inLayers(drawn), ...parts.drawDraftPoints(surface), ...parts.drawSnapPreview()]

@@ -43,6 +43,9 @@ interface SeenMark {
   readonly label: LabelToPlace
 }
 
+/** While the view comes closer letters grow in steps, which nobody sees: to set each text anew in every frame takes long. */
+const fontStepPx = 0.5
+
 export function createMeasurementMarkPlans({ session, measure }: App) {
   /** Of the marks that can be seen. Where labels are crowded, what was measured last finds its place first. */
   function planMeasurementMarks(
@@ -87,7 +90,8 @@ export function createMeasurementMarkPlans({ session, measure }: App) {
     const { pixelScale } = surface
     const { lines, shortLines, capsule, centered, gapPx, fontWeight, paddingX, paddingY } = spec
     const isPointer = spec.figure === 'pointer'
-    const fontSize = measure.measurementFontSize(mark, anchorPoint, surface)
+    const exactFontSize = measure.measurementFontSize(mark, anchorPoint, surface)
+    const fontSize = Math.round(exactFontSize / fontStepPx) * fontStepPx
     const metrics = measure.measurementCapsuleMetrics(mark, capsule ? fontSize : markupFontSizePx(mark), {
       outputScale: pixelScale,
       paddingX: capsule ? paddingX : isPointer ? 4 : 0,

@@ -6,15 +6,16 @@ import {
   type MarkupRecord,
 } from '../../base/markup/markup_record.ts'
 import type { QuadViewCell } from '../../base/view/quad_layout.ts'
+import type { ViewKey } from '../../base/view/view_keys.ts'
 import type { LabelSurface } from '../../measure/records.ts'
 import type { App } from '../app.ts'
 import type { DraftItems } from './draft_items.ts'
-import { inLayers, type MarkupDrawing, type MarkupTargets } from './markup_drawing.ts'
+import { inLayers, type MarkupDrawing, type MarkupTargets, type ShownMarks } from './markup_drawing.ts'
 import type { MarkupPlaces } from './markup_places.ts'
 import type { MarkupPlans } from './markup_plan.ts'
 import type { MarkupToolbar } from './markup_toolbar.ts'
 import type { RestingLabelViews } from './resting_labels.ts'
-import { createSvgElement } from './svg.ts'
+import { changeAttributes, changeChildren, createSvgElement } from './svg.ts'
 
 /** In CSS pixels: between a text and the edge of its view, and between a text and its point of the model. */
 const edgePx = 4
@@ -25,6 +26,12 @@ type Cell = Pick<QuadViewCell, 'x' | 'y' | 'width' | 'height'>
 interface ShownView {
   readonly camera: Camera
   readonly cell: QuadViewCell
+}
+
+/** What is drawn over one of the views. */
+interface Picture {
+  readonly element: SVGElement
+  readonly shownMarks: ShownMarks
 }
 
 /**
@@ -40,6 +47,14 @@ export function createQuadMarkupOverlay(
 ) {
   /** As their last frame showed them. */
   let shownViews: readonly ShownView[] = []
+  const pictures = new Map<ViewKey, Picture>()
+  const wholePicture = createSvgElement('svg')
+
+  function pictureOf(view: ViewKey): Picture {
+    const picture = pictures.get(view) ?? { element: createSvgElement('svg'), shownMarks: new Map() }
+    pictures.set(view, picture)
+    return picture
+  }
 
   function redrawQuadViewMarkups(views = shownViews) {
     shownViews = views
@@ -50,14 +65,18 @@ export function createQuadMarkupOverlay(
       const surface = { ...surfaceOf(cell, camera), resting: resting.labelsIn(cell.view, camera) }
       const isActive = cell.view === activeQuadView
       const shown = places.markupsIn(cell.view).filter((markup) => !isOnWholeOverlay(markup))
-      const drawn = drawMarkups(shown, surface, isActive)
+      const drawn = drawMarkups(shown, surface, isActive, pictureOf(cell.view).shownMarks)
       const snap = isActive ? parts.drawSnapPreview() : []
-      return clipTo(cell, [...drawn, ...parts.drawDraftPoints(surface), ...snap])
+      return clipTo(cell, pictureOf(cell.view).element, [
+        ...drawn,
+        ...parts.drawDraftPoints(surface),
+        ...snap,
+      ])
     })
     const { clientWidth: width, clientHeight: height } = ui.quadViewMarkupLayer
     const whole = { x: 0, y: 0, width, height }
     const texts = drawMarkups(places.markupsIn().filter(isOnWholeOverlay), surfaceOf(whole, views[0].camera))
-    ui.quadViewMarkupItems.replaceChildren(...cells, clipTo(whole, texts))
+    changeChildren(ui.quadViewMarkupItems, [...cells, clipTo(whole, wholePicture, texts)])
     parts.refreshMarkupToolbar()
   }
 
@@ -66,11 +85,10 @@ export function createQuadMarkupOverlay(
     markups: readonly MarkupRecord[],
     surface: LabelSurface,
     isActive = true,
+    shownMarks?: ShownMarks,
   ): SVGElement[] {
-    const drawn = parts.drawMarkups(
-      markups.map((markup) => fitted(markup, surface)),
-      surface,
-    )
+    const fittedMarkups = markups.map((markup) => fitted(markup, surface))
+    const drawn = parts.drawMarkups(fittedMarkups, surface, shownMarks)
     for (const { id, target } of drawn) if (isActive || !targets.has(id)) targets.set(id, target)
     return inLayers(drawn)
   }
@@ -109,8 +127,14 @@ function surfaceOf({ width, height }: Cell, camera: Camera): LabelSurface {
 }
 
 /** A picture inside the picture has an origin of its own and is cut off at its edge. */
-function clipTo({ x, y, width, height }: Cell, nodes: readonly SVGElement[]): SVGElement {
-  return createSvgElement('svg', { x, y, width, height }, ...nodes)
+function clipTo(
+  { x, y, width, height }: Cell,
+  picture: SVGElement,
+  nodes: readonly SVGElement[],
+): SVGElement {
+  changeAttributes(picture, { x, y, width, height })
+  changeChildren(picture, nodes)
+  return picture
 }
 
 /** Moves an origin so that what reaches from `before` to `after` around it lies inside, or at least begins there. */

@@ -14,6 +14,23 @@ export function createSvgElement<Tag extends keyof SVGElementTagNameMap>(
   return element
 }
 
+/** Leaves alone what is as it shall be: the browser would lay it out again. */
+export function changeAttributes(element: Element, attributes: Attributes) {
+  for (const [name, value] of Object.entries(attributes))
+    if (element.getAttribute(name) !== String(value)) element.setAttribute(name, String(value))
+}
+
+/** The same for what an element holds. */
+export function changeChildren(parent: Element, children: readonly Element[]) {
+  const wanted = new Set(children)
+  for (const child of [...parent.children]) if (!wanted.has(child)) child.remove()
+  let next = parent.firstElementChild
+  for (const child of children) {
+    if (child === next) next = next.nextElementSibling
+    else parent.insertBefore(child, next)
+  }
+}
+
 export function lineBetween(from: ScreenPoint, to: ScreenPoint, attributes: Attributes): SVGLineElement {
   return createSvgElement('line', { x1: from.x, y1: from.y, x2: to.x, y2: to.y, ...attributes })
 }

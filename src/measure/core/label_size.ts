@@ -71,15 +71,17 @@ const capsuleMetricDefaults: CapsuleMetrics = {
   shadowOffsetYPx: 2,
   shadowBlurPx: 5,
 }
+const metricNames = Object.keys(capsuleMetricDefaults) as (keyof CapsuleMetrics)[]
 
 export function scaleCapsuleMetrics(
   metrics: CapsuleMetrics,
   factor: number,
   kept: readonly (keyof CapsuleMetrics)[] = [],
 ): CapsuleMetrics {
-  const entries = Object.entries(metrics) as [keyof CapsuleMetrics, number][]
-  const scaled = entries.map(([name, value]) => [name, kept.includes(name) ? value : value * factor])
-  return Object.fromEntries(scaled)
+  if (factor === 1) return metrics
+  const scaled: { -readonly [name in keyof CapsuleMetrics]: number } = { ...metrics }
+  for (const name of metricNames) if (!kept.includes(name)) scaled[name] *= factor
+  return scaled
 }
 
 /** Paddings, gaps and strokes that go with a drawn font size; `outputScale` is output pixels per CSS pixel. */
