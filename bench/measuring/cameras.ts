@@ -43,8 +43,13 @@ export interface Area {
   readonly height: number
 }
 
+export interface ShownPoint extends Point {
+  /** Where the look at it begins. */
+  readonly from: Point3
+}
+
 /** Where the points of the model show on the screen: in the single view, or in that of the four which fills the area. */
-export async function readProjection(page: Page, area: Area): Promise<(point: Point3) => Point> {
+export async function readProjection(page: Page, area: Area): Promise<(point: Point3) => ShownPoint> {
   const { matrix, view } = await page.evaluate(({ x, y, width, height }) => {
     const canvas = document.getElementById('canvas')!.getBoundingClientRect()
     const middle = { x: x + width / 2 - canvas.left, y: canvas.bottom - y - height / 2 }
@@ -78,8 +83,13 @@ export async function readProjection(page: Page, area: Area): Promise<(point: Po
     Matrix4,
     Matrix4,
   ]
+  const fromView = projection.clone().multiply(toCamera).invert()
   return (point) => {
     const { x, y } = new Vector3(...point).applyMatrix4(toCamera).applyMatrix4(projection)
-    return { x: view.x + ((x + 1) / 2) * view.width, y: view.y + ((1 - y) / 2) * view.height }
+    return {
+      x: view.x + ((x + 1) / 2) * view.width,
+      y: view.y + ((1 - y) / 2) * view.height,
+      from: new Vector3(x, y, -1).applyMatrix4(fromView).toArray(),
+    }
   }
 }

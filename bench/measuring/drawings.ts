@@ -5,6 +5,7 @@ import { bendAt, leastBend } from '../../src/base/geometry/bends.ts'
 import { curveProfile, curveToPoints } from '../../src/parse_worker/objects/curve_sampling.ts'
 import type { CoreCurve } from '../../src/parse_worker/reading/core_types.ts'
 import { practiceModels, readingCore } from '../../tests/support/fixtures.ts'
+import type { ShownPoint } from './cameras.ts'
 import type { KnownSize, Scene } from './scenes.ts'
 
 /** Nobody aims at a corner or a line when another one shows so close to it, in pixels. */
@@ -84,7 +85,7 @@ function sidesOf(curve: readonly Vector3[], samePlace: number): Line3[] {
 
 const closestOn = (side: Line3, point: Vector3) => side.closestPointToPoint(point, true, new Vector3())
 
-const between = (kind: string, start: Vector3, end: Vector3): KnownSize => ({
+export const between = (kind: string, start: Vector3, end: Vector3): KnownSize => ({
   tool: 'distance',
   kind,
   aims: [start, end].map(({ x, y, z }) => [x, y, z]),
@@ -99,7 +100,7 @@ function acrossOutline(corners: readonly Vector3[]): KnownSize[] {
 }
 
 /** From the middle of a line to the nearest one that runs beside it. */
-function squareToNext(side: Line3, sides: readonly Line3[], samePlace: number): KnownSize[] {
+export function squareToNext(side: Line3, sides: readonly Line3[], samePlace: number): KnownSize[] {
   const way = side.delta(new Vector3()).normalize()
   const found = sides.flatMap((other) => {
     if (Math.abs(other.delta(new Vector3()).normalize().dot(way)) < 1 - 1e-7) return []
@@ -112,23 +113,24 @@ function squareToNext(side: Line3, sides: readonly Line3[], samePlace: number): 
 }
 
 /** Whether people would take the ends of a size for what they are, as it shows now. */
-function clearAmong(
+export function clearAmong(
   corners: readonly Vector3[],
   steps: readonly Line3[],
   samePlace: number,
+  isSeen: (point: Vector3, shown: ShownPoint) => boolean = () => true,
 ): NonNullable<Scene['isClear']> {
   return ({ aims }, show) => {
-    const shown = aims.map((aim) => {
-      const { x, y } = show(aim)
-      return new Vector3(x, y, 0)
-    })
-    if (shown[0]!.distanceTo(shown[1]!) < leastPx) return false
+    const shown = aims.map(show)
+    const [start, end] = shown as [ShownPoint, ShownPoint]
+    if (Math.hypot(start.x - end.x, start.y - end.y) < leastPx) return false
     return aims.every((aim, index) => {
       const place = new Vector3(...aim)
+      if (!isSeen(place, shown[index]!)) return false
       const isUnclear = (other: Vector3) => {
         if (other.distanceTo(place) < samePlace) return false
-        const { x, y } = show([other.x, other.y, other.z])
-        return Math.hypot(x - shown[index]!.x, y - shown[index]!.y) < unclearPx
+        const beside = show(other.toArray())
+        const { x, y } = shown[index]!
+        return Math.hypot(beside.x - x, beside.y - y) < unclearPx && isSeen(other, beside)
       }
       if (corners.some(isUnclear)) return false
       const isOnCorner = corners.some((corner) => corner.distanceTo(place) < samePlace)

@@ -1,8 +1,9 @@
 import type { Point3 } from '../../src/base/geometry/points.ts'
-import type { Point } from '../../tests/support/page_driver.ts'
+import type { ShownPoint } from './cameras.ts'
 import { practiceDrawings } from './drawings.ts'
 import { framed, leaningPanels, panels, platesWithHoles, solid } from './facades.ts'
 import { plan } from './plans.ts'
+import { practiceSolids } from './solids.ts'
 
 /** A model with sizes that are known. Everything is in millimetres. */
 export interface Scene {
@@ -13,7 +14,7 @@ export interface Scene {
   readonly side: 'front' | 'top'
   readonly sizes: readonly KnownSize[]
   /** Whether people would measure it as it shows now; otherwise they come closer first. All are measured where it is missing. */
-  readonly isClear?: (size: KnownSize, show: (point: Point3) => Point) => boolean
+  readonly isClear?: (size: KnownSize, show: (point: Point3) => ShownPoint) => boolean
 }
 
 export type MeasuringTool = 'distance' | 'angle' | 'length' | 'radius' | 'area'
@@ -46,4 +47,5 @@ export const scenes: Readonly<Record<string, Scene>> = {
   'plan of outlines, filled': plan({ walls: 'outlines', floors: true }),
   'plan of loose lines': plan({ walls: 'loose' }),
   ...(await practiceDrawings()),
+  ...(await practiceSolids()),
 }
