@@ -54,7 +54,8 @@ async function readSolids(path: string): Promise<Solid[]> {
   const [objects, layers] = [document.objects(), document.layers()]
   const solids = Array.from({ length: objects.count }, (_, index) => objects.get(index)).flatMap((object) => {
     const [geometry, { visible, layerIndex }] = [object.geometry(), object.attributes()]
-    if (!(visible && layers.get(layerIndex).visible)) return []
+    const layer = layers.get(layerIndex)
+    if (!(visible && layer.visible) || layer.locked) return []
     const brep = geometry instanceof core.Extrusion ? geometry.toBrep(true) : geometry
     if (!(brep instanceof core.Brep)) return []
     const [edges, faces] = [brep.edges(), brep.faces()]

@@ -15,37 +15,46 @@ const samePlace = 1e-6
 /** A round edge is drawn in straight steps, a long one sometimes, too: where two of them meet is no corner that anybody sees. */
 export function isBetweenSteps(mesh: Mesh, lines: EdgeLines, worldPoint: readonly number[]): boolean {
   const place = mesh.worldToLocal(new Vector3(...worldPoint))
-  const tolerance = samePlace * Math.max(mesh.geometry.boundingSphere?.radius ?? 0, place.length())
   // However finely a flat face is divided, nobody sees that.
-  if (endsBeside(place).length === 0) return isFlat(mesh)
+  if (endsBeside(mesh, lines, place).length === 0) return isFlat(mesh)
   const bend = bendOf(place)
   if (bend > mostBend) return false
-  return endsBeside(place).some((next) => Math.abs(bendOf(next) - bend) <= bend / 4 + 1e-3)
+  return endsBeside(mesh, lines, place).some((next) => Math.abs(bendOf(next) - bend) <= bend / 4 + 1e-3)
 
   /** Of the straightest way through a point. On a round edge the seam of its wall may end there, too. */
   function bendOf(corner: Vector3): number {
-    const ends = endsBeside(corner)
+    const ends = endsBeside(mesh, lines, corner)
     const bends = ends.flatMap((end, index) => ends.slice(index + 1).map((next) => bendAt(end, corner, next)))
     const least = Math.min(...bends)
     return ends.length > 2 && least < leastBend ? Number.POSITIVE_INFINITY : least
   }
+}
 
-  function endsBeside({ x, y, z }: Vector3): Vector3[] {
-    const { positions, normals, isOutline } = lines
-    const ends: Vector3[] = []
-    for (let at = 0; at < positions.length; at += 3) {
-      const isHere =
-        Math.abs(positions[at]! - x) <= tolerance &&
-        Math.abs(positions[at + 1]! - y) <= tolerance &&
-        Math.abs(positions[at + 2]! - z) <= tolerance
-      if (!isHere) continue
-      const line = at - (at % 6)
-      if (isOutline && normals && !isSharpLine(normals, line)) continue
-      const end = new Vector3().fromArray(positions, at === line ? at + 3 : line)
-      if (ends.every((known) => known.distanceTo(end) > tolerance)) ends.push(end)
-    }
-    return ends
+/** Which ways the edges of a mesh lead from one of its corners, in the world. */
+export function waysFromCorner(mesh: Mesh, lines: EdgeLines, worldPoint: readonly number[]): Vector3[] {
+  const corner = new Vector3(...worldPoint)
+  return endsBeside(mesh, lines, mesh.worldToLocal(corner.clone())).map((end) =>
+    mesh.localToWorld(end).sub(corner).normalize(),
+  )
+}
+
+/** Where the edges lead that end at a place of the mesh. */
+function endsBeside(mesh: Mesh, { positions, normals, isOutline }: EdgeLines, place: Vector3): Vector3[] {
+  const { x, y, z } = place
+  const tolerance = samePlace * Math.max(mesh.geometry.boundingSphere?.radius ?? 0, place.length())
+  const ends: Vector3[] = []
+  for (let at = 0; at < positions.length; at += 3) {
+    const isHere =
+      Math.abs(positions[at]! - x) <= tolerance &&
+      Math.abs(positions[at + 1]! - y) <= tolerance &&
+      Math.abs(positions[at + 2]! - z) <= tolerance
+    if (!isHere) continue
+    const line = at - (at % 6)
+    if (isOutline && normals && !isSharpLine(normals, line)) continue
+    const end = new Vector3().fromArray(positions, at === line ? at + 3 : line)
+    if (ends.every((known) => known.distanceTo(end) > tolerance)) ends.push(end)
   }
+  return ends
 }
 
 /** Flat in one plane, as the filled parts of a drawing are. */

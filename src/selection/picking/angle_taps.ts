@@ -18,12 +18,8 @@ const handicaps = {
   inner: 120,
   /** To a line and not to a corner: for each side. */
   line: 20,
-  /** With its corner in the middle of a line. */
-  noCorner: 300,
   /** Not along an edge or a line, though a finger is on one. */
   astray: 300,
-  /** No angle at all: both sides lead the same way, or on. */
-  straight: 300,
 }
 
 /** Lines lead to a corner, or are one, as far as they were drawn with care: the sine of the angle between them. */
@@ -121,8 +117,6 @@ export function createAngleTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
     const isAstray = isOnFace || (lines.length > 0 && !isAlong)
     const isApart = !areOne(from.point.object, to.point.object)
     const { side } = from
-    const corner = side ? from.point : to.point
-    const isStraight = side !== undefined && Math.abs(cosineOf(side.way, way)) > leastCosine
     // What came before was counted with the first side.
     const inner = [...(side ? [] : [from.point]), to.point].filter((point) => !isOuter(point))
     const cost =
@@ -130,9 +124,7 @@ export function createAngleTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
       to.miss ** 2 +
       inner.length * handicaps.inner +
       (lines.length > 0 ? handicaps.line : 0) +
-      (corner.step ? handicaps.noCorner : 0) +
-      (isAstray ? handicaps.astray : isApart ? handicaps.apart : 0) +
-      (isStraight ? handicaps.straight : 0)
+      (isAstray ? handicaps.astray : isApart ? handicaps.apart : 0)
     return { from, to, way, cost, slack: isAstray ? aimPx / pixels : 0 }
   }
 
@@ -142,8 +134,6 @@ export function createAngleTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
 /** Each of two loose lines has a corner of its own where they meet. */
 const isSamePlace = ({ worldPoint }: SnapCandidate, { to, way }: Side) =>
   distanceBetween(worldPoint, to.point.worldPoint) < (way.length() * leastSine) / 10
-
-const cosineOf = (one: Vector3, other: Vector3) => one.dot(other) / (one.length() * other.length())
 
 const degrees = (radians: number) => (radians * 180) / Math.PI
 

@@ -1,9 +1,11 @@
-import { type Object3D, Vector3 } from 'three'
+import { type Mesh, type Object3D, Vector3 } from 'three'
+import { edgesOf } from '../../base/geometry/known_edges.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { App } from '../app.ts'
+import { waysFromCorner } from '../core/edge_steps.ts'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
 import type { Sight } from './sight.ts'
-import { isOfSurface, isOnlyStep, type SnapPoints, unseenPx } from './snap_points.ts'
+import { isCorner, isOfSurface, isOnlyStep, type SnapPoints, unseenPx } from './snap_points.ts'
 import { createTapMemory } from './tap_memory.ts'
 import { createTappedPanels } from './tapped_panels.ts'
 
@@ -32,6 +34,8 @@ const handicaps = {
   slantwise: 300,
   /** To an edge within a panel, as between its frame and its glass. */
   inside: 160,
+  /** The same from end to end of an edge, as of an opening. */
+  innerEdge: 80,
   /** From one panel to another. */
   apart: 160,
   /** The same over a joint. */
@@ -46,11 +50,17 @@ const handicaps = {
   nothing: 200,
 }
 
-/** What comes so close to the likeliest distance may be meant just as well. */
-const doubtfulLead = 50
+/**
+ * What comes so close to the likeliest distance may be meant just as well. Who measures something else than a panel or a joint may
+ * mean many things.
+ */
+const doubtfulLead = { usual: 50, unusual: 160 }
+
+/** The corners and edges of a panel that shows smaller are close to each other all round, and more of them may be meant. */
+const clearPx = 80
 
 /** What lies between other panels and costs no more than this besides shows the same: it is not meant, but has to be told apart. */
-const coveredLead = handicaps.apart + handicaps.longer + doubtfulLead
+const coveredLead = handicaps.apart + handicaps.longer + doubtfulLead.usual
 
 /** One of the corners and edges that a finger covered, or else the place on the face. */
 interface Reading {
@@ -74,7 +84,7 @@ interface Distance {
   readonly cost: number
 }
 
-type Kind = 'whole' | 'inside' | 'apart' | 'nothing'
+type Kind = 'whole' | 'edge' | 'inside' | 'apart' | 'nothing'
 
 /**
  * From afar a finger covers the corners and edges of several panels. What two taps measure is found among all that they covered:
@@ -173,9 +183,22 @@ export function createSolidTaps(
       const { start, end, length } = distance
       if (length === 0) return 'nothing'
       if (!panels.areOne(start.object, end.object)) return 'apart'
-      const isFromCornerToCorner = () =>
-        [start, end].every((point) => point.type === 'vertex' && panels.isOuter(point))
-      return isWhole(distance, panels.pointsOf(start.object)) || isFromCornerToCorner() ? 'whole' : 'inside'
+      if (isWhole(distance, panels.pointsOf(start.object))) return 'whole'
+      if (!isCorner(start) || !isCorner(end)) return 'inside'
+      if (panels.isOuter(start) && panels.isOuter(end)) return 'whole'
+      return isAlongEdge(distance) ? 'edge' : 'inside'
+    }
+    const knownWays = new Map<SnapCandidate, readonly Vector3[]>()
+    const isAlongEdge = ({ start, end }: Distance) => {
+      if (start.object !== end.object) return false
+      const way = placeOf(end).sub(placeOf(start)).normalize()
+      return [start, end].every((corner) => {
+        const mesh = corner.object as Mesh
+        const ways = knownWays.get(corner) ?? waysFromCorner(mesh, edgesOf(mesh), corner.worldPoint)
+        knownWays.set(corner, ways)
+        const towardsOther = corner === start ? 1 : -1
+        return ways.some((edge) => towardsOther * edge.dot(way) > 1 - 1e-6)
+      })
     }
     const distances = before.readings
       .flatMap((from) => now.readings.flatMap((to) => distanceOf(from, to) ?? []))
@@ -188,7 +211,8 @@ export function createSolidTaps(
     const best = judged.reduce((one, other) =>
       other.cost < one.cost - 1 || (other.cost < one.cost + 1 && other.length < one.length) ? other : one,
     )
-    const rivals = judged.filter(({ kind, cost }) => kind !== 'nothing' && cost < best.cost + doubtfulLead)
+    const farthest = best.cost + leadOf(best)
+    const rivals = judged.filter(({ kind, cost }) => kind !== 'nothing' && cost < farthest)
     const withNext = judged.filter(
       (other) =>
         other.kind === 'apart' &&
@@ -288,7 +312,7 @@ function judgeAmong(all: readonly SortedDistance[]): (distance: SortedDistance) 
           wayOf(other).dot(wayOf(distance)) > sameWay * other.length * length,
       )
     return (
-      (kind === 'inside' ? handicaps.inside : 0) +
+      (kind === 'inside' ? handicaps.inside : kind === 'edge' ? handicaps.innerEdge : 0) +
       (isSlanted ? handicaps.longer : 0) +
       (isSmall ? handicaps.small : 0)
     )
@@ -304,6 +328,13 @@ function distinctAmong(distances: readonly SortedDistance[]): SortedDistance[] {
     return `${distance.length.toPrecision(7)} ${x} ${y} ${z}`
   }
   return [...new Map(distances.map((distance) => [keyOf(distance), distance])).values()]
+}
+
+function leadOf({ kind, shown }: SortedDistance): number {
+  if (shown < smallPx) return doubtfulLead.usual
+  return kind === 'whole'
+    ? doubtfulLead.usual * Math.min(2, Math.max(1, clearPx / shown))
+    : doubtfulLead.unusual
 }
 
 const isBetweenCorners = ({ start, end }: Distance) => !start.step && !end.step
