@@ -1,6 +1,8 @@
-import { type Object3D, Vector3 } from 'three'
+import { type Mesh, type Object3D, Vector3 } from 'three'
+import { edgesOf } from '../../base/geometry/known_edges.ts'
 import { kindFlags } from '../../base/model/object_kinds.ts'
 import type { App } from '../app.ts'
+import { waysFromCorner } from '../core/edge_steps.ts'
 import { isOutermost } from '../core/outermost.ts'
 import { farthestPoints, joinParts } from '../core/touching_parts.ts'
 import type { SnapCandidate } from '../records.ts'
@@ -13,6 +15,7 @@ export function createTappedPanels({ loading }: App) {
     const panelOf = joinParts([...new Set(solids)], (solid) => loading.componentBlockOf(solid) ?? solid)
     const knownPoints = new Map<readonly Object3D[], readonly Vector3[]>()
     const knownAnswers = new Map<SnapCandidate, boolean>()
+    const knownWays = new Map<SnapCandidate, readonly Vector3[]>()
 
     const areOne = (one: Object3D, other: Object3D) =>
       one === other || (panelOf.has(one) && panelOf.get(one) === panelOf.get(other))
@@ -39,7 +42,23 @@ export function createTappedPanels({ loading }: App) {
       return answer
     }
 
-    return { areOne, pointsOf, isOuter }
+    /** Whether one straight edge leads from corner to corner. */
+    function areOnOneEdge(one: SnapCandidate, other: SnapCandidate): boolean {
+      if (one.object !== other.object) return false
+      const way = new Vector3(...other.worldPoint).sub(new Vector3(...one.worldPoint)).normalize()
+      const leads = (corner: SnapCandidate, way: Vector3) =>
+        waysFrom(corner).some((edge) => edge.dot(way) > 1 - 1e-6)
+      return leads(one, way) && leads(other, way.negate())
+    }
+
+    function waysFrom(corner: SnapCandidate): readonly Vector3[] {
+      const mesh = corner.object as Mesh
+      const ways = knownWays.get(corner) ?? waysFromCorner(mesh, edgesOf(mesh), corner.worldPoint)
+      knownWays.set(corner, ways)
+      return ways
+    }
+
+    return { areOne, pointsOf, isOuter, areOnOneEdge }
   }
 
   return { panelsAmong }

@@ -1,0 +1,164 @@
+import { Vector3 } from 'three'
+import type { SnapCandidate, TapMeaning } from '../records.ts'
+import { isCorner } from './snap_points.ts'
+import type { TappedPanels } from './tapped_panels.ts'
+
+/** Between two taps on what is smaller on the screen there is rather a joint. */
+export const smallPx = 24
+
+/** What people measure less often costs more, in square pixels as the fingers' misses do. From end to end of a panel costs nothing. */
+const handicaps = {
+  /** To an edge within a panel, as between its frame and its glass. */
+  inside: 160,
+  /** The same from end to end of an edge, as of an opening. */
+  edge: 80,
+  /** From one panel to another. */
+  apart: 160,
+  /** The same over a joint. */
+  joint: 120,
+  /** Within a panel, but so small that the fingers may as well mean the joint beside it. */
+  small: 150,
+  /** Not the clear width of a joint, or from the front of a panel to its back. */
+  longer: 100,
+  /** Not the clear distance between panels that are farther apart, but a joint more, as from left edge to left edge. */
+  withJoint: 30,
+  /** Both taps on one point. */
+  nothing: 200,
+}
+
+/**
+ * What comes so close to the likeliest distance may be meant just as well. Who measures something else than a panel or a joint may
+ * mean many things.
+ */
+const doubtfulLead = { usual: 50, unusual: 160 }
+
+/** The corners and edges of a panel that shows smaller are close to each other all round, and more of them may be meant. */
+const clearPx = 80
+
+/** What lies between other panels and costs no more than this besides shows the same: it is not meant, but has to be told apart. */
+const coveredLead = handicaps.apart + handicaps.longer + doubtfulLead.usual
+
+/** The ends of a panel's thickness show nearly the same way: the cosine of the angle between them. */
+const sameWay = 0.995
+
+/** Between one of the points that the first finger covered, and one of the second. */
+export interface Distance {
+  readonly start: SnapCandidate
+  readonly end: SnapCandidate
+  readonly length: number
+  /** How long it is on the screen, in pixels. */
+  readonly shown: number
+  readonly cost: number
+}
+
+type Kind = 'whole' | 'edge' | 'inside' | 'apart' | 'nothing'
+type SortedDistance = Distance & { readonly kind: Kind }
+
+export type LikelyDistance = Distance & Pick<TapMeaning, 'doubt' | 'withJoint'>
+
+export function kindOf(distance: Distance, panels: TappedPanels): Kind {
+  const { start, end, length } = distance
+  if (length === 0) return 'nothing'
+  if (!panels.areOne(start.object, end.object)) return 'apart'
+  if (isWhole(distance, panels.pointsOf(start.object))) return 'whole'
+  if (!isCorner(start) || !isCorner(end)) return 'inside'
+  if (panels.isOuter(start) && panels.isOuter(end)) return 'whole'
+  return panels.areOnOneEdge(start, end) ? 'edge' : 'inside'
+}
+
+/** Nothing of the panel lies beyond either end. */
+function isWhole(distance: Distance, panel: readonly Vector3[]): boolean {
+  const { start, length } = distance
+  const along = wayOf(distance).normalize()
+  const from = new Vector3(...start.worldPoint).dot(along)
+  const tolerance = 1e-3 * length
+  return panel.every((point) => {
+    const place = point.dot(along) - from
+    return place > -tolerance && place < length + tolerance
+  })
+}
+
+/** What two taps measure, among all that they may; null for nothing. */
+export function likeliestOf(distances: readonly SortedDistance[]): LikelyDistance | null {
+  if (distances.length === 0) return null
+  const handicapOf = judgeAmong(distances)
+  const judged = distances.map((distance) => ({ ...distance, cost: distance.cost + handicapOf(distance) }))
+  // Front and back of a panel may show at one place.
+  const best = judged.reduce((one, other) =>
+    other.cost < one.cost - 1 || (other.cost < one.cost + 1 && other.length < one.length) ? other : one,
+  )
+  const farthest = best.cost + leadOf(best)
+  const rivals = judged.filter(({ kind, cost }) => kind !== 'nothing' && cost < farthest)
+  const withNext = judged.filter(
+    (other) =>
+      other.kind === 'apart' &&
+      other.cost < best.cost + coveredLead &&
+      other.length > best.length &&
+      areParallel(other, best),
+  )
+  return {
+    ...best,
+    ...(best.kind === 'whole' &&
+      withNext.length > 0 && { withJoint: Math.min(...withNext.map(({ length }) => length)) }),
+    doubt: Math.max(0, ...rivals.map(({ length }) => Math.abs(length - best.length))),
+  }
+}
+
+function leadOf({ kind, shown }: SortedDistance): number {
+  if (shown < smallPx) return doubtfulLead.usual
+  if (kind !== 'whole') return doubtfulLead.unusual
+  return doubtfulLead.usual * Math.min(2, Math.max(1, clearPx / shown))
+}
+
+/** Tells what a distance costs among others. */
+function judgeAmong(all: readonly SortedDistance[]): (distance: SortedDistance) => number {
+  const wholes = distinctAmong(all.filter(({ kind }) => kind === 'whole'))
+  const apart = all.filter(({ kind }) => kind === 'apart')
+  const shortest = (distances: readonly Distance[]) =>
+    1.00002 * Math.min(...distances.map(({ length }) => length))
+  // Where edges lean, corners are farther apart than the joint is wide.
+  const clear = { corners: shortest(apart.filter(isBetweenCorners)), any: shortest(apart) }
+  return (distance) => {
+    const { kind, length, shown } = distance
+    if (kind === 'nothing') return handicaps.nothing
+    const isSmall = shown < smallPx
+    if (kind === 'apart') {
+      const isClear = length <= (isBetweenCorners(distance) ? clear.corners : clear.any)
+      const withJoint = isSmall || length > 1.1 * clear.any ? handicaps.longer : handicaps.withJoint
+      return (isSmall ? handicaps.joint : handicaps.apart) + (isClear ? 0 : withJoint)
+    }
+    const isSlanted =
+      kind === 'whole' &&
+      wholes.some(
+        (other) =>
+          other.length > 0.97 * length &&
+          other.length < 0.99998 * length &&
+          wayOf(other).dot(wayOf(distance)) > sameWay * other.length * length,
+      )
+    return (
+      (kind === 'whole' ? 0 : handicaps[kind]) +
+      (isSlanted ? handicaps.longer : 0) +
+      (isSmall ? handicaps.small : 0)
+    )
+  }
+}
+
+/** Thousands of distances have only a few lengths and directions. */
+function distinctAmong(distances: readonly SortedDistance[]): SortedDistance[] {
+  const keyOf = (distance: Distance) => {
+    const { x, y, z } = wayOf(distance)
+      .multiplyScalar(50 / distance.length)
+      .round()
+    return `${distance.length.toPrecision(7)} ${x} ${y} ${z}`
+  }
+  return [...new Map(distances.map((distance) => [keyOf(distance), distance])).values()]
+}
+
+const wayOf = ({ start, end }: Distance) =>
+  new Vector3(...end.worldPoint).sub(new Vector3(...start.worldPoint))
+
+/** As far as panels are set with care. */
+const areParallel = (one: Distance, other: Distance) =>
+  wayOf(one).dot(wayOf(other)) > (1 - 1e-6) * one.length * other.length
+
+const isBetweenCorners = ({ start, end }: Distance) => !start.step && !end.step
