@@ -1,0 +1,66 @@
+import {
+  BoxGeometry,
+  type BufferGeometry,
+  DoubleSide,
+  ExtrudeGeometry,
+  Matrix4,
+  Mesh,
+  MeshBasicMaterial,
+  type Object3D,
+  Path,
+  Shape,
+  Vector2,
+} from 'three'
+import { expect, test } from 'vitest'
+import { type Place, tapOn } from '../../../tests/support/tapped_points.ts'
+import { createBoundsTrees } from './bounds_trees.ts'
+
+// The ray tests come with the bounds trees.
+createBoundsTrees().scheduleBoundsTreeBuild(new Mesh())
+
+function measure(
+  objects: readonly Object3D[],
+  ...taps: readonly Place[]
+): [length: number, isUnsure: boolean] {
+  const { places, meaning } = tapOn(objects, { snapsSquare: true }, taps)
+  return [Math.round(places[0]!.distanceTo(places[1]!) * 100) / 100, meaning.doubt! > 0.01]
+}
+
+function placed(geometry: BufferGeometry, x: number): Mesh {
+  const mesh = new Mesh(geometry, new MeshBasicMaterial({ side: DoubleSide }))
+  mesh.position.x = x
+  return mesh
+}
+
+/** Plates of 100 × 200 whose upper edge lies 60 farther to the right, with joints of 2 between them. */
+const leaning = [-102, 0, 102].map((x) =>
+  placed(new BoxGeometry(100, 4, 200).applyMatrix4(new Matrix4().makeShear(0, 0, 0, 0, 0.3, 0)), x),
+)
+
+test.each([
+  ['the lower edge', [-84, -96], [23, -97], 100],
+  ['a leaning edge', [-85, -104], [-16, 104], 208.81],
+  ['the short diagonal', [24, -104], [-24, 105], 203.96],
+  ['the joint between two corners', [17, -96], [24, -103], 2],
+] as const)('leaning plates are measured from corner to corner: %s', (_case, from, to, length) => {
+  expect(measure(leaning, from, to)).toEqual([length, false])
+})
+
+/** A plate of 2, upright. */
+function plate(outline: Shape, curveSegments?: number): BufferGeometry {
+  return new ExtrudeGeometry(outline, { depth: 2, bevelEnabled: false, curveSegments }).rotateX(Math.PI / 2)
+}
+
+const shape = (...corners: readonly Place[]) => new Shape(corners.map(([x, z]) => new Vector2(x, z)))
+
+test('the edge of a plate is found beside a hole with hundreds of steps', () => {
+  const outline = shape([-30, -80], [30, -80], [30, 80], [-30, 80])
+  outline.holes.push(new Path().absarc(0, 0, 16, 0, 2 * Math.PI))
+  const plates = [-61, 0, 61].map((x) => placed(plate(outline, 200), x))
+  expect(measure(plates, [-22, 3], [24, -2])).toEqual([60, false])
+})
+
+test('within a solid one rather measures an edge from end to end than to another corner beside it', () => {
+  const roof = shape([-60, -60], [60, -60], [60, 40], [26, 34], [20, 30], [-60, 40])
+  expect(measure([placed(plate(roof), 0)], [-60, 40], [24, 33])).toEqual([80.62, true])
+})
