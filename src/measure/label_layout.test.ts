@@ -112,3 +112,15 @@ test('a label without room is folded up on its line', () => {
     expect(top > 240 && bottom < 360).toBe(true)
   }
 })
+
+test('numbers without a capsule keep a space between them', () => {
+  const { placeLabels, labelAt } = createPlacing()
+  const plain = (x: number) => {
+    const label = labelAt(x, 300)
+    return { ...label, metrics: { ...label.metrics, paddingX: 0 } }
+  }
+  // Each is 30 pixels wide.
+  const [first, second] = placeLabels([plain(100), plain(131)], viewOf(100))
+  const isBeside = first!.bottom > second!.top && second!.bottom > first!.top
+  expect(isBeside && second!.left - first!.right < 5).toBe(false)
+})

@@ -213,7 +213,7 @@ export function createLabelLayout({ ui, selection, measure, field }: App) {
     const taken = [
       ...surface.taken,
       ...homes.flatMap(({ placement, smallFigure }, index) => [
-        ...(isSettled[index] ? [placement] : []),
+        ...(isSettled[index] ? [withSpace(placement)] : []),
         ...(smallFigure ? [smallFigure] : []),
       ]),
     ]
@@ -221,7 +221,7 @@ export function createLabelLayout({ ui, selection, measure, field }: App) {
       if (isSettled[index]) return home.placement
       const others = taken.filter((box) => box !== home.smallFigure)
       const place = placeFree(home, others) ?? placeFolded(labels[index]!, others, surface)
-      taken.push(place)
+      taken.push(withSpace(place))
       return place
     })
     if (surface.resting) keepPlaces(surface.resting, labels, placed)
@@ -300,11 +300,16 @@ interface LabelHome {
   readonly smallFigure: LabelBox | null
 }
 
+/** Two numbers without a capsule that touch would be read as one. */
+const withSpace = (label: LabelPlacement): LabelBox =>
+  label.metrics.paddingX === 0 ? grown(label, label.fontSize / 2, 0) : label
+
 function coversOthers(home: LabelHome, homes: readonly LabelHome[], taken: readonly LabelBox[]): boolean {
   const { placement } = home
   const isCoveredIn = (other: LabelHome) =>
     other !== home &&
-    (overlap(placement, other.placement) || (other.smallFigure && overlap(placement, other.smallFigure)))
+    (overlap(placement, withSpace(other.placement)) ||
+      (other.smallFigure && overlap(placement, other.smallFigure)))
   return taken.some((box) => overlap(placement, box)) || homes.some(isCoveredIn)
 }
 
