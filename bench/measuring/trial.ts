@@ -101,6 +101,7 @@ export async function tryKnownSizes({ scene: chosen = '', tool, tries = 1 }: Cho
   try {
     for (const [name, scene] of Object.entries(scenes).filter(([name]) => name.includes(chosen))) {
       const sizes = scene.sizes.filter((size) => !tool || size.tool === tool)
+      if (sizes.length === 0) continue
       for (const view of Object.keys(views)) {
         if (view === 'cut' && !scene.sizes.some(({ isOnCut }) => isOnCut)) continue
         for (const trial of await tryView(phone, name, { ...scene, sizes }, view, tries))

@@ -25,8 +25,11 @@ const onEdge = 1e-6
 /** Curves are often drawn along edges, and then it is they that are measured. In pixels. */
 const clearlyNearer = 6
 
-/** A finger that comes down on one line may mean another one so far away, in pixels. */
-export const mostMissPx = 9
+/** A finger misses what it means by up to so many pixels. */
+const mostMissPx = 9
+
+/** How far away another line may be that a finger means as well, when it came down so far from one. In pixels. */
+export const reachBeside = (distancePx: number) => Math.hypot(distancePx, mostMissPx)
 
 /** Nobody aims at what shows smaller, if there is anything else. In pixels. */
 const leastSeenPx = 8
@@ -117,7 +120,8 @@ export function createLengthPicks(app: App) {
     selection.isInSight({ object, worldPoint: point }, tap)
 
   function wholeCurvesNear(tap: PointerRecord): CurveHit[] {
-    return curveHitsNear(tap).flatMap(([, hits]) => hits.find((hit) => isSeen(hit, tap)) ?? [])
+    const seen = curveHitsNear(tap).flatMap(([, hits]) => hits.find((hit) => isSeen(hit, tap)) ?? [])
+    return seen.sort(byDistance)
   }
 
   /** Joined ones by their segments. */
@@ -185,10 +189,9 @@ export function createLengthPicks(app: App) {
   function meantAmong<Line extends NearLine>(
     lines: readonly Line[],
   ): { meant: Line; other: Line | null } | null {
-    const reach = (line: Line) => Math.hypot(line.distancePx, mostMissPx)
     const sorted = [...lines].sort(byDistance)
     const large = sorted.filter(
-      ({ distancePx, shownPx }) => shownPx >= leastSeenPx && distancePx < reach(sorted[0]!),
+      ({ distancePx, shownPx }) => shownPx >= leastSeenPx && distancePx < reachBeside(sorted[0]!.distancePx),
     )
     const seen = large.length > 0 ? large : sorted
     const [nearest] = seen
@@ -196,7 +199,8 @@ export function createLengthPicks(app: App) {
     const curve = seen.find(({ isEdge }) => !isEdge)
     const meant = curve && curve.distancePx <= nearest.distancePx + clearlyNearer ? curve : nearest
     const other = seen.find(
-      ({ distancePx, value }) => distancePx < reach(meant) && !isSameLength(value, meant.value),
+      ({ distancePx, value }) =>
+        distancePx < reachBeside(meant.distancePx) && !isSameLength(value, meant.value),
     )
     return { meant, other: other ?? null }
   }
@@ -209,7 +213,7 @@ export function createLengthPicks(app: App) {
   /** Of a panel the outer edges alone where nobody can tell them from the inner ones. */
   function outlinesNear(tap: PointerRecord): EdgePick[] {
     const edges = edgesNear(tap)
-    const farthest = Math.hypot((edges[0]?.distancePx ?? 0) + clearlyNearer, mostMissPx)
+    const farthest = reachBeside((edges[0]?.distancePx ?? 0) + clearlyNearer)
     const near = edges.filter(({ distancePx, shownPx }) => distancePx < farthest && shownPx >= leastSeenPx)
     return near.length > 0 ? outlinesAmong(near.slice(0, mostEdges), tap) : edges
   }

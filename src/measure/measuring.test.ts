@@ -335,6 +335,24 @@ test.each([
   expect(labels()).toEqual([expected])
 })
 
+test('who taps a free curve is not told the radius of a circle farther away', () => {
+  const [wave, circle] = [0, 1].map((isRound) => {
+    const points = Array.from({ length: 41 }, (_, step) => {
+      const angle = (step / 20) * Math.PI
+      return isRound
+        ? new Vector3(40 * Math.cos(angle), 0, 60 + 40 * Math.sin(angle))
+        : new Vector3(5 * step - 100, 0, 4 * Math.sin(angle))
+    })
+    const curve = new Line(new BufferGeometry().setFromPoints(points))
+    curve.userData = { objectType: 'Curve', attributes: { geometry: { curveType: 'NurbsCurve' } } }
+    return curve
+  })
+  const { tap, labels } = startTool('radius', [wave!, circle!])
+  tap(0, 0)
+  tap(0, 18)
+  expect(labels()).toEqual(['R1,016 mm'])
+})
+
 test.each([
   ['radius', 'R2,540 mm'],
   ['length', '长度 ≈15,959 mm'],
@@ -361,6 +379,14 @@ test.each([
   tap(2, 60)
   expect(labels()).toEqual([label])
   expect(lastToast()).toContain(told)
+})
+
+test('a finger on the joint between two panels measures the area of one', () => {
+  const panels = [panelFrom(-100, -2), panelFrom(2, 100)]
+  for (const panel of panels) panel.userData = { objectType: 'Mesh' }
+  const { tap, labels } = startTool('area', panels)
+  tap(1, 0)
+  expect(labels()).toEqual(['面积 25.67 ㎡'])
 })
 
 test('the area of a glass is unsure where the finger covers its frame, too', () => {

@@ -1,5 +1,6 @@
 import type { Intersection, Line, Object3D } from 'three'
 import { formatArea } from '../../base/geometry/formats.ts'
+import type { Point3 } from '../../base/geometry/points.ts'
 import { polylineMidpoint } from '../../base/geometry/polyline.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { MeasurementMark } from '../../base/markup/markup_record.ts'
@@ -12,7 +13,7 @@ import {
   compositionTexts,
   sumAreas,
 } from '../core/area_targets.ts'
-import { mostMissPx } from '../length_picks.ts'
+import { reachBeside } from '../length_picks.ts'
 import type { ObjectAreas } from '../object_areas.ts'
 import type { MeasurementKindRecord } from '../records.ts'
 import type { MeasurementParts } from './index.ts'
@@ -30,6 +31,13 @@ const onLinePx = 12
 /** Areas that differ by a smaller part are one. */
 const sameArea = 1e-3
 
+/** Below the finger, or beside it: from afar it may come down on a joint. */
+interface NearSurface {
+  readonly object: Object3D
+  readonly point: Point3
+  readonly distancePx: number
+}
+
 interface Outline extends NonNullable<ReturnType<ObjectAreas['outlineArea']>> {
   readonly curve: Line
   /** Between it and the finger. */
@@ -44,19 +52,20 @@ export function createArea(
   const areaText = (value: number, approximate: boolean) =>
     formatArea(value, measure.millimetersPerModelUnit(), approximate)
 
-  /** `doubt`: why it may be the area of something else; empty when there is nothing else. */
-  const doubtAbout = (other: number | undefined) =>
-    other === undefined ? '' : `附近还有 ${areaText(other, false)} 的面，请放大确认`
+  /** Why an area may not be the one that was meant, among those of all that the finger covers; empty when they are the same. */
+  function doubtAbout(area: number, others: readonly number[]): string {
+    const other = others.find((value) => Math.abs(value - area) > sameArea * area)
+    return other === undefined ? '' : `附近还有 ${areaText(other, false)} 的面，请放大确认`
+  }
 
-  const isSameArea = (one: number, other: number) => Math.abs(one - other) <= sameArea * one
-
-  /** The closed curves near a finger, and another one when there is none. */
+  /** The closed curves that a finger may mean, or else the one that it is on. */
   function outlinesNear(tap: PointerRecord): Outline[] {
     const found = lengthPicks.wholeCurvesNear(tap).flatMap(({ object: curve, distancePx }) => {
       const measured = objectAreas.outlineArea(curve)
       return measured ? [{ ...measured, curve, distancePx }] : []
     })
-    const closed = found.filter(({ area }) => area.ok)
+    const farthest = reachBeside(found[0]?.distancePx ?? 0)
+    const closed = found.filter(({ area, distancePx }) => area.ok && distancePx < farthest)
     return closed.length > 0 ? closed : found.slice(0, 1)
   }
 
@@ -73,12 +82,12 @@ export function createArea(
       shell.showToast(outlineFailures[area.reason] ?? '该曲线无法形成可确认的闭合平面轮廓', 4300)
       return true
     }
-    const farthest = Math.hypot(distancePx, mostMissPx)
-    const rivals = others.flatMap((other) =>
+    const farthest = reachBeside(distancePx)
+    const ofOutlines = others.flatMap((other) =>
       other.area.ok && other.distancePx < farthest ? other.area.value : [],
     )
-    if (surface && onLinePx < farthest) rivals.push(sumAreas(targetsOf(surface.object)).value)
-    const doubt = doubtAbout(rivals.find((value) => !isSameArea(area.value, value)))
+    const ofSurface = surface && onLinePx < farthest ? valuesOf([surface.object]) : []
+    const doubt = doubtAbout(area.value, [...ofOutlines, ...ofSurface])
     const approximate = nearest.approximate || doubt !== ''
     const owner = loading.instanceRootOf(curve) ?? curve
     const result = measure.addMeasurementResult([polylineMidpoint(area.outline)], area.value, {
@@ -101,20 +110,34 @@ export function createArea(
     return objectAreas.surfaceAreas(item?.roots ?? [object])
   }
 
-  function markObjects(hit: Intersection, tap: PointerRecord) {
-    const measured = targetsOf(hit.object)
+  const valuesOf = (objects: readonly Object3D[]) =>
+    objects
+      .map(targetsOf)
+      .filter((targets) => targets.length > 0)
+      .map((targets) => sumAreas(targets).value)
+
+  /** A thin bar shows by its edges, a glass whose edges lie behind those of its frame by what is seen of it. */
+  function surfacesAround(tap: PointerRecord, radiusPx: number): Object3D[] {
+    const edges = lengthPicks.edgesNear(tap).filter(({ distancePx }) => distancePx < radiusPx)
+    const hits = Array.from({ length: 8 }, (_, part) => {
+      const clientX = tap.clientX + radiusPx * Math.cos((part * Math.PI) / 4)
+      const clientY = tap.clientY + radiusPx * Math.sin((part * Math.PI) / 4)
+      return selection.meshHitAt({ ...tap, clientX, clientY }) ?? []
+    })
+    return [...new Set([...edges, ...hits.flat()].map(({ object }) => object))]
+  }
+
+  function markObjects({ object, point, distancePx }: NearSurface, tap: PointerRecord) {
+    const measured = targetsOf(object)
     if (measured.length === 0) {
       shell.showToast('该对象没有可计算面积的模型网格')
       return
     }
     const { value, approximate, hasSolids } = sumAreas(measured)
-    const beside = lengthPicks.edgesNear(tap).filter(({ distancePx }) => distancePx < mostMissPx)
-    const others = [...new Set(beside.map(({ object }) => object))].map((object) => targetsOf(object))
-    const rivals = others.filter((targets) => targets.length > 0).map((targets) => sumAreas(targets).value)
-    const doubt = doubtAbout(rivals.find((other) => !isSameArea(value, other)))
+    const doubt = doubtAbout(value, valuesOf(surfacesAround(tap, reachBeside(distancePx))))
     const targets = doubt ? measured.map((target) => ({ ...target, approximate: true })) : measured
     const isTotal = targets.length > 1
-    const anchor = { point: hit.point.toArray(), object: hit.object }
+    const anchor = { point, object }
     const result = isTotal ? areaBatch.addTotalMark(targets, anchor) : areaBatch.addMark(targets[0]!, anchor)
     const name = hasSolids ? areaNameOf(true) : '整个模型面积'
     const what = isTotal ? `${targets.length} 个物件的总面积` : name
@@ -130,8 +153,11 @@ export function createArea(
     measureSelection: () => areaBatch.markSelectedAreas(),
 
     takeTap(tap) {
-      const surface = selection.meshHitAt(tap)
-      if (markOutline(tap, surface)) return
+      const below = selection.meshHitAt(tap)
+      if (markOutline(tap, below)) return
+      const surface = below
+        ? { object: below.object, point: below.point.toArray(), distancePx: 0 }
+        : lengthPicks.edgesNear(tap)[0]
       if (surface) markObjects(surface, tap)
       else shell.showToast('请点击整个模型对象，或点击闭合且共面的曲线轮廓')
     },

@@ -2,9 +2,10 @@ import type { Object3D } from 'three'
 import { type CircleFit, fitCircle } from '../../base/geometry/circle_fit.ts'
 import { formatLength } from '../../base/geometry/formats.ts'
 import { edgePrecision } from '../../base/geometry/stored_precision.ts'
+import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { App } from '../app.ts'
 import { isDrawnStraight } from '../core/curve_length.ts'
-import type { CurvePick, EdgePick, NearLine } from '../length_picks.ts'
+import { type CurvePick, type EdgePick, type NearLine, reachBeside } from '../length_picks.ts'
 import type { MeasurementKindRecord } from '../records.ts'
 import type { MeasurementParts } from './index.ts'
 
@@ -20,6 +21,14 @@ export function createRadius(
 ): MeasurementKindRecord {
   const lengthText = (radius: number, isUnsure = false) =>
     formatLength(radius, measure.millimetersPerModelUnit(), isUnsure)
+
+  /** Nobody means a straight line, however near it is; but who taps another curve doesn't ask for the hole beside it. */
+  function bentLinesNear(tap: PointerRecord): (CurvePick | EdgePick)[] {
+    const lines = [...lengthPicks.curvesNear(tap), ...lengthPicks.edgesNear(tap)]
+    const bent = lines.filter(({ measured }) => measured.points.length > 2)
+    const farthest = reachBeside(Math.min(...bent.map(({ distancePx }) => distancePx)))
+    return bent.filter(({ distancePx }) => distancePx < farthest)
+  }
 
   function circlesThrough(line: CurvePick | EdgePick): FoundCircle[] {
     const { object, measured, point, isEdge } = line
@@ -37,8 +46,7 @@ export function createRadius(
     steps: [{ tip: '点击圆、圆弧曲线或明确的圆形边缘' }],
 
     takeTap(tap) {
-      const lines = [...lengthPicks.curvesNear(tap), ...lengthPicks.edgesNear(tap)]
-      const found = lengthPicks.meantAmong(lines.flatMap(circlesThrough))
+      const found = lengthPicks.meantAmong(bentLinesNear(tap).flatMap(circlesThrough))
       if (!found) {
         shell.showToast('未识别为可靠的圆或圆弧；请放大后点击圆弧线或曲面的圆形边缘', 4800)
         return
