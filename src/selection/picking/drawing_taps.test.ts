@@ -126,6 +126,11 @@ test('between two short lines it is unsure whether they or their ends are meant'
   expect(measure(long, [1, 4], [73, 8])).toEqual([72, false])
 })
 
+test('from one outline to another it is unsure whether one measures square or between their ends', () => {
+  const beside = [line([0, -60], [0, 9.5]), line([55, -9.5], [55, 60])]
+  expect(measure(beside, [-4, 5], [59, -4])[1]).toBe(true)
+})
+
 test('a corner is found beside a bend that is drawn in hundreds of steps', () => {
   const bend = Array.from({ length: 400 }, (_, step): Place => {
     const angle = (step / 400) * (Math.PI / 2)

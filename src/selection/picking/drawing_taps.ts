@@ -17,6 +17,8 @@ const handicaps = {
   apart: 150,
   /** To a line, with the finger near its end. */
   nearEnd: 144,
+  /** The same between two outlines, where one rather measures square than from end to end. */
+  nearEndApart: 72,
   /** To no place in particular on a line. */
   anywhere: 300,
 }
@@ -32,7 +34,8 @@ const meetingShare = 1e-3
 const squareCosine = 2e-3
 
 interface DrawnReading extends Reading {
-  readonly cost: number
+  /** On a line. */
+  readonly isNearEnd: boolean
   /** Of a loose line. */
   readonly ends: readonly Vector3[]
 }
@@ -81,7 +84,7 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
     const isLineNear = candidates.some(({ hit, isOnCut }) => !hit.face && !isOnCut)
     if (!(isLineNear || before) || nearest.isOnCut || nearest.type === 'surface-intersection') return null
 
-    const readings = readingsNear(candidates, pointer).map(weigh)
+    const readings = readingsNear(candidates, pointer).map(withEnds)
     const reach = distanceFrom(pointer)(nearest) + unseenPx
     const isOnDrawing = isLineNear && !readings.some(({ point, miss }) => miss <= reach && isOfSolid(point))
     const isCrowded = readings.length >= mostReadings || before?.isCrowded === true
@@ -93,17 +96,13 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
     return repeatedPoint(before.aside, nearest, pointer) ?? meaningOfBoth(before, tap, number)
   }
 
-  function weigh(reading: Reading): DrawnReading {
-    const { point, miss } = reading
+  function withEnds(reading: Reading): DrawnReading {
+    const { point } = reading
     const [toStart = 0, toEnd = 0] = (point.step ?? []).map((end) =>
       shownLength({ worldPoint: end.toArray() }, point),
     )
     const isNearEnd = toStart + toEnd > shortLinePx && Math.min(toStart, toEnd) < nearEndPx
-    return {
-      ...reading,
-      cost: miss ** 2 + (isNearEnd ? handicaps.nearEnd : 0),
-      ends: looseEnds(point.object),
-    }
+    return { ...reading, isNearEnd, ends: looseEnds(point.object) }
   }
 
   /** Null where one can't see that the two taps mean two places. */
@@ -136,11 +135,13 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
     const isAnywhere = Boolean(fromLine ?? toLine) && !isSquare
     const isApart = start.object !== end.object && !doMeet(from.ends, to.ends)
     const handicap = isAnywhere ? handicaps.anywhere : isApart ? handicaps.apart : 0
+    const nearEnds = Number(from.isNearEnd) + Number(to.isNearEnd)
+    const ofEnds = nearEnds * (isApart ? handicaps.nearEndApart : handicaps.nearEnd)
     return {
       start,
       end,
       length: way.length(),
-      cost: from.cost + to.cost + handicap,
+      cost: from.miss ** 2 + to.miss ** 2 + handicap + ofEnds,
       slack: isAnywhere ? aimPx / pixels : 0,
     }
   }
