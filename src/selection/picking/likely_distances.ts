@@ -32,6 +32,9 @@ const handicaps = {
  */
 const doubtfulLead = { usual: 50, unusual: 160 }
 
+/** Two fingers rarely miss what they mean by more than 9 pixels each. */
+const mostMiss = 2 * 9 ** 2
+
 /** The corners and edges of a panel that shows smaller are close to each other all round, and more of them may be meant. */
 const clearPx = 80
 
@@ -48,6 +51,8 @@ export interface Distance {
   readonly length: number
   /** How long it is on the screen, in pixels. */
   readonly shown: number
+  /** By how much the fingers missed its ends, in square pixels. */
+  readonly miss: number
   readonly cost: number
 }
 
@@ -104,9 +109,9 @@ export function likeliestOf(distances: readonly SortedDistance[]): LikelyDistanc
   }
 }
 
-function leadOf({ kind, shown }: SortedDistance): number {
+function leadOf({ kind, shown, miss }: SortedDistance): number {
   if (shown < smallPx) return doubtfulLead.usual
-  if (kind !== 'whole') return doubtfulLead.unusual
+  if (kind !== 'whole' || miss > mostMiss) return doubtfulLead.unusual
   return doubtfulLead.usual * Math.min(2, Math.max(1, clearPx / shown))
 }
 

@@ -30,7 +30,9 @@ const handicaps = {
 /** One of the corners and edges that a finger covered, or else the place on the face. */
 interface Reading {
   readonly point: SnapCandidate
-  /** The square of the finger's miss in pixels, and its handicap. */
+  /** The square of how far the finger missed it, in pixels. */
+  readonly miss: number
+  /** With its handicap. */
   readonly cost: number
 }
 
@@ -71,7 +73,7 @@ export function createSolidTaps(
     const { start, end, doubt, withJoint } = distance
     keepTap(number - 1, start.worldPoint, before)
     // What the second point is shows here; a third one can't change it any more.
-    keepTap(number, end.worldPoint, { ...now, readings: [{ point: end, cost: 0 }] })
+    keepTap(number, end.worldPoint, { ...now, readings: [{ point: end, miss: 0, cost: 0 }] })
     return { point: end, last: start, doubt, ...(withJoint && { withJoint }) }
   }
 
@@ -115,7 +117,10 @@ export function createSolidTaps(
     return {
       readings: seen
         .filter((point) => !isBehindOther(point))
-        .map((point) => ({ point, cost: distanceTo(point) ** 2 + handicapOfEnd(point) })),
+        .map((point) => {
+          const miss = distanceTo(point) ** 2
+          return { point, miss, cost: miss + handicapOfEnd(point) }
+        }),
       parts: [...new Set(ofSolids.map(({ object }) => object))],
     }
   }
@@ -159,6 +164,7 @@ export function createSolidTaps(
       end,
       length,
       shown: Math.hypot(shownEnd.x - shownStart.x, shownEnd.y - shownStart.y),
+      miss: from.miss + to.miss,
       cost: from.cost + to.cost + (isSquare ? 0 : handicaps.slantwise),
     }
   }

@@ -20,13 +20,16 @@ export function createTappedPanels({ loading }: App) {
     const areOne = (one: Object3D, other: Object3D) =>
       one === other || (panelOf.has(one) && panelOf.get(one) === panelOf.get(other))
 
+    /** With those that no finger covered, as far as they are known. */
+    function partsOf(solid: Object3D): readonly Object3D[] {
+      const block = loading.componentBlockOf(solid)
+      return block ? loading.collectDrawableObjects(block).filter(isMesh) : panelOf.get(solid)!
+    }
+
     /** The world points that say how far the panel reaches that a part belongs to. */
     function pointsOf(part: Object3D): readonly Vector3[] {
       const panel = panelOf.get(part)!
-      const block = loading.componentBlockOf(part)
-      const points =
-        knownPoints.get(panel) ??
-        farthestPoints(block ? loading.collectDrawableObjects(block).filter(isMesh) : panel)
+      const points = knownPoints.get(panel) ?? farthestPoints(partsOf(part))
       knownPoints.set(panel, points)
       return points
     }
@@ -42,9 +45,9 @@ export function createTappedPanels({ loading }: App) {
       return answer
     }
 
-    /** Whether one straight edge leads from corner to corner. */
+    /** Whether one straight edge leads from corner to corner of a panel that is one solid: nobody counts the edges of its parts. */
     function areOnOneEdge(one: SnapCandidate, other: SnapCandidate): boolean {
-      if (one.object !== other.object) return false
+      if (one.object !== other.object || partsOf(one.object).length > 1) return false
       const way = new Vector3(...other.worldPoint).sub(new Vector3(...one.worldPoint)).normalize()
       const leads = (corner: SnapCandidate, way: Vector3) =>
         waysFrom(corner).some((edge) => edge.dot(way) > 1 - 1e-6)
