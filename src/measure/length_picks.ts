@@ -4,20 +4,12 @@ import { distanceToPath, type TapInView } from '../base/geometry/nearest_edge.ts
 import type { Point3, ScreenPoint } from '../base/geometry/points.ts'
 import { distanceToPolyline } from '../base/geometry/polyline.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
-import { kindFlags } from '../base/model/object_kinds.ts'
 import type { App } from './app.ts'
 import { type MeasuredCurve, measureTappedParts } from './core/curve_length.ts'
 import { createPanelOutlines } from './panel_outlines.ts'
 
-/** How far from a finger curves are looked for, in pixels. */
-const curveReachPx = 30
-
 /** Where there are more, the nearest ones are enough. */
-const mostCurves = 60
 const mostEdges = 12
-
-/** What lies behind a glass is not meant: so many times as far away as the surface below the finger. */
-const throughSurface = 1.05
 
 /** As a part of its length. */
 const onEdge = 1e-6
@@ -63,18 +55,9 @@ export type EdgePick = LinePick<Mesh, MeasuredEdge> & {
   readonly isOutline?: boolean
 }
 
-/** Where a curve passes the finger. */
-interface CurveHit {
-  readonly object: Line
-  readonly point: Point3
-  /** The number of the point at which the step begins that was hit. */
-  readonly step: number
-  readonly distancePx: number
-}
-
 /** What a tap means to the tools that measure curves and edges. */
 export function createLengthPicks(app: App) {
-  const { selection, loading, measure } = app
+  const { selection, measure } = app
   const { outlinesAmong } = createPanelOutlines(app)
 
   const inView = (tap: PointerRecord): TapInView => ({
@@ -88,50 +71,14 @@ export function createLengthPicks(app: App) {
       place ? Math.hypot(place.x - at.x, place.y - at.y) : Number.POSITIVE_INFINITY
   }
 
-  /** The nearest curves, each with the steps of it that pass the finger, the nearest first. */
-  function curveHitsNear(tap: PointerRecord): [Line, CurveHit[]][] {
-    const isMeasured = (object: Object3D) =>
-      kindFlags(object).isLine === true &&
-      loading.isCurveObject(object) &&
-      !loading.isAnnotationObject(object) &&
-      !loading.isEffectivelyLocked(object)
-    const farthest = throughSurface * (selection.meshHitAt(tap)?.distance ?? Number.POSITIVE_INFINITY)
-    const distanceTo = fromFinger(tap)
-    const hits = selection
-      .modelHitsAt(tap, curveReachPx, isMeasured)
-      .filter(({ distance }) => distance <= farthest)
-      .map(({ object, point, index }) => ({
-        object: object as Line,
-        point: point.toArray(),
-        step: index!,
-        distancePx: distanceTo(selection.projectToLayerPixels(point)),
-      }))
-      .sort(byDistance)
-    const curves = new Map<Line, CurveHit[]>()
-    for (const hit of hits) {
-      const own = curves.get(hit.object)
-      if (own) own.push(hit)
-      else if (curves.size < mostCurves) curves.set(hit.object, [hit])
-    }
-    return [...curves]
-  }
-
-  const isSeen = ({ object, point }: CurveHit, tap: PointerRecord) =>
-    selection.isInSight({ object, worldPoint: point }, tap)
-
-  function wholeCurvesNear(tap: PointerRecord): CurveHit[] {
-    const seen = curveHitsNear(tap).flatMap(([, hits]) => hits.find((hit) => isSeen(hit, tap)) ?? [])
-    return seen.sort(byDistance)
-  }
-
   /** Joined ones by their segments. */
   function curvesNear(tap: PointerRecord): CurvePick[] {
-    return curveHitsNear(tap).flatMap(([object, hits]) => {
+    return selection.curveHitsNear(tap).flatMap(([object, hits]) => {
       const steps = hits.map(({ step }) => step)
       return measureTappedParts(object, steps).flatMap(({ measured, step }) => {
         const hit = hits.find((other) => other.step === step)!
         const { value, points } = measured
-        return isSeen(hit, tap)
+        return selection.isInSight({ object, worldPoint: hit.point }, tap)
           ? [{ ...hit, measured, value, isEdge: false, shownPx: shownSize(points) }]
           : []
       })
@@ -218,7 +165,7 @@ export function createLengthPicks(app: App) {
     return near.length > 0 ? outlinesAmong(near.slice(0, mostEdges), tap) : edges
   }
 
-  return { wholeCurvesNear, curvesNear, edgesNear, outlinesNear, meantAmong }
+  return { curvesNear, edgesNear, outlinesNear, meantAmong }
 }
 
 export type LengthPicks = ReturnType<typeof createLengthPicks>

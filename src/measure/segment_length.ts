@@ -49,8 +49,8 @@ interface CurvePart {
 
 /** Marks the lengths of the segments that a joined curve was drawn with, or their sum. */
 export function createSegmentLength(
-  { session, shell, loading, measure, edit }: App,
-  { meantAmong, wholeCurvesNear }: LengthPicks,
+  { session, shell, loading, selection, measure, edit }: App,
+  { meantAmong }: LengthPicks,
 ) {
   const lengthText = (value: number, approximate: boolean) =>
     formatLength(value, measure.millimetersPerModelUnit(), approximate)
@@ -89,7 +89,7 @@ export function createSegmentLength(
   function handleSegmentLengthTap(tap: PointerRecord): boolean {
     const tool = runningTool()
     if (!tool) return false
-    const curves = wholeCurvesNear(tap).map((curve) => ({
+    const curves = selection.seenCurvesNear(tap).map((curve) => ({
       ...curve,
       value: measureRenderCurveLength(curve.object)?.value ?? 0,
       isEdge: false,

@@ -9,8 +9,6 @@ import { createOptionDialogs } from './option_dialogs.ts'
 import { createBoundsTrees } from './picking/bounds_trees.ts'
 import { createPickRay } from './picking/pick_ray.ts'
 import { createPicking } from './picking/picking.ts'
-import { createSight } from './picking/sight.ts'
-import { createSnapPoints } from './picking/snap_points.ts'
 import { createSnapping } from './picking/snapping.ts'
 import { createRectangleGestures } from './rectangle_gesture.ts'
 import { createSelectByColor } from './select_by_color.ts'
@@ -36,8 +34,6 @@ export function createSelection(app: App): SelectionServices {
   const categories = createObjectCategories(app)
   const bounds = createSelectionBounds(app)
   const selectable = createSelectableObjects(app)
-  const { solidPointsNear } = createSnapPoints(app, ray)
-  const { isInSight } = createSight(app, ray)
   const { resetSelection, ...changes } = createSelectionChanges(app, selectable, steps)
   return {
     ...createForgetModel(app, resetSelection),
@@ -57,8 +53,6 @@ export function createSelection(app: App): SelectionServices {
     ...createWindowSelection(app, selectable),
     ...createZoomWindow(app, ray),
     ...createSnapping(app, ray),
-    solidPointsNear,
-    isInSight,
     joinParts,
     ...bounds,
     ...createShownSelection(app, ray),

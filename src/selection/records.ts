@@ -1,5 +1,6 @@
-import type { Camera, Intersection, Object3D, Vector3 } from 'three'
+import type { Camera, Intersection, Line, Object3D, Vector3 } from 'three'
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
+import type { Point3 } from '../base/geometry/points.ts'
 import type { SnapType } from '../base/view/snap_types.ts'
 import type { ViewKey } from '../base/view/view_keys.ts'
 import type { FieldComponentRecord } from '../field/records.ts'
@@ -81,6 +82,15 @@ export interface SnapCandidate {
   readonly isOnCut?: boolean
   /** Of another panel than that below the finger, which can't tell the two apart. */
   readonly isRival?: boolean
+}
+
+/** Where a curve passes a pointer. */
+export interface CurveHit {
+  readonly object: Line
+  readonly point: Point3
+  /** The number of the point at which the step begins that was hit. */
+  readonly step: number
+  readonly distancePx: number
 }
 
 /** What a tap means, seen together with the one before it. */

@@ -1,8 +1,9 @@
-import type { Box3, Intersection, Object3D, Vector2, Vector3 } from 'three'
+import type { Box3, Intersection, Line, Object3D, Vector2, Vector3 } from 'three'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import type { ViewKey, ViewportKey } from '../base/view/view_keys.ts'
 import type { FieldComponentRecord } from '../field/records.ts'
 import type {
+  CurveHit,
   InteractionContext,
   SelectionFilterVerdict,
   SelectionItem,
@@ -157,8 +158,13 @@ export interface SelectionServices {
     objects: readonly Object3D[],
     groupOf: (object: Object3D) => Object3D,
   ): Map<Object3D, readonly Object3D[]>
-  /** The curve nearest to a pointer that no surface hides; the lines of texts and dimensions are none. */
-  curveHitAt(pointer: PointerRecord): Intersection | null
+  /**
+   * The curves near a pointer, each with the steps of it that pass there, the nearest first; some are hidden. The lines of texts and
+   * dimensions are no curves.
+   */
+  curveHitsNear(pointer: PointerRecord): [Line, CurveHit[]][]
+  /** Of each of them that no surface hides the nearest place; the nearest curve first. */
+  seenCurvesNear(pointer: PointerRecord): CurveHit[]
   /** Reads the snap dialog. */
   readObjectSnapOptions(): void
 

@@ -96,7 +96,9 @@ export async function openAnyModel(
     if (!curve) return
     const [from, to] = readLineWorldPoints(curve as Line) as [Vector3, Vector3]
     const point = from.clone().lerp(to, 0.3 + next() / 2)
-    selection.curveHitAt = () => ({ object: curve, point, distance: 1 })
+    selection.seenCurvesNear = () => [
+      { object: curve as Line, point: point.toArray(), step: 0, distancePx: 0 },
+    ]
     edit.startTrimSplit('split')
     edit.handleTrimSplitTap(tap)
     edit.finishTrimSplit()

@@ -60,7 +60,7 @@ export function createArea(
 
   /** The closed curves that a finger may mean, or else the one that it is on. */
   function outlinesNear(tap: PointerRecord): Outline[] {
-    const found = lengthPicks.wholeCurvesNear(tap).flatMap(({ object: curve, distancePx }) => {
+    const found = selection.seenCurvesNear(tap).flatMap(({ object: curve, distancePx }) => {
       const measured = objectAreas.outlineArea(curve)
       return measured ? [{ ...measured, curve, distancePx }] : []
     })

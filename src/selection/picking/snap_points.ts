@@ -154,7 +154,7 @@ export function createSnapPoints(app: App, ray: PickRay) {
     return isNear ? { ...point, worldPoint: place.toArray(), screenPoint } : null
   }
 
-  return { snapPointsAt, solidPointsNear, snapHitsAt, meshHitAt, distanceFrom, footOn }
+  return { snapPointsAt, solidPointsNear, meshHitAt, distanceFrom, footOn }
 }
 
 export type SnapPoints = ReturnType<typeof createSnapPoints>

@@ -261,19 +261,23 @@ test('locked and hidden objects are passed through', () => {
   expect(app.selection.meshHitAt(pointerAt(0, 0))?.object).toBe(back)
 })
 
-test('of several curves the nearest to the finger is found, and never a dimension line', () => {
-  const [near, far, dimension] = [4, 9, 1].map((z) => line([-50, 0, z], [50, 0, z]))
+test('of several curves the one that shows nearest to the finger comes first, however far away, and never a dimension line', () => {
+  const [near, far, dimension] = [
+    [300, 4],
+    [0, 9],
+    [0, 1],
+  ].map(([y, z]) => line([-50, y!, z!], [50, y!, z!]))
   dimension!.userData['objectType'] = 'DimLinear'
   const { app, pointerAt } = createSceneApp(far!, dimension!, near!)
-  expect(app.selection.curveHitAt(pointerAt(0, 0))?.object).toBe(near)
+  expect(app.selection.seenCurvesNear(pointerAt(0, 0)).map(({ object }) => object)).toEqual([near, far])
 })
 
 test('a curve is found on a face, and not behind it', () => {
   const onFace = line([-50, -101, 0], [50, -101, 0])
   const behind = line([-50, 300, 50], [50, 300, 50])
   const { app, pointerAt } = createSceneApp(box(), onFace, behind)
-  expect(app.selection.curveHitAt(pointerAt(0, 2))?.object).toBe(onFace)
-  expect(app.selection.curveHitAt(pointerAt(0, 50))).toBeNull()
+  expect(app.selection.seenCurvesNear(pointerAt(0, 2)).map(({ object }) => object)).toEqual([onFace])
+  expect(app.selection.seenCurvesNear(pointerAt(0, 50))).toEqual([])
 })
 
 test('with snapping switched off a tool gets the point on the plane that one draws on', () => {

@@ -1,11 +1,11 @@
-import { type Intersection, type Object3D, Vector3 } from 'three'
+import { type Object3D, Vector3 } from 'three'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
-import { kindFlags } from '../../base/model/object_kinds.ts'
 import type { SnapType } from '../../base/view/snap_types.ts'
 import type { App } from '../app.ts'
 import { resolveSnap, resolveSnapWithFallback, snapTolerancePx } from '../core/snap_choice.ts'
 import { checkedValues } from '../option_dialogs.ts'
 import type { SnapCandidate, SnapResult, ToolPoint } from '../records.ts'
+import { createNearCurves } from './near_curves.ts'
 import type { PickRay } from './pick_ray.ts'
 import { createSight } from './sight.ts'
 import { createSnapPoints, isCorner, isOnEdge, isOnlyStep, unseenPx } from './snap_points.ts'
@@ -23,23 +23,9 @@ export function createSnapping(app: App, ray: PickRay) {
   const sight = createSight(app, ray)
   const { isInSight, standsBehind } = sight
   const snapPoints = createSnapPoints(app, ray)
-  const { snapPointsAt, snapHitsAt, meshHitAt, distanceFrom } = snapPoints
+  const { snapPointsAt, solidPointsNear, meshHitAt, distanceFrom } = snapPoints
   const { meaningOf, squareToLast } = createTapMeanings(app, sight, snapPoints)
   const state = session.selection
-
-  /** In a drawing all curves are equally far away: then the one nearest to the pointer is meant. */
-  function curveHitAt(pointer: PointerRecord): Intersection | null {
-    const hits = snapHitsAt(pointer)
-    const [first] = hits
-    if (!first) return null
-    const band = Math.max(first.distance * 0.02, ray.workingDiagonal() * 1e-5, 1e-6)
-    const curves = hits.filter(
-      ({ object, distance }) =>
-        kindFlags(object).isLine && distance <= first.distance + band && loading.isCurveObject(object),
-    )
-    const besidePointer = ({ distanceToRay = 0 }: Intersection) => distanceToRay
-    return curves.sort((one, other) => besidePointer(one) - besidePointer(other))[0] ?? null
-  }
 
   const evaluateSnap = (pointer: PointerRecord, phase: 'preview' | 'commit' = 'preview'): SnapResult =>
     selection.whileViewsRest(() => snapAt(pointer, phase))
@@ -165,7 +151,9 @@ export function createSnapping(app: App, ray: PickRay) {
     onSnapPointerMove,
     dropSnapPreview,
     meshHitAt,
-    curveHitAt,
+    solidPointsNear,
+    isInSight,
+    ...createNearCurves(app, ray, sight),
     readObjectSnapOptions,
   }
 }

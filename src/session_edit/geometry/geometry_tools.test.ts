@@ -18,7 +18,7 @@ function openWithTaps(curve: Line, ...others: Object3D[]) {
   const opened = openEditedModel(...others)
   const { app } = opened
   const tap = (x: number) => {
-    app.selection.curveHitAt = () => ({ object: curve, point: new Vector3(x, 0, 0), distance: 1 })
+    app.selection.seenCurvesNear = () => [{ object: curve, point: [x, 0, 0], step: 0, distancePx: 0 }]
     app.edit.handleTrimSplitTap(tapAt)
   }
   return { ...opened, tap }

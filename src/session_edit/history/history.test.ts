@@ -159,7 +159,9 @@ test('a curve that was cut never stands beside its pieces', () => {
   const curve = joinedCurve(2)
   const { app, select, selectedRoots, shown, toasts } = openEditedModel(curve)
   const split = (object: Object3D) => {
-    app.selection.curveHitAt = () => ({ object: object as Line, point: new Vector3(0.5, 0, 0), distance: 1 })
+    app.selection.seenCurvesNear = () => [
+      { object: object as Line, point: [0.5, 0, 0], step: 0, distancePx: 0 },
+    ]
     app.edit.startTrimSplit('split')
     app.edit.handleTrimSplitTap({ clientX: 0, clientY: 0, pointerId: 1 })
   }

@@ -75,13 +75,13 @@ export function createTrimSplit(
   function handleTrimSplitTap(tap: PointerRecord): boolean {
     const cutting = runningCutting()
     if (!cutting) return false
-    const hit = selection.curveHitAt(tap)
+    const [hit] = selection.seenCurvesNear(tap)
     const curve = hit?.object
     if (!curve || !selected.isCurve(curve)) shell.showToast('请点击要处理的曲线')
     else if (!queries.isOnItsOwn(curve)) shell.showToast('图块内曲线请先炸开图块后再处理')
     else {
       const cutAt = cutting.mode === 'split-curve' ? splitAt : trimAt
-      cutAt(cutting, curve, snappedPlace(curve, tap) ?? hit.point)
+      cutAt(cutting, curve, snappedPlace(curve, tap) ?? new Vector3(...hit.point))
     }
     return true
   }
