@@ -116,6 +116,10 @@ test('neighbouring panels show only their numbers; from afar some are dots, and 
   const { x, y } = (await dots.first().boundingBox())!
   await viewer.tap({ x: x + 4, y: y + 4 })
   await page.locator('#markupItems .is-selected', { hasText: '距离 3,000 mm' }).waitFor()
+
+  await page.tap('#fieldButton')
+  await page.tap('#shareScreenshot')
+  expect(await viewer.toastText('截图已生成')).toMatch(/；\d 个尺寸太挤，只画了圆点，放大后再截图可见数字$/)
   expect(viewer.problems).toEqual([])
   await viewer.close()
 })

@@ -17,7 +17,8 @@ export function createMarkupPainter(app: App) {
   const { planStroke, planLabel } = createMarkupPlans(app, places)
   const { planMeasurementMarks } = createMeasurementMarkPlans(app)
 
-  function paintMarkups(pen: Pen, surface: LabelSurface) {
+  /** Answers how many measurements found no room for their number. */
+  function paintMarkups(pen: Pen, surface: LabelSurface): number {
     const { camera, pixelScale } = surface
     const view = { camera, width: surface.width / pixelScale, height: surface.height / pixelScale }
     // What lies in a plane is part of the scene, and in the picture already.
@@ -42,6 +43,7 @@ export function createMarkupPainter(app: App) {
       }
       pen.restore()
     }
+    return [...plans.values()].filter(({ label }) => label.form === 'folded').length
   }
 
   return { paintMarkups }

@@ -9,13 +9,15 @@ import { encodePng } from './png_encoding.ts'
 
 const quadMessageMs = 4800
 const failureMessageMs = 5000
+const gapMessageMs = 6000
 
 /** The picture of field work: the view with its markups, and below it what it is about. */
 export function createSiteScreenshot(app: App) {
   const { ui, session, shell, display, navigation, measure, field } = app
   const { paintMarkups } = createMarkupPainter(app)
 
-  function composeSiteScreenshot(): HTMLCanvasElement {
+  /** `gap`: what the user has to know of numbers that are missing; else empty. */
+  function composeSiteScreenshot(): { picture: HTMLCanvasElement; gap: string } {
     if (session.shell.renderer.getContext().isContextLost()) throw new Error(viewLostText)
     leaveQuadView()
     field.claimMarks()
@@ -34,10 +36,11 @@ export function createSiteScreenshot(app: App) {
     pen.drawImage(ui.canvas, 0, 0)
     const camera = session.navigation.activeCamera
     const safe = measure.labelSafeArea(pixelScale)
-    paintMarkups(pen, { camera, width, height, pixelScale, safe, taken: [] })
+    const foldedCount = paintMarkups(pen, { camera, width, height, pixelScale, safe, taken: [] })
     paintSiteWatermark(pen, width, pixelScale)
     paintFooter(pen, texts, { top: height, width, height: footer, pixelScale })
-    return picture
+    const gap = foldedCount > 0 ? `；${foldedCount} 个尺寸太挤，只画了圆点，放大后再截图可见数字` : ''
+    return { picture, gap }
   }
 
   /** Markups are drawn over one view only. It stays the shown one afterwards. */
@@ -90,20 +93,25 @@ export function createSiteScreenshot(app: App) {
 
   async function saveSiteScreenshot() {
     const title = siteScreenshotTitle()
-    const { dataUrl } = await encodePng(composeSiteScreenshot())
+    const { picture, gap } = composeSiteScreenshot()
+    const { dataUrl } = await encodePng(picture)
     const fileName = downloadFileName('Tavik3DM截图', session.loading.openFileInfo?.name)
     const place = await savePicture(dataUrl, title, fileName)
-    shell.showToast(place === 'album' ? '截图已提交到系统相册' : '当前环境无相册接口，已下载PNG图片')
+    const saved = place === 'album' ? '截图已提交到系统相册' : '当前环境无相册接口，已下载PNG图片'
+    shell.showToast(saved + gap, gap ? gapMessageMs : undefined)
   }
 
   async function shareSiteScreenshot() {
     const title = siteScreenshotTitle()
-    const { blob, dataUrl } = await encodePng(composeSiteScreenshot())
+    const { picture, gap } = composeSiteScreenshot()
+    const { blob, dataUrl } = await encodePng(picture)
+    // The user comes back from the app that the picture goes to.
+    if (gap) shell.showToast(`截图已生成${gap}`, gapMessageMs)
     if (shareThroughHost(dataUrl, title)) return
     const file = new File([blob], `Tavik现场定位_${Date.now()}.png`, { type: 'image/png' })
     if (await shareFile(file, title)) return
     downloadDataUrl(dataUrl, file.name)
-    shell.showToast('截图已生成')
+    if (!gap) shell.showToast('截图已生成')
   }
 
   /** Makes the picture and hands it over; false when that failed, which the user was told. */
