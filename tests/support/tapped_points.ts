@@ -5,11 +5,28 @@ import { createSceneApp } from './scene_app.ts'
 
 export type Place = readonly [x: number, z: number]
 
-/**
- * Fingers come down one after the other while a tool takes points, at places of the front view. Answers the points that they mean in
- * the end, and what was said to the last one.
- */
-export function tapOn(objects: readonly Object3D[], tool: object, taps: readonly Place[]) {
+/** What two taps in the front view measure, and whether they may have meant something else. */
+export function tappedDistance(
+  objects: readonly Object3D[],
+  ...taps: readonly Place[]
+): [length: number, isUnsure: boolean] {
+  const { places, meaning } = tapOn(objects, { snapsSquare: true }, taps)
+  return [Math.round(places[0]!.distanceTo(places[1]!) * 100) / 100, meaning.doubt! > 0.01]
+}
+
+/** The same for three taps, in degrees. */
+export function tappedAngle(
+  objects: readonly Object3D[],
+  ...taps: readonly Place[]
+): [angle: number, isUnsure: boolean] {
+  const { places, meaning } = tapOn(objects, { snapsAlong: true }, taps)
+  const [first, corner, second] = places
+  const radians = first!.sub(corner!).angleTo(second!.sub(corner!))
+  return [Math.round((radians * 1800) / Math.PI) / 10, meaning.turn! > 0.05]
+}
+
+/** Taps one after the other; answers the points that they mean in the end, and the last answer. */
+function tapOn(objects: readonly Object3D[], tool: object, taps: readonly Place[]) {
   const { app, pointerAt } = createSceneApp(...objects)
   const points: Point3[] = []
   Object.assign(app.session.shell, { runningTool: { mode: 'any', points, ...tool } })

@@ -1,18 +1,10 @@
-import { BoxGeometry, Mesh, MeshBasicMaterial, type Object3D } from 'three'
+import { BoxGeometry, Mesh, MeshBasicMaterial } from 'three'
 import { expect, test } from 'vitest'
-import { type Place, tapOn } from '../../../tests/support/tapped_points.ts'
+import { tappedAngle } from '../../../tests/support/tapped_points.ts'
 import { createBoundsTrees } from './bounds_trees.ts'
 
 // The ray tests come with the bounds trees.
 createBoundsTrees().scheduleBoundsTreeBuild(new Mesh())
-
-/** In degrees. */
-function angle(objects: readonly Object3D[], ...taps: readonly Place[]): [angle: number, isUnsure: boolean] {
-  const { places, meaning } = tapOn(objects, { snapsAlong: true }, taps)
-  const [first, corner, second] = places
-  const radians = first!.sub(corner!).angleTo(second!.sub(corner!))
-  return [Math.round((radians * 1800) / Math.PI) / 10, meaning.turn! > 0.05]
-}
 
 function block(left: number, bottom: number, right: number, top: number, depth = 6): Mesh {
   const mesh = new Mesh(new BoxGeometry(right - left, depth, top - bottom), new MeshBasicMaterial())
@@ -43,15 +35,15 @@ test.each([
 ] as const)(
   'an angle on panels that a finger covers together: %s',
   (_case, side, corner, other, expected) => {
-    expect(angle(panels, side, corner, other)).toEqual([expected, false])
+    expect(tappedAngle(panels, side, corner, other)).toEqual([expected, false])
   },
 )
 
 test('an angle at the corner of a window is that of its frame, not of the glass', () => {
-  expect(angle(window, [125, 4], [-3, 6], [124, 87])).toEqual([slope, false])
-  expect(angle(window, [60, 4], [6, -3], [-3, 50])).toEqual([90, false])
+  expect(tappedAngle(window, [125, 4], [-3, 6], [124, 87])).toEqual([slope, false])
+  expect(tappedAngle(window, [60, 4], [6, -3], [-3, 50])).toEqual([90, false])
 })
 
 test('an angle is unsure where a finger is on no edge', () => {
-  expect(angle([block(-150, -150, 150, 150)], [-150, 0], [-150, -150], [0, 40])[1]).toBe(true)
+  expect(tappedAngle([block(-150, -150, 150, 150)], [-150, 0], [-150, -150], [0, 40])[1]).toBe(true)
 })

@@ -1,22 +1,10 @@
-import {
-  BoxGeometry,
-  BufferGeometry,
-  Line,
-  Mesh,
-  MeshBasicMaterial,
-  type Object3D,
-  PlaneGeometry,
-  Vector3,
-} from 'three'
+import { BoxGeometry, BufferGeometry, Line, Mesh, MeshBasicMaterial, PlaneGeometry, Vector3 } from 'three'
 import { expect, test } from 'vitest'
-import { createSceneApp } from '../../../tests/support/scene_app.ts'
-import type { Point3 } from '../../base/geometry/points.ts'
+import { type Place, tappedAngle, tappedDistance } from '../../../tests/support/tapped_points.ts'
 import { createBoundsTrees } from './bounds_trees.ts'
 
 // The ray tests of lines come with the bounds trees.
 createBoundsTrees().scheduleBoundsTreeBuild(new Mesh())
-
-type Place = readonly [x: number, z: number]
 
 function line(...places: Place[]): Line {
   const drawn = new Line(new BufferGeometry().setFromPoints(places.map(([x, z]) => new Vector3(x, 0, z))))
@@ -48,39 +36,6 @@ function floor(width: number, height: number): Mesh {
   return mesh
 }
 
-/** Taps one after the other; answers the points that they mean in the end, and the last answer. */
-function tapOn(objects: readonly Object3D[], tool: object, taps: readonly Place[]) {
-  const { app, pointerAt } = createSceneApp(...objects)
-  const points: Point3[] = []
-  Object.assign(app.session.shell, { runningTool: { mode: 'any', points, ...tool } })
-  const meanings = taps.map(([x, z]) => {
-    const snap = app.selection.evaluateSnap(pointerAt(x, z), 'commit')
-    if (!snap.ok) throw new Error('Nothing to snap to')
-    if (snap.last) points.splice(-1, 1, snap.last.worldPoint)
-    if (snap.first) points.splice(0, 1, snap.first.worldPoint)
-    points.push(snap.point)
-    return snap
-  })
-  return { places: points.map((point) => new Vector3(...point)), meaning: meanings.at(-1)! }
-}
-
-/** What two taps measure, and whether they may have meant something else. */
-function measure(
-  objects: readonly Object3D[],
-  ...taps: readonly Place[]
-): [length: number, isUnsure: boolean] {
-  const { places, meaning } = tapOn(objects, { snapsSquare: true }, taps)
-  return [Math.round(places[0]!.distanceTo(places[1]!) * 100) / 100, meaning.doubt! > 0.01]
-}
-
-/** The same for three taps, in degrees. */
-function angle(objects: readonly Object3D[], ...taps: readonly Place[]): [angle: number, isUnsure: boolean] {
-  const { places, meaning } = tapOn(objects, { snapsAlong: true }, taps)
-  const [first, corner, second] = places
-  const radians = first!.sub(corner!).angleTo(second!.sub(corner!))
-  return [Math.round((radians * 1800) / Math.PI) / 10, meaning.turn! > 0.05]
-}
-
 /** A house with walls of 9 pixels. */
 const house = [outline(150, 100), outline(141, 91)]
 const looseHouse = [...looseLines(150, 100), ...looseLines(141, 91)]
@@ -95,40 +50,40 @@ test.each([
   ['the diagonal', [-152, -103], [151, 102], 360.56],
   ['the thickness of a wall, both fingers on the same side of it', [20, -101], [24, -95], 9],
 ] as const)('walls that a finger covers whole: %s', (_case, from, to, length) => {
-  for (const plan of [house, looseHouse, filledHouse]) expect(measure(plan, from, to)[0]).toBe(length)
+  for (const plan of [house, looseHouse, filledHouse]) expect(tappedDistance(plan, from, to)[0]).toBe(length)
 })
 
 test('a distance is unsure where another one is about as likely, and only there', () => {
   const room = [outline(150, 100)]
-  expect(measure(room, [-143, -95], [144, -107])).toEqual([300, false])
-  expect(measure([...room, floor(300, 200)], [-143, -95], [144, -107])).toEqual([300, false])
+  expect(tappedDistance(room, [-143, -95], [144, -107])).toEqual([300, false])
+  expect(tappedDistance([...room, floor(300, 200)], [-143, -95], [144, -107])).toEqual([300, false])
   const letter = new Mesh(new BoxGeometry(8, 1, 8), new MeshBasicMaterial())
   letter.position.set(-137, 0, -89)
-  expect(measure([...room, letter], [-148, -98], [149, -102])).toEqual([300, false])
-  expect(measure(house, [-153, -103], [153, -103])).toEqual([300, false])
-  expect(measure(house, [-146, -96], [146, -96])[1]).toBe(true)
+  expect(tappedDistance([...room, letter], [-148, -98], [149, -102])).toEqual([300, false])
+  expect(tappedDistance(house, [-153, -103], [153, -103])).toEqual([300, false])
+  expect(tappedDistance(house, [-146, -96], [146, -96])[1]).toBe(true)
 })
 
 test('between two walls one measures square to them, also with the end of another line close by', () => {
   const plan = [outline(150, 100), line([-145, 20], [-110, 20])]
-  expect(measure(plan, [-148, 2], [151, -5])).toEqual([300, false])
+  expect(tappedDistance(plan, [-148, 2], [151, -5])).toEqual([300, false])
 })
 
 test('loose lines that meet are measured as one outline, also across it', () => {
   for (const plan of [house, looseHouse])
-    expect(measure(plan, [-149, -105], [148, 96])).toEqual([360.56, false])
+    expect(tappedDistance(plan, [-149, -105], [148, 96])).toEqual([360.56, false])
 })
 
 test('between two short lines it is unsure whether they or their ends are meant', () => {
   const short = [line([0, -6], [0, 6]), line([72, -2], [72, 10])]
-  expect(measure(short, [1, 4], [73, 8])).toEqual([72, true])
+  expect(tappedDistance(short, [1, 4], [73, 8])).toEqual([72, true])
   const long = [line([0, -60], [0, 60]), line([72, -56], [72, 64])]
-  expect(measure(long, [1, 4], [73, 8])).toEqual([72, false])
+  expect(tappedDistance(long, [1, 4], [73, 8])).toEqual([72, false])
 })
 
 test('from one outline to another it is unsure whether one measures square or between their ends', () => {
   const beside = [line([0, -60], [0, 9.5]), line([55, -9.5], [55, 60])]
-  expect(measure(beside, [-4, 5], [59, -4])[1]).toBe(true)
+  expect(tappedDistance(beside, [-4, 5], [59, -4])[1]).toBe(true)
 })
 
 test('a corner is found beside a bend that is drawn in hundreds of steps', () => {
@@ -136,23 +91,23 @@ test('a corner is found beside a bend that is drawn in hundreds of steps', () =>
     const angle = (step / 400) * (Math.PI / 2)
     return [100 - 20 * Math.sin(angle), 20 * (1 - Math.cos(angle))]
   })
-  expect(measure([line([100, -100], ...bend)], [98, -97], [93, 4])).toEqual([100, false])
+  expect(tappedDistance([line([100, -100], ...bend)], [98, -97], [93, 4])).toEqual([100, false])
 })
 
 test('to no place in particular on a line a distance is never sure', () => {
   const slanting = line([0, 0], [90, 150])
-  expect(measure([outline(150, 100), slanting], [-150, -100], [30, 50])[1]).toBe(true)
+  expect(tappedDistance([outline(150, 100), slanting], [-150, -100], [30, 50])[1]).toBe(true)
 })
 
 test('a second tap on the same place is taken for the same point', () => {
-  expect(measure(house, [20, -98], [22, -97])).toEqual([0, false])
+  expect(tappedDistance(house, [20, -98], [22, -97])).toEqual([0, false])
 })
 
 test('the sides of an angle run along the walls, whichever of their lines the fingers are nearest to', () => {
   for (const plan of [house, looseHouse, filledHouse]) {
-    expect(angle(plan, [-149, 10], [-144, -94], [20, -99])).toEqual([90, false])
-    expect(angle(plan, [-144, 94], [-147, -97], [149, -99])[0]).toBe(90)
+    expect(tappedAngle(plan, [-149, 10], [-144, -94], [20, -99])).toEqual([90, false])
+    expect(tappedAngle(plan, [-144, 94], [-147, -97], [149, -99])[0]).toBe(90)
   }
-  expect(angle([outline(150, 100)], [150, -100], [-150, -100], [150, 100])).toEqual([33.7, false])
-  expect(angle([outline(150, 100)], [150, -100], [-150, -100], [150, 20])).toEqual([21.8, true])
+  expect(tappedAngle([outline(150, 100)], [150, -100], [-150, -100], [150, 100])).toEqual([33.7, false])
+  expect(tappedAngle([outline(150, 100)], [150, -100], [-150, -100], [150, 20])).toEqual([21.8, true])
 })

@@ -6,25 +6,16 @@ import {
   Matrix4,
   Mesh,
   MeshBasicMaterial,
-  type Object3D,
   Path,
   Shape,
   Vector2,
 } from 'three'
 import { expect, test } from 'vitest'
-import { type Place, tapOn } from '../../../tests/support/tapped_points.ts'
+import { type Place, tappedDistance } from '../../../tests/support/tapped_points.ts'
 import { createBoundsTrees } from './bounds_trees.ts'
 
 // The ray tests come with the bounds trees.
 createBoundsTrees().scheduleBoundsTreeBuild(new Mesh())
-
-function measure(
-  objects: readonly Object3D[],
-  ...taps: readonly Place[]
-): [length: number, isUnsure: boolean] {
-  const { places, meaning } = tapOn(objects, { snapsSquare: true }, taps)
-  return [Math.round(places[0]!.distanceTo(places[1]!) * 100) / 100, meaning.doubt! > 0.01]
-}
 
 function placed(geometry: BufferGeometry, x: number): Mesh {
   const mesh = new Mesh(geometry, new MeshBasicMaterial({ side: DoubleSide }))
@@ -43,7 +34,7 @@ test.each([
   ['the short diagonal', [24, -104], [-24, 105], 203.96],
   ['the joint between two corners', [17, -96], [24, -103], 2],
 ] as const)('leaning plates are measured from corner to corner: %s', (_case, from, to, length) => {
-  expect(measure(leaning, from, to)).toEqual([length, false])
+  expect(tappedDistance(leaning, from, to)).toEqual([length, false])
 })
 
 /** A plate of 2, upright. */
@@ -57,10 +48,10 @@ test('the edge of a plate is found beside a hole with hundreds of steps', () => 
   const outline = shape([-30, -80], [30, -80], [30, 80], [-30, 80])
   outline.holes.push(new Path().absarc(0, 0, 16, 0, 2 * Math.PI))
   const plates = [-61, 0, 61].map((x) => placed(plate(outline, 200), x))
-  expect(measure(plates, [-22, 3], [24, -2])).toEqual([60, false])
+  expect(tappedDistance(plates, [-22, 3], [24, -2])).toEqual([60, false])
 })
 
 test('within a solid one rather measures an edge from end to end than to another corner beside it', () => {
   const roof = shape([-60, -60], [60, -60], [60, 40], [26, 34], [20, 30], [-60, 40])
-  expect(measure([placed(plate(roof), 0)], [-60, 40], [24, 33])).toEqual([80.62, true])
+  expect(tappedDistance([placed(plate(roof), 0)], [-60, 40], [24, 33])).toEqual([80.62, true])
 })
