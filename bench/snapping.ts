@@ -1,4 +1,6 @@
 import { BoxGeometry, Mesh, MeshBasicMaterial, PerspectiveCamera, Vector3 } from 'three'
+import type { Point3 } from '../src/base/geometry/points.ts'
+import type { PointerRecord } from '../src/base/interaction/pointer_samples.ts'
 import { createBoundsTrees } from '../src/selection/picking/bounds_trees.ts'
 import { createSceneApp, sceneView } from '../tests/support/scene_app.ts'
 import { median } from './figures.ts'
@@ -20,7 +22,7 @@ function makePanels(): Mesh[] {
   })
 }
 
-/** How long a moving finger waits for the point below it in a model of 20,000 solid panels. */
+/** How long a moving finger waits for the point below it in a model of 20,000 solid panels, and a tap that measures a distance. */
 export async function measureSnapping(): Promise<Record<string, string>> {
   // The ray tests come with the bounds trees.
   createBoundsTrees().scheduleBoundsTreeBuild(new Mesh())
@@ -34,13 +36,22 @@ export async function measureSnapping(): Promise<Record<string, string>> {
     camera.up.set(0, 0, 1)
     camera.lookAt(0, 0, 0)
     Object.assign(navigation, { activeCamera: camera, orbitControls: { target: new Vector3() } })
-    const times = Array.from({ length: fingers }, (_, finger) => {
-      const place = { clientX: 100 + ((finger * 37) % 200), clientY: 300 + ((finger * 53) % 200) }
-      const started = performance.now()
-      app.selection.evaluateSnap({ ...place, pointerId: 1, pointerType: 'touch' })
-      return performance.now() - started
+    const timesOf = (use: (pointer: PointerRecord) => void) =>
+      Array.from({ length: fingers }, (_, finger) => {
+        const place = { clientX: 100 + ((finger * 37) % 200), clientY: 300 + ((finger * 53) % 200) }
+        const started = performance.now()
+        use({ ...place, pointerId: 1, pointerType: 'touch' })
+        return performance.now() - started
+      })
+    const moves = timesOf((pointer) => app.selection.evaluateSnap(pointer))
+    const points: Point3[] = []
+    Object.assign(app.session.shell, { runningTool: { mode: 'distance', snapsSquare: true, points } })
+    const taps = timesOf((pointer) => {
+      const snap = app.selection.evaluateSnap(pointer, 'commit')
+      if (points.length === 2) points.length = 0
+      else if (snap.ok) points.push(snap.point)
     })
-    figures[from] = `${median(times).toFixed(2)} ms`
+    figures[from] = `${median(moves).toFixed(2)} ms, a tap ${median(taps).toFixed(2)} ms`
   }
   return figures
 }

@@ -26,6 +26,9 @@ const handicaps = {
 const leastSine = 2e-3
 const leastCosine = 1 - leastSine ** 2 / 2
 
+/** Of the corner, with all first sides that may lead to it. */
+const mostCorners = 200
+
 interface Tap {
   readonly aside: ScreenPoint
   readonly readings: readonly CornerReading[]
@@ -96,11 +99,14 @@ export function createAngleTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
 
     const isCrowded = tap.isCrowded || readings.length >= mostReadings
     keepTap(number - 1, from.point.worldPoint, before)
-    const corners = likely.flatMap((side) =>
-      readings
-        .filter(({ point }) => isSamePlace(point, side))
-        .map(({ point }) => ({ point, miss: Math.sqrt(side.cost), side })),
-    )
+    const corners = likely
+      .sort((one, other) => one.cost - other.cost)
+      .flatMap((side) =>
+        readings
+          .filter(({ point }) => isSamePlace(point, side))
+          .map(({ point }) => ({ point, miss: Math.sqrt(side.cost), side })),
+      )
+      .slice(0, mostCorners)
     keepTap(number, to.point.worldPoint, { ...tap, readings: corners, isCrowded })
     const turn = isCrowded ? Number.POSITIVE_INFINITY : Math.max(leastTurn, ...turns)
     return { point: to.point, last: from.point, doubt: 0, turn, ...(first && { first: first.from.point }) }

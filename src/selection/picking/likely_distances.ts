@@ -120,7 +120,7 @@ function judgeAmong(all: readonly SortedDistance[]): (distance: SortedDistance) 
   const wholes = distinctAmong(all.filter(({ kind }) => kind === 'whole'))
   const apart = all.filter(({ kind }) => kind === 'apart')
   const shortest = (distances: readonly Distance[]) =>
-    1.00002 * Math.min(...distances.map(({ length }) => length))
+    1.00002 * distances.reduce((least, { length }) => Math.min(least, length), Number.POSITIVE_INFINITY)
   // Where edges lean, corners are farther apart than the joint is wide.
   const clear = { corners: shortest(apart.filter(isBetweenCorners)), any: shortest(apart) }
   return (distance) => {

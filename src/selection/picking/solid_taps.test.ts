@@ -55,3 +55,12 @@ test('within a solid one rather measures an edge from end to end than to another
   const roof = shape([-60, -60], [60, -60], [60, 40], [26, 34], [20, 30], [-60, 40])
   expect(tappedDistance([placed(plate(roof), 0)], [-60, 40], [24, 33])).toEqual([80.62, true])
 })
+
+test('from so far that a finger covers dozens of panels a distance is unsure', () => {
+  const panels = Array.from({ length: 3600 }, (_, index) => {
+    const panel = placed(new BoxGeometry(1.2, 0.1, 1.2), 1.25 * ((index % 60) - 30))
+    panel.position.z = 1.25 * (Math.floor(index / 60) - 30)
+    return panel
+  })
+  expect(tappedDistance(panels, [-31, 2], [30, -3])[1]).toBe(true)
+})

@@ -27,6 +27,10 @@ const handicaps = {
   slantwise: 300,
 }
 
+/** Of the corners and edges below a finger. Where there are more, nobody can tell which one is meant, and a few of them will do. */
+const mostReadings = 150
+const fewReadings = 30
+
 /** One of the corners and edges that a finger covered, or else the place on the face. */
 interface Reading {
   readonly point: SnapCandidate
@@ -38,6 +42,7 @@ interface Reading {
 
 interface SolidTap {
   readonly readings: readonly Reading[]
+  readonly isCrowded: boolean
   /** All that the finger covered. */
   readonly parts: readonly Object3D[]
 }
@@ -70,7 +75,8 @@ export function createSolidTaps(
       keepTap(number, nearest.worldPoint, now)
       return { point: nearest, last: null, doubt: doubtOfFirst(nearest, now) }
     }
-    const { start, end, doubt, withJoint } = distance
+    const { start, end, withJoint } = distance
+    const doubt = before.isCrowded || now.isCrowded ? Number.POSITIVE_INFINITY : distance.doubt
     keepTap(number - 1, start.worldPoint, before)
     // What the second point is shows here; a third one can't change it any more.
     keepTap(number, end.worldPoint, { ...now, readings: [{ point: end, miss: 0, cost: 0 }] })
@@ -114,13 +120,17 @@ export function createSolidTaps(
           shownBetween(point, other) < samePixelPx &&
           standsBehind(point, other, pointer),
       )
+    const readings = seen
+      .filter((point) => !isBehindOther(point))
+      .map((point) => {
+        const miss = distanceTo(point) ** 2
+        return { point, miss, cost: miss + handicapOfEnd(point) }
+      })
+      .sort((one, other) => one.cost - other.cost)
+    const isCrowded = readings.length > mostReadings
     return {
-      readings: seen
-        .filter((point) => !isBehindOther(point))
-        .map((point) => {
-          const miss = distanceTo(point) ** 2
-          return { point, miss, cost: miss + handicapOfEnd(point) }
-        }),
+      readings: isCrowded ? readings.slice(0, fewReadings) : readings,
+      isCrowded,
       parts: [...new Set(ofSolids.map(({ object }) => object))],
     }
   }
