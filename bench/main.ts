@@ -8,8 +8,11 @@ import { measureObjects } from './objects.ts'
 import { measureSnapping } from './snapping.ts'
 import { measureStartup } from './startup.ts'
 
-/** Every measurement by name; `npm run bench -- facade` runs only those named. */
-const MEASUREMENTS: Record<string, () => Promise<Record<string, string>>> = {
+/**
+ * Every measurement by name; `npm run bench -- facade` runs only those named. Some can be told to do a part of their work, as in
+ * `npm run bench -- measuring:plan`.
+ */
+const MEASUREMENTS: Record<string, (part: string) => Promise<Record<string, string>>> = {
   startup: measureStartup,
   facade: measureFacade,
   layers: measureLayers,
@@ -22,12 +25,13 @@ const MEASUREMENTS: Record<string, () => Promise<Record<string, string>>> = {
 }
 
 export async function main(names: readonly string[]) {
-  for (const name of names.length > 0 ? names : Object.keys(MEASUREMENTS)) {
+  for (const named of names.length > 0 ? names : Object.keys(MEASUREMENTS)) {
+    const [name, part = ''] = named.split(':') as [string, string?]
     const measure = MEASUREMENTS[name]
     if (!measure)
       throw new Error(`No measurement "${name}"; there are: ${Object.keys(MEASUREMENTS).join(', ')}`)
-    console.log(`\n${name}`)
-    const figures = await measure()
+    console.log(`\n${named}`)
+    const figures = await measure(part)
     const width = Math.max(...Object.keys(figures).map((title) => title.length))
     for (const [title, figure] of Object.entries(figures)) console.log(`  ${title.padEnd(width)}  ${figure}`)
   }

@@ -6,6 +6,9 @@ import { type KnownSize, type MeasuringTool, type Scene, scenes } from './scenes
 /** Fingers miss what they aim at by up to so many pixels, in any direction. */
 const mostMissPx = 9
 
+/** So many browsers work at once. */
+const phones = 4
+
 /** How wide a panel shows, in pixels. */
 const zoomLevels = { 'close by': 160, 'a few panels wide': 80, 'far off': 40 }
 
@@ -68,9 +71,12 @@ function createRandom(seed: string): () => number {
   }
 }
 
-/** Taps at known sizes in each scene and view, and counts what the page says. Takes several minutes. */
-export async function measureKnownSizes(): Promise<Record<string, string>> {
-  const trials = await tryKnownSizes()
+/**
+ * Taps at known sizes in each scene and view, and counts what the page says. Takes several minutes. `part`: of the names of scenes;
+ * a few of them are tried more thoroughly.
+ */
+export async function measureKnownSizes(part: string): Promise<Record<string, string>> {
+  const trials = await tryKnownSizes(part, part ? 5 : 1)
   const counted = (name: string, isWanted: (trial: Trial) => boolean) => {
     const wanted = trials.filter(isWanted)
     const countOf = (outcome: Trial['outcome']) => wanted.filter((trial) => trial.outcome === outcome).length
@@ -79,7 +85,9 @@ export async function measureKnownSizes(): Promise<Record<string, string>> {
   const misread = trials.filter(({ outcome }) => outcome === 'wrong')
   return Object.fromEntries([
     ...Object.keys(zoomLevels).map((name) => counted(name, ({ zoom }) => zoom === name)),
-    ...Object.keys(scenes).map((name) => counted(name, ({ scene }) => scene === name)),
+    ...[...new Set(trials.map(({ scene }) => scene))]
+      .sort()
+      .map((name) => counted(name, ({ scene }) => scene === name)),
     ...misread.map(({ scene, view, zoom, kind, expected, told }, index) => [
       `wrong ${index + 1}`,
       `${scene}, ${view}, ${zoom}, ${kind}: ${told} instead of ${expected.toFixed(1)}`,
@@ -87,29 +95,29 @@ export async function measureKnownSizes(): Promise<Record<string, string>> {
   ])
 }
 
-interface Choice {
-  /** A part of the names of scenes. */
-  readonly scene?: string
-  readonly tool?: MeasuringTool
-  /** Of each kind of size, in each view and at each zoom. The taps themselves take little of the time. */
-  readonly tries?: number
+/** Scenes whose names hold `part`. `tries`: of each kind of size, in each view and at each zoom; the taps take little of the time. */
+export async function tryKnownSizes(part: string, tries: number): Promise<Trial[]> {
+  const waiting = Object.entries(scenes).filter(([name]) => name.includes(part))
+  const trials: Trial[] = []
+  async function tryWaiting() {
+    const phone = await startPhone()
+    try {
+      for (let next = waiting.shift(); next; next = waiting.shift())
+        trials.push(...(await tryScene(phone, ...next, tries)))
+    } finally {
+      await phone.close()
+    }
+  }
+  await Promise.all(Array.from({ length: Math.min(phones, waiting.length) }, tryWaiting))
+  return trials
 }
 
-export async function tryKnownSizes({ scene: chosen = '', tool, tries = 1 }: Choice = {}): Promise<Trial[]> {
-  const phone = await startPhone()
+async function tryScene(phone: Phone, name: string, scene: Scene, tries: number): Promise<Trial[]> {
   const trials: Trial[] = []
-  try {
-    for (const [name, scene] of Object.entries(scenes).filter(([name]) => name.includes(chosen))) {
-      const sizes = scene.sizes.filter((size) => !tool || size.tool === tool)
-      if (sizes.length === 0) continue
-      for (const view of Object.keys(views)) {
-        if (view === 'cut' && !scene.sizes.some(({ isOnCut }) => isOnCut)) continue
-        for (const trial of await tryView(phone, name, { ...scene, sizes }, view, tries))
-          trials.push({ ...trial, scene: name, view })
-      }
-    }
-  } finally {
-    await phone.close()
+  for (const view of Object.keys(views)) {
+    if (view === 'cut' && !scene.sizes.some(({ isOnCut }) => isOnCut)) continue
+    for (const trial of await tryView(phone, name, scene, view, tries))
+      trials.push({ ...trial, scene: name, view })
   }
   return trials
 }
