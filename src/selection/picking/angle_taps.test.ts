@@ -44,6 +44,8 @@ test('an angle at the corner of a window is that of its frame, not of the glass'
   expect(tappedAngle(window, [60, 4], [6, -3], [-3, 50])).toEqual([90, false])
 })
 
-test('an angle is unsure where a finger is on no edge', () => {
+test('an angle is unsure where a finger is on no edge, and where a side is too short to aim along', () => {
   expect(tappedAngle([block(-150, -150, 150, 150)], [-150, 0], [-150, -150], [0, 40])[1]).toBe(true)
+  const small = [block(0, 0, 5, 4)]
+  expect(tappedAngle([...small, block(5, 0, 100, 4)], [90, 0], [5, 0], [6, 6])[1]).toBe(true)
 })

@@ -79,7 +79,9 @@ export function createAngleTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
     keepTap(number, nearest.worldPoint, tap)
     const meaning =
       before && (repeatedPoint(before.aside, nearest, pointer) ?? meaningOfSide(before, tap, number, pointer))
-    return meaning ?? meaningAmong(readings, nearest, pointer)
+    if (meaning) return meaning
+    const alone = meaningAmong(readings, nearest, pointer)
+    return number > 0 ? { ...alone, turn: Number.POSITIVE_INFINITY } : alone
   }
 
   /** Null where one can't see that the two taps mean two places. */
