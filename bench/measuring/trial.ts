@@ -14,7 +14,7 @@ const zoomLevels = { 'close by': 160, 'a few panels wide': 80, 'far off': 40 }
 
 const outcomes = ['right', 'right, but ≈', 'wrong, but ≈', 'wrong', 'refused'] as const
 
-export interface Trial {
+interface Trial {
   readonly scene: string
   readonly view: string
   readonly zoom: string
@@ -96,7 +96,7 @@ export async function measureKnownSizes(part: string): Promise<Record<string, st
 }
 
 /** Scenes whose names hold `part`. `tries`: of each kind of size, in each view and at each zoom; the taps take little of the time. */
-export async function tryKnownSizes(part: string, tries: number): Promise<Trial[]> {
+async function tryKnownSizes(part: string, tries: number): Promise<Trial[]> {
   const waiting = Object.entries(scenes).filter(([name]) => name.includes(part))
   const trials: Trial[] = []
   async function tryWaiting() {

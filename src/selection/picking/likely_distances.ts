@@ -30,10 +30,13 @@ const handicaps = {
  * What comes so close to the likeliest distance may be meant just as well. Who measures something else than a panel or a joint may
  * mean many things.
  */
-const doubtfulLead = { usual: 50, unusual: 160 }
+const doubtfulLead = { usual: 50, unusual: 160, tiny: 300 }
 
 /** Two fingers rarely miss what they mean by more than 9 pixels each. */
 const mostMiss = 2 * 9 ** 2
+
+/** Of a thing that shows smaller a finger covers half. */
+const tinyPx = 34
 
 /** The corners and edges of a panel that shows smaller are close to each other all round, and more of them may be meant. */
 const clearPx = 80
@@ -112,6 +115,7 @@ export function likeliestOf(distances: readonly SortedDistance[]): LikelyDistanc
 function leadOf({ kind, shown, miss }: SortedDistance): number {
   if (shown < smallPx) return doubtfulLead.usual
   if (kind !== 'whole' || miss > mostMiss) return doubtfulLead.unusual
+  if (shown < tinyPx) return doubtfulLead.tiny
   return doubtfulLead.usual * Math.min(2, Math.max(1, clearPx / shown))
 }
 
