@@ -111,3 +111,34 @@ export const plan = (options: PlanOptions): Scene => ({
       : []),
   ],
 })
+
+/** Each wall is one line. */
+export const planOfSingleLines = (): Scene => ({
+  file: () => planFile({ walls: 'single' }),
+  unit: 1200,
+  side: 'top',
+  sizes: [
+    between('length of the house', [0, 0], [10000, 0]),
+    between('length of the house', [0, 8000], [10000, 8000]),
+    between('length of the house', [0, 5500], [10000, 5500]),
+    between('depth of the house', [0, 0], [0, 8000]),
+    between('depth of the house', [3000, 0], [3000, 8000]),
+    between('width of a room', [0, 3000], [6000, 3000]),
+    between('width of a room', [6000, 4000], [10000, 4000]),
+    between('depth of a room', [10000, 4000], [10000, 8000]),
+    between('depth of a room', [8000, 0], [8000, 4000]),
+    between('diagonal of a room', [6000, 0], [10000, 4000]),
+    between('house to terrace', [2000, -400], [2000, 0]),
+    angle(
+      'corner of a room',
+      [
+        [8000, 4000],
+        [6000, 4000],
+        [6000, 6000],
+      ],
+      90,
+    ),
+    at('length', 'wall of the house', [3000, 0], 10000),
+    at('length', 'wall between rooms', [6000, 6500], 8000),
+  ],
+})

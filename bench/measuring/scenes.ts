@@ -2,7 +2,7 @@ import type { Point3 } from '../../src/base/geometry/points.ts'
 import type { ShownPoint } from './cameras.ts'
 import { practiceDrawings } from './drawings.ts'
 import { framed, leaningPanels, panels, platesWithHoles, solid } from './facades.ts'
-import { plan } from './plans.ts'
+import { plan, planOfSingleLines } from './plans.ts'
 import { practiceSolids } from './solids.ts'
 
 /** A model with sizes that are known. Everything is in millimetres. */
@@ -46,6 +46,7 @@ export const scenes: Readonly<Record<string, Scene>> = {
   'leaning panels': leaningPanels(15),
   'plan of outlines, filled': plan({ walls: 'outlines', floors: true }),
   'plan of loose lines': plan({ walls: 'loose' }),
+  'plan of single lines': planOfSingleLines(),
   ...(await practiceDrawings()),
   ...(await practiceSolids()),
 }
