@@ -82,11 +82,8 @@ export function createArea(
       shell.showToast(outlineFailures[area.reason] ?? '该曲线无法形成可确认的闭合平面轮廓', 4300)
       return true
     }
-    const farthest = reachBeside(distancePx)
-    const ofOutlines = others.flatMap((other) =>
-      other.area.ok && other.distancePx < farthest ? other.area.value : [],
-    )
-    const ofSurface = surface && onLinePx < farthest ? valuesOf([surface.object]) : []
+    const ofOutlines = others.flatMap((other) => (other.area.ok ? other.area.value : []))
+    const ofSurface = surface && onLinePx < reachBeside(distancePx) ? valuesOf([surface.object]) : []
     const doubt = doubtAbout(area.value, [...ofOutlines, ...ofSurface])
     const approximate = nearest.approximate || doubt !== ''
     const owner = loading.instanceRootOf(curve) ?? curve

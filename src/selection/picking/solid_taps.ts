@@ -6,6 +6,7 @@ import { type Distance, kindOf, type LikelyDistance, likeliestOf, smallPx } from
 import type { Sight } from './sight.ts'
 import { isOfSurface, isOnlyStep, type SnapPoints, unseenPx } from './snap_points.ts'
 import { createTapMemory } from './tap_memory.ts'
+import { pixelsBetween } from './tap_readings.ts'
 import { createTappedPanels } from './tapped_panels.ts'
 
 /** So far beside a point a finger may come down that means it; farther only if it comes no nearer to others than by `slackPx`. */
@@ -86,7 +87,7 @@ export function createSolidTaps(
   /** How far the next tap may still move the first point. */
   function doubtOfFirst(nearest: SnapCandidate, { readings }: SolidTap): number {
     const others = readings.filter(({ point }) => {
-      const isOther = point.object !== nearest.object || shownBetween(point, nearest) > unseenPx
+      const isOther = point.object !== nearest.object || pixelsBetween(point, nearest) > unseenPx
       return point.type === nearest.type && isOther
     })
     return Math.max(0, ...others.map(({ point }) => placeOf(point).distanceTo(placeOf(nearest))))
@@ -117,7 +118,7 @@ export function createSolidTaps(
         (other) =>
           other.object === point.object &&
           other.type === point.type &&
-          shownBetween(point, other) < samePixelPx &&
+          pixelsBetween(point, other) < samePixelPx &&
           standsBehind(point, other, pointer),
       )
     const readings = seen
@@ -153,8 +154,7 @@ export function createSolidTaps(
   }
 
   function distanceOf(from: Reading, to: Reading): Distance | null {
-    const isSquared = session.shell.runningTool?.snapsSquare
-    const [fromEdge, toEdge] = isSquared ? [from.point.step, to.point.step] : []
+    const [fromEdge, toEdge] = [from.point.step, to.point.step]
     const footOnEnd = toEdge ? footOn(to.point, from.point) : null
     const footOnStart = fromEdge && !footOnEnd ? footOn(from.point, to.point) : null
     const [start, end] = [footOnStart ?? from.point, footOnEnd ?? to.point]
@@ -181,9 +181,5 @@ export function createSolidTaps(
 
   return { meaningOnSolids }
 }
-
-/** In pixels. */
-const shownBetween = ({ screenPoint: one }: SnapCandidate, { screenPoint: other }: SnapCandidate) =>
-  Math.hypot(one.x - other.x, one.y - other.y)
 
 const placeOf = ({ worldPoint }: SnapCandidate) => new Vector3(...worldPoint)
