@@ -32,18 +32,23 @@ function recordOf(geometry: BufferGeometry, at: Vector3) {
   return { object, box: new Box3().setFromObject(object) } as never
 }
 
-function open(cameraLocation: PointTuple, targetPoint: PointTuple): boolean {
+function open(cameraLocation: PointTuple, targetPoint: PointTuple, name = 'Perspective'): boolean {
   const model = new Group()
-  model.userData = { views: [viewRecord('Perspective', { cameraLocation, targetPoint })] }
+  const parallel = { cameraLocation: [0, 0, 50] as PointTuple, isPerspectiveProjection: false }
+  const view = viewRecord(name, { cameraLocation, targetPoint })
+  model.userData = { views: [viewRecord('Top', parallel), view] }
   app.session.loading.currentModel = model
   return app.navigation.applyFilePerspectiveView()
 }
 
-test('a saved view that shows the model well is kept', () => {
-  expect(open([5, -25, 5], middle.toArray())).toBe(true)
-  const { position } = app.session.navigation.perspectiveCamera
-  expect(position.distanceTo(new Vector3(5, -25, 5))).toBeLessThan(1e-9)
-})
+test.each(['Perspective', '透视', 'Prospettica'])(
+  'a saved view that shows the model well is kept, also when its name is %s',
+  (name) => {
+    expect(open([5, -25, 5], middle.toArray(), name)).toBe(true)
+    const { position } = app.session.navigation.perspectiveCamera
+    expect(position.distanceTo(new Vector3(5, -25, 5))).toBeLessThan(1e-9)
+  },
+)
 
 test.each<[string, PointTuple, PointTuple, PointTuple]>([
   ['looks past the model', [5, -25, 9], [200, -20, 5], [-195, -5, 4]],

@@ -5,6 +5,7 @@ import { drawnRange, vertexAt, worldVertex } from '../base/model/drawn_geometry.
 import { tablesOf } from '../base/model/model_tables.ts'
 import { standardFov } from '../base/view/camera_math.ts'
 import { viewDirections, worldUp } from '../base/view/view_directions.ts'
+import { viewKeyOfName } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
 import { viewCoverage } from './core/view_coverage.ts'
 import { fileLensAngleToFov, viewFromTwoPoints } from './core/view_math.ts'
@@ -39,7 +40,7 @@ export function createFileView(
     Object.assign(perspectiveCamera, { fov: standardFov, zoom: 1 })
     perspectiveCamera.updateProjectionMatrix()
     const { views = [] } = tablesOf(session.loading.currentModel)
-    const viewport = views.find(isPerspectiveView)?.viewport
+    const viewport = perspectiveViewOf(views)?.viewport
     const line = viewFromTwoPoints(viewport?.cameraLocation, viewport?.targetPoint)
     if (!viewport || !line) return false
 
@@ -96,8 +97,9 @@ export function createFileView(
   return { applyFilePerspectiveView }
 }
 
-function isPerspectiveView({ name, viewport }: ViewRecord): boolean {
-  return name.toLowerCase() === 'perspective' && viewport.isPerspectiveProjection
+function perspectiveViewOf(views: readonly ViewRecord[]): ViewRecord | undefined {
+  const inPerspective = views.filter(({ viewport }) => viewport.isPerspectiveProjection)
+  return inPerspective.find(({ name }) => viewKeyOfName(name) === 'iso') ?? inPerspective[0]
 }
 
 function* cornersOf(boxes: readonly Box3[]): Generator<Vector3> {

@@ -2,7 +2,7 @@ import type { DisplayModeOverride } from '../../base/model/decoded_objects.ts'
 import { NIL_GUID } from '../../base/model/guid.ts'
 import type { FileView } from '../../base/model/model_tables.ts'
 import type { DisplayMode } from '../../base/view/display_modes.ts'
-import { viewKeyOfName } from './file_appearance.ts'
+import { viewKeyOfName } from '../../base/view/view_keys.ts'
 
 /** The file may draw an object in a display mode of its own, in one view or in all. Only "rendered" is followed. */
 

@@ -2,34 +2,8 @@ import type { StatedBackground } from '../../base/model/decoded_document.ts'
 import type { FileView } from '../../base/model/model_tables.ts'
 import { colorRecordToHex } from '../../base/view/colors.ts'
 import type { DisplayMode } from '../../base/view/display_modes.ts'
-import { VIEW_KEYS, type ViewKey } from '../../base/view/view_keys.ts'
+import { VIEW_KEYS, type ViewKey, viewKeyOfName } from '../../base/view/view_keys.ts'
 import type { ViewDisplayModeEntry } from '../../model_loading/records.ts'
-
-/** What the views of a file are called, without blanks and signs, in the languages of the programs that write them. */
-const viewKeysByName: Readonly<Record<string, ViewKey>> = {
-  top: 'top',
-  topview: 'top',
-  顶视: 'top',
-  顶视图: 'top',
-  perspective: 'iso',
-  perspectiveview: 'iso',
-  透视: 'iso',
-  透视图: 'iso',
-  front: 'front',
-  frontview: 'front',
-  前视: 'front',
-  前视图: 'front',
-  right: 'right',
-  rightview: 'right',
-  右视: 'right',
-  右视图: 'right',
-}
-
-/** Which of the four views a file's view is, by its name. */
-export function viewKeyOfName(name: string): ViewKey | null {
-  const plain = name.toLowerCase().replace(/[\s._:/-]/g, '')
-  return viewKeysByName[plain] ?? null
-}
 
 /**
  * Adds the display modes that were read from the file's bytes to the views that the reading core made. Both lists are in file
