@@ -32,10 +32,15 @@ function recordOf(geometry: BufferGeometry, at: Vector3) {
   return { object, box: new Box3().setFromObject(object) } as never
 }
 
-function open(cameraLocation: PointTuple, targetPoint: PointTuple, name = 'Perspective'): boolean {
+function open(
+  cameraLocation: PointTuple,
+  targetPoint: PointTuple,
+  cameraUp: PointTuple = [0, 0, 1],
+  name = 'Perspective',
+): boolean {
   const model = new Group()
   const parallel = { cameraLocation: [0, 0, 50] as PointTuple, isPerspectiveProjection: false }
-  const view = viewRecord(name, { cameraLocation, targetPoint })
+  const view = viewRecord(name, { cameraLocation, targetPoint, cameraUp })
   model.userData = { views: [viewRecord('Top', parallel), view] }
   app.session.loading.currentModel = model
   return app.navigation.applyFilePerspectiveView()
@@ -44,7 +49,7 @@ function open(cameraLocation: PointTuple, targetPoint: PointTuple, name = 'Persp
 test.each(['Perspective', '透视', 'Prospettica'])(
   'a saved view that shows the model well is kept, also when its name is %s',
   (name) => {
-    expect(open([5, -25, 5], middle.toArray(), name)).toBe(true)
+    expect(open([5, -25, 5], middle.toArray(), [0, 0, 1], name)).toBe(true)
     const { position } = app.session.navigation.perspectiveCamera
     expect(position.distanceTo(new Vector3(5, -25, 5))).toBeLessThan(1e-9)
   },
@@ -77,6 +82,17 @@ test.each([
   open(above, middle.toArray())
   const { position } = app.session.navigation.perspectiveCamera
   expect(position.distanceTo(new Vector3(...above)) < 1e-9).toBe(isKept)
+})
+
+test.each<[string, PointTuple, PointTuple]>([
+  ['straight down', [5, 5, 30], [0, 1, 0]],
+  ['a little past straight down', [5, 6, 30], [0, 0.99, -0.04]],
+  ['past straight down and past the drawing', [105, 6, 30], [0, 0.99, -0.04]],
+])('a drawing seen %s has the same side on top as in the file', (_how, from, up) => {
+  open(from, [from[0], 5, 5], up)
+  const { perspectiveCamera } = app.session.navigation
+  const screenUp = new Vector3(0, 1, 0).applyQuaternion(perspectiveCamera.quaternion)
+  expect(screenUp.dot(new Vector3(0, 1, 0))).toBeGreaterThan(0.98)
 })
 
 test('nobody is shown a model from below', () => {

@@ -8,7 +8,7 @@ import { viewDirections, worldUp } from '../base/view/view_directions.ts'
 import { viewKeyOfName } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
 import { viewCoverage } from './core/view_coverage.ts'
-import { fileLensAngleToFov, viewFromTwoPoints } from './core/view_math.ts'
+import { fileLensAngleToFov, standUpright, toPoint, viewFromTwoPoints } from './core/view_math.ts'
 import type { FreeView } from './free_view.ts'
 import type { createMainView } from './main_view.ts'
 import { diagonalOf } from './scene_bounds.ts'
@@ -43,24 +43,27 @@ export function createFileView(
     const viewport = perspectiveViewOf(views)?.viewport
     const line = viewFromTwoPoints(viewport?.cameraLocation, viewport?.targetPoint)
     if (!viewport || !line) return false
+    const { target } = line
+    const location = levelLocation(line, toPoint(viewport.cameraUp) ?? worldUp)
 
     mainView.stopMainOrbitMotion()
     mainView.applyViewPreset('iso')
     const camera = new PerspectiveCamera(fovOf(viewport), perspectiveCamera.aspect)
     camera.up.copy(worldUp)
-    camera.position.copy(line.location)
-    camera.lookAt(line.target)
+    camera.position.copy(location)
+    camera.lookAt(target)
     const box = openingBox()
     if (!box.isEmpty() && !showsWell(camera, box)) {
       // From below, a model is hidden by the ground it stands on.
-      navigation.frameCameraToBox(box, line.direction.z > 0 ? line.direction : viewDirections.iso.direction)
+      const side = location.clone().sub(target)
+      navigation.frameCameraToBox(box, side.z > 0 ? side : viewDirections.iso.direction)
       return true
     }
     perspectiveCamera.fov = camera.fov
     perspectiveCamera.updateProjectionMatrix()
-    perspectiveCamera.position.copy(line.location)
+    perspectiveCamera.position.copy(location)
     perspectiveCamera.up.copy(worldUp)
-    orbitControls.target.copy(line.target)
+    orbitControls.target.copy(target)
     navigation.setWorkingBounds(navigation.currentVisibleBounds({ mainOnly: true }))
     orbitControls.update()
     shell.runClipRangePass()
@@ -100,6 +103,18 @@ export function createFileView(
 function perspectiveViewOf(views: readonly ViewRecord[]): ViewRecord | undefined {
   const inPerspective = views.filter(({ viewport }) => viewport.isPerspectiveProjection)
   return inPerspective.find(({ name }) => viewKeyOfName(name) === 'iso') ?? inPerspective[0]
+}
+
+/**
+ * The view turns about the world's up. Of a camera that was turned past straight down it would show the picture on its head, so
+ * it looks from the other side.
+ */
+function levelLocation(
+  { location, target }: { location: Vector3; target: Vector3 },
+  up: Readonly<Vector3>,
+): Vector3 {
+  const otherSide = new Vector3(2 * target.x - location.x, 2 * target.y - location.y, location.z)
+  return standUpright(up.z < 0 ? otherSide : location, target, up).position
 }
 
 function* cornersOf(boxes: readonly Box3[]): Generator<Vector3> {

@@ -40,13 +40,13 @@ const unsetCoordinate = -1.23432101234321e308
 export function viewFromTwoPoints(
   location: Coordinates | null | undefined,
   target: Coordinates | null | undefined,
-): { location: Vector3; target: Vector3; direction: Vector3; up: Vector3 } | null {
+): { location: Vector3; target: Vector3; direction: Vector3 } | null {
   const [from, to] = [toPoint(location), toPoint(target)]
   if (!from || !to) return null
   const direction = from.clone().sub(to)
   const length = direction.length()
   if (length < 1e-9) return null
-  return { location: from, target: to, direction: direction.divideScalar(length), up: worldUp.clone() }
+  return { location: from, target: to, direction: direction.divideScalar(length) }
 }
 
 /** A point of the file; null unless all of it is set. */
