@@ -153,12 +153,13 @@ export function createFileLights({ session, display }: App) {
   function applyFileLights({ rendered, shadows, brightness }: RenderedLook): boolean {
     const { renderFileLights, renderEnvironment } = settings()
     const { ambientLight } = renderSettings()
+    const hasSky = renderEnvironment !== false && state.fileHemisphereLight !== null
     const environment = renderEnvironment !== false ? state.fileEnvironmentMap : null
     const usable = fileLightsUsable({
       enabled: renderFileLights !== false,
       rendered,
       visibleLightCount: lights.filter(({ visible }) => visible).length,
-      skylightEnabled: state.fileHemisphereLight !== null,
+      skylightEnabled: hasSky,
       environmentAvailable: environment !== null,
     })
     if (state.fileAmbientLight) {
@@ -166,7 +167,7 @@ export function createFileLights({ session, display }: App) {
       state.fileAmbientLight.intensity = brightness
     }
     if (state.fileHemisphereLight) {
-      state.fileHemisphereLight.visible = usable && renderEnvironment !== false
+      state.fileHemisphereLight.visible = usable && hasSky
       state.fileHemisphereLight.intensity = skyIntensity * brightness
     }
     const { scene } = session.shell

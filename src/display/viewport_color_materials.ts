@@ -27,6 +27,7 @@ import {
   wantsDarkEnhancement,
   wantsUnassignedRenderedWhite,
 } from './core/color_policy.ts'
+import { whiteGlow } from './core/light_policy.ts'
 import type { MaterialPool } from './core/material_pool.ts'
 import type { ViewModes } from './view_modes.ts'
 
@@ -174,7 +175,7 @@ export function createViewportColorMaterials(
       hasColorTexture: hasColorTexture(source),
       hasVertexColor: facts.hasVertexColor,
     })
-    if (white) return whiteMaterial(source, facts.renderedInShadedView ? 0.25 : 1)
+    if (white) return whiteMaterial(source, facts.renderedInShadedView ? 0.25 : whiteGlow(isLitBySkyAlone()))
 
     const supported = supportsColor(source, facts)
     const takesColor = supported || (!facts.isMesh && !facts.blockMember)
@@ -182,6 +183,11 @@ export function createViewportColorMaterials(
     return isTooDark(source, facts, supported)
       ? darkMaterial(source, facts.mode)
       : coloredMaterial(source, facts, facts.channels)
+  }
+
+  function isLitBySkyAlone(): boolean {
+    const { fileHemisphereLight, fileLights } = session.display
+    return fileHemisphereLight !== null && fileLights.length === 0
   }
 
   function supportsColor(material: Material, facts: ColorFacts): boolean {

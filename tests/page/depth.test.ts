@@ -141,3 +141,36 @@ test('lines on a thin sheet are whole, and those behind it do not shine through'
   expect(below! / free!).toBeLessThan(0.02)
   expect(viewer.problems).toEqual([])
 })
+
+test.each([true, false])(
+  'a box without a material is white in rendered views, and its sides are told apart (sky: %s)',
+  async (sky) => {
+    const box = modelFile(`white-box-${sky}`, (core, document) => {
+      document.settings().modelUnitSystem = core.UnitSystem.Millimeters
+      document.settings().renderSettings().skylight.enabled = sky
+      const size = new core.BoundingBox(0, 0, 0, 1000, 1000, 1000)
+      document.objects().addBrep(core.Brep.createFromBoundingBox(size), null)
+    })
+    const viewer = await phone.openModel(box, {
+      storage: { 'tavik-display-settings-v5': JSON.stringify({ displayMode: 'rendered' }) },
+    })
+    await viewer.settledShare()
+    /** The grey levels that fill a good part of the canvas. */
+    const levels = await viewer.page.evaluate(() => {
+      const canvas = document.getElementById('canvas') as HTMLCanvasElement
+      const { width, height } = canvas
+      const pen = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!
+      pen.drawImage(canvas, 0, 0)
+      const { data } = pen.getImageData(0, 0, width, height)
+      const counts = new Map<number, number>()
+      for (let at = 0; at < data.length; at += 4) {
+        const [r, g, b] = [data[at]!, data[at + 1]!, data[at + 2]!]
+        if (Math.abs(r - b) < 8) counts.set(g, (counts.get(g) ?? 0) + 1)
+      }
+      return [...counts].filter(([, count]) => count > (width * height) / 100).map(([level]) => level)
+    })
+    expect(Math.max(...levels)).toBeGreaterThan(240)
+    expect(Math.min(...levels)).toBeLessThan(240)
+    expect(viewer.problems).toEqual([])
+  },
+)

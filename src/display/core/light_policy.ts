@@ -18,6 +18,15 @@ export function fallbackLightIntensities(mode: DisplayMode): { hemisphere: numbe
   return { hemisphere: mode === 'rendered' ? 0.72 : 0.7, key: 1.04 }
 }
 
+/**
+ * What white surfaces without a material add to the light on them in rendered views. Turned to the lights they come out white,
+ * and the others keep their shade.
+ */
+export function whiteGlow(isLitBySkyAlone: boolean): number {
+  const { hemisphere, key } = fallbackLightIntensities('rendered')
+  return 1 - (isLitBySkyAlone ? 1 : hemisphere + key) / Math.PI
+}
+
 /** The setting in percent as a factor on every light. */
 export function environmentIntensity(brightnessPercent: unknown): number {
   return Math.min(400, Math.max(50, Number(brightnessPercent) || 100)) / 100
