@@ -2,7 +2,7 @@ import { Color, type Mesh } from 'three'
 import { colorRecordToHex, toHexColor } from '../base/view/colors.ts'
 import { clampEdgeWidth, defaultDisplaySettings, effectiveEdgeColor } from '../base/view/settings_record.ts'
 import type { App } from './app.ts'
-import { blackOrWhiteOn, contrastBetween } from './core/contrast.ts'
+import { blackOrWhiteOn, contrastBetween, lineColorOn } from './core/contrast.ts'
 import {
   createEdgeLineMaterial,
   type EdgeLineMaterial,
@@ -68,7 +68,10 @@ export function createEdgeMaterials({ session, loading }: App, { drawnMode }: Pi
         fallbackLayerColor,
       )
       const isPale = contrastBetween(new Color(own), white) < leastEdgeContrast
-      return { alone: own, onSurfaces: isPale ? effectiveEdgeColor(settings()) : own }
+      return {
+        alone: lineColorOn(settings().backgroundColor, own),
+        onSurfaces: isPale ? effectiveEdgeColor(settings()) : own,
+      }
     })
     return drawnMode() === 'wireframe' ? alone : onSurfaces
   }

@@ -1,6 +1,6 @@
 import { Color } from 'three'
 import { expect, test } from 'vitest'
-import { blackOrWhiteOn, contrastBetween, standOut } from './contrast.ts'
+import { blackOrWhiteOn, contrastBetween, lineColorOn, standOut } from './contrast.ts'
 
 test.each(['#8dcdf4', '#151922', '#000000', '#263342', '#d7d9dc', '#ffffff', '#808080', '#d85b00'])(
   'every colour stands out from the ground %s, and is left alone where it does',
@@ -22,3 +22,11 @@ test.each(['#d85b00', '#ffffff', '#000000', '#808080', '#1f8fff'])(
     expect(contrastBetween(blackOrWhiteOn(ground), ground)).toBeGreaterThan(4.5)
   },
 )
+
+test.each([
+  ['#8dcdf4', '#00ff00', '#00ff00'],
+  ['#8dcdf4', '#bfbfff', '#000000'],
+  ['#101418', '#000000', '#ffffff'],
+])('on %s a line of colour %s is drawn in %s', (ground, color, shown) => {
+  expect(lineColorOn(ground, color)).toBe(shown)
+})

@@ -1,9 +1,13 @@
 import { Color } from 'three'
+import { hexColorToRgb } from '../../base/view/colors.ts'
 
 /** What is selected must be told from the ground behind it, also in the sun. 1 is no difference, 21 black on white. */
 const leastContrast = 3
 /** What the eye sees of black in any light. */
 const flare = 0.05
+
+/** Of 255. A thin line that differs less from its ground, in red, in green and in blue, is not found on it. */
+const leastLineDifference = 64
 
 const black = new Color(0x000000)
 const white = new Color(0xffffff)
@@ -30,4 +34,13 @@ export function standOut(color: Color, ground: Color): Color {
       : (lightOf(ground) + flare) * leastContrast - flare
   const own = lightOf(color)
   return color.clone().lerp(end, (wanted - own) / (lightOf(end) - own))
+}
+
+/** The colour itself unless lines of it would be lost on the ground. A green as light as a blue ground is well seen there. */
+export function lineColorOn(ground: string, color: string): string {
+  const levels = hexColorToRgb(ground)
+  const isLost = hexColorToRgb(color)?.every(
+    (level, channel) => levels && Math.abs(level - levels[channel]!) < leastLineDifference,
+  )
+  return isLost ? `#${blackOrWhiteOn(new Color(ground)).getHexString()}` : color
 }

@@ -51,8 +51,9 @@ const followUps: Readonly<
   Record<keyof DisplaySettings, readonly FollowUp[] | ((scene: Scene) => readonly FollowUp[])>
 > = {
   displayMode: [...newMaterials, 'lights', 'edges', 'viewTitle'],
-  // What is selected stands out from its ground.
-  backgroundColor: ({ hasSelection }) => (hasSelection ? ['background', 'highlights'] : ['background']),
+  // Edges and what is selected stand out from their ground.
+  backgroundColor: ({ hasSelection }) =>
+    hasSelection ? ['background', 'edgeStyle', 'highlights'] : ['background', 'edgeStyle'],
   // The file brings a background and a display mode.
   followFileAppearance: ['background', ...newMaterials, 'lights', 'edges', 'viewTitle'],
   backgroundPreferenceVersion: [],

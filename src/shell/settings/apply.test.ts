@@ -57,7 +57,7 @@ test.each<[Partial<DisplaySettings>, string[]]>([
       'updateSingleViewTitle',
     ],
   ],
-  [{ backgroundColor: '#ffffff' }, ['clear colour']],
+  [{ backgroundColor: '#ffffff' }, ['clear colour', 'refreshEdgeMaterials']],
   [{ faceColorsEnabled: false }, rebuild],
   [{ backFaceColor: '#ffffff' }, rebuild],
   [{ darkObjectEnhancement: false }, rebuild],
@@ -99,7 +99,11 @@ test.each<[Partial<DisplaySettings>, string[]]>([
 
 test('a colour that shows nowhere costs nothing', () => {
   expect(followUpsOf({ backFaceColor: '#ffffff' }, { faceColorsEnabled: false })).toEqual([])
-  expect(followUpsOf({ backgroundColor: '#ffffff' }, {}, true)).toEqual(['clear colour', 'runMaterialPass'])
+  expect(followUpsOf({ backgroundColor: '#ffffff' }, {}, true)).toEqual([
+    'clear colour',
+    'refreshEdgeMaterials',
+    'runMaterialPass',
+  ])
 })
 
 test('menus and panels take their look from the page, without a frame of the model', () => {
