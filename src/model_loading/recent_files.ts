@@ -90,6 +90,7 @@ export function createRecentFiles(
       return
     }
     refreshRecentFileList()
+    loading.refreshEmptyStatePage()
     shell.showToast('最近文件记录已清除')
   }
 

@@ -105,6 +105,26 @@ test('a recent file that comes late asks before it replaces what was opened sinc
   await close()
 })
 
+test('recent files that were cleared are offered nowhere', async () => {
+  const items = [{ id: 'recent-file-of-the-tower', name: '塔楼.3dm', size: 1, lastOpenedAt: 1 }]
+  const { page, toastText, close } = await phone.openViewer({
+    host: {
+      ...host,
+      clearRecentFiles: accepted,
+      listRecentFilesJson: { answer: JSON.stringify({ ok: true, items }) },
+    },
+  })
+  const offered = page.getByText('塔楼.3dm').filter({ visible: true })
+  await page.tap('#openButton')
+  await expect.poll(() => offered.count()).toBe(2)
+  await setHostAnswer(page, 'listRecentFilesJson', { answer: JSON.stringify({ ok: true, items: [] }) })
+  page.on('dialog', (dialog) => dialog.accept())
+  await page.tap('#clearRecentButton')
+  await toastText('最近文件记录已清除')
+  expect(await offered.count()).toBe(0)
+  await close()
+})
+
 test('an open that was cut off is told at the next start, once', async () => {
   const { page, notice, chooseFile, close } = await openWithHost()
   // A parser that never hears of its file works for ever.
