@@ -91,6 +91,9 @@ test('hiding a layer hides what lies below it, and its sublayers say why', async
   await page.tap('#isolateLayerAction')
   await page.tap('#layersButton')
   await expect.poll(viewer.drawnShare).toBeLessThan(everything * 0.8)
+  // The layer above was left out, so the tap brings it in, and hides nothing below it.
+  await bulb('楼').tap()
+  expect(await showsLit('楼')).toBe('true')
   await bulb('窗').tap()
   await expect.poll(viewer.drawnShare).toBeCloseTo(everything, 1)
 

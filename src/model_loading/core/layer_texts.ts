@@ -1,6 +1,12 @@
 import { colorRecordToHex } from '../../base/view/colors.ts'
 import type { CurrentLayer, LayerTreeNode, LayerTreeState, LayerUsability } from '../records.ts'
-import { describeLayerLockState, isLayerVisible, layerDisplayName, numberedLayerName } from './layer_tree.ts'
+import {
+  describeLayerLockState,
+  isLayerVisible,
+  isSwitchedOn,
+  layerDisplayName,
+  numberedLayerName,
+} from './layer_tree.ts'
 
 /** Shown for layers without a colour of their own. */
 const NO_COLOR = '#b4b9c3'
@@ -22,7 +28,7 @@ export interface LayerRowView {
   readonly hasChildren: boolean
   readonly expanderLabel: string
   readonly shown: boolean
-  /** Shown itself, but an ancestor or the isolation hides it. */
+  /** Shown itself, but an ancestor hides it. */
   readonly inheritedHidden: boolean
   readonly visibleLabel: string
   readonly lock: ReturnType<typeof describeLayerLockState>
@@ -46,9 +52,8 @@ export function describeLayerRow(
   const path = layer.fullPath || layer.name || String(index + 1)
   const current = index === currentLayer.index
   const suffix = current ? `；本次当前图层 · ${layerAvailabilityText(currentLayer)}` : ''
-  const own = state.visibility.get(index) !== false
-  const shown =
-    isLayerVisible(index, state.tree, state.visibility) && (state.isolatedIndices?.has(index) ?? true)
+  const own = isSwitchedOn(index, state)
+  const shown = own && isLayerVisible(index, state.tree, state.visibility)
   const inheritedHidden = own && !shown
   const name = `${layer.name || `未命名图层 ${index + 1}`}${layer.tavikSessionOnly ? '（会话）' : ''}`
   return {
@@ -61,7 +66,7 @@ export function describeLayerRow(
     shown,
     inheritedHidden,
     visibleLabel: `${path}：${shown ? '已显示' : '已隐藏'}；点击${own ? '隐藏' : '显示'}本层${
-      inheritedHidden ? '（上级隐藏或当前隔离限制）' : ''
+      inheritedHidden ? '（上级隐藏）' : ''
     }`,
     lock: describeLayerLockState(index, state.tree, state.locked),
     color: sessionColor ?? colorRecordToHex(layer.color, NO_COLOR) ?? NO_COLOR,

@@ -107,6 +107,11 @@ export function isLayerNameAllowed(name: string): boolean {
   return !name.includes(PATH_SEPARATOR)
 }
 
+/** Whether a tap on the layer's own switch hides it. A layer above may do so as well. */
+export function isSwitchedOn(index: number, { visibility, isolatedIndices }: LayerTreeState): boolean {
+  return visibility.get(index) !== false && (isolatedIndices?.has(index) ?? true)
+}
+
 export function evaluateLayerUsability(index: number, state: LayerTreeState): LayerUsability {
   const node = layerNodeAt(state.tree, index)
   if (!node) return missingLayer('invalid-layer')

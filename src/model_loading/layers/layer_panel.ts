@@ -2,7 +2,12 @@ import { setShown } from '../../page/elements/element_state.ts'
 import type { SelectionItem } from '../../selection/records.ts'
 import type { App } from '../app.ts'
 import { describeCurrentLayer, describeLayerRow } from '../core/layer_texts.ts'
-import { describeLayerLockState, resolveSessionCurrentLayer, visibleLayerRows } from '../core/layer_tree.ts'
+import {
+  describeLayerLockState,
+  isSwitchedOn,
+  resolveSessionCurrentLayer,
+  visibleLayerRows,
+} from '../core/layer_tree.ts'
 import { refreshAfterLockChange } from '../locks/lock_refresh.ts'
 import type { CurrentLayer } from '../records.ts'
 import { createLayerRow, type LayerRow } from './layer_row.ts'
@@ -128,7 +133,7 @@ export function createLayerPanel(app: App) {
   }
 
   function toggleVisible(index: number) {
-    const show = state.layerVisibilityOverrides.get(index) === false
+    const show = !isSwitchedOn(index, loading.layerTreeState())
     loading.changeIsolatedLayers([index], show)
     state.layerVisibilityOverrides.set(index, show)
     renderLayerPanel()
