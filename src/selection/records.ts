@@ -1,4 +1,4 @@
-import type { Camera, Intersection, Line, Object3D, Vector3 } from 'three'
+import type { Camera, Line, Object3D, Vector3 } from 'three'
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import type { Point3 } from '../base/geometry/points.ts'
 import type { SnapType } from '../base/view/snap_types.ts'
@@ -73,7 +73,6 @@ export interface SnapCandidate {
   /** Distance along the pick ray. */
   readonly depth: number
   readonly object: Object3D
-  readonly hit: Intersection
   readonly label: string
   readonly marker: 'circle' | 'square' | 'diamond' | 'cross'
   /** The ends of the straight step of an edge or a curve that the point lies on. */

@@ -36,7 +36,7 @@ export function collectSnapCandidates(
 export function snapCandidate(
   type: SnapType,
   point: Vector3,
-  hit: Intersection,
+  { object, distance }: Pick<Intersection, 'object' | 'distance'>,
   project: Project,
 ): SnapCandidate | null {
   const screenPoint = project(point)
@@ -47,9 +47,8 @@ export function snapCandidate(
       type,
       worldPoint,
       screenPoint,
-      depth: hit.distance,
-      object: hit.object,
-      hit,
+      depth: distance,
+      object,
       label,
       marker,
     }

@@ -10,7 +10,6 @@ const candidate = (type: SnapType, x: number, depth = 10): SnapCandidate => ({
   screenPoint: { x, y: 0 },
   depth,
   object: new Object3D(),
-  hit: {} as never,
   ...snapTypes[type],
 })
 const pointer = { x: 0, y: 0 }

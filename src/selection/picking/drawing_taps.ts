@@ -7,7 +7,7 @@ import type { App } from '../app.ts'
 import { isFlat } from '../core/edge_steps.ts'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
 import type { Sight } from './sight.ts'
-import { aimPx, type SnapPoints, unseenPx } from './snap_points.ts'
+import { aimPx, isOfSurface, type SnapPoints, unseenPx } from './snap_points.ts'
 import { createTapMemory } from './tap_memory.ts'
 import { cosineBetween, createTapReadings, doubtfulLead, mostReadings, type Reading } from './tap_readings.ts'
 
@@ -81,7 +81,7 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
     const last = tool?.points?.at(-1)
     const number = tool?.points?.length ?? 0
     const before = tapBehind(number - 1)
-    const isLineNear = candidates.some(({ hit, isOnCut }) => !hit.face && !isOnCut)
+    const isLineNear = !candidates.every(isOfSurface)
     if (!(isLineNear || before) || nearest.isOnCut || nearest.type === 'surface-intersection') return null
 
     const readings = readingsNear(candidates, pointer).map(withEnds)
@@ -149,7 +149,7 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
   return { meaningInDrawing }
 }
 
-const isOfSolid = ({ hit, object }: SnapCandidate) => Boolean(hit.face) && !isFlat(object as Mesh)
+const isOfSolid = (point: SnapCandidate) => isOfSurface(point) && !isFlat(point.object as Mesh)
 
 function looseEnds(object: Object3D): Vector3[] {
   if (!kindFlags(object).isLine) return []

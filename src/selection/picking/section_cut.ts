@@ -43,7 +43,7 @@ export function createSectionCut({ session, selection }: App, { aimRay }: PickRa
     })
 
     function onCut(type: SnapCandidate['type'], point: Vector3, object: Object3D): SnapCandidate[] {
-      const hit = { object, point, distance: point.distanceTo(ray.origin) }
+      const hit = { object, distance: point.distanceTo(ray.origin) }
       const candidate = snapCandidate(type, point, hit, selection.projectToLayerPixels)
       return candidate ? [{ ...candidate, isOnCut: true }] : []
     }

@@ -31,9 +31,6 @@ const edgeReachPx = 20
 const mostSolids = 60
 const shrinkingReach = [1, 0.4, 0.15, 0.05]
 
-/** The hits of curves have no face. */
-const ofSurface = { a: 0, b: 0, c: 0, normal: new Vector3(), materialIndex: 0 }
-
 /** Curves have vertices, too. */
 export const isOfSurface = ({ object }: SnapCandidate) => kindFlags(object).isMesh === true
 export const isCorner = (point: SnapCandidate) => point.type === 'vertex' && isOfSurface(point)
@@ -114,7 +111,7 @@ export function createSnapPoints(app: App, ray: PickRay) {
     const distanceTo = distanceFrom(pointer)
     return solids.flatMap((object) =>
       edgesNear(object, edgesOf(object), aim, isParallel).flatMap(({ point, ends }) => {
-        const hit = { object, point, distance: point.distanceTo(aim.origin), face: ofSurface }
+        const hit = { object, distance: point.distanceTo(aim.origin) }
         const on = (type: 'vertex' | 'curve-nearest', place: Vector3, farthest: number) => {
           const candidate = snapCandidate(type, place, hit, selection.projectToLayerPixels)
           return candidate && distanceTo(candidate) <= farthest ? [candidate] : []

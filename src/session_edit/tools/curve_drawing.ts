@@ -137,7 +137,7 @@ export function createCurveDrawing({ session, shell, edit }: App, { geometry, ta
     if (picked && drawing.mode === 'interp-on-surface' && !isOnSurface(picked)) {
       shell.showToast('曲面上内插点必须点击曲面；请开启“面交点”物件锁点')
     } else if (picked) {
-      tapTools.takePoint(drawing.points, picked)
+      tapTools.takePoint(drawing.points, picked, tap)
       if (drawing.points.length === kindOf(drawing.mode).steps?.length) completeCurve(drawing)
     }
     return true

@@ -68,7 +68,7 @@ export function createPointToPoint(
     if (!picked) return true
     const { point, source } = picked
     const [base] = running.points
-    tapTools.notePoint(running.points, picked)
+    tapTools.notePoint(running.points, picked, tap)
     if (!base) {
       running.points.push(point)
       running.baseSource = source

@@ -73,7 +73,7 @@ export function createRotateOrient(
     if (!running) return false
     const picked = tapTools.pickPoint(tap)
     if (!picked) return true
-    tapTools.takePoint(running.points, picked)
+    tapTools.takePoint(running.points, picked, tap)
     if (running.points.length < texts[running.mode].pointCount) return true
     if (running.mode === 'rotate3d') openAngleDialog(running)
     else orient(running)

@@ -127,7 +127,7 @@ export function createSurfaceCommands(
     if (!sketch) return false
     const picked = tapTools.pickPoint(tap)
     if (!picked) return true
-    tapTools.takePoint(sketch.points, picked)
+    tapTools.takePoint(sketch.points, picked, tap)
     const { label, steps } = sketch.kind
     const isComplete = sketch.points.length >= steps!.length
     if (isComplete && !finishSurfaceCommand()) {

@@ -26,8 +26,8 @@ export function createTapTools(app: App) {
     return picked
   }
 
-  function takePoint(points: Vector3[], picked: ToolPoint) {
-    planes.notePoint(points, picked)
+  function takePoint(points: Vector3[], picked: ToolPoint, tap: PointerRecord) {
+    planes.notePoint(points, picked, tap)
     points.push(picked.point)
     selection.dropSnapPreview()
     shell.vibrate(14)

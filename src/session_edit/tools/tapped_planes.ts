@@ -1,5 +1,6 @@
 import { Matrix3, Vector3 } from 'three'
 import { basisFromAxes, basisFromNormal } from '../../base/geometry/plane_basis.ts'
+import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { PlaneFrame } from '../../base/markup/markup_record.ts'
 import { worldUp } from '../../base/view/view_directions.ts'
 import type { ToolPoint } from '../../selection/records.ts'
@@ -9,21 +10,21 @@ import type { App } from '../app.ts'
 const flatness = 1e-4
 
 /** In which plane the points lie that are tapped one after the other. */
-export function createTappedPlanes({ field }: App) {
+export function createTappedPlanes({ selection, field }: App) {
   /** Places of which only is known where they are seen, with the direction to the eye. */
   const depthless = new WeakMap<Vector3, Vector3>()
-  /** The normals of the surfaces that the points were tapped on. */
+  /** The normals of the surfaces that the finger came down on. */
   const surfaces = new WeakMap<Vector3, Vector3>()
 
   /** To be told of each point before it joins the former ones. */
-  function notePoint(former: readonly Vector3[], picked: ToolPoint) {
+  function notePoint(former: readonly Vector3[], picked: ToolPoint, tap: PointerRecord) {
     const { point } = picked
     if (picked.snapped) {
       shareDepth(former, point)
-      const { face, object } = picked.snap.candidate?.hit ?? {}
-      if (!face || !object) return
-      const toWorld = new Matrix3().getNormalMatrix(object.matrixWorld)
-      surfaces.set(point, face.normal.clone().applyNormalMatrix(toWorld))
+      const hit = selection.meshHitAt(tap)
+      if (!hit) return
+      const toWorld = new Matrix3().getNormalMatrix(hit.object.matrixWorld)
+      surfaces.set(point, hit.face!.normal.clone().applyNormalMatrix(toWorld))
     } else {
       const { source, zAxis } = field.drawingPlane()
       if (source === 'viewport') depthless.set(point, new Vector3(...zAxis))

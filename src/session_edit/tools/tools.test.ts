@@ -128,8 +128,8 @@ test.each<[string, (app: App) => unknown]>([
       ],
     ]
     for (const [place, normal] of corners) {
-      const hit = { object: roof, face: { normal: new Vector3(...normal) } }
-      const picked = { point: new Vector3(...place), snapped: true, snap: { candidate: { hit } } }
+      const picked = { point: new Vector3(...place), snapped: true, snap: {} }
+      app.selection.meshHitAt = () => ({ object: roof, face: { normal: new Vector3(...normal) } }) as never
       app.selection.pickToolPoint = () => picked as unknown as ToolPoint
       app.session.shell.runningTool!.takeTap({ clientX: 0, clientY: 0, pointerId: 1 })
     }
