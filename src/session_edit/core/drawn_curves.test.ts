@@ -5,11 +5,12 @@ import { arcPoints, circlePoints, rectanglePoints, smoothCurvePoints } from './d
 
 const at = (x: number, y: number, z = 0) => new Vector3(x, y, z)
 const world = { x: at(1, 0), y: at(0, 1) }
+const [fromAbove, aslant] = [at(0, 0, 1), at(1, -2, 2).normalize()]
 const rounded = (points: readonly Vector3[]) =>
   points.map((point) => point.toArray().map((part) => Math.round(part * 1e6) / 1e6 + 0))
 
 test('a rectangle is closed and keeps a corner that lies off the plane', () => {
-  expect(rounded(rectanglePoints(at(1, 1), at(4, 3, 0.5), world))).toEqual([
+  expect(rounded(rectanglePoints(at(1, 1), at(4, 3, 0.5), world, aslant))).toEqual([
     [1, 1, 0],
     [4, 1, 0],
     [4, 3, 0.5],
@@ -19,7 +20,7 @@ test('a rectangle is closed and keeps a corner that lies off the plane', () => {
 })
 
 test('a rectangle between two points of a wall stands upright', () => {
-  expect(rounded(rectanglePoints(at(1, 1), at(4, 1, 5), world))).toEqual([
+  expect(rounded(rectanglePoints(at(1, 1), at(4, 1, 5), world, aslant))).toEqual([
     [1, 1, 0],
     [4, 1, 0],
     [4, 1, 5],
@@ -28,11 +29,21 @@ test('a rectangle between two points of a wall stands upright', () => {
   ])
 })
 
+test('seen from above, a roof and the ground lie side by side', () => {
+  expect(rounded(rectanglePoints(at(1, 1, 9), at(4, 3), world, fromAbove))).toEqual([
+    [1, 1, 9],
+    [4, 1, 9],
+    [4, 3, 0],
+    [1, 3, 9],
+    [1, 1, 9],
+  ])
+})
+
 test.each([
   ['side by side', at(4, 1)],
   ['above each other', at(1, 1, 5)],
 ])('corners %s make no rectangle', (_, opposite) => {
-  expect(rectanglePoints(at(1, 1), opposite, world)).toEqual([])
+  expect(rectanglePoints(at(1, 1), opposite, world, aslant)).toEqual([])
 })
 
 test('circles and arcs are as long as round ones', () => {

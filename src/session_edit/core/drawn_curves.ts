@@ -7,6 +7,9 @@ const tolerance = 1e-7
 /** A rectangle that is thinner, as a share of its length, is a line. */
 const thinnest = 1e-6
 
+/** Of a plane that leans less than this from the view, as a sine, one sees a line. */
+const leastLean = 0.1
+
 /** The directions in which a plane is drawn on; both of length 1. */
 export interface PlaneAxes {
   readonly x: Vector3
@@ -19,16 +22,23 @@ const fewestArcSteps = 8
 
 /**
  * Closed. The opposite corner stays where it was tapped, also when it lies off the plane. Corners that are rather above
- * each other than side by side are those of a rectangle that stands on the plane, as on a wall.
+ * each other than side by side are those of a rectangle that stands on the plane, as on a wall, unless it would be seen
+ * edge-on: from above, a roof and the ground lie side by side.
  */
-export function rectanglePoints(corner: Vector3, opposite: Vector3, { x, y }: PlaneAxes): Vector3[] {
+export function rectanglePoints(
+  corner: Vector3,
+  opposite: Vector3,
+  { x, y }: PlaneAxes,
+  towardsEye: Vector3,
+): Vector3[] {
   const diagonal = opposite.clone().sub(corner)
   const partAlong = (axis: Vector3) => axis.clone().multiplyScalar(diagonal.dot(axis))
   const acrossX = partAlong(x)
   const acrossY = partAlong(y)
   const foot = acrossX.clone().add(acrossY)
   const rise = diagonal.clone().sub(foot)
-  const stands = rise.length() > Math.min(acrossX.length(), acrossY.length()) + tolerance
+  const isSteep = rise.length() > Math.min(acrossX.length(), acrossY.length()) + tolerance
+  const stands = isSteep && Math.abs(foot.clone().cross(rise).normalize().dot(towardsEye)) > leastLean
   const [next, last] = stands ? [foot, rise] : [acrossX, acrossY]
   if (Math.min(next.length(), last.length()) <= thinnest * diagonal.length()) return []
   return [corner.clone(), next.add(corner), opposite.clone(), last.add(corner), corner.clone()]

@@ -20,7 +20,7 @@ interface DrawingKind {
   /** What each point is asked for with. Without steps the user says when the curve is complete. */
   readonly steps?: readonly string[]
   /** The points that the curve is drawn with; those that were tapped when not given. */
-  readonly points?: (tapped: readonly Vector3[], axes: PlaneAxes) => Vector3[]
+  readonly points?: (tapped: readonly Vector3[], axes: PlaneAxes, towardsEye: Vector3) => Vector3[]
   /** The curve is round, and only drawn with straight steps. */
   readonly round?: true
 }
@@ -41,7 +41,8 @@ const drawingKinds = {
     title: '绘制矩形',
     name: '矩形',
     steps: twoPoints('点击矩形第1个角点'),
-    points: (tapped, axes) => rectanglePoints(...(tapped as unknown as [Vector3, Vector3]), axes),
+    points: (tapped, axes, towardsEye) =>
+      rectanglePoints(...(tapped as unknown as [Vector3, Vector3]), axes, towardsEye),
   },
   circle: {
     title: '绘制圆',
@@ -165,7 +166,7 @@ export function createCurveDrawing({ session, shell, edit }: App, { geometry, ta
     const { xAxis, yAxis } = tapTools.planeOf(tapped)
     const axes = { x: new Vector3(...xAxis), y: new Vector3(...yAxis) }
     const type: SessionCurveType = round ? 'NurbsCurve' : 'PolylineCurve'
-    return geometry.makeCurve(name, points?.(tapped, axes) ?? tapped, { type })
+    return geometry.makeCurve(name, points?.(tapped, axes, tapTools.towardsEye()) ?? tapped, { type })
   }
 
   function finishCurveDrawing(outcome: 'finish' | 'cancel' = 'finish'): boolean {

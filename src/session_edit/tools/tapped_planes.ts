@@ -56,16 +56,17 @@ export function createTappedPlanes({ selection, field }: App) {
     return surface ? uprightPlane(points[0]!, surface) : drawn
   }
 
+  const towardsEye = () => new Vector3(...(field.currentViewMarkupPlane() ?? field.drawingPlane()).zAxis)
+
   /** Seen from the side of the eye, with the second axis upwards: faces may be drawn inside out. */
   function uprightPlane(origin: Vector3, normal: Vector3): PlaneFrame {
-    const towardsEye = new Vector3(...(field.currentViewMarkupPlane()?.zAxis ?? normal))
-    const outwards = normal.clone().multiplyScalar(normal.dot(towardsEye) < 0 ? -1 : 1)
+    const outwards = normal.clone().multiplyScalar(normal.dot(towardsEye()) < 0 ? -1 : 1)
     const level = worldUp.clone().cross(outwards)
     const { x, y, z } = basisFromAxes(level, outwards.clone().cross(level)) ?? basisFromNormal(outwards)!
     return { origin: origin.toArray(), xAxis: x.toArray(), yAxis: y.toArray(), zAxis: z.toArray() }
   }
 
-  return { notePoint, surfaceBelow, planeOf }
+  return { notePoint, surfaceBelow, planeOf, towardsEye }
 }
 
 /** No point stands higher above the others than rounding explains. */
