@@ -10,6 +10,7 @@ import {
   revolvedSurface,
   type SurfaceShape,
   sweptSurface,
+  withFrontTowards,
   workplaneRectangle,
 } from './surface_shapes.ts'
 
@@ -34,6 +35,27 @@ test('an outline is filled, and its bays are left out', () => {
   const angle = [at(0, 0, 7), at(9, 0, 7), at(9, 1, 7), at(1, 1, 7), at(1, 9, 7), at(0, 9, 7), at(0, 0, 7)]
   expect(area(outlineSurface(angle))).toBeCloseTo(17, 6)
   expect(outlineSurface([at(0, 0), at(1, 0), at(0, 0)])).toBeNull()
+})
+
+test('who makes a surface sees its front, and a closed wall has it outside', () => {
+  const room = [at(0, 0), at(2, 0), at(2, 3), at(0, 3), at(0, 0)]
+  const places = { above: at(1, 1, 9), below: at(1, 1, -9), beside: at(9, 1, 1) }
+  const frontsSeen = (shape: SurfaceShape, eye: Vector3) => {
+    const corners = shape.triangles.map((index) => shape.vertices[index]!)
+    const isSeen = (_: unknown, face: number) => {
+      const [a, b, c] = corners.slice(3 * face, 3 * face + 3)
+      return new Triangle(a, b, c).isFrontFacing(eye.clone().sub(a!).negate())
+    }
+    return Array.from({ length: corners.length / 3 }, isSeen)
+  }
+  for (const outline of [room, [...room].reverse()]) {
+    const floor = outlineSurface(outline)!
+    for (const eye of [places.above, places.below])
+      expect(frontsSeen(withFrontTowards(eye, floor), eye)).toEqual([true, true, true, true])
+    const walls = withFrontTowards(places.beside, extrudedSurface(outline, at(0, 0, 2))!)
+    expect(frontsSeen(walls, places.beside).filter(Boolean)).toHaveLength(2)
+    expect(frontsSeen(walls, at(1, 1, 1))).not.toContain(true)
+  }
 })
 
 test('surfaces between curves', () => {

@@ -35,6 +35,24 @@ function openedOutline(points: Polyline): Vector3[] {
   return isClosedOutline(distinct) ? distinct.slice(0, -1) : distinct
 }
 
+/** Shows its front to the eye. What is closed all round, as an extruded outline, has it outside. */
+export function withFrontTowards(towardsEye: Vector3, shape: SurfaceShape): SurfaceShape {
+  const { vertices, triangles } = shape
+  const whole = new Vector3()
+  let size = 0
+  let outwards = 0
+  for (let at = 0; at < triangles.length; at += 3) {
+    const [a, b, c] = [0, 1, 2].map((corner) => vertices[triangles[at + corner]!]!.clone().sub(vertices[0]!))
+    const normal = b!.clone().sub(a!).cross(c!.clone().sub(a!))
+    whole.add(normal)
+    size += normal.length()
+    outwards += normal.dot(a!)
+  }
+  const isClosed = whole.length() <= thinnest * size
+  const isFront = (isClosed ? outwards : whole.dot(towardsEye)) >= 0
+  return isFront ? shape : { vertices, triangles: [...triangles].reverse() }
+}
+
 /** Three corners make a triangle, four two of them. Corners in one line make nothing that could be seen. */
 export function cornerSurface(corners: Polyline): SurfaceShape | null {
   const vertices = corners.slice(0, 4)

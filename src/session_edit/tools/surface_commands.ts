@@ -14,7 +14,7 @@ import { materialDataOf } from '../../base/model/object_data.ts'
 import { fittingPicture } from '../../base/view/picture_sizes.ts'
 import { installPictureLift } from '../../base/view/shader_patches.ts'
 import type { App } from '../app.ts'
-import { isClosedOutline } from '../core/surface_shapes.ts'
+import { isClosedOutline, withFrontTowards } from '../core/surface_shapes.ts'
 import type { ToolParts } from './index.ts'
 import { type SurfaceKind, surfaceKinds } from './surface_kinds.ts'
 
@@ -103,7 +103,8 @@ export function createSurfaceCommands(
     const shape = kind.build(curves, points, tapTools.planeOf(points))
     const isOnModel = tapTools.surfaceBelow(points) !== null
     const look = picture ? { material: pictureMaterial(picture, isOnModel), uv: pictureCorners } : {}
-    const surface = shape && geometry.makeSurface(kind.label, shape, { ...look, source: sources[0]?.curve })
+    const front = shape && withFrontTowards(tapTools.towardsEye(), shape)
+    const surface = front && geometry.makeSurface(kind.label, front, { ...look, source: sources[0]?.curve })
     const madeFrom = sources.length > 0 ? selection.currentSelectionItems() : []
     if (!surface || !geometry.addToModel(`建立${kind.label}`, [surface], madeFrom)) return null
     edit.reselectObjects([surface], 'surface', { preserveView: true })
