@@ -29,7 +29,7 @@ test('with unsaved work the first press warns, and the second one leaves', () =>
 })
 
 test('each press closes the innermost thing, and only that', () => {
-  const { session, ui, calls, press } = createPhone()
+  const { session, shell, ui, calls, press } = createPhone()
   session.shell.pendingCommand = {
     label: '组合',
     execute() {},
@@ -40,6 +40,8 @@ test('each press closes the innermost thing, and only that', () => {
   }
   session.navigation.quadViewActive = true
   session.shell.toolMode = 'distance'
+  let isMenuOpen = true
+  shell.anyFloatingMenuOpen = () => isMenuOpen
   for (const id of [
     'colorPickerDialog',
     'objectSnapDialog',
@@ -52,13 +54,14 @@ test('each press closes the innermost thing, and only that', () => {
 
   /** What would happen on the real page when the step has closed its thing. */
   const afterwards: (() => void)[] = [
-    () => (session.shell.pendingCommand = null),
     () => setShown(ui.colorPickerDialog, false),
     () => setShown(ui.objectSnapDialog, false),
-    () => setShown(ui.sectionClippingPanel, false),
     () => setShown(ui.markupTextDialog, false),
-    () => (session.shell.toolMode = 'select'),
     () => ui.settingsPanel.classList.remove('open'),
+    () => (isMenuOpen = false),
+    () => setShown(ui.sectionClippingPanel, false),
+    () => (session.shell.pendingCommand = null),
+    () => (session.shell.toolMode = 'select'),
     () => (session.field.selectedMarkupId = ''),
     () => (session.navigation.quadViewActive = false),
   ]
@@ -69,13 +72,14 @@ test('each press closes the innermost thing, and only that', () => {
     return calls[0]![0]
   })
   expect(closers).toEqual([
-    'shell.cancelPendingCommand',
     'shell.closeColorPicker',
     'shell.setDialogOpen',
-    'display.closeSectionPanel',
     'field.closeMarkupTextDialog',
-    'shell.setToolMode',
     'shell.closeSidePanels',
+    'shell.closeFloatingMenus',
+    'display.closeSectionPanel',
+    'shell.cancelPendingCommand',
+    'shell.setToolMode',
     'field.clearMarkupSelection',
     'navigation.setQuadViewEnabled',
   ])

@@ -35,11 +35,13 @@ export function createBackButton(app: App) {
   }
 
   const dialogs: readonly BackStep[] = [
+    panel(ui.policyDocumentPanel, () => shell.closePolicyDocument()),
+    panel(ui.privacyChoicePanel, () => shell.showToast(privacyChoiceReminder)),
+    panel(ui.colorPickerDialog, () => shell.closeColorPicker()),
     {
       isOpen: () => session.shell.confirmDialogCloser !== null,
       close: () => session.shell.confirmDialogCloser?.(),
     },
-    { isOpen: () => session.shell.pendingCommand !== null, close: () => shell.cancelPendingCommand() },
     {
       isOpen: () => session.measure.batchMeasurementSizeSession !== null,
       close: () => measure.closeBatchMeasurementSizeDialog(),
@@ -47,7 +49,6 @@ export function createBackButton(app: App) {
     panel(ui.transformPrecisionDialog, () => edit.closeTransformPrecisionDialog({ restoreFocus: true })),
     { isOpen: () => field.isTextFindReplaceOpen(), close: () => field.closeTextFindReplace() },
     panel(ui.quadViewModePicker, () => navigation.closeQuadViewModePicker()),
-    panel(ui.colorPickerDialog, () => shell.closeColorPicker()),
     panel(ui.selectByColorDialog, () => selection.closeSelectByColorDialog({ restoreFocus: true })),
     panel(ui.objectSnapDialog, () => shell.setDialogOpen(ui.objectSnapDialog, false, ui.objectSnapTool)),
     panel(ui.selectionFilterDialog, () =>
@@ -58,18 +59,6 @@ export function createBackButton(app: App) {
     panel(ui.geometryParameterDialog, () => edit.closeGeometryParameterDialog()),
     panel(ui.sectionPlaneCreateDialog, () => display.closeSectionPlaneCreateDialog({ restoreFocus: true })),
     panel(ui.quadCapturePanel, () => field.closeCaptureDialog()),
-  ]
-
-  const viewPanels: readonly BackStep[] = [
-    panel(ui.sectionClippingPanel, () => display.closeSectionPanel()),
-    panel(ui.namedViewsPanel, () => navigation.closeNamedViewsPanel({ restoreFocus: true })),
-    panel(ui.viewSessionHistoryPanel, () => navigation.closeViewSessionHistoryPanel({ restoreFocus: true })),
-    panel(ui.workplanePanel, () => display.closeWorkplanePanel()),
-  ]
-
-  const toolDialogs: readonly BackStep[] = [
-    panel(ui.policyDocumentPanel, () => shell.closePolicyDocument()),
-    panel(ui.privacyChoicePanel, () => shell.showToast(privacyChoiceReminder)),
     panel(ui.areaBatchDialog, () => measure.cancelAreaBatchChoice()),
     panel(ui.areaStyleDialog, () => measure.cancelMeasurementStyle()),
     panel(ui.markupPlaneModeDialog, () => field.returnToMarkupAnchorDialog()),
@@ -78,6 +67,20 @@ export function createBackButton(app: App) {
     panel(ui.layerEditDialog, () => loading.returnToLayerActionSheet()),
     panel(ui.layerActionSheet, () => loading.closeLayerActionSheet({ restoreFocus: true })),
     panel(ui.markupTextDialog, () => field.closeMarkupTextDialog()),
+  ]
+
+  const panelsAndMenus: readonly BackStep[] = [
+    {
+      isOpen: () =>
+        ui.settingsPanel.classList.contains('open') || isShown(ui.tutorialPanel) || isShown(ui.aboutPanel),
+      close: () => shell.closeSidePanels(),
+    },
+    { isOpen: () => shell.isSidePanelOpen(), close: () => shell.closeLayersAndFieldPanels() },
+    { isOpen: () => shell.anyFloatingMenuOpen(), close: () => shell.closeFloatingMenus() },
+    panel(ui.sectionClippingPanel, () => display.closeSectionPanel()),
+    panel(ui.namedViewsPanel, () => navigation.closeNamedViewsPanel({ restoreFocus: true })),
+    panel(ui.viewSessionHistoryPanel, () => navigation.closeViewSessionHistoryPanel({ restoreFocus: true })),
+    panel(ui.workplanePanel, () => display.closeWorkplanePanel()),
     panel(ui.autoOrbitPanel, () => navigation.closeAutoOrbitPanel()),
     panel(ui.screenshotPanel, () => field.hideScreenshotPanel()),
     {
@@ -86,23 +89,17 @@ export function createBackButton(app: App) {
     },
   ]
 
-  /** A running tool hides the rest: only in "select" does a press reach what follows it. */
-  const toolAndPanels: readonly BackStep[] = [
+  /** What goes on in the view below them. */
+  const inView: readonly BackStep[] = [
+    { isOpen: () => session.shell.pendingCommand !== null, close: () => shell.cancelPendingCommand() },
     { isOpen: () => session.shell.toolMode !== 'select', close: () => shell.setToolMode('select') },
     {
       isOpen: () => session.edit.transformGizmoEnabled || isShown(ui.transformPanel),
       close: () => edit.disableTransformGizmo(),
     },
-    { isOpen: () => shell.anyFloatingMenuOpen(), close: () => shell.closeFloatingMenus() },
     {
       isOpen: () => session.selection.continuousAddSelection,
       close: () => selection.setContinuousAdd(false, { announce: true, closeMenu: false }),
-    },
-    { isOpen: () => shell.isSidePanelOpen(), close: () => shell.closeLayersAndFieldPanels() },
-    {
-      isOpen: () =>
-        ui.settingsPanel.classList.contains('open') || isShown(ui.tutorialPanel) || isShown(ui.aboutPanel),
-      close: () => shell.closeSidePanels(),
     },
     {
       isOpen: () => session.field.selectedMarkupId !== '',
@@ -129,7 +126,7 @@ export function createBackButton(app: App) {
     },
   }
 
-  const steps = [rectangle, ...dialogs, ...viewPanels, ...toolDialogs, ...toolAndPanels, fourViews, leaving]
+  const steps = [rectangle, ...dialogs, ...panelsAndMenus, ...inView, fourViews, leaving]
 
   function handleBack(): boolean {
     const step = steps.find(({ isOpen }) => isOpen())
