@@ -50,6 +50,17 @@ test.each([
   },
 )
 
+test('who would explode a copy is told that the original can be', () => {
+  const surface = polysurface(2)
+  const { app, select, toasts } = openEditedModel(surface)
+  select(surface)
+  app.session.loading.layerActionSheetIndex = 1
+  app.edit.assignSelectionToLayer(true)
+  toasts()
+  app.edit.explodeSelection()
+  expect(toasts()).toEqual(['副本不能炸开；请先炸开原物件，再复制需要的部分'])
+})
+
 test('a part of an exploded object can be grouped with other things', () => {
   const other = polysurface(1)
   const { app, select, selectedRoots } = openEditedModel(polysurface(2), other)
