@@ -52,7 +52,11 @@ export function openEditedModel(...objects: Object3D[]) {
     scheduleAnnotationLodUpdate() {},
   })
   Object.assign(app.display, createDisplay(app), workForLaterFrames)
-  Object.assign(app.selection, createSelection(app), { renderSelectionDetails() {}, dropSnapPreview() {} })
+  Object.assign(app.selection, createSelection(app), {
+    renderSelectionDetails() {},
+    dropSnapPreview() {},
+    projectToLayerPixels: () => null,
+  })
   Object.assign(app.edit, createSessionEdit(app))
   Object.assign(app.shell, createRenderPasses(app), createToolModes(app))
 

@@ -73,6 +73,23 @@ test('three points of the selection come onto three others, and targets in one l
   ])
 })
 
+test('a move that nobody would see asks for its target again', () => {
+  const curve = joinedCurve(1)
+  const { app, select, toasts } = openEditedModel(curve)
+  app.selection.projectToLayerPixels = (point) => ({ x: 10 * [...point][0]!, y: 0 })
+  select(curve)
+  app.edit.startPointToPointTransform('move')
+  const tapAt = (x: number) => {
+    app.selection.pickToolPoint = () => ({ point: new Vector3(x, 0, 0), snapped: false })
+    app.edit.handlePointToPointTap({ clientX: 0, clientY: 0, pointerId: 1 })
+    return toasts().at(-1)
+  }
+  tapAt(0)
+  expect(tapAt(0.1)).toContain('请放大视图或重新指定目标点')
+  expect(tapAt(1)).toContain('已完成点到点移动')
+  expect(readLineWorldPoints(curve)[0]!.x).toBe(1)
+})
+
 test.each<[string, (app: App) => unknown, number[][]]>([
   [
     'a line starts',
