@@ -1,6 +1,7 @@
 import type { Object3D } from 'three'
 import { expect, test, vi } from 'vitest'
 import { blockOf, openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
+import type { App } from '../../app.ts'
 
 const asTyped = {
   name: '',
@@ -64,16 +65,55 @@ test('everything changes as one edit, is found by search, and comes back as it w
   expect(app.session.loading.objectLockOverrides.size).toBe(0)
 })
 
+/** Opens the dialog, and answers what it says of the colour and of what is shown. */
+function openDialog({ ui, edit }: App) {
+  vi.stubGlobal(
+    'Option',
+    class {
+      constructor(
+        readonly text: string,
+        readonly value: string,
+      ) {}
+    },
+  )
+  vi.stubGlobal('requestAnimationFrame', () => 0)
+  for (const list of [ui.objectPropertiesLayer, ui.objectPropertiesColorSource])
+    Object.assign(list, { replaceChildren() {} })
+  edit.openObjectPropertiesDialog()
+  vi.unstubAllGlobals()
+  const { objectPropertiesColorSource, objectPropertiesColor, objectPropertiesVisible } = ui
+  return {
+    colorSource: objectPropertiesColorSource.value,
+    color: objectPropertiesColor.value,
+    visible: objectPropertiesVisible.checked,
+  }
+}
+
+test('several objects keep their own colours, and stay hidden, when only their name or layer changes', () => {
+  const [red, plain, hidden] = [polysurface(1), polysurface(1), polysurface(1)]
+  const opened = openEditedModel(red, plain, hidden)
+  const { app, select } = opened
+  select(red)
+  submit(opened, { colorSource: 'object', color: '#ff0000' })
+  select(red, plain, hidden)
+  app.loading.setHidden(hidden, true)
+  submit(opened, { ...openDialog(app), layerIndex: '2' })
+  const objects = [red, plain, hidden]
+  expect(objects.map(layerOf)).toEqual([2, 2, 2])
+  expect(objects.map(({ userData }) => userData.tavikObjectColorOverride)).toEqual([
+    '#ff0000',
+    undefined,
+    undefined,
+  ])
+  expect(objects.map((object) => app.session.loading.hiddenObjects.has(object))).toEqual([false, false, true])
+})
+
 test('custom attributes that nobody touched stay, also those that could not be typed', () => {
   const userStrings = [['说明', 'a'.repeat(600)]]
   const surface = polysurface(1, { attributes: { id: 'a', layerIndex: 0, userStrings } })
   const opened = openEditedModel(surface)
   opened.select(surface)
-  Object.assign(opened.app.ui.objectPropertiesLayer, { replaceChildren() {} })
-  vi.stubGlobal('Option', class {})
-  vi.stubGlobal('requestAnimationFrame', () => 0)
-  opened.app.edit.openObjectPropertiesDialog()
-  vi.unstubAllGlobals()
+  openDialog(opened.app)
   const { value } = opened.app.ui.objectPropertiesUserStrings
   expect(submit(opened, { name: 'GB-7', userStrings: value })[0]).toBe('')
   expect(surface.userData.attributes).toMatchObject({ name: 'GB-7', userStrings })
