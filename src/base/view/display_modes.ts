@@ -14,3 +14,8 @@ export const defaultQuadViewDisplayModes: Readonly<Record<ViewKey, DisplayMode>>
   front: 'wireframe',
   right: 'wireframe',
 }
+
+/** For who has just chosen a colour: objects with a render material go on showing that in rendered views. */
+export function newColorNote(mode: DisplayMode): string {
+  return mode === 'rendered' ? '有材质的物件在渲染模式中仍显示材质，新颜色请在着色模式中查看' : ''
+}

@@ -1,3 +1,4 @@
+import { newColorNote } from '../../base/view/display_modes.ts'
 import { setShown } from '../../page/elements/element_state.ts'
 import type { SelectionItem } from '../../selection/records.ts'
 import type { App } from '../app.ts'
@@ -118,6 +119,8 @@ export function createLayerPanel(app: App) {
       const index = layerIndexAt(target)
       state.layerSessionColors.set(index, (target as HTMLInputElement).value)
       display.scheduleLayerDisplayRefresh(index)
+      const note = newColorNote(session.shell.displaySettings.displayMode)
+      if (note) shell.showToast(note, 4200)
     })
     installRowGestures(
       ui.layerList,

@@ -108,6 +108,17 @@ test('several objects keep their own colours, and stay hidden, when only their n
   expect(objects.map((object) => app.session.loading.hiddenObjects.has(object))).toEqual([false, false, true])
 })
 
+test('in a rendered view the new colour of an object is told where to be seen', () => {
+  const surface = polysurface(1)
+  const opened = openEditedModel(surface)
+  const { app, select } = opened
+  app.session.shell.displaySettings.displayMode = 'rendered'
+  select(surface)
+  const chosen = { colorSource: 'object', color: '#ff0000' }
+  expect(submit(opened, chosen)[1]).toContain('新颜色请在着色模式中查看')
+  expect(submit(opened, { ...openDialog(app), name: 'GB-7' })[1]).not.toContain('颜色')
+})
+
 test('custom attributes that nobody touched stay, also those that could not be typed', () => {
   const userStrings = [['说明', 'a'.repeat(600)]]
   const surface = polysurface(1, { attributes: { id: 'a', layerIndex: 0, userStrings } })

@@ -1,6 +1,7 @@
 import type { Object3D } from 'three'
 import { dataOf } from '../../base/model/object_data.ts'
 import { colorRecordToHex, isSixDigitColor } from '../../base/view/colors.ts'
+import { newColorNote } from '../../base/view/display_modes.ts'
 import type { App } from '../app.ts'
 import {
   formatUserStringLines,
@@ -27,6 +28,7 @@ export function createPropertiesDialog(
   /** As the dialog opened. */
   let shownUserStrings = ''
   let shownVisible: boolean | null = null
+  let shownOwnColor = ''
 
   function openObjectPropertiesDialog() {
     const roots = transformableRoots()
@@ -44,6 +46,7 @@ export function createPropertiesDialog(
     fillNameAndTexts(root, several)
     fillLayers(roots)
     fillColor(root, targetsOf(roots))
+    shownOwnColor = chosenOwnColor()
     fillSwitches(targetsOf(roots))
     ui.objectPropertiesError.textContent = ''
     shell.setDialogOpen(ui.objectPropertiesDialog, true)
@@ -93,6 +96,10 @@ export function createPropertiesDialog(
     ui.objectPropertiesColor.value = own.find(isSixDigitColor) ?? colorRecordToHex(fileColor, '#ffffff')!
   }
 
+  /** Empty while the objects follow their layers, or keep theirs. */
+  const chosenOwnColor = () =>
+    ui.objectPropertiesColorSource.value === 'object' ? ui.objectPropertiesColor.value : ''
+
   /** Shows what all objects have. Where they differ, another choice leaves each as it is, until the user makes one for all. */
   function offer(
     field: HTMLSelectElement,
@@ -133,7 +140,10 @@ export function createPropertiesDialog(
       return
     }
     shell.vibrate(18)
-    shell.showToast('物件属性已更新，可撤销；原始3DM未修改')
+    const ownColor = chosenOwnColor()
+    const isNew = ownColor !== '' && ownColor !== shownOwnColor
+    const note = isNew ? newColorNote(session.shell.displaySettings.displayMode) : ''
+    shell.showToast(`物件属性已更新，可撤销；${note || '原始3DM未修改'}`, note ? 4800 : undefined)
   }
 
   /** Why the form could not be applied; empty when it was, null when it changes nothing. */
