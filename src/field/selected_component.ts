@@ -10,8 +10,10 @@ import type { App } from './app.ts'
 export function revealSelection({ session, loading, field }: App): string {
   const isSeen = () => [...session.selection.selectedMembers].some(loading.isVisibleInModel)
   if (isSeen()) return ''
-  const hadFilters = field.clearFilters()
-  if (isSeen()) return hadFilters ? '已清除筛选，以显示该构件' : ''
+  field.clearFilters()
+  if (isSeen()) return '已清除筛选，以显示该构件'
+  if (loading.isHideIsolationActive()) loading.setIsolationMode('normal')
+  if (isSeen()) return '已取消隔离，以显示该构件'
   return '该构件当前已隐藏，请在图层中打开或恢复显示'
 }
 

@@ -104,6 +104,11 @@ test('filters leave one floor', async () => {
   await page.tap('#searchBoard')
   await viewer.toastText('已清除筛选')
   expect(await page.inputValue('#floorFilter')).toBe('')
+  // So does the component that was shown alone.
+  await page.tap('#hideOthers')
+  await page.fill('#boardSearch', 'GB-11')
+  await page.tap('#searchBoard')
+  await viewer.toastText('已取消隔离')
   expect(viewer.problems).toEqual([])
   await viewer.close()
 })
