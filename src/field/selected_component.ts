@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import type { MarkedComponent } from '../base/markup/markup_record.ts'
+import { isFixedOnScreen, type MarkedComponent } from '../base/markup/markup_record.ts'
 import { dataOf } from '../base/model/object_data.ts'
 import type { App } from './app.ts'
 
@@ -29,7 +29,21 @@ export function idInModel(object: Object3D): string {
   return id
 }
 
-/** What issues and pictures say about the selection; null without one. */
+/**
+ * What an issue or a picture of the screen is about. A tap beside the model, and whatever else ends the selection, leaves what was
+ * marked and noted, and that is still about its component.
+ */
+export function componentInQuestion(app: App): MarkedComponent | null {
+  const selected = selectedComponent(app)
+  if (selected?.id) return selected
+  const { noteComponent, markupRecords } = app.session.field
+  const marks = markupRecords.filter(isFixedOnScreen)
+  // What is drawn beside the marks of a saved issue begins something new.
+  const begun = marks.find((markup) => markup.component && !app.field.isMarkupStored(markup))
+  return noteComponent ?? (begun ?? marks.at(-1))?.component ?? selected
+}
+
+/** The selection as issues and pictures name it; null without one. */
 export function selectedComponent({ session, loading }: App): MarkedComponent | null {
   const { primarySelectedObject: object, selectedComponentRecord } = session.selection
   if (!object) return null

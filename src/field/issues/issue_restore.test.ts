@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { createSceneApp } from '../../../tests/support/scene_app.ts'
 import { createNavigation } from '../../navigation/index.ts'
 import type { StoredSiteIssue } from '../core/site_issue_store.ts'
-import { idInModel } from '../selected_component.ts'
+import { componentInQuestion, idInModel } from '../selected_component.ts'
 import { createIssueRestore } from './issue_restore.ts'
 import { createSiteIssues } from './site_issues.ts'
 import { createUnsavedIssues } from './unsaved_issues.ts'
@@ -84,6 +84,20 @@ test('the marks and the note of an issue leave with its panel; what was changed 
   expect(seen()).toEqual(['', 'b', 'c'])
   app.selection.selectObject(first!)
   expect(seen()).toEqual(['', 'b', 'c', 'changed'])
+})
+
+test('with nothing selected a picture is about the panel that was marked, until something new is drawn', () => {
+  const { app } = restoring({ objectId: 'first' })
+  app.field.addMarkups([{ ...arrow('a') }])
+  app.field.claimMarks()
+  app.selection.clearSelection()
+  app.field.addMarkups([{ ...arrow('b') }])
+  app.field.claimMarks()
+  expect(app.session.field.markupRecords.map(({ component }) => component?.id)).toEqual(['first', 'first'])
+  app.field.noteStoredMarkups([arrow('a'), arrow('b')])
+  expect(componentInQuestion(app)?.id).toBe('first')
+  app.field.addMarkups([{ ...arrow('new') }])
+  expect(componentInQuestion(app)).toBeNull()
 })
 
 test('what was drawn with nothing selected goes to no panel whose own marks come back', () => {

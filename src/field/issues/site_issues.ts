@@ -12,7 +12,7 @@ import {
   writeSiteIssues,
 } from '../core/site_issue_store.ts'
 import type { SiteIssue } from '../records.ts'
-import { selectedComponent } from '../selected_component.ts'
+import { componentInQuestion } from '../selected_component.ts'
 import { createIssueRecord } from './issue_record.ts'
 import { createIssueRestore } from './issue_restore.ts'
 import { createUnsavedIssues } from './unsaved_issues.ts'
@@ -83,7 +83,7 @@ export function createSiteIssues(app: App) {
     takeInStoredIssues()
     unsaved.claimMarks()
     const issue = issueOf({
-      component: selectedComponent(app),
+      component: componentInQuestion(app),
       markups: state.markupRecords,
       note: ui.issueNote.value.trim(),
     })

@@ -3,7 +3,7 @@ import type { Work } from '../../shell/unsaved_work.ts'
 import type { App } from '../app.ts'
 import { moveWithView } from '../core/markup_shape.ts'
 import type { SiteIssue } from '../records.ts'
-import { selectedComponent } from '../selected_component.ts'
+import { componentInQuestion, selectedComponent } from '../selected_component.ts'
 import { createIssueRecord } from './issue_record.ts'
 
 /**
@@ -21,8 +21,8 @@ export function createUnsavedIssues(app: App) {
   }
 
   function claim(markups: readonly MarkupRecord[]) {
-    const selected = selectedComponent(app)
-    const component = selected?.id ? selected : null
+    const inQuestion = componentInQuestion(app)
+    const component = inQuestion?.id ? inQuestion : null
     for (const markup of markups) if (component && isFixedOnScreen(markup)) markup.component ??= component
     state.noteComponent = ui.issueNote.value.trim() === '' ? null : (state.noteComponent ?? component)
   }

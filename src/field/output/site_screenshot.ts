@@ -1,7 +1,7 @@
 import { viewTitles } from '../../base/view/view_names.ts'
 import type { App } from '../app.ts'
 import { downloadFileName, pictureTitle, viewLostText } from '../core/output_texts.ts'
-import { selectedComponent } from '../selected_component.ts'
+import { componentInQuestion } from '../selected_component.ts'
 import { downloadDataUrl, savePicture, shareFile, shareThroughHost } from './host_pictures.ts'
 import { createMarkupPainter } from './markup_painter.ts'
 import { footerHeightFor, paintFooter, paintSiteWatermark } from './picture_frame.ts'
@@ -65,11 +65,11 @@ export function createSiteScreenshot(app: App) {
   }
 
   function footerTexts() {
-    const component = selectedComponent(app)
+    const component = componentInQuestion(app)
     return {
       file: session.loading.openFileInfo?.name ?? '',
-      component: component?.name ?? '未指定构件',
-      layer: component?.layer ?? '未指定',
+      component: component?.name || '未指定构件',
+      layer: component?.layer || '未指定',
       note: ui.issueNote.value.trim() || savedNote(component?.id ?? '') || '见箭头 / 文字标记',
       time: new Date().toLocaleString('zh-CN'),
     }
@@ -88,7 +88,7 @@ export function createSiteScreenshot(app: App) {
   }
 
   function siteScreenshotTitle(): string {
-    return pictureTitle(session.loading.openFileInfo?.name, selectedComponent(app)?.name)
+    return pictureTitle(session.loading.openFileInfo?.name, componentInQuestion(app)?.name || undefined)
   }
 
   async function saveSiteScreenshot() {
