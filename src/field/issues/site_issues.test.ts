@@ -58,6 +58,22 @@ test('a double tap saves one issue', () => {
   expect(notes()).toEqual(['折边'])
 })
 
+test('the same words about another panel are another note, also while storage is full', async () => {
+  const { app, state, issues, save, remove, notes } = openFile(createFullStore().store)
+  const about = (id: string) => Object.assign(state, { noteComponent: { id, name: id, layer: '' } })
+  about('GB-6')
+  save('划痕')
+  expect(issues.hasUnsavedNote()).toBe(false)
+  about('GB-7')
+  expect(issues.hasUnsavedNote()).toBe(true)
+  save('划痕')
+  expect(notes()).toEqual(['划痕', '划痕'])
+  about('GB-8')
+  app.shell.askUser = async () => true
+  await remove()
+  expect([notes(), app.ui.issueNote.value]).toEqual([['划痕'], '划痕'])
+})
+
 test('two windows that show the same file keep the issues of both', () => {
   const store = createTextStore()
   const [one, other] = [openFile(store), openFile(store)]

@@ -88,14 +88,14 @@ export function createSiteIssues(app: App) {
       note: ui.issueNote.value.trim(),
     })
     // The note that storage refused is still in the field, and may be saved again.
-    const isRepeated = refusedIssue?.note === issue.note
+    const isRepeated = refusedIssue?.note === issue.note && refusedIssue.objectId === issue.objectId
     const others = state.siteIssues.filter((other) => !(isRepeated && other.id === refusedIssue?.id))
     const isStored = keepIssues([...others, issue], '现场问题已保存在本机')
     refusedIssue = isStored ? null : issue
+    state.shownIssue = issue
     if (!isStored) return
     ui.issueNote.value = ''
     state.noteComponent = null
-    state.shownIssue = issue
     savedAt = performance.now()
     field.noteStoredMarkups(issue.markups)
   }
@@ -105,8 +105,13 @@ export function createSiteIssues(app: App) {
   }
 
   function deleteIssue(issue: StoredSiteIssue) {
-    if (issue.id === state.shownIssue?.id) state.shownIssue = null
-    if (ui.issueNote.value.trim() === issue.note) ui.issueNote.value = ''
+    if (issue.id === state.shownIssue?.id) {
+      if (!hasUnsavedNote()) {
+        ui.issueNote.value = ''
+        state.noteComponent = null
+      }
+      state.shownIssue = null
+    }
     takeInStoredIssues()
     const text = JSON.stringify(issue)
     if (changeIssues(state.siteIssues.filter((other) => JSON.stringify(other) !== text))) return
@@ -160,8 +165,9 @@ export function createSiteIssues(app: App) {
 
   function hasUnsavedNote(): boolean {
     const note = ui.issueNote.value.trim()
-    // The note of an issue that was brought back stands in the field, too.
-    return note !== '' && !state.siteIssues.some((issue) => issue.note === note)
+    // The note of an issue that was brought back stands in the field, too. Another component may have the same words.
+    const { shownIssue, noteComponent } = state
+    return note !== '' && (note !== shownIssue?.note || shownIssue.objectId !== (noteComponent?.id ?? ''))
   }
 
   return {
