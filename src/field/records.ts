@@ -27,6 +27,9 @@ export type MarkupPlanePick =
   | { ok: true; point: Point3; local: readonly [number, number] }
   | { ok: false; reason: 'plane_unavailable' | 'parallel' | 'behind_camera' }
 
+/** What markups are stored with: a site issue, or a snapshot of the view. */
+export type MarkupHolder = 'issue' | 'snapshot'
+
 /** A note about the open model, stored on the phone. */
 export interface SiteIssue {
   schemaVersion: 2

@@ -39,7 +39,7 @@ export function componentInQuestion(app: App): MarkedComponent | null {
   const { noteComponent, markupRecords } = app.session.field
   const marks = markupRecords.filter(isFixedOnScreen)
   // What is drawn beside the marks of a saved issue begins something new.
-  const begun = marks.find((markup) => markup.component && !app.field.isMarkupStored(markup))
+  const begun = marks.find((markup) => markup.component && !app.field.isMarkupStored(markup, 'issue'))
   return noteComponent ?? (begun ?? marks.at(-1))?.component ?? selected
 }
 

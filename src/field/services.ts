@@ -11,7 +11,13 @@ import type { QuadViewCell } from '../base/view/quad_layout.ts'
 import type { ViewKey } from '../base/view/view_keys.ts'
 import type { WorkplaneRecord } from '../display/records.ts'
 import type { WorldPlaneKind } from './core/markup_plane.ts'
-import type { CaptureContext, CaptureSession, CaptureSettings, MarkupPlanePick } from './records.ts'
+import type {
+  CaptureContext,
+  CaptureSession,
+  CaptureSettings,
+  MarkupHolder,
+  MarkupPlanePick,
+} from './records.ts'
 
 /** What the neighbours may call. */
 export interface FieldServices {
@@ -45,7 +51,7 @@ export interface FieldServices {
   /** Takes markups out of the list, and out of the selection. */
   removeMarkups(markups: readonly MarkupRecord[]): void
   /** Stored markups take the place of all others; `savedAspect`: width by height of the view that they were stored with. */
-  restoreMarkups(stored: readonly MarkupRecord[], savedAspect: number): void
+  restoreMarkups(stored: readonly MarkupRecord[], savedAspect: number, holder: MarkupHolder): void
   /** Markups whose view is back, stored with this width by height, point again at what they pointed at. */
   fitMarkups(markups: readonly MarkupRecord[], savedAspect: number): void
   /** One of the four views fills the screen: what was drawn over it goes on pointing at the same. False when nothing was. */
@@ -54,10 +60,10 @@ export interface FieldServices {
   returnEnlargedMarkups(): void
   /** When the single view, or one of the four, gets another width by height: what points at a panel goes on pointing at it. */
   moveMarkupsWithView(formerAspect: number, aspect: number, quadView?: ViewKey): void
-  /** These lie in storage now, as they are, with a site issue or a snapshot. */
-  noteStoredMarkups(markups: readonly Pick<MarkupRecord, 'id'>[]): void
-  /** It does so, and was not changed since. */
-  isMarkupStored(markup: MarkupRecord): boolean
+  /** These lie in storage now, as they are. */
+  noteStoredMarkups(markups: readonly Pick<MarkupRecord, 'id'>[], holder: MarkupHolder): void
+  /** It does so, with this holder or any, and was not changed since. */
+  isMarkupStored(markup: MarkupRecord, holder?: MarkupHolder): boolean
   /** A markup or measurement that neither holds, or the text of one that is being written. */
   hasUnsavedMarks(): boolean
 

@@ -100,7 +100,7 @@ test('what was drawn over one of the four views points at the same place when it
   expect(app.session.field.markupRecords).toMatchObject([placeIn(state.quadViewCameras.front)])
   app.navigation.applyViewPreset('top')
   app.navigation.applyNamedView(saved)
-  app.field.restoreMarkups(stored, saved.aspect)
+  app.field.restoreMarkups(stored, saved.aspect, 'snapshot')
   expect(app.session.field.markupRecords).toMatchObject([placeIn(state.activeCamera)])
 })
 

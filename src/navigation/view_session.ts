@@ -65,7 +65,7 @@ export function createViewSession({ session, shell, loading, display, navigation
     if (stored.section.created) display.restoreSectionPlane(stored.section)
     navigation.applyNamedView(stored.camera, { announce: false, applyMode: false })
     // Which of them are seen depends on the view.
-    field.restoreMarkups(stored.markups, stored.camera.aspect)
+    field.restoreMarkups(stored.markups, stored.camera.aspect, 'snapshot')
     field.redrawMarkupLayer()
   }
 

@@ -1,7 +1,6 @@
 import { randomId } from '../base/storage/random_id.ts'
 import { defaultSnapshotName, formatSnapshotTime } from '../base/storage/snapshot_texts.ts'
 import { pageStorage } from '../base/storage/storage.ts'
-import { fieldsOf, listOf } from '../base/storage/stored_values.ts'
 import type { NamedViewRecord } from '../base/view/named_view_record.ts'
 import { setExpanded } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
@@ -53,7 +52,7 @@ export function createViewSnapshots(
       addSnapshot(pageStorage(), file, captured, given) ||
       addSnapshot(pageStorage(), file, captured, { ...given, thumbnail: '' })
     if (!noteWritten(saved, announce)) return false
-    field.noteStoredMarkups(captured.markups)
+    field.noteStoredMarkups(captured.markups, 'snapshot')
     if (!announce) return true
     if (isFull) shell.showToast(`已保存“${name}”；最多保留 ${mostSnapshots} 个，最早的已移除`, 5000)
     else shell.showToast(`已保存“${name}” · ${savedSnapshots().length}/${mostSnapshots} 个本机快照`)
@@ -106,14 +105,11 @@ export function createViewSnapshots(
 
   /** What only the deleted snapshot held is unsaved again. */
   function noteMarkupsLeft() {
-    const { markupRecords, siteIssues } = session.field
-    const holders = [...siteIssues, ...savedSnapshots().map((record) => record.session)]
-    const held = new Set(
-      holders.flatMap(({ markups }) => listOf(markups)).map((markup) => fieldsOf(markup)['id']),
+    const held = new Set(savedSnapshots().flatMap((record) => record.session.markups.map(({ id }) => id)))
+    const left = session.field.markupRecords.filter(
+      (markup) => field.isMarkupStored(markup, 'snapshot') && held.has(markup.id),
     )
-    field.noteStoredMarkups(
-      markupRecords.filter((markup) => field.isMarkupStored(markup) && held.has(markup.id)),
-    )
+    field.noteStoredMarkups(left, 'snapshot')
   }
 
   function changeSaved(id: string, change: (history: ViewSessionHistory) => ViewSessionHistory): boolean {

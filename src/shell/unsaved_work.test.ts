@@ -75,7 +75,7 @@ test.each<[string, string, (opened: ReturnType<typeof open>) => void]>([
     '',
     ({ app }) => {
       app.field.addMarkups([{ ...arrow }])
-      app.field.noteStoredMarkups([arrow])
+      app.field.noteStoredMarkups([arrow], 'issue')
       app.field.moveMarkupsWithView(0.5, 2)
     },
   ],
@@ -84,7 +84,7 @@ test.each<[string, string, (opened: ReturnType<typeof open>) => void]>([
     '标记和测量',
     ({ app }) => {
       app.field.addMarkups([{ ...arrow }])
-      app.field.noteStoredMarkups([arrow])
+      app.field.noteStoredMarkups([arrow], 'issue')
       app.session.field.markupRecords[0]!.x2 = 0.5
     },
   ],

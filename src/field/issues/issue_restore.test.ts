@@ -69,7 +69,7 @@ test('a damaged issue brings back what can be read of it', () => {
   expect(toasts().at(-1)).toBe('已恢复该现场问题的定位和标记')
 })
 
-test('the marks and the note of an issue leave with its panel; what was changed since comes back with it', () => {
+test('the marks and the note of an issue leave with its panel; once one was changed, all of it comes back', () => {
   const measured = { id: 'b', type: 'measurement', points: [[0, 0, 0]] }
   const bound = { ...arrow('c'), type: 'text', anchorMode: 'model', worldPoint: [0, 0, 0] }
   const markups = [arrow('a'), measured, bound, arrow('changed')]
@@ -83,7 +83,7 @@ test('the marks and the note of an issue leave with its panel; what was changed 
   app.selection.selectObject(inBlock!)
   expect(seen()).toEqual(['', 'b', 'c'])
   app.selection.selectObject(first!)
-  expect(seen()).toEqual(['', 'b', 'c', 'changed'])
+  expect(seen()).toEqual(['折边', 'b', 'c', 'a', 'changed'])
 })
 
 test('with nothing selected a picture is about the panel that was marked, until something new is drawn', () => {
@@ -94,7 +94,7 @@ test('with nothing selected a picture is about the panel that was marked, until 
   app.field.addMarkups([{ ...arrow('b') }])
   app.field.claimMarks()
   expect(app.session.field.markupRecords.map(({ component }) => component?.id)).toEqual(['first', 'first'])
-  app.field.noteStoredMarkups([arrow('a'), arrow('b')])
+  app.field.noteStoredMarkups([arrow('a'), arrow('b')], 'issue')
   expect(componentInQuestion(app)?.id).toBe('first')
   app.field.addMarkups([{ ...arrow('new') }])
   expect(componentInQuestion(app)).toBeNull()

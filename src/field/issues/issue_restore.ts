@@ -81,7 +81,7 @@ export function createIssueRestore(app: App, { claimMarks, putAside, bringBack }
 
   function restoreMarkups({ id, markups, note, camera }: StoredSiteIssue) {
     const savedAspect = numberOr(fieldsOf(camera)['aspect'], 0)
-    field.restoreMarkups(soundMarkups(copyAsJson(markups, [])), savedAspect)
+    field.restoreMarkups(soundMarkups(copyAsJson(markups, [])), savedAspect, 'issue')
     ui.issueNote.value = textWithin(note, 500)
     claimMarks()
     session.field.shownIssue = {

@@ -97,7 +97,7 @@ export function createSiteIssues(app: App) {
     ui.issueNote.value = ''
     state.noteComponent = null
     savedAt = performance.now()
-    field.noteStoredMarkups(issue.markups)
+    field.noteStoredMarkups(issue.markups, 'issue')
   }
 
   async function askAndDelete(issue: StoredSiteIssue, remove: () => void) {

@@ -8,7 +8,7 @@ import { createIssueRecord } from './issue_record.ts'
 
 /**
  * What is drawn on the screen, or noted, while a component is selected is about that one. Below the picture of the next one it would
- * blame the wrong one. So it leaves the screen when another is selected. What is saved nowhere is kept as an unsaved issue, and comes
+ * blame the wrong one. So it leaves the screen when another is selected. What no issue holds is kept whole as an unsaved one, and comes
  * back when its component is selected again, or from the list.
  */
 export function createUnsavedIssues(app: App) {
@@ -40,11 +40,12 @@ export function createUnsavedIssues(app: App) {
     const { noteComponent } = state
     const leavesNote = noteComponent !== null && noteComponent.id !== keptId
     if (markups.length === 0 && !leavesNote) return
-    const unsaved = markups.filter((markup) => !field.isMarkupStored(markup))
-    const note = leavesNote && field.hasUnsavedNote() ? ui.issueNote.value.trim() : ''
-    const component = unsaved[0]?.component ?? noteComponent
-    if (unsaved.length > 0 || note)
-      state.unsavedIssues = [...state.unsavedIssues, issueOf({ component, markups: unsaved, note })]
+    const isSaved = markups.every((markup) => field.isMarkupStored(markup, 'issue'))
+    if (!isSaved || (leavesNote && field.hasUnsavedNote())) {
+      const component = markups[0]?.component ?? noteComponent
+      const note = leavesNote ? ui.issueNote.value.trim() : ''
+      state.unsavedIssues = [...state.unsavedIssues, issueOf({ component, markups, note })]
+    }
     if (leavesNote) {
       ui.issueNote.value = ''
       state.noteComponent = null

@@ -4,6 +4,7 @@ import { isShown } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
 import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
 import { fitToShape, moveWithView, unfitFromShape } from '../core/markup_shape.ts'
+import type { MarkupHolder } from '../records.ts'
 
 /** What is noted in a markup, and what was measured: the user changes neither. */
 const leftOut = new Set([
@@ -20,6 +21,8 @@ const leftOut = new Set([
   'pathBindings',
 ])
 
+const markupHolders: readonly MarkupHolder[] = ['issue', 'snapshot']
+
 const textOf = (markup: MarkupRecord) =>
   JSON.stringify(markup, (field, value) => (leftOut.has(field) ? undefined : value))
 
@@ -29,7 +32,7 @@ const textOf = (markup: MarkupRecord) =>
  */
 export function createMarkupList({ ui, session, navigation, field }: App) {
   const state = session.field
-  let storedTexts = new Set<string>()
+  const storedTexts = { issue: new Set<string>(), snapshot: new Set<string>() }
 
   function addMarkups(markups: readonly MarkupRecord[]) {
     state.markupRecords.push(...markups.filter((markup) => !state.markupRecords.includes(markup)))
@@ -42,12 +45,12 @@ export function createMarkupList({ ui, session, navigation, field }: App) {
     if (markups.some(({ id }) => state.selectedMarkupIds.has(id))) field.clearMarkupSelection()
   }
 
-  function restoreMarkups(stored: readonly MarkupRecord[], savedAspect: number) {
+  function restoreMarkups(stored: readonly MarkupRecord[], savedAspect: number, holder: MarkupHolder) {
     state.markupRecords = stored.map((markup) => ({ ...normalizeMarkupAnchor(markup) }))
     fitMarkups(state.markupRecords, savedAspect)
     state.markupDrag = null
     field.clearMarkupSelection()
-    noteStoredMarkups(state.markupRecords)
+    noteStoredMarkups(state.markupRecords, holder)
   }
 
   function fitMarkups(markups: readonly MarkupRecord[], savedAspect: number) {
@@ -79,9 +82,12 @@ export function createMarkupList({ ui, session, navigation, field }: App) {
 
   /** The user changes nothing. */
   function keepStored(move: () => void) {
-    const stored = state.markupRecords.filter(isMarkupStored)
+    const stored = markupHolders.map((holder) => ({
+      holder,
+      markups: state.markupRecords.filter((markup) => isMarkupStored(markup, holder)),
+    }))
     move()
-    noteStoredMarkups(stored)
+    for (const { holder, markups } of stored) noteStoredMarkups(markups, holder)
   }
 
   function moveMarkupsWithView(formerAspect: number, aspect: number, quadView: ViewKey | '' = '') {
@@ -94,16 +100,20 @@ export function createMarkupList({ ui, session, navigation, field }: App) {
     })
   }
 
-  function noteStoredMarkups(markups: readonly Pick<MarkupRecord, 'id'>[]) {
+  function noteStoredMarkups(markups: readonly Pick<MarkupRecord, 'id'>[], holder: MarkupHolder) {
     const ids = new Set(markups.map(({ id }) => id))
-    storedTexts = new Set(state.markupRecords.filter(({ id }) => ids.has(id)).map(textOf))
+    storedTexts[holder] = new Set(state.markupRecords.filter(({ id }) => ids.has(id)).map(textOf))
   }
 
-  const isMarkupStored = (markup: MarkupRecord) => storedTexts.has(textOf(markup))
+  const isMarkupStored = (markup: MarkupRecord, holder?: MarkupHolder) =>
+    (holder ? [holder] : markupHolders).some((one) => storedTexts[one].has(textOf(markup)))
 
   function hasUnsavedMarks(): boolean {
     const isWriting = state.markupDialogPoint !== null && isShown(ui.markupTextDialog)
-    return (isWriting && ui.markupTextInput.value.trim() !== '') || !state.markupRecords.every(isMarkupStored)
+    return (
+      (isWriting && ui.markupTextInput.value.trim() !== '') ||
+      !state.markupRecords.every((markup) => isMarkupStored(markup))
+    )
   }
 
   return {
