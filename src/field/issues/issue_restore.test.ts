@@ -86,6 +86,17 @@ test('the marks and the note of an issue leave with its panel; once one was chan
   expect(seen()).toEqual(['折边', 'b', 'c', 'a', 'changed'])
 })
 
+test.each(['removed', ''])(
+  'an issue that selects nothing, about "%s", leaves with the next panel, too',
+  (objectId) => {
+    const { app } = restoring({ objectId, objectName: 'LB-1', note: '折边', markups: [arrow('a')] })
+    const { field, loading } = app.session
+    expect(componentInQuestion(app)).toMatchObject({ id: objectId, name: 'LB-1' })
+    app.selection.selectObject(loading.renderableObjects[1]!)
+    expect([app.ui.issueNote.value, field.markupRecords, field.unsavedIssues]).toEqual(['', [], []])
+  },
+)
+
 test('with nothing selected a picture is about the panel that was marked, until something new is drawn', () => {
   const { app } = restoring({ objectId: 'first' })
   app.field.addMarkups([{ ...arrow('a') }])

@@ -19,7 +19,7 @@ interface IssueObject {
 }
 
 /** Brings an issue back: its component, the view, the markups and the note. */
-export function createIssueRestore(app: App, { claimMarks, putAside, bringBack }: UnsavedIssues) {
+export function createIssueRestore(app: App, { putAside, bringBack, assign }: UnsavedIssues) {
   const { ui, session, shell, navigation, selection, field } = app
 
   function restoreIssue(issue: StoredSiteIssue) {
@@ -41,7 +41,8 @@ export function createIssueRestore(app: App, { claimMarks, putAside, bringBack }
     restoreCamera(fieldsOf(issue.camera), found?.owner ?? null)
     showMarks()
     shell.closeLayersAndFieldPanels()
-    const note = found ? revealSelection(app) : ''
+    const isSelected = session.selection.selectedMembers.size > 0
+    const note = isSelected ? revealSelection(app) : found ? '该构件已锁定或被过滤，未选中' : ''
     shell.showToast(`已恢复该现场问题的定位和标记${note && `；${note}`}`)
   }
 
@@ -79,14 +80,20 @@ export function createIssueRestore(app: App, { claimMarks, putAside, bringBack }
     navigation.setWorkingBounds(computePreciseWorldBox(owner))
   }
 
-  function restoreMarkups({ id, markups, note, camera }: StoredSiteIssue) {
+  function restoreMarkups({ id, objectName, objectId, layer, markups, note, camera }: StoredSiteIssue) {
     const savedAspect = numberOr(fieldsOf(camera)['aspect'], 0)
     field.restoreMarkups(soundMarkups(copyAsJson(markups, [])), savedAspect, 'issue')
     ui.issueNote.value = textWithin(note, 500)
-    claimMarks()
+    // One that is locked is not selected.
+    const component = selectedComponent(app) ?? {
+      name: textWithin(objectName, 200),
+      id: textWithin(objectId, 200),
+      layer: textWithin(layer, 500),
+    }
+    assign(session.field.markupRecords, component)
     session.field.shownIssue = {
       id: textWithin(id, 100),
-      objectId: selectedComponent(app)?.id ?? '',
+      objectId: component.id,
       markups: [...session.field.markupRecords],
       note: ui.issueNote.value.trim(),
     }

@@ -1,4 +1,4 @@
-import { isFixedOnScreen, type MarkupRecord } from '../../base/markup/markup_record.ts'
+import { isFixedOnScreen, type MarkedComponent, type MarkupRecord } from '../../base/markup/markup_record.ts'
 import type { Work } from '../../shell/unsaved_work.ts'
 import type { App } from '../app.ts'
 import { moveWithView } from '../core/markup_shape.ts'
@@ -35,7 +35,7 @@ export function createUnsavedIssues(app: App) {
   }
 
   /** All that is about a component leaves the screen, except about this one. */
-  function putAside(keptId = '') {
+  function putAside(keptId: string | null = null) {
     const markups = state.markupRecords.filter(({ component }) => component && component.id !== keptId)
     const { noteComponent } = state
     const leavesNote = noteComponent !== null && noteComponent.id !== keptId
@@ -80,6 +80,12 @@ export function createUnsavedIssues(app: App) {
     shell.showToast(name ? `标记和备注现在属于“${name}”` : '标记和备注已回到画面')
   }
 
+  /** These and the note are about a component, whatever is selected. One without an id stands for none. */
+  function assign(markups: readonly MarkupRecord[], component: MarkedComponent) {
+    for (const markup of markups) if (isFixedOnScreen(markup)) markup.component = component
+    state.noteComponent = ui.issueNote.value.trim() === '' ? null : component
+  }
+
   /** What would be lost when another issue took the place of what stands on the screen: the rest is put aside. */
   function looseWork(): Work[] {
     const isLoose = (markup: MarkupRecord) => !markup.component && !field.isMarkupStored(markup)
@@ -92,7 +98,7 @@ export function createUnsavedIssues(app: App) {
     field.renderSiteIssueList()
   }
 
-  return { claimMarks, followSelection, putAside, bringBack, handOver, forget, looseWork }
+  return { claimMarks, followSelection, putAside, bringBack, assign, handOver, forget, looseWork }
 }
 
 export type UnsavedIssues = ReturnType<typeof createUnsavedIssues>
