@@ -213,9 +213,17 @@ export interface FieldServices {
   loadSiteIssues(): void
   /** Stores the current view as an issue. */
   saveSiteIssue(): void
-  /** Whoever draws, notes or takes a picture while a component is selected means that one. */
+  /**
+   * After drawing, and before a picture or an issue: what stands on the screen is about one component, and points at it in this
+   * view.
+   */
   claimMarks(): void
-  /** After another component was selected: what was marked and noted for the last one goes, and comes back with it. */
+  /** The same after typing a note, which says nothing about the view. */
+  claimNote(): void
+  /**
+   * After another component was selected, or shown: what was marked and noted for the last one goes. What was for this one comes
+   * back where it points at it.
+   */
   followSelection(): void
   /** Redraws the list. */
   renderSiteIssueList(): void

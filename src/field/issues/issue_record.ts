@@ -11,13 +11,9 @@ export interface IssueContent {
   readonly note: string
 }
 
-/** An issue as it is stored, with the view of this moment. */
+/** An issue as it is stored, with the view of this moment unless another one is given. */
 export function createIssueRecord({ session, navigation }: App) {
-  return function issueOf({ component, markups, note }: IssueContent): SiteIssue {
-    const { position, target, up, fov, projection, orthographicVisibleHeight, aspect } =
-      navigation.currentCameraAsNamedView()
-    const { quadViewActive, activeQuadView, singleViewPreset } = session.navigation
-    const view = quadViewActive ? activeQuadView : singleViewPreset
+  function issueOf({ component, markups, note }: IssueContent, camera = shownView()): SiteIssue {
     return {
       schemaVersion: 2,
       id: randomId('issue'),
@@ -27,8 +23,18 @@ export function createIssueRecord({ session, navigation }: App) {
       layer: component?.layer ?? '',
       note,
       markups: copyAsJson(markups, []).map(normalizeMarkupAnchor),
-      camera: { position, target, fov, view, projection, orthographicVisibleHeight, up, aspect },
+      camera,
       createdAt: new Date().toISOString(),
     }
   }
+
+  function shownView(): SiteIssue['camera'] {
+    const { position, target, up, fov, projection, orthographicVisibleHeight, aspect } =
+      navigation.currentCameraAsNamedView()
+    const { quadViewActive, activeQuadView, singleViewPreset } = session.navigation
+    const view = quadViewActive ? activeQuadView : singleViewPreset
+    return { position, target, fov, view, projection, orthographicVisibleHeight, up, aspect }
+  }
+
+  return { issueOf, shownView }
 }

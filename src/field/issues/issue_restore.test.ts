@@ -1,6 +1,7 @@
 import { Box3, BoxGeometry, Group, Mesh } from 'three'
 import { expect, test } from 'vitest'
 import { createSceneApp } from '../../../tests/support/scene_app.ts'
+import type { MarkupRecord } from '../../base/markup/markup_record.ts'
 import { createNavigation } from '../../navigation/index.ts'
 import type { StoredSiteIssue } from '../core/site_issue_store.ts'
 import { componentInQuestion, idInModel } from '../selected_component.ts'
@@ -14,7 +15,7 @@ function panel(id: string, name = ''): Mesh {
   return mesh
 }
 
-const arrow = (id: string) => ({ id, type: 'arrow', color: '#ff0000', x1: 0.2, x2: 0.4 }) as const
+const arrow = (id: string): MarkupRecord => ({ id, type: 'arrow', color: '#ff0000', x1: 0.2, x2: 0.4 })
 
 function restoring(issue: StoredSiteIssue, others: readonly Group[] = []) {
   const block = new Group().add(panel('member'))
@@ -97,17 +98,47 @@ test.each(['removed', ''])(
   },
 )
 
-test('with nothing selected a picture is about the panel that was marked, until something new is drawn', () => {
-  const { app } = restoring({ objectId: 'first' })
-  app.field.addMarkups([{ ...arrow('a') }])
+/** An arrow that a snapshot of the view holds, but no issue. */
+function marking() {
+  const { app, toasts } = restoring({ objectId: 'first' })
+  const [, first, , other] = app.session.loading.renderableObjects
+  app.field.addMarkups([arrow('a')])
   app.field.claimMarks()
+  app.field.noteStoredMarkups([arrow('a')], 'snapshot')
+  const { orthographicCamera, orbitControls } = app.session.navigation
+  const pan = (way: number) => {
+    for (const place of [orthographicCamera.position, orbitControls.target]) place.x += way
+  }
+  const marks = () => app.session.field.markupRecords.map(({ id }) => id)
+  return { app, first: first!, other: other!, pan, marks, toasts }
+}
+
+test('marks come back with their panel where they point at it, and else wait in the list with their view', () => {
+  const { app, first, other, pan, marks, toasts } = marking()
+  const { x } = app.session.navigation.orbitControls.target
+  pan(60)
+  app.selection.selectObject(other)
+  app.selection.selectObject(first)
+  expect(marks()).toEqual([])
+  expect(toasts().at(-1)).toContain('该构件有未保存的标记')
+  expect(app.session.field.unsavedIssues).toMatchObject([
+    { objectId: 'first', camera: { target: [x, 0, 0] } },
+  ])
+  pan(-60)
+  app.selection.selectObject(other)
+  app.selection.selectObject(first)
+  expect([marks(), app.session.field.unsavedIssues]).toEqual([['a'], []])
+})
+
+test('with nothing selected a picture is about the panel that was marked, until something new is drawn', () => {
+  const { app } = marking()
   app.selection.clearSelection()
-  app.field.addMarkups([{ ...arrow('b') }])
+  app.field.addMarkups([arrow('b')])
   app.field.claimMarks()
   expect(app.session.field.markupRecords.map(({ component }) => component?.id)).toEqual(['first', 'first'])
   app.field.noteStoredMarkups([arrow('a'), arrow('b')], 'issue')
   expect(componentInQuestion(app)?.id).toBe('first')
-  app.field.addMarkups([{ ...arrow('new') }])
+  app.field.addMarkups([arrow('new')])
   expect(componentInQuestion(app)).toBeNull()
 })
 

@@ -27,7 +27,7 @@ export function createIssueRestore(app: App, { putAside, bringBack, assign }: Un
   }
 
   function restoreUnsavedIssue(issue: SiteIssue) {
-    restorePlace(issue, () => bringBack(issue, { isViewBack: true }))
+    restorePlace(issue, () => bringBack(issue, { isViewRestored: true }))
   }
 
   function restorePlace(issue: StoredSiteIssue, showMarks: () => void) {
@@ -44,6 +44,19 @@ export function createIssueRestore(app: App, { putAside, bringBack, assign }: Un
     const isSelected = session.selection.selectedMembers.size > 0
     const note = isSelected ? revealSelection(app) : found ? '该构件已锁定或被过滤，未选中' : ''
     shell.showToast(`已恢复该现场问题的定位和标记${note && `；${note}`}`)
+  }
+
+  /** It was meant for the component that is selected now. */
+  function handOver(issue: SiteIssue) {
+    const component = selectedComponent(app)
+    if (!component) {
+      shell.showToast('请先选择这些标记所属的构件')
+      return
+    }
+    putAside()
+    restoreCamera(fieldsOf(issue.camera), null)
+    bringBack(issue, { component, isViewRestored: true })
+    shell.showToast(`标记和备注现在属于“${component.name}”`)
   }
 
   /** Without what else is kept for the object. */
@@ -100,5 +113,5 @@ export function createIssueRestore(app: App, { putAside, bringBack, assign }: Un
     field.redrawMarkupLayer()
   }
 
-  return { restoreIssue, restoreUnsavedIssue }
+  return { restoreIssue, restoreUnsavedIssue, handOver }
 }

@@ -25,8 +25,8 @@ export function createSiteIssues(app: App) {
   const { ui, session, shell, field } = app
   const state = session.field
   const unsaved = createUnsavedIssues(app)
-  const { restoreIssue, restoreUnsavedIssue } = createIssueRestore(app, unsaved)
-  const issueOf = createIssueRecord(app)
+  const { restoreIssue, restoreUnsavedIssue, handOver } = createIssueRestore(app, unsaved)
+  const { issueOf } = createIssueRecord(app)
 
   function loadSiteIssues() {
     const file = session.loading.openFileInfo
@@ -158,7 +158,7 @@ export function createSiteIssues(app: App) {
   function unsavedIssueRow(issue: SiteIssue): HTMLElement {
     return issueRow(issue, '未保存', [
       button('查看', () => restoreUnsavedIssue(issue)),
-      button('带入', () => unsaved.handOver(issue)),
+      button('归入所选', () => handOver(issue)),
       button('删除', () => askAndDelete(issue, () => unsaved.forget(issue))),
     ])
   }
@@ -174,6 +174,7 @@ export function createSiteIssues(app: App) {
     loadSiteIssues,
     saveSiteIssue,
     claimMarks: unsaved.claimMarks,
+    claimNote: unsaved.claimNote,
     followSelection: unsaved.followSelection,
     renderSiteIssueList,
     otherVersionHint,

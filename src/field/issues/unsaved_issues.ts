@@ -1,50 +1,63 @@
 import { isFixedOnScreen, type MarkedComponent, type MarkupRecord } from '../../base/markup/markup_record.ts'
 import type { Work } from '../../shell/unsaved_work.ts'
 import type { App } from '../app.ts'
+import { isSameView, reshapeView } from '../core/issue_view.ts'
 import { moveWithView } from '../core/markup_shape.ts'
 import type { SiteIssue } from '../records.ts'
 import { componentInQuestion, selectedComponent } from '../selected_component.ts'
 import { createIssueRecord } from './issue_record.ts'
 
 /**
- * What is drawn on the screen, or noted, while a component is selected is about that one. Below the picture of the next one it would
- * blame the wrong one. So it leaves the screen when another is selected. What no issue holds is kept whole as an unsaved one, and comes
- * back when its component is selected again, or from the list.
+ * What is drawn on the screen, or noted, is about one component. Below the picture of the next one it would blame the wrong one. So
+ * it leaves the screen when another is selected, and until an issue holds it, stands in the list as an unsaved one: marks, note and
+ * the view in which they were drawn. From there it comes back by itself with its component, but only into the same view.
  */
 export function createUnsavedIssues(app: App) {
   const { ui, session, shell, navigation, field } = app
   const state = session.field
-  const issueOf = createIssueRecord(app)
+  const { issueOf, shownView } = createIssueRecord(app)
+  /** The last one that was selected. */
+  let followedId = ''
 
   function claimMarks() {
-    claim(state.markupRecords)
+    claimNote()
+    state.markedView = shownView()
   }
 
-  function claim(markups: readonly MarkupRecord[]) {
-    const inQuestion = componentInQuestion(app)
-    const component = inQuestion?.id ? inQuestion : null
-    for (const markup of markups) if (component && isFixedOnScreen(markup)) markup.component ??= component
-    state.noteComponent = ui.issueNote.value.trim() === '' ? null : (state.noteComponent ?? component)
+  function claimNote() {
+    const component = componentInQuestion(app)
+    if (component?.id)
+      for (const markup of state.markupRecords.filter(isFixedOnScreen)) markup.component ??= component
+    state.noteComponent =
+      ui.issueNote.value.trim() === '' ? null : (state.noteComponent ?? (component?.id ? component : null))
   }
 
   function followSelection() {
     const id = selectedComponent(app)?.id
     if (!id) return
     putAside(id)
-    for (const issue of state.unsavedIssues.filter(({ objectId }) => objectId === id)) bringBack(issue)
+    const isNext = id !== followedId
+    followedId = id
+    const kept = state.unsavedIssues.filter(({ objectId }) => objectId === id)
+    const back = kept.filter(pointsRight)
+    for (const issue of back) bringBack(issue)
+    if (back.length > 0) shell.showToast('该构件未保存的标记和备注已回到画面')
+    else if (kept.length > 0 && isNext) shell.showToast('该构件有未保存的标记，可在“现场”中查看')
   }
 
   /** All that is about a component leaves the screen, except about this one. */
   function putAside(keptId: string | null = null) {
-    const markups = state.markupRecords.filter(({ component }) => component && component.id !== keptId)
-    const { noteComponent } = state
-    const leavesNote = noteComponent !== null && noteComponent.id !== keptId
+    const leaves = (component?: MarkedComponent | null) => !!component && component.id !== keptId
+    const markups = state.markupRecords.filter(({ component }) => leaves(component))
+    const leavesNote = leaves(state.noteComponent)
     if (markups.length === 0 && !leavesNote) return
     const isSaved = markups.every((markup) => field.isMarkupStored(markup, 'issue'))
     if (!isSaved || (leavesNote && field.hasUnsavedNote())) {
-      const component = markups[0]?.component ?? noteComponent
+      const component = markups[0]?.component ?? state.noteComponent
       const note = leavesNote ? ui.issueNote.value.trim() : ''
-      state.unsavedIssues = [...state.unsavedIssues, issueOf({ component, markups, note })]
+      const now = shownView()
+      const view = markups.length > 0 && state.markedView ? reshapeView(state.markedView, now.aspect) : now
+      state.unsavedIssues = [...state.unsavedIssues, issueOf({ component, markups, note }, view)]
     }
     if (leavesNote) {
       ui.issueNote.value = ''
@@ -56,34 +69,37 @@ export function createUnsavedIssues(app: App) {
     shell.showToast('上一个问题的标记已收起，可在“现场”中查看')
   }
 
-  /**
-   * Beside whatever stands on the screen, which may be about another component. `isViewBack`: the camera shows again what it
-   * showed when the marks left.
-   */
-  function bringBack(issue: SiteIssue, { isViewBack = false } = {}) {
+  /** In another view an arrow would point at a neighbour, and what was drawn over one of the four is seen in no other. */
+  function pointsRight({ markups, camera }: SiteIssue): boolean {
+    if (markups.length === 0) return true
+    const now = shownView()
+    const { quadViewActive } = session.navigation
+    return (
+      isSameView(reshapeView(camera, now.aspect), now) &&
+      markups.every(({ screenQuadView }) => Boolean(screenQuadView) === quadViewActive)
+    )
+  }
+
+  /** `isViewRestored`: the camera was put there for it, and fits in what it showed; else nobody moved it. */
+  function bringBack(issue: SiteIssue, { component = componentOf(issue), isViewRestored = false } = {}) {
     forget(issue)
     const { markups, camera, note } = issue
     const { aspect } = navigation.currentCameraAsNamedView()
-    if (isViewBack) field.fitMarkups(markups, camera.aspect)
-    const back = isViewBack ? markups : markups.map((markup) => moveWithView(markup, camera.aspect, aspect))
+    if (isViewRestored) field.fitMarkups(markups, camera.aspect)
+    const back = isViewRestored
+      ? markups
+      : markups.map((markup) => moveWithView(markup, camera.aspect, aspect))
     field.addMarkups(back)
     ui.issueNote.value = [ui.issueNote.value.trim(), note].filter(Boolean).join('\n')
-    claim(back)
+    assign(back, component)
     field.redrawMarkupLayer()
-  }
-
-  /** It was meant for the component that is selected now. */
-  function handOver(issue: SiteIssue) {
-    forget(issue)
-    bringBack({ ...issue, markups: issue.markups.map(({ component, ...markup }) => markup) })
-    const name = selectedComponent(app)?.name
-    shell.showToast(name ? `标记和备注现在属于“${name}”` : '标记和备注已回到画面')
   }
 
   /** These and the note are about a component, whatever is selected. One without an id stands for none. */
   function assign(markups: readonly MarkupRecord[], component: MarkedComponent) {
     for (const markup of markups) if (isFixedOnScreen(markup)) markup.component = component
     state.noteComponent = ui.issueNote.value.trim() === '' ? null : component
+    state.markedView = shownView()
   }
 
   /** What would be lost when another issue took the place of what stands on the screen: the rest is put aside. */
@@ -98,7 +114,13 @@ export function createUnsavedIssues(app: App) {
     field.renderSiteIssueList()
   }
 
-  return { claimMarks, followSelection, putAside, bringBack, assign, handOver, forget, looseWork }
+  return { claimMarks, claimNote, followSelection, putAside, bringBack, assign, forget, looseWork }
 }
+
+const componentOf = ({ objectName: name, objectId: id, layer }: SiteIssue): MarkedComponent => ({
+  name,
+  id,
+  layer,
+})
 
 export type UnsavedIssues = ReturnType<typeof createUnsavedIssues>

@@ -58,9 +58,12 @@ export function createMarkupDrag(
   }
 
   function endMarkupDrag(pointerId: number): boolean {
-    if (state.markupDrag?.pointerId !== pointerId) return false
+    const drag = state.markupDrag
+    if (drag?.pointerId !== pointerId) return false
     state.markupDrag = null
     if (layer.hasPointerCapture(pointerId)) layer.releasePointerCapture(pointerId)
+    // A mere tap says nothing about the view.
+    if (drag.last.type === 'pointermove') field.claimMarks()
     field.redrawMarkupLayer()
     return true
   }

@@ -85,6 +85,7 @@ export function createFieldPanel(app: App) {
       const note = revealSelection(app)
       lowerCover(ui.fieldPanel, inSight)
       const isSeen = selection.showSelection()
+      field.followSelection()
       if (note) shell.showToast(note)
       else if (!isSeen) shell.showToast('该构件被其他构件挡住，点“其他半透明”即可看到')
     }

@@ -37,7 +37,7 @@ function wireFieldPanel({ ui, shell, field }: App) {
     field.openMarkupAnchorDialog('text', { returnFocus: ui.fieldButton })
   })
   ui.clearMarkup.addEventListener('click', () => field.clearAllMarkups())
-  ui.issueNote.addEventListener('input', () => field.claimMarks())
+  ui.issueNote.addEventListener('input', () => field.claimNote())
   ui.saveIssue.addEventListener('click', () => field.saveSiteIssue())
   ui.shareScreenshot.addEventListener('click', () => void field.runSiteScreenshotOutput('share'))
 }

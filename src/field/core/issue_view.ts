@@ -1,0 +1,32 @@
+import { heightAfterReshape } from '../../base/view/camera_math.ts'
+import type { SiteIssue } from '../records.ts'
+
+type IssueView = SiteIssue['camera']
+type Triple = readonly [number, number, number]
+
+/** A share of the picture that nobody sees a mark move by. */
+const unseen = 0.01
+
+/** The view after the screen got another shape, when nobody moved it. */
+export function reshapeView(view: IssueView, aspect: number): IssueView {
+  const { position, target, orthographicVisibleHeight: height } = view
+  const growth = heightAfterReshape(view.aspect, aspect)
+  if (height !== null) return { ...view, aspect, orthographicVisibleHeight: height * growth }
+  const [x, y, z] = position.map((place, axis) => target[axis]! + (place - target[axis]!) * growth)
+  return { ...view, aspect, position: [x!, y!, z!] }
+}
+
+/** Whether a mark on the screen points at the same in both. */
+export function isSameView(one: IssueView, other: IssueView): boolean {
+  const { position, target, up, fov, view, orthographicVisibleHeight: height } = one
+  const size = height ?? distance(position, target)
+  return (
+    view === other.view &&
+    fov === other.fov &&
+    distance(up, other.up) < unseen &&
+    distance(position, other.position) + distance(target, other.target) < unseen * size &&
+    Math.abs((height ?? 0) - (other.orthographicVisibleHeight ?? 0)) < unseen * size
+  )
+}
+
+const distance = (one: Triple, other: Triple) => Math.hypot(...one.map((place, axis) => place - other[axis]!))
