@@ -4,11 +4,11 @@ import { selectionCategoryOf, testSelectionFilter } from './categories.ts'
 test.each([
   ['Brep', 1, 'surface'],
   ['Brep', 6, 'polysurface'],
-  ['Brep', null, null],
   ['PointSet', null, 'point'],
   ['Text', null, 'text'],
   ['Leader', null, 'dimension'],
-  ['Extrusion', null, null],
+  ['Extrusion', null, 'polysurface'],
+  ['SubD', null, 'polysurface'],
   ['Unknown', null, null],
 ] as const)('the filter takes %s with %s faces for %s', (type, faceCount, category) => {
   expect(selectionCategoryOf(type, faceCount)).toBe(category)

@@ -34,12 +34,15 @@ export const selectionFilterLabels: Readonly<Partial<Record<SelectionCategory, s
   hatch: '填充',
 }
 
-/** Null for what the filter has no category for; a Brep counts by its faces. */
-const categoryByType: Readonly<Record<Exclude<ObjectType, 'Brep'>, SelectionCategory | null>> = {
+/** Null for what nobody taps: lights, and the groups around parts. All that is shown is of some category. */
+const categoryByType: Readonly<Record<ObjectType, SelectionCategory | null>> = {
   Point: 'point',
   PointSet: 'point',
   Curve: 'curve',
   Surface: 'surface',
+  Brep: 'polysurface',
+  Extrusion: 'polysurface',
+  SubD: 'polysurface',
   Mesh: 'mesh',
   InstanceReference: 'block',
   Text: 'text',
@@ -51,8 +54,6 @@ const categoryByType: Readonly<Record<Exclude<ObjectType, 'Brep'>, SelectionCate
   DimOrdinate: 'dimension',
   Centermark: 'dimension',
   Annotation: 'dimension',
-  Extrusion: null,
-  SubD: null,
   Light: null,
   BrepExplosion: null,
   CurveExplosion: null,
@@ -64,8 +65,7 @@ export function selectionCategoryOf(
   faceCount: number | null,
 ): SelectionCategory | null {
   if (type === 'Unknown') return null
-  if (type !== 'Brep') return categoryByType[type]
-  return faceCount === null ? null : faceCount === 1 ? 'surface' : 'polysurface'
+  return type === 'Brep' && faceCount === 1 ? 'surface' : categoryByType[type]
 }
 
 export function testSelectionFilter(
