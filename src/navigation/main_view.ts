@@ -189,8 +189,7 @@ export function createMainView(app: App) {
       session.edit.gizmoPointer === null &&
       !state.quadViewActive &&
       ui.markupTextDialog.classList.contains('hidden') &&
-      session.shell.toolMode !== 'zoom-window' &&
-      !session.shell.runningTool?.holdsView
+      session.shell.toolMode !== 'zoom-window'
     )
   }
 

@@ -29,7 +29,6 @@ test.each<[what: string, tool: Partial<RunningTool> | null, picks: boolean, oneF
   ['no tool', null, false, false],
   ['a tool on the canvas', { onCanvas: true }, false, false],
   ['a tool that draws with one finger', { drag: 'stroke' }, true, false],
-  ['a tool that holds the view', { holdsView: true }, false, false],
   ['any other tool', {}, true, true],
 ])('who has the pointers with %s', (_, tool, picks, oneFingerNavigates) => {
   expect(isPickTool(tool as RunningTool | null)).toBe(picks)

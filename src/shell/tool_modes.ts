@@ -1,9 +1,4 @@
-import {
-  isPickTool,
-  type RunningTool,
-  type SelectingMode,
-  takesMarkupLayer,
-} from '../base/interaction/running_tool.ts'
+import { isPickTool, type RunningTool, type SelectingMode } from '../base/interaction/running_tool.ts'
 import { VIEW_KEYS } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
 
@@ -38,7 +33,7 @@ export function createToolModes({ ui, session, shell, display, navigation, selec
     // The points that it had taken are still drawn, and the one that it had snapped to.
     if (leftTool) field.redrawMarkupLayer()
     // The pick of a workplane would take the taps that are meant for the tool or the waiting command.
-    if (session.display.workplanePickMode && (takesMarkupLayer(tool) || state.pendingCommand))
+    if (session.display.workplanePickMode && (isPickTool(tool) || state.pendingCommand))
       display.closeWorkplanePanel()
 
     navigation.applyViewPreset(undefined, { recoverOrbitInput: isPickTool(leftTool) && !isPickTool(tool) })
@@ -52,7 +47,7 @@ export function createToolModes({ ui, session, shell, display, navigation, selec
 
   function showMode() {
     const { toolMode, runningTool } = state
-    ui.markupLayer.classList.toggle('drawing', takesMarkupLayer(runningTool))
+    ui.markupLayer.classList.toggle('drawing', isPickTool(runningTool))
     ui.markupLayer.classList.toggle('editable', toolMode === 'select')
 
     const modeButtons = ui.toolbar.querySelectorAll<HTMLElement>(

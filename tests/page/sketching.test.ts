@@ -93,10 +93,11 @@ test('a polyline is drawn tap by tap, and part of it is cut out', async () => {
 test('a surface between four corners is selected like any other, and goes with undo', async () => {
   const { page } = viewer
   await choose('Model', '[data-surface-tool="srf-pt"]')
-  // Two fingers are no corners.
+  // Fingers that move the view set no corners.
+  await viewer.drag([{ from: left, to: right }])
   await viewer.drag([
-    { from: left, to: middle },
-    { from: right, to: middle },
+    { from: left, to: between(left, middle) },
+    { from: right, to: between(right, middle) },
   ])
   expect(await viewer.page.textContent('#drawingGuideStep')).toBe('0')
   await tapAll(left, { x: 200, y: 690 }, right)

@@ -30,8 +30,6 @@ export interface RunningTool {
   readonly snapsAlong?: boolean
   /** What a finger does that leaves its place, if it doesn't move the view. "stroke": it draws an arrow. */
   readonly drag?: 'stroke' | 'nothing'
-  /** Nothing moves the single view while the tool runs; a drag there is a tap at its end. */
-  readonly holdsView?: true
   /** The canvas keeps the fingers, as while selecting. Under all other tools the markup layer has them. */
   readonly onCanvas?: true
 
@@ -62,14 +60,9 @@ export function ownTool<Own extends RunningTool>(
   return running && isOwn(running.mode) ? (running as Own) : null
 }
 
-/** True for a tool whose taps land on the markup layer. */
-export function takesMarkupLayer(tool: RunningTool | null): boolean {
-  return tool !== null && !tool.onCanvas
-}
-
-/** True for the tools that share the markup layer with the view's controls. */
+/** True for a tool whose taps land on the markup layer, which it shares with the view's controls. */
 export function isPickTool(tool: RunningTool | null): boolean {
-  return takesMarkupLayer(tool) && !tool!.holdsView
+  return tool !== null && !tool.onCanvas
 }
 
 /** True for the pick tools that leave one-finger drags to the view. */

@@ -81,7 +81,6 @@ export function createSurfaceCommands(
       ...given,
       mode: `surface-${key}`,
       points: [],
-      holdsView: true,
       previewsSnap: true,
       takeTap: addSurfaceCommandPick,
       showGuide: showSurfaceCommandPrompt,
@@ -117,7 +116,8 @@ export function createSurfaceCommands(
     const { label, steps = [], fewestPoints } = sketch.kind
     const count = sketch.points.length
     const step = steps[count] ?? steps.at(-1) ?? ''
-    shell.showToolGuide(label, count === 0 ? `${step}；优先捕捉模型，否则落在当前工作平面` : step, {
+    const hint = `；优先捕捉模型，否则落在当前工作平面；${shell.navigationHintText()}`
+    shell.showToolGuide(label, count === 0 ? step + hint : step, {
       stepLabel: String(count),
       canFinish: fewestPoints !== undefined && count >= fewestPoints,
     })

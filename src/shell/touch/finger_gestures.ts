@@ -5,7 +5,7 @@ import {
   tapDragThresholdPx,
   toPointerSample,
 } from '../../base/interaction/pointer_samples.ts'
-import { takesMarkupLayer } from '../../base/interaction/running_tool.ts'
+import { isPickTool } from '../../base/interaction/running_tool.ts'
 import { axisAlignedViews, VIEW_KEYS, type ViewKey, type ViewportKey } from '../../base/view/view_keys.ts'
 import type { App } from '../app.ts'
 import { resolveQuadViewPointerOwner } from '../core/quad_pointer_owner.ts'
@@ -91,15 +91,10 @@ export function createFingerGestures(
     if (holdsStill(view)) event.stopPropagation()
   }
 
-  /** No drag of this tool moves the view. */
-  function keepsFinger(view: ViewportKey): boolean {
-    const tool = state.runningTool
-    return Boolean(tool?.drag || (tool?.holdsView && view === 'single'))
-  }
-
   function isBeyondTap(event: PointerEvent, finger: Finger): boolean {
-    if (keepsFinger(finger.view)) return false
-    const tolerance = takesMarkupLayer(state.runningTool) ? tapDragThresholdPx : selectTapTolerancePx
+    // No drag of this tool moves the view.
+    if (state.runningTool?.drag) return false
+    const tolerance = isPickTool(state.runningTool) ? tapDragThresholdPx : selectTapTolerancePx
     return pointerDistance(finger, event) > tolerance(event.pointerType || 'touch')
   }
 
@@ -108,7 +103,7 @@ export function createFingerGestures(
    * second finger.
    */
   function holdsStill(view: ViewportKey): boolean {
-    if (state.runningTool) return !keepsFinger(view)
+    if (state.runningTool) return !state.runningTool.drag
     return state.toolMode === 'select' && view !== 'single' && axisAlignedViews.has(view)
   }
 
