@@ -1,3 +1,4 @@
+import { isMeasurement } from '../../base/markup/markup_record.ts'
 import { formatSnapshotTime } from '../../base/storage/snapshot_texts.ts'
 import { pageStorage } from '../../base/storage/storage.ts'
 import { textWithin } from '../../base/storage/stored_values.ts'
@@ -105,17 +106,25 @@ export function createSiteIssues(app: App) {
   }
 
   function deleteIssue(issue: StoredSiteIssue) {
-    if (issue.id === state.shownIssue?.id) {
-      if (!hasUnsavedNote()) {
-        ui.issueNote.value = ''
-        state.noteComponent = null
-      }
-      state.shownIssue = null
-    }
+    const { shownIssue } = state
+    if (shownIssue && shownIssue.id === issue.id) takeDown(shownIssue)
     takeInStoredIssues()
     const text = JSON.stringify(issue)
     if (changeIssues(state.siteIssues.filter((other) => JSON.stringify(other) !== text))) return
     shell.showToast('本机存储不可用，删除未保存', storageMessageMs)
+  }
+
+  /** A deleted issue leaves the picture, too. What was measured is true all the same, and saved no longer. */
+  function takeDown({ markups }: Pick<SiteIssue, 'markups'>) {
+    if (!hasUnsavedNote()) {
+      ui.issueNote.value = ''
+      state.noteComponent = null
+    }
+    state.shownIssue = null
+    const ids = new Set(markups.map(({ id }) => id))
+    field.removeMarkups(state.markupRecords.filter((markup) => ids.has(markup.id) && !isMeasurement(markup)))
+    field.noteStoredMarkups([], 'issue')
+    field.redrawMarkupLayer()
   }
 
   /** The other version keeps its own. */
