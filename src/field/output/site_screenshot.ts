@@ -80,6 +80,8 @@ export function createSiteScreenshot(app: App) {
     const { shownIssue: issue, markupRecords } = session.field
     if (!issue) return ''
     const { objectId, markups, note } = issue
+    // What was measured for one component stays on the screen with the next.
+    if (objectId && componentId && objectId !== componentId) return ''
     const isShown =
       markups.length > 0
         ? markups.every(({ id }) => markupRecords.some((markup) => markup.id === id))
