@@ -171,7 +171,7 @@ test('a leader drawn in one of the four views shows in that view only', async ()
   await viewer.close()
 })
 
-test('a tap on a measurement selects it at once in any of the four views', async () => {
+test('a tap on a measurement selects it at once in any of the four views, and all show the text that it is given', async () => {
   const viewer = await openFacade()
   const { page } = viewer
   await page.tap('#outputButton')
@@ -195,6 +195,9 @@ test('a tap on a measurement selects it at once in any of the four views', async
   )
   await viewer.tap(places.find(({ x, y }) => x < front.x + front.width && y > front.y)!)
   await viewer.toastText('已选中测量标注')
+  await page.tap('#editSelectedMarkup')
+  await write(viewer, '已复核')
+  await expect.poll(() => labels.allTextContents()).toEqual(['已复核', '已复核', '已复核', '已复核'])
   expect(viewer.problems).toEqual([])
   await viewer.close()
 })
