@@ -220,6 +220,8 @@ export interface FieldServices {
   claimMarks(): void
   /** The same after typing a note, which says nothing about the view. */
   claimNote(): void
+  /** The same after a snapshot of the view: a note about another component than its marks goes into the list. */
+  claimRestoredMarks(): void
   /**
    * After another component was selected, or shown: what was marked and noted for the last one goes. What was for this one comes
    * back where it points at it.

@@ -46,7 +46,7 @@ export interface FieldState {
   unsavedIssues: readonly SiteIssue[]
   /** What the note in the field is about. */
   noteComponent: MarkedComponent | null
-  /** In which the marks on the screen were last drawn or moved; null for that of now. */
+  /** In which the marks on the screen were last drawn, moved or restored. */
   markedView: SiteIssue['camera'] | null
   /** Offered while the open file has none of its own. */
   otherVersion: IssuesOfOtherVersion | null

@@ -64,8 +64,9 @@ export function createViewSession({ session, shell, loading, display, navigation
     loading.renderLayerPanel({ preserveScroll: false })
     if (stored.section.created) display.restoreSectionPlane(stored.section)
     navigation.applyNamedView(stored.camera, { announce: false, applyMode: false })
-    // Which of them are seen depends on the view.
+    // Which of them are seen depends on the view, and so does what they point at.
     field.restoreMarkups(stored.markups, stored.camera.aspect, 'snapshot')
+    field.claimRestoredMarks()
     field.redrawMarkupLayer()
   }
 

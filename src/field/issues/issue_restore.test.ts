@@ -130,6 +130,49 @@ test('marks come back with their panel where they point at it, and else wait in 
   expect([marks(), app.session.field.unsavedIssues]).toEqual([['a'], []])
 })
 
+test('a restored snapshot takes no note of another panel, shows no mark twice, and leaves one entry with its own view', () => {
+  const { app, first, other, pan, marks } = marking()
+  const { field } = app.session
+  const { x } = app.session.navigation.orbitControls.target
+  const restore = () => {
+    app.field.restoreMarkups(
+      [{ ...arrow('a'), component: { id: 'first', name: '', layer: '' } }],
+      0.5,
+      'snapshot',
+    )
+    app.field.claimRestoredMarks()
+  }
+  app.selection.selectObject(other)
+  app.ui.issueNote.value = '缝隙'
+  app.field.claimNote()
+  app.selection.clearSelection()
+  restore()
+  expect(app.ui.issueNote.value).toBe('')
+  pan(60)
+  app.selection.selectObject(first)
+  app.selection.selectObject(other)
+  expect(app.ui.issueNote.value).toBe('缝隙')
+  expect(field.unsavedIssues).toMatchObject([{ objectId: 'first', camera: { target: [x, 0, 0] } }])
+  pan(-60)
+  restore()
+  app.selection.selectObject(first)
+  expect([marks(), field.unsavedIssues.map(({ note }) => note)]).toEqual([['a'], ['缝隙']])
+})
+
+test('a note that comes back joins the one in the field', () => {
+  const { app, first, other } = marking()
+  const write = (note: string) => {
+    app.ui.issueNote.value = note
+    app.field.claimNote()
+  }
+  write('折边')
+  app.selection.selectObject(other)
+  app.selection.clearSelection()
+  write('缝隙')
+  app.selection.selectObject(first)
+  expect(app.ui.issueNote.value).toBe('缝隙\n折边')
+})
+
 test('with nothing selected a picture is about the panel that was marked, until something new is drawn', () => {
   const { app } = marking()
   app.selection.clearSelection()

@@ -184,6 +184,7 @@ export function createSiteIssues(app: App) {
     saveSiteIssue,
     claimMarks: unsaved.claimMarks,
     claimNote: unsaved.claimNote,
+    claimRestoredMarks: unsaved.claimRestoredMarks,
     followSelection: unsaved.followSelection,
     renderSiteIssueList,
     otherVersionHint,

@@ -32,6 +32,12 @@ export function createUnsavedIssues(app: App) {
       ui.issueNote.value.trim() === '' ? null : (state.noteComponent ?? (component?.id ? component : null))
   }
 
+  function claimRestoredMarks() {
+    const marked = state.markupRecords.find(({ component }) => component)?.component
+    if (marked) putAside(marked.id)
+    claimMarks()
+  }
+
   function followSelection() {
     const id = selectedComponent(app)?.id
     if (!id) return
@@ -51,7 +57,12 @@ export function createUnsavedIssues(app: App) {
     const markups = state.markupRecords.filter(({ component }) => leaves(component))
     const leavesNote = leaves(state.noteComponent)
     if (markups.length === 0 && !leavesNote) return
-    const isSaved = markups.every((markup) => field.isMarkupStored(markup, 'issue'))
+    // Those of a snapshot may stand in the list from before it was restored.
+    const listed = new Set(state.unsavedIssues.flatMap((issue) => issue.markups.map(({ id }) => id)))
+    const isSaved = markups.every(
+      (markup) =>
+        field.isMarkupStored(markup, 'issue') || (listed.has(markup.id) && field.isMarkupStored(markup)),
+    )
     if (!isSaved || (leavesNote && field.hasUnsavedNote())) {
       const component = markups[0]?.component ?? state.noteComponent
       const note = leavesNote ? ui.issueNote.value.trim() : ''
@@ -89,6 +100,8 @@ export function createUnsavedIssues(app: App) {
     const back = isViewRestored
       ? markups
       : markups.map((markup) => moveWithView(markup, camera.aspect, aspect))
+    const ids = new Set(back.map(({ id }) => id))
+    field.removeMarkups(state.markupRecords.filter(({ id }) => ids.has(id)))
     field.addMarkups(back)
     ui.issueNote.value = [ui.issueNote.value.trim(), note].filter(Boolean).join('\n')
     assign(back, component)
@@ -114,7 +127,17 @@ export function createUnsavedIssues(app: App) {
     field.renderSiteIssueList()
   }
 
-  return { claimMarks, claimNote, followSelection, putAside, bringBack, assign, forget, looseWork }
+  return {
+    claimMarks,
+    claimNote,
+    claimRestoredMarks,
+    followSelection,
+    putAside,
+    bringBack,
+    assign,
+    forget,
+    looseWork,
+  }
 }
 
 const componentOf = ({ objectName: name, objectId: id, layer }: SiteIssue): MarkedComponent => ({

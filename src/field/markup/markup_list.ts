@@ -50,7 +50,6 @@ export function createMarkupList({ ui, session, navigation, field }: App) {
     fitMarkups(state.markupRecords, savedAspect)
     state.markupDrag = null
     field.clearMarkupSelection()
-    state.markedView = null
     noteStoredMarkups(state.markupRecords, holder)
   }
 
