@@ -63,7 +63,7 @@ describe('a switch', () => {
     start('distance')
     names()
     setToolMode('zoom-window')
-    const steps = ['selection.dropSnapPreview', 'field.redrawMarkupLayer', 'shell.hideToolGuide']
+    const steps = ['selection.dropSnapPreview', 'shell.hideToolGuide', 'field.redrawMarkupLayer']
     expect(names().filter((name) => steps.includes(name))).toEqual(steps)
   })
 

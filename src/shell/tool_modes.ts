@@ -30,8 +30,6 @@ export function createToolModes({ ui, session, shell, display, navigation, selec
       if (session.selection.rectangleGesture) selection.endRectangleGesture({ restoreInteraction: false })
     }
     selection.dropSnapPreview()
-    // The points that it had taken are still drawn, and the one that it had snapped to.
-    if (leftTool) field.redrawMarkupLayer()
     // The pick of a workplane would take the taps that are meant for the tool or the waiting command.
     if (session.display.workplanePickMode && (isPickTool(tool) || state.pendingCommand))
       display.closeWorkplanePanel()
@@ -42,6 +40,8 @@ export function createToolModes({ ui, session, shell, display, navigation, selec
     // The new tool fills the guide itself; a command that waits for its selection goes on waiting.
     shell.hideToolGuide()
     shell.showCommandPrompt()
+    // The points that it had taken are still drawn, and labels made way for the guide.
+    if (leftTool) field.redrawMarkupLayer()
     bindGizmo(mode)
   }
 
