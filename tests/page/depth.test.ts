@@ -63,6 +63,39 @@ test('of a sheet the side towards the viewer is seen, and the grid lies behind t
   expect(viewer.problems).toEqual([])
 })
 
+test('glass seen from behind has its own colour, not the one that marks turned faces', async () => {
+  const sheets = modelFile('glass-seen-from-behind', (core, document) => {
+    document.settings().modelUnitSystem = core.UnitSystem.Millimeters
+    const clear = new core.Material()
+    clear.transparency = 0.5
+    const bending = new core.Material()
+    bending.toPhysicallyBased()
+    bending.physicallyBased().opacity = 0
+    ;[clear, bending].forEach((glass, index) => {
+      document.materials().add(glass)
+      const attributes = new core.ObjectAttributes()
+      attributes.materialIndex = index
+      attributes.materialSource = core.ObjectMaterialSource.MaterialFromObject
+      const mesh = new core.Mesh()
+      const left = 1000 * index
+      mesh.vertices().add(left, 0, 0)
+      mesh.vertices().add(left, 1000, 0)
+      mesh.vertices().add(left + 900, 1000, 0)
+      mesh.vertices().add(left + 900, 0, 0)
+      mesh.faces().addQuadFace(0, 1, 2, 3)
+      document.objects().addMesh(mesh, attributes)
+    })
+  })
+  const viewer = await phone.openModel(sheets, {
+    storage: {
+      'tavik-display-settings-v5': JSON.stringify({ displayMode: 'rendered', modelEdgesEnabled: false }),
+    },
+  })
+  expect(await viewer.settledShare()).toBeGreaterThan(0.05)
+  expect((await countColors(viewer.page)).yellow).toBe(0)
+  expect(viewer.problems).toEqual([])
+})
+
 test('the edges of a rail do not shine through the thin panel before it', async () => {
   const panelAndRail = modelFile('panel-and-rail', (core, document) => {
     document.settings().modelUnitSystem = core.UnitSystem.Millimeters

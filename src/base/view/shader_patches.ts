@@ -122,7 +122,7 @@ export function installDeeperBackFaces(material: Material) {
   })
 }
 
-/** Back faces show one flat colour, whatever the light. */
+/** Back faces show one flat colour, whatever the light. Not those of what is seen through, which would tint everything behind. */
 export function installBackFaceColor(material: Material, color: ColorRepresentation) {
   const backColor = { value: new Color(color) }
   installPatch(material, 'tavik-two-sided-v6-final-back-color', (program) => {
@@ -130,7 +130,9 @@ export function installBackFaceColor(material: Material, color: ColorRepresentat
     program.fragmentShader = `uniform vec3 tavikBackColor;\n${program.fragmentShader.replace(
       '#include <opaque_fragment>',
       `#include <opaque_fragment>${deeperBackFaces}
-      if ( facesAway ) gl_FragColor.rgb = tavikBackColor;`,
+      #if defined( OPAQUE ) && ! defined( USE_TRANSMISSION )
+        if ( facesAway ) gl_FragColor.rgb = tavikBackColor;
+      #endif`,
     )}`
   })
 }
