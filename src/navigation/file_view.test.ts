@@ -107,3 +107,9 @@ test('a file without a usable view leaves the choice to the page, and the lens o
   expect(open([1, 1, 1], [1, 1, 1])).toBe(false)
   expect(perspectiveCamera.fov).toBe(45)
 })
+
+test('a saved view of a model as a speck beside something that strayed far away is not kept', () => {
+  app.session.loading.objectRecords.push(recordOf(new BoxGeometry(0, 0, 0), new Vector3(5, 5, 605)))
+  open([5, -700, 305], [5, 5, 305])
+  expect(app.session.navigation.orbitControls.target).toEqual(middle)
+})

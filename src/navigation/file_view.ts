@@ -84,7 +84,7 @@ export function createFileView(
 
   function showsWell(camera: PerspectiveCamera, everything: Box3): boolean {
     const shown = session.loading.objectRecords.filter(
-      ({ object, box }) => !box.isEmpty() && loading.isVisibleInModel(object),
+      ({ object, box }) => box.intersectsBox(everything) && loading.isVisibleInModel(object),
     )
     const boxes = shown.length > 0 ? shown.map(({ box }) => box) : [everything]
     const parts = freeView.freeViewParts('single')

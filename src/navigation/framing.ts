@@ -36,8 +36,8 @@ export function createFraming(
   }
 
   function boxToClip(): Box3 | null {
-    const { visibleBounds } = sceneBounds.visibleBoxes()
-    if (!visibleBounds.isEmpty()) return visibleBounds
+    const { drawnBounds } = sceneBounds.visibleBoxes()
+    if (!drawnBounds.isEmpty()) return drawnBounds
     const onlyHidden = session.loading.isolationMode === 'hide' && !state.workingBounds.isEmpty()
     return onlyHidden ? state.workingBounds : null
   }

@@ -8,6 +8,8 @@ const record = (type: string, x: number, size: number) => ({
   object: new Group(),
   box: new Box3(new Vector3(x, 0, 0), new Vector3(x + size, size, 0)),
 })
+const stray = record('Point', 1e6, 0)
+const houses = [record('Brep', 0, 100), record('Brep', 200, 100)]
 const sheetOfLines = Array.from({ length: 60 }, (_, index) => record('Curve', index * 100, 100))
 
 test.each([
@@ -17,6 +19,7 @@ test.each([
     [record('Brep', 0, 10), record('Point', 9000, 0), record('Point', 0, 0)],
     10,
   ],
+  ['a building without a solid far away', [record('Brep', 1e6, 10), ...houses], 300],
   ['a drawing with a small solid in a corner', [record('Brep', 0, 50), ...sheetOfLines], 6000],
   ['a building that fills most of its drawing', [record('Brep', 0, 5000), ...sheetOfLines], 5000],
 ])('a view shows at first: %s', (_name, records, width) => {
@@ -25,6 +28,25 @@ test.each([
   app.session.loading.objectRecords = records as never
   const box = createSceneBounds(app).currentVisibleBounds({ mainOnly: true })
   expect(box.max.x - box.min.x).toBe(width)
+})
+
+test.each([
+  ['a drawing without the point far away', [stray, ...sheetOfLines], 6000],
+  [
+    'everything where most of it would stay large enough',
+    [record('Point', 50_000, 0), ...sheetOfLines],
+    50_000,
+  ],
+  ['the ground, though only few things are on it', [...houses, stray, record('Mesh', 0, 1e6)], 1e6],
+  ['both of two places with as much in each', [...houses, stray, stray], 1e6],
+])('what is framed: %s', (_name, records, width) => {
+  const { app } = createRecordingApp()
+  Object.assign(app.loading, { isVisibleInModel: () => true })
+  app.session.loading.objectRecords = records as never
+  const { currentVisibleBounds, visibleBoxes } = createSceneBounds(app)
+  expect(currentVisibleBounds().max.x).toBe(width)
+  // Who looks at the point sees it.
+  for (const { box } of records) expect(visibleBoxes().drawnBounds.containsBox(box)).toBe(true)
 })
 
 test('after a cut a view shows what is left, and everything when nothing is', () => {

@@ -9,7 +9,9 @@ const solidTypes: ReadonlySet<string> = new Set(['Brep', 'Extrusion', 'SubD', 'M
 
 /** Solids smaller than this share of everything would be lost in a view of it, or the rest beside them. */
 const smallPart = 0.5
-/** So many objects far from the solids, or this share of all, are there by mistake. */
+/** What is smaller than this share of the picture is no larger than a fingertip on a phone. */
+const speck = 0.1
+/** So many objects far from the others, or from the solids this share of all, are there by mistake. */
 const fewStrays = 3
 const strayShare = 0.05
 
@@ -59,7 +61,8 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
   /** The boxes themselves, for reading on every frame. What a section cuts away is in them. */
   function visibleBoxes() {
     if (state.visibleBoundsStale) {
-      const { visibleBounds, visibleMainBounds } = boundsOf(shownRecords(), annotationBoxes())
+      const { drawnBounds, visibleBounds, visibleMainBounds } = boundsOf(shownRecords(), annotationBoxes())
+      state.drawnBounds.copy(drawnBounds)
       state.visibleBounds.copy(visibleBounds)
       state.visibleMainBounds.copy(visibleMainBounds)
       state.visibleBoundsStale = false
@@ -68,17 +71,15 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
   }
 
   function boundsOf(records: readonly Extent[], annotations: Iterable<Box3>) {
-    const visibleBounds = new Box3()
-    const solids = new Box3()
-    for (const { box, type } of records) {
-      visibleBounds.union(box)
-      if (solidTypes.has(type)) solids.union(box)
-    }
     // Texts and dimensions have no object records.
-    for (const box of annotations) visibleBounds.union(box)
+    const boxes = [...records.map(({ box }) => box), ...annotations]
+    const visibleBounds = unionOf(withoutStrays(boxes))
     if (!visibleBounds.isEmpty() && diagonalOf(visibleBounds) === 0) visibleBounds.expandByScalar(1)
+    const solids = new Box3()
+    for (const { box, type } of records)
+      if (solidTypes.has(type) && box.intersectsBox(visibleBounds)) solids.union(box)
     const visibleMainBounds = standForAll(solids, visibleBounds, records) ? solids : visibleBounds
-    return { visibleBounds, visibleMainBounds }
+    return { drawnBounds: unionOf([visibleBounds, ...boxes]), visibleBounds, visibleMainBounds }
   }
 
   function recordsLeftByCut(): Extent[] {
@@ -127,6 +128,25 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
     visibleBoxes,
     shownThings,
   }
+}
+
+/** Leaves out the few small things that lie so far away that in one picture with them all others together would be a speck. */
+function withoutStrays(boxes: readonly Box3[]): readonly Box3[] {
+  const reach = speck * diagonalOf(unionOf(boxes))
+  if (boxes.some((box) => diagonalOf(box) > reach)) return boxes
+  // One of these is no stray.
+  for (const { min: place } of boxes.slice(0, fewStrays + 1)) {
+    const others = boxes.filter((box) => box.distanceToPoint(place) <= reach)
+    const strays = boxes.length - others.length
+    if (strays <= fewStrays && strays < others.length && diagonalOf(unionOf(others)) <= reach) return others
+  }
+  return boxes
+}
+
+function unionOf(boxes: Iterable<Box3>): Box3 {
+  const union = new Box3()
+  for (const box of boxes) union.union(box)
+  return union
 }
 
 export const diagonalOf = ({ min, max }: Box3) => min.distanceTo(max)

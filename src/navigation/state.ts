@@ -25,6 +25,9 @@ export interface NavigationState {
   readonly modelBounds: Box3
   /** What is being looked at; its diagonal is the scale of tolerances and helper sizes. */
   readonly workingBounds: Box3
+  /** Everything visible, however far away: none of it may lie beyond the far plane. */
+  readonly drawnBounds: Box3
+  /** The same without a few things that strayed far away. */
   readonly visibleBounds: Box3
   /** What a view shows at first: the solids where they are most of it, else everything visible. */
   readonly visibleMainBounds: Box3
@@ -86,6 +89,7 @@ export function createNavigationState(): NavigationState {
 
     modelBounds: new Box3(),
     workingBounds: new Box3(),
+    drawnBounds: new Box3(),
     visibleBounds: new Box3(),
     visibleMainBounds: new Box3(),
     visibleBoundsStale: true,
