@@ -335,6 +335,18 @@ test.each([
   expect(labels()).toEqual([expected])
 })
 
+test('an arc too short to have a sure radius is refused as such: no zoom would help', () => {
+  const points = Array.from({ length: 11 }, (_, step) => {
+    const angle = (step / 180) * Math.PI
+    return new Vector3(600 * Math.sin(angle), 0, 600 * Math.cos(angle) - 600)
+  })
+  const arc = new Line(new BufferGeometry().setFromPoints(points))
+  arc.userData = { objectType: 'Curve', attributes: { geometry: { curveType: 'ArcCurve' } } }
+  const { tap, lastToast } = startTool('radius', [arc])
+  tap(50, 0)
+  expect(lastToast()).toBe('这段弧太短，算不出可靠的半径')
+})
+
 test('who taps a free curve is not told the radius of a circle farther away', () => {
   const [wave, circle] = [0, 1].map((isRound) => {
     const points = Array.from({ length: 41 }, (_, step) => {

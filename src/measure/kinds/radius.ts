@@ -30,13 +30,11 @@ export function createRadius(
     return bent.filter(({ distancePx }) => distancePx < farthest)
   }
 
-  function circlesThrough(line: CurvePick | EdgePick): FoundCircle[] {
-    const { object, measured, point, isEdge } = line
+  function circleThrough({ object, measured, point, isEdge }: CurvePick | EdgePick): CircleFit | null {
     // The corners of a polygon lie on a circle too, but nobody drew one.
-    if (!isEdge && isDrawnStraight(object)) return []
+    if (!isEdge && isDrawnStraight(object)) return null
     const storageTolerance = 2 * edgePrecision(object)
-    const circle = fitCircle(measured.points, { pickedPoint: point, storageTolerance })
-    return circle.ok ? [{ ...line, object, circle, value: circle.radius }] : []
+    return fitCircle(measured.points, { pickedPoint: point, storageTolerance })
   }
 
   return {
@@ -46,9 +44,21 @@ export function createRadius(
     steps: [{ tip: '点击圆、圆弧曲线或明确的圆形边缘' }],
 
     takeTap(tap) {
-      const found = lengthPicks.meantAmong(bentLinesNear(tap).flatMap(circlesThrough))
+      const lines = bentLinesNear(tap).map((line) => ({ ...line, circle: circleThrough(line) }))
+      const circles = lines.flatMap(({ circle, ...line }): FoundCircle[] =>
+        circle?.ok ? [{ ...line, circle, value: circle.radius }] : [],
+      )
+      const found = lengthPicks.meantAmong(circles)
       if (!found) {
-        shell.showToast('未识别为可靠的圆或圆弧；请放大后点击圆弧线或曲面的圆形边缘', 4800)
+        const isTooShort = lines.some(
+          ({ circle }) => circle?.ok === false && circle.reason === 'insufficient_arc_span',
+        )
+        shell.showToast(
+          isTooShort
+            ? '这段弧太短，算不出可靠的半径'
+            : '未识别为可靠的圆或圆弧；请放大后点击圆弧线或曲面的圆形边缘',
+          4800,
+        )
         return
       }
       const { meant, other } = found
