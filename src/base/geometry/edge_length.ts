@@ -35,6 +35,9 @@ interface FoundEdge extends Pick<MeasuredEdge, 'points' | 'method' | 'warning'> 
   readonly isExactWhenStraight: boolean
 }
 
+/** Said of a round edge, whose true course is not in the file. */
+const asDrawn = '按显示的边量得，为近似长度'
+
 /** As a part of the length. */
 const leastBend = 1e-6
 
@@ -132,7 +135,7 @@ function graphOf(mesh: Mesh): EdgeGraph | null {
 
 function sampledEdgeAt(tap: TapInView, data: NakedEdgeData | undefined): FoundEdge | null {
   const step = data && pickNearestEdge(sampledEdges(data).flatMap(stepsOf), tap)
-  return step ? sampledEdge(step, data) : null
+  return step ? sampledEdge(step) : null
 }
 
 /** The steps of the display mesh run beside those of the file. */
@@ -140,7 +143,7 @@ function sampledEdgeThrough(mesh: Mesh, place: Vector3): FoundEdge | null {
   const data = dataOf(mesh).brepNakedEdgeData
   const step = data && nearestStep(sampledEdges(data).flatMap(stepsOf), place)
   const farthest = mostBesideRim * (mesh.geometry.boundingSphere?.radius ?? 0)
-  return step && distanceToPolyline([step.from, step.to], place) <= farthest ? sampledEdge(step, data) : null
+  return step && distanceToPolyline([step.from, step.to], place) <= farthest ? sampledEdge(step) : null
 }
 
 function nearestStep<Step extends StraightEdge>(steps: readonly Step[], place: Vector3): Step | null {
@@ -155,14 +158,13 @@ function nearestStep<Step extends StraightEdge>(steps: readonly Step[], place: V
   return nearest
 }
 
-function sampledEdge(step: ReturnType<typeof stepsOf>[number], data: NakedEdgeData): FoundEdge {
-  const warning = '已按 Rhino 原始边界分段采样计算近似长度'
+function sampledEdge(step: ReturnType<typeof stepsOf>[number]): FoundEdge {
   return {
     points: step.path,
     step: step.path.indexOf(step.from),
     isExactWhenStraight: true,
     method: 'source-edge-group-sample-length',
-    warning: data.truncated ? `${warning}；该模型的边界采样受安全预算限制` : warning,
+    warning: asDrawn,
   }
 }
 
@@ -200,7 +202,7 @@ function drawnEdge(mesh: Mesh, graph: EdgeGraph, side: EdgeGraph['edges'][number
     ...walkEdgeChain(graph, side),
     isExactWhenStraight: side.isStraight,
     method: 'render-feature-edge-chain-length',
-    warning: isMesh ? '' : '当前3DM加载结果不含Rhino Brep修剪边拓扑；长度来自显示网格的边界/折痕链，为近似值',
+    warning: isMesh ? '' : asDrawn,
   }
 }
 
@@ -222,7 +224,7 @@ function triangleSideAt(tap: TapInView, { object, face }: Intersection): FoundEd
       step: 0,
       isExactWhenStraight: false,
       method: 'render-triangle-edge-fallback',
-      warning: '原始Rhino边拓扑不可用；仅返回点击三角形最近渲染边段的近似长度',
+      warning: '网格太细，只量了所点的一小段边',
     }
   )
 }
