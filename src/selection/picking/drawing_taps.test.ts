@@ -64,6 +64,14 @@ test('a distance is unsure where another one is about as likely, and only there'
   expect(tappedDistance(house, [-146, -96], [146, -96])[1]).toBe(true)
 })
 
+test('from the corner of a slab to the end of a line the distance lies in the drawing, whatever is below that corner', () => {
+  const slab = new Mesh(new BoxGeometry(100, 10, 200), new MeshBasicMaterial())
+  slab.position.set(-100, 60, 0)
+  const plan = [slab, outline(150, 100)]
+  expect(tappedDistance(plan, [-148, -102], [152, -97])).toEqual([300, false])
+  expect(tappedDistance(plan, [152, -97], [-148, -102])).toEqual([300, false])
+})
+
 test('between two walls one measures square to them, also with the end of another line close by', () => {
   const plan = [outline(150, 100), line([-145, 20], [-110, 20])]
   expect(tappedDistance(plan, [-148, 2], [151, -5])).toEqual([300, false])

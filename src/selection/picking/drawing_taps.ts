@@ -3,11 +3,12 @@ import type { ScreenPoint } from '../../base/geometry/points.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { drawnRange, readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import { kindFlags } from '../../base/model/object_kinds.ts'
+import { snapTypes } from '../../base/view/snap_types.ts'
 import type { App } from '../app.ts'
 import { isFlat } from '../core/edge_steps.ts'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
 import type { Sight } from './sight.ts'
-import { aimPx, isOfSurface, type SnapPoints, unseenPx } from './snap_points.ts'
+import { aimPx, isOfSurface, isOnlyStep, type SnapPoints, unseenPx } from './snap_points.ts'
 import { createTapMemory } from './tap_memory.ts'
 import { cosineBetween, createTapReadings, doubtfulLead, mostReadings, type Reading } from './tap_readings.ts'
 
@@ -85,8 +86,7 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
     if (!(isLineNear || before) || nearest.isOnCut || nearest.type === 'surface-intersection') return null
 
     const readings = readingsNear(candidates, pointer).map(withEnds)
-    const reach = distanceFrom(pointer)(nearest) + unseenPx
-    const isOnDrawing = isLineNear && !readings.some(({ point, miss }) => miss <= reach && isOfSolid(point))
+    const isOnDrawing = isLineNear && !isOfSolid(nearest)
     const isCrowded = readings.length >= mostReadings || before?.isCrowded === true
     const tap = { readings, isCrowded, isOnDrawing, aside: asideOf(nearest, pointer) }
     keepTap(number, nearest.worldPoint, tap)
@@ -94,6 +94,26 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
     if (!last) return meaningAmong(readings, nearest, pointer)
     if (!before) return null
     return repeatedPoint(before.aside, nearest, pointer) ?? meaningOfBoth(before, tap, number)
+  }
+
+  /** Who looks along the ground sees the lines on it where the panels behind them end, and means the panels. */
+  function solidBehind(
+    point: SnapCandidate,
+    candidates: readonly SnapCandidate[],
+    pointer: PointerRecord,
+  ): SnapCandidate | undefined {
+    if (isOfSolid(point)) return undefined
+    const distanceTo = distanceFrom(pointer)
+    const farthest = distanceTo(point) + unseenPx
+    return candidates
+      .filter(
+        (other) =>
+          isOfSolid(other) &&
+          snapTypes[other.type].priority === snapTypes[point.type].priority &&
+          distanceTo(other) <= farthest,
+      )
+      .sort((one, other) => distanceTo(one) - distanceTo(other))
+      .find((other) => sight.isInSight(other, pointer) && !isOnlyStep(other))
   }
 
   function withEnds(reading: Reading): DrawnReading {
@@ -146,7 +166,7 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
     }
   }
 
-  return { meaningInDrawing }
+  return { meaningInDrawing, solidBehind }
 }
 
 const isOfSolid = (point: SnapCandidate) => isOfSurface(point) && !isFlat(point.object as Mesh)

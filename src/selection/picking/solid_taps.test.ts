@@ -1,14 +1,16 @@
 import {
   BoxGeometry,
-  type BufferGeometry,
+  BufferGeometry,
   DoubleSide,
   ExtrudeGeometry,
+  Line,
   Matrix4,
   Mesh,
   MeshBasicMaterial,
   Path,
   Shape,
   Vector2,
+  Vector3,
 } from 'three'
 import { expect, test } from 'vitest'
 import { type Place, tappedDistance } from '../../../tests/support/tapped_points.ts'
@@ -43,6 +45,26 @@ function plate(outline: Shape, curveSegments?: number): BufferGeometry {
 }
 
 const shape = (...corners: readonly Place[]) => new Shape(corners.map(([x, z]) => new Vector2(x, z)))
+
+test('panels are measured, and not the lines on the ground before them that show at the same place', () => {
+  const outlines = [-152, -50, 52].map((left) => {
+    const corners = [
+      [0, -90],
+      [100, -90],
+      [100, -30],
+      [0, -30],
+      [0, -90],
+    ].map(([x, y]) => new Vector3(left + x!, y, -100))
+    return Object.assign(new Line(new BufferGeometry().setFromPoints(corners)), {
+      userData: { objectType: 'Curve' },
+    })
+  })
+  const panels = [-102, 0, 102].map((x) => placed(new BoxGeometry(100, 4, 200), x))
+  const scene = [...outlines, ...panels]
+  expect(tappedDistance(scene, [-54, -103], [53, -96])).toEqual([100, false])
+  expect(tappedDistance(scene, [-54, -103], [-47, 104])).toEqual([200, false])
+  expect(tappedDistance(scene, [5, -97], [9, 96])).toEqual([200, false])
+})
 
 test('the edge of a plate is found beside a hole with hundreds of steps', () => {
   const outline = shape([-30, -80], [30, -80], [30, 80], [-30, 80])

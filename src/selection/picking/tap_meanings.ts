@@ -15,7 +15,7 @@ export function createTapMeanings(app: App, sight: Sight, snapPoints: SnapPoints
   const { session, selection } = app
   const { distanceFrom } = snapPoints
   const { meaningInAngle } = createAngleTaps(app, sight, snapPoints)
-  const { meaningInDrawing } = createDrawingTaps(app, sight, snapPoints)
+  const { meaningInDrawing, solidBehind } = createDrawingTaps(app, sight, snapPoints)
   const { meaningOnSolids } = createSolidTaps(app, sight, snapPoints)
 
   const lastPoint = () => session.shell.runningTool?.points?.at(-1)
@@ -29,10 +29,11 @@ export function createTapMeanings(app: App, sight: Sight, snapPoints: SnapPoints
     const { snapsSquare, snapsAlong } = session.shell.runningTool ?? {}
     if (snapsAlong) return meaningInAngle(nearest, candidates, pointer)
     if (!snapsSquare) return meaningAlone(nearest, [], pointer)
+    const point = solidBehind(nearest, candidates, pointer) ?? nearest
     return (
-      meaningInDrawing(nearest, candidates, pointer) ??
-      (isOfSurface(nearest) ? meaningOnSolids(nearest, candidates, pointer) : null) ??
-      meaningAlone(nearest, candidates, pointer)
+      meaningInDrawing(point, candidates, pointer) ??
+      (isOfSurface(point) ? meaningOnSolids(point, candidates, pointer) : null) ??
+      meaningAlone(point, candidates, pointer)
     )
   }
 
