@@ -49,3 +49,9 @@ test('an angle is unsure where a finger is on no edge, and where a side is too s
   const small = [block(0, 0, 5, 4)]
   expect(tappedAngle([...small, block(5, 0, 100, 4)], [90, 0], [5, 0], [6, 6])[1]).toBe(true)
 })
+
+test('an angle is unsure where a finger lies between two ends that it may mean as well', () => {
+  const ends = [block(0, 0, 100, 3), block(0, 9, 100, 12)]
+  const upright = block(-3, 0, 0, 100)
+  expect(tappedAngle([...ends, upright], [100, 5], [-3, 0], [-3, 100])[1]).toBe(true)
+})
