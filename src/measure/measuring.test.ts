@@ -95,6 +95,7 @@ test.each([
   ['the width of a panel, with both fingers on its neighbours', 3, [-5, 3], [65, -5], '1,524'],
   ['the same by its edges', 3, [-5, 45], [66, 38], '1,524'],
   ['two panels', 3, [-5, 3], [128, 2], '≈3,124.2'],
+  ['the same, where fractions of an inch are in doubt', 0.3, [-5, 3], [125, 2], '≈3,055.6'],
   ['a joint, with both fingers on one side of it', 5, [62, 45], [58, 40], '127'],
   ['from panel to panel, where a finger can tell the corners apart', 16, [1, 2], [75, 1], '1,930.4'],
 ] as const)('two taps measure %s', (_case, joint, [x, z], [endX, endZ], expected) => {
