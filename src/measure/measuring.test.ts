@@ -108,6 +108,17 @@ test.each([
   expect(String(lastToast()).includes('同一板块，含缝 1,600.2 mm')).toBe(expected === '1,524')
 })
 
+test('the width of a column that is tapped at its sides is marked as only about right, and not as a matter of zoom', () => {
+  const column = new Mesh(new CylinderGeometry(40, 40, 300, 64), new MeshBasicMaterial())
+  column.rotation.x = Math.PI / 2
+  const { tap, lastToast } = startTool('distance', [column])
+  for (const z of [0, 150]) {
+    tap(-36, z)
+    tap(37, z)
+    expect(lastToast()).toMatch('没有点在角上，只是约数；距离 ≈')
+  }
+})
+
 test('a frame and its glass are measured as one panel', () => {
   const parts = facade(3).flatMap(({ position }) =>
     [

@@ -55,7 +55,7 @@ export function createPointTaps({ session, shell, selection, measure }: App) {
     pointObjects.push(snap.candidate.object)
     const { steps } = measurement
     const step = steps[points.length - 1]!
-    const { doubt = 0, turn } = snap
+    const { doubt = 0, turn, isLoose } = snap
     const mayBeFarther = doubt * (measure.millimetersPerModelUnit() ?? 1) > leastDoubt
     const { label } = snap.candidate
     // Who means the way from one panel to the next reads it here.
@@ -67,7 +67,8 @@ export function createPointTaps({ session, shell, selection, measure }: App) {
       return
     }
     const isUnsure = measurement.isUnsure?.({ doubt, turn }) ?? mayBeFarther
-    const told = isUnsure ? '附近还有别的角或边，请放大确认' : accepted
+    const reason = isLoose ? '没有点在角上，只是约数' : '附近还有别的角或边，请放大确认'
+    const told = isUnsure ? reason : accepted
     shell.showToast(measurement.complete(points, snap.candidate, told, isUnsure), isUnsure ? 4300 : undefined)
   }
 

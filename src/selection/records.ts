@@ -99,6 +99,8 @@ export interface TapMeaning {
   readonly last: SnapCandidate | null
   /** How much the distance between the two would change if they meant others of the points that the fingers covered. */
   readonly doubt: number
+  /** An end is no corner but just where the finger came down, on a face, an edge or a line: no zoom makes the distance exact. */
+  readonly isLoose?: boolean
   /** Where the two are the ends of one panel, but the fingers covered the next one as well: how long it is with the joint. */
   readonly withJoint?: number
   /** Of an angle: what its first tap meant, if that shows only now. */
@@ -133,6 +135,7 @@ export type SnapResult =
       /** On a commit, as in the meaning of the tap. */
       readonly last?: TapMeaning['last']
       readonly doubt?: TapMeaning['doubt']
+      readonly isLoose?: TapMeaning['isLoose']
       readonly withJoint?: TapMeaning['withJoint']
       readonly first?: TapMeaning['first']
       readonly turn?: TapMeaning['turn']

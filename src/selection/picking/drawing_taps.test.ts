@@ -72,6 +72,12 @@ test('from the corner of a slab to the end of a line the distance lies in the dr
   expect(tappedDistance(plan, [152, -97], [-148, -102])).toEqual([300, false])
 })
 
+test('a distance from or to a place on a face is unsure', () => {
+  const scene = [floor(400, 300), line([0, 0], [60, 0])]
+  expect(tappedDistance(scene, [100, 60], [58, 3])[1]).toBe(true)
+  expect(tappedDistance(scene, [58, 3], [100, 60])[1]).toBe(true)
+})
+
 test('between two walls one measures square to them, also with the end of another line close by', () => {
   const plan = [outline(150, 100), line([-145, 20], [-110, 20])]
   expect(tappedDistance(plan, [-148, 2], [151, -5])).toEqual([300, false])

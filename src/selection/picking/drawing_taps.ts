@@ -8,7 +8,7 @@ import type { App } from '../app.ts'
 import { isFlat } from '../core/edge_steps.ts'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
 import type { Sight } from './sight.ts'
-import { aimPx, isOfSurface, isOnlyStep, type SnapPoints, unseenPx } from './snap_points.ts'
+import { isOfSurface, isOnFace, isOnlyStep, type SnapPoints, unseenPx } from './snap_points.ts'
 import { createTapMemory } from './tap_memory.ts'
 import { cosineBetween, createTapReadings, doubtfulLead, mostReadings, type Reading } from './tap_readings.ts'
 
@@ -54,8 +54,8 @@ interface Way {
   readonly end: SnapCandidate
   readonly length: number
   readonly cost: number
-  /** How far the finger alone decides where it ends, as a part of its length: 0 for a certain place. */
-  readonly slack: number
+  /** The finger alone decides where it ends. */
+  readonly isLoose: boolean
 }
 
 /**
@@ -82,10 +82,12 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
     const last = tool?.points?.at(-1)
     const number = tool?.points?.length ?? 0
     const before = tapBehind(number - 1)
-    const isLineNear = !candidates.every(isOfSurface)
-    if (!(isLineNear || before) || nearest.isOnCut || nearest.type === 'surface-intersection') return null
+    const isLineNear = candidates.some((point) => !isOfSurface(point) && !point.isOnCut)
+    if (nearest.isOnCut) return null
 
-    const readings = readingsNear(candidates, pointer).map(withEnds)
+    const readings = (
+      isOnFace(nearest) ? [{ point: nearest, miss: 0 }] : readingsNear(candidates, pointer)
+    ).map(withEnds)
     const isOnDrawing = isLineNear && !isOfSolid(nearest)
     const isCrowded = readings.length >= mostReadings || before?.isCrowded === true
     const tap = { readings, isCrowded, isOnDrawing, aside: asideOf(nearest, pointer) }
@@ -130,14 +132,15 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
     const ways = before.readings.flatMap((from) => tap.readings.flatMap((to) => wayBetween(from, to) ?? []))
     if (ways.length === 0) return null
     const best = ways.reduce((one, other) => (other.cost < one.cost ? other : one))
-    const { start, end, length, slack } = best
+    const { start, end, length, isLoose } = best
     const others = ways.filter(({ cost }) => cost < best.cost + doubtfulLead)
     const doubts = others.map((other) => Math.abs(other.length - length))
     keepTap(number - 1, start.worldPoint, before)
     return {
       point: end,
       last: start,
-      doubt: tap.isCrowded ? Number.POSITIVE_INFINITY : Math.max(slack * length, ...doubts),
+      doubt: tap.isCrowded || isLoose ? Number.POSITIVE_INFINITY : Math.max(...doubts),
+      isLoose,
     }
   }
 
@@ -147,14 +150,13 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
     const foot = toLine ? footOn(to.point, from.point) : fromLine ? footOn(from.point, to.point) : null
     const start = !toLine && foot ? foot : from.point
     const end = toLine && foot ? foot : to.point
-    const pixels = shownLength(start, end)
-    if (pixels < unseenPx) return null
+    if (shownLength(start, end) < unseenPx) return null
     const way = new Vector3(...end.worldPoint).sub(new Vector3(...start.worldPoint))
     const isSquare =
       foot !== null && (!fromLine || !toLine || Math.abs(cosineBetween(fromLine, way)) < squareCosine)
-    const isAnywhere = Boolean(fromLine ?? toLine) && !isSquare
+    const isLoose = isOnFace(from.point) || isOnFace(to.point) || (Boolean(fromLine ?? toLine) && !isSquare)
     const isApart = start.object !== end.object && !doMeet(from.ends, to.ends)
-    const handicap = isAnywhere ? handicaps.anywhere : isApart ? handicaps.apart : 0
+    const handicap = isLoose ? handicaps.anywhere : isApart ? handicaps.apart : 0
     const nearEnds = Number(from.isNearEnd) + Number(to.isNearEnd)
     const ofEnds = nearEnds * (isApart ? handicaps.nearEndApart : handicaps.nearEnd)
     return {
@@ -162,7 +164,7 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
       end,
       length: way.length(),
       cost: from.miss ** 2 + to.miss ** 2 + handicap + ofEnds,
-      slack: isAnywhere ? aimPx / pixels : 0,
+      isLoose,
     }
   }
 

@@ -35,6 +35,7 @@ const shrinkingReach = [1, 0.4, 0.15, 0.05]
 export const isOfSurface = ({ object }: SnapCandidate) => kindFlags(object).isMesh === true
 export const isCorner = (point: SnapCandidate) => point.type === 'vertex' && isOfSurface(point)
 export const isOnEdge = (point: SnapCandidate) => point.type === 'curve-nearest' && isOfSurface(point)
+export const isOnFace = ({ type }: SnapCandidate) => type === 'surface-intersection'
 
 /** Looks through all edges of the mesh. */
 export const isOnlyStep = (point: SnapCandidate) =>

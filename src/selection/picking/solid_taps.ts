@@ -4,7 +4,7 @@ import type { App } from '../app.ts'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
 import { type Distance, kindOf, type LikelyDistance, likeliestOf, smallPx } from './likely_distances.ts'
 import type { Sight } from './sight.ts'
-import { isOfSurface, isOnlyStep, type SnapPoints, unseenPx } from './snap_points.ts'
+import { isOfSurface, isOnFace, isOnlyStep, type SnapPoints, unseenPx } from './snap_points.ts'
 import { createTapMemory } from './tap_memory.ts'
 import { pixelsBetween } from './tap_readings.ts'
 import { createTappedPanels } from './tapped_panels.ts'
@@ -76,12 +76,12 @@ export function createSolidTaps(
       keepTap(number, nearest.worldPoint, now)
       return { point: nearest, last: null, doubt: doubtOfFirst(nearest, now) }
     }
-    const { start, end, withJoint } = distance
+    const { start, end, withJoint, isLoose } = distance
     const doubt = before.isCrowded || now.isCrowded ? Number.POSITIVE_INFINITY : distance.doubt
     keepTap(number - 1, start.worldPoint, before)
     // What the second point is shows here; a third one can't change it any more.
     keepTap(number, end.worldPoint, { ...now, readings: [{ point: end, miss: 0, cost: 0 }] })
-    return { point: end, last: start, doubt, ...(withJoint && { withJoint }) }
+    return { point: end, last: start, doubt, isLoose, ...(withJoint && { withJoint }) }
   }
 
   /** How far the next tap may still move the first point. */
@@ -105,7 +105,7 @@ export function createSolidTaps(
       const farthest = Math.max(thumbPx, Math.min(...all.map(distanceTo)) + slackPx)
       return all.filter((point) => distanceTo(point) <= farthest)
     }
-    const onFace = nearest.type === 'surface-intersection' ? [nearest] : []
+    const onFace = isOnFace(nearest) ? [nearest] : []
     const points = [...onFace, ...near('vertex'), ...near('curve-nearest')]
     const distinct = new Map(
       points.map((point) => [`${point.object.id} ${point.type} ${point.worldPoint}`, point]),
@@ -136,10 +136,10 @@ export function createSolidTaps(
     }
   }
 
-  function handicapOfEnd({ type, step }: SnapCandidate): number {
-    if (type === 'surface-intersection') return handicaps.face
-    if (!step) return 0
-    const [from, to] = step.map((end) => selection.projectToLayerPixels(end))
+  function handicapOfEnd(point: SnapCandidate): number {
+    if (isOnFace(point)) return handicaps.face
+    if (!point.step) return 0
+    const [from, to] = point.step.map((end) => selection.projectToLayerPixels(end))
     const isShort = from && to && Math.hypot(to.x - from.x, to.y - from.y) < smallPx
     return handicaps.edge + (isShort ? handicaps.shortEdge : 0)
   }
@@ -173,6 +173,7 @@ export function createSolidTaps(
       start,
       end,
       length,
+      isLoose: !isSquare || isOnFace(from.point) || isOnFace(to.point),
       shown: Math.hypot(shownEnd.x - shownStart.x, shownEnd.y - shownStart.y),
       miss: from.miss + to.miss,
       cost: from.cost + to.cost + (isSquare ? 0 : handicaps.slantwise),

@@ -1,6 +1,7 @@
 import { Vector3 } from 'three'
 import { distanceBetween } from '../../base/geometry/polyline.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
+import { snapTypes } from '../../base/view/snap_types.ts'
 import type { App } from '../app.ts'
 import { footOnStep } from '../core/edge_points.ts'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
@@ -45,15 +46,17 @@ export function createTapMeanings(app: App, sight: Sight, snapPoints: SnapPoints
     const last = lastPoint()
     const point = squareToLast(nearest, pointer)
     if (!last) return { point, last: null, doubt: 0 }
+    const { priority } = snapTypes[nearest.type]
+    const isLoose = priority > 0 && point === nearest
     const lengthTo = ({ worldPoint }: SnapCandidate) => distanceBetween([...last] as never, worldPoint)
     const others = candidates.filter(
       (other) =>
-        other.type === nearest.type &&
+        snapTypes[other.type].priority === priority &&
         distanceFrom(pointer)(other) < aimPx &&
         sight.isInSight(other, pointer),
     )
-    const doubt = Math.max(0, ...others.map((other) => Math.abs(lengthTo(other) - lengthTo(nearest))))
-    return { point, last: null, doubt }
+    const doubts = others.map((other) => Math.abs(lengthTo(other) - lengthTo(nearest)))
+    return { point, last: null, doubt: isLoose ? Number.POSITIVE_INFINITY : Math.max(0, ...doubts), isLoose }
   }
 
   /** No finger comes down exactly opposite to the first point of a joint, which is as wide as it is square to its edges. */
