@@ -45,7 +45,7 @@ export async function measureSnapping(): Promise<Record<string, string>> {
       })
     const moves = timesOf((pointer) => app.selection.evaluateSnap(pointer))
     const points: Point3[] = []
-    Object.assign(app.session.shell, { runningTool: { mode: 'distance', snapsSquare: true, points } })
+    Object.assign(app.session.shell, { runningTool: { mode: 'distance', measures: 'distance', points } })
     const taps = timesOf((pointer) => {
       const snap = app.selection.evaluateSnap(pointer, 'commit')
       if (points.length === 2) points.length = 0

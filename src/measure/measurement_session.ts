@@ -27,14 +27,13 @@ export function createMeasurementSession(
   const runningMeasurement = () => ownTool<Measurement>(session.shell.runningTool, (mode) => mode in kinds)
 
   function startMeasurement(mode: MeasurementKind) {
-    const { previewsSnap, snapsSquare, snapsAlong, takeTap, measureSelection } = kindOf(mode)
+    const { previewsSnap, measures, takeTap, measureSelection } = kindOf(mode)
     const measurement: Measurement = {
       mode,
       completedCount: 0,
       ...emptyGroup(),
       previewsSnap: previewsSnap === true,
-      snapsSquare: snapsSquare === true,
-      snapsAlong: snapsAlong === true,
+      measures,
       takeTap: (tap) => takeTap(tap, measurement),
       showGuide: showMeasurementGuide,
       undoStep: undoMeasurementStep,

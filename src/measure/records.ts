@@ -1,6 +1,7 @@
 import type { Object3D } from 'three'
 import type { Point3, ScreenPoint } from '../base/geometry/points.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
+import type { RunningTool } from '../base/interaction/running_tool.ts'
 import type { MeasurementMark, ObjectBinding } from '../base/markup/markup_record.ts'
 import type { MarkupView } from '../base/view/view_projection.ts'
 import type { MeasurementKinds } from './kinds/index.ts'
@@ -87,10 +88,8 @@ export interface MeasurementKindRecord {
   measureSelection?(): void
   /** While the finger is still in its place, the point is shown that a tap would snap to. */
   readonly previewsSnap?: true
-  /** On an edge the place square to the last point is taken, if the finger covers that. */
-  readonly snapsSquare?: true
-  /** On a line that leads to the last point any place of it will do. */
-  readonly snapsAlong?: true
+  /** As of the running tool. */
+  readonly measures?: RunningTool['measures']
   /** Adds a tap to the group, or says why it can't be used. */
   takeTap(tap: PointerRecord, group: MeasurementGroup): void
   /** Where the label belongs, from the points as they are now. */

@@ -10,7 +10,7 @@ export function tappedDistance(
   objects: readonly Object3D[],
   ...taps: readonly Place[]
 ): [length: number, isUnsure: boolean] {
-  const { places, meaning } = tapOn(objects, { snapsSquare: true }, taps)
+  const { places, meaning } = tapOn(objects, 'distance', taps)
   return [Math.round(places[0]!.distanceTo(places[1]!) * 100) / 100, meaning.doubt! > 0.01]
 }
 
@@ -19,17 +19,17 @@ export function tappedAngle(
   objects: readonly Object3D[],
   ...taps: readonly Place[]
 ): [angle: number, isUnsure: boolean] {
-  const { places, meaning } = tapOn(objects, { snapsAlong: true }, taps)
+  const { places, meaning } = tapOn(objects, 'angle', taps)
   const [first, corner, second] = places
   const radians = first!.sub(corner!).angleTo(second!.sub(corner!))
   return [Math.round((radians * 1800) / Math.PI) / 10, meaning.turn! > 0.05]
 }
 
 /** Taps one after the other; answers the points that they mean in the end, and the last answer. */
-function tapOn(objects: readonly Object3D[], tool: object, taps: readonly Place[]) {
+function tapOn(objects: readonly Object3D[], measures: 'distance' | 'angle', taps: readonly Place[]) {
   const { app, pointerAt } = createSceneApp(...objects)
   const points: Point3[] = []
-  Object.assign(app.session.shell, { runningTool: { mode: 'any', points, ...tool } })
+  Object.assign(app.session.shell, { runningTool: { mode: 'any', points, measures } })
   const meanings = taps.map(([x, z]) => {
     const snap = app.selection.evaluateSnap(pointerAt(x, z), 'commit') as SnapResult
     if (!snap.ok) throw new Error('Nothing to snap to')

@@ -24,10 +24,11 @@ export interface RunningTool {
   takeTap(tap: PointerRecord): void
   /** While the finger is still in its place, the point is shown that a tap would snap to. */
   readonly previewsSnap?: boolean
-  /** On an edge it takes the place square to its last point, if the finger covers that. */
-  readonly snapsSquare?: boolean
-  /** On a line it takes what lies in one direction with its last point. */
-  readonly snapsAlong?: boolean
+  /**
+   * What its points are the ends or the sides of. A tap may show that those before it meant other points, which the tool then has
+   * to take over.
+   */
+  readonly measures?: 'distance' | 'angle'
   /** What a finger does that leaves its place, if it doesn't move the view. "stroke": it draws an arrow. */
   readonly drag?: 'stroke' | 'nothing'
   /** The canvas keeps the fingers, as while selecting. Under all other tools the markup layer has them. */

@@ -32,7 +32,7 @@ export function createAngle({ measure }: App, { pointTaps }: MeasurementParts): 
     steps,
 
     previewsSnap: true,
-    snapsAlong: true,
+    measures: 'angle',
     takeTap(tap, group) {
       pointTaps.takePoint(tap, group, {
         steps,

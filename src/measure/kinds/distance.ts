@@ -23,7 +23,7 @@ export function createDistance({ measure }: App, { pointTaps }: MeasurementParts
     steps,
 
     previewsSnap: true,
-    snapsSquare: true,
+    measures: 'distance',
     takeTap(tap, group) {
       pointTaps.takePoint(tap, group, {
         steps,

@@ -247,7 +247,7 @@ test.each([
   left.position.x = -110
   right.position.x = 110
   const { app, pointerAt } = createSceneApp(left, right)
-  const distance = { mode: 'distance', snapsSquare: true, points: [[-10, -100, startZ]] }
+  const distance = { mode: 'distance', measures: 'distance', points: [[-10, -100, startZ]] }
   Object.assign(app.session.shell, { runningTool: distance })
   const { point } = app.selection.evaluateSnap(pointerAt(x + Math.sign(x) * 3, z), 'commit')
   expect(point!.map((value) => Math.round(value * 100) / 100)).toEqual(expected)

@@ -27,9 +27,9 @@ export function createTapMeanings(app: App, sight: Sight, snapPoints: SnapPoints
     candidates: readonly SnapCandidate[],
     pointer: PointerRecord,
   ): TapMeaning {
-    const { snapsSquare, snapsAlong } = session.shell.runningTool ?? {}
-    if (snapsAlong) return meaningInAngle(nearest, candidates, pointer)
-    if (!snapsSquare) return meaningAlone(nearest, [], pointer)
+    const measures = session.shell.runningTool?.measures
+    if (measures === 'angle') return meaningInAngle(nearest, candidates, pointer)
+    if (measures !== 'distance') return meaningAlone(nearest, [], pointer)
     const point = solidBehind(nearest, candidates, pointer) ?? nearest
     return (
       meaningInDrawing(point, candidates, pointer) ??
@@ -62,7 +62,7 @@ export function createTapMeanings(app: App, sight: Sight, snapPoints: SnapPoints
   /** No finger comes down exactly opposite to the first point of a joint, which is as wide as it is square to its edges. */
   function squareToLast(point: SnapCandidate, pointer: PointerRecord): SnapCandidate {
     const last = lastPoint()
-    if (!last || !point.step || !session.shell.runningTool?.snapsSquare) return point
+    if (!last || !point.step || session.shell.runningTool?.measures !== 'distance') return point
     const place = footOnStep(point.step, new Vector3(...last))
     const screenPoint = place && selection.projectToLayerPixels(place)
     if (!screenPoint || distanceFrom(pointer)({ screenPoint }) > squareReachPx) return point
