@@ -135,8 +135,9 @@ function judgeAmong(all: readonly SortedDistance[]): (distance: SortedDistance) 
     const { kind, length, shown } = distance
     if (kind === 'nothing') return handicaps.nothing
     const isSmall = shown < smallPx
+    const joint = isBetweenCorners(distance) ? clear.corners : clear.any
     if (kind === 'apart') {
-      const isClear = length <= (isBetweenCorners(distance) ? clear.corners : clear.any)
+      const isClear = length <= joint
       const withJoint = isSmall || length > 1.1 * clear.any ? handicaps.longer : handicaps.withJoint
       return (isSmall ? handicaps.joint : handicaps.apart) + (isClear ? 0 : withJoint)
     }
@@ -151,7 +152,7 @@ function judgeAmong(all: readonly SortedDistance[]): (distance: SortedDistance) 
     return (
       (kind === 'whole' ? 0 : handicaps[kind]) +
       (isSlanted ? handicaps.longer : 0) +
-      (isSmall ? handicaps.small : 0)
+      (isSmall && joint < length ? handicaps.small : 0)
     )
   }
 }

@@ -86,3 +86,10 @@ test('from so far that a finger covers dozens of panels a distance is unsure', (
   })
   expect(tappedDistance(panels, [-31, 2], [30, -3])[1]).toBe(true)
 })
+
+test('a panel that shows small is as wide as it is, not as far as from its corner to the panel above', () => {
+  const panels = [-22, 0, 22].flatMap((x) =>
+    [-31, 31].map((z) => placed(new BoxGeometry(20, 1, 60).translate(0, 0, z), x)),
+  )
+  expect(tappedDistance(panels, [-10, -3], [10, 2])[0]).toBe(20)
+})
