@@ -1,4 +1,4 @@
-import { Group, Matrix4, type Object3D, type Sprite } from 'three'
+import { Group, Matrix4, type Object3D, type Sprite, Vector3 } from 'three'
 import { cloneTree } from '../../base/model/clone_tree.ts'
 import { resolveColorSource } from '../../base/model/color_sources.ts'
 import type { LayerRecord, LoadWarning } from '../../base/model/decoded_document.ts'
@@ -27,6 +27,8 @@ const missingObjectWarnings: readonly LoadWarning['type'][] = [
  */
 const MOST_PLACED_OBJECTS = 200_000
 const DEEPEST_NESTING = 100
+/** Of a block that was flattened, as a share of its size. */
+const leastThickness = 1e-6
 
 export type ReferenceRecord = SourceObjectRecord<'InstanceReference'>
 
@@ -263,7 +265,7 @@ function definitionInfo(
  */
 function placeGroup(group: Group, rows: readonly number[]): Group {
   if (rows.length !== 16) return group
-  const matrix = new Matrix4().fromArray(rows).transpose()
+  const matrix = withThickness(new Matrix4().fromArray(rows).transpose())
   matrix.decompose(group.position, group.quaternion, group.scale)
   group.updateMatrix()
   group.matrixAutoUpdate = false
@@ -273,6 +275,19 @@ function placeGroup(group: Group, rows: readonly number[]): Group {
   carrier.matrix.copy(group.matrix).invert().multiply(matrix)
   group.add(carrier)
   return carrier
+}
+
+/** A surface without any thickness can't be lit, nor found by a tap: a flattened block keeps a little of its depth. */
+function withThickness(matrix: Matrix4): Matrix4 {
+  const sides = [0, 1, 2].map((column) => new Vector3().setFromMatrixColumn(matrix, column))
+  const size = Math.max(...sides.map((side) => side.length()))
+  if (size === 0 || Math.abs(matrix.determinant()) > leastThickness ** 2 * size ** 3) return matrix
+  // Together the cross products lead out of the plane, for the one direction that was lost.
+  const [x, y, z] = sides.map((side, index) => {
+    const out = new Vector3().crossVectors(sides[(index + 1) % 3]!, sides[(index + 2) % 3]!)
+    return out.multiplyScalar(leastThickness / size).add(side)
+  })
+  return new Matrix4().makeBasis(x!, y!, z!).copyPosition(matrix)
 }
 
 function isSameMatrix(a: Matrix4, b: Matrix4): boolean {

@@ -5,6 +5,7 @@ import {
   type Line,
   type LineBasicMaterial,
   type LineSegments,
+  Matrix3,
   Matrix4,
   type Mesh,
   type Object3D,
@@ -254,6 +255,27 @@ test('a block placed with a skew keeps its shape', async () => {
     renderedMemberCount: 1,
     renderedObjectCount: 1,
   })
+})
+
+test.each([
+  ['along an axis of its own', new Matrix4().makeScale(2, 0, 2)],
+  [
+    'onto the ground, after it was turned',
+    new Matrix4().makeScale(1, 1, 0).multiply(new Matrix4().makeRotationX(0.7)),
+  ],
+])('a block that was flattened %s can still be lit and tapped', async (_way, matrix) => {
+  const root = await build([meshRecord('panel'), placement('flat', 'A', matrix), block('A', ['panel'])])
+  root.updateMatrixWorld()
+  let panel!: Object3D
+  root.traverse((object) => {
+    if (object.name === 'panel') panel = object
+  })
+  const { matrixWorld } = panel
+  const change = matrixWorld.elements.map((value, index) => Math.abs(value - matrix.elements[index]!))
+  expect(Math.max(...change)).toBeLessThan(1e-5)
+  const normal = new Vector3(0, 1, 0).applyNormalMatrix(new Matrix3().getNormalMatrix(matrixWorld))
+  expect(normal.length()).toBeCloseTo(1)
+  expect(matrixWorld.clone().invert().determinant()).not.toBe(0)
 })
 
 test('a block inside itself is cut once, a missing block stays empty, and both are reported', async () => {
