@@ -21,7 +21,11 @@ test.each([
   ],
   ['a building without a solid far away', [record('Brep', 1e6, 10), ...houses], 300],
   ['a drawing with a small solid in a corner', [record('Brep', 0, 50), ...sheetOfLines], 6000],
-  ['a building that fills most of its drawing', [record('Brep', 0, 5000), ...sheetOfLines], 5000],
+  [
+    'all of a drawing that a building fills for the most part',
+    [record('Brep', 0, 5000), ...sheetOfLines],
+    6000,
+  ],
 ])('a view shows at first: %s', (_name, records, width) => {
   const { app } = createRecordingApp()
   Object.assign(app.loading, { isVisibleInModel: () => true })

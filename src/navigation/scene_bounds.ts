@@ -7,7 +7,7 @@ import type { NavigationServices } from './services.ts'
 /** Objects that make up the building, as against curves, points and texts. */
 const solidTypes: ReadonlySet<string> = new Set(['Brep', 'Extrusion', 'SubD', 'Mesh'])
 
-/** Solids smaller than this share of everything would be lost in a view of it, or the rest beside them. */
+/** Solids smaller than this share of everything would be lost in a view of it. */
 const smallPart = 0.5
 /** What is smaller than this share of the picture is no larger than a fingertip on a phone. */
 const speck = 0.1
@@ -94,10 +94,9 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
     return session.loading.objectRecords.filter(({ box, object }) => !box.isEmpty() && isShown(object))
   }
 
-  /** A stray point far outside must not shrink a building to a speck; a few solids are not all of a drawing. */
+  /** A few things around it must not shrink a building; a few solids are not all of a drawing, nor cut it off. */
   function standForAll(solids: Box3, everything: Box3, shown: readonly Extent[]): boolean {
-    if (solids.isEmpty()) return false
-    if (diagonalOf(solids) >= smallPart * diagonalOf(everything)) return true
+    if (solids.isEmpty() || diagonalOf(solids) >= smallPart * diagonalOf(everything)) return false
     const outside = shown.filter(({ box }) => !box.intersectsBox(solids)).length
     return outside <= Math.max(fewStrays, strayShare * shown.length)
   }
