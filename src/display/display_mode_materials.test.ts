@@ -153,6 +153,19 @@ test('wireframe hides surfaces but leaves them to be tapped, and curves as they 
   expect(curve.material).toBe(curveMaterial)
 })
 
+test('a curve has another colour only while its own is that of the background', () => {
+  const curve = new Line(new BufferGeometry(), new LineBasicMaterial())
+  curve.userData = { objectType: 'Curve', attributes: { layerIndex: 1 } }
+  model.add(curve)
+  app.session.loading.renderableObjects.push(curve)
+  const shown = ['#101418', '#8dcdf4'].map((backgroundColor) => {
+    Object.assign(app.session.shell.displaySettings, { backgroundColor })
+    showIn('shaded')
+    return curve.material.color.getHex() === 0
+  })
+  expect(shown).toEqual([false, true])
+})
+
 test('a curve that takes the colour of its layer is still seen on the face that it lies in', () => {
   const loaded = new LineBasicMaterial()
   installLineLift(loaded)

@@ -9,7 +9,7 @@ test.each([
   ['#f4f4f4', 'shaded', '#000000'],
   ['#f4f4f4', 'wireframe', '#f4f4f4'],
   // Hardly another colour than the ground that the page has at first.
-  ['#bebebe', 'wireframe', '#000000'],
+  ['#bebebe', 'wireframe', '#525252'],
 ] as const)('edges on a layer of colour %s, %s, are %s', (layerColor, displayMode, edgeColor) => {
   const { app } = createRecordingApp()
   app.loading.layerIndexOf = () => 0

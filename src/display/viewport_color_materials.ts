@@ -11,7 +11,7 @@ import {
 } from '../base/model/material_slots.ts'
 import { dataOf, isPlainMesh, type MaterialSlot, materialDataOf } from '../base/model/object_data.ts'
 import type { ObjectType } from '../base/model/object_types.ts'
-import { colorRecordToRgb, hexColorToRgb, isSixDigitColor } from '../base/view/colors.ts'
+import { colorRecordToHex, hexColorToRgb, isSixDigitColor } from '../base/view/colors.ts'
 import type { DisplayMode } from '../base/view/display_modes.ts'
 import { cloneMaterialKeepingPrograms } from '../base/view/shader_patches.ts'
 import type { App } from './app.ts'
@@ -27,6 +27,7 @@ import {
   wantsDarkEnhancement,
   wantsUnassignedRenderedWhite,
 } from './core/color_policy.ts'
+import { lineColorOn } from './core/contrast.ts'
 import { whiteGlow } from './core/light_policy.ts'
 import type { MaterialPool } from './core/material_pool.ts'
 import type { ViewModes } from './view_modes.ts'
@@ -146,6 +147,7 @@ export function createViewportColorMaterials(
     const drawColor = red === undefined ? undefined : { r: red, g: green, b: blue }
     const layerColor = loading.modelLayers()[colorLayer]?.color
     const fileColor = colorSource === 'layer' ? (layerColor ?? drawColor) : (drawColor ?? layerColor)
+    const color = manual.color || colorRecordToHex(fileColor, '')
     const ownSource =
       fileColorSources[colorSource as keyof typeof fileColorSources] ?? ('rhino-draw-color' as const)
     return {
@@ -153,7 +155,7 @@ export function createViewportColorMaterials(
       mode: mode === 'wireframe' ? 'shaded' : mode,
       manual,
       source: ownColor ? 'object-override' : manual.color ? 'layer-override' : ownSource,
-      channels: manual.color ? hexColorToRgb(manual.color) : colorRecordToRgb(fileColor),
+      channels: hexColorToRgb(color && !isMesh ? lineColorOn(settings().backgroundColor, color) : color),
       opacity: opacityOf(alpha),
     }
   }

@@ -24,9 +24,15 @@ test.each(['#d85b00', '#ffffff', '#000000', '#808080', '#1f8fff'])(
 )
 
 test.each([
-  ['#8dcdf4', '#00ff00', '#00ff00'],
-  ['#8dcdf4', '#bfbfff', '#000000'],
-  ['#101418', '#000000', '#ffffff'],
-])('on %s a line of colour %s is drawn in %s', (ground, color, shown) => {
-  expect(lineColorOn(ground, color)).toBe(shown)
+  ['#8dcdf4', '#00ff00', true],
+  ['#8dcdf4', '#ffffff', true],
+  ['#8dcdf4', '#b4b4b4', false],
+  ['#8dcdf4', '#bfbfff', false],
+  ['#101418', '#000000', false],
+])('on %s a line of colour %s is seen as it is: %s', (ground, color, isSeen) => {
+  const shown = lineColorOn(ground, color)
+  expect(shown === color).toBe(isSeen)
+  if (isSeen) return
+  expect(contrastBetween(new Color(shown), new Color(ground))).toBeGreaterThan(4.4)
+  expect(contrastBetween(new Color(shown), new Color('#ffffff'))).toBeGreaterThan(3)
 })

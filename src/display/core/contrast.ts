@@ -7,7 +7,9 @@ const leastContrast = 3
 const flare = 0.05
 
 /** Of 255. A thin line that differs less from its ground, in red, in green and in blue, is not found on it. */
-const leastLineDifference = 64
+const leastLineDifference = 80
+/** A thin line needs more than what is selected. Black or white has as much on every ground. */
+const leastLineContrast = 4.5
 
 const black = new Color(0x000000)
 const white = new Color(0xffffff)
@@ -25,22 +27,27 @@ export function blackOrWhiteOn(ground: Color): Color {
 }
 
 /** The colour itself where it stands out from the ground, else moved toward black or white just as far as it takes. */
-export function standOut(color: Color, ground: Color): Color {
-  if (contrastBetween(color, ground) >= leastContrast) return color
+export function standOut(color: Color, ground: Color, contrast = leastContrast): Color {
+  if (contrastBetween(color, ground) >= contrast) return color
   const end = blackOrWhiteOn(ground)
   const wanted =
     end === black
-      ? (lightOf(ground) + flare) / leastContrast - flare
-      : (lightOf(ground) + flare) * leastContrast - flare
+      ? (lightOf(ground) + flare) / contrast - flare
+      : (lightOf(ground) + flare) * contrast - flare
   const own = lightOf(color)
   return color.clone().lerp(end, (wanted - own) / (lightOf(end) - own))
 }
 
-/** The colour itself unless lines of it would be lost on the ground. A green as light as a blue ground is well seen there. */
+/**
+ * The colour itself unless lines of it would be lost on the ground. A green as light as a blue ground is well seen there. What it
+ * becomes is seen on light surfaces, too, where the ground is dark.
+ */
 export function lineColorOn(ground: string, color: string): string {
   const levels = hexColorToRgb(ground)
   const isLost = hexColorToRgb(color)?.every(
     (level, channel) => levels && Math.abs(level - levels[channel]!) < leastLineDifference,
   )
-  return isLost ? `#${blackOrWhiteOn(new Color(ground)).getHexString()}` : color
+  return isLost
+    ? `#${standOut(new Color(color), new Color(ground), leastLineContrast).getHexString()}`
+    : color
 }

@@ -42,18 +42,15 @@ const newMaterials: readonly FollowUp[] = ['materials', 'labels']
 const newLabelLayout: readonly FollowUp[] = ['labels', 'labelDetail', 'highlights']
 
 /** What decides whether a change can be seen at all. */
-interface Scene extends Pick<DisplaySettings, 'faceColorsEnabled'> {
-  readonly hasSelection: boolean
-}
+type Scene = Pick<DisplaySettings, 'faceColorsEnabled'>
 
 /** What each field changes. The record is saved, and the controls show it, after every change. */
 const followUps: Readonly<
   Record<keyof DisplaySettings, readonly FollowUp[] | ((scene: Scene) => readonly FollowUp[])>
 > = {
   displayMode: [...newMaterials, 'lights', 'edges', 'viewTitle'],
-  // Edges and what is selected stand out from their ground.
-  backgroundColor: ({ hasSelection }) =>
-    hasSelection ? ['background', 'edgeStyle', 'highlights'] : ['background', 'edgeStyle'],
+  // Curves, edges and what is selected stand out from their ground.
+  backgroundColor: ['background', ...newMaterials, 'edgeStyle'],
   // The file brings a background and a display mode.
   followFileAppearance: ['background', ...newMaterials, 'lights', 'edges', 'viewTitle'],
   backgroundPreferenceVersion: [],

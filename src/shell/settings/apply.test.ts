@@ -1,4 +1,3 @@
-import { Object3D } from 'three'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createFakeUi } from '../../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../../tests/support/recording_app.ts'
@@ -15,11 +14,7 @@ beforeEach(() => {
 })
 
 /** The services that a change calls; requests for a frame are left out. */
-function followUpsOf(
-  changes: Partial<DisplaySettings>,
-  before: Partial<DisplaySettings> = {},
-  selected = false,
-) {
+function followUpsOf(changes: Partial<DisplaySettings>, before: Partial<DisplaySettings> = {}) {
   const { app: recording, calls } = createRecordingApp()
   const app = { ...recording, ui: createFakeUi() }
   Object.assign(app.ui.viewport, { style: {} })
@@ -34,7 +29,6 @@ function followUpsOf(
     navigationActivity: { clear: () => calls.push(['stand still']) },
   })
   app.session.navigation.quadViewActive = true
-  if (selected) app.session.selection.primarySelectedObject = new Object3D()
   createSettingsApplication(app).changeSettings(changes)
   expect(app.session.shell.displaySettings).toMatchObject(changes)
   const names = calls.map(([name]) => name.replace(/^\w+\./, ''))
@@ -57,7 +51,7 @@ test.each<[Partial<DisplaySettings>, string[]]>([
       'updateSingleViewTitle',
     ],
   ],
-  [{ backgroundColor: '#ffffff' }, ['clear colour', 'refreshEdgeMaterials']],
+  [{ backgroundColor: '#ffffff' }, ['clear colour', ...rebuild, 'refreshEdgeMaterials']],
   [{ faceColorsEnabled: false }, rebuild],
   [{ backFaceColor: '#ffffff' }, rebuild],
   [{ darkObjectEnhancement: false }, rebuild],
@@ -99,11 +93,6 @@ test.each<[Partial<DisplaySettings>, string[]]>([
 
 test('a colour that shows nowhere costs nothing', () => {
   expect(followUpsOf({ backFaceColor: '#ffffff' }, { faceColorsEnabled: false })).toEqual([])
-  expect(followUpsOf({ backgroundColor: '#ffffff' }, {}, true)).toEqual([
-    'clear colour',
-    'refreshEdgeMaterials',
-    'runMaterialPass',
-  ])
 })
 
 test('menus and panels take their look from the page, without a frame of the model', () => {
@@ -112,7 +101,7 @@ test('menus and panels take their look from the page, without a frame of the mod
 })
 
 test('however much changes at once, nothing runs twice, and new materials come first', () => {
-  const names = followUpsOf(defaultDisplaySettings, {}, true)
+  const names = followUpsOf(defaultDisplaySettings)
   expect(names).toHaveLength(new Set(names).size)
   expect(names).not.toContain('runMaterialPass')
   expect(names.indexOf('runDisplayModePass')).toBeLessThan(names.indexOf('runAnnotationLabelPass'))

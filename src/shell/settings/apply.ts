@@ -65,10 +65,8 @@ export function createSettingsApplication(app: App) {
     Object.assign(state.displaySettings, changes)
     if (!forThisModel) state.chosenAppearance = appearanceOf({ ...state.chosenAppearance, ...changes })
     const fields = Object.keys(changes) as (keyof DisplaySettings)[]
-    const hasSelection = session.selection.primarySelectedObject !== null
     shell.withPassCache(() => {
-      for (const followUp of followUpsOf(fields, { ...state.displaySettings, hasSelection }))
-        followUps[followUp]()
+      for (const followUp of followUpsOf(fields, state.displaySettings)) followUps[followUp]()
     })
     shell.syncSettingsControls()
     shell.saveDisplaySettings()
