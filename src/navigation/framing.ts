@@ -36,8 +36,8 @@ export function createFraming(
   }
 
   function boxToClip(): Box3 | null {
-    const { drawnBounds } = sceneBounds.visibleBoxes()
-    if (!drawnBounds.isEmpty()) return drawnBounds
+    const box = sceneBounds.boundsToClip(state.activeCamera)
+    if (!box.isEmpty()) return box
     const onlyHidden = session.loading.isolationMode === 'hide' && !state.workingBounds.isEmpty()
     return onlyHidden ? state.workingBounds : null
   }

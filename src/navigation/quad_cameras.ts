@@ -34,7 +34,7 @@ const sphereMargin = 1.21
 export function createQuadCameras(
   { ui, session, shell, display, navigation, field }: App,
   mainView: ReturnType<typeof createMainView>,
-  { visibleBoxes }: ReturnType<typeof createSceneBounds>,
+  { boundsToClip }: ReturnType<typeof createSceneBounds>,
   freeView: FreeView,
 ) {
   const state = session.navigation
@@ -155,7 +155,7 @@ export function createQuadCameras(
     return box.isEmpty() ? box.setFromCenterAndSize(new Vector3(), unitSize) : box
   }
 
-  function updateQuadViewClipRange(view: ViewKey, box: Box3 = visibleBoxes().visibleMainBounds) {
+  function updateQuadViewClipRange(view: ViewKey, box: Box3 = boundsToClip(cameras[view])) {
     if (box.isEmpty()) return
     const camera = cameras[view]
     camera.updateMatrixWorld()

@@ -1,4 +1,4 @@
-import { Box3, Group, Plane, Vector3 } from 'three'
+import { Box3, Group, PerspectiveCamera, Plane, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import { createSceneBounds } from './scene_bounds.ts'
@@ -47,10 +47,11 @@ test.each([
   const { app } = createRecordingApp()
   Object.assign(app.loading, { isVisibleInModel: () => true })
   app.session.loading.objectRecords = records as never
-  const { currentVisibleBounds, visibleBoxes } = createSceneBounds(app)
+  const { currentVisibleBounds, boundsToClip } = createSceneBounds(app)
   expect(currentVisibleBounds().max.x).toBe(width)
   // Who looks at the point sees it.
-  for (const { box } of records) expect(visibleBoxes().drawnBounds.containsBox(box)).toBe(true)
+  const seen = boundsToClip(new PerspectiveCamera())
+  for (const { box } of records) expect(seen.containsBox(box)).toBe(true)
 })
 
 test('after a cut a view shows what is left, and everything when nothing is', () => {

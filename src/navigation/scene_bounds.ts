@@ -1,7 +1,8 @@
-import { Box3, type Object3D, type Plane, Vector3 } from 'three'
+import { Box3, type Object3D, OrthographicCamera, type Plane, Vector3 } from 'three'
 import type { ObjectSearchRecord } from '../model_loading/records.ts'
 import type { App } from './app.ts'
 import type { ShownThing } from './core/sight.ts'
+import type { ViewCamera } from './records.ts'
 import type { NavigationServices } from './services.ts'
 
 /** Objects that make up the building, as against curves, points and texts. */
@@ -70,6 +71,15 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
     return state
   }
 
+  /**
+   * What lies between the near and the far plane of a camera. Parallel views tell depths apart in equal steps: with a point in it
+   * that strayed far away, a panel would no longer hide the rail behind it.
+   */
+  function boundsToClip(camera: ViewCamera): Box3 {
+    const { drawnBounds, visibleBounds } = visibleBoxes()
+    return camera instanceof OrthographicCamera ? visibleBounds : drawnBounds
+  }
+
   function boundsOf(records: readonly Extent[], annotations: Iterable<Box3>) {
     // Texts and dimensions have no object records.
     const boxes = [...records.map(({ box }) => box), ...annotations]
@@ -124,7 +134,7 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
     setWorkingBounds,
     invalidateVisibleBounds,
     currentVisibleBounds,
-    visibleBoxes,
+    boundsToClip,
     shownThings,
   }
 }

@@ -25,11 +25,11 @@ export interface NavigationState {
   readonly modelBounds: Box3
   /** What is being looked at; its diagonal is the scale of tolerances and helper sizes. */
   readonly workingBounds: Box3
-  /** Everything visible, however far away: none of it may lie beyond the far plane. */
+  /** Everything visible, however far away. */
   readonly drawnBounds: Box3
   /** The same without a few things that strayed far away. */
   readonly visibleBounds: Box3
-  /** What a view shows at first: the solids where they are most of it, else everything visible. */
+  /** What a view shows at first: everything visible, or the solids alone where a few other things lie far around them. */
   readonly visibleMainBounds: Box3
   /** The visible boxes are out of date; read them through `currentVisibleBounds`. */
   visibleBoundsStale: boolean

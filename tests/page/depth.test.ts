@@ -96,26 +96,35 @@ test('glass seen from behind has its own colour, not the one that marks turned f
   expect(viewer.problems).toEqual([])
 })
 
-test('the edges of a rail do not shine through the thin panel before it', async () => {
-  const panelAndRail = modelFile('panel-and-rail', (core, document) => {
-    document.settings().modelUnitSystem = core.UnitSystem.Millimeters
-    document.layers().addLayer('面板', { r: 200, g: 200, b: 200, a: 255 })
-    document.layers().addLayer('龙骨', { r: 255, g: 0, b: 0, a: 255 })
-    const boxes = [
-      [0, 0, 0, 3000, 3, 3000],
-      [1480, 8, 200, 1520, 48, 2800],
-    ]
-    boxes.forEach((box, layer) => {
-      const attributes = new core.ObjectAttributes()
-      attributes.layerIndex = layer
-      document.objects().addBrep(core.Brep.createFromBoundingBox(new core.BoundingBox(...box)), attributes)
-    })
-  })
+test.each([
+  ['', [0, 0, 0], null],
+  [' in a front view, whatever was left far behind it', [0, 1e9, 0], '[data-view="front"]'],
+] as const)('the rail does not shine through the thin panel before it%s', async (_where, point, button) => {
+  const panelAndRail = modelFile(
+    'panel-and-rail',
+    (core, document) => {
+      document.settings().modelUnitSystem = core.UnitSystem.Millimeters
+      document.layers().addLayer('面板', { r: 200, g: 200, b: 200, a: 255 })
+      document.layers().addLayer('龙骨', { r: 255, g: 0, b: 0, a: 255 })
+      const boxes = [
+        [0, 0, 0, 3000, 3, 3000],
+        [1480, 8, 200, 1520, 48, 2800],
+      ]
+      boxes.forEach((box, layer) => {
+        const attributes = new core.ObjectAttributes()
+        attributes.layerIndex = layer
+        document.objects().addBrep(core.Brep.createFromBoundingBox(new core.BoundingBox(...box)), attributes)
+      })
+      document.objects().addPoint(point)
+    },
+    point,
+  )
   const viewer = await phone.openModel(panelAndRail, {
     storage: {
       'tavik-display-settings-v5': JSON.stringify({ worldGridEnabled: false, modelEdgeWidth: 2 }),
     },
   })
+  if (button) await viewer.page.locator(button).dispatchEvent('click')
   await viewer.settledShare()
   const { red, drawn } = await countColors(viewer.page)
   expect(drawn).toBeGreaterThan(5000)

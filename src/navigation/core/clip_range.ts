@@ -27,7 +27,10 @@ export function clipRange(
   const smallest = smallestNear(size)
   const boxIsAhead = depths.nearest > smallest
   const near = Math.max(
-    boxIsAhead ? margins.near * depths.nearest : Math.min(0.001 * distance, 0.00001 * size),
+    // What the camera looks at may lie before the box.
+    boxIsAhead
+      ? margins.near * Math.min(depths.nearest, distance)
+      : Math.min(0.001 * distance, 0.00001 * size),
     smallest,
   )
   const far = Math.max(margins.far * depths.farthest, distance + margins.behind * size, 20 * near)
