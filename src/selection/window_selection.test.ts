@@ -1,6 +1,7 @@
-import { BoxGeometry, Mesh } from 'three'
+import { Box3, BoxGeometry, Mesh } from 'three'
 import { expect, test } from 'vitest'
 import { createSceneApp } from '../../tests/support/scene_app.ts'
+import type { App } from './app.ts'
 
 /** 100 units wide, in the middle of the view's height. */
 function panel(name: string, x: number): Mesh {
@@ -11,10 +12,14 @@ function panel(name: string, x: number): Mesh {
 }
 
 /** Draws a window over the whole height from one place to another, as seen from the middle of the view. */
-function selectByWindow(from: number, to: number, change: (panels: readonly Mesh[]) => object = () => ({})) {
+function selectByWindow(
+  from: number,
+  to: number,
+  change: (app: App, panels: readonly Mesh[]) => void = () => {},
+) {
   const panels = [panel('left', -120), panel('middle', 0), panel('right', 120)]
   const { app, pointerAt, toasts } = createSceneApp(...panels)
-  Object.assign(app.loading, change(panels))
+  change(app, panels)
   app.selection.endRectangleGesture = () => {}
   app.session.selection.rectangleGesture = {
     purpose: 'select',
@@ -37,14 +42,22 @@ test.each([
 })
 
 test('a window leaves out what is locked or hidden', () => {
-  const { selected } = selectByWindow(-190, 190, ([left, middle]) => {
+  const { selected } = selectByWindow(-190, 190, (app, [left, middle]) => {
     middle!.visible = false
-    return { isEffectivelyLocked: (object: unknown) => object === left }
+    app.loading.isEffectivelyLocked = (object) => object === left
   })
   expect(selected).toEqual(['right'])
-  const isEffectivelyLocked = () => true
-  expect(selectByWindow(190, -190, () => ({ isEffectivelyLocked }))).toEqual({
-    selected: [],
-    toast: '框选范围没有碰到可选对象',
-  })
+  const lockAll = (app: App) => {
+    app.loading.isEffectivelyLocked = () => true
+  }
+  expect(selectByWindow(190, -190, lockAll)).toEqual({ selected: [], toast: '框选范围没有碰到可选对象' })
+})
+
+test('a window takes panels by what a cut has left of them', () => {
+  const cutAt = (x: number) => (app: App) => {
+    const kept = new Box3().setFromArray([-1000, -1000, -1000, x, 1000, 1000])
+    app.display.boxKeptBySection = (_, box) => box.clone().intersect(kept)
+  }
+  expect(selectByWindow(-180, 30, cutAt(10)).selected).toEqual(['left', 'middle'])
+  expect(selectByWindow(190, 20, cutAt(10)).selected).toEqual([])
 })

@@ -18,7 +18,7 @@ const labelMarginPx = 12
 
 /** What a finished window selects. */
 export function createWindowSelection(
-  { session, shell, loading, selection }: App,
+  { session, shell, loading, display, selection }: App,
   { isSelectable, allowedPartsOf }: SelectableObjects,
 ) {
   const state = session.selection
@@ -72,7 +72,7 @@ export function createWindowSelection(
       if (kindFlags(object).isSprite) {
         outline.addPoint(object.getWorldPosition(new Vector3()), labelMarginPx)
       } else {
-        const box = drawnBox(object)
+        const box = display.boxKeptBySection(object, drawnBox(object))
         if (!box.isEmpty()) outline.addBox(box)
       }
     }

@@ -1,4 +1,4 @@
-import { Group, type Object3D, type OrthographicCamera, Vector3 } from 'three'
+import { type Box3, Group, type Object3D, type OrthographicCamera, Vector3 } from 'three'
 import { createObjectLookups } from '../../src/model_loading/model_index/object_lookups.ts'
 import { createSelection } from '../../src/selection/index.ts'
 import { createFakeUi } from './fake_elements.ts'
@@ -18,6 +18,7 @@ export function createSceneApp(...objects: Object3D[]) {
   Object.assign(app, { ui: Object.assign(createFakeUi(), { canvas: { getBoundingClientRect: () => rect } }) })
   Object.assign(app.selection, createSelection(app), { renderSelectionDetails() {} })
   Object.assign(app.loading, createObjectLookups(app))
+  Object.assign(app.display, { boxKeptBySection: (_: Object3D, box: Box3) => box })
   Object.assign(app.edit, { isSessionRemoved: () => false })
 
   const { navigation, loading } = app.session
