@@ -171,8 +171,8 @@ export interface LayerServices {
   layerStates(): LayerState[]
   /** Takes it over; the caller redraws the panel and runs the passes. */
   restoreLayerStates(stored: readonly LayerState[]): void
-  /** While layers are shown alone, others join or leave them; nothing without such an isolation. */
-  changeIsolatedLayers(layers: Iterable<number>, isolated: boolean): void
+  /** While layers are shown alone, another one joins or leaves them; nothing without such an isolation. */
+  changeIsolatedLayer(layer: number, isolated: boolean): void
   /** Layers get back the colours of the file; the caller redraws the model and the panel. */
   forgetLayerColors(): void
   /** The session's current layer for new objects, written to the panel's status line. */

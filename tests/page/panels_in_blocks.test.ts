@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { modelFile } from '../support/fixtures.ts'
-import { openLayerActions } from '../support/layer_panel.ts'
+import { layerRow, openLayerActions } from '../support/layer_panel.ts'
 import type { Viewer } from '../support/page_driver.ts'
 import { sharedPhone } from '../support/shared_phone.ts'
 
@@ -148,6 +148,13 @@ test('filters and layers take placed panels whole, and what hides a panel gives 
   await viewer.toastText('当前只显示“3F 面板”及其子层（4 个显示物件）')
   const alone = await viewer.settledShare()
   expect(alone).toBeGreaterThan(0.01)
+  await page.tap('#layersButton')
+  const bulb = layerRow(viewer, '3F 面板').locator('.layer-visible')
+  await bulb.tap()
+  await expect.poll(viewer.drawnShare).toBeLessThan(0.01)
+  await bulb.tap()
+  await page.tap('#closeLayers')
+  expect(await viewer.settledShare()).toBeCloseTo(alone, 1)
   await page.tap('#viewButton')
   await page.tap('#saveViewSessionButton')
   await viewer.toastText('已保存')

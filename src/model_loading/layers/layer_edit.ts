@@ -207,7 +207,6 @@ export function createLayerEdit(
     const change = (deleted: boolean) => () => {
       if (deleted) edit.markSessionRemoved([], layers)
       else edit.unmarkSessionRemoved([], layers)
-      if (deleted) loading.changeIsolatedLayers(layers, false)
       loading.renderLayerPanel()
       loading.deselectHidden()
       field.scheduleMarkupRedraw()

@@ -67,6 +67,21 @@ test('a layer that is shown alone is shown with its sublayers', () => {
   expect(shown()).toEqual([onParent, onChild])
 })
 
+test('a layer that was shown alone comes back with its blocks whole when its deletion is undone', () => {
+  vi.stubGlobal('requestAnimationFrame', () => 0)
+  const [frame, elsewhere] = [polysurface(1), polysurface(1)]
+  const block = blockOf(frame)
+  block.userData['attributes'].layerIndex = 2
+  const { app, shown } = openEditedModel(block, elsewhere)
+  app.session.loading.layerActionSheetIndex = 2
+  app.loading.isolateLayerSubtree()
+  Object.assign(app.session.loading, { layerActionSheetIndex: 2, layerEditAction: 'delete' })
+  app.loading.applyLayerEdit()
+  expect(shown()).toEqual([])
+  app.edit.runHistoryStep('undo')
+  expect(shown()).toEqual([frame])
+})
+
 test('a layer with something locked on it is not deleted', () => {
   vi.stubGlobal('requestAnimationFrame', () => 0)
   const [locked, free] = [polysurface(1), polysurface(1)]

@@ -137,7 +137,7 @@ export function createLayerPanel(app: App) {
 
   function toggleVisible(index: number) {
     const show = !isSwitchedOn(index, loading.layerTreeState())
-    loading.changeIsolatedLayers([index], show)
+    loading.changeIsolatedLayer(index, show)
     state.layerVisibilityOverrides.set(index, show)
     renderLayerPanel()
     if (!show) deselectHidden()

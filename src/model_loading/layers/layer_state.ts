@@ -80,17 +80,15 @@ export function createLayerState({ session, shell, loading, edit }: App, { model
   }
 
   /**
-   * What joins or leaves the layers that are shown alone. The isolation goes on, since only in it the blocks on these layers
-   * are seen whole.
+   * A layer joins or leaves those that are shown alone. The isolation goes on without any, since only in it the blocks on the
+   * layer that is switched on next are seen whole.
    */
-  function changeIsolatedLayers(layers: Iterable<number>, isolated: boolean) {
+  function changeIsolatedLayer(layer: number, isolated: boolean) {
     if (!state.isolatedLayerIndices) return
     const changed = new Set(state.isolatedLayerIndices)
-    for (const layer of layers) {
-      if (isolated) changed.add(layer)
-      else changed.delete(layer)
-    }
-    state.isolatedLayerIndices = changed.size > 0 ? changed : null
+    if (isolated) changed.add(layer)
+    else changed.delete(layer)
+    state.isolatedLayerIndices = changed
   }
 
   const forgetLayerColors = () => state.layerSessionColors.clear()
@@ -117,7 +115,7 @@ export function createLayerState({ session, shell, loading, edit }: App, { model
     rebuildLayerTree,
     layerStates,
     restoreLayerStates,
-    changeIsolatedLayers,
+    changeIsolatedLayer,
     forgetLayerColors,
     resetLayerState,
     requestLayer: (index: number): RequestedLayer => requestLayerUsability(index, layerTreeState()),
