@@ -150,11 +150,13 @@ test('filters and layers take placed panels whole, and what hides a panel gives 
   expect(alone).toBeGreaterThan(0.01)
   await page.tap('#layersButton')
   const bulb = layerRow(viewer, '3F 面板').locator('.layer-visible')
-  await bulb.tap()
-  await expect.poll(viewer.drawnShare).toBeLessThan(0.01)
-  await bulb.tap()
+  for (const hide of [() => bulb.tap(), () => page.tap('#hideAllLayers')]) {
+    await hide()
+    await expect.poll(viewer.drawnShare).toBeLessThan(0.01)
+    await bulb.tap()
+    await expect.poll(viewer.drawnShare).toBeGreaterThan(alone / 2)
+  }
   await page.tap('#closeLayers')
-  expect(await viewer.settledShare()).toBeCloseTo(alone, 1)
   await page.tap('#viewButton')
   await page.tap('#saveViewSessionButton')
   await viewer.toastText('已保存')

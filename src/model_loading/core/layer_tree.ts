@@ -118,8 +118,9 @@ export function evaluateLayerUsability(index: number, state: LayerTreeState): La
   for (const above of lineage(state.tree, index)) {
     if (state.deletedIndices.has(above.index)) return missingLayer('deleted-layer')
   }
-  const isolatedOut = state.isolatedIndices !== null && !state.isolatedIndices.has(index)
-  const visible = !isolatedOut && isLayerVisible(index, state.tree, state.visibility)
+  const switchedOn = isLayerVisible(index, state.tree, state.visibility)
+  const isolatedOut = switchedOn && state.isolatedIndices !== null && !state.isolatedIndices.has(index)
+  const visible = switchedOn && !isolatedOut
   const locked = isLayerLocked(index, state.tree, state.locked)
   return {
     index,

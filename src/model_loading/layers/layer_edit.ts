@@ -165,6 +165,7 @@ export function createLayerEdit(
     const layers = loading.modelLayers()
     const newIndex = layers.push(sessionLayerRecord(name, parent?.layer ?? null, color)) - 1
     if (parent) state.collapsedLayerIds.delete(parent.id)
+    loading.changeIsolatedLayer(newIndex, true)
     loading.rebuildLayerTree()
     loading.closeLayerActionSheet()
     const kind = parent === node ? '子图层' : '同级图层'

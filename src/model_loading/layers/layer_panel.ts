@@ -167,7 +167,8 @@ export function createLayerPanel(app: App) {
   }
 
   function setAllLayersVisible(shown: boolean) {
-    state.isolatedLayerIndices = null
+    // With all of them hidden, those that are switched on next are shown alone.
+    state.isolatedLayerIndices = shown ? null : new Set()
     for (const { index } of state.layerTree?.nodes ?? []) state.layerVisibilityOverrides.set(index, shown)
     const hadFilters = shown && field.clearFilters()
     renderLayerPanel()
