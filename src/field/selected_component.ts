@@ -14,7 +14,12 @@ export function revealSelection({ session, loading, field }: App): string {
   if (isSeen()) return '已清除筛选，以显示该构件'
   if (loading.isHideIsolationActive()) loading.setIsolationMode('normal')
   if (isSeen()) return '已取消隔离，以显示该构件'
-  return '该构件当前已隐藏，请在图层中打开或恢复显示'
+  // That of the panel as a whole comes before those inside its block.
+  const layers = [...session.selection.selectedMembers].flatMap(loading.layerIndicesOf).toReversed()
+  const layer = layers.find((index) => !loading.isLayerVisible(index))
+  return layer === undefined
+    ? '该构件当前已隐藏，请在图层中打开或恢复显示'
+    : `图层“${loading.layerDisplayName(layer)}”已关闭，打开后可看到该构件`
 }
 
 /** Members of a block have the same id in all its placements: that of the placement goes before it. */

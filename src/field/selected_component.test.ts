@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { blockOf, openEditedModel, polysurface } from '../../tests/support/edited_model.ts'
+import { revealSelection } from './selected_component.ts'
+
+test('who looks for a panel on a layer that is off is told which layer to switch on', () => {
+  const glass = polysurface(1)
+  glass.userData['attributes'].layerIndex = 1
+  const panel = blockOf(glass)
+  panel.userData['attributes'].layerIndex = 2
+  const { app, select } = openEditedModel(panel)
+  select(glass)
+  const noteWithout = (...layers: number[]) => {
+    for (const layer of [1, 2])
+      app.session.loading.layerVisibilityOverrides.set(layer, !layers.includes(layer))
+    app.shell.runVisibilityPass()
+    return revealSelection(app)
+  }
+  expect(noteWithout(1, 2)).toContain('“site”')
+  expect(noteWithout(1)).toContain('“glass”')
+  expect(noteWithout()).toBe('')
+})
