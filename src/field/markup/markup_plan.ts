@@ -2,12 +2,12 @@ import type { ScreenPoint } from '../../base/geometry/points.ts'
 import { labelLineHeight, markupFontWeight } from '../../base/markup/label_font.ts'
 import { fallbackMarkupColor, isModelAnchored, type MarkupRecord } from '../../base/markup/markup_record.ts'
 import { decorationScale, markupFontSizePx } from '../../base/markup/size_scale.ts'
+import { readableLines } from '../../base/markup/wrapped_lines.ts'
 import { type MarkupView, toPixels } from '../../base/view/view_projection.ts'
 import type { LabelBox } from '../../measure/records.ts'
 import type { App } from '../app.ts'
 import { arrowHeadTriangle } from '../core/arrow_heads.ts'
 import { captionPlace } from '../core/label_geometry.ts'
-import { wrapLines } from '../core/wrapped_lines.ts'
 import type { MarkupPlaces } from './markup_places.ts'
 
 /** Everything that is drawn of an arrow or leader, in CSS pixels of the view: for the markup layer, and for a picture of it. */
@@ -120,18 +120,12 @@ export type MarkupPlans = ReturnType<typeof createMarkupPlans>
 
 type ViewWidth = Pick<MarkupView, 'width'>
 
-/** In letter heights; longer lines are tiring to read. */
-const longestLine = 26
 /** Left free beside a line that is as long as its view, in CSS pixels. */
 const edgePx = 12
 
-/** Chinese characters are as wide as they are high, others about half that. */
-const widthOf = (line: string) =>
-  [...line].reduce((width, letter) => width + (letter > '\u00ff' ? 1 : 0.6), 0)
-
 function linesOf(markup: MarkupRecord, { width }: ViewWidth): string[] {
   const room = (width - 2 * edgePx) / markupFontSizePx(markup)
-  return wrapLines(markup.text ?? '', Math.min(longestLine, room), widthOf)
+  return readableLines(markup.text ?? '', room)
 }
 
 /** Of the lines after the first. */

@@ -1,6 +1,6 @@
 import { CanvasTexture, SRGBColorSpace } from 'three'
 import { defaultMarkupColor, type MarkupRecord } from '../../base/markup/markup_record.ts'
-import { wrapLines } from '../core/wrapped_lines.ts'
+import { wrapLines } from '../../base/markup/wrapped_lines.ts'
 
 /** The text of a plane-anchored markup as a picture. Always drawn at the same size, in canvas pixels. */
 const fontSize = 96

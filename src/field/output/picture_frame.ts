@@ -1,5 +1,5 @@
+import { wrapLines } from '../../base/markup/wrapped_lines.ts'
 import { captureWatermark, siteFooterTitle, siteWatermark } from '../core/output_texts.ts'
-import { wrapLines } from '../core/wrapped_lines.ts'
 
 type Pen = CanvasRenderingContext2D
 

@@ -31,6 +31,13 @@ test.each([
   expect(lines.at(-1)).toBe('层…')
 })
 
+test('a long line of a note is broken, and cut where it would hide the model; the lines of its author stay', () => {
+  const note = `${'板'.repeat(400)}\n1\n2\n3\n4`
+  const [first, second, third, ...others] = labelLines(note, 30, true)
+  expect([first, second, third]).toEqual(['板'.repeat(16), '板'.repeat(16), `${'板'.repeat(16)}…`])
+  expect(others).toEqual(['1', '2', '3', '4'])
+})
+
 test('an empty text still has a box; a wide one stays within what a texture may measure', () => {
   const empty = labelBox([{ width: 0, ascent: 0, descent: 0 }], 24, 30)
   expect(empty).toEqual({ width: 11, height: 36, glyphHeight: 24 * 0.7 })

@@ -1,4 +1,5 @@
 import { MathUtils } from 'three'
+import { readableLines } from '../../base/markup/wrapped_lines.ts'
 import type { ColorRecord, DimensionTextLayout } from '../../base/model/decoded_objects.ts'
 import type { LabelMetrics, LabelOptions } from '../../base/model/object_data.ts'
 
@@ -25,6 +26,9 @@ export const defaultLabelColor: ColorRecord = { r: 32, g: 32, b: 32, a: 255 }
 /** Characters; no face has so long a name, nor has a label room for such a line. */
 const LONGEST_FACE_NAME = 100
 const LONGEST_LINE = 300
+/** A note has the same size on the screen however far away it is. A longer line of it, in letters and rows, would hide the model. */
+const WIDEST_NOTE = 16
+const MOST_NOTE_ROWS = 3
 
 /** The font list of a canvas for a face named by the file. */
 export function labelFontList(fontFace = ''): string {
@@ -45,13 +49,20 @@ export function labelFontSize(fontHeight?: number): number {
 export const labelLineHeight = (fontSize: number) => Math.ceil(fontSize * 1.25)
 
 /** As many lines as the largest label holds; a cut text ends in "…". */
-export function labelLines(text: string, lineHeight: number): string[] {
+export function labelLines(text: string, lineHeight: number, isNote = false): string[] {
   const lines = text
     .split(/\r?\n/)
     .map((line) => (line.length > LONGEST_LINE ? `${line.slice(0, LONGEST_LINE)}…` : line))
+    .flatMap((line) => (isNote ? noteRows(line) : line))
   const room = Math.max(1, Math.floor((MAXIMUM_LABEL_SIDE - VERTICAL_MARGIN) / lineHeight))
   if (lines.length <= room) return lines
   return [...lines.slice(0, room - 1), `${lines[room - 1]}…`]
+}
+
+function noteRows(line: string): string[] {
+  const rows = readableLines(line, WIDEST_NOTE)
+  if (rows.length <= MOST_NOTE_ROWS) return rows
+  return [...rows.slice(0, MOST_NOTE_ROWS - 1), `${rows[MOST_NOTE_ROWS - 1]}…`]
 }
 
 /** What the canvas measured of one line. */

@@ -149,7 +149,7 @@ export class LabelMaker {
     const known = this.textures.get(key)
     if (known) return known
 
-    const lines = labelLines(text, lineHeight)
+    const lines = labelLines(text, lineHeight, rounded)
     const box = labelBox(this.measureLines(lines, font), fontSize, lineHeight)
     const paint = labelPaint(color, background)
     const pixelRatio = labelPixelRatio(box, screenRatio) * this.pages.pictureScale()
@@ -162,7 +162,7 @@ export class LabelMaker {
     context.clip()
     context.translate(left, top)
     context.scale(pixelRatio, pixelRatio)
-    if (paint.background) drawBackground(context, paint.background, box, rounded)
+    if (paint.background) drawBackground(context, paint.background, { ...box, lineHeight }, rounded)
     context.font = font
     drawLines(context, lines, { ...box, lineHeight, paint, outlined, side })
     context.restore()
@@ -230,12 +230,17 @@ interface Size {
   height: number
 }
 
-function drawBackground(context: CanvasRenderingContext2D, fill: string, size: Size, rounded: boolean) {
-  const { width, height } = size
+function drawBackground(
+  context: CanvasRenderingContext2D,
+  fill: string,
+  { width, height, lineHeight }: Size & { lineHeight: number },
+  rounded: boolean,
+) {
   context.fillStyle = fill
   if (!rounded) return context.fillRect(0, 0, width, height)
   const [left, top, right, bottom] = [1, 1, width - 1, height - 1]
-  const radius = Math.max(4, Math.min(width - 2, height - 2) / 2)
+  // That of one line: a rounder corner would leave letters of the first and the last line without ground.
+  const radius = Math.max(4, Math.min(width - 2, lineHeight + 4) / 2)
   context.beginPath()
   context.moveTo(left + radius, top)
   context.lineTo(right - radius, top)

@@ -3,6 +3,17 @@ const wordAtEnd = /[!-~\u00c0-\u024f]+$/
 /** Stands behind a character, never at the start of a line. */
 const closingMark = /[，。、；：？！）》」”’]/
 
+/** In letter heights; longer lines are tiring to read. */
+const longestLine = 26
+
+/** Chinese characters are as wide as they are high, others about half that. */
+const widthInLetters = (line: string) =>
+  [...line].reduce((width, letter) => width + (letter > '\u00ff' ? 1 : 0.6), 0)
+
+/** For notes on the screen; `room` is counted in letter heights. */
+export const readableLines = (text: string, room = longestLine) =>
+  wrapLines(text, Math.min(longestLine, room), widthInLetters)
+
 /** Breaks lines that are too wide, and a word only when it is wider than a line. */
 export function wrapLines(text: string, widest: number, widthOf: (line: string) => number): string[] {
   const lines: string[] = []
