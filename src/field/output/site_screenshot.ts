@@ -2,6 +2,7 @@ import { viewTitles } from '../../base/view/view_names.ts'
 import type { App } from '../app.ts'
 import { downloadFileName, pictureTitle, viewLostText } from '../core/output_texts.ts'
 import { componentInQuestion } from '../selected_component.ts'
+import { createFooterTexts } from './footer_texts.ts'
 import { downloadDataUrl, savePicture, shareFile, shareThroughHost } from './host_pictures.ts'
 import { createMarkupPainter } from './markup_painter.ts'
 import { footerHeightFor, paintFooter, paintSiteWatermark } from './picture_frame.ts'
@@ -15,6 +16,7 @@ const gapMessageMs = 6000
 export function createSiteScreenshot(app: App) {
   const { ui, session, shell, display, navigation, measure, field } = app
   const { paintMarkups } = createMarkupPainter(app)
+  const { footerTexts } = createFooterTexts(app)
 
   /** `gap`: what the user has to know of numbers that are missing; else empty. */
   function composeSiteScreenshot(): { picture: HTMLCanvasElement; gap: string } {
@@ -62,31 +64,6 @@ export function createSiteScreenshot(app: App) {
       for (const handle of shownHandles) handle.visible = true
       display.requestRedraw()
     }
-  }
-
-  function footerTexts() {
-    const component = componentInQuestion(app)
-    return {
-      file: session.loading.openFileInfo?.name ?? '',
-      component: component?.name || '未指定构件',
-      layer: component?.layer || '未指定',
-      note: ui.issueNote.value.trim() || savedNote(component?.id ?? '') || '见箭头 / 文字标记',
-      time: new Date().toLocaleString('zh-CN'),
-    }
-  }
-
-  /** Saving an issue empties the field, and a picture of its marks, or else its component, is about that issue still. */
-  function savedNote(componentId: string): string {
-    const { shownIssue: issue, markupRecords } = session.field
-    if (!issue) return ''
-    const { objectId, markups, note } = issue
-    // What was measured for one component stays on the screen with the next.
-    if (objectId && componentId && objectId !== componentId) return ''
-    const isShown =
-      markups.length > 0
-        ? markups.every(({ id }) => markupRecords.some((markup) => markup.id === id))
-        : objectId !== '' && objectId === componentId
-    return isShown ? note : ''
   }
 
   function siteScreenshotTitle(): string {
