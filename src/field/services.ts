@@ -54,8 +54,8 @@ export interface FieldServices {
   restoreMarkups(stored: readonly MarkupRecord[], savedAspect: number, holder: MarkupHolder): void
   /** Markups whose view is back, stored with this width by height, point again at what they pointed at. */
   fitMarkups(markups: readonly MarkupRecord[], savedAspect: number): void
-  /** One of the four views fills the screen: what was drawn over it goes on pointing at the same. False when nothing was. */
-  enlargeMarkups(view: ViewKey, cellAspect: number): boolean
+  /** One of the four views fills the screen: what was drawn over it goes on pointing at the same. */
+  enlargeMarkups(view: ViewKey, cellAspect: number): void
   /** The four views are back, and with them what was drawn over each. */
   returnEnlargedMarkups(): void
   /** When the single view, or one of the four, gets another width by height: what points at a panel goes on pointing at it. */

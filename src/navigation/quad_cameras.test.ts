@@ -64,7 +64,8 @@ test('a cell of another shape shows as much of the model along its shorter side,
   expect(orthographicVisibleHeight(front)).toBeCloseTo(before)
 })
 
-test('what was drawn over one of the four views points at the same place when it is enlarged, or saved and brought back', () => {
+/** The cells are wider than the single view is. */
+function showFourViews() {
   vi.stubGlobal('document', { querySelectorAll: () => [] })
   vi.stubGlobal('window', globalThis)
   vi.stubGlobal('requestAnimationFrame', () => 0)
@@ -78,11 +79,20 @@ test('what was drawn over one of the four views points at the same place when it
     height: 800 - top,
   })
   app.ui.canvas.getBoundingClientRect = covering(0) as never
-  app.ui.toolbar.getBoundingClientRect = covering(700) as never
-  // Wider than the single view is.
-  app.navigation.resizeQuadViewCamera('front', 200, 300)
+  app.ui.toolbar.getBoundingClientRect = covering(300) as never
   const state = app.session.navigation
-  Object.assign(state, { quadViewActive: true, activeQuadView: 'front' })
+  return Object.assign(state, { quadViewActive: true, activeQuadView: 'front' })
+}
+
+test('a view that is enlarged fills the screen, whatever lies over that: a picture may be taken of it', () => {
+  const state = showFourViews()
+  const height = orthographicVisibleHeight(state.quadViewCameras.front)!
+  app.navigation.maximizeQuadView('front')
+  expect(orthographicVisibleHeight(state.activeCamera)).toBeCloseTo((height * 800) / 600)
+})
+
+test('what was drawn over one of the four views points at the same place when it is enlarged, or saved and brought back', () => {
+  const state = showFourViews()
   /** Where a point of the model shows, as fractions of the view. */
   const placeIn = (camera: Camera) => {
     const { x, y } = new Vector3(10, 0, 30).project(camera)

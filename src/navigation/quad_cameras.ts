@@ -9,7 +9,6 @@ import {
   setOrthographicVisibleHeight,
   visibleHeightAtDistance,
 } from '../base/view/camera_math.ts'
-import { wholePicture } from '../base/view/picture_parts.ts'
 import { viewDirections } from '../base/view/view_directions.ts'
 import { axisAlignedViews, VIEW_KEYS, type ViewKey } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
@@ -248,9 +247,8 @@ export function createQuadCameras(
     const camera = state.activeCamera
     if (from instanceof PerspectiveCamera) Object.assign(camera, { fov: from.fov, zoom: from.zoom })
     // What was drawn over this view keeps its place in the picture, and so must the panel that it points at.
-    const isDrawnOver = field.enlargeMarkups(view, cellAspect(states[view]))
-    const parts = isDrawnOver ? wholePicture : freeView.freeViewParts('single')
-    const picture = { aspect: mainView.viewportAspect(), direction, up, parts, margin: 1 }
+    field.enlargeMarkups(view, cellAspect(states[view]))
+    const picture = { aspect: mainView.viewportAspect(), direction, up, margin: 1 }
     const fit = fitCameraToPoints(corners, camera, picture)
     if (!fit) return
     moveToFit(camera, state.orbitControls, fit, picture)

@@ -62,10 +62,9 @@ export function createMarkupList({ ui, session, navigation, field }: App) {
     }
   }
 
-  function enlargeMarkups(view: ViewKey, cellAspect: number): boolean {
+  function enlargeMarkups(view: ViewKey, cellAspect: number) {
     const markups = state.markupRecords.filter(({ screenQuadView }) => screenQuadView === view)
     keepStored(() => fitMarkups(markups, cellAspect))
-    return markups.length > 0
   }
 
   function returnEnlargedMarkups() {
