@@ -227,6 +227,8 @@ export interface FieldServices {
    * back where it points at it.
    */
   followSelection(): void
+  /** Before one of the four views takes the place of the single one: what was drawn over that goes, and waits in the list. */
+  putAsideSingleView(): void
   /** Redraws the list. */
   renderSiteIssueList(): void
   /** For the message about an opened file: another version of it has issues that this one may take over. Else empty. */

@@ -232,6 +232,7 @@ export function createQuadCameras(
   function carryQuadCameraToMainView(view: ViewKey) {
     const height = quadViewWorldHeight(view)
     if (!states[view].initialized || !height) return
+    field.putAsideSingleView()
     const from = cameras[view]
     const direction = fittingDirection(view)
     const { up } = viewDirections[view]

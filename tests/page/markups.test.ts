@@ -171,6 +171,37 @@ test('a leader drawn in one of the four views shows in that view only', async ()
   await viewer.close()
 })
 
+test('what was drawn over the single view is not in the four, nor in a picture of one of them, and waits in the list', async () => {
+  const viewer = await openFacade()
+  const { page } = viewer
+  const lines = page.locator('.markup-line')
+  await viewer.tap(onPanel)
+  await page.tap('#fieldButton')
+  await page.tap('#addArrow')
+  await viewer.drag([{ from: beside, to: onPanel }])
+  await viewer.toastText('箭头已添加')
+  const switchViews = async () => {
+    await page.tap('#viewButton')
+    await page.tap('#quadViewButton')
+  }
+  await switchViews()
+  await expect.poll(() => lines.count()).toBe(0)
+  await page.locator('#markupSelectionTools').waitFor({ state: 'hidden' })
+  await switchViews()
+  await expect.poll(() => lines.count()).toBe(1)
+
+  await switchViews()
+  await page.tap('#fieldButton')
+  await page.tap('#shareScreenshot')
+  await viewer.toastText('截图已生成')
+  expect(await lines.count()).toBe(0)
+  await page.locator('.issue-item', { hasText: '未保存' }).getByText('查看').tap()
+  await viewer.toastText('已恢复该现场问题')
+  expect(await lines.count()).toBe(1)
+  expect(viewer.problems).toEqual([])
+  await viewer.close()
+})
+
 test('a tap on a measurement selects it at once in any of the four views, and all show the text that it is given', async () => {
   const viewer = await openFacade()
   const { page } = viewer

@@ -186,6 +186,7 @@ export function createSiteIssues(app: App) {
     claimNote: unsaved.claimNote,
     claimRestoredMarks: unsaved.claimRestoredMarks,
     followSelection: unsaved.followSelection,
+    putAsideSingleView: unsaved.putAsideSingleView,
     renderSiteIssueList,
     otherVersionHint,
     hasUnsavedNote,

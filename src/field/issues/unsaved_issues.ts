@@ -20,6 +20,8 @@ export function createUnsavedIssues(app: App) {
   let followedId = ''
 
   function claimMarks() {
+    // An issue has one view.
+    if (session.navigation.quadViewActive) putAsideSingleView()
     claimNote()
     state.markedView = shownView()
   }
@@ -55,7 +57,19 @@ export function createUnsavedIssues(app: App) {
   function putAside(keptId: string | null = null) {
     const leaves = (component?: MarkedComponent | null) => !!component && component.id !== keptId
     const markups = state.markupRecords.filter(({ component }) => leaves(component))
-    const leavesNote = leaves(state.noteComponent)
+    const now = shownView()
+    const view = markups.length > 0 && state.markedView ? reshapeView(state.markedView, now.aspect) : now
+    takeDown(markups, view, leaves(state.noteComponent))
+  }
+
+  function putAsideSingleView() {
+    const isDrawnOverIt = (markup: MarkupRecord) => isFixedOnScreen(markup) && !markup.screenQuadView
+    const view = reshapeView(state.markedView ?? shownView(), navigation.viewportAspect())
+    takeDown(state.markupRecords.filter(isDrawnOverIt), view)
+  }
+
+  /** What no issue holds goes into the list, with the view in which the marks point right. */
+  function takeDown(markups: readonly MarkupRecord[], view: SiteIssue['camera'], leavesNote = false) {
     if (markups.length === 0 && !leavesNote) return
     // Those of a snapshot may stand in the list from before it was restored.
     const listed = new Set(state.unsavedIssues.flatMap((issue) => issue.markups.map(({ id }) => id)))
@@ -64,10 +78,8 @@ export function createUnsavedIssues(app: App) {
         field.isMarkupStored(markup, 'issue') || (listed.has(markup.id) && field.isMarkupStored(markup)),
     )
     if (!isSaved || (leavesNote && field.hasUnsavedNote())) {
-      const component = markups[0]?.component ?? state.noteComponent
+      const component = markups[0]?.component ?? (leavesNote ? state.noteComponent : null)
       const note = leavesNote ? ui.issueNote.value.trim() : ''
-      const now = shownView()
-      const view = markups.length > 0 && state.markedView ? reshapeView(state.markedView, now.aspect) : now
       state.unsavedIssues = [...state.unsavedIssues, issueOf({ component, markups, note }, view)]
     }
     if (leavesNote) {
@@ -133,6 +145,7 @@ export function createUnsavedIssues(app: App) {
     claimRestoredMarks,
     followSelection,
     putAside,
+    putAsideSingleView,
     bringBack,
     assign,
     forget,

@@ -34,7 +34,7 @@ export function createMarkups(app: App) {
     ...plans,
     ...createMarkupDrawing(app, items),
     ...draftItems,
-    ...createMarkupToolbar(app, targets),
+    ...createMarkupToolbar(app, places, targets),
     ...planarMarkups,
   }
   const strokes = createMarkupStroke(app)

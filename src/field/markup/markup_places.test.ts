@@ -2,24 +2,24 @@ import { expect, test } from 'vitest'
 import { createSceneApp } from '../../../tests/support/scene_app.ts'
 import { createMarkupPlaces } from './markup_places.ts'
 
-test('an arrow on the screen of one of the four views is seen there only, and when that one is enlarged', () => {
+test('an arrow on the screen is seen in the view that it was drawn in, and when that one is enlarged', () => {
   const { app } = createSceneApp()
   const { field, navigation } = app.session
   const arrow = { type: 'arrow', color: '' } as const
   field.markupRecords = [
-    { ...arrow, id: 'everywhere' },
+    { ...arrow, id: 'single' },
     { ...arrow, id: 'front', screenQuadView: 'front' },
   ]
   const { markupsIn } = createMarkupPlaces(app)
   const seen = () => markupsIn().map(({ id }) => id)
-  expect(seen()).toEqual(['everywhere'])
+  expect(seen()).toEqual(['single'])
   navigation.singleViewPreset = 'front'
-  expect(seen()).toEqual(['everywhere'])
+  expect(seen()).toEqual(['single'])
   app.field.enlargeMarkups('front', 0.5)
-  expect(seen()).toEqual(['everywhere', 'front'])
+  expect(seen()).toEqual(['single', 'front'])
   navigation.singleViewPreset = 'iso'
-  expect(seen()).toEqual(['everywhere'])
+  expect(seen()).toEqual(['single'])
   app.field.returnEnlargedMarkups()
-  expect(seen()).toEqual(['everywhere'])
-  expect(markupsIn('top')).toHaveLength(1)
+  expect(seen()).toEqual(['single'])
+  expect(markupsIn('front')).toMatchObject([{ id: 'front' }])
 })

@@ -1,23 +1,37 @@
 import type { ScreenPoint } from '../../base/geometry/points.ts'
-import { isModelAnchored, type MarkupRecord, offsetFromAnchor } from '../../base/markup/markup_record.ts'
-import type { ViewKey } from '../../base/view/view_keys.ts'
+import {
+  isFixedOnScreen,
+  isModelAnchored,
+  type MarkupRecord,
+  offsetFromAnchor,
+} from '../../base/markup/markup_record.ts'
+import { VIEW_KEYS, type ViewKey } from '../../base/view/view_keys.ts'
 import { type MarkupView, projectToView } from '../../base/view/view_projection.ts'
 import type { App } from '../app.ts'
 import { resolvePlaneMarkupAnchor } from '../core/markup_plane.ts'
 
 /** Where the markups stand in a view now, as fractions of it. What is bound to an object of the model follows it. */
 export function createMarkupPlaces({ ui, session, selection, measure }: App) {
-  /**
-   * With the arrow that is being drawn. What stands on the screen of one of the four views is seen in no other, neither later in
-   * the single view nor in a picture.
-   */
+  /** In one of the four views, else in the single one; with the arrow that is being drawn. */
   function markupsIn(view?: ViewKey): MarkupRecord[] {
     const { markupRecords, markupStrokeDraft } = session.field
-    const { singleViewPreset } = session.navigation
-    return [...markupRecords, ...(markupStrokeDraft ? [markupStrokeDraft] : [])].filter(
-      ({ screenQuadView, enlarged }) =>
-        screenQuadView ? screenQuadView === view : !enlarged || enlarged.view === singleViewPreset,
+    return [...markupRecords, ...(markupStrokeDraft ? [markupStrokeDraft] : [])].filter((markup) =>
+      isSeenIn(markup, view),
     )
+  }
+
+  /** What stands on the screen would point at something else in another view, also in a picture of that. */
+  function isSeenIn(markup: MarkupRecord, view?: ViewKey): boolean {
+    const { screenQuadView, enlarged } = markup
+    if (!isFixedOnScreen(markup)) return true
+    if (view || screenQuadView) return screenQuadView === view
+    return !enlarged || enlarged.view === session.navigation.singleViewPreset
+  }
+
+  /** In any of the views that are shown now. */
+  function isSeen(markup: MarkupRecord): boolean {
+    const views = session.navigation.quadViewActive ? VIEW_KEYS : [undefined]
+    return views.some((view) => isSeenIn(markup, view))
   }
 
   /** The single view, which the markup layer covers. */
@@ -65,7 +79,7 @@ export function createMarkupPlaces({ ui, session, selection, measure }: App) {
     return tip && [tip, { x: tip.x + offset.x, y: tip.y + offset.y }]
   }
 
-  return { markupsIn, layerView, activeView, anchorPlace, textPlace, strokeEnds }
+  return { markupsIn, isSeen, layerView, activeView, anchorPlace, textPlace, strokeEnds }
 }
 
 export type MarkupPlaces = ReturnType<typeof createMarkupPlaces>

@@ -4,6 +4,7 @@ import { setShown } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
 import { markupConversionOf } from '../core/markup_conversion.ts'
 import type { MarkupTargets } from './markup_drawing.ts'
+import type { MarkupPlaces } from './markup_places.ts'
 
 const editLabels: Readonly<Record<MarkupType, string>> = {
   arrow: '',
@@ -17,11 +18,15 @@ const editLabels: Readonly<Record<MarkupType, string>> = {
 const gapPx = 6
 
 /** The buttons that float beside the selected markups. */
-export function createMarkupToolbar({ ui, measure, field }: App, targets: MarkupTargets) {
+export function createMarkupToolbar(
+  { ui, measure, field }: App,
+  places: MarkupPlaces,
+  targets: MarkupTargets,
+) {
   const tools = ui.markupSelectionTools
 
   function refreshMarkupToolbar() {
-    const selected = field.selectedMarkups()
+    const selected = field.selectedMarkups().filter(places.isSeen)
     measure.updateBatchMeasurementSizeTool()
     measure.showMeasurementInfo(selected)
     labelButtons(selected)

@@ -48,7 +48,6 @@ export function createQuadMarkupOverlay(
   /** As their last frame showed them. */
   let shownViews: readonly ShownView[] = []
   const pictures = new Map<ViewKey, Picture>()
-  const wholePicture = createSvgElement('svg')
 
   function pictureOf(view: ViewKey): Picture {
     const picture = pictures.get(view) ?? { element: createSvgElement('svg'), shownMarks: new Map() }
@@ -64,8 +63,12 @@ export function createQuadMarkupOverlay(
     const cells = views.map(({ camera, cell }) => {
       const surface = { ...surfaceOf(cell, camera), resting: resting.labelsIn(cell.view, camera) }
       const isActive = cell.view === activeQuadView
-      const shown = places.markupsIn(cell.view).filter((markup) => !isOnWholeOverlay(markup))
-      const drawn = drawMarkups(shown, surface, isActive, pictureOf(cell.view).shownMarks)
+      const drawn = drawMarkups(
+        places.markupsIn(cell.view),
+        surface,
+        isActive,
+        pictureOf(cell.view).shownMarks,
+      )
       const snap = isActive ? parts.drawSnapPreview() : []
       return clipTo(cell, pictureOf(cell.view).element, [
         ...drawn,
@@ -73,10 +76,7 @@ export function createQuadMarkupOverlay(
         ...snap,
       ])
     })
-    const { clientWidth: width, clientHeight: height } = ui.quadViewMarkupLayer
-    const whole = { x: 0, y: 0, width, height }
-    const texts = drawMarkups(places.markupsIn().filter(isOnWholeOverlay), surfaceOf(whole, views[0].camera))
-    changeChildren(ui.quadViewMarkupItems, [...cells, clipTo(whole, wholePicture, texts)])
+    changeChildren(ui.quadViewMarkupItems, cells)
     parts.refreshMarkupToolbar()
   }
 
@@ -84,8 +84,8 @@ export function createQuadMarkupOverlay(
   function drawMarkups(
     markups: readonly MarkupRecord[],
     surface: LabelSurface,
-    isActive = true,
-    shownMarks?: ShownMarks,
+    isActive: boolean,
+    shownMarks: ShownMarks,
   ): SVGElement[] {
     const fittedMarkups = markups.map((markup) => fitted(markup, surface))
     const drawn = parts.drawMarkups(fittedMarkups, surface, shownMarks)
@@ -114,12 +114,6 @@ export function createQuadMarkupOverlay(
 }
 
 export type QuadMarkupOverlay = ReturnType<typeof createQuadMarkupOverlay>
-
-/** Texts that were written on the screen of the single view keep their place on the whole of it. */
-function isOnWholeOverlay(markup: MarkupRecord): boolean {
-  const isText = markup.type === 'text' || markup.type === 'dot'
-  return isText && !isModelAnchored(markup) && markup.anchorMode !== 'plane' && !markup.screenQuadView
-}
 
 function surfaceOf({ width, height }: Cell, camera: Camera): LabelSurface {
   const safe = { left: edgePx, top: edgePx, right: width - edgePx, bottom: height - edgePx }

@@ -22,7 +22,6 @@ export const navigationElements = {
   viewSessionHistoryList: 'ul',
   closeViewSessionHistoryFooter: 'button',
   quadViewOverlay: 'section',
-  quadViewMarkupLayer: 'svg',
   quadViewMarkupItems: 'g',
   quadViewModePicker: 'section',
   quadViewModeBackdrop: 'button',
