@@ -95,8 +95,7 @@ export function createSiteIssues(app: App) {
     refusedIssue = isStored ? null : issue
     state.shownIssue = issue
     if (!isStored) return
-    ui.issueNote.value = ''
-    state.noteComponent = null
+    unsaved.clearNote()
     savedAt = performance.now()
     field.noteStoredMarkups(issue.markups, 'issue')
   }
@@ -116,10 +115,7 @@ export function createSiteIssues(app: App) {
 
   /** A deleted issue leaves the picture, too. What was measured is true all the same, and saved no longer. */
   function takeDown({ markups }: Pick<SiteIssue, 'markups'>) {
-    if (!hasUnsavedNote()) {
-      ui.issueNote.value = ''
-      state.noteComponent = null
-    }
+    if (!hasUnsavedNote()) unsaved.clearNote()
     state.shownIssue = null
     const ids = new Set(markups.map(({ id }) => id))
     field.removeMarkups(state.markupRecords.filter((markup) => ids.has(markup.id) && !isMeasurement(markup)))

@@ -59,17 +59,17 @@ export function createUnsavedIssues(app: App) {
     const markups = state.markupRecords.filter(({ component }) => leaves(component))
     const now = shownView()
     const view = markups.length > 0 && state.markedView ? reshapeView(state.markedView, now.aspect) : now
-    takeDown(markups, view, leaves(state.noteComponent))
+    takeOffScreen(markups, view, leaves(state.noteComponent))
   }
 
   function putAsideSingleView() {
     const isDrawnOverIt = (markup: MarkupRecord) => isFixedOnScreen(markup) && !markup.screenQuadView
     const view = reshapeView(state.markedView ?? shownView(), navigation.viewportAspect())
-    takeDown(state.markupRecords.filter(isDrawnOverIt), view)
+    takeOffScreen(state.markupRecords.filter(isDrawnOverIt), view)
   }
 
   /** What no issue holds goes into the list, with the view in which the marks point right. */
-  function takeDown(markups: readonly MarkupRecord[], view: SiteIssue['camera'], leavesNote = false) {
+  function takeOffScreen(markups: readonly MarkupRecord[], view: SiteIssue['camera'], leavesNote = false) {
     if (markups.length === 0 && !leavesNote) return
     // Those of a snapshot may stand in the list from before it was restored.
     const listed = new Set(state.unsavedIssues.flatMap((issue) => issue.markups.map(({ id }) => id)))
@@ -82,14 +82,16 @@ export function createUnsavedIssues(app: App) {
       const note = leavesNote ? ui.issueNote.value.trim() : ''
       state.unsavedIssues = [...state.unsavedIssues, issueOf({ component, markups, note }, view)]
     }
-    if (leavesNote) {
-      ui.issueNote.value = ''
-      state.noteComponent = null
-    }
+    if (leavesNote) clearNote()
     field.removeMarkups(markups)
     field.redrawMarkupLayer()
     field.renderSiteIssueList()
     shell.showToast('上一个问题的标记已收起，可在“现场”中查看')
+  }
+
+  function clearNote() {
+    ui.issueNote.value = ''
+    state.noteComponent = null
   }
 
   /** In another view an arrow would point at a neighbour, and what was drawn over one of the four is seen in no other. */
@@ -107,16 +109,15 @@ export function createUnsavedIssues(app: App) {
   function bringBack(issue: SiteIssue, { component = componentOf(issue), isViewRestored = false } = {}) {
     forget(issue)
     const { markups, camera, note } = issue
-    const { aspect } = navigation.currentCameraAsNamedView()
+    const { aspect } = shownView()
     if (isViewRestored) field.fitMarkups(markups, camera.aspect)
-    const back = isViewRestored
-      ? markups
-      : markups.map((markup) => moveWithView(markup, camera.aspect, aspect))
-    const ids = new Set(back.map(({ id }) => id))
+    else for (const markup of markups) Object.assign(markup, moveWithView(markup, camera.aspect, aspect))
+    // A snapshot may have brought them back before.
+    const ids = new Set(markups.map(({ id }) => id))
     field.removeMarkups(state.markupRecords.filter(({ id }) => ids.has(id)))
-    field.addMarkups(back)
+    field.addMarkups(markups)
     ui.issueNote.value = [ui.issueNote.value.trim(), note].filter(Boolean).join('\n')
-    assign(back, component)
+    assign(markups, component)
     field.redrawMarkupLayer()
   }
 
@@ -148,6 +149,7 @@ export function createUnsavedIssues(app: App) {
     putAsideSingleView,
     bringBack,
     assign,
+    clearNote,
     forget,
     looseWork,
   }
