@@ -2,6 +2,7 @@ import type { Object3D } from 'three'
 import { expect, test, vi } from 'vitest'
 import { openEditedModel, polysurface } from '../../tests/support/edited_model.ts'
 import type { App } from '../app.ts'
+import { normalizeMarkupAnchor } from '../field/core/markup_plane.ts'
 import { captureTransformSnapshot } from '../session_edit/core/transform_snapshot.ts'
 import { createUnsavedWork } from './unsaved_work.ts'
 
@@ -28,6 +29,14 @@ function editLayer(action: 'rename' | 'create' | 'delete', { ui, session, loadin
   loading.openLayerEditDialog(action)
   ui.layerEditName.value = '三层'
   loading.applyLayerEdit()
+}
+
+function listSnapshotText({ field, session }: App, note: string) {
+  const text = { id: 'a', type: 'text', color: '', text: '缝隙' } as const
+  field.addMarkups([{ ...text }])
+  field.noteStoredMarkups([text], 'snapshot')
+  field.removeMarkups(session.field.markupRecords)
+  session.field.unsavedIssues = [{ note, markups: [normalizeMarkupAnchor(text)] } as never]
 }
 
 test.each<[string, string, (opened: ReturnType<typeof open>) => void]>([
@@ -87,6 +96,12 @@ test.each<[string, string, (opened: ReturnType<typeof open>) => void]>([
       app.field.noteStoredMarkups([arrow], 'issue')
       app.session.field.markupRecords[0]!.x2 = 0.5
     },
+  ],
+  ['a text for another panel, in a snapshot, too', '', ({ app }) => listSnapshotText(app, '')],
+  [
+    'the same with a note, which no snapshot holds',
+    '其他构件的标记和备注',
+    ({ app }) => listSnapshotText(app, '折边反了'),
   ],
   [
     'a note and a view',

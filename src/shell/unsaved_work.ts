@@ -15,7 +15,11 @@ export function createUnsavedWork({ session, shell, loading, navigation, field, 
     标记和测量: () => field.hasUnsavedMarks(),
     问题备注: () => field.hasUnsavedNote(),
     未能保存的现场问题: () => session.field.hasRefusedIssues,
-    其他构件的标记和备注: () => session.field.unsavedIssues.length > 0,
+    // A snapshot of the view may hold the marks, too.
+    其他构件的标记和备注: () =>
+      session.field.unsavedIssues.some(
+        ({ note, markups }) => note !== '' || !markups.every((markup) => field.isMarkupStored(markup)),
+      ),
     命名视图: () => navigation.hasUnsavedViews(),
   }
 

@@ -24,7 +24,7 @@ const leftOut = new Set([
 const markupHolders: readonly MarkupHolder[] = ['issue', 'snapshot']
 
 const textOf = (markup: MarkupRecord) =>
-  JSON.stringify(markup, (field, value) => (leftOut.has(field) ? undefined : value))
+  JSON.stringify(normalizeMarkupAnchor(markup), (field, value) => (leftOut.has(field) ? undefined : value))
 
 /**
  * Which markups there are, measurements among them, and which of them lie in storage as they are, with a site issue or a snapshot.
