@@ -12,6 +12,8 @@ export interface Bin<Item> {
 export interface Bins<Item> {
   put(item: Item, key: string, size: number): Bin<Item>
   take(item: Item, bin: Bin<Item>): void
+  /** Whether a bin that gets this key had better give its items to another one: both are small, and each costs a draw. */
+  joinsSmallBin(bin: Bin<Item>, key: string): boolean
   /** All items of a bin have another key now. The bin itself did not change. */
   rename(bin: Bin<Item>, key: string): void
   isChanged(bin: Bin<Item>): boolean
@@ -19,19 +21,26 @@ export interface Bins<Item> {
   takeChanged(): Bin<Item>[]
 }
 
+/** Bins that hold less than one in so many of what they may hold are small. */
+const smallShare = 64
+
 export function createBins<Item>(capacity: number): Bins<Item> {
   const binsByKey = new Map<string, Bin<Item>[]>()
   const changed = new Set<Bin<Item>>()
 
+  /** The last one nearly always has room; the others may since items were taken out. */
+  const knownWithRoom = (key: string, size: number) =>
+    binsByKey.get(key)?.findLast((bin) => bin.size + size <= capacity)
+
   function binWithRoom(key: string, size: number): Bin<Item> {
-    const bins = binsByKey.get(key) ?? []
-    // The last one nearly always has room; the others may since items were taken out.
-    const known = bins.findLast((bin) => bin.size + size <= capacity)
+    const known = knownWithRoom(key, size)
     if (known) return known
     const bin = { key, items: new Map<Item, number>(), size: 0 }
-    binsByKey.set(key, [...bins, bin])
+    binsByKey.set(key, [...(binsByKey.get(key) ?? []), bin])
     return bin
   }
+
+  const isSmall = (bin?: Bin<Item>) => bin !== undefined && bin.size * smallShare < capacity
 
   function keepOnly(key: string, isKept: (bin: Bin<Item>) => boolean) {
     const rest = binsByKey.get(key)?.filter(isKept) ?? []
@@ -52,6 +61,7 @@ export function createBins<Item>(capacity: number): Bins<Item> {
       bin.items.delete(item)
       changed.add(bin)
     },
+    joinsSmallBin: (bin, key) => isSmall(bin) && isSmall(knownWithRoom(key, bin.size)),
     rename(bin, key) {
       keepOnly(bin.key, (other) => other !== bin)
       bin.key = key

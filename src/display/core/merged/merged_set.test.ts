@@ -186,6 +186,7 @@ describe('a set of merged objects', () => {
     const set = newSet()
     const [green, red] = [new MeshStandardMaterial(), new MeshStandardMaterial()]
     const panels = [panel(0), panel(2), panel(4, green), panel(6, green)]
+    for (const mesh of panels) mesh.geometry = new BoxGeometry(1, 2, 3, 20, 20, 20)
     const merged = round(set, panels)
     for (const mesh of panels) mesh.material = red
     expect(round(set, panels)).toEqual(merged)
@@ -199,6 +200,18 @@ describe('a set of merged objects', () => {
 
     for (const mesh of panels) mesh.material = new MeshStandardMaterial({ transparent: true })
     expect(round(set, panels).some((drawable) => merged.includes(drawable))).toBe(false)
+  })
+
+  test('objects that were selected one after the other are merged again', () => {
+    const set = newSet()
+    const selected = new MeshStandardMaterial()
+    const panels = Array.from({ length: 30 }, (_, number) => panel(2 * number))
+    for (const mesh of panels) {
+      mesh.material = selected
+      expect(round(set, panels).length).toBeLessThan(4)
+      mesh.material = paint
+    }
+    expect(round(set, panels)).toHaveLength(1)
   })
 
   test('a see-through object by itself is drawn in two turns, the sides that face away first, and cut like its material', () => {

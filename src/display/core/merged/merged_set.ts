@@ -152,6 +152,7 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
         isShared &&
         changed.length === bin.items.size &&
         drawable &&
+        !bins.joinsSmallBin(bin, place + traits.key) &&
         kind.changeMaterial?.(drawable, traits)
       ) {
         bins.rename(bin, place + traits.key)
