@@ -53,3 +53,18 @@ test('a long parse asks once whether to go on', () => {
   vi.advanceTimersByTime(90_000)
   expect(isAsking()).toBe(false)
 })
+
+test('who chose the wrong file can cancel while it is read and parsed, also after going on, but not with a double tap', () => {
+  const { ui, screen } = showScreen()
+  const mayCancel = () => !ui.cancelModelLoad.classList.contains('hidden')
+  expect(mayCancel()).toBe(false)
+  vi.advanceTimersByTime(3000)
+  expect(mayCancel()).toBe(true)
+  screen.setStage(2, '正在解析三维模型', '', 35, true)
+  vi.advanceTimersByTime(45_000)
+  screen.continueWaiting()
+  vi.advanceTimersByTime(1000)
+  expect(mayCancel()).toBe(true)
+  screen.setStage(3, '正在建立现场索引', '', 82, true)
+  expect(mayCancel()).toBe(false)
+})

@@ -1,4 +1,4 @@
-import { setShown } from '../page/elements/element_state.ts'
+import { isShown, setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
 import {
   cancelParseWait,
@@ -15,6 +15,9 @@ const readShare = 0.3
 
 /** While the parser says nothing, the bar creeps on from here, by so much a second, up to there. */
 const creep = { start: 35, perSecond: 0.35, end: 78 }
+
+/** Sooner, the second tap on a file in a list would meet the button and cancel what the first one opened. */
+const cancelShownAfterSeconds = 3
 
 /** Drives the loading screen: four stages, one bar, the seconds, and the question whether to go on waiting. */
 export function createLoadingScreen({ ui, session, shell, loading: services }: App) {
@@ -94,6 +97,9 @@ export function createLoadingScreen({ ui, session, shell, loading: services }: A
 
     const preparingDisplay = isPreparingDisplay()
     if (state.stage === 2 || preparingDisplay) askWhetherToWait(preparingDisplay)
+    // From stage 3 on it is nearly there, and soon the former model is gone.
+    const mayCancel = state.stage < 3 || isShown(ui.loadingWaitPrompt)
+    setShown(ui.cancelModelLoad, mayCancel && seconds >= cancelShownAfterSeconds)
   }
 
   function isPreparingDisplay(): boolean {
