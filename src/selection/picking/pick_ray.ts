@@ -127,9 +127,12 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
   function castAtModel(radius: number, isWanted: (object: Object3D) => boolean): Intersection[] {
     raycaster.params.Line.threshold = radius
     raycaster.params.Points.threshold = radius
+    const beam = { ray: raycaster.ray, radius, slope: 0 }
+    // Asked of each object: a finger on a fine drawing hits thousands of segments.
+    const targeted = targets.objectsIn(beam, (object) => isWanted(object) && loading.isDrawnNow(object))
     return raycaster
-      .intersectObjects(targets.objectsIn({ ray: raycaster.ray, radius, slope: 0 }, isWanted), false)
-      .filter(({ object, point }) => loading.isDrawnNow(object) && isLeftByCut(object, point))
+      .intersectObjects(targeted, false)
+      .filter(({ object, point }) => isLeftByCut(object, point))
   }
 
   /** Nothing can be seen, or tapped, on the other side of the section plane. */

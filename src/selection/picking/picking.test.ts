@@ -75,6 +75,22 @@ test.each([1, 25.4, 0.001])('the pick radius holds in a block inserted at %d', (
   expect(pointHits.map(({ index }) => index)).toEqual([3])
 })
 
+test('a fine curve is hit once where a finger can not tell its steps apart, at the nearest one and at its corners', () => {
+  const steps = 1000
+  // Runs up to a corner at (5, 5) and down again.
+  const points = Array.from({ length: steps + 1 }, (_, at) => {
+    const x = (10 * at) / steps
+    return new Vector3(x, 5 - Math.abs(5 - x), 0)
+  })
+  const curve = new Line(new BufferGeometry().setFromPoints(points))
+  const hits: Intersection[] = []
+  raycastLine.call(curve, shoot(4, 6, 3), hits)
+  expect(hits.length).toBeLessThan(60)
+  const nearest = Math.min(...hits.map(({ distanceToRay }) => distanceToRay!))
+  expect(nearest).toBeCloseTo(Math.SQRT2)
+  expect(hits.map(({ index }) => index)).toContain(steps / 2)
+})
+
 test('a thinned cloud is hit only where it is drawn', () => {
   const points = thinObject(Points, 1) as Points
   points.geometry.setIndex([3, 0, 1, 2])

@@ -52,14 +52,13 @@ export function createSnapPoints(app: App, ray: PickRay) {
 
   const isUnlocked = ({ object }: { readonly object: Object3D }) => !loading.isEffectivelyLocked(object)
 
+  const canBeSnappedTo = (object: Object3D) => isMeasured(object) && isUnlocked({ object })
+
   const collect = (hits: readonly Intersection[], most?: number) =>
     collectSnapCandidates(hits, selection.projectToLayerPixels, most)
 
-  function snapHitsAt(pointer: PointerRecord): Intersection[] {
-    return ray
-      .modelHitsAt(pointer, snapTolerancePx(pointer.pointerType))
-      .filter((hit) => isMeasured(hit.object) && isUnlocked(hit))
-  }
+  const snapHitsAt = (pointer: PointerRecord): Intersection[] =>
+    ray.modelHitsAt(pointer, snapTolerancePx(pointer.pointerType), canBeSnappedTo)
 
   const isSurface = (object: Object3D) => kindFlags(object).isMesh === true && isMeasured(object)
 
