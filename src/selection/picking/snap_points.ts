@@ -73,8 +73,16 @@ export function createSnapPoints(app: App, ray: PickRay) {
       (point) => isUnlocked(point) && (!isOnEdge(point) || distanceFrom(pointer)(point) <= edgeReachPx),
     )
     const cut = cutHitAt(pointer)
-    if (!cut || !isUnlocked(cut)) return [...ofCut, ...modelPointsAt(pointer, withRivals)]
-    return [...ofCut, ...collect([cut]).map((point) => ({ ...point, isOnCut: true }))]
+    if (cut && isUnlocked(cut)) {
+      return [...ofCut, ...collect([cut]).map((point) => ({ ...point, isOnCut: true }))]
+    }
+    // Seen from above, the foot of a column shows where its cut is drawn.
+    const isCovered = ({ object, screenPoint: { x, y } }: SnapCandidate) =>
+      ofCut.some(
+        ({ object: solid, screenPoint }) =>
+          solid === object && Math.hypot(screenPoint.x - x, screenPoint.y - y) < unseenPx,
+      )
+    return [...ofCut, ...modelPointsAt(pointer, withRivals).filter((point) => !isCovered(point))]
   }
 
   /**

@@ -320,3 +320,35 @@ describe('the live preview', () => {
     expect(app.session.selection.currentSnap).toBeNull()
   })
 })
+
+test('on the cut of a column an angle is measured, though its foot shows at the same place', () => {
+  const column = new Mesh(new BoxGeometry(100, 400, 80), new MeshBasicMaterial())
+  const corners = [
+    [-50, -40],
+    [50, -40],
+    [50, 40],
+    [-50, 40],
+  ].map(([x, z]) => new Vector3(x, 0, z))
+  const sides = corners.map((from, side) => {
+    const to = corners[(side + 1) % 4]!
+    return { from, to, corners: [from, to], solid: column }
+  })
+  const { app, pointerAt } = createSceneApp(column)
+  const { display, shell } = app.session
+  Object.assign(display, { sectionCaps: [{ sides }], sectionClippingPlanes: [{}] })
+  Object.assign(display.sectionPlaneState, { enabled: true })
+  app.display.isKeptBySection = (_, { y }) => y >= 0
+  const points: (readonly number[])[] = []
+  Object.assign(shell, { runningTool: { mode: 'angle', measures: 'angle', points } })
+  for (const [x, z] of [
+    [54, 0],
+    [54, 43],
+    [-53, 43],
+  ] as const) {
+    const snap = app.selection.evaluateSnap(pointerAt(x, z), 'commit')
+    if (!snap.ok) throw new Error('Nothing to snap to')
+    if (snap.last) points.splice(-1, 1, snap.last.worldPoint)
+    points.push(snap.point)
+  }
+  expect(points.map(([, depth]) => depth)).toEqual([0, 0, 0])
+})
