@@ -81,6 +81,15 @@ test('the gap between two panels is measured at their corners and follows them',
   expect(labels()).toEqual(['距离 533.4 mm'])
 })
 
+test('the coordinates of a corner are ≈ where the finger may mean the one beside it', () => {
+  const { tap, labels, lastToast } = startTool('point-coordinate', [panelFrom(-150, -2), panelFrom(2, 150)])
+  tap(-146, 96)
+  expect(lastToast()).toBe('坐标点已锁定（顶点）；坐标已标记')
+  tap(-3, 96)
+  expect(lastToast()).toBe('附近还有别的角或边，请放大确认；坐标已标记')
+  expect(labels()).toEqual(['-3810, -13, 2540 mm', '≈-51, -13, 2540 mm'])
+})
+
 /** Panels of 60 × 80 with joints between them; the middle one of the upper row begins at the origin. */
 const facade = (joint: number) =>
   [-1, 0, 1].flatMap((column) =>

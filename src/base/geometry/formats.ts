@@ -30,13 +30,17 @@ export interface PointCoordinates {
 }
 
 /** A world point in whole millimetres, or in whole model units when their size is unknown. */
-export function formatPointCoordinates(point: Point3, unit: number | null): PointCoordinates {
+export function formatPointCoordinates(
+  point: Point3,
+  unit: number | null,
+  approximate = false,
+): PointCoordinates {
   const [x, y, z] = point.map((coordinate) => coordinate * (unit ?? 1)) as [number, number, number]
   const unitName = unit ? 'mm' : '模型单位'
   const texts = [x, y, z].map((value) => String(Number(value.toFixed(0)) || 0))
   return {
-    lines: texts.map((text, axis) => `${'XYZ'[axis]}=${text} ${unitName}`),
-    compactText: `${texts.join(', ')} ${unitName}`,
+    lines: texts.map((text, axis) => `${'XYZ'[axis]}${approximate ? '≈' : '='}${text} ${unitName}`),
+    compactText: `${approximate ? '≈' : ''}${texts.join(', ')} ${unitName}`,
     values: [x, y, z],
     unit: unitName,
     converted: unit !== null,

@@ -15,12 +15,14 @@ export function createPointCoordinate(
   { loading, measure }: App,
   { pointTaps, selectionMarking }: MeasurementParts,
 ): MeasurementKindRecord {
-  const coordinatesOf = (point: Point3) => formatPointCoordinates(point, measure.millimetersPerModelUnit())
+  const coordinatesOf = (point: Point3, approximate = false) =>
+    formatPointCoordinates(point, measure.millimetersPerModelUnit(), approximate)
 
-  function addMark(point: Point3, snapType: string, object?: Object3D): string {
-    const { lines, values, unit, converted } = coordinatesOf(point)
+  function addMark(point: Point3, snapType: string, approximate: boolean, object?: Object3D): string {
+    const { lines, values, unit, converted } = coordinatesOf(point, approximate)
     return measure.addMeasurementResult([point], null, {
       text: lines.join('\n'),
+      approximate,
       details: { worldPoint: point, displayedValues: values, unit, converted, snapType },
       ...(object && { pointObjects: object }),
     })
@@ -46,18 +48,20 @@ export function createPointCoordinate(
         missing: '坐标',
         targetOf: pointTarget,
         mark(points) {
-          return addMark(worldVertex(points, 0).toArray(), 'rhino-point-object', points)
+          return addMark(worldVertex(points, 0).toArray(), 'rhino-point-object', false, points)
         },
         done: (marked, skipped) => `已逐个标注 ${marked.length} 个 Point 对象${skipped}；可继续点击模型`,
       }),
 
     previewsSnap: true,
+    // As the first end of a distance: where corners lie close together, the finger may mean another one.
+    measures: 'distance',
     takeTap(tap, group) {
       pointTaps.takePoint(tap, group, {
         steps,
         nothingHere: '请轻点可见且未锁定的模型点、边或面',
-        complete([point], { type }, accepted) {
-          addMark(point!, type)
+        complete([point], { type }, accepted, isUnsure) {
+          addMark(point!, type, isUnsure)
           return `${accepted}；坐标已标记`
         },
       })
@@ -66,11 +70,11 @@ export function createPointCoordinate(
     labelAnchor: ([point]) => point!,
 
     labelLines([point], mark) {
-      const { lines, compactText } = coordinatesOf(point!)
+      const { lines, compactText } = coordinatesOf(point!, mark.approximate)
       return isAnnotationLabel(mark) ? [compactText] : lines
     },
 
-    describe: ([point], { labelOverride }) =>
-      labelOverride ? null : { line: coordinatesOf(point!).lines.join(' ') },
+    describe: ([point], { labelOverride, approximate }) =>
+      labelOverride ? null : { line: coordinatesOf(point!, approximate).lines.join(' ') },
   }
 }
