@@ -160,7 +160,7 @@ export function createDisplayModeMaterials(
       material.setValues({ side: DoubleSide })
       if ('flatShading' in material) material.flatShading = false
       if (backColor) installBackFaceColor(material, backColor)
-      else if (!isPicture(source)) installDeeperBackFaces(material)
+      else if (!isPicture(source) || materialDataOf(source).tavikIsSketch) installDeeperBackFaces(material)
       return material
     })
   }

@@ -190,6 +190,8 @@ export interface MaterialData {
   tavikOwnedMaterial?: true
   /** A rendered object among shaded ones: its colour is made for their light. */
   tavikLocalRenderedSrgb?: true
+  /** Of a surface that the user made: where it lies in a wall, it is what one sees and taps. */
+  tavikIsSketch?: true
   /** A label of the same size in every projection. */
   tavikScreenFacingAllProjections?: true
 }

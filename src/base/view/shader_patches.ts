@@ -6,17 +6,16 @@ import {
   ShaderChunk,
   type WebGLProgramParametersWithUniforms,
 } from 'three'
+import { materialDataOf } from '../model/object_data.ts'
 
 /** Every program change made here has a key; materials whose patches have the same key may share a program. */
 export type PatchKey =
-  | 'tavik-two-sided-v6'
-  | 'tavik-two-sided-v6-final-back-color'
+  | `tavik-two-sided-v6${'' | '-final-back-color'}${'' | '-sketch'}`
   | 'tavik-annotation-depth-bias-v1'
   | 'tavik-planar-annotation-depth-bias-v1'
   | 'tavik-line-lift-v2'
   | 'tavik-behind-everything-v1'
   | 'tavik-screen-facing-all-projections-v1'
-  | 'tavik-picture-lift-v1'
 
 type PlatePatchKey = `${PatchKey | ''}|tavik-text-plate-${'black' | 'white'}`
 
@@ -113,8 +112,19 @@ const deeperBackFaces = `
     gl_FragDepth += ${SMALLEST_DEPTH_STEP} + ${MEASURED_APART} * depthPerPixel;
   }`
 
+/** What the user sketched on a wall is seen before it, and what is drawn on the sketch before both. */
+function liftSketch(program: Program) {
+  program.vertexShader = program.vertexShader.replace(
+    '#include <logdepthbuf_vertex>',
+    `#include <logdepthbuf_vertex>
+    vFragDepth -= vIsPerspective == 0.0 ? 0.0000005 : 0.00001 * gl_Position.w;`,
+  )
+}
+
 export function installDeeperBackFaces(material: Material) {
-  installPatch(material, 'tavik-two-sided-v6', (program) => {
+  const { tavikIsSketch: isSketch } = materialDataOf(material)
+  installPatch(material, `tavik-two-sided-v6${isSketch ? '-sketch' : ''}`, (program) => {
+    if (isSketch) liftSketch(program)
     program.fragmentShader = program.fragmentShader.replace(
       '#include <opaque_fragment>',
       `#include <opaque_fragment>${deeperBackFaces}`,
@@ -125,7 +135,9 @@ export function installDeeperBackFaces(material: Material) {
 /** Back faces show one flat colour, whatever the light. Not those of what is seen through, which would tint everything behind. */
 export function installBackFaceColor(material: Material, color: ColorRepresentation) {
   const backColor = { value: new Color(color) }
-  installPatch(material, 'tavik-two-sided-v6-final-back-color', (program) => {
+  const { tavikIsSketch: isSketch } = materialDataOf(material)
+  installPatch(material, `tavik-two-sided-v6-final-back-color${isSketch ? '-sketch' : ''}`, (program) => {
+    if (isSketch) liftSketch(program)
     program.uniforms.tavikBackColor = backColor
     program.fragmentShader = `uniform vec3 tavikBackColor;\n${program.fragmentShader.replace(
       '#include <opaque_fragment>',
@@ -138,7 +150,7 @@ export function installBackFaceColor(material: Material, color: ColorRepresentat
 }
 
 export const hasBackFaceColor = (material: Material) =>
-  patchKeyOf(material) === 'tavik-two-sided-v6-final-back-color'
+  patchKeyOf(material)?.startsWith('tavik-two-sided-v6-final-back-color') === true
 
 /**
  * Pulls a text towards the viewer. A parallel view takes the depth from z; a perspective one, with the renderer's
@@ -170,20 +182,6 @@ export function installBehindEverything(material: Material) {
 
 export const isBehindEverything = (material: Material) =>
   patchKeyOf(material) === 'tavik-behind-everything-v1'
-
-/**
- * A picture wins over the surface that it was laid on. For a material that writes no depth: the lines on the picture are no
- * nearer than those on the surface.
- */
-export function installPictureLift(material: Material) {
-  installPatch(material, 'tavik-picture-lift-v1', (program) => {
-    program.vertexShader = program.vertexShader.replace(
-      '#include <logdepthbuf_vertex>',
-      `#include <logdepthbuf_vertex>
-      vFragDepth -= vIsPerspective == 0.0 ? 0.000002 : 0.00005 * gl_Position.w;`,
-    )
-  })
-}
 
 /** Height on the screen, in CSS pixels, of a label that is scaled to 1. */
 const labelPixels = 1000

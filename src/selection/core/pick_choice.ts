@@ -1,4 +1,6 @@
-import type { Intersection, Object3D } from 'three'
+import type { Intersection, Mesh, Object3D } from 'three'
+import { materialsOf } from '../../base/model/material_slots.ts'
+import { materialDataOf } from '../../base/model/object_data.ts'
 import { kindFlags } from '../../base/model/object_kinds.ts'
 
 /** Texts before lines and points, those before surfaces: the smaller thing is the harder one to hit. */
@@ -9,6 +11,14 @@ function pickPriorityOf(object: Object3D, isAnnotation: boolean): number {
 
 /** How far a line or a point shows from the middle of the finger; nothing for what lies below it. */
 const besideFinger = ({ distanceToRay = 0, distance }: Intersection) => distanceToRay / distance
+
+/** Of the distance: so far apart rounding may take two surfaces that lie in one plane. */
+const samePlane = 1e-6
+
+/** What the user made on a wall is drawn before it. */
+const isSketchOn = (wall: Intersection, { object, distance }: Intersection) =>
+  distance <= wall.distance * (1 + samePlane) &&
+  materialsOf((object as Mesh).material).some((material) => materialDataOf(material).tavikIsSketch)
 
 /**
  * The hit that a tap means. `hits` come nearest first; `radius` is the pick radius in model units. Within a band behind
@@ -28,7 +38,7 @@ export function choosePickedHit(
     if (hit.distance > reach) break
     const priority = pickPriorityOf(hit.object, isAnnotation(hit.object))
     const isCloser = priority === chosenPriority && besideFinger(hit) < besideFinger(chosen)
-    if (priority < chosenPriority || isCloser) {
+    if (priority < chosenPriority || isCloser || (priority === chosenPriority && isSketchOn(chosen, hit))) {
       chosen = hit
       chosenPriority = priority
     }

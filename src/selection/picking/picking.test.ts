@@ -7,6 +7,7 @@ import {
   Line,
   LineSegments,
   Mesh,
+  MeshBasicMaterial,
   type Object3D,
   Points,
   Raycaster,
@@ -37,6 +38,15 @@ test('a text wins over a line, and of equals the nearer one', () => {
   const hits = [hit(mesh, 100), hit(line, 101), hit(text, 102), hit(farText, 103)]
   expect(choosePickedHit(hits, 1, (object) => object === text || object === farText)?.object).toBe(text)
   expect(choosePickedHit([], 1, () => false)).toBeNull()
+})
+
+test('what was sketched on a wall is tapped before the wall, and not through a thin one', () => {
+  const wall = new Mesh()
+  const sketch = new Mesh(undefined, new MeshBasicMaterial({ userData: { tavikIsSketch: true } }))
+  const picked = (apart: number) =>
+    choosePickedHit([hit(wall, 20_000), hit(sketch, 20_000 + apart)], 1, () => false)?.object
+  expect(picked(0.001)).toBe(sketch)
+  expect(picked(1)).toBe(wall)
 })
 
 function thinObject(kind: new (geometry: BufferGeometry) => LineSegments | Points, scale: number) {

@@ -16,7 +16,7 @@ import {
 import { curveSourceType } from '../../base/model/curve_segments.ts'
 import type { CompactGeometryMetadata } from '../../base/model/decoded_objects.ts'
 import { disposeModelTree } from '../../base/model/disposal.ts'
-import { dataOf, type SceneObjectData } from '../../base/model/object_data.ts'
+import { dataOf, materialDataOf, type SceneObjectData } from '../../base/model/object_data.ts'
 import { type ObjectType, straightCurves } from '../../base/model/object_types.ts'
 import { drawColorFromHex } from '../../base/view/colors.ts'
 import { installLineLift } from '../../base/view/line_lift.ts'
@@ -65,6 +65,7 @@ const looks = {
 }
 for (const material of Object.values(looks)) material.name = Loader.DEFAULT_MATERIAL_NAME
 installLineLift(looks.curve)
+materialDataOf(looks.surface).tavikIsSketch = true
 
 /**
  * Points, curves and surfaces that are made in the session. They stand in the model like objects of the file, so everything

@@ -12,7 +12,6 @@ import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
 import { materialDataOf } from '../../base/model/object_data.ts'
 import { fittingPicture } from '../../base/view/picture_sizes.ts'
-import { installPictureLift } from '../../base/view/shader_patches.ts'
 import type { App } from '../app.ts'
 import { isClosedOutline, withFrontTowards } from '../core/surface_shapes.ts'
 import type { ToolParts } from './index.ts'
@@ -100,8 +99,7 @@ export function createSurfaceCommands(
   ): Object3D | null {
     const curves = sources.map((source) => source.points)
     const shape = kind.build(curves, points, tapTools.planeOf(points))
-    const isOnModel = tapTools.surfaceBelow(points) !== null
-    const look = picture ? { material: pictureMaterial(picture, isOnModel), uv: pictureCorners } : {}
+    const look = picture ? { material: pictureMaterial(picture), uv: pictureCorners } : {}
     const front = shape && withFrontTowards(tapTools.towardsEye(), shape)
     const surface = front && geometry.makeSurface(kind.label, front, { ...look, source: sources[0]?.curve })
     const madeFrom = sources.length > 0 ? selection.currentSelectionItems() : []
@@ -199,13 +197,13 @@ export function createSurfaceCommands(
 /** Pixels. The photos of some phones are so large that the browser would close the page over one of them. */
 const longestPictureSide = 4096
 
-/** Shows the picture in its own colours, whatever light falls on it, and in front of the wall that it lies on. */
-function pictureMaterial(map: Texture, isOnModel: boolean): MeshBasicMaterial {
+/** Shows the picture in its own colours, whatever light falls on it. */
+function pictureMaterial(map: Texture): MeshBasicMaterial {
   const material = new MeshBasicMaterial({ map, side: DoubleSide, toneMapped: false })
-  Object.assign(materialDataOf(material), { tavikHasColorTexture: true, tavikDisableLighting: true })
-  if (isOnModel) {
-    material.depthWrite = false
-    installPictureLift(material)
-  }
+  Object.assign(materialDataOf(material), {
+    tavikHasColorTexture: true,
+    tavikDisableLighting: true,
+    tavikIsSketch: true,
+  })
   return material
 }

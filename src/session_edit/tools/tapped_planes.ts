@@ -66,7 +66,7 @@ export function createTappedPlanes({ selection, field }: App) {
     return { origin: origin.toArray(), xAxis: x.toArray(), yAxis: y.toArray(), zAxis: z.toArray() }
   }
 
-  return { notePoint, surfaceBelow, planeOf, towardsEye }
+  return { notePoint, planeOf, towardsEye }
 }
 
 /** No point stands higher above the others than rounding explains. */
