@@ -25,7 +25,6 @@ export type GroupingKind =
   | 'rhino-instance'
   | 'rhino-component'
   | 'temporary-group'
-  | 'session-copy'
   | 'surface-logical-group'
   | 'brep-session-face'
   | 'curve-session-segment'

@@ -16,12 +16,7 @@ export function createSelectionItems({ session, loading, edit }: App) {
     const record = componentRecord ?? session.field.fieldRecordByObject.get(hit) ?? null
     // The user may have put copies, joined surfaces and parts into a group as well.
     if (session.edit.sessionGroupRegistry.temporaryGroupFor(hit)) return groupedItem(hit, record)
-    return (
-      sessionCopyItem(hit, componentRecord) ??
-      surfaceGroupItem(hit) ??
-      explodedPartItem(hit) ??
-      groupedItem(hit, record)
-    )
+    return surfaceGroupItem(hit) ?? explodedPartItem(hit) ?? groupedItem(hit, record)
   }
 
   /** What the hit stands for within its group: the object or its block, where a tap would select them all. */
@@ -47,16 +42,6 @@ export function createSelectionItems({ session, loading, edit }: App) {
   function item(hit: Object3D, parts: Partial<SelectionItem> & Pick<SelectionItem, 'root'>): SelectionItem {
     const { annotation = loading.isAnnotationObject(parts.root) } = parts
     return createSelectionItem(hit, annotation, parts)
-  }
-
-  function sessionCopyItem(
-    hit: Object3D,
-    componentRecord: FieldComponentRecord | null,
-  ): SelectionItem | null {
-    const root = nearest(hit, (node) => dataOf(node).tavikSessionCopyRoot === true)
-    if (!root) return null
-    const members = loading.collectDrawableObjects(root)
-    return item(hit, { root, members, componentRecord, groupingKind: 'session-copy' })
   }
 
   function surfaceGroupItem(hit: Object3D): SelectionItem | null {

@@ -35,7 +35,7 @@ export function createSessionEdit(app: App): SessionEditServices {
   const groupCommands = createGroupCommands(app, structure, queries)
   const labelColors = createLabelColors(app)
   const attributeEdits = createAttributeEdits(app, queries, refresh, labelColors)
-  const copies = createSessionCopies(app, attributeEdits, labelColors, steps)
+  const copies = createSessionCopies(app, attributeEdits, labelColors, steps, queries)
   const layerAssignment = createLayerAssignment(app, queries, copies, attributeEdits, steps)
   const propertiesEdit = createPropertiesEdit(
     app,
@@ -46,7 +46,7 @@ export function createSessionEdit(app: App): SessionEditServices {
     steps,
   )
   const selected = createSelectedGeometry(app, queries)
-  const geometry = createSessionGeometry(app, steps, refresh)
+  const geometry = createSessionGeometry(app, steps, refresh, queries)
   const deletion = createSessionDelete(app, queries, steps)
   return {
     ...createForgetModel(app),

@@ -62,6 +62,13 @@ export function createSelectionQueries(
   const withParts = (objects: readonly Object3D[]) =>
     objects.flatMap((object) => [object, ...partsOf(object)])
 
+  /** The objects, and what stands beside them for those that came apart: it comes and goes with them. */
+  const withStandIns = (objects: readonly Object3D[]) =>
+    objects.flatMap((object) => {
+      const explosion = explosionOf(object)
+      return explosion ? [object, explosion.group] : [object]
+    })
+
   /** An object that came apart is hidden; its parts are what the user sees of it. */
   function shownInsteadOf(objects: readonly Object3D[]): Object3D[] {
     return objects.flatMap((object) => explosionOf(object)?.parts ?? object)
@@ -88,6 +95,7 @@ export function createSelectionQueries(
     explosionOf,
     partsOf,
     withParts,
+    withStandIns,
     shownInsteadOf,
   }
 }

@@ -148,8 +148,6 @@ export interface SceneObjectData {
 
   /** Made in this session; never part of the file. */
   tavikSessionOnly?: true
-  /** The root of a copy is selected and moved as a whole. */
-  tavikSessionCopyRoot?: true
   /** Taken apart: its parts stand in its place. */
   tavikSessionBrepExploded?: true
   tavikSessionCurveExploded?: true

@@ -79,8 +79,8 @@ export function createExplosions<Range extends PartRange>(
   let nextNumber = 1
 
   function canExplode(object: Object3D): boolean {
-    const data = dataOf(object)
-    return !data.tavikSessionOnly && !data[explodedKey] && kind.rangesOf(object) !== null
+    if (dataOf(object)[explodedKey] || kind.rangesOf(object) === null) return false
+    return !geometryDataOf((object as Mesh).geometry)[kind.geometryMark]
   }
 
   function explode(source: Object3D): readonly Object3D[] {

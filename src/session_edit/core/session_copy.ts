@@ -35,7 +35,6 @@ export function createSessionCopy(
     if (label) data.tavikLabelSource = copies.get(label) as Sprite
   }
   copy.name = `${source.name || '物件'}（副本）`
-  dataOf(copy).tavikSessionCopyRoot = true
   return { source, parent: placeCopy(source, copy), copy, copies }
 }
 
@@ -49,7 +48,6 @@ function takeLoadedMaterial(original: Mesh, copy: Mesh) {
 function takeOwnRecords(copy: Object3D, attributes: AttributeRecord, prefix: string, originalId: string) {
   const data = dataOf(copy)
   data.tavikSessionOnly = true
-  delete data.tavikSessionCopyRoot
   const id = `${prefix}:${attributes?.id || originalId}`
   if (attributes) {
     const own = { ...attributes, id }

@@ -26,6 +26,7 @@ import { withoutRepeats } from '../core/polyline_cuts.ts'
 import type { SurfaceShape } from '../core/surface_shapes.ts'
 import { createWideLine } from '../core/wide_line.ts'
 import type { EditSteps } from '../history/edit_steps.ts'
+import type { SelectionQueries } from '../selection_queries.ts'
 import type { StructureRefresh } from '../structure/structure_refresh.ts'
 
 /** The shape of a curve between its points, in the file format's words: straight steps, or drawn with so many of them. */
@@ -75,6 +76,7 @@ export function createSessionGeometry(
   { session, loading, display, selection, edit }: App,
   { changePresence }: EditSteps,
   { registerStructureEdit }: StructureRefresh,
+  { withParts, withStandIns }: SelectionQueries,
 ) {
   const state = session.edit
 
@@ -231,7 +233,7 @@ export function createSessionGeometry(
   }
 
   function attach(objects: readonly Object3D[]) {
-    for (const object of objects) {
+    for (const object of withStandIns(objects)) {
       session.loading.currentModel!.add(object)
       loading.showAmongIsolated(object)
     }
@@ -239,17 +241,18 @@ export function createSessionGeometry(
   }
 
   function detach(objects: readonly Object3D[]) {
-    if (objects.some((object) => session.selection.selectedMembers.has(object))) selection.clearSelection()
-    for (const object of objects) {
+    const leaving = withParts(objects)
+    if (leaving.some((object) => session.selection.selectedMembers.has(object))) selection.clearSelection()
+    for (const object of leaving) {
       display.disposeSessionObjectMaterials(object)
-      object.removeFromParent()
       loading.dropObjectFlags(object)
     }
+    for (const object of withStandIns(objects)) object.removeFromParent()
     refreshAfterChange(objects)
   }
 
   function refreshAfterChange(objects: readonly Object3D[]) {
-    registerStructureEdit(objects)
+    registerStructureEdit(withParts(objects))
     edit.refreshEditMenuState()
   }
 

@@ -7,6 +7,7 @@ import { createSessionCopy, type SessionCopy } from '../core/session_copy.ts'
 import type { LabelColors } from '../labels/label_colors.ts'
 import type { AttributeEdits } from '../properties/attribute_edits.ts'
 import type { HistoryEntry } from '../records.ts'
+import type { SelectionQueries } from '../selection_queries.ts'
 import type { EditSteps } from './edit_steps.ts'
 
 interface CopyOptions {
@@ -22,6 +23,7 @@ export function createSessionCopies(
   { changeAndRefresh, selectUnlocked }: AttributeEdits,
   { followColor }: LabelColors,
   { isInModel, changePresence }: EditSteps,
+  { withStandIns }: SelectionQueries,
 ) {
   /** Makes copies without putting them into the scene. */
   function copyObjects(
@@ -38,14 +40,15 @@ export function createSessionCopies(
     for (const { parent, copy, copies: pairs } of copies) {
       if (!isInModel(parent)) continue
       for (const [original, copied] of pairs) loading.passOnObjectFlags(original, copied)
-      parent.add(copy)
+      parent.add(...withStandIns([copy]))
     }
   }
 
   function detachCopies(copies: readonly SessionCopy[]) {
-    takeOut(copies.map(({ copy }) => copy))
-    for (const { copy } of copies) {
-      copy.traverse((copied) => {
+    const leaving = withStandIns(copies.map(({ copy }) => copy))
+    takeOut(leaving)
+    for (const object of leaving) {
+      object.traverse((copied) => {
         display.disposeSessionObjectMaterials(copied)
         loading.dropObjectFlags(copied)
       })

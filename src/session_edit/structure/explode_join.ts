@@ -1,5 +1,4 @@
 import type { Object3D } from 'three'
-import { dataOf } from '../../base/model/object_data.ts'
 import type { SelectionItem } from '../../selection/records.ts'
 import type { App } from '../app.ts'
 import type { Explosion, Explosions } from '../core/explosion_manager.ts'
@@ -116,8 +115,6 @@ export function createExplodeJoin(
   }
 
   function nothingToExplode(roots: readonly Object3D[]): string {
-    if (roots.some((root) => dataOf(root).tavikSessionCopyRoot))
-      return '副本不能炸开；请先炸开原物件，再复制需要的部分'
     const types = roots.map(loading.objectTypeOf)
     if (types.includes('Curve')) {
       return '所选曲线不是源文件中的多段曲线，或缺少可靠分段信息；为避免伪造分段，本次未执行'

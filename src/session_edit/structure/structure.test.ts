@@ -50,15 +50,21 @@ test.each([
   },
 )
 
-test('who would explode a copy is told that the original can be', () => {
+test('a copy comes apart like its original, and undo takes its pieces along', () => {
   const surface = polysurface(2)
-  const { app, select, toasts } = openEditedModel(surface)
+  const { app, select, selectedRoots } = openEditedModel(surface)
+  const count = () => app.session.loading.renderableObjects.filter(app.loading.isVisibleInModel).length
   select(surface)
   app.session.loading.layerActionSheetIndex = 1
   app.edit.assignSelectionToLayer(true)
-  toasts()
   app.edit.explodeSelection()
-  expect(toasts()).toEqual(['副本不能炸开；请先炸开原物件，再复制需要的部分'])
+  expect(selectedRoots()).toHaveLength(2)
+  expect(count()).toBe(3)
+  app.edit.runHistoryStep('undo')
+  expect(count()).toBe(1)
+  app.edit.runHistoryStep('redo')
+  expect(count()).toBe(3)
+  expect(selectedRoots()).toHaveLength(2)
 })
 
 test('a part of an exploded object can be grouped with other things', () => {
