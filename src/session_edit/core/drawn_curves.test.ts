@@ -56,6 +56,8 @@ test('circles and arcs are as long as round ones', () => {
   ])
   expect(lengthOf(circle)).toBeCloseTo(4 * Math.PI, 9)
   expect(circlePoints(at(1, 0), at(1, 0), world)).toEqual([])
+  expect(circlePoints(at(1, 0), at(1, 0, 9), world)).toEqual([])
+  expect(rounded(circlePoints(at(1, 0), at(3, 0, 9), world).slice(0, 1))).toEqual([[3, 0, 0]])
 
   // Three quarters of a turn: the end lies clockwise of the start.
   const arc = arcPoints(at(0, 0), at(2, 0), at(0, -9), world)

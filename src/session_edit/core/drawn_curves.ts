@@ -4,7 +4,7 @@ import { CatmullRomCurve3, type Vector3 } from 'three'
 
 /** Shorter distances are none. Model units. */
 const tolerance = 1e-7
-/** A rectangle that is thinner, as a share of its length, is a line. */
+/** What is thinner, as a share of its length, is a line. */
 const thinnest = 1e-6
 
 /** Of a plane that leans less than this from the view, as a sine, one sees a line. */
@@ -44,23 +44,25 @@ export function rectanglePoints(
   return [corner.clone(), next.add(corner), opposite.clone(), last.add(corner), corner.clone()]
 }
 
+/** From the centre to a point, as seen from straight above the plane: the ground and a roof lie side by side. */
+function armInPlane(center: Vector3, point: Vector3, { x, y }: PlaneAxes) {
+  const arm = point.clone().sub(center)
+  const [u, v] = [arm.dot(x), arm.dot(y)]
+  const radius = Math.hypot(u, v)
+  return { angle: Math.atan2(v, u), radius: radius > thinnest * arm.length() ? radius : 0 }
+}
+
 /** Closed. */
 export function circlePoints(center: Vector3, rim: Vector3, axes: PlaneAxes): Vector3[] {
-  const radius = center.distanceTo(rim)
+  const { radius } = armInPlane(center, rim, axes)
   return radius > tolerance ? turn(center, radius, axes, 0, 2 * Math.PI, fullTurnSteps) : []
 }
 
 /** Runs counter-clockwise from the start to the direction of the end; all the way round when that is the same. */
 export function arcPoints(center: Vector3, start: Vector3, end: Vector3, axes: PlaneAxes): Vector3[] {
-  const inPlane = (point: Vector3) => {
-    const arm = point.clone().sub(center)
-    return { u: arm.dot(axes.x), v: arm.dot(axes.y) }
-  }
-  const [from, to] = [inPlane(start), inPlane(end)]
-  const radius = Math.hypot(from.u, from.v)
+  const { radius, angle: first } = armInPlane(center, start, axes)
   if (radius <= tolerance) return []
-  const first = Math.atan2(from.v, from.u)
-  let sweep = Math.atan2(to.v, to.u) - first
+  let sweep = armInPlane(center, end, axes).angle - first
   while (sweep <= 0) sweep += 2 * Math.PI
   const steps = Math.max(fewestArcSteps, Math.ceil((fullTurnSteps * sweep) / (2 * Math.PI)))
   return turn(center, radius, axes, first, sweep, steps)
