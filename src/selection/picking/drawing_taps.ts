@@ -114,7 +114,7 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
           snapTypes[other.type].priority === snapTypes[point.type].priority &&
           distanceTo(other) <= farthest,
       )
-      .sort((one, other) => distanceTo(one) - distanceTo(other))
+      .sort((one, other) => one.depth - other.depth)
       .find((other) => sight.isInSight(other, pointer) && !isOnlyStep(other))
   }
 

@@ -291,6 +291,16 @@ test('with snapping switched off a tool gets the point on the plane that one dra
   })
 })
 
+test('a panel is moved by its corner, not by a line on the ground far before it, and a line by its end', () => {
+  const ground = line([-100, -900, -100], [100, -900, -100])
+  const { app, pointerAt } = createSceneApp(box(), ground)
+  Object.assign(app.session.shell, { runningTool: { mode: 'any', movesSelection: true } })
+  const taken = () => app.selection.pickToolPoint(pointerAt(98, -102))!.point.toArray()
+  expect(taken()).toEqual([100, -100, -100])
+  app.session.selection.selectedMembers.add(ground)
+  expect(taken()).toEqual([100, -900, -100])
+})
+
 describe('the live preview', () => {
   let frames: (() => void)[]
   beforeEach(() => {

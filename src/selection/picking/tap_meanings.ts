@@ -27,10 +27,12 @@ export function createTapMeanings(app: App, sight: Sight, snapPoints: SnapPoints
     candidates: readonly SnapCandidate[],
     pointer: PointerRecord,
   ): TapMeaning {
-    const measures = session.shell.runningTool?.measures
+    const { measures, movesSelection } = session.shell.runningTool ?? {}
     if (measures === 'angle') return meaningInAngle(nearest, candidates, pointer)
-    if (measures !== 'distance') return meaningAlone(nearest, [], pointer)
-    const point = solidBehind(nearest, candidates, pointer) ?? nearest
+    // Who moves a line takes hold of it.
+    const isHeld = movesSelection && session.selection.selectedMembers.has(nearest.object)
+    const point = (!isHeld && solidBehind(nearest, candidates, pointer)) || nearest
+    if (measures !== 'distance') return meaningAlone(point, [], pointer)
     return (
       meaningInDrawing(point, candidates, pointer) ??
       (isOfSurface(point) ? meaningOnSolids(point, candidates, pointer) : null) ??
