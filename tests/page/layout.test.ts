@@ -56,6 +56,36 @@ test.each([
   },
 )
 
+test('with twice the system text size nothing leaves its panel, and names are not cut off', async () => {
+  const viewer = await phone.openViewer({ viewport: { width: 360, height: 640 } })
+  const faults = await viewer.page.evaluate(() => {
+    // A web view enlarges the letters; lengths stay as they are.
+    const root = document.documentElement.style
+    for (const [name, size] of Object.entries({ '--text-small': 26, '--text': 30, '--text-large': 36 }))
+      root.setProperty(name, `${size}px`)
+
+    const reachesOut = (inner: Element, outer: Element) => {
+      const [part, whole] = [inner, outer].map((element) => element.getBoundingClientRect())
+      const isOut = part!.left < whole!.left - 1 || part!.right > whole!.right + 1
+      return part!.width > 0 && (isOut || (outer.matches('.object-info') && part!.bottom > whole!.bottom + 1))
+    }
+    const found: string[] = []
+    for (const panel of document.querySelectorAll('.panel, .dialog-card, .object-info')) {
+      const hidden = [panel, panel.parentElement!].filter((element) => element.classList.contains('hidden'))
+      for (const element of hidden) element.classList.remove('hidden')
+      if (panel.matches('.object-info')) panel.innerHTML = '<strong>GB-312</strong><span>图层：3F 面板</span>'
+      for (const part of panel.querySelectorAll('button, input, select, output, strong, span')) {
+        if (reachesOut(part, panel))
+          found.push(`${panel.id || panel.className}: ${part.id || part.textContent}`)
+      }
+      for (const element of hidden) element.classList.add('hidden')
+    }
+    return found
+  })
+  expect(faults).toEqual([])
+  await viewer.close()
+})
+
 test('on a phone on its side the keyboard leaves the field being typed into in sight', async () => {
   const viewer = await phone.openViewer({ viewport: { width: 915, height: 180 } })
   const hiddenFields = await viewer.page.evaluate(async () => {
