@@ -36,7 +36,7 @@ export function startUp(app: App) {
 function showFirstScreen(app: App) {
   const { ui, session, shell, loading, navigation, selection, edit } = app
 
-  session.shell.renderer.setAnimationLoop((time) => shell.runFrame(time))
+  session.shell.renderer.setAnimationLoop((time) => shell.runAnimationFrame(time))
   observeSizes(app)
   shell.setToolMode('select')
   selection.updateContinuousAddButton()

@@ -5,7 +5,7 @@ import type { App } from './app.ts'
 /**
  * Whoever changes something that can be seen says here what it was, and the main loop draws. What this promises:
  *
- * - A picture that no longer holds is drawn again in the next frame. A view at rest draws nothing.
+ * - A picture that no longer holds is drawn again in the next frame, or in the one after it. A view at rest draws nothing.
  * - The objects of the model are looked through only when the model itself changed: not for the camera, not for what is drawn
  *   around the model, and not for objects that a finger drags.
  * - What changes while a view is drawn is put back after it, and does not count.

@@ -4,11 +4,30 @@ import type { App } from './app.ts'
 /** What happens once per animation frame, and what follows the size of the viewport. No tool draws the view itself. */
 export function createFrameLoop({ ui, session, shell, loading, display, navigation, field, edit }: App) {
   const drawnSize = new Vector2()
+  let lastRevision = 0
+  let changedBefore = false
 
   function runFrame(time: number) {
     if (session.edit.transformGizmoEnabled) edit.syncScaleHandleBounds()
     if (session.navigation.quadViewActive) navigation.runQuadFrame(time)
     else runSingleViewFrame(time)
+  }
+
+  function runAnimationFrame(time: number) {
+    if (!letsPageGoFirst()) runFrame(time)
+  }
+
+  /**
+   * A large model that changed takes a slow phone a second to draw. What the page itself says to a tap, such as a menu that closes
+   * or a lamp that goes out, is shown a frame before. While the model changes all the time, as under a slider, no frame is left out.
+   */
+  function letsPageGoFirst(): boolean {
+    const { renderRevision } = session.display
+    const changes = renderRevision !== lastRevision
+    const isFirstChange = changes && !changedBefore
+    lastRevision = renderRevision
+    changedBefore = changes
+    return isFirstChange
   }
 
   /** Near and far planes must follow every camera change of the frame, so they come after all of them. */
@@ -44,5 +63,5 @@ export function createFrameLoop({ ui, session, shell, loading, display, navigati
     ui.canvas.addEventListener('webglcontextrestored', display.requestRedraw)
   }
 
-  return { runFrame, resizeViewport, installIdleFrameInvalidations }
+  return { runAnimationFrame, runFrame, resizeViewport, installIdleFrameInvalidations }
 }

@@ -72,6 +72,8 @@ export interface ShellServices {
 
   // Frames
 
+  /** The browser is about to show a frame of the page: that of the model is drawn, or left for the next one. */
+  runAnimationFrame(time: number): void
   /** Draws one frame; the time is the animation frame's, in milliseconds. */
   runFrame(time: number): void
   /** Fits the drawing buffer and the cameras to the viewport element. */
