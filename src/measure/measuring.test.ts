@@ -165,6 +165,14 @@ test('a point stays where it was taken once another view is looked at', () => {
   expect(labels()).toEqual(['距离 ≈1,676.4 mm'])
 })
 
+test('a distance from a place on a face is about right only, also once another view is looked at', () => {
+  const { app, tap, lastToast } = startTool('distance', [panelFrom(-100, 100)])
+  tap(0, 0)
+  app.session.navigation.singleViewPreset = 'front'
+  tap(98, 97)
+  expect(lastToast()).toMatch('没有点在角上，只是约数；距离 ≈')
+})
+
 test('two taps on a drawing measure between the ends below them, not along a line beside them', () => {
   const { app, tap } = startTool('distance', [polyline(0, 60), polyline(12, 140)])
   tap(-100, 0)

@@ -1,7 +1,8 @@
-import { type Mesh, Vector3 } from 'three'
-import { bendAt } from '../../base/geometry/bends.ts'
+import { type Line, type Mesh, Vector3 } from 'three'
+import { bendAt, leastBend as leastCornerBend } from '../../base/geometry/bends.ts'
 import type { EdgeLines } from '../../base/geometry/feature_edges.ts'
 import { isSharpLine } from '../../base/geometry/mesh_outline.ts'
+import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 
 /** In radians. What turns more from step to step is a polygon. */
 const mostBend = (15.5 * Math.PI) / 180
@@ -28,6 +29,36 @@ export function isBetweenSteps(mesh: Mesh, lines: EdgeLines, worldPoint: readonl
     const least = Math.min(...bends)
     return ends.length > 2 && least < leastBend ? Number.POSITIVE_INFINITY : least
   }
+}
+
+/** A step of a round edge cuts its arc short. A straight edge isn't one, though it may end where such steps begin. */
+export function isOnRoundEdge(mesh: Mesh, lines: EdgeLines, step: readonly [Vector3, Vector3]): boolean {
+  const [from, to] = step.map((end) => mesh.worldToLocal(end.clone())) as [Vector3, Vector3]
+  return [
+    [from, to],
+    [to, from],
+  ].some(
+    ([start, end]) =>
+      isBetweenSteps(mesh, lines, mesh.localToWorld(end!.clone()).toArray()) &&
+      endsBeside(mesh, lines, end!).some((next) => turnsRound(start!, end!, next)),
+  )
+}
+
+/** The same of a line. */
+export function isOnRoundLine(line: Line, [from, to]: readonly [Vector3, Vector3]): boolean {
+  const points = readLineWorldPoints(line)
+  const at = points.findIndex((point) => point.equals(from))
+  const [before, after] = [points[at - 1], points[at + 2]]
+  return Boolean(
+    (before && turnsRound(to, from, before, leastCornerBend)) ||
+      (after && turnsRound(from, to, after, leastCornerBend)),
+  )
+}
+
+/** Whether a step goes on in another one about as long, and not straight on. */
+function turnsRound(start: Vector3, end: Vector3, next: Vector3, most = mostBend): boolean {
+  const bend = bendAt(start, end, next)
+  return bend > 1e-3 && bend <= most && end.distanceTo(next) > start.distanceTo(end) / 2
 }
 
 /** Which ways the edges of a mesh lead from one of its corners, in the world. */

@@ -108,6 +108,18 @@ test('a corner is found beside a bend that is drawn in hundreds of steps', () =>
   expect(tappedDistance([line([100, -100], ...bend)], [98, -97], [93, 4])).toEqual([100, false])
 })
 
+test('across a circle a distance is unsure, and between straight lines that end in round corners it is not', () => {
+  const arc = (x: number, z: number, radius: number, from: number, to: number) =>
+    Array.from({ length: to - from + 1 }, (_, step): Place => {
+      const angle = ((from + step) * Math.PI) / 60
+      return [x + radius * Math.cos(angle), z + radius * Math.sin(angle)]
+    })
+  expect(tappedDistance([line(...arc(0, 0, 90, 0, 120))], [-87, 3], [92, 1])[1]).toBe(true)
+  const corners = [arc(80, 80, 10, 0, 30), arc(-80, 80, 10, 30, 60), arc(-80, -80, 10, 60, 90)]
+  const rounded = line(...corners.flat(), ...arc(80, -80, 10, 90, 120), [90, 80])
+  expect(tappedDistance([rounded], [-87, 3], [92, 1])).toEqual([180, false])
+})
+
 test('to no place in particular on a line a distance is never sure', () => {
   const slanting = line([0, 0], [90, 150])
   expect(tappedDistance([outline(150, 100), slanting], [-150, -100], [30, 50])[1]).toBe(true)

@@ -1,5 +1,6 @@
-import { type Line, type Mesh, type Object3D, Vector3 } from 'three'
+import type { Line, Mesh, Object3D, Vector3 } from 'three'
 import type { ScreenPoint } from '../../base/geometry/points.ts'
+import { distanceBetween } from '../../base/geometry/polyline.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { drawnRange, readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import { kindFlags } from '../../base/model/object_kinds.ts'
@@ -10,7 +11,13 @@ import type { SnapCandidate, TapMeaning } from '../records.ts'
 import type { Sight } from './sight.ts'
 import { isOfSurface, isOnFace, isOnlyStep, type SnapPoints, unseenPx } from './snap_points.ts'
 import { createTapMemory } from './tap_memory.ts'
-import { cosineBetween, createTapReadings, doubtfulLead, mostReadings, type Reading } from './tap_readings.ts'
+import {
+  createTapReadings,
+  doubtfulLead,
+  isLooseBetween,
+  mostReadings,
+  type Reading,
+} from './tap_readings.ts'
 
 /** What people measure less often must lie nearer to the fingers. In square pixels, as the fingers' misses are added up. */
 const handicaps = {
@@ -20,8 +27,8 @@ const handicaps = {
   nearEnd: 144,
   /** The same between two outlines, where one rather measures square than from end to end. */
   nearEndApart: 72,
-  /** To no place in particular on a line. */
-  anywhere: 300,
+  /** To a place that the finger alone decides. */
+  loose: 300,
 }
 
 /** So near to the end of a line a finger means the end, in pixels; on a shorter line than that nobody can tell. */
@@ -30,9 +37,6 @@ const shortLinePx = 30
 
 /** Ends of lines that are closer together meet, as far as they were drawn with care: parts of a line's length. */
 const meetingShare = 1e-3
-
-/** The cosine of the angle between two lines that stand square to each other, as far as they were drawn with care. */
-const squareCosine = 2e-3
 
 interface DrawnReading extends Reading {
   /** On a line. */
@@ -54,8 +58,6 @@ interface Way {
   readonly end: SnapCandidate
   readonly length: number
   readonly cost: number
-  /** The finger alone decides where it ends. */
-  readonly isLoose: boolean
 }
 
 /**
@@ -132,15 +134,14 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
     const ways = before.readings.flatMap((from) => tap.readings.flatMap((to) => wayBetween(from, to) ?? []))
     if (ways.length === 0) return null
     const best = ways.reduce((one, other) => (other.cost < one.cost ? other : one))
-    const { start, end, length, isLoose } = best
+    const { start, end, length } = best
     const others = ways.filter(({ cost }) => cost < best.cost + doubtfulLead)
     const doubts = others.map((other) => Math.abs(other.length - length))
     keepTap(number - 1, start.worldPoint, before)
     return {
       point: end,
       last: start,
-      doubt: tap.isCrowded || isLoose ? Number.POSITIVE_INFINITY : Math.max(...doubts),
-      isLoose,
+      doubt: tap.isCrowded ? Number.POSITIVE_INFINITY : Math.max(...doubts),
     }
   }
 
@@ -151,20 +152,15 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
     const start = !toLine && foot ? foot : from.point
     const end = toLine && foot ? foot : to.point
     if (shownLength(start, end) < unseenPx) return null
-    const way = new Vector3(...end.worldPoint).sub(new Vector3(...start.worldPoint))
-    const isSquare =
-      foot !== null && (!fromLine || !toLine || Math.abs(cosineBetween(fromLine, way)) < squareCosine)
-    const isLoose = isOnFace(from.point) || isOnFace(to.point) || (Boolean(fromLine ?? toLine) && !isSquare)
     const isApart = start.object !== end.object && !doMeet(from.ends, to.ends)
-    const handicap = isLoose ? handicaps.anywhere : isApart ? handicaps.apart : 0
+    const handicap = isLooseBetween(start, end) ? handicaps.loose : isApart ? handicaps.apart : 0
     const nearEnds = Number(from.isNearEnd) + Number(to.isNearEnd)
     const ofEnds = nearEnds * (isApart ? handicaps.nearEndApart : handicaps.nearEnd)
     return {
       start,
       end,
-      length: way.length(),
+      length: distanceBetween(start.worldPoint, end.worldPoint),
       cost: from.miss ** 2 + to.miss ** 2 + handicap + ofEnds,
-      isLoose,
     }
   }
 

@@ -52,8 +52,6 @@ export interface Distance {
   readonly start: SnapCandidate
   readonly end: SnapCandidate
   readonly length: number
-  /** The finger alone decides where it ends: on a face, or somewhere on an edge. */
-  readonly isLoose: boolean
   /** How long it is on the screen, in pixels. */
   readonly shown: number
   /** By how much the fingers missed its ends, in square pixels. */
@@ -110,9 +108,7 @@ export function likeliestOf(distances: readonly SortedDistance[]): LikelyDistanc
     ...best,
     ...(best.kind === 'whole' &&
       withNext.length > 0 && { withJoint: Math.min(...withNext.map(({ length }) => length)) }),
-    doubt: best.isLoose
-      ? Number.POSITIVE_INFINITY
-      : Math.max(0, ...rivals.map(({ length }) => Math.abs(length - best.length))),
+    doubt: Math.max(0, ...rivals.map(({ length }) => Math.abs(length - best.length))),
   }
 }
 

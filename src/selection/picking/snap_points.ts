@@ -1,10 +1,10 @@
-import { type Intersection, type Mesh, type Object3D, Vector3 } from 'three'
+import { type Intersection, type Line, type Mesh, type Object3D, Vector3 } from 'three'
 import { edgesOf } from '../../base/geometry/known_edges.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { kindFlags } from '../../base/model/object_kinds.ts'
 import type { App } from '../app.ts'
 import { edgesNear, footOnStep } from '../core/edge_points.ts'
-import { isBetweenSteps } from '../core/edge_steps.ts'
+import { isBetweenSteps, isOnRoundEdge, isOnRoundLine } from '../core/edge_steps.ts'
 import { collectSnapCandidates, snapCandidate } from '../core/snap_candidates.ts'
 import { snapTolerancePx } from '../core/snap_choice.ts'
 import type { InteractionContext, SnapCandidate } from '../records.ts'
@@ -40,6 +40,13 @@ export const isOnFace = ({ type }: SnapCandidate) => type === 'surface-intersect
 /** Looks through all edges of the mesh. */
 export const isOnlyStep = (point: SnapCandidate) =>
   isCorner(point) && isBetweenSteps(point.object as Mesh, edgesOf(point.object as Mesh), point.worldPoint)
+
+/** Nothing is exact there: the drawn steps of a round edge or line cut its arc short. */
+export const isOnRound = ({ object, step }: SnapCandidate) =>
+  step !== undefined &&
+  (kindFlags(object).isLine
+    ? isOnRoundLine(object as Line, step)
+    : isOnRoundEdge(object as Mesh, edgesOf(object as Mesh), step))
 
 /** Finds the points near a pointer that a tool can snap to; some of them may be hidden. */
 export function createSnapPoints(app: App, ray: PickRay) {

@@ -73,6 +73,19 @@ test('the edge of a plate is found beside a hole with hundreds of steps', () => 
   expect(tappedDistance(plates, [-22, 3], [24, -2])).toEqual([60, false])
 })
 
+test('across a round edge a distance is unsure, and between straight ones that end in round corners it is not', () => {
+  const disc = new Shape().absarc(0, 0, 90, 0, 2 * Math.PI)
+  expect(tappedDistance([placed(plate(disc, 32), 0)], [-87, 3], [92, 1])[1]).toBe(true)
+  const corner = (x: number, z: number, quarter: number) =>
+    rounded.absarc(x, z, 10, (quarter * Math.PI) / 2, ((quarter + 1) * Math.PI) / 2)
+  const rounded = new Shape()
+  corner(80, 80, 0)
+  corner(-80, 80, 1)
+  corner(-80, -80, 2)
+  corner(80, -80, 3)
+  expect(tappedDistance([placed(plate(rounded), 0)], [-87, 3], [92, 1])).toEqual([180, false])
+})
+
 test('within a solid one rather measures an edge from end to end than to another corner beside it', () => {
   const roof = shape([-60, -60], [60, -60], [60, 40], [26, 34], [20, 30], [-60, 40])
   expect(tappedDistance([placed(plate(roof), 0)], [-60, 40], [24, 33])).toEqual([80.62, true])

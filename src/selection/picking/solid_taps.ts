@@ -6,7 +6,7 @@ import { type Distance, kindOf, type LikelyDistance, likeliestOf, smallPx } from
 import type { Sight } from './sight.ts'
 import { isOfSurface, isOnFace, isOnlyStep, type SnapPoints, unseenPx } from './snap_points.ts'
 import { createTapMemory } from './tap_memory.ts'
-import { pixelsBetween } from './tap_readings.ts'
+import { isLooseBetween, pixelsBetween } from './tap_readings.ts'
 import { createTappedPanels } from './tapped_panels.ts'
 
 /** So far beside a point a finger may come down that means it; farther only if it comes no nearer to others than by `slackPx`. */
@@ -22,10 +22,8 @@ const handicaps = {
   edge: 144,
   /** Besides, for one that shows no longer than a finger is wide, as the steps do that a hole is drawn with. */
   shortEdge: 150,
-  /** For each end that is just a place on a face. */
-  face: 400,
-  /** From edge to edge, but not square to them. */
-  slantwise: 300,
+  /** To a place that the finger alone decides. */
+  loose: 300,
 }
 
 /** Of the corners and edges below a finger. Where there are more, nobody can tell which one is meant, and a few of them will do. */
@@ -76,12 +74,12 @@ export function createSolidTaps(
       keepTap(number, nearest.worldPoint, now)
       return { point: nearest, last: null, doubt: doubtOfFirst(nearest, now) }
     }
-    const { start, end, withJoint, isLoose } = distance
+    const { start, end, withJoint } = distance
     const doubt = before.isCrowded || now.isCrowded ? Number.POSITIVE_INFINITY : distance.doubt
     keepTap(number - 1, start.worldPoint, before)
     // What the second point is shows here; a third one can't change it any more.
     keepTap(number, end.worldPoint, { ...now, readings: [{ point: end, miss: 0, cost: 0 }] })
-    return { point: end, last: start, doubt, isLoose, ...(withJoint && { withJoint }) }
+    return { point: end, last: start, doubt, ...(withJoint && { withJoint }) }
   }
 
   /** How far the next tap may still move the first point. */
@@ -137,7 +135,6 @@ export function createSolidTaps(
   }
 
   function handicapOfEnd(point: SnapCandidate): number {
-    if (isOnFace(point)) return handicaps.face
     if (!point.step) return 0
     const [from, to] = point.step.map((end) => selection.projectToLayerPixels(end))
     const isShort = from && to && Math.hypot(to.x - from.x, to.y - from.y) < smallPx
@@ -158,25 +155,17 @@ export function createSolidTaps(
     const footOnEnd = toEdge ? footOn(to.point, from.point) : null
     const footOnStart = fromEdge && !footOnEnd ? footOn(from.point, to.point) : null
     const [start, end] = [footOnStart ?? from.point, footOnEnd ?? to.point]
-    const way = placeOf(end).sub(placeOf(start))
-    const length = way.length()
     const [shownStart, shownEnd] = [start, end].map((point) =>
       selection.projectToLayerPixels(point.worldPoint),
     )
     if (!shownStart || !shownEnd) return null
-    const edges = [fromEdge, toEdge].filter((edge) => edge !== undefined)
-    const isSquare =
-      edges.length === 0 ||
-      ((footOnEnd ?? footOnStart) !== null &&
-        edges.every(([one, other]) => Math.abs(other.clone().sub(one).normalize().dot(way)) < 0.01 * length))
     return {
       start,
       end,
-      length,
-      isLoose: !isSquare || isOnFace(from.point) || isOnFace(to.point),
+      length: placeOf(start).distanceTo(placeOf(end)),
       shown: Math.hypot(shownEnd.x - shownStart.x, shownEnd.y - shownStart.y),
       miss: from.miss + to.miss,
-      cost: from.cost + to.cost + (isSquare ? 0 : handicaps.slantwise),
+      cost: from.cost + to.cost + (isLooseBetween(start, end) ? handicaps.loose : 0),
     }
   }
 

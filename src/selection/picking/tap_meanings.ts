@@ -8,8 +8,9 @@ import type { SnapCandidate, TapMeaning } from '../records.ts'
 import { createAngleTaps } from './angle_taps.ts'
 import { createDrawingTaps } from './drawing_taps.ts'
 import type { Sight } from './sight.ts'
-import { aimPx, isOfSurface, type SnapPoints, squareReachPx } from './snap_points.ts'
+import { aimPx, isOfSurface, isOnRound, type SnapPoints, squareReachPx } from './snap_points.ts'
 import { createSolidTaps } from './solid_taps.ts'
+import { isLooseBetween } from './tap_readings.ts'
 
 /** What a tap means is known only together with the one before it: from afar a finger covers many corners and edges. */
 export function createTapMeanings(app: App, sight: Sight, snapPoints: SnapPoints) {
@@ -20,6 +21,9 @@ export function createTapMeanings(app: App, sight: Sight, snapPoints: SnapPoints
   const { meaningOnSolids } = createSolidTaps(app, sight, snapPoints)
 
   const lastPoint = () => session.shell.runningTool?.points?.at(-1)
+
+  /** Of the tap before; known also when another view is looked at since then. */
+  let before: TapMeaning | null = null
 
   /** `nearest` is what the tap would mean alone. */
   function meaningOf(
@@ -32,12 +36,16 @@ export function createTapMeanings(app: App, sight: Sight, snapPoints: SnapPoints
     // Who moves a line takes hold of it.
     const isHeld = movesSelection && session.selection.selectedMembers.has(nearest.object)
     const point = (!isHeld && solidBehind(nearest, candidates, pointer)) || nearest
-    if (measures !== 'distance') return meaningAlone(point, [], pointer)
-    return (
+    if (measures !== 'distance') return { point, last: null, doubt: 0 }
+    const meaning =
       meaningInDrawing(point, candidates, pointer) ??
       (isOfSurface(point) ? meaningOnSolids(point, candidates, pointer) : null) ??
       meaningAlone(point, candidates, pointer)
-    )
+    const end = meaning.point
+    const start = lastPoint() && (meaning.last ?? before?.point)
+    before = meaning
+    const isLoose = start && (isLooseBetween(start, end) || isOnRound(start) || isOnRound(end))
+    return isLoose ? { ...meaning, isLoose, doubt: Number.POSITIVE_INFINITY } : meaning
   }
 
   function meaningAlone(
@@ -49,7 +57,6 @@ export function createTapMeanings(app: App, sight: Sight, snapPoints: SnapPoints
     const point = squareToLast(nearest, pointer)
     if (!last) return { point, last: null, doubt: 0 }
     const { priority } = snapTypes[nearest.type]
-    const isLoose = priority > 0 && point === nearest
     const lengthTo = ({ worldPoint }: SnapCandidate) => distanceBetween([...last] as never, worldPoint)
     const others = candidates.filter(
       (other) =>
@@ -58,7 +65,7 @@ export function createTapMeanings(app: App, sight: Sight, snapPoints: SnapPoints
         sight.isInSight(other, pointer),
     )
     const doubts = others.map((other) => Math.abs(lengthTo(other) - lengthTo(nearest)))
-    return { point, last: null, doubt: isLoose ? Number.POSITIVE_INFINITY : Math.max(0, ...doubts), isLoose }
+    return { point, last: null, doubt: Math.max(before?.doubt ?? 0, ...doubts) }
   }
 
   /** No finger comes down exactly opposite to the first point of a joint, which is as wide as it is square to its edges. */

@@ -7,7 +7,7 @@ import type { App } from '../app.ts'
 import { snapTolerancePx } from '../core/snap_choice.ts'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
 import type { Sight } from './sight.ts'
-import { isOnlyStep, type SnapPoints, unseenPx } from './snap_points.ts'
+import { isOnFace, isOnlyStep, type SnapPoints, unseenPx } from './snap_points.ts'
 
 /** So far beside a point a finger may come down that means it; farther only if it comes no nearer to others than by `slackPx`. */
 const thumbPx = 10
@@ -24,6 +24,9 @@ export interface Reading {
   readonly point: SnapCandidate
   readonly miss: number
 }
+
+/** The cosine of the angle between lines that stand square to each other, as far as they were drawn with care. */
+const squareCosine = 2e-3
 
 /** Two taps that are no farther apart mean one place. */
 const samePlacePx = 2.5
@@ -119,6 +122,17 @@ export function createTapReadings(
 
 export const pixelsBetween = ({ screenPoint: one }: SnapCandidate, { screenPoint: other }: SnapCandidate) =>
   Math.hypot(one.x - other.x, one.y - other.y)
+
+/**
+ * Whether the finger alone decides how long a distance is: an end of it lies on a face, or on a line or an edge that it doesn't leave
+ * squarely.
+ */
+export function isLooseBetween(start: SnapCandidate, end: SnapCandidate): boolean {
+  const way = new Vector3(...end.worldPoint).sub(new Vector3(...start.worldPoint))
+  return [start, end].some(
+    (point) => isOnFace(point) || (point.step && Math.abs(cosineBetween(point.step, way)) > squareCosine),
+  )
+}
 
 export function cosineBetween([from, to]: readonly [Vector3, Vector3], way: Vector3): number {
   const line = to.clone().sub(from)
