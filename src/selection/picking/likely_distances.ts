@@ -4,7 +4,7 @@ import { isCorner } from './snap_points.ts'
 import type { TappedPanels } from './tapped_panels.ts'
 
 /** Between two taps on what is smaller on the screen there is rather a joint. */
-export const smallPx = 24
+const smallPx = 24
 
 /** What people measure less often costs more, in square pixels as the fingers' misses do. From end to end of a panel costs nothing. */
 const handicaps = {
@@ -14,38 +14,30 @@ const handicaps = {
   edge: 80,
   /** From one panel to another. */
   apart: 160,
-  /** The same over a joint. */
-  joint: 120,
   /** Within a panel, but so small that the fingers may as well mean the joint beside it. */
   small: 150,
-  /** Not the clear width of a joint, or from the front of a panel to its back. */
+  /** Not the clear width of a joint. */
   longer: 100,
   /** Not the clear distance between panels that are farther apart, but a joint more, as from left edge to left edge. */
   withJoint: 30,
   /** Both taps on one point. */
-  nothing: 200,
+  nothing: 240,
 }
 
 /**
  * What comes so close to the likeliest distance may be meant just as well. Who measures something else than a panel or a joint may
  * mean many things.
  */
-const doubtfulLead = { usual: 50, unusual: 160, tiny: 300 }
+const doubtfulLead = { usual: 50, unusual: 160 }
 
 /** Two fingers rarely miss what they mean by more than 9 pixels each. */
 const mostMiss = 2 * 9 ** 2
-
-/** Of a thing that shows smaller a finger covers half. */
-const tinyPx = 34
 
 /** The corners and edges of a panel that shows smaller are close to each other all round, and more of them may be meant. */
 const clearPx = 80
 
 /** What lies between other panels and costs no more than this besides shows the same: it is not meant, but has to be told apart. */
 const coveredLead = handicaps.apart + handicaps.longer + doubtfulLead.usual
-
-/** The ends of a panel's thickness show nearly the same way: the cosine of the angle between them. */
-const sameWay = 0.995
 
 /** Between one of the points that the first finger covered, and one of the second. */
 export interface Distance {
@@ -91,10 +83,7 @@ export function likeliestOf(distances: readonly SortedDistance[]): LikelyDistanc
   if (distances.length === 0) return null
   const handicapOf = judgeAmong(distances)
   const judged = distances.map((distance) => ({ ...distance, cost: distance.cost + handicapOf(distance) }))
-  // Front and back of a panel may show at one place.
-  const best = judged.reduce((one, other) =>
-    other.cost < one.cost - 1 || (other.cost < one.cost + 1 && other.length < one.length) ? other : one,
-  )
+  const best = judged.reduce((one, other) => (other.cost < one.cost ? other : one))
   const farthest = best.cost + leadOf(best)
   const rivals = judged.filter(({ kind, cost }) => kind !== 'nothing' && cost < farthest)
   const withNext = judged.filter(
@@ -115,13 +104,11 @@ export function likeliestOf(distances: readonly SortedDistance[]): LikelyDistanc
 function leadOf({ kind, shown, miss }: SortedDistance): number {
   if (shown < smallPx) return doubtfulLead.usual
   if (kind !== 'whole' || miss > mostMiss) return doubtfulLead.unusual
-  if (shown < tinyPx) return doubtfulLead.tiny
   return doubtfulLead.usual * Math.min(2, Math.max(1, clearPx / shown))
 }
 
 /** Tells what a distance costs among others. */
 function judgeAmong(all: readonly SortedDistance[]): (distance: SortedDistance) => number {
-  const wholes = distinctAmong(all.filter(({ kind }) => kind === 'whole'))
   const apart = all.filter(({ kind }) => kind === 'apart')
   const shortest = (distances: readonly Distance[]) =>
     1.00002 * distances.reduce((least, { length }) => Math.min(least, length), Number.POSITIVE_INFINITY)
@@ -135,33 +122,10 @@ function judgeAmong(all: readonly SortedDistance[]): (distance: SortedDistance) 
     if (kind === 'apart') {
       const isClear = length <= joint
       const withJoint = isSmall || length > 1.1 * clear.any ? handicaps.longer : handicaps.withJoint
-      return (isSmall ? handicaps.joint : handicaps.apart) + (isClear ? 0 : withJoint)
+      return handicaps.apart + (isClear ? 0 : withJoint)
     }
-    const isSlanted =
-      kind === 'whole' &&
-      wholes.some(
-        (other) =>
-          other.length > 0.97 * length &&
-          other.length < 0.99998 * length &&
-          wayOf(other).dot(wayOf(distance)) > sameWay * other.length * length,
-      )
-    return (
-      (kind === 'whole' ? 0 : handicaps[kind]) +
-      (isSlanted ? handicaps.longer : 0) +
-      (isSmall && joint < length ? handicaps.small : 0)
-    )
+    return (kind === 'whole' ? 0 : handicaps[kind]) + (isSmall && joint < length ? handicaps.small : 0)
   }
-}
-
-/** Thousands of distances have only a few lengths and directions. */
-function distinctAmong(distances: readonly SortedDistance[]): SortedDistance[] {
-  const keyOf = (distance: Distance) => {
-    const { x, y, z } = wayOf(distance)
-      .multiplyScalar(50 / distance.length)
-      .round()
-    return `${distance.length.toPrecision(7)} ${x} ${y} ${z}`
-  }
-  return [...new Map(distances.map((distance) => [keyOf(distance), distance])).values()]
 }
 
 const wayOf = ({ start, end }: Distance) =>

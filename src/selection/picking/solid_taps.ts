@@ -2,7 +2,7 @@ import { type Object3D, Vector3 } from 'three'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { App } from '../app.ts'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
-import { type Distance, kindOf, type LikelyDistance, likeliestOf, smallPx } from './likely_distances.ts'
+import { type Distance, kindOf, type LikelyDistance, likeliestOf } from './likely_distances.ts'
 import type { Sight } from './sight.ts'
 import { isOfSurface, isOnFace, isOnlyStep, type SnapPoints, unseenPx } from './snap_points.ts'
 import { createTapMemory } from './tap_memory.ts'
@@ -20,8 +20,6 @@ const samePixelPx = 0.2
 const handicaps = {
   /** For each end that is an edge and not a corner. */
   edge: 144,
-  /** Besides, for one that shows no longer than a finger is wide, as the steps do that a hole is drawn with. */
-  shortEdge: 150,
   /** To a place that the finger alone decides. */
   loose: 300,
 }
@@ -123,7 +121,7 @@ export function createSolidTaps(
       .filter((point) => !isBehindOther(point))
       .map((point) => {
         const miss = distanceTo(point) ** 2
-        return { point, miss, cost: miss + handicapOfEnd(point) }
+        return { point, miss, cost: miss + (point.step ? handicaps.edge : 0) }
       })
       .sort((one, other) => one.cost - other.cost)
     const isCrowded = readings.length > mostReadings
@@ -132,13 +130,6 @@ export function createSolidTaps(
       isCrowded,
       parts: [...new Set(ofSolids.map(({ object }) => object))],
     }
-  }
-
-  function handicapOfEnd(point: SnapCandidate): number {
-    if (!point.step) return 0
-    const [from, to] = point.step.map((end) => selection.projectToLayerPixels(end))
-    const isShort = from && to && Math.hypot(to.x - from.x, to.y - from.y) < smallPx
-    return handicaps.edge + (isShort ? handicaps.shortEdge : 0)
   }
 
   function likeliest(before: SolidTap, now: SolidTap): LikelyDistance | null {
