@@ -4,9 +4,12 @@ import type { Point3 } from '../../src/base/geometry/points.ts'
 import type { Point } from '../../tests/support/page_driver.ts'
 
 /** The cameras of the last frames, by the part of the canvas that each drew: left, bottom, width and height. */
-type WatchedWindow = Window & { drawnCameras: Map<string, Camera>; skipsFrames?: boolean }
+type WatchedWindow = Window & { drawnCameras: Map<string, Camera> }
 
-/** The rendering library tells its developer tools of each renderer. Install before the page loads. */
+/**
+ * The rendering library tells its developer tools of each renderer. Install before the page loads. Nothing is drawn then: without a
+ * graphics card that takes most of the time, and nobody looks.
+ */
 export function watchCameras(page: Page) {
   return page.addInitScript(() => {
     const drawnCameras: WatchedWindow['drawnCameras'] = new Map()
@@ -15,8 +18,7 @@ export function watchCameras(page: Page) {
     tools.addEventListener('observe', (event) => {
       const renderer = (event as CustomEvent).detail as WebGLRenderer
       if (!('render' in renderer)) return
-      const { render } = renderer
-      renderer.render = (scene, camera) => {
+      renderer.render = (_, camera) => {
         renderer.getViewport({
           copy: ({ x, y, z, w }: { x: number; y: number; z: number; w: number }) => {
             const area = `${x} ${y} ${z} ${w}`
@@ -25,15 +27,9 @@ export function watchCameras(page: Page) {
             drawnCameras.set(area, camera)
           },
         } as never)
-        if (!(window as never as WatchedWindow).skipsFrames) render.call(renderer, scene, camera)
       }
     })
   })
-}
-
-/** Without a graphics card frames take most of the time, and nobody looks at them while a trial taps. */
-export function skipFrames(page: Page, skipsFrames: boolean) {
-  return page.evaluate((skipsFrames) => void Object.assign(window, { skipsFrames }), skipsFrames)
 }
 
 export interface Area {

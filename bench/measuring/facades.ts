@@ -13,9 +13,12 @@ const rows = 5
 const sheet = 6
 /** The radius of the holes in them. */
 const hole = 150
+/** The width and height of a window. */
+const opening = [600, 1400] as const
 /** So far to the right of their lower edge lies the upper one of leaning panels: they lean by 15 degrees. */
 const lean = height * Math.tan(Math.PI / 12)
 
+type Curve = InstanceType<RhinoModule['Curve']>
 type Box = readonly [low: Point3, high: Point3]
 
 export const solid = (thickness: number): readonly Box[] => [
@@ -72,23 +75,39 @@ export const panels = (
 
 /** Plates of 6 mm with a round hole in their middle. */
 export const platesWithHoles = (joint: number) =>
-  facade({ joint, options: 'holes', sizesOf: sizesWithHole }, (core, document) => (x, z) => {
+  plates({ joint, options: 'holes', sizesOf: sizesWithHole }, sheet, (core) =>
+    core.ArcCurve.createFromCircle(new core.Circle(hole)),
+  )
+
+/** Walls of 100 mm with a window in their middle. */
+export const wallsWithWindows = (joint: number) =>
+  plates({ joint, options: { window: opening }, sizesOf: sizesWithWindow }, 100, (core) =>
+    rectangle(core, ...opening),
+  )
+
+/** `cutOut`: what is missing in the middle of each. */
+const plates = (options: FacadeOptions, thickness: number, cutOut: (core: RhinoModule) => Curve) =>
+  facade(options, (core, document) => (x, z) => {
     const middle = [x + width / 2, z + height / 2] as const
     const plate = new core.Extrusion()
-    plate.setPathAndUp([middle[0], sheet, middle[1]], [middle[0], 0, middle[1]], [0, 0, 1])
-    const outline = new core.Polyline(5)
-    for (const [right, up] of [
-      [-1, -1],
-      [1, -1],
-      [1, 1],
-      [-1, 1],
-      [-1, -1],
-    ] as const)
-      outline.add((right * width) / 2, (up * height) / 2, 0)
-    plate.setOuterProfile(outline.toPolylineCurve(), true)
-    plate.addInnerProfile(core.ArcCurve.createFromCircle(new core.Circle(hole)))
+    plate.setPathAndUp([middle[0], thickness, middle[1]], [middle[0], 0, middle[1]], [0, 0, 1])
+    plate.setOuterProfile(rectangle(core, width, height), true)
+    plate.addInnerProfile(cutOut(core))
     document.objects().addExtrusion(plate, null)
   })
+
+function rectangle(core: RhinoModule, width: number, height: number): Curve {
+  const outline = new core.Polyline(5)
+  for (const [right, up] of [
+    [-1, -1],
+    [1, -1],
+    [1, 1],
+    [-1, 1],
+    [-1, -1],
+  ] as const)
+    outline.add((right * width) / 2, (up * height) / 2, 0)
+  return outline.toPolylineCurve()
+}
 
 /** Plates of 6 mm whose upper edge lies farther to the right than the lower one. */
 export const leaningPanels = (joint: number) =>
@@ -143,7 +162,7 @@ function facade(
     sizes: Array.from({ length: columns * rows }, (_, index) => {
       const [column, row] = [index % columns, Math.floor(index / columns)]
       const [left, low] = [column * (width + joint), row * (height + joint)] as const
-      const isCut = row === (rows - 1) / 2 && sizesOf !== sizesOfLeaning
+      const isCut = row === (rows - 1) / 2 && ![sizesOfLeaning, sizesWithWindow].includes(sizesOf)
       return [...sizesOf(left, low, joint), ...(isCut ? sizesOnCut(left, low, joint) : [])]
     }).flat(),
   }
@@ -205,6 +224,19 @@ const sizesWithHole: SizesOf = (left, low, joint) => {
     ...sizesOfRectangle(left, low, joint),
     known('area', 'surface', surface, [middle, low + height / 4]),
     known('radius', 'hole', hole, [middle + aside, waist + aside]),
+  ]
+}
+
+const sizesWithWindow: SizesOf = (left, low, joint) => {
+  const [side, sill] = [left + (width - opening[0]) / 2, low + (height - opening[1]) / 2]
+  const [right, head, waist] = [side + opening[0], sill + opening[1], low + height / 2]
+  return [
+    ...sizesOfRectangle(left, low, joint),
+    known('distance', 'window, by corners', opening[0], [side, sill], [right, sill]),
+    known('distance', 'window, by edges', opening[0], [side, waist], [right, waist]),
+    known('distance', 'height of window', opening[1], [side, sill], [side, head]),
+    known('distance', 'diagonal of window', Math.hypot(...opening), [side, sill], [right, head]),
+    known('distance', 'beside window', side - left, [left, waist], [side, waist]),
   ]
 }
 

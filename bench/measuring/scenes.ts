@@ -1,7 +1,7 @@
 import type { Point3 } from '../../src/base/geometry/points.ts'
 import type { ShownPoint } from './cameras.ts'
 import { practiceDrawings } from './drawings.ts'
-import { framed, leaningPanels, panels, platesWithHoles, solid } from './facades.ts'
+import { framed, leaningPanels, panels, platesWithHoles, solid, wallsWithWindows } from './facades.ts'
 import { plan, planOfSingleLines } from './plans.ts'
 import { practiceSolids } from './solids.ts'
 
@@ -43,6 +43,7 @@ export const scenes: Readonly<Record<string, Scene>> = {
   'frame and glass in groups': panels(12, framed, 'groups'),
   'frame and glass, loose': panels(12, framed),
   'plates with holes': platesWithHoles(15),
+  'walls with windows': wallsWithWindows(20),
   'leaning panels': leaningPanels(15),
   'plan of outlines, filled': plan({ walls: 'outlines', floors: true }),
   'plan of loose lines': plan({ walls: 'loose' }),

@@ -1,6 +1,6 @@
 import type { Point3 } from '../../src/base/geometry/points.ts'
 import { type Phone, type Point, startPhone, type Viewer } from '../../tests/support/page_driver.ts'
-import { type Area, readProjection, skipFrames, watchCameras } from './cameras.ts'
+import { type Area, readProjection, watchCameras } from './cameras.ts'
 import { type KnownSize, type MeasuringTool, type Scene, scenes } from './scenes.ts'
 
 /** Fingers miss what they aim at by up to so many pixels, in any direction. */
@@ -140,7 +140,6 @@ async function tryView(phone: Phone, name: string, scene: Scene, view: string, t
     const reachable = inView.filter(
       (size) => size.aims.every((aim) => isWithin(area, show(aim))) && (scene.isClear?.(size, show) ?? true),
     )
-    await skipFrames(viewer.page, true)
     for (const [tool, kind] of kindsOf(reachable)) {
       await startTool(viewer, tool)
       const ofKind = reachable.filter((size) => size.tool === tool && size.kind === kind)
@@ -151,7 +150,6 @@ async function tryView(phone: Phone, name: string, scene: Scene, view: string, t
         trials.push({ zoom, tool, kind, expected: size.value, taps, told, outcome: judge(size, told) })
       }
     }
-    await skipFrames(viewer.page, false)
   }
   await viewer.close()
   return trials
