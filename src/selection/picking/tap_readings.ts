@@ -10,7 +10,7 @@ import type { Sight } from './sight.ts'
 import { isOnFace, isOnlyStep, type SnapPoints, unseenPx } from './snap_points.ts'
 
 /** So far beside a point a finger may come down that means it; farther only if it comes no nearer to others than by `slackPx`. */
-const thumbPx = 10
+const thumbPx = 12
 const slackPx = 4
 
 /** What comes so close to the likeliest reading may be meant just as well. In square pixels, as the fingers' misses are added up. */
@@ -51,7 +51,9 @@ export function createTapReadings(
     }
     const corners = nearAmong(candidates.filter(({ type }) => snapTypes[type].priority === 0))
     const lines = nearAmong(candidates.filter(isWithinStep))
-    return [...corners, ...lines].filter(({ point }) => isInSight(point, pointer) && !isOnlyStep(point))
+    return [...corners, ...lines].filter(
+      ({ point }) => point.isOnCut || (isInSight(point, pointer) && !isOnlyStep(point)),
+    )
   }
 
   /**
