@@ -14,6 +14,8 @@ const handicaps = {
   edge: 80,
   /** From one panel to another. */
   apart: 160,
+  /** The same over a joint. */
+  joint: 120,
   /** Within a panel, but so small that the fingers may as well mean the joint beside it. */
   small: 150,
   /** Not the clear width of a joint. */
@@ -21,7 +23,7 @@ const handicaps = {
   /** Not the clear distance between panels that are farther apart, but a joint more, as from left edge to left edge. */
   withJoint: 30,
   /** Both taps on one point. */
-  nothing: 240,
+  nothing: 200,
 }
 
 /**
@@ -39,11 +41,17 @@ const clearPx = 80
 /** What lies between other panels and costs no more than this besides shows the same: it is not meant, but has to be told apart. */
 const coveredLead = handicaps.apart + handicaps.longer + doubtfulLead.usual
 
+/** As far as panels are set with care. */
+const parallelCosine = 1 - 1e-6
+const sameLength = 1.00002
+
 /** Between one of the points that the first finger covered, and one of the second. */
 export interface Distance {
   readonly start: SnapCandidate
   readonly end: SnapCandidate
   readonly length: number
+  /** The finger alone decides where it ends. */
+  readonly isLoose: boolean
   /** How long it is on the screen, in pixels. */
   readonly shown: number
   /** By how much the fingers missed its ends, in square pixels. */
@@ -81,17 +89,20 @@ function isWhole(distance: Distance, panel: readonly Vector3[]): boolean {
 /** What two taps measure, among all that they may; null for nothing. */
 export function likeliestOf(distances: readonly SortedDistance[]): LikelyDistance | null {
   if (distances.length === 0) return null
-  const handicapOf = judgeAmong(distances)
-  const judged = distances.map((distance) => ({ ...distance, cost: distance.cost + handicapOf(distance) }))
+  const joint = jointAmong(distances)
+  const judged = distances.map((distance) => ({
+    ...distance,
+    cost: distance.cost + handicapOf(distance, joint),
+  }))
   const best = judged.reduce((one, other) => (other.cost < one.cost ? other : one))
-  const farthest = best.cost + leadOf(best)
+  const farthest = best.cost + leadOf(best, joint)
   const rivals = judged.filter(({ kind, cost }) => kind !== 'nothing' && cost < farthest)
   const withNext = judged.filter(
     (other) =>
       other.kind === 'apart' &&
       other.cost < best.cost + coveredLead &&
       other.length > best.length &&
-      areParallel(other, best),
+      leadAlike(other, best, parallelCosine),
   )
   return {
     ...best,
@@ -101,38 +112,60 @@ export function likeliestOf(distances: readonly SortedDistance[]): LikelyDistanc
   }
 }
 
-function leadOf({ kind, shown, miss }: SortedDistance): number {
-  if (shown < smallPx) return doubtfulLead.usual
+function leadOf(distance: SortedDistance, joint: Joint): number {
+  const { kind, shown, miss } = distance
+  if (shown < smallPx) return isJoint(distance, joint) ? doubtfulLead.usual : doubtfulLead.unusual
   if (kind !== 'whole' || miss > mostMiss) return doubtfulLead.unusual
   return doubtfulLead.usual * Math.min(2, Math.max(1, clearPx / shown))
 }
 
-/** Tells what a distance costs among others. */
-function judgeAmong(all: readonly SortedDistance[]): (distance: SortedDistance) => number {
-  const apart = all.filter(({ kind }) => kind === 'apart')
-  const shortest = (distances: readonly Distance[]) =>
-    1.00002 * distances.reduce((least, { length }) => Math.min(least, length), Number.POSITIVE_INFINITY)
-  // Where edges lean, corners are farther apart than the joint is wide.
-  const clear = { corners: shortest(apart.filter(isBetweenCorners)), any: shortest(apart) }
-  return (distance) => {
-    const { kind, length, shown } = distance
-    if (kind === 'nothing') return handicaps.nothing
-    const isSmall = shown < smallPx
-    const joint = isBetweenCorners(distance) ? clear.corners : clear.any
-    if (kind === 'apart') {
-      const isClear = length <= joint
-      const withJoint = isSmall || length > 1.1 * clear.any ? handicaps.longer : handicaps.withJoint
-      return handicaps.apart + (isClear ? 0 : withJoint)
-    }
-    return (kind === 'whole' ? 0 : handicaps[kind]) + (isSmall && joint < length ? handicaps.small : 0)
+function handicapOf(distance: SortedDistance, joint: Joint): number {
+  const { kind, length, shown } = distance
+  const isSmall = shown < smallPx
+  if (kind === 'nothing') return handicaps.nothing
+  if (kind === 'apart') {
+    const longer = isSmall || length > 1.1 * joint.width ? handicaps.longer : handicaps.withJoint
+    return (isSmall ? handicaps.joint : handicaps.apart) + (isJoint(distance, joint) ? 0 : longer)
   }
+  const isBesideJoint = length > widthFor(distance, joint)
+  return (kind === 'whole' ? 0 : handicaps[kind]) + (isSmall && isBesideJoint ? handicaps.small : 0)
+}
+
+/** What lies clear between panels that the fingers covered; infinitely wide where nothing does. */
+interface Joint {
+  readonly width: number
+  /** Where edges lean, corners are farther apart than the joint is wide. */
+  readonly betweenCorners: number
+}
+
+function jointAmong(distances: readonly SortedDistance[]): Joint {
+  const apart = distances.filter(({ kind }) => kind === 'apart')
+  const within = distances.filter(({ kind, isLoose }) => kind !== 'apart' && kind !== 'nothing' && !isLoose)
+  const widthAmong = ([first, ...others]: readonly Distance[]) => {
+    if (!first) return Number.POSITIVE_INFINITY
+    const shortest = others.reduce((one, other) => (other.length < one.length ? other : one), first)
+    // From the edge of one panel to the far side of a small part of the next it is no joint.
+    const isOverPanel = within.some(
+      (other) => other.length < shortest.length / sameLength && leadAlike(other, shortest, 0.7),
+    )
+    return isOverPanel ? Number.POSITIVE_INFINITY : shortest.length * sameLength
+  }
+  return { width: widthAmong(apart), betweenCorners: widthAmong(apart.filter(isBetweenCorners)) }
+}
+
+const widthFor = (distance: Distance, { width, betweenCorners }: Joint) =>
+  isBetweenCorners(distance) ? betweenCorners : width
+
+function isJoint(distance: SortedDistance, joint: Joint): boolean {
+  const width = widthFor(distance, joint)
+  return distance.kind === 'apart' && Number.isFinite(width) && distance.length <= width
 }
 
 const wayOf = ({ start, end }: Distance) =>
   new Vector3(...end.worldPoint).sub(new Vector3(...start.worldPoint))
 
-/** As far as panels are set with care. */
-const areParallel = (one: Distance, other: Distance) =>
-  wayOf(one).dot(wayOf(other)) > (1 - 1e-6) * one.length * other.length
+/** `cosine`: of the widest angle between them. */
+const leadAlike = (one: Distance, other: Distance, cosine: number) =>
+  wayOf(one).dot(wayOf(other)) > cosine * one.length * other.length
 
 const isBetweenCorners = ({ start, end }: Distance) => !start.step && !end.step

@@ -106,3 +106,10 @@ test('a panel that shows small is as wide as it is, not as far as from its corne
   )
   expect(tappedDistance(panels, [-10, -3], [10, 2])[0]).toBe(20)
 })
+
+test('between the edge of a wall and its window one measures the wall, and not over the joint beside it', () => {
+  const outline = shape([-40, -100], [40, -100], [40, 100], [-40, 100])
+  outline.holes.push(shape([-20, -46], [20, -46], [20, 46], [-20, 46]))
+  const walls = [-81.5, 0, 81.5].map((x) => placed(plate(outline), x))
+  expect(tappedDistance(walls, [-44, -3], [-26, -4])).toEqual([20, true])
+})

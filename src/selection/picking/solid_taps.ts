@@ -103,15 +103,17 @@ export function createSolidTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
       selection.projectToLayerPixels(point.worldPoint),
     )
     if (!shownStart || !shownEnd) return null
+    const isLoose = isLooseBetween(start, end)
     const miss = from.miss ** 2 + to.miss ** 2
     const ofEdges = (Number(fromEdge !== undefined) + Number(toEdge !== undefined)) * handicaps.edge
     return {
       start,
       end,
       length: placeOf(start).distanceTo(placeOf(end)),
+      isLoose,
       shown: Math.hypot(shownEnd.x - shownStart.x, shownEnd.y - shownStart.y),
       miss,
-      cost: miss + ofEdges + (isLooseBetween(start, end) ? handicaps.loose : 0),
+      cost: miss + ofEdges + (isLoose ? handicaps.loose : 0),
     }
   }
 
