@@ -81,7 +81,8 @@ export function createSolidTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
     const ofSolids = candidates.filter(isOfSurface)
     const readings = isOnFace(nearest) ? [{ point: nearest, miss: 0 }] : readingsNear(ofSolids, pointer)
     const solids = [...new Set(ofSolids.map(({ object }) => object))]
-    return { readings, solids, isCrowded: readings.length >= mostReadings }
+    // A few framed panels have more corners than that where they meet, or more edges, but not both.
+    return { readings, solids, isCrowded: readings.length >= 2 * mostReadings }
   }
 
   function likeliest(before: SolidTap, now: SolidTap, pointer: PointerRecord): LikelyDistance | null {
