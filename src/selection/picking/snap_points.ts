@@ -29,7 +29,7 @@ const edgeReachPx = 20
 
 /** Where a finger covers more solids, only those nearer to its middle count: parts of the reach within which they are looked for. */
 const mostSolids = 60
-const shrinkingReach = [1, 0.4, 0.15, 0.05]
+const growingReach = [0.05, 0.15, 0.4, 1]
 
 /** Curves have vertices, too. */
 export const isOfSurface = ({ object }: SnapCandidate) => kindFlags(object).isMesh === true
@@ -141,9 +141,10 @@ export function createSnapPoints(app: App, ray: PickRay) {
 
   function solidsBelow(pointer: PointerRecord, context: InteractionContext): Mesh[] {
     let solids: Mesh[] = []
-    for (const share of shrinkingReach) {
-      solids = ray.solidsNear(pointer, context, share * snapTolerancePx(pointer.pointerType))
-      if (solids.length <= mostSolids) break
+    for (const share of growingReach) {
+      const farther = ray.solidsNear(pointer, context, share * snapTolerancePx(pointer.pointerType))
+      if (farther.length > mostSolids && solids.length > 0) break
+      solids = farther
     }
     return solids
       .slice(0, mostSolids)

@@ -10,6 +10,7 @@ import {
   type Object3D,
   PerspectiveCamera,
   Points,
+  Ray,
   Sprite,
   Vector3,
 } from 'three'
@@ -361,4 +362,17 @@ test('on the cut of a column an angle is measured, though its foot shows at the 
     points.push(snap.point)
   }
   expect(points.map(([, depth]) => depth)).toEqual([0, 0, 0])
+})
+
+test('from afar a tap looks closely at the few panels below the middle of the finger, not at thousands around it', () => {
+  const panels = Array.from({ length: 3600 }, (_, index) => {
+    const panel = new Mesh(new BoxGeometry(0.9, 0.1, 0.9))
+    panel.position.set((index % 60) - 30, 0, Math.floor(index / 60) - 30)
+    return panel
+  })
+  const { app, pointerAt } = createSceneApp(...panels)
+  const boxes = vi.spyOn(Ray.prototype, 'intersectsBox')
+  app.selection.evaluateSnap(pointerAt(0, 0), 'commit')
+  expect(boxes.mock.calls.length).toBeLessThan(1000)
+  boxes.mockRestore()
 })
