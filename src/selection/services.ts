@@ -144,6 +144,8 @@ export interface SelectionServices {
   pickToolPoint(pointer: PointerRecord): ToolPoint | null
   /** Previews the snap on the next frame while a tool takes points. */
   onSnapPointerMove(pointer: PointerRecord): void
+  /** The first point of a tool would else wait until a large model was looked through. */
+  prepareSnapping(): void
   dropSnapPreview(): void
   /** The first mesh face under a pointer. */
   meshHitAt(pointer: PointerRecord): Intersection | null

@@ -151,6 +151,7 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
     aimAtPoint,
     modelHitsTowards,
     modelHitsBetween,
+    lookThroughModel: targets.lookThroughModel,
     lookAround,
     solidsNear,
     isLeftByCut,

@@ -42,6 +42,12 @@ export function createRayTargets({ session }: App) {
     return targets
   }
 
+  /** The first ray after a change of a large model would take long. */
+  function lookThroughModel() {
+    const { currentModel } = session.loading
+    if (currentModel) targetsOf(currentModel)
+  }
+
   /** Until the model changes, rays in this beam meet only what is in it. */
   function lookAround({ ray, radius, slope }: Beam) {
     const { currentModel } = session.loading
@@ -63,7 +69,7 @@ export function createRayTargets({ session }: App) {
     return [...wantedLabels, ...objects.filter(isWanted)]
   }
 
-  return { lookAround, objectsIn }
+  return { lookThroughModel, lookAround, objectsIn }
 }
 
 function collectTargets(model: Object3D): Omit<RayTargets, 'revision'> {

@@ -1,4 +1,5 @@
 import { type Object3D, Vector3 } from 'three'
+import { requestIdleSlot } from '../../base/interaction/idle_work.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { SnapType } from '../../base/view/snap_types.ts'
 import type { App } from '../app.ts'
@@ -13,6 +14,8 @@ import { createTapMeanings } from './tap_meanings.ts'
 
 /** A finger on a round or long edge means it, and not a corner farther away. */
 const cornerByEdgePx = 12
+
+const idleTimeoutMs = 300
 
 /** Points that belong to the model and not to the place where the pointer was. */
 const steadyTypes: ReadonlySet<SnapType> = new Set(['point-object', 'endpoint', 'vertex'])
@@ -130,6 +133,9 @@ export function createSnapping(app: App, ray: PickRay) {
   const takesSnappedPoints = () =>
     session.shell.runningTool?.previewsSnap || session.display.workplanePickMode === 'three-point'
 
+  /** While the user reads what to tap. */
+  const prepareSnapping = () => void requestIdleSlot(ray.lookThroughModel, idleTimeoutMs)
+
   function dropSnapPreview() {
     state.currentSnap = null
     state.pendingSnapPointer = null
@@ -149,6 +155,7 @@ export function createSnapping(app: App, ray: PickRay) {
     evaluateSnap,
     pickToolPoint,
     onSnapPointerMove,
+    prepareSnapping,
     dropSnapPreview,
     meshHitAt,
     solidPointsNear,
