@@ -12,6 +12,8 @@ export const followUpOrder = [
   'resolution',
   /** Every object gets a new material: seconds on a large model. */
   'materials',
+  /** The same for all but surfaces, which are few on a large façade. */
+  'lineMaterials',
   'lights',
   /** Size and place of the model's texts. */
   'labels',
@@ -49,8 +51,8 @@ const followUps: Readonly<
   Record<keyof DisplaySettings, readonly FollowUp[] | ((scene: Scene) => readonly FollowUp[])>
 > = {
   displayMode: [...newMaterials, 'lights', 'edges', 'viewTitle'],
-  // Curves, edges and what is selected stand out from their ground.
-  backgroundColor: ['background', ...newMaterials, 'edgeStyle'],
+  // Curves, edges, and texts that are selected, stand out from their ground.
+  backgroundColor: ['background', 'lineMaterials', 'labels'],
   // The file brings a background and a display mode.
   followFileAppearance: ['background', ...newMaterials, 'lights', 'edges', 'viewTitle'],
   backgroundPreferenceVersion: [],
@@ -105,6 +107,6 @@ export function followUpsOf(fields: readonly (keyof DisplaySettings)[], scene: S
     }),
   )
   // They come with new materials anyway.
-  if (due.has('materials')) due.delete('highlights')
+  if (due.has('materials')) for (const part of ['lineMaterials', 'highlights'] as const) due.delete(part)
   return followUpOrder.filter((followUp) => due.has(followUp))
 }

@@ -1,3 +1,4 @@
+import { Line, Mesh } from 'three'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createFakeUi } from '../../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../../tests/support/recording_app.ts'
@@ -51,7 +52,7 @@ test.each<[Partial<DisplaySettings>, string[]]>([
       'updateSingleViewTitle',
     ],
   ],
-  [{ backgroundColor: '#ffffff' }, ['clear colour', ...rebuild, 'refreshEdgeMaterials']],
+  [{ backgroundColor: '#ffffff' }, ['clear colour', 'runPassFor', 'runAnnotationLabelPass']],
   [{ faceColorsEnabled: false }, rebuild],
   [{ backFaceColor: '#ffffff' }, rebuild],
   [{ darkObjectEnhancement: false }, rebuild],
@@ -93,6 +94,18 @@ test.each<[Partial<DisplaySettings>, string[]]>([
 
 test('a colour that shows nowhere costs nothing', () => {
   expect(followUpsOf({ backFaceColor: '#ffffff' }, { faceColorsEnabled: false })).toEqual([])
+})
+
+test('a new background changes the materials of lines, and not of every panel', () => {
+  const { app, calls } = createRecordingApp()
+  const [curve, panel] = [new Line(), new Mesh()]
+  app.session.loading.renderableObjects = [curve, panel]
+  app.session.shell.renderer = { setClearColor() {} } as never
+  const viewport = { style: {}, classList: { toggle() {} } }
+  createSettingsApplication({ ...app, ui: { viewport } as never }).changeSettings({
+    backgroundColor: '#ffffff',
+  })
+  expect(calls.find(([name]) => name === 'display.runPassFor')?.[1]).toEqual([curve])
 })
 
 test('menus and panels take their look from the page, without a frame of the model', () => {

@@ -1,3 +1,4 @@
+import { isPlainMesh } from '../../base/model/object_data.ts'
 import { hexToRgb, isLightColor } from '../../base/view/colors.ts'
 import {
   appearanceOf,
@@ -16,6 +17,7 @@ import type { ShellServices } from '../services.ts'
 /** A new model got its materials, edges and visibility when it was opened, and the boxes are made when they are needed. */
 const madeWithModel: readonly FollowUp[] = [
   'materials',
+  'lineMaterials',
   'highlights',
   'edges',
   'visibility',
@@ -36,6 +38,12 @@ export function createSettingsApplication(app: App) {
       shell.resizeViewport()
     },
     materials: () => shell.runDisplayModePass(),
+    lineMaterials() {
+      const lines = session.loading.renderableObjects.filter(
+        (object) => !isPlainMesh(object) || loading.isAnnotationObject(object),
+      )
+      display.runPassFor(lines, () => shell.runDisplayModePass())
+    },
     lights: () => display.applyDisplayModeLights(),
     labels: () => shell.runAnnotationLabelPass(),
     labelDetail: () => loading.scheduleAnnotationLodUpdate(true),
