@@ -1,10 +1,12 @@
+import type { Vector2 } from 'three'
 import { expect, test } from 'vitest'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import { createFrameLoop } from './frame_loop.ts'
 
 test('what the page says to a tap is shown before a model that changed with it', () => {
-  const { app, calls } = createRecordingApp()
-  const { runAnimationFrame } = createFrameLoop(app)
+  const { app: recording, calls } = createRecordingApp()
+  const app = { ...recording, ui: { viewport: {} } as never }
+  const { runAnimationFrame, resizeViewport } = createFrameLoop(app)
   /** For each frame, whether the model is drawn after it changed or not. */
   const drawn = (...changes: boolean[]) =>
     changes.map((changes) => {
@@ -17,4 +19,10 @@ test('what the page says to a tap is shown before a model that changed with it',
   expect(drawn(false, true, false)).toEqual([true, false, true])
   // Under a slider, say.
   expect(drawn(true, true, true, true)).toEqual([false, true, true, true])
+
+  // A canvas of a new size is blank.
+  app.session.shell.renderer = { getSize: (size: Vector2) => size.set(1, 1), setSize() {} } as never
+  drawn(false)
+  resizeViewport()
+  expect(drawn(true)).toEqual([true])
 })

@@ -43,6 +43,8 @@ export function createFrameLoop({ ui, session, shell, loading, display, navigati
 
   function resizeViewport() {
     display.requestRedraw()
+    // The canvas may be blank now, and is not to be seen like that.
+    changedBefore = true
     const width = Math.max(1, ui.viewport.clientWidth)
     const height = Math.max(1, ui.viewport.clientHeight)
     const { renderer } = session.shell
