@@ -82,6 +82,26 @@ test('a layer that was shown alone comes back with its blocks whole when its del
   expect(shown()).toEqual([frame])
 })
 
+test('layers that were switched on one by one hide their blocks again', () => {
+  vi.stubGlobal('requestAnimationFrame', () => 0)
+  const frame = polysurface(1)
+  const block = blockOf(frame)
+  block.userData['attributes'].layerIndex = 2
+  const { app, shown } = openEditedModel(block)
+  const switchLayer = (layer: number, isOn: boolean) => {
+    app.loading.changeIsolatedLayer(layer, isOn)
+    app.session.loading.layerVisibilityOverrides.set(layer, isOn)
+    app.shell.runVisibilityPass()
+  }
+  app.loading.setAllLayersVisible(false)
+  switchLayer(2, true)
+  expect(shown()).toEqual([frame])
+  switchLayer(0, true)
+  switchLayer(1, true)
+  switchLayer(2, false)
+  expect(shown()).toEqual([])
+})
+
 test('a layer with something locked on it is not deleted', () => {
   vi.stubGlobal('requestAnimationFrame', () => 0)
   const [locked, free] = [polysurface(1), polysurface(1)]

@@ -81,14 +81,16 @@ export function createLayerState({ session, shell, loading, edit }: App, { model
 
   /**
    * A layer joins or leaves those that are shown alone. The isolation goes on without any, since only in it the blocks on the
-   * layer that is switched on next are seen whole.
+   * layer that is switched on next are seen whole. It ends when no layer is left out: then each hides its blocks again.
    */
   function changeIsolatedLayer(layer: number, isolated: boolean) {
     if (!state.isolatedLayerIndices) return
     const changed = new Set(state.isolatedLayerIndices)
     if (isolated) changed.add(layer)
     else changed.delete(layer)
-    state.isolatedLayerIndices = changed
+    const { deletedLayerIndices } = session.edit
+    const isLeftOut = ({ index }: LayerTreeNode) => !changed.has(index) && !deletedLayerIndices.has(index)
+    state.isolatedLayerIndices = state.layerTree?.nodes.some(isLeftOut) ? changed : null
   }
 
   const forgetLayerColors = () => state.layerSessionColors.clear()
