@@ -18,4 +18,9 @@ test('who looks for a panel on a layer that is off is told which layer to switch
   expect(noteWithout(1, 2)).toContain('“site”')
   expect(noteWithout(1)).toContain('“glass”')
   expect(noteWithout()).toBe('')
+  // Among the layers shown alone, the block is seen whole: no layer inside it is to blame.
+  app.session.loading.isolatedLayerIndices = new Set([2])
+  expect(noteWithout(1)).toBe('')
+  app.loading.setHidden(glass, true)
+  expect(noteWithout(1)).toContain('恢复显示')
 })

@@ -14,8 +14,11 @@ export function revealSelection({ session, loading, field }: App): string {
   if (isSeen()) return '已清除筛选，以显示该构件'
   if (loading.isHideIsolationActive()) loading.setIsolationMode('normal')
   if (isSeen()) return '已取消隔离，以显示该构件'
+  const hiddenByLayers = [...session.selection.selectedMembers].filter(
+    (member) => !session.loading.hiddenObjects.has(member),
+  )
   // That of the panel as a whole comes before those inside its block.
-  const layers = [...session.selection.selectedMembers].flatMap(loading.layerIndicesOf).toReversed()
+  const layers = hiddenByLayers.flatMap(loading.layerIndicesOf).toReversed()
   const layer = layers.find((index) => !loading.isLayerVisible(index))
   return layer === undefined
     ? '该构件当前已隐藏，请在图层中打开或恢复显示'
