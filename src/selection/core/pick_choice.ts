@@ -1,6 +1,6 @@
 import type { Intersection, Mesh, Object3D } from 'three'
 import { materialsOf } from '../../base/model/material_slots.ts'
-import { materialDataOf } from '../../base/model/object_data.ts'
+import { dataOf, materialDataOf } from '../../base/model/object_data.ts'
 import { kindFlags } from '../../base/model/object_kinds.ts'
 
 /** Texts before lines and points, those before surfaces: the smaller thing is the harder one to hit. */
@@ -15,10 +15,19 @@ const besideFinger = ({ distanceToRay = 0, distance }: Intersection) => distance
 /** Of the distance: so far apart rounding may take two surfaces that lie in one plane. */
 const samePlane = 1e-6
 
-/** What the user made on a wall is drawn before it. */
-const isSketchOn = (wall: Intersection, { object, distance }: Intersection) =>
-  distance <= wall.distance * (1 + samePlane) &&
-  materialsOf((object as Mesh).material).some((material) => materialDataOf(material).tavikIsSketch)
+/** By the material that it was made with: what it wears belongs to the display mode. */
+const isSketch = ({ object }: Intersection) =>
+  materialsOf(dataOf(object).tavikOriginalMaterial ?? (object as Mesh).material).some(
+    (material) => materialDataOf(material).tavikIsSketch,
+  )
+
+/** Puts what the user made on a wall before it, as it is drawn. `hits` come nearest first. */
+export function sketchesBeforeWalls(hits: Intersection[]): Intersection[] {
+  const sketches = new Set(hits.filter(isSketch))
+  if (sketches.size === 0) return hits
+  const distanceTo = (hit: Intersection) => hit.distance * (sketches.has(hit) ? 1 - samePlane : 1)
+  return hits.sort((one, other) => distanceTo(one) - distanceTo(other))
+}
 
 /**
  * The hit that a tap means. `hits` come nearest first; `radius` is the pick radius in model units. Within a band behind
@@ -38,7 +47,7 @@ export function choosePickedHit(
     if (hit.distance > reach) break
     const priority = pickPriorityOf(hit.object, isAnnotation(hit.object))
     const isCloser = priority === chosenPriority && besideFinger(hit) < besideFinger(chosen)
-    if (priority < chosenPriority || isCloser || (priority === chosenPriority && isSketchOn(chosen, hit))) {
+    if (priority < chosenPriority || isCloser) {
       chosen = hit
       chosenPriority = priority
     }

@@ -3,6 +3,7 @@ import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { kindFlags } from '../../base/model/object_kinds.ts'
 import { pixelsPerWorldUnit } from '../../base/view/camera_math.ts'
 import type { App } from '../app.ts'
+import { sketchesBeforeWalls } from '../core/pick_choice.ts'
 import type { InteractionContexts } from '../interaction_context.ts'
 import type { InteractionContext } from '../records.ts'
 import { type Beam, createRayTargets } from './ray_targets.ts'
@@ -130,9 +131,8 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
     const beam = { ray: raycaster.ray, radius, slope: 0 }
     // Asked of each object: a finger on a fine drawing hits thousands of segments.
     const targeted = targets.objectsIn(beam, (object) => isWanted(object) && loading.isDrawnNow(object))
-    return raycaster
-      .intersectObjects(targeted, false)
-      .filter(({ object, point }) => isLeftByCut(object, point))
+    const hits = raycaster.intersectObjects(targeted, false)
+    return sketchesBeforeWalls(hits.filter(({ object, point }) => isLeftByCut(object, point)))
   }
 
   /** Nothing can be seen, or tapped, on the other side of the section plane. */

@@ -16,7 +16,7 @@ import {
 import { describe, expect, test } from 'vitest'
 import { createSceneApp } from '../../../tests/support/scene_app.ts'
 import { createSectionScene } from '../../display/section/section_scene.ts'
-import { choosePickedHit } from '../core/pick_choice.ts'
+import { choosePickedHit, sketchesBeforeWalls } from '../core/pick_choice.ts'
 import { raycastLine, raycastPoints } from '../core/thin_raycast.ts'
 import { collectBoundsTreeCandidates } from './bounds_trees.ts'
 
@@ -40,13 +40,14 @@ test('a text wins over a line, and of equals the nearer one', () => {
   expect(choosePickedHit([], 1, () => false)).toBeNull()
 })
 
-test('what was sketched on a wall is tapped before the wall, and not through a thin one', () => {
+test('what was sketched on a wall is hit before the wall, whatever it wears, and not through a thin one', () => {
   const wall = new Mesh()
-  const sketch = new Mesh(undefined, new MeshBasicMaterial({ userData: { tavikIsSketch: true } }))
-  const picked = (apart: number) =>
-    choosePickedHit([hit(wall, 20_000), hit(sketch, 20_000 + apart)], 1, () => false)?.object
-  expect(picked(0.001)).toBe(sketch)
-  expect(picked(1)).toBe(wall)
+  const sketch = new Mesh()
+  sketch.userData['tavikOriginalMaterial'] = new MeshBasicMaterial({ userData: { tavikIsSketch: true } })
+  const nearest = (apart: number) =>
+    sketchesBeforeWalls([hit(wall, 20_000), hit(sketch, 20_000 + apart)])[0]!.object
+  expect(nearest(0.001)).toBe(sketch)
+  expect(nearest(1)).toBe(wall)
 })
 
 function thinObject(kind: new (geometry: BufferGeometry) => LineSegments | Points, scale: number) {
