@@ -130,6 +130,23 @@ test('marks come back with their panel where they point at it, and else wait in 
   expect([marks(), app.session.field.unsavedIssues]).toEqual([['a'], []])
 })
 
+test.each([
+  ['', true, 0.5],
+  ['front', false, 0.8],
+])(
+  'marks over the view "%s" wait in its shape, whatever is shown',
+  (screenQuadView, quadViewActive, aspect) => {
+    const { app, first, other } = marking()
+    const { navigation, field } = app.session
+    app.selection.selectObject(first)
+    Object.assign(field.markupRecords[0]!, { screenQuadView })
+    Object.assign(navigation.quadViewStates.front, { width: 160, height: 200 })
+    Object.assign(navigation, { quadViewActive, activeQuadView: 'front' })
+    app.selection.selectObject(other)
+    expect(field.unsavedIssues[0]?.camera.aspect).toBeCloseTo(aspect)
+  },
+)
+
 test('a restored snapshot takes no note of another panel, shows no mark twice, and leaves one entry with its own view', () => {
   const { app, first, other, pan, marks } = marking()
   const { field } = app.session

@@ -1,4 +1,5 @@
 import { isFixedOnScreen, type MarkedComponent, type MarkupRecord } from '../../base/markup/markup_record.ts'
+import type { ViewKey } from '../../base/view/view_keys.ts'
 import type { Work } from '../../shell/unsaved_work.ts'
 import type { App } from '../app.ts'
 import { isSameView, reshapeView } from '../core/issue_view.ts'
@@ -57,19 +58,16 @@ export function createUnsavedIssues(app: App) {
   function putAside(keptId: string | null = null) {
     const leaves = (component?: MarkedComponent | null) => !!component && component.id !== keptId
     const markups = state.markupRecords.filter(({ component }) => leaves(component))
-    const now = shownView()
-    const view = markups.length > 0 && state.markedView ? reshapeView(state.markedView, now.aspect) : now
-    takeOffScreen(markups, view, leaves(state.noteComponent))
+    takeOffScreen(markups, leaves(state.noteComponent))
   }
 
   function putAsideSingleView() {
     const isDrawnOverIt = (markup: MarkupRecord) => isFixedOnScreen(markup) && !markup.screenQuadView
-    const view = reshapeView(state.markedView ?? shownView(), navigation.viewportAspect())
-    takeOffScreen(state.markupRecords.filter(isDrawnOverIt), view)
+    takeOffScreen(state.markupRecords.filter(isDrawnOverIt))
   }
 
   /** What no issue holds goes into the list, with the view in which the marks point right. */
-  function takeOffScreen(markups: readonly MarkupRecord[], view: SiteIssue['camera'], leavesNote = false) {
+  function takeOffScreen(markups: readonly MarkupRecord[], leavesNote = false) {
     if (markups.length === 0 && !leavesNote) return
     // Those of a snapshot may stand in the list from before it was restored.
     const listed = new Set(state.unsavedIssues.flatMap((issue) => issue.markups.map(({ id }) => id)))
@@ -80,13 +78,24 @@ export function createUnsavedIssues(app: App) {
     if (!isSaved || (leavesNote && field.hasUnsavedNote())) {
       const component = markups[0]?.component ?? (leavesNote ? state.noteComponent : null)
       const note = leavesNote ? ui.issueNote.value.trim() : ''
-      state.unsavedIssues = [...state.unsavedIssues, issueOf({ component, markups, note }, view)]
+      state.unsavedIssues = [
+        ...state.unsavedIssues,
+        issueOf({ component, markups, note }, viewBehind(markups)),
+      ]
     }
     if (leavesNote) clearNote()
     field.removeMarkups(markups)
     field.redrawMarkupLayer()
     field.renderSiteIssueList()
     shell.showToast('上一个问题的标记已收起，可在“现场”中查看')
+  }
+
+  /** In the shape that it has now, which need not be that of the shown one. */
+  function viewBehind(markups: readonly MarkupRecord[]): SiteIssue['camera'] {
+    if (markups.length === 0 || !state.markedView) return shownView()
+    const quadView = markups.every(({ screenQuadView }) => screenQuadView) && markups[0]!.screenQuadView
+    const { width, height } = session.navigation.quadViewStates[quadView as ViewKey] ?? {}
+    return reshapeView(state.markedView, width && height ? width / height : navigation.viewportAspect())
   }
 
   function clearNote() {
