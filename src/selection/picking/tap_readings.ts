@@ -28,6 +28,9 @@ export interface Reading {
 /** The cosine of the angle between lines that stand square to each other, as far as they were drawn with care. */
 const squareCosine = 2e-3
 
+/** In a fixed view the foot of a wall shows at the same place as the eaves above it. */
+const samePixelPx = 0.2
+
 /** Two taps that are no farther apart mean one place. */
 const samePlacePx = 2.5
 
@@ -58,7 +61,7 @@ export function createTapReadings(
 
   /**
    * Without the far corners and edges of a thin panel, which show where its near ones do. `isOuter`: those of a panel's outline, which
-   * never give way to others within it.
+   * give way to others within it only when these cover them.
    */
   function inFront<Kind extends Reading>(
     readings: readonly Kind[],
@@ -71,9 +74,8 @@ export function createTapReadings(
           ({ point: other }) =>
             other.object === point.object &&
             other.type === point.type &&
-            pixelsBetween(point, other) < unseenPx &&
-            standsBehind(point, other, pointer, 1) &&
-            (isOuter(other) || !isOuter(point)),
+            pixelsBetween(point, other) < (isOuter(other) || !isOuter(point) ? unseenPx : samePixelPx) &&
+            standsBehind(point, other, pointer, 1),
         ),
     )
   }
