@@ -121,10 +121,20 @@ function liftSketch(program: Program) {
   )
 }
 
-export function installDeeperBackFaces(material: Material) {
+function installTwoSided(
+  material: Material,
+  kind: '' | '-final-back-color',
+  change: Parameters<typeof installPatch>[2],
+) {
   const { tavikIsSketch: isSketch } = materialDataOf(material)
-  installPatch(material, `tavik-two-sided-v6${isSketch ? '-sketch' : ''}`, (program) => {
+  installPatch(material, `tavik-two-sided-v6${kind}${isSketch ? '-sketch' : ''}`, (program) => {
     if (isSketch) liftSketch(program)
+    change(program)
+  })
+}
+
+export function installDeeperBackFaces(material: Material) {
+  installTwoSided(material, '', (program) => {
     program.fragmentShader = program.fragmentShader.replace(
       '#include <opaque_fragment>',
       `#include <opaque_fragment>${deeperBackFaces}`,
@@ -135,9 +145,7 @@ export function installDeeperBackFaces(material: Material) {
 /** Back faces show one flat colour, whatever the light. Not those of what is seen through, which would tint everything behind. */
 export function installBackFaceColor(material: Material, color: ColorRepresentation) {
   const backColor = { value: new Color(color) }
-  const { tavikIsSketch: isSketch } = materialDataOf(material)
-  installPatch(material, `tavik-two-sided-v6-final-back-color${isSketch ? '-sketch' : ''}`, (program) => {
-    if (isSketch) liftSketch(program)
+  installTwoSided(material, '-final-back-color', (program) => {
     program.uniforms.tavikBackColor = backColor
     program.fragmentShader = `uniform vec3 tavikBackColor;\n${program.fragmentShader.replace(
       '#include <opaque_fragment>',
