@@ -1,4 +1,5 @@
-import { type Object3D, Vector3 } from 'three'
+import type { Object3D } from 'three'
+import { distanceBetween } from '../../base/geometry/polyline.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { App } from '../app.ts'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
@@ -70,7 +71,7 @@ export function createSolidTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
       const isOther = point.object !== nearest.object || pixelsBetween(point, nearest) > unseenPx
       return point.type === nearest.type && isOther
     })
-    return Math.max(0, ...others.map(({ point }) => placeOf(point).distanceTo(placeOf(nearest))))
+    return Math.max(0, ...others.map(({ point }) => distanceBetween(point.worldPoint, nearest.worldPoint)))
   }
 
   function tapAt(
@@ -110,7 +111,7 @@ export function createSolidTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
     return {
       start,
       end,
-      length: placeOf(start).distanceTo(placeOf(end)),
+      length: distanceBetween(start.worldPoint, end.worldPoint),
       isLoose,
       shown: Math.hypot(shownEnd.x - shownStart.x, shownEnd.y - shownStart.y),
       miss,
@@ -120,5 +121,3 @@ export function createSolidTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
 
   return { meaningOnSolids }
 }
-
-const placeOf = ({ worldPoint }: SnapCandidate) => new Vector3(...worldPoint)

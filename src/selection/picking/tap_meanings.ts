@@ -71,7 +71,7 @@ export function createTapMeanings(app: App, sight: Sight, snapPoints: SnapPoints
   /** No finger comes down exactly opposite to the first point of a joint, which is as wide as it is square to its edges. */
   function squareToLast(point: SnapCandidate, pointer: PointerRecord): SnapCandidate {
     const last = lastPoint()
-    if (!last || !point.step || session.shell.runningTool?.measures !== 'distance') return point
+    if (!last || !point.step) return point
     const place = footOnStep(point.step, new Vector3(...last))
     const screenPoint = place && selection.projectToLayerPixels(place)
     if (!screenPoint || distanceFrom(pointer)({ screenPoint }) > squareReachPx) return point
