@@ -7,12 +7,13 @@ import type { App } from './app.ts'
  *
  * - A picture that no longer holds is drawn again in the next frame, or in the one after it. A view at rest draws nothing.
  * - The objects of the model are looked through only when the model itself changed: not for the camera, not for what is drawn
- *   around the model, and not for objects that a finger drags.
+ *   around the model, and not for objects that a finger drags. Of a selection only what it changed is looked at.
  * - What changes while a view is drawn is put back after it, and does not count.
  * - The revisions only rise. What was made from the model holds for as long as its revision is the same.
  */
 export function createRedraw({ session }: App) {
   const state = session.display
+  let restyling: Iterable<Object3D> | null = null
 
   function overlayChanged() {
     if (state.displayModePassDepth > 0) return
@@ -24,9 +25,25 @@ export function createRedraw({ session }: App) {
   function modelChanged() {
     if (state.displayModePassDepth > 0) return
     state.renderRevision += 1
-    if (!state.edgeStepRuns) state.nonEdgeRenderRevision += 1
+    if (restyling) {
+      for (const object of restyling) state.restyled.add(object)
+    } else {
+      if (!state.edgeStepRuns) state.nonEdgeRenderRevision += 1
+      state.restyled.clear()
+      state.restyledSince = state.renderRevision
+    }
     state.draggedObjects = []
     overlayChanged()
+  }
+
+  /** While `change` runs, the model changes in nothing but the looks of these objects. */
+  function restyle(objects: Iterable<Object3D>, change: () => void) {
+    restyling = objects
+    try {
+      change()
+    } finally {
+      restyling = null
+    }
   }
 
   function objectsDragged(roots: readonly Object3D[], pivot: Matrix4) {
@@ -59,6 +76,7 @@ export function createRedraw({ session }: App) {
   return {
     drawWithoutTrace,
     modelChanged,
+    restyle,
     overlayChanged,
     cameraMoved: overlayChanged,
     objectsDragged,

@@ -26,7 +26,9 @@ export function createSelectionPasses({ session, loading, display, selection }: 
       return
     }
     const changed = new Set([...transition.previous, ...session.selection.selectedMembers])
-    restrictMaterialPass(changed, () => display.applyHighlightMaterials({ selectionOnly: true }))
+    display.restyle(changed, () => {
+      restrictMaterialPass(changed, () => display.applyHighlightMaterials({ selectionOnly: true }))
+    })
     highlighted.set(transition, 'changed')
   }
 

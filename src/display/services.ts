@@ -26,6 +26,8 @@ export interface DisplayServices {
 
   /** Objects of the model came, went or changed in form, place, material or visibility; or the lights did. */
   modelChanged(): void
+  /** While `change` runs, `modelChanged` means nothing but the looks of these objects. */
+  restyle(objects: Iterable<Object3D>, change: () => void): void
   /** Something that is drawn around the model changed: labels, grids, the gizmo, the frame of the section. */
   overlayChanged(): void
   /** One of the four views looks from elsewhere. The camera of the single view is watched. */

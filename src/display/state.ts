@@ -26,8 +26,11 @@ export interface DisplayState {
 
   /** Rises whenever the model looks different. */
   renderRevision: number
-  /** The same, except when only more of its edge lines were found. */
+  /** The same, except when only more of its edge lines were found, or something was selected. */
   nonEdgeRenderRevision: number
+  /** All that has changed in the model since its revision was `restyledSince`: the looks of these objects. */
+  readonly restyled: Set<Object3D>
+  restyledSince: number
   /** The objects that a finger drags, what moves as they do, and a number that rises with each of its steps. */
   draggedObjects: readonly Object3D[]
   readonly dragPivot: Matrix4
@@ -124,6 +127,8 @@ export function createDisplayState(): DisplayState {
   return {
     renderRevision: 0,
     nonEdgeRenderRevision: 0,
+    restyled: new Set(),
+    restyledSince: 0,
     draggedObjects: [],
     dragPivot: new Matrix4(),
     dragStep: 0,

@@ -5,7 +5,7 @@ import type { App } from '../app.ts'
 import type { Label } from '../core/merged/label_quads.ts'
 import { mergedLabels } from '../core/merged/merged_labels.ts'
 import { type Drawable, mergedObjects } from '../core/merged/merged_objects.ts'
-import { createMergedSet } from '../core/merged/merged_set.ts'
+import { createMergedSet, type MergedSet } from '../core/merged/merged_set.ts'
 import type { EdgeOverlays } from '../edge_overlays.ts'
 
 /**
@@ -19,7 +19,7 @@ const mostSingleSeeThrough = 300
  * the graphics card for every frame. The scene stays what everybody works on. Just before a frame is drawn, merged copies
  * take the place of the objects that look alike, and afterwards the scene is as it was. Edge lines exist merged only.
  *
- * The model is looked through only when its revision has risen.
+ * The model is looked through only when its revision has risen, and then only at what was selected, if that was all.
  *
  * To read on, in this order: in `core/merged/`, `merged_set.ts` keeps the copies in step with the objects, `merged_objects.ts`
  * says what can be merged, and `merge_geometry.ts` merges it. `edge_overlays.ts` does the same for edge lines. `view_batches.ts`
@@ -55,8 +55,9 @@ export function createStaticBatches(
     const model = session.loading.currentModel
     if (model !== preparedModel) disposeStaticBatches()
     if (!model) return draw()
-    if (state.renderRevision !== preparedRevision) prepare(model)
-    else if (followedStep !== state.dragStep) followDraggedObjects()
+    if (state.renderRevision !== preparedRevision) {
+      if (preparedRevision < state.restyledSince || !restyle(state.restyled)) prepare(model)
+    } else if (followedStep !== state.dragStep) followDraggedObjects()
     if (state.renderRevision !== preparedRevision || state.labelStep !== preparedLabelStep) placeTexts()
     preparedModel = model
     preparedRevision = state.renderRevision
@@ -83,6 +84,25 @@ export function createStaticBatches(
       if (model.visible) trimChildren(model)
     })
     for (const set of modelSets) set.endRound()
+  }
+
+  /** Looks only at these; false when that is not enough. */
+  function restyle(changed: ReadonlySet<Object3D>): boolean {
+    const held = new Map<Drawable, MergedSet<Drawable>>()
+    for (const object of changed) {
+      if (!isDrawable(object) || isAnnotation(object)) return false
+      const set = [objects, singles].find(({ holds }) => holds(object))
+      if (!set || (isSeeThrough(object) && set !== seeThrough)) return false
+      held.set(object, set)
+    }
+    for (const set of modelSets) set.reopenRound()
+    let isDone = true
+    for (const [object, set] of held) {
+      if (!set.add(object)) isDone = false
+      if (hasEdges(object) && !edges.add(object)) edges.takeBack(object)
+    }
+    for (const set of modelSets) set.endRound()
+    return isDone
   }
 
   /** Texts are sized, turned and left out for each camera, several times a second while it moves. */

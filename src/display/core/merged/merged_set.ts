@@ -68,6 +68,11 @@ export interface MergedSet<Source extends Object3D> {
   add(source: Source): boolean
   /** Drops what was not named and brings the merged objects up to date. */
   endRound(): void
+  /** Opens the last round again: what it named counts as named, but for what is taken back. */
+  reopenRound(): void
+  takeBack(source: Source): void
+  /** Whether the last round named it. */
+  holds(source: Source): boolean
   /**
    * Between rounds, for objects that a finger moves, all of them as it does `pivot`: they get merged objects of their own.
    * Objects that are hidden or not merged are passed over.
@@ -180,6 +185,11 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
     rebuildChanged()
   }
 
+  function takeBack(source: Source) {
+    const entry = entries.get(source)
+    if (entry) entry.round = never
+  }
+
   /**
    * Layers and isolated objects come and go: what was merged waits for them, unless they left the model. It is never merged anew
    * while they are hidden: nobody knows how they will look.
@@ -263,9 +273,20 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
     for (const bin of bins.takeChanged()) removeDrawable(bin)
   }
 
-  return { group, add: (source) => add(source), endRound, follow, carry, dispose }
+  return {
+    group,
+    add: (source) => add(source),
+    endRound,
+    reopenRound: () => void round--,
+    takeBack,
+    holds: (source) => entries.get(source)?.round === round - 1,
+    follow,
+    carry,
+    dispose,
+  }
 }
 
+const never = -1
 const goal = new Matrix4()
 
 const moveBetween = (from: Matrix4, to: Matrix4) => from.clone().invert().premultiply(to)
