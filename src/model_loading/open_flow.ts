@@ -63,7 +63,7 @@ const progressPauseMs = 120
 
 /** The one road from a file to a model on the screen. Until a file is parsed, the shown model stays as it is. */
 export function createOpenFlow(app: App, parts: OpenFlowParts) {
-  const { ui, session, shell, loading, display } = app
+  const { ui, session, shell, loading, display, selection } = app
   const { loadingScreen, admission, sceneSetup, initialDisplay, journal, notice } = parts
   const state = session.loading
   let lastFailure: { readonly name: string; readonly at: number } | null = null
@@ -150,6 +150,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     shell.showToast(summary.text + hint, hint ? 9000 : summary.durationMs)
     commitSource(source)
     loading.refreshRecentFileList()
+    selection.preparePicking()
     journal.clear()
     if (displayHint) notice.showModelLoadNotice(displayHint, { reselect: !hiddenBy })
     shell.recordUsageEvent('model_open', 'success', performance.now() - startedAt)

@@ -9,17 +9,27 @@ export function createInteractionContexts({ ui, session, navigation }: App) {
   const state = session.navigation
   const pointerNdc = new Vector2()
   /** What is known of the views while they rest; null while they may change. */
-  let resting: { readonly rects: Map<Element, DOMRect>; readonly cameras: Set<Camera> } | null = null
+  let resting: {
+    readonly rects: Map<Element, DOMRect>
+    readonly cameras: Set<Camera>
+    readonly answers: Map<string, unknown>
+  } | null = null
 
   /** Within `run` views and cameras stay as they are: thousands of points are told where they show, and ask for it only once. */
   function whileViewsRest<Result>(run: () => Result): Result {
     if (resting) return run()
-    resting = { rects: new Map(), cameras: new Set() }
+    resting = { rects: new Map(), cameras: new Set(), answers: new Map() }
     try {
       return run()
     } finally {
       resting = null
     }
+  }
+
+  function onceAtRest<Answer>(question: string, find: () => Answer): Answer {
+    if (!resting) return find()
+    if (!resting.answers.has(question)) resting.answers.set(question, find())
+    return resting.answers.get(question) as Answer
   }
 
   function rectOf(element: Element): DOMRect {
@@ -107,6 +117,7 @@ export function createInteractionContexts({ ui, session, navigation }: App) {
 
   return {
     whileViewsRest,
+    onceAtRest,
     quadViewOfEvent,
     interactionContextOf,
     activeInteractionContext,

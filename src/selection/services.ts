@@ -35,6 +35,8 @@ export interface SelectionServices {
   pointerToNdc(pointer: PointerRecord, context?: InteractionContext | null): Vector2
   /** Runs what asks for many places on the screen and changes nothing of the views meanwhile. */
   whileViewsRest<Result>(run: () => Result): Result
+  /** Finds an answer only once within `whileViewsRest`. */
+  onceAtRest<Answer>(question: string, find: () => Answer): Answer
   /** Pixels relative to the view under the pointer. */
   pointerLayerPoint(pointer: PointerRecord): { x: number; y: number }
   /** Pixels of a world point in the active view; null when it is not in front of the camera. */
@@ -144,8 +146,8 @@ export interface SelectionServices {
   pickToolPoint(pointer: PointerRecord): ToolPoint | null
   /** Previews the snap on the next frame while a tool takes points. */
   onSnapPointerMove(pointer: PointerRecord): void
-  /** The first point of a tool would else wait until a large model was looked through. */
-  prepareSnapping(): void
+  /** The next tap would else wait until a large model was looked through. */
+  preparePicking(): void
   dropSnapPreview(): void
   /** The first mesh face under a pointer. */
   meshHitAt(pointer: PointerRecord): Intersection | null

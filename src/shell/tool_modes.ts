@@ -11,7 +11,7 @@ export function createToolModes({ ui, session, shell, display, navigation, selec
     navigation.stopAutoOrbit({ closePanel: true })
     switchTo(tool.mode, tool)
     tool.showGuide?.()
-    if (tool.previewsSnap) selection.prepareSnapping()
+    if (tool.previewsSnap) selection.preparePicking()
   }
 
   function setToolMode(mode: SelectingMode) {

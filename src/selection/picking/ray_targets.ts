@@ -63,10 +63,14 @@ export function createRayTargets({ session }: App) {
     if (!currentModel) return []
     const all = targetsOf(currentModel)
     const { around } = all
-    const { objects, labels } = targetsIn(beam, around && isBeamWithin(beam, around.beam) ? around : all)
-    const wantedLabels = labels.filter(isWanted)
-    for (const label of wantedLabels) label.updateWorldMatrix(true, false)
-    return [...wantedLabels, ...objects.filter(isWanted)]
+    const near = around && isBeamWithin(beam, around.beam) ? around : all
+    const wanted = near.labels.filter(isWanted)
+    for (const label of wanted) label.updateWorldMatrix(true, false)
+    for (const index of placesIn(beam, near)) {
+      const object = near.objects[index]!
+      if (isWanted(object)) wanted.push(object)
+    }
+    return wanted
   }
 
   return { lookThroughModel, lookAround, objectsIn }
@@ -93,10 +97,8 @@ function collectTargets(model: Object3D): Omit<RayTargets, 'revision'> {
   return { objects, spheres, labels }
 }
 
-function targetsIn(
-  { ray, radius, slope }: Beam,
-  { revision, objects, spheres, labels }: RayTargets,
-): RayTargets {
+/** Where in the list the objects stand that the beam may meet. */
+function placesIn({ ray, radius, slope }: Beam, { objects, spheres }: RayTargets): number[] {
   const { origin, direction } = ray
   const found: number[] = []
   for (let index = 0; index < objects.length; index++) {
@@ -110,11 +112,17 @@ function targetsIn(
     // The second term covers what the difference of two large squares loses.
     if (squared - along * along <= reach * reach + squared * 1e-12) found.push(index)
   }
-  const ownSpheres = new Float64Array(found.length * 4)
-  found.forEach((index, at) => {
-    ownSpheres.set(spheres.subarray(index * 4, index * 4 + 4), at * 4)
+  return found
+}
+
+function targetsIn(beam: Beam, targets: RayTargets): RayTargets {
+  const { objects, spheres } = targets
+  const places = placesIn(beam, targets)
+  const ownSpheres = new Float64Array(places.length * 4)
+  places.forEach((place, index) => {
+    for (let part = 0; part < 4; part++) ownSpheres[index * 4 + part] = spheres[place * 4 + part]!
   })
-  return { revision, objects: found.map((index) => objects[index]!), spheres: ownSpheres, labels }
+  return { ...targets, objects: places.map((place) => objects[place]!), spheres: ownSpheres }
 }
 
 const offset = new Vector3()

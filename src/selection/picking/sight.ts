@@ -1,4 +1,5 @@
 import { type BufferGeometry, type Intersection, Matrix3, type Mesh, type Object3D, Vector3 } from 'three'
+import type { Point3 } from '../../base/geometry/points.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { hasTransparency, materialsOf } from '../../base/model/material_slots.ts'
 import { dataOf, type MaterialSlot } from '../../base/model/object_data.ts'
@@ -20,10 +21,20 @@ export function createSight({ session, loading, selection }: App, { aimAtPoint, 
   function isInSight(
     { worldPoint, object }: Pick<SnapCandidate, 'worldPoint' | 'object'>,
     pointer: PointerRecord,
-    counts: (object: Object3D) => boolean = () => true,
+    counts?: (object: Object3D) => boolean,
   ): boolean {
     const context = selection.interactionContextOf(pointer)
     if (!context || isSeenThrough(context)) return true
+    const look = () => isUncovered(worldPoint, object, context, counts)
+    return counts ? look() : selection.onceAtRest(`${context.view} ${object.id} ${worldPoint}`, look)
+  }
+
+  function isUncovered(
+    worldPoint: Point3,
+    object: Object3D,
+    context: InteractionContext,
+    counts: (object: Object3D) => boolean = () => true,
+  ): boolean {
     const point = new Vector3(...worldPoint)
     const allowedDepth = kindFlags(object).isMesh ? cornerDepth : curveDepth
     const isCover = (other: Object3D) => hidesWhatIsBehind(other) && counts(other)

@@ -134,7 +134,7 @@ export function createSnapping(app: App, ray: PickRay) {
     session.shell.runningTool?.previewsSnap || session.display.workplanePickMode === 'three-point'
 
   /** While the user reads what to tap. */
-  const prepareSnapping = () => void requestIdleSlot(ray.lookThroughModel, idleTimeoutMs)
+  const preparePicking = () => void requestIdleSlot(ray.lookThroughModel, idleTimeoutMs)
 
   function dropSnapPreview() {
     state.currentSnap = null
@@ -155,7 +155,7 @@ export function createSnapping(app: App, ray: PickRay) {
     evaluateSnap,
     pickToolPoint,
     onSnapPointerMove,
-    prepareSnapping,
+    preparePicking,
     dropSnapPreview,
     meshHitAt,
     solidPointsNear,
