@@ -219,3 +219,41 @@ test('a model that a finger drags as a whole is not merged anew', () => {
     for (const child of model.children) child.position.x -= x
   }
 })
+
+test('a panel that is selected is looked at without the others, also when it is let go', () => {
+  const { app, first, second, inBlock, label, dimension, drawn } = openModel()
+  label.removeFromParent()
+  const { material: paint } = first
+  const mark = new MeshStandardMaterial()
+  const redraw = createRedraw(app)
+  const counts = () =>
+    new Map(
+      (drawn().filter((piece) => piece !== dimension) as Mesh[]).map(({ material, geometry }) => [
+        material,
+        geometry.getAttribute('position').count,
+      ]),
+    )
+  const wear = (material: typeof paint) => {
+    redraw.restyle([first], () => {
+      first.material = material
+      redraw.modelChanged()
+    })
+    return counts()
+  }
+  counts()
+  let looks = 0
+  for (const other of [second, inBlock])
+    Object.defineProperty(other, 'visible', { get: () => ++looks > 0, set() {} })
+  expect(wear(mark)).toEqual(
+    new Map([
+      [paint, 48],
+      [mark, 24],
+    ]),
+  )
+  expect(wear(paint)).toEqual(new Map([[paint, 72]]))
+  expect(looks).toBe(0)
+
+  redraw.modelChanged()
+  wear(mark)
+  expect(looks).toBeGreaterThan(0)
+})

@@ -1,6 +1,7 @@
 /** Markups, the field panel, text search and pictures. */
 export const fieldElements = {
   markupLayer: 'svg',
+  touchRing: 'div',
   markupItems: 'g',
   markupSelectionTools: 'div',
   editSelectedMarkup: 'button',

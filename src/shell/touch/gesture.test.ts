@@ -93,6 +93,20 @@ describe.each(['single', 'iso'] as const)('in the view "%s"', (view) => {
     expect(arrived.join()).toBe(arrives)
   })
 
+  test.each([
+    ['down 1', true],
+    ['down 1, move 1 to 5', true],
+    ['down 1, up 1', false],
+    ['down 1, move 1 to 13', false],
+    ['down 1, down 2', false],
+    ['down 1, cancel 1', false],
+    ['down 1, blur', false],
+  ])('a ring shows where a finger is about to tap a point: %s', (line, isShown) => {
+    const { app, play } = createTouchApp(view, { runsTool: true })
+    play(line)
+    expect(app.ui.touchRing.classList.contains('shown')).toBe(isShown)
+  })
+
   test('a running tool hears each finger come down, and what takes it away', () => {
     const { app, play } = createTouchApp(view, { runsTool: true })
     const heard: string[] = []

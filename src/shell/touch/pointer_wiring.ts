@@ -8,6 +8,7 @@ import { installMarkupLayerPointers } from './markup_layer_pointers.ts'
 import { createOutsidePresses } from './outside_presses.ts'
 import { createTapRouting } from './tap_routing.ts'
 import { createToolTouches } from './tool_touches.ts'
+import { createTouchRing } from './touch_ring.ts'
 import { createViewTitles } from './view_titles.ts'
 import { createViewTouches } from './view_touches.ts'
 
@@ -27,6 +28,7 @@ export function createPointerWiring(app: App) {
     outside,
     fingers,
     createToolTouches(app, touches),
+    createTouchRing(app, touches),
     titles,
   ]
 

@@ -1,0 +1,26 @@
+import { isPickTool } from '../../base/interaction/running_tool.ts'
+import type { App } from '../app.ts'
+import type { GestureRecogniser } from './gesture.ts'
+import type { ViewTouches } from './view_touches.ts'
+
+/**
+ * A ring around the finger that may tap a point: a slow phone needs a moment to find the point in a large model, and who wears gloves
+ * can't feel whether the screen took the tap.
+ */
+export function createTouchRing({ ui, session }: App, { hearTouches }: ViewTouches): GestureRecogniser {
+  const { fingers } = session.shell
+  const hide = () => ui.touchRing.classList.remove('shown')
+
+  function press({ pointerId, pointerType, clientX, clientY }: PointerEvent) {
+    const mayTap = fingers.get(pointerId)?.mayTap && isPickTool(session.shell.runningTool)
+    if (pointerType !== 'touch' || !mayTap) return hide()
+    ui.touchRing.style.translate = `${clientX}px ${clientY}px`
+    ui.touchRing.classList.add('shown')
+  }
+
+  function move({ pointerId }: PointerEvent) {
+    if (!fingers.get(pointerId)?.mayTap) hide()
+  }
+
+  return { install: () => hearTouches({ press, move, release: hide, cancel: hide }), reset: hide }
+}
