@@ -2,6 +2,9 @@ import type { Matrix4, Object3D } from 'three'
 import { VIEW_KEYS } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
 
+/** Where more of them were selected, the next frame looks through the whole model, and each one after it is quick again. */
+const mostRestyled = 500
+
 /**
  * Whoever changes something that can be seen says here what it was, and the main loop draws. What this promises:
  *
@@ -25,10 +28,9 @@ export function createRedraw({ session }: App) {
   function modelChanged() {
     if (state.displayModePassDepth > 0) return
     state.renderRevision += 1
-    if (restyling) {
-      for (const object of restyling) state.restyled.add(object)
-    } else {
-      if (!state.edgeStepRuns) state.nonEdgeRenderRevision += 1
+    if (!restyling && !state.edgeStepRuns) state.nonEdgeRenderRevision += 1
+    for (const object of restyling ?? []) state.restyled.set(object, state.renderRevision)
+    if (!restyling || state.restyled.size > mostRestyled) {
       state.restyled.clear()
       state.restyledSince = state.renderRevision
     }

@@ -28,8 +28,8 @@ export interface DisplayState {
   renderRevision: number
   /** The same, except when only more of its edge lines were found, or something was selected. */
   nonEdgeRenderRevision: number
-  /** All that has changed in the model since its revision was `restyledSince`: the looks of these objects. */
-  readonly restyled: Set<Object3D>
+  /** All that has changed in the model since its revision was `restyledSince`: the looks of these objects, last at that revision. */
+  readonly restyled: Map<Object3D, number>
   restyledSince: number
   /** The objects that a finger drags, what moves as they do, and a number that rises with each of its steps. */
   draggedObjects: readonly Object3D[]
@@ -127,7 +127,7 @@ export function createDisplayState(): DisplayState {
   return {
     renderRevision: 0,
     nonEdgeRenderRevision: 0,
-    restyled: new Set(),
+    restyled: new Map(),
     restyledSince: 0,
     draggedObjects: [],
     dragPivot: new Matrix4(),

@@ -56,7 +56,7 @@ export function createStaticBatches(
     if (model !== preparedModel) disposeStaticBatches()
     if (!model) return draw()
     if (state.renderRevision !== preparedRevision) {
-      if (preparedRevision < state.restyledSince || !restyle(state.restyled)) prepare(model)
+      if (preparedRevision < state.restyledSince || !restyleChanged()) prepare(model)
     } else if (followedStep !== state.dragStep) followDraggedObjects()
     if (state.renderRevision !== preparedRevision || state.labelStep !== preparedLabelStep) placeTexts()
     preparedModel = model
@@ -86,10 +86,13 @@ export function createStaticBatches(
     for (const set of modelSets) set.endRound()
   }
 
-  /** Looks only at these; false when that is not enough. */
-  function restyle(changed: ReadonlySet<Object3D>): boolean {
+  /** Looks only at what was selected or let go; false when that is not enough. */
+  function restyleChanged(): boolean {
+    // What a finger moved stands elsewhere than it was merged.
+    if (followed) return false
     const held = new Map<Drawable, MergedSet<Drawable>>()
-    for (const object of changed) {
+    for (const [object, revision] of state.restyled) {
+      if (revision <= preparedRevision) continue
       if (!isDrawable(object) || isAnnotation(object)) return false
       const set = [objects, singles].find(({ holds }) => holds(object))
       if (!set || (isSeeThrough(object) && set !== seeThrough)) return false
