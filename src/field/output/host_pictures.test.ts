@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { savePicture } from './host_pictures.ts'
+import { savePicture, shareFile } from './host_pictures.ts'
 
 const save = (savePng: () => unknown) => {
   vi.stubGlobal('TavikNative', { savePng })
@@ -53,4 +53,13 @@ test.each([
     (reason) => reason,
   )
   expect(error.message).toBe(message)
+})
+
+test('a share sheet that the user closes is no failure, and one that fails says so in Chinese', async () => {
+  const share = vi.fn().mockRejectedValueOnce(new DOMException('Share canceled', 'AbortError'))
+  vi.stubGlobal('navigator', { share })
+  const picture = new File([], 'LB-1.png')
+  expect(await shareFile(picture, 'LB-1')).toBe(true)
+  share.mockRejectedValueOnce(new DOMException('Permission denied', 'NotAllowedError'))
+  await expect(shareFile(picture, 'LB-1')).rejects.toThrow('系统分享未能打开')
 })

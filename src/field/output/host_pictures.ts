@@ -5,6 +5,7 @@ import { fieldsOf } from '../../base/storage/stored_values.ts'
 const longestSaveMs = 20_000
 
 export const stillBusy = '上一张图片还在处理，请稍候'
+const notShared = '系统分享未能打开'
 
 /** The ways in which a picture leaves the page: through the app around it, else by the web view's own means. */
 
@@ -57,16 +58,20 @@ function parsedAnswer(answer: unknown): unknown {
 /** Opens the app's share sheet; false where there is no app. */
 export function shareThroughHost(dataUrl: string, title: string): boolean {
   const call = callHost('sharePng', [dataUrl, title])
-  if (call.outcome === 'failed') throw refusal(call.error, '系统分享未能打开')
+  if (call.outcome === 'failed') throw refusal(call.error, notShared)
   return call.outcome === 'answered'
 }
 
-/** Waits for the web view's share sheet; false where it can't share files. */
+/** Waits for the web view's share sheet, which the user may close again; false where it can't share files. */
 export async function shareFile(file: File, title: string): Promise<boolean> {
   if (!('share' in navigator)) return false
   const files = [file]
   if ('canShare' in navigator && !navigator.canShare({ files })) return false
-  await navigator.share({ files, title, text: title })
+  try {
+    await navigator.share({ files, title, text: title })
+  } catch (error) {
+    if ((error as Error).name !== 'AbortError') throw refusal(error, notShared)
+  }
   return true
 }
 
