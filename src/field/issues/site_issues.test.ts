@@ -36,20 +36,31 @@ function openFile(store = createTextStore()) {
   return { app, state: app.session.field, issues, save, remove, notes }
 }
 
-test('the 51st issue says that the oldest one goes', () => {
-  const { save, notes } = openFile()
-  for (let number = 1; number <= 50; number++) expect(save(`${number}`)).toBe('现场问题已保存在本机')
-  expect(save('51')).toBe('现场问题已保存在本机；最多保留 50 条，最早的已移除')
-  expect([notes().length, notes()[0], notes().at(-1)]).toEqual([50, '2', '51'])
-})
-
-test('of the long list that an earlier version left, only the oldest one goes for a new one', () => {
-  const left = Array.from({ length: 60 }, (_, number) => ({ note: `${number}` }))
-  const store = createTextStore({ 'tavik-site-issues-v2:LB.3dm:12:0': JSON.stringify(left) })
-  const { save, notes } = openFile(store)
-  save('新')
-  expect([notes().length, notes()[0], notes().at(-1)]).toEqual([60, '1', '新'])
-})
+test.each([
+  { stored: 50, kept: 50 },
+  // An earlier version left a longer list.
+  { stored: 60, kept: 60 },
+])(
+  'with $stored issues a new one takes the place of the oldest, when the user says so',
+  async ({ stored, kept }) => {
+    const left = Array.from({ length: stored }, (_, number) => ({ note: `第${number}条` }))
+    const store = createTextStore({ 'tavik-site-issues-v2:LB.3dm:12:0': JSON.stringify(left) })
+    const { app, issues, notes } = openFile(store)
+    app.ui.issueNote.value = '新'
+    app.shell.askUser = async () => false
+    issues.saveSiteIssue()
+    await Promise.resolve()
+    expect([notes().length, notes().at(-1), app.ui.issueNote.value]).toEqual([
+      kept,
+      `第${stored - 1}条`,
+      '新',
+    ])
+    app.shell.askUser = async ({ text }) => text.includes('最早的“第0条”')
+    issues.saveSiteIssue()
+    await Promise.resolve()
+    expect([notes().length, notes()[0], notes().at(-1)]).toEqual([kept, '第1条', '新'])
+  },
+)
 
 test('a double tap saves one issue', () => {
   const { save, issues, notes } = openFile()

@@ -59,15 +59,19 @@ export function createSiteIssues(app: App) {
 
   /** False when storage refused, which the user was told. */
   function keepIssues(issues: readonly StoredSiteIssue[], done: string): boolean {
-    const isFull = issues.length > mostSiteIssues
     const isStored = changeIssues(issues)
     if (!isStored) {
       state.hasRefusedIssues = true
       shell.showToast('本机存储空间不足，现场问题仅保留在本次查看', storageMessageMs)
-    } else if (isFull)
-      shell.showToast(`${done}；最多保留 ${mostSiteIssues} 条，最早的已移除`, storageMessageMs)
-    else shell.showToast(done)
+    } else shell.showToast(done)
     return isStored
+  }
+
+  /** At once while there is room for so many more; else the oldest ones go, when the user says so. */
+  async function makeRoom(issues: readonly StoredSiteIssue[], added: number, save: () => void) {
+    const most = Math.max(mostSiteIssues, state.siteIssues.length)
+    const leaving = issues.slice(0, Math.max(0, issues.length + added - most))
+    if (leaving.length === 0 || (await shell.askUser(roomQuestion(leaving)))) save()
   }
 
   let savedAt = Number.NEGATIVE_INFINITY
@@ -82,15 +86,21 @@ export function createSiteIssues(app: App) {
     // The first tap of a double tap has emptied the field.
     if (ui.issueNote.value === '' && performance.now() < savedAt + doubleTapMs) return
     takeInStoredIssues()
+    // The note that storage refused is still in the field, and may be saved again.
+    const isRepeated =
+      refusedIssue?.note === ui.issueNote.value.trim() &&
+      refusedIssue.objectId === (componentInQuestion(app)?.id ?? '')
+    const others = state.siteIssues.filter((other) => !(isRepeated && other.id === refusedIssue?.id))
+    void makeRoom(others, 1, () => addIssue(others))
+  }
+
+  function addIssue(others: readonly StoredSiteIssue[]) {
     unsaved.claimMarks()
     const issue = issueOf({
       component: componentInQuestion(app),
       markups: state.markupRecords,
       note: ui.issueNote.value.trim(),
     })
-    // The note that storage refused is still in the field, and may be saved again.
-    const isRepeated = refusedIssue?.note === issue.note && refusedIssue.objectId === issue.objectId
-    const others = state.siteIssues.filter((other) => !(isRepeated && other.id === refusedIssue?.id))
     const isStored = keepIssues([...others, issue], '现场问题已保存在本机')
     refusedIssue = isStored ? null : issue
     state.shownIssue = issue
@@ -126,8 +136,11 @@ export function createSiteIssues(app: App) {
   /** The other version keeps its own. */
   function takeOverIssues() {
     const { issues } = state.otherVersion!
-    state.otherVersion = null
-    keepIssues([...issues, ...state.siteIssues], `已带入 ${issues.length} 条现场问题`)
+    const all = [...issues, ...state.siteIssues]
+    void makeRoom(all, 0, () => {
+      state.otherVersion = null
+      keepIssues(all, `已带入 ${issues.length} 条现场问题`)
+    })
   }
 
   /** For a file that was opened and has no issues itself; else empty. */
@@ -189,12 +202,27 @@ export function createSiteIssues(app: App) {
   }
 }
 
-function deleteQuestion({ objectName, note }: StoredSiteIssue): Question {
-  const name = textWithin(note, 40) || textWithin(objectName, 40, '未指定构件')
+const nameOf = ({ objectName, note }: StoredSiteIssue) =>
+  textWithin(note, 40) || textWithin(objectName, 40, '未指定构件')
+
+function roomQuestion(leaving: readonly StoredSiteIssue[]): Question {
+  const names = `“${nameOf(leaving[0]!)}”${leaving.length > 1 ? `等 ${leaving.length} 条` : ''}`
+  return {
+    title: '现场问题已满',
+    hint: `每个模型最多保留 ${mostSiteIssues} 条`,
+    text: `继续保存会删除最早的${names}，不能恢复。\n\n想保留请先点“取消”，再删除不需要的问题。`,
+    confirmLabel: '删除并保存',
+    cancelName: '取消保存现场问题',
+    // The second tap of a double tap is no answer.
+    comesUnasked: true,
+  }
+}
+
+function deleteQuestion(issue: StoredSiteIssue): Question {
   return {
     title: '删除现场问题',
     hint: '删除后不能恢复',
-    text: `确定删除“${name}”吗？它的标记和视角会一起删除。`,
+    text: `确定删除“${nameOf(issue)}”吗？它的标记和视角会一起删除。`,
     confirmLabel: '确认删除',
     cancelName: '取消删除现场问题',
   }
