@@ -183,7 +183,8 @@ export interface ShellServices {
   changeSettings(changes: Partial<DisplaySettings>, options?: { forThisModel?: boolean }): void
   /** Brings all settings into a page or a model that was only just opened, and saves them. */
   applyDisplaySettings(): void
-  saveDisplaySettings(): void
+  /** False when storage refused. */
+  saveDisplaySettings(): boolean
   /** The open model looks as given, and for the rest as the user chose last. */
   wearAppearance(given?: Partial<Appearance>): void
   /** Shows the settings in their controls. */

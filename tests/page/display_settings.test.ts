@@ -64,6 +64,7 @@ test('with a full storage settings still change, and a reset brings everything b
   })
   await page.selectOption('#axisGizmoPosition', 'bottom-left')
   await toastText('坐标轴已移到左下角')
+  await page.getByText('显示设置仅在本次打开期间有效').waitFor()
   await page.locator('#modelEdgeWidth').fill('1.5')
   expect(await page.locator('#modelEdgeWidthValue').textContent()).toBe('1.50 px')
 

@@ -29,6 +29,7 @@ function followUpsOf(changes: Partial<DisplaySettings>, before: Partial<DisplayS
   Object.assign(app.display, {
     navigationActivity: { clear: () => calls.push(['stand still']) },
   })
+  app.shell.saveDisplaySettings = () => calls.push(['saveDisplaySettings']) > 0
   app.session.navigation.quadViewActive = true
   createSettingsApplication(app).changeSettings(changes)
   expect(app.session.shell.displaySettings).toMatchObject(changes)

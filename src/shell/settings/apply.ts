@@ -69,6 +69,8 @@ export function createSettingsApplication(app: App) {
     viewTitle: () => navigation.updateSingleViewTitle(),
   }
 
+  let wasToldOfFullStorage = false
+
   const changeSettings: ShellServices['changeSettings'] = (changes, { forThisModel = false } = {}) => {
     Object.assign(state.displaySettings, changes)
     if (!forThisModel) state.chosenAppearance = appearanceOf({ ...state.chosenAppearance, ...changes })
@@ -77,7 +79,10 @@ export function createSettingsApplication(app: App) {
       for (const followUp of followUpsOf(fields, state.displaySettings)) followUps[followUp]()
     })
     shell.syncSettingsControls()
-    shell.saveDisplaySettings()
+    const isStored = shell.saveDisplaySettings()
+    if (isStored || forThisModel || wasToldOfFullStorage) return
+    wasToldOfFullStorage = true
+    shell.showStatusLine('本机存储空间不足，显示设置仅在本次打开期间有效')
   }
 
   function applyDisplaySettings() {

@@ -9,10 +9,10 @@ export function createSettingsStore({ session: { shell } }: App) {
     shell.chosenAppearance = appearanceOf(shell.displaySettings)
   }
 
-  /** Where the storage is full, the settings hold until the page is closed. */
-  function saveDisplaySettings() {
+  /** False where the storage is full: the settings then hold until the page is closed. */
+  function saveDisplaySettings(): boolean {
     const own = { ...shell.displaySettings, ...shell.chosenAppearance }
-    writeStoredText(pageStorage(), displaySettingsStorageKey, JSON.stringify(own))
+    return writeStoredText(pageStorage(), displaySettingsStorageKey, JSON.stringify(own))
   }
 
   function wearAppearance(given: Partial<Appearance> = {}) {
