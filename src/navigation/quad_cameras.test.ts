@@ -93,6 +93,7 @@ test('a view that is enlarged fills the screen, whatever lies over that: a pictu
 
 test('what was drawn over one of the four views points at the same place when it is enlarged, or saved and brought back', () => {
   const state = showFourViews()
+  app.navigation.resizeQuadViewCamera('front', 300, 200)
   /** Where a point of the model shows, as fractions of the view. */
   const placeIn = (camera: Camera) => {
     const { x, y } = new Vector3(10, 0, 30).project(camera)
@@ -103,11 +104,17 @@ test('what was drawn over one of the four views points at the same place when it
   app.field.addMarkups([{ ...arrow, screenQuadView: 'front' }])
   const saved = app.navigation.currentCameraAsNamedView()
   const stored = structuredClone(app.session.field.markupRecords)
+  app.session.field.markedView = { ...saved, view: 'front' }
+  const showsAsMuchAs = (camera: Camera) => ({
+    orthographicVisibleHeight: expect.closeTo(orthographicVisibleHeight(camera)!),
+  })
 
   app.navigation.maximizeQuadView('front')
   expect(app.session.field.markupRecords).toMatchObject([placeIn(state.activeCamera)])
+  expect(app.session.field.markedView).toMatchObject(showsAsMuchAs(state.activeCamera))
   app.field.returnEnlargedMarkups()
   expect(app.session.field.markupRecords).toMatchObject([placeIn(state.quadViewCameras.front)])
+  expect(app.session.field.markedView).toMatchObject(showsAsMuchAs(state.quadViewCameras.front))
   app.navigation.applyViewPreset('top')
   app.navigation.applyNamedView(saved)
   app.field.restoreMarkups(stored, saved.aspect, 'snapshot')

@@ -9,8 +9,21 @@ const unseen = 0.01
 
 /** The view after the screen got another shape, when nobody moved it. */
 export function reshapeView(view: IssueView, aspect: number): IssueView {
+  return withShape(view, aspect, heightAfterReshape(view.aspect, aspect))
+}
+
+/** One of the four views after it was enlarged: all that it showed is in the larger picture. */
+export function enlargeView(view: IssueView, aspect: number): IssueView {
+  return withShape(view, aspect, Math.max(1, view.aspect / aspect))
+}
+
+/** Back to what it was before `enlargeView` with the same shapes. */
+export function returnView(view: IssueView, cellAspect: number): IssueView {
+  return withShape(view, cellAspect, 1 / Math.max(1, cellAspect / view.aspect))
+}
+
+function withShape(view: IssueView, aspect: number, growth: number): IssueView {
   const { position, target, orthographicVisibleHeight: height } = view
-  const growth = heightAfterReshape(view.aspect, aspect)
   if (height !== null) return { ...view, aspect, orthographicVisibleHeight: height * growth }
   const [x, y, z] = position.map((place, axis) => target[axis]! + (place - target[axis]!) * growth)
   return { ...view, aspect, position: [x!, y!, z!] }

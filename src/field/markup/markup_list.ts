@@ -2,6 +2,7 @@ import type { MarkupRecord } from '../../base/markup/markup_record.ts'
 import type { ViewKey } from '../../base/view/view_keys.ts'
 import { isShown } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
+import { enlargeView, reshapeView, returnView } from '../core/issue_view.ts'
 import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
 import { fitToShape, moveWithView, unfitFromShape } from '../core/markup_shape.ts'
 import type { MarkupHolder } from '../records.ts'
@@ -65,9 +66,16 @@ export function createMarkupList({ ui, session, navigation, field }: App) {
   function enlargeMarkups(view: ViewKey, cellAspect: number) {
     const markups = state.markupRecords.filter(({ screenQuadView }) => screenQuadView === view)
     keepStored(() => fitMarkups(markups, cellAspect))
+    const { markedView } = state
+    if (markups.length > 0 && markedView?.view === view)
+      state.markedView = enlargeView(reshapeView(markedView, cellAspect), navigation.viewportAspect())
   }
 
   function returnEnlargedMarkups() {
+    const { markedView, markupRecords } = state
+    const { enlarged: former } = markupRecords.find(({ enlarged }) => enlarged) ?? {}
+    if (former && markedView?.view === former.view)
+      state.markedView = returnView(reshapeView(markedView, navigation.viewportAspect()), former.aspect)
     keepStored(() => {
       for (const markup of state.markupRecords) {
         const { enlarged } = markup
