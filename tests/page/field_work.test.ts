@@ -348,6 +348,12 @@ test('a capture is the same picture whether it is drawn in one piece or in many'
   const { different } = await comparePictures(viewer, whole!.dataUrl, inPieces!.dataUrl)
   expect(different).toBeLessThan(0.001)
   expect(await middleColor(viewer)).toEqual(screen)
+
+  await openScreenshotPanel(viewer)
+  await page.tap('#openHighResolutionScreenshotButton')
+  await page.setViewportSize({ width: 915, height: 412 })
+  // Else the sides of the turned view are cut off.
+  await page.locator('#quadCaptureResult', { hasText: '最终：2000 × ' }).waitFor()
   expect(viewer.problems).toEqual([])
   await viewer.close()
 })

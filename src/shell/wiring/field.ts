@@ -128,6 +128,15 @@ function wireCapture({ ui, shell, field }: App) {
     else field.updateCaptureSize()
   })
 
+  // The view of a turned phone has another shape. A keyboard changes the height alone.
+  let pageWidth = window.innerWidth
+  window.addEventListener('resize', () => {
+    if (window.innerWidth === pageWidth) return
+    pageWidth = window.innerWidth
+    field.applyCapturePreset()
+    void field.refreshCapturePreview()
+  })
+
   ui.quadCaptureRefresh.addEventListener('click', () => field.refreshCapturePreview())
   const close = () => field.closeCaptureDialog()
   onClick([ui.quadCaptureClose, ui.quadCaptureBackdrop], close)
