@@ -67,11 +67,11 @@ export function createSiteIssues(app: App) {
     return isStored
   }
 
-  /** At once while there is room for so many more; else the oldest ones go, when the user says so. */
-  async function makeRoom(issues: readonly StoredSiteIssue[], added: number, save: () => void) {
+  /** At once while there is room for so many more; else the oldest ones go, when the user says so: `left` of them. */
+  async function makeRoom(issues: readonly StoredSiteIssue[], added: number, save: (left: number) => void) {
     const most = Math.max(mostSiteIssues, state.siteIssues.length)
     const leaving = issues.slice(0, Math.max(0, issues.length + added - most))
-    if (leaving.length === 0 || (await shell.askUser(roomQuestion(leaving)))) save()
+    if (leaving.length === 0 || (await shell.askUser(roomQuestion(leaving)))) save(leaving.length)
   }
 
   let savedAt = Number.NEGATIVE_INFINITY
@@ -137,9 +137,9 @@ export function createSiteIssues(app: App) {
   function takeOverIssues() {
     const { issues } = state.otherVersion!
     const all = [...issues, ...state.siteIssues]
-    void makeRoom(all, 0, () => {
+    void makeRoom(all, 0, (left) => {
       state.otherVersion = null
-      keepIssues(all, `已带入 ${issues.length} 条现场问题`)
+      keepIssues(all, `已带入 ${issues.length - left} 条现场问题`)
     })
   }
 
