@@ -1,6 +1,7 @@
 import type { Object3D } from 'three'
 import type { App } from './app.ts'
-import type { IsolationMode } from './records.ts'
+import { isSwitchedOn } from './core/layer_tree.ts'
+import type { IsolationMode, LayerTreeNode } from './records.ts'
 
 /**
  * Showing one component alone, or without the clutter around it, for this viewing only. The commands change the state;
@@ -106,8 +107,11 @@ export function createIsolation({ session, shell, loading, navigation, selection
     loading.renderLayerPanel()
     edit.refreshEditMenuState()
     field.scheduleMarkupRedraw()
-    if (state.isolatedLayerIndices) {
-      shell.showToast('已恢复全部对象；图层仍在单独显示，请在图层中点“全部显示”')
+    const layers = loading.layerTreeState()
+    const isSwitchedOff = ({ index, layer }: LayerTreeNode) =>
+      layer.visible !== false && !isSwitchedOn(index, layers)
+    if (state.layerTree?.nodes.some(isSwitchedOff)) {
+      shell.showToast('已恢复全部对象；有图层仍关闭，请在图层中点“全部显示”')
     }
   }
 

@@ -163,7 +163,7 @@ test('filters and layers take placed panels whole, and what hides a panel gives 
 
   await page.tap('#fieldButton')
   await page.tap('#restoreObjects')
-  await viewer.toastText('已恢复全部对象；图层仍在单独显示')
+  await viewer.toastText('已恢复全部对象；有图层仍关闭')
   await page.tap('#closeField')
   await page.tap('#layersButton')
   await page.tap('#showAllLayers')

@@ -175,6 +175,8 @@ export function createLayerPanel(app: App) {
     if (!shown) deselectHidden()
     else if (loading.isHideIsolationActive())
       shell.showToast('图层已全部显示；“隐藏其他”仍有效，请点“恢复全部”')
+    else if (state.hiddenObjects.size > 0)
+      shell.showToast('图层已全部显示；单独隐藏的物件仍隐藏，请点“恢复全部”')
     else if (hadFilters) shell.showToast('图层已全部显示，筛选已清除')
   }
 

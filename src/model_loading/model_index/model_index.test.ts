@@ -213,6 +213,12 @@ describe('what is drawn', () => {
       loading.layerVisibilityOverrides.set(0, false).set(1, false).set(3, false)
     })
     expect([member, loose, glass].map(shown)).toEqual([true, false, false])
+    // Switched on below a layer that stays off.
+    shownAfter(({ loading }) => {
+      Object.assign(loading, { isolatedLayerIndices: new Set([1, 2]) })
+      loading.layerVisibilityOverrides.set(1, true)
+    })
+    expect([member, loose, glass].map(shown)).toEqual([true, false, false])
   })
 
   test('a layer inside of blocks is seen alone', () => {

@@ -79,12 +79,13 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
       : dataOf(object).tavikInitialVisible !== false
   }
 
-  /** A block on an isolated layer is seen whole: the layers inside it are switched off for what else is on them. */
+  /**
+   * A block on an isolated layer is seen whole: the layers inside it are switched off for what else is on them. One that is
+   * switched on below a layer that is off shows nothing yet, and takes nothing from the blocks either.
+   */
   function isInIsolatedLayers(layers: readonly number[], isolated: ReadonlySet<number>): boolean {
-    return (
-      layers.some((layer) => isolated.has(layer)) &&
-      layers.every((layer) => (isolated.has(layer) ? lookups.isLayerVisible : isShownByFile)(layer))
-    )
+    const isShown = (layer: number) => isolated.has(layer) && lookups.isLayerVisible(layer)
+    return layers.some(isShown) && layers.every((layer) => isShown(layer) || isShownByFile(layer))
   }
 
   const isShownByFile = (layer: number) => isLayerVisible(layer, state.layerTree, noOverrides)
