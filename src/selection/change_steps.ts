@@ -20,7 +20,13 @@ export function createChangeSteps({ session, shell, selection, field, edit }: Ap
     field.redrawMarkupLayer()
   }
 
+  /** It would go on to move what is no longer selected, or seen: the selection changes under it only by another command. */
+  function endMovingTool() {
+    if (session.shell.runningTool?.movesSelection) shell.setToolMode('select')
+  }
+
   function refreshAfterChange() {
+    endMovingTool()
     shell.runMaterialPass()
     shell.runVisibilityPass()
     refreshDetails()
@@ -36,6 +42,7 @@ export function createChangeSteps({ session, shell, selection, field, edit }: Ap
   return {
     rememberPreviousSelection,
     dropMarkupSelection,
+    endMovingTool,
     refreshAfterChange,
     refreshDetails,
   }

@@ -176,6 +176,7 @@ export function createSelectionChanges(
     shell.cancelDeferredSelectionClear()
     shell.endDoubleTap()
     emptyFields()
+    steps.endMovingTool()
     if (!preserveSectionPlane) display.setSectionPlaneSelected(false)
     loading.endGhosting()
     shell.runMaterialPass()

@@ -51,6 +51,19 @@ test('every button that a running tool marks has the name of one', () => {
   expect(modes).toEqual(expect.arrayContaining(namesIn('data-tool')))
 })
 
+test('nothing is moved any more that is hidden meanwhile, or no longer selected', () => {
+  const [curve, other] = [joinedCurve(1), joinedCurve(1)]
+  const { app, select } = openEditedModel(curve, other)
+  for (const change of [app.loading.hideCurrentComponent, () => select(other)]) {
+    select(curve)
+    app.edit.startPointToPointTransform('move')
+    expect(app.session.shell.toolMode).toBe('move-point')
+    change()
+    expect(app.session.shell.toolMode).toBe('select')
+    app.loading.showHiddenObjects()
+  }
+})
+
 test('three points of the selection come onto three others, and targets in one line are asked for again', () => {
   const curve = joinedCurve(1)
   const { app, select, toasts } = openEditedModel(curve)
