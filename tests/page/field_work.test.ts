@@ -109,6 +109,11 @@ test('filters leave one floor', async () => {
   await page.fill('#boardSearch', 'GB-11')
   await page.tap('#searchBoard')
   await viewer.toastText('已取消隔离')
+  // A filter without a match leaves the selection, too.
+  await page.fill('#floorFilter', '20f')
+  await page.tap('#applyFilters')
+  await viewer.toastText('没有可见对象符合这些关键词')
+  expect(await page.textContent('#selectedDetails strong')).toBe('GB-11')
   expect(viewer.problems).toEqual([])
   await viewer.close()
 })

@@ -95,7 +95,6 @@ export function createFieldPanel(app: App) {
     const formerFilters = appliedFilters
     appliedFilters = filters().map(({ value }) => value.trim().toLowerCase())
     shell.runVisibilityPass()
-    loading.deselectHidden()
     const records = session.loading.objectRecords.filter(({ object }) => object.visible)
     if (records.length === 0 && appliedFilters.some(Boolean)) {
       appliedFilters = formerFilters
@@ -103,6 +102,7 @@ export function createFieldPanel(app: App) {
       shell.showToast('没有可见对象符合这些关键词，显示未改变')
       return
     }
+    loading.deselectHidden()
     const shown = new Set(records.map(({ object }) => loading.componentBlockOf(object) ?? object))
     lowerCover(ui.fieldPanel, ui.applyFilters, 'center')
     shell.showToast(`筛选完成：${shown.size} 个对象可见`)
