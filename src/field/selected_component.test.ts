@@ -18,6 +18,11 @@ test('who looks for a panel on a layer that is off is told which layer to switch
   expect(noteWithout(1, 2)).toContain('“site”')
   expect(noteWithout(1)).toContain('“glass”')
   expect(noteWithout()).toBe('')
+  // Switched on below a layer that is off.
+  Object.assign(app.loading.layerNodeAt(2)!, { parentIndex: 0 })
+  app.session.loading.layerVisibilityOverrides.set(0, false)
+  expect(noteWithout()).toContain('“steel”')
+  app.session.loading.layerVisibilityOverrides.set(0, true)
   // Among the layers shown alone, the block is seen whole: no layer inside it is to blame.
   app.session.loading.isolatedLayerIndices = new Set([2])
   expect(noteWithout(1)).toBe('')

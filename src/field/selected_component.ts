@@ -20,9 +20,14 @@ export function revealSelection({ session, loading, field }: App): string {
   // That of the panel as a whole comes before those inside its block.
   const layers = hiddenByLayers.flatMap(loading.layerIndicesOf).toReversed()
   const layer = layers.find((index) => !loading.isLayerVisible(index))
-  return layer === undefined
-    ? '该构件当前已隐藏，请在图层中打开或恢复显示'
-    : `图层“${loading.layerDisplayName(layer)}”已关闭，打开后可看到该构件`
+  if (layer === undefined) return '该构件当前已隐藏，请在图层中打开或恢复显示'
+  /** The layer itself, or the one above that hides it: a tap on the switch of one that is on would hide it, too. */
+  const switchedOff = (index: number): number => {
+    const above = loading.layerNodeAt(index)?.parentIndex ?? null
+    const isOff = session.loading.layerVisibilityOverrides.get(index) === false
+    return isOff || above === null ? index : switchedOff(above)
+  }
+  return `图层“${loading.layerDisplayName(switchedOff(layer))}”已关闭，打开后可看到该构件`
 }
 
 /** Members of a block have the same id in all its placements: that of the placement goes before it. */
