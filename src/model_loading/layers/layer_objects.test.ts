@@ -53,15 +53,17 @@ test('a block is found by the new name of the layer that it was placed on', () =
   expect(app.session.loading.objectRecords[0]!.corpus).toContain('roof')
 })
 
-test('a layer that is shown alone is shown with its sublayers', () => {
+test('a layer that is shown alone is shown with its sublayers, also when something else was shown alone', () => {
   const [onParent, onChild, elsewhere] = [0, 1, 2].map((layerIndex) => {
     const object = polysurface(1)
     object.userData['attributes'].layerIndex = layerIndex
     return object
   })
-  const { app, model, shown } = openEditedModel(onParent!, onChild!, elsewhere!)
+  const { app, model, select, shown } = openEditedModel(onParent!, onChild!, elsewhere!)
   model.userData['layers'][1].parentLayerId = model.userData['layers'][0].id
   app.loading.rebuildLayerTreeFromModel()
+  select(elsewhere!)
+  app.loading.setIsolationMode('hide')
   app.session.loading.layerActionSheetIndex = 0
   app.loading.isolateLayerSubtree()
   expect(shown()).toEqual([onParent, onChild])

@@ -5,7 +5,7 @@ import { collectLayerSubtreeItems } from '../core/layer_tree.ts'
 import type { LayerSubtreeItems } from '../records.ts'
 
 /** What the layer actions do to the objects of a layer and its sublayers. */
-export function createLayerObjects({ session, shell, loading, selection, edit }: App) {
+export function createLayerObjects({ session, shell, loading, selection, field, edit }: App) {
   const state = session.loading
 
   /** A block goes with the layer that it was placed on, whatever layers are inside it. The objects of a group go one by one. */
@@ -61,6 +61,10 @@ export function createLayerObjects({ session, shell, loading, selection, edit }:
     }
     state.isolatedLayerIndices = subtree
     loading.renderLayerPanel()
+    // Else the picture would be empty, as when a panel of another layer is still shown alone.
+    const isEmpty = () => stats.total > 0 && !state.renderableObjects.some(loading.isVisibleInModel)
+    if (isEmpty()) field.clearFilters()
+    if (isEmpty() && loading.isHideIsolationActive()) loading.setIsolationMode('normal')
     loading.deselectHidden()
     loading.closeLayerActionSheet()
     shell.closeLayersAndFieldPanels()

@@ -143,6 +143,8 @@ export function createLayerPanel(app: App) {
     if (!show) deselectHidden()
     if (show && !loading.isLayerVisible(index)) {
       shell.showToast('本层已设为显示，上级图层仍隐藏；请手动显示上级图层')
+    } else if (show && loading.isHideIsolationActive()) {
+      shell.showToast('图层已显示；“隐藏其他”仍有效，请点“恢复全部”')
     }
   }
 
