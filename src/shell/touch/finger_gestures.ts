@@ -142,13 +142,14 @@ export function createFingerGestures(
     if (isLast) resetControlsOf(finger.view)
     shell.endPress()
     shell.endDoubleTap()
+    // Before the tools end, which would forget the snap and leave it drawn.
+    dropSnap()
     if (field.endMarkupDrag(pointerId)) return
     const drewStroke = session.field.markupStrokeDraft?.pointerId === pointerId
     const leavesZoomTools = isLast && finger.view === 'single' && !state.runningTool
     if (drawsRectangle(pointerId) || leavesZoomTools) selection.endRectangleGesture()
     // Its tool ends with it.
     else if (drewStroke) shell.setToolMode('select')
-    dropSnap()
   }
 
   const drawsRectangle = (pointerId: number) => session.selection.rectangleGesture?.pointerId === pointerId
