@@ -30,7 +30,7 @@ let camera: PerspectiveCamera
 const labels = new LabelMaker(labelSurface)
 
 beforeEach(() => {
-  const ui = Object.assign(createFakeUi(), { canvas: { clientHeight: VIEW_HEIGHT } })
+  const ui = Object.assign(createFakeUi(), { canvas: { clientWidth: 400, clientHeight: VIEW_HEIGHT } })
   app = { ...createRecordingApp().app, ui }
   const lookups = createObjectLookups(app)
   Object.assign(app.loading, lookups, createDisplayIndex(app, lookups), {
@@ -233,24 +233,39 @@ test('every part of a selected text or dimension shows that it is selected, also
   expect(colors().filter((color, index) => color === plain[index])).toEqual([])
 })
 
-function addDot(): Sprite {
-  const dot = { point: [0, 0, 0] as PointTuple, text: '孔', secondaryText: '', fontHeight: 20, fontFace: '' }
+function addDot(point: PointTuple = [2500, 0, 0]): Sprite {
+  const dot = { point, text: '孔', secondaryText: '', fontHeight: 20, fontFace: '' }
   const label = buildTextDot(recordOf('TextDot', dot, attributesOf('dot')) as never, labels)
   Object.assign(dataOf(label), { objectType: 'TextDot', attributes: attributesOf('dot') })
   model.add(label)
   return label
 }
 
-test('many text dots are drawn smaller than a few', () => {
-  const addDots = (count: number) => {
-    for (let index = 0; index < count; index++) addDot()
-    app.session.loading.annotationLabelRecords = []
-    look([2500, 0, 2000])
-    return (model.children[0] as Sprite).scale.y
-  }
-  const few = addDots(24)
-  expect(addDots(72) / few).toBeCloseTo(0.5)
+test('text dots never cover each other: they shrink, then those in front show, and the selected one', () => {
+  const [left, right, behind] = [addDot([2494, 0, 0]), addDot([2506, 0, 0]), addDot([2494, 0, -2])]
+  const dots = [left, right, behind]
+  model.updateMatrixWorld()
+  const heights = [150, 600, 950, 150].map((distance) => {
+    look([2500, 0, distance])
+    return left.visible && !behind.visible ? left.scale.y : 0
+  })
+  expect(heights[0]).toBeGreaterThan(heights[1]!)
+  expect(heights[1]).toBeGreaterThan(0)
+  expect(heights[3]).toBe(heights[0])
 
+  look([2500, 0, 950])
+  expect(dots.map(({ visible }) => visible)).toEqual([true, false, false])
+  app.session.selection.selectedMembers = new Set([behind])
+  look([2500, 0, 950])
+  expect(dots.map(({ visible }) => visible)).toEqual([true, false, true])
+  app.session.navigation.quadViewActive = true
+  look([2500, 0, 950])
+  expect(dots.every(({ visible }) => visible)).toBe(true)
+})
+
+test('a text dot in a scaled block is as large as the others', () => {
+  addDot()
+  addDot()
   const block = new Group()
   block.scale.setScalar(25.4)
   block.add(model.children[1]!)

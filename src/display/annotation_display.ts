@@ -3,16 +3,19 @@ import type { AnnotationRecord } from '../base/model/decoded_objects.ts'
 import { dataOf } from '../base/model/object_data.ts'
 import { isDimensionType } from '../base/model/object_types.ts'
 import { normalizeAnnotationOptimizationMode } from '../base/view/settings_record.ts'
+import { labelPixels } from '../base/view/shader_patches.ts'
 import type { AnnotationLabelRecord, LogicalAnnotation } from '../model_loading/records.ts'
 import type { App } from './app.ts'
 import {
   annotationModelSpaceFactor,
   readabilityScale,
   roomForText,
-  textDotScaleFactor,
+  shareOfCrowdedDot,
+  smallestDotScale,
   visibilityScale,
 } from './core/annotation_policy.ts'
 import { labelBasis, turnToReader } from './core/dimension_reading.ts'
+import { type DotPlace, keepDotsApart } from './core/dots_apart.ts'
 
 /** Text dots are drawn over everything, selected ones over the others. */
 const TEXT_DOT_ORDER = 1000
@@ -58,16 +61,16 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
     pictureHeight = pixelScale * Math.max(1, ui.canvas.clientHeight || ui.viewport.clientHeight)
 
     showLinesAtScale(logicalAnnotations)
-    const dotCount = labels.filter(({ isTextDot }) => isTextDot).length
+    const dots = arrangeDots(labels.filter(({ isTextDot }) => isTextDot))
     const selectedRoots = loading.selectedAnnotationRoots()
     const { selectedMembers } = session.selection
     for (const shown of labels) {
-      const { label, proxy, annotation, isTextDot } = shown
+      const { proxy, annotation, isTextDot } = shown
       const selected =
         selectedMembers.size > 0 &&
         (selectedRoots.has(annotation.root) ||
           annotation.members.some((member) => selectedMembers.has(member)))
-      if (isTextDot) showTextDot(label, selected, dotCount)
+      if (isTextDot) showTextDot(shown, selected, dots)
       else if (proxy) showLabel(shown, proxy, selected)
     }
     display.textsPlaced()
@@ -111,11 +114,53 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
     if (changed) display.modelChanged()
   }
 
-  function showTextDot(label: Sprite, selected: boolean, dotCount: number) {
-    const data = dataOf(label)
-    const pixelHeight = data.tavikScreenSpaceLabel?.pixelHeight ?? 18
+  /** The four views show the same dots from four sides: there they only shrink. */
+  function arrangeDots(dots: readonly ShownLabel[]): { covered: ReadonlySet<Sprite>; share: number } {
+    if (session.navigation.quadViewActive)
+      return { covered: new Set(), share: shareOfCrowdedDot(dots.length) }
+    const places = dots.flatMap(placeOfDot)
+    const { shown, share } = keepDotsApart(places)
+    return { covered: new Set(places.filter((dot) => !shown.has(dot)).map(({ label }) => label)), share }
+  }
+
+  /** None for a dot of which nothing can be in the view. */
+  function placeOfDot({ label }: ShownLabel): (DotPlace & { label: Sprite })[] {
+    const { tavikBaseVisible, tavikScreenDesiredScale } = dataOf(label)
+    if (tavikBaseVisible === false) return []
+    place.setFromMatrixPosition(label.matrixWorld)
+    if (!display.isKeptBySection(label, place)) return []
+    const camera = session.navigation.activeCamera
+    const depth = -place.clone().sub(camera.position).dot(view.z)
+    const { x, y, z } = place.project(camera)
+    const aside = Math.max(Math.abs(x), Math.abs(y))
+    if (aside > 1.5 || Math.abs(z) > 1) return []
+    const { clientWidth, clientHeight } = ui.canvas
     const setting = session.shell.displaySettings.textDotScale
-    const factor = textDotScaleFactor(dotCount, setting, pixelHeight)
+    const [width, height] = tavikScreenDesiredScale!.map((side) => side * labelPixels * setting)
+    return [
+      {
+        label,
+        x: (x / 2) * clientWidth,
+        y: (y / 2) * clientHeight,
+        depth,
+        width: width!,
+        height: height!,
+        smallest: smallestDotScale(pixelHeightOf(label)) / setting,
+        isInView: aside <= 1,
+      },
+    ]
+  }
+
+  function showTextDot(
+    { label, annotation }: ShownLabel,
+    selected: boolean,
+    { covered, share }: ReturnType<typeof arrangeDots>,
+  ) {
+    const data = dataOf(label)
+    data.tavikIsCovered = covered.has(label) && !selected
+    label.visible = data.tavikBaseVisible !== false && annotation.viewportVisible && !data.tavikIsCovered
+    const setting = session.shell.displaySettings.textDotScale
+    const factor = Math.max(setting * share, smallestDotScale(pixelHeightOf(label)))
     // A dot in a scaled block has the size of all others.
     const blockScale = place.setFromMatrixScale(label.parent!.matrixWorld)
     label.scale.fromArray(data.tavikScreenDesiredScale!).multiplyScalar(factor).divide(blockScale)
@@ -224,6 +269,8 @@ function standsAboveLine({ kind, style }: AnnotationRecord): boolean {
     layout.location === 0
   )
 }
+
+const pixelHeightOf = (label: Sprite) => dataOf(label).tavikScreenSpaceLabel?.pixelHeight ?? 18
 
 /** Labels of dimensions are made for a constant size on the screen. */
 function giveModelSize(label: Sprite, proxy: Mesh) {

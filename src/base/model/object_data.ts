@@ -119,6 +119,11 @@ export interface SceneObjectData {
   /** The text is enlarged to be read. */
   tavikDimensionReadabilityActive?: boolean
 
+  // Text dots
+
+  /** Left out, since another one lies where it would be. */
+  tavikIsCovered?: boolean
+
   // Written by the index and the display
 
   /** Shown when it was first indexed. */

@@ -192,7 +192,7 @@ export const isBehindEverything = (material: Material) =>
   patchKeyOf(material) === 'tavik-behind-everything-v1'
 
 /** Height on the screen, in CSS pixels, of a label that is scaled to 1. */
-const labelPixels = 1000
+export const labelPixels = 1000
 
 /** What a label must be scaled by to have that height through every lens and in a view of any height. */
 export function labelScaleIn(viewHeight: number, { projectionMatrix }: Camera): number {

@@ -193,9 +193,11 @@ function isAnnotation(object: Object3D): boolean {
   return Boolean(annotation) || isAnnotationType(objectType)
 }
 
-/** Text dots are left out for no other reason than that they are out of view, where they don't need to leave the others. */
-const isShown = (label: Label) =>
-  label.visible || (dataOf(label).objectType === 'TextDot' && dataOf(label).tavikBaseVisible === true)
+/** Text dots that are out of view don't need to leave the others. */
+function isShown(label: Label): boolean {
+  const { objectType, tavikBaseVisible, tavikIsCovered } = dataOf(label)
+  return label.visible || (objectType === 'TextDot' && tavikBaseVisible === true && !tavikIsCovered)
+}
 
 const isGroup = ({ type }: Object3D) => type === 'Group' || type === 'Object3D'
 

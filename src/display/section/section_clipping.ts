@@ -123,6 +123,7 @@ export function createSectionClipping(
       scheduleSectionCapRebuild()
       updateSectionPlaneMarker()
       display.textsPlaced()
+      loading.scheduleAnnotationLodUpdate()
       return
     }
     refreshFrame ||= requestAnimationFrame(() => {

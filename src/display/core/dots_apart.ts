@@ -1,0 +1,48 @@
+/** A text dot on the screen, in pixels. */
+export interface DotPlace {
+  readonly x: number
+  readonly y: number
+  readonly depth: number
+  readonly width: number
+  readonly height: number
+  /** The part of this size that can still be read. */
+  readonly smallest: number
+  /** Those around the view may cover one that reaches into it, but have no say in how large the others are. */
+  readonly isInView: boolean
+}
+
+/** Depths that differ by less than this part of the deepest are one: of dots on one wall, always the same ones show. */
+const depthStep = 1e-3
+
+/**
+ * Text dots lie over everything, the model included, and two numbers that cover each other read as a third. Where even the
+ * smallest ones don't fit, those in front show; the others come as the user comes closer. All grow until they would touch.
+ */
+export function keepDotsApart<Dot extends DotPlace>(
+  dots: readonly Dot[],
+): { shown: Set<Dot>; share: number } {
+  const deepest = dots.reduce((most, { depth }) => Math.max(most, depth), 0)
+  const layerOf = ({ depth }: Dot) => Math.round(depth / (deepest * depthStep || 1))
+  const rowHeight = dots.reduce((most, { height, smallest }) => Math.max(most, height * smallest), 1)
+  const rowOf = ({ y }: Dot) => Math.floor(y / rowHeight)
+  const rows = new Map<number, Dot[]>()
+  const shown: Dot[] = []
+  for (const dot of dots.toSorted((a, b) => layerOf(a) - layerOf(b))) {
+    const row = rowOf(dot)
+    const isCovered = [row - 1, row, row + 1].some((near) =>
+      rows.get(near)?.some((other) => shareWithoutTouch(dot, other) < Math.max(dot.smallest, other.smallest)),
+    )
+    if (isCovered) continue
+    rows.set(row, [...(rows.get(row) ?? []), dot])
+    shown.push(dot)
+  }
+  const seen = shown.filter(({ isInView }) => isInView)
+  let share = 1
+  for (const [index, dot] of seen.entries())
+    for (const other of seen.slice(index + 1)) share = Math.min(share, shareWithoutTouch(dot, other))
+  return { shown: new Set(shown), share }
+}
+
+/** The part of their size at which two dots touch. */
+const shareWithoutTouch = (a: DotPlace, b: DotPlace) =>
+  Math.max((2 * Math.abs(a.x - b.x)) / (a.width + b.width), (2 * Math.abs(a.y - b.y)) / (a.height + b.height))
