@@ -5,7 +5,7 @@ const longest = '左'.repeat(250) + '\n'.repeat(30) + '右'.repeat(220)
 
 test.each([
   ['折边', 148],
-  [longest, 320],
+  [longest, 377],
 ])('a note stands whole below the picture, however long it is', (note, height) => {
   const written: { text: string; baseline: number }[] = []
   const pen = {

@@ -7,9 +7,10 @@ type Pen = CanvasRenderingContext2D
 const margin = 18
 const footerHeight = 148
 const footerShare = 0.18
-/** The first baseline of the note, and from there to the next one. */
-const noteTop = 96
-const noteLineHeight = 16
+/** The first baseline of the note, and from there to the next one; the time stands below. Who gets the picture reads the note first. */
+const noteTop = 97
+const noteLineHeight = 20
+const noteSize = 14
 
 /** A view in canvas pixels, with what lies below it. */
 interface ViewSize {
@@ -24,11 +25,11 @@ export function footerHeightFor(
   texts: FooterTexts,
   { width, height, pixelScale }: ViewSize,
 ): number {
-  const lines = noteAndTime(pen, texts, width, pixelScale).length
+  const lines = noteLines(pen, texts, width, pixelScale).length
   return Math.max(
     footerHeight * pixelScale,
     footerShare * height,
-    (noteTop + noteLineHeight * lines) * pixelScale,
+    (noteTop + noteLineHeight * (lines + 1)) * pixelScale,
   )
 }
 
@@ -117,17 +118,15 @@ export function paintFooter(
   write(siteFooterTitle, 28, '#ff7a1a', 900, 15, 16)
   write(`文件：${texts.file}`, 52, '#ffffff', 700, 12, 13)
   write(`构件：${texts.component}    图层：${texts.layer}`, 73, '#ffffff', 700, 12, 13)
-  for (const [index, line] of noteAndTime(pen, texts, width, pixelScale).entries()) {
-    write(line, noteTop + noteLineHeight * index, '#b9c0cc', 500, 10, 11)
+  const lines = noteLines(pen, texts, width, pixelScale)
+  for (const [index, line] of lines.entries()) {
+    write(line, noteTop + noteLineHeight * index, '#ffffff', 700, noteSize, noteSize)
   }
+  write(texts.time, noteTop + noteLineHeight * lines.length, '#b9c0cc', 500, 10, 11)
 }
 
-/** On one line where there is room, else the time below the note. */
-function noteAndTime(pen: Pen, { note, time }: FooterTexts, width: number, pixelScale: number): string[] {
-  pen.font = `500 ${Math.max(11, 10 * pixelScale)}px sans-serif`
+function noteLines(pen: Pen, { note }: FooterTexts, width: number, pixelScale: number): string[] {
+  pen.font = `700 ${noteSize * Math.max(1, pixelScale)}px sans-serif`
   const widthOf = (text: string) => pen.measureText(text).width
-  const widest = width - 2 * margin * pixelScale
-  const oneLine = `问题：${note}    ${time}`
-  if (!note.includes('\n') && widthOf(oneLine) <= widest) return [oneLine]
-  return [...wrapLines(`问题：${note}`, widest, widthOf).filter(Boolean), time]
+  return wrapLines(`问题：${note}`, width - 2 * margin * pixelScale, widthOf).filter(Boolean)
 }
