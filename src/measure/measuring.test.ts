@@ -81,6 +81,16 @@ test('the gap between two panels is measured at their corners and follows them',
   expect(labels()).toEqual(['距离 533.4 mm'])
 })
 
+test('between panels of different depth, the gap that one sees is told beside the distance', () => {
+  const [left, right] = [panelFrom(-150, -15), panelFrom(15, 150)]
+  right.position.y = 40
+  const { tap, labels, lastToast } = startTool('distance', [left, right])
+  tap(-16, 96)
+  tap(16, 96)
+  expect(labels()).toEqual(['距离 1,270 mm'])
+  expect(lastToast()).toMatch('；距离 1,270 mm；两点深浅不同，画面上看是 762 mm')
+})
+
 test('the coordinates of a corner are ≈ where the finger may mean the one beside it', () => {
   const { tap, labels, lastToast } = startTool('point-coordinate', [panelFrom(-150, -2), panelFrom(2, 150)])
   tap(-146, 96)

@@ -26,6 +26,9 @@ export interface PointMeasurement {
 /** In millimetres. Readings of two taps that are no farther apart are one. */
 const leastDoubt = 0.5
 
+/** In characters: it takes longer to read. */
+const longText = 30
+
 /** Collects the points of a measurement and leads the user through its steps. */
 export function createPointTaps({ session, shell, selection, measure }: App) {
   function takePoint(
@@ -69,7 +72,8 @@ export function createPointTaps({ session, shell, selection, measure }: App) {
     const isUnsure = measurement.isUnsure?.({ doubt, turn }) ?? mayBeFarther
     const reason = isLoose ? '没有点在角上，只是约数' : '附近还有别的角或边，请放大确认'
     const told = isUnsure ? reason : accepted
-    shell.showToast(measurement.complete(points, snap.candidate, told, isUnsure), isUnsure ? 4300 : undefined)
+    const text = measurement.complete(points, snap.candidate, told, isUnsure)
+    shell.showToast(text, isUnsure || text.length > longText ? 4300 : undefined)
   }
 
   /** Tells the user what the newest point has become: with words, and under the finger. The guide asks for the next one. */

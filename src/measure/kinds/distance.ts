@@ -1,6 +1,8 @@
+import { Vector3 } from 'three'
 import { formatLength } from '../../base/geometry/formats.ts'
 import type { Point3 } from '../../base/geometry/points.ts'
 import { distanceBetween, pointBetween } from '../../base/geometry/polyline.ts'
+import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { App } from '../app.ts'
 import type { MeasurementKindRecord } from '../records.ts'
 import type { MeasurementParts } from './index.ts'
@@ -12,10 +14,30 @@ const steps = [
 
 const prefix = '距离 '
 
+/** In millimetres: a smaller difference is not worth a word. */
+const leastDifference = 0.5
+
 /** The straight distance between two points, which follows their objects. */
-export function createDistance({ measure }: App, { pointTaps }: MeasurementParts): MeasurementKindRecord {
+export function createDistance(
+  { measure, selection }: App,
+  { pointTaps }: MeasurementParts,
+): MeasurementKindRecord {
   const lengthText = (points: readonly Point3[], approximate = false) =>
     formatLength(distanceBetween(points[0]!, points[1]!), measure.millimetersPerModelUnit(), approximate)
+
+  /**
+   * A joint of 5 mm between parts of different depth looks like 5 mm from the front, and its corners are farther apart: who
+   * means the joint reads it here. Empty in a perspective, where lengths are not compared by eye.
+   */
+  function lengthAcrossView(tap: PointerRecord, [start, end]: readonly Point3[]): string {
+    const camera = selection.interactionContextOf(tap)?.camera
+    if (!camera || !('isOrthographicCamera' in camera)) return ''
+    const way = new Vector3(...end!).sub(new Vector3(...start!))
+    const across = way.clone().projectOnPlane(camera.getWorldDirection(new Vector3())).length()
+    const unit = measure.millimetersPerModelUnit()
+    if ((way.length() - across) * (unit ?? 1) < leastDifference) return ''
+    return `；两点深浅不同，画面上看是 ${formatLength(across, unit)}`
+  }
 
   return {
     title: '两点距离',
@@ -34,7 +56,7 @@ export function createDistance({ measure }: App, { pointTaps }: MeasurementParts
           const text = lengthText(points, approximate)
           const value = distanceBetween(points[0]!, points[1]!)
           measure.addMeasurementResult(points, value, { prefix, text, approximate })
-          return `${accepted}；${prefix}${text}`
+          return `${accepted}；${prefix}${text}${lengthAcrossView(tap, points)}`
         },
       })
     },

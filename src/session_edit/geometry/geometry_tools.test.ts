@@ -193,7 +193,7 @@ test('the smallest box of flat things comes and goes with its two dimensions', (
   app.edit.createMinimumBoundingBox()
   const lines = model.children.slice(2)
   expect([lines.length > 3, marks()]).toEqual([true, 2])
-  expect(app.selection.currentSelectionItems()).toMatchObject([{ groupingKind: 'temporary-group' }])
+  expect(selectedRoots()).toEqual(model.children.slice(0, 2))
   const [mark] = app.session.field.markupRecords
   app.selection.clearSelection()
   expect(app.edit.selectMinimumBoundingBoxOfMark(mark as never)).toBe(true)
@@ -204,6 +204,7 @@ test('the smallest box of flat things comes and goes with its two dimensions', (
   expect(app.edit.selectMinimumBoundingBoxOfMark(mark as never)).toBe(false)
   app.edit.runHistoryStep('redo')
   expect([model.children.slice(2), marks()]).toEqual([lines, 2])
+  expect(selectedRoots()).toEqual(model.children.slice(0, 2))
 })
 
 test.each<[string, (edit: App['edit']) => void]>([

@@ -49,13 +49,17 @@ export function createMinimumBoxCommand(
         takeAway(lines, marks)
         geometry.selectAgain(madeFrom)
       })
-    const redo = () => changePresence(lines, () => putBack(lines, marks))
+    const redo = () =>
+      changePresence(lines, () => {
+        putBack(lines, marks)
+        geometry.selectAgain(madeFrom)
+      })
     if (!edit.recordSessionEdit({ label: '建立最小包围盒与长宽高', undo, redo })) {
       undo()
       shell.showToast('当前撤销记录不可用，最小包围盒已取消')
       return
     }
-    selectGroupOf(lines[0]!)
+    // The selection stays: what the user notes or shares next is about the panel that was measured, not about the box.
     field.redrawMarkupLayer()
     shell.vibrate(24)
     const unseen = geometry.unseenNote(lines)
@@ -98,7 +102,6 @@ export function createMinimumBoxCommand(
   function putBack(lines: readonly Object3D[], marks: readonly MeasurementMark[]) {
     geometry.attach(lines)
     field.addMarkups(marks)
-    selectGroupOf(lines[0]!)
     field.redrawMarkupLayer()
   }
 
