@@ -1,4 +1,4 @@
-import { type Line, type Mesh, type Sprite, type SpriteMaterial, Vector3 } from 'three'
+import { type Line, Matrix4, type Mesh, type Sprite, type SpriteMaterial, Vector3 } from 'three'
 import type { AnnotationRecord } from '../base/model/decoded_objects.ts'
 import { dataOf } from '../base/model/object_data.ts'
 import { isDimensionType } from '../base/model/object_types.ts'
@@ -44,6 +44,7 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
   const view = { x: new Vector3(), y: new Vector3(), z: new Vector3(), perspective: true }
   const place = new Vector3()
   const normal = new Vector3()
+  const seen = new Vector3()
   /** For each CSS pixel of the view. */
   let pictureScale = 1
   let pictureHeight = 1
@@ -118,37 +119,40 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
   function arrangeDots(dots: readonly ShownLabel[]): { covered: ReadonlySet<Sprite>; share: number } {
     if (session.navigation.quadViewActive)
       return { covered: new Set(), share: shareOfCrowdedDot(dots.length) }
-    const places = dots.flatMap(placeOfDot)
+    const places = placesOfDots(dots)
     const { shown, share } = keepDotsApart(places)
     return { covered: new Set(places.filter((dot) => !shown.has(dot)).map(({ label }) => label)), share }
   }
 
-  /** None for a dot of which nothing can be in the view. */
-  function placeOfDot({ label }: ShownLabel): (DotPlace & { label: Sprite })[] {
-    const { tavikBaseVisible, tavikScreenDesiredScale } = dataOf(label)
-    if (tavikBaseVisible === false) return []
-    place.setFromMatrixPosition(label.matrixWorld)
-    if (!display.isKeptBySection(label, place)) return []
-    const camera = session.navigation.activeCamera
-    const depth = -place.clone().sub(camera.position).dot(view.z)
-    const { x, y, z } = place.project(camera)
-    const aside = Math.max(Math.abs(x), Math.abs(y))
-    if (aside > 1.5 || Math.abs(z) > 1) return []
+  /** Of those that can reach into the view. */
+  function placesOfDots(dots: readonly ShownLabel[]): (DotPlace & { label: Sprite })[] {
+    const { position, projectionMatrix, matrixWorldInverse } = session.navigation.activeCamera
+    const toView = new Matrix4().multiplyMatrices(projectionMatrix, matrixWorldInverse)
+    // Asking the page for sizes takes longer than all the rest.
     const { clientWidth, clientHeight } = ui.canvas
     const setting = session.shell.displaySettings.textDotScale
-    const [width, height] = tavikScreenDesiredScale!.map((side) => side * labelPixels * setting)
-    return [
-      {
+    const size = labelPixels * setting
+    const places: (DotPlace & { label: Sprite })[] = []
+    for (const { label } of dots) {
+      const { tavikBaseVisible, tavikScreenDesiredScale } = dataOf(label)
+      if (tavikBaseVisible === false) continue
+      place.setFromMatrixPosition(label.matrixWorld)
+      const { x, y, z } = seen.copy(place).applyMatrix4(toView)
+      const aside = Math.max(Math.abs(x), Math.abs(y))
+      if (aside > 1.5 || Math.abs(z) > 1 || !display.isKeptBySection(label, place)) continue
+      const [width, height] = tavikScreenDesiredScale!
+      places.push({
         label,
         x: (x / 2) * clientWidth,
         y: (y / 2) * clientHeight,
-        depth,
-        width: width!,
-        height: height!,
+        depth: -place.sub(position).dot(view.z),
+        width: width * size,
+        height: height * size,
         smallest: smallestDotScale(pixelHeightOf(label)) / setting,
         isInView: aside <= 1,
-      },
-    ]
+      })
+    }
+    return places
   }
 
   function showTextDot(
