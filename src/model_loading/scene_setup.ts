@@ -108,6 +108,7 @@ export function createSceneSetup(app: App) {
         ({ root }) => isOnShownLayer(root) && loading.isFileVisible(root),
       ).length,
       hiddenBy: isAllHidden ? hiddenBy : null,
+      onHiddenLayers: state.renderableObjects.length - onShownLayers.length,
     }
   }
 

@@ -19,6 +19,7 @@ const facts = {
   meshCount: 1200,
   annotationCount: 2,
   hiddenBy: null,
+  onHiddenLayers: 300,
   leftOut: countLeftOut(decodeStatistics()),
   missingObjects: countMissingObjects([], 0),
   repairedDimensions: 0,
@@ -33,6 +34,9 @@ test('what an opened model is told to hold, with and without what was left out',
   })
   const linework = { ...facts, surfaceCount: 0, meshCount: 0, annotationCount: 0 }
   expect(openedSummary(linework).text).toBe('已打开：12345 个显示对象')
+  expect(openedSummary({ ...linework, onHiddenLayers: 20_000 }).text).toContain(
+    '；另有 20,000 个对象的图层是关闭的',
+  )
 
   const stats = decodeStatistics({
     skippedCurves: 9000,

@@ -167,6 +167,8 @@ export interface OpenedModelFacts {
   readonly annotationCount: number
   /** Null when something is shown, or there is nothing to show. */
   readonly hiddenBy: HiddenBy | null
+  /** How many objects lie on layers that the file has switched off. */
+  readonly onHiddenLayers: number
   readonly leftOut: LeftOutCounts
   readonly missingObjects: MissingObjects
   /** Dimensions whose place was corrected while reading. */
@@ -209,10 +211,14 @@ export function openedSummary(
   failedFiles: readonly string[] = [],
 ): { text: string; durationMs: number } {
   const { surfaceCount, meshCount, annotationCount, leftOut, missingObjects, repairedDimensions } = facts
+  const isMostHidden = facts.displayCount > 0 && facts.onHiddenLayers > facts.displayCount
   const isLinework = surfaceCount + meshCount + annotationCount === 0
   let text = isLinework
     ? `已打开：${facts.displayCount} 个显示对象`
     : `已打开：${surfaceCount} 个曲面对象，${meshCount} 个网格对象，${annotationCount} 个逻辑注解`
+  if (isMostHidden) {
+    text += `；另有 ${grouped.format(facts.onHiddenLayers)} 个对象的图层是关闭的，可在“图层”中打开`
+  }
   if (facts.tier !== 'normal') {
     text += `；已启用大模型优化${facts.pointsThinned || leftOut.points > 0 ? '与点云抽样' : ''}`
   }
@@ -236,6 +242,7 @@ export function openedSummary(
   }
   text += describeFailedFiles(failedFiles)
   const worthReading =
+    isMostHidden ||
     failedFiles.length > 0 ||
     leftOut.curves > 0 ||
     leftOut.points > 0 ||
