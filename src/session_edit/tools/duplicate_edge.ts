@@ -1,9 +1,12 @@
 import { type Object3D, Vector3 } from 'three'
 import { measureEdgeChainLength } from '../../base/geometry/edge_length.ts'
-import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
+import { type PointerRecord, pointersAround } from '../../base/interaction/pointer_samples.ts'
 import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
 import type { App } from '../app.ts'
 import type { ToolParts } from './index.ts'
+
+/** A finger misses an edge by up to so many pixels. */
+const mostMissPx = 9
 
 interface EdgeCopying extends RunningTool {
   /** The copied edges; undone ones too. */
@@ -47,7 +50,7 @@ export function createDuplicateEdge(
   function handleDuplicateEdgeTap(tap: PointerRecord): boolean {
     const copying = runningCopying()
     if (!copying) return false
-    const hit = selection.meshHitAt(tap)
+    const hit = surfaceAt(tap)
     const place = selection.pointerLayerPoint(tap)
     const edge = hit && measureEdgeChainLength(hit, { place, project: selection.projectToLayerPixels })
     if (!edge) {
@@ -67,6 +70,15 @@ export function createDuplicateEdge(
     const unseen = geometry.unseenNote([line])
     shell.showToast(`${done}；共 ${count} 条，可继续点击${unseen}`, edge.warning || unseen ? 4800 : 3000)
     return true
+  }
+
+  /** Half of the fingers on an outer edge come down beside the surface, or in the joint between two panels. */
+  function surfaceAt(tap: PointerRecord) {
+    for (const pointer of [tap, ...pointersAround(tap, mostMissPx)]) {
+      const hit = selection.meshHitAt(pointer)
+      if (hit) return hit
+    }
+    return null
   }
 
   function finishDuplicateEdge(outcome: 'finish' | 'cancel' = 'finish'): boolean {

@@ -183,7 +183,9 @@ test('the copied rim of a round panel is as long as the rim, not as one of the s
   const { app, model } = openEditedModel(panel)
   const place = { x: 10, y: 0 }
   const project = ([x, y]: Point3) => ({ x, y })
-  app.selection.meshHitAt = () => ({ object: panel, point: new Vector3(10, 0, 0), distance: 1, faceIndex: 0 })
+  // The finger comes down beside the panel.
+  app.selection.meshHitAt = ({ clientX }) =>
+    clientX < 0 ? { object: panel, point: new Vector3(10, 0, 0), distance: 1, faceIndex: 0 } : null
   app.selection.pointerLayerPoint = () => place
   app.selection.projectToLayerPixels = project
   app.edit.startDuplicateEdge()
