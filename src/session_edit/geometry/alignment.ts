@@ -4,6 +4,8 @@ import type { App } from '../app.ts'
 import { type AlignmentKey, alignmentMoves, extentAlong } from '../core/alignment.ts'
 import { applyDelta, captureTransformSnapshot } from '../core/transform_snapshot.ts'
 
+const isNone = (distance: number) => Math.abs(distance) <= 1e-10
+
 const notSafe = '当前选择无法安全对齐'
 
 /** Lines the selected objects up along the plane that one draws on, or spreads them evenly. */
@@ -26,7 +28,7 @@ export function createAlignment({ shell, selection, field, edit }: App) {
       shell.showToast('平均分布至少需要选择 3 个物件')
       return
     }
-    const { xAxis, yAxis, sourceLabel } = field.drawingPlane()
+    const { xAxis, yAxis, zAxis, sourceLabel } = field.drawingPlane()
     const isSideways = ['align-left', 'align-right', 'distribute-x'].includes(key)
     const axis = new Vector3(...(isSideways ? xAxis : yAxis))
     const boxes = units.map((unit) => computePreciseBoxAround(unit))
@@ -35,12 +37,17 @@ export function createAlignment({ shell, selection, field, edit }: App) {
       shell.showToast(notSafe)
       return
     }
-    const moves = alignmentMoves(
-      key,
-      boxes.map((box) => extentAlong(box, axis)),
-    )
-    if (moves.every((distance) => Math.abs(distance) <= 1e-10)) {
-      shell.showToast('所选物件已经对齐或平均分布')
+    const movesAlong = (direction: Vector3) =>
+      alignmentMoves(
+        key,
+        boxes.map((box) => extentAlong(box, direction)),
+      )
+    const moves = movesAlong(axis)
+    if (moves.every(isNone)) {
+      // Panels one above the other are in line on the ground, while the user looks at the wall.
+      const isAligned = movesAlong(new Vector3(...zAxis)).every(isNone)
+      const hint = isAligned ? '' : `（按${sourceLabel}）；要沿立面对齐，请先切换到前视图或右视图`
+      shell.showToast(`所选物件已经对齐或平均分布${hint}`)
       return
     }
     const distances = new Map<Object3D, number>()

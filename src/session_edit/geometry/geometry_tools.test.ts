@@ -151,6 +151,15 @@ test('objects line up, and one undo takes all of them back', () => {
   expect(places()).toEqual([0, 10, 20])
 })
 
+test('panels one above the other are in line on the ground, and the user hears how to align them on the wall', () => {
+  const panels = [polysurface(1), polysurface(1)]
+  panels[1]!.position.z = 30
+  const { app, select, toasts } = openEditedModel(...panels)
+  select(...panels)
+  app.edit.runAdvancedCommand('align-top')
+  expect(toasts()[0]).toContain('要沿立面对齐，请先切换到前视图或右视图')
+})
+
 test.each<[AlignmentKey, string]>([
   ['distribute-x', '0,0 5,1 10,8'],
   ['distribute-y', '0,0 1,4 10,8'],
