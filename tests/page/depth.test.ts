@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { modelFile } from '../support/fixtures.ts'
+import { layerRow } from '../support/layer_panel.ts'
 import { sharedPhone } from '../support/shared_phone.ts'
 
 const phone = sharedPhone()
@@ -181,6 +182,50 @@ test('lines on a thin sheet are whole, and those behind it do not shine through'
   expect(free).toBeGreaterThan(10_000)
   expect(above! / free!).toBeGreaterThan(0.8)
   expect(below! / free!).toBeLessThan(0.02)
+  expect(viewer.problems).toEqual([])
+})
+
+test('a surface that is sketched on a slanted wall covers it', async () => {
+  const wall = modelFile('wall-to-sketch-on', (core, document) => {
+    document.settings().modelUnitSystem = core.UnitSystem.Millimeters
+    // What is sketched takes the first layer.
+    document.layers().addLayer('补板', { r: 255, g: 0, b: 0, a: 255 })
+    const panels = new core.ObjectAttributes()
+    panels.layerIndex = document.layers().addLayer('墙', { r: 60, g: 140, b: 200, a: 255 })
+    for (let floor = 0; floor < 4; floor++)
+      for (let column = 0; column < 5; column++) {
+        const [x, z] = [column * 1220, floor * 1520]
+        const panel = new core.BoundingBox([x, 0, z], [x + 1200, 40, z + 1500])
+        document.objects().addBrep(panel.toBrep(), panels)
+      }
+  })
+  const viewer = await phone.openModel(wall)
+  const { page, tap } = viewer
+  await viewer.settledShare()
+  await viewer.drag([{ from: { x: 30, y: 750 }, to: { x: 200, y: 750 } }])
+  await viewer.settledShare()
+  await page.tap('#outputButton')
+  await page.tap('#outputModelTab')
+  await page.tap('[data-surface-tool="srf-pt"]')
+  for (const [x, y] of [
+    [140, 400],
+    [270, 400],
+    [270, 520],
+    [140, 520],
+  ])
+    await tap({ x: x!, y: y! })
+  await viewer.toastText('角点曲面已建立')
+  await tap({ x: 30, y: 780 })
+  await expect.poll(() => page.isVisible('#objectInfo')).toBe(false)
+  await viewer.settledShare()
+  const { red } = await countColors(page)
+  await page.tap('#layersButton')
+  await layerRow(viewer, '墙').locator('.layer-visible').tap()
+  await page.tap('#closeLayers')
+  await viewer.settledShare()
+  const { red: alone } = await countColors(page)
+  expect(alone).toBeGreaterThan(2000)
+  expect(red / alone).toBeGreaterThan(0.9)
   expect(viewer.problems).toEqual([])
 })
 

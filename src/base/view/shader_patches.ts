@@ -10,7 +10,7 @@ import { materialDataOf } from '../model/object_data.ts'
 
 /** Every program change made here has a key; materials whose patches have the same key may share a program. */
 export type PatchKey =
-  | `tavik-two-sided-v6${'' | '-final-back-color'}${'' | '-sketch'}`
+  | `tavik-two-sided-v7${'' | '-final-back-color'}${'' | '-sketch'}`
   | 'tavik-annotation-depth-bias-v1'
   | 'tavik-planar-annotation-depth-bias-v1'
   | 'tavik-line-lift-v2'
@@ -25,6 +25,9 @@ interface PatchHook {
   (program: Program): void
   patchKey?: PatchKey | PlatePatchKey
 }
+
+/** Graphics cards move corners by so much, in pixels. */
+export const ROUNDED_PIXELS = '0.0625'
 
 /** Texts win over the surface that they lie on: they are drawn nearer by this share of the distance. */
 export const textDepthBias = 0.0005
@@ -112,12 +115,22 @@ const deeperBackFaces = `
     gl_FragDepth += ${SMALLEST_DEPTH_STEP} + ${MEASURED_APART} * depthPerPixel;
   }`
 
-/** What the user sketched on a wall is seen before it, and what is drawn on the sketch before both. */
+/**
+ * What the user sketched on a wall is seen before it, and what is drawn on the sketch before both. Graphics cards move the corners
+ * of the wall and those of the sketch a little: on a slanted wall that is more than the smallest lift.
+ */
 function liftSketch(program: Program) {
   program.vertexShader = program.vertexShader.replace(
     '#include <logdepthbuf_vertex>',
     `#include <logdepthbuf_vertex>
     vFragDepth -= vIsPerspective == 0.0 ? 0.0000005 : 0.00001 * gl_Position.w;`,
+  )
+  program.fragmentShader = program.fragmentShader.replace(
+    '#include <logdepthbuf_fragment>',
+    `#include <logdepthbuf_fragment>
+    gl_FragDepth -= ${ROUNDED_PIXELS} * ( vIsPerspective == 0.0
+      ? length( vec2( dFdx( gl_FragCoord.z ), dFdy( gl_FragCoord.z ) ) )
+      : length( vec2( dFdx( gl_FragCoord.w ), dFdy( gl_FragCoord.w ) ) ) / gl_FragCoord.w * logDepthBufFC * 0.5 / log( 2.0 ) );`,
   )
 }
 
@@ -127,7 +140,7 @@ function installTwoSided(
   change: Parameters<typeof installPatch>[2],
 ) {
   const { tavikIsSketch: isSketch } = materialDataOf(material)
-  installPatch(material, `tavik-two-sided-v6${kind}${isSketch ? '-sketch' : ''}`, (program) => {
+  installPatch(material, `tavik-two-sided-v7${kind}${isSketch ? '-sketch' : ''}`, (program) => {
     if (isSketch) liftSketch(program)
     change(program)
   })
@@ -158,7 +171,7 @@ export function installBackFaceColor(material: Material, color: ColorRepresentat
 }
 
 export const hasBackFaceColor = (material: Material) =>
-  patchKeyOf(material)?.startsWith('tavik-two-sided-v6-final-back-color') === true
+  patchKeyOf(material)?.startsWith('tavik-two-sided-v7-final-back-color') === true
 
 /**
  * Pulls a text towards the viewer. A parallel view takes the depth from z; a perspective one, with the renderer's
