@@ -16,6 +16,9 @@ export function createMarkupPicks(
 ) {
   const isSelecting = () => session.shell.toolMode === 'select'
 
+  /** A command waits for what lies below the mark. */
+  const isAskedForObjects = () => session.shell.pendingCommand !== null
+
   function selectMeasurementLabelAtTap(tap: PointerRecord): boolean {
     const mark = isSelecting() && measurementLabelAt(tap)
     if (!mark) return false
@@ -26,6 +29,7 @@ export function createMarkupPicks(
       shell.showToast('已选中最小包围盒整组；线框与长宽高保持关联')
       return true
     }
+    if (isAskedForObjects()) return false
     selectAlone(mark.id)
     shell.showToast('已选中测量标注，可编辑结果、转换样式或删除')
     return true
@@ -41,7 +45,7 @@ export function createMarkupPicks(
   }
 
   function selectPlanarMarkupAt(tap: PointerRecord): boolean {
-    const markup = isSelecting() && pickPlanarMarkup(tap)
+    const markup = isSelecting() && !isAskedForObjects() && pickPlanarMarkup(tap)
     if (!markup) return false
     selectAlone(markup.id)
     shell.vibrate(14)
