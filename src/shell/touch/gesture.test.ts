@@ -94,17 +94,21 @@ describe.each(['single', 'iso'] as const)('in the view "%s"', (view) => {
   })
 
   test.each([
-    ['down 1', true],
-    ['down 1, move 1 to 5', true],
-    ['down 1, up 1', false],
-    ['down 1, move 1 to 13', false],
-    ['down 1, down 2', false],
-    ['down 1, cancel 1', false],
-    ['down 1, blur', false],
-  ])('a ring shows where a finger is about to tap a point: %s', (line, isShown) => {
+    ['down 1', {}, '200px'],
+    ['down 1, move 1 to 5', {}, '205px'],
+    ['down 1, up 1', {}, ''],
+    ['down 1, move 1 to 13', {}, ''],
+    ['down 1, down 2', {}, ''],
+    ['down 1, cancel 1', {}, ''],
+    ['down 1, blur', {}, ''],
+    ['down 1, move 1 to 60', { drag: 'nothing' }, '260px'],
+    ['down 1, move 1 to 60', { drag: 'stroke' }, ''],
+  ])('a ring shows where a finger is about to tap a point: %s, %o', (line, traits, place) => {
     const { app, play } = createTouchApp(view, { runsTool: true })
+    Object.assign(app.session.shell.runningTool!, traits)
     play(line)
-    expect(app.ui.touchRing.classList.contains('shown')).toBe(isShown)
+    const { classList, style } = app.ui.touchRing
+    expect(classList.contains('shown') ? style.translate.split(' ')[0] : '').toBe(place)
   })
 
   test('a running tool hears each finger come down, and what takes it away', () => {

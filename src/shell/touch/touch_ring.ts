@@ -11,16 +11,17 @@ export function createTouchRing({ ui, session }: App, { hearTouches }: ViewTouch
   const { fingers } = session.shell
   const hide = () => ui.touchRing.classList.remove('shown')
 
-  function press({ pointerId, pointerType, clientX, clientY }: PointerEvent) {
-    const mayTap = fingers.get(pointerId)?.mayTap && isPickTool(session.shell.runningTool)
+  function follow({ pointerId, pointerType, clientX, clientY }: PointerEvent) {
+    const tool = session.shell.runningTool
+    // A stroke shows itself.
+    const mayTap = fingers.get(pointerId)?.mayTap && isPickTool(tool) && tool?.drag !== 'stroke'
     if (pointerType !== 'touch' || !mayTap) return hide()
     ui.touchRing.style.translate = `${clientX}px ${clientY}px`
     ui.touchRing.classList.add('shown')
   }
 
-  function move({ pointerId }: PointerEvent) {
-    if (!fingers.get(pointerId)?.mayTap) hide()
+  return {
+    install: () => hearTouches({ press: follow, move: follow, release: hide, cancel: hide }),
+    reset: hide,
   }
-
-  return { install: () => hearTouches({ press, move, release: hide, cancel: hide }), reset: hide }
 }
