@@ -76,6 +76,7 @@ export function createWorkplane({ ui, session, shell, display, navigation, selec
     display.closeSectionPanel()
     navigation.closeNamedViewsPanel()
     navigation.closeViewSessionHistoryPanel()
+    navigation.stopAutoOrbit({ closePanel: true })
     // A running tool or a waiting command would go on taking the taps.
     shell.cancelPendingCommand({ announce: false })
     if (session.shell.toolMode !== 'select') shell.setToolMode('select')

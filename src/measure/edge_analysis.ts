@@ -35,6 +35,8 @@ export function createEdgeAnalysis({ ui, session, shell, display, navigation, se
       return false
     }
     shell.closeFloatingMenus()
+    // It would lie over the panel of the analysis. The model may go on turning.
+    navigation.closeAutoOrbitPanel()
     state.edgeAnalysisTargets = new Set(roots)
     state.edgeAnalysisActive = true
     analyze()
