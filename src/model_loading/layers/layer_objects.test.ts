@@ -59,7 +59,7 @@ test('a layer that is shown alone is shown with its sublayers, also when somethi
     object.userData['attributes'].layerIndex = layerIndex
     return object
   })
-  const { app, model, select, shown } = openEditedModel(onParent!, onChild!, elsewhere!)
+  const { app, model, select, shown, toasts } = openEditedModel(onParent!, onChild!, elsewhere!)
   model.userData['layers'][1].parentLayerId = model.userData['layers'][0].id
   app.loading.rebuildLayerTreeFromModel()
   select(elsewhere!)
@@ -67,6 +67,13 @@ test('a layer that is shown alone is shown with its sublayers, also when somethi
   app.session.loading.layerActionSheetIndex = 0
   app.loading.isolateLayerSubtree()
   expect(shown()).toEqual([onParent, onChild])
+  // One of its own objects stays alone, and the user is told.
+  select(onChild!)
+  app.loading.setIsolationMode('hide')
+  app.session.loading.layerActionSheetIndex = 0
+  app.loading.isolateLayerSubtree()
+  expect(shown()).toEqual([onChild])
+  expect(toasts().at(-1)).toContain('（1 个显示物件）；“隐藏其他”仍有效')
 })
 
 test('a layer that was shown alone comes back with its blocks whole when its deletion is undone', () => {

@@ -68,7 +68,11 @@ export function createLayerObjects({ session, shell, loading, selection, field, 
     loading.deselectHidden()
     loading.closeLayerActionSheet()
     shell.closeLayersAndFieldPanels()
-    shell.showToast(`当前只显示“${loading.layerDisplayName(index)}”及其子层（${stats.total} 个显示物件）`)
+    const shownCount = collectLayerObjects(index).items.filter(({ visible }) => visible).length
+    const note = loading.isHideIsolationActive() ? '；“隐藏其他”仍有效，请点“恢复全部”' : ''
+    shell.showToast(
+      `当前只显示“${loading.layerDisplayName(index)}”及其子层（${shownCount} 个显示物件）${note}`,
+    )
   }
 
   return { collectLayerObjects, selectLayerObjects, isolateLayerSubtree }
