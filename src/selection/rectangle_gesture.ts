@@ -71,6 +71,7 @@ export function createRectangleGestures({ ui, session, shell, navigation, select
     const startX = pointer.clientX - rect.left
     const startY = pointer.clientY - rect.top
     controls.enabled = false
+    navigation.stopAutoOrbit()
     try {
       captureElement.setPointerCapture(pointer.pointerId)
     } catch {
