@@ -258,6 +258,12 @@ test('the turntable turns the view until it is stopped', async () => {
   const picture = () => viewer.page.locator('#canvas').screenshot()
   const before = await picture()
   await expect.poll(async () => before.equals(await picture())).toBe(false)
+  const status = () => viewer.page.textContent('#autoOrbitStatus')
   await viewer.page.tap('#toggleAutoOrbit')
-  expect(await viewer.page.textContent('#autoOrbitStatus')).toBe('已暂停')
+  expect(await status()).toBe('已暂停')
+  // A rectangle is drawn on a view that stands still.
+  await viewer.page.tap('#toggleAutoOrbit')
+  await viewer.page.tap('[data-action="zoom-window"]')
+  await viewer.drag([{ from: { x: 150, y: 300 }, to: { x: 260, y: 420 } }])
+  await expect.poll(status).toBe('已暂停')
 })
