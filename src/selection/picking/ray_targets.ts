@@ -116,13 +116,13 @@ function placesIn({ ray, radius, slope }: Beam, { objects, spheres }: RayTargets
 }
 
 function targetsIn(beam: Beam, targets: RayTargets): RayTargets {
-  const { objects, spheres } = targets
+  const { revision, objects, spheres, labels } = targets
   const places = placesIn(beam, targets)
   const ownSpheres = new Float64Array(places.length * 4)
   places.forEach((place, index) => {
     for (let part = 0; part < 4; part++) ownSpheres[index * 4 + part] = spheres[place * 4 + part]!
   })
-  return { ...targets, objects: places.map((place) => objects[place]!), spheres: ownSpheres }
+  return { revision, objects: places.map((place) => objects[place]!), spheres: ownSpheres, labels }
 }
 
 const offset = new Vector3()
