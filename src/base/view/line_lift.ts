@@ -10,9 +10,6 @@ import { installPatch, ROUNDED_PIXELS } from './shader_patches.ts'
 /** Of the distance: what the depth buffer tells apart for certain, and as much again. In parallel views, of the depth of the scene. */
 export const SMALLEST_LIFT = '( vIsPerspective == 0.0 ? 0.000001 : 0.00002 * gl_Position.w )'
 
-/** The same where a line lies on a sketch, which is lifted off its wall by as much. */
-export const MOVED_CORNERS = `2.0 * ${ROUNDED_PIXELS}`
-
 /** A face that comes nearer by more than so much, for each step to the side, counts as seen edge-on. */
 const STEEPEST_RISE = '8.0'
 
@@ -83,7 +80,7 @@ export function installLineLift(material: Material) {
       .replace(
         '#include <logdepthbuf_fragment>',
         `vec2 beside = 2.0 * ( gl_FragCoord.xy - lineView.xy ) / lineView.zw - 1.0 - vPlace.xy / vPlace.w;
-        float rounded = ${MOVED_CORNERS} * length( vRise * 2.0 / lineView.zw );
+        float rounded = ${ROUNDED_PIXELS} * length( vRise * 2.0 / lineView.zw );
         float depth = vPlace.z - ( dot( vRise, beside ) + rounded ) / gl_FragCoord.w;
         ${writeDepth}`,
       )

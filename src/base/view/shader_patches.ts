@@ -97,6 +97,11 @@ export function cloneMaterialKeepingPrograms<M extends Material>(material: M): M
   return copy
 }
 
+/** By how much the depth of a face changes from one pixel to the next. */
+const DEPTH_PER_PIXEL = `( vIsPerspective == 0.0
+  ? fwidth( gl_FragCoord.z )
+  : fwidth( gl_FragCoord.w ) / gl_FragCoord.w * logDepthBufFC * 0.5 / log( 2.0 ) )`
+
 /**
  * Where the two sides of a sheet lie on each other, or two solids touch, the side towards the viewer is seen: the other one is
  * drawn deeper, by no more than their difference may be.
@@ -108,16 +113,11 @@ const deeperBackFaces = `
   #else
     bool facesAway = ! gl_FrontFacing;
   #endif
-  if ( facesAway ) {
-    float depthPerPixel = vIsPerspective == 0.0
-      ? fwidth( gl_FragCoord.z )
-      : fwidth( gl_FragCoord.w ) / gl_FragCoord.w * logDepthBufFC * 0.5 / log( 2.0 );
-    gl_FragDepth += ${SMALLEST_DEPTH_STEP} + ${MEASURED_APART} * depthPerPixel;
-  }`
+  if ( facesAway ) gl_FragDepth += ${SMALLEST_DEPTH_STEP} + ${MEASURED_APART} * ${DEPTH_PER_PIXEL};`
 
 /**
- * What the user sketched on a wall is seen before it, and what is drawn on the sketch before both. Graphics cards move the corners
- * of the wall and those of the sketch a little: on a slanted wall that is more than the smallest lift.
+ * What the user sketched on a wall is seen before it, and what is drawn on the sketch before both. The graphics card moves the
+ * corners of the wall and those of the sketch a little: on a slanted wall that is more than the smallest lift.
  */
 function liftSketch(program: Program) {
   program.vertexShader = program.vertexShader.replace(
@@ -128,9 +128,7 @@ function liftSketch(program: Program) {
   program.fragmentShader = program.fragmentShader.replace(
     '#include <logdepthbuf_fragment>',
     `#include <logdepthbuf_fragment>
-    gl_FragDepth -= ${ROUNDED_PIXELS} * ( vIsPerspective == 0.0
-      ? length( vec2( dFdx( gl_FragCoord.z ), dFdy( gl_FragCoord.z ) ) )
-      : length( vec2( dFdx( gl_FragCoord.w ), dFdy( gl_FragCoord.w ) ) ) / gl_FragCoord.w * logDepthBufFC * 0.5 / log( 2.0 ) );`,
+    gl_FragDepth -= ${ROUNDED_PIXELS} * ${DEPTH_PER_PIXEL};`,
   )
 }
 

@@ -1,5 +1,6 @@
 import { type Color, type DataTexture, DoubleSide, ShaderMaterial, Vector2 } from 'three'
-import { faceRises, MOVED_CORNERS, SMALLEST_LIFT, writeDepth } from '../../base/view/line_lift.ts'
+import { faceRises, SMALLEST_LIFT, writeDepth } from '../../base/view/line_lift.ts'
+import { ROUNDED_PIXELS } from '../../base/view/shader_patches.ts'
 
 /**
  * Draws lines of a width in screen pixels from a table of their ends (`edge_line_table.ts`). The vertices come without data
@@ -193,7 +194,7 @@ void main() {
   float side = ( gl_VertexID & 1 ) != 0 ? 1.0 : - 1.0;
   vBeside = side * gl_Position.w;
   vRises = risesBeside( entryA.w, entryB.w, towardsEye( mvPosition.xyz ), side * aside, end.xyz - start.xyz );
-  vRounded = ${MOVED_CORNERS} * 2.0 / pixels;
+  vRounded = ${ROUNDED_PIXELS} * 2.0 / pixels;
   #include <clipping_planes_vertex>
 }`
 
@@ -212,11 +213,6 @@ void main() {
   vec2 rises = vRises * vBeside + abs( vRises ) * vRounded / gl_FragCoord.w;
   float rise = vIsValley > 0.5 ? max( rises.x, rises.y ) : min( rises.x, rises.y );
   float depth = max( vFragDepth, vNearestEnd ) - rise;
-  // The face may rise along the line as well. A line that runs away from the viewer must stay behind what hides it.
-  float along = vIsPerspective == 0.0
-    ? length( vec2( dFdx( gl_FragCoord.z ), dFdy( gl_FragCoord.z ) ) )
-    : length( vec2( dFdx( gl_FragCoord.w ), dFdy( gl_FragCoord.w ) ) ) / ( gl_FragCoord.w * gl_FragCoord.w );
-  depth -= min( ${MOVED_CORNERS} * along, vIsPerspective == 0.0 ? 0.00001 : 0.0002 / gl_FragCoord.w );
   ${writeDepth}
   gl_FragColor = vec4( abs( vBeside * gl_FragCoord.w ) < 0.5 ? color : rimColor, opacity );
   #include <colorspace_fragment>
