@@ -16,7 +16,9 @@ export function createMarkupDrag(
   const placeOf = (event: PointerEvent) => placeInRect(event, layer.getBoundingClientRect())
 
   function beginMarkupDrag(event: PointerEvent): boolean {
-    if (session.shell.toolMode !== 'select' || !event.isPrimary) return false
+    const { toolMode, pendingCommand } = session.shell
+    // A command that waits for an object takes what lies below the markup.
+    if (toolMode !== 'select' || pendingCommand || !event.isPrimary) return false
     const target = (event.target as Element).closest<SVGElement>('[data-markup-id]')
     const markup = target && field.findMarkup(target.dataset['markupId']!)
     if (!markup) return false

@@ -14,10 +14,8 @@ export function createMarkupPicks(
   targets: MarkupTargets,
   { pickPlanarMarkup }: PlanarMarkups,
 ) {
-  const isSelecting = () => session.shell.toolMode === 'select'
-
-  /** A command waits for what lies below the mark. */
-  const isAskedForObjects = () => session.shell.pendingCommand !== null
+  /** A command that waits for an object takes what lies below the mark. */
+  const isSelecting = () => session.shell.toolMode === 'select' && !session.shell.pendingCommand
 
   function selectMeasurementLabelAtTap(tap: PointerRecord): boolean {
     const mark = isSelecting() && measurementLabelAt(tap)
@@ -29,7 +27,6 @@ export function createMarkupPicks(
       shell.showToast('已选中最小包围盒整组；线框与长宽高保持关联')
       return true
     }
-    if (isAskedForObjects()) return false
     selectAlone(mark.id)
     shell.showToast('已选中测量标注，可编辑结果、转换样式或删除')
     return true
@@ -45,7 +42,7 @@ export function createMarkupPicks(
   }
 
   function selectPlanarMarkupAt(tap: PointerRecord): boolean {
-    const markup = isSelecting() && !isAskedForObjects() && pickPlanarMarkup(tap)
+    const markup = isSelecting() && pickPlanarMarkup(tap)
     if (!markup) return false
     selectAlone(markup.id)
     shell.vibrate(14)
