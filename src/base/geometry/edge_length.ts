@@ -60,16 +60,24 @@ export function measureEdgeStretch(hit: Intersection, tap: TapInView): MeasuredE
   return measureEdge(hit, tap, ({ points, step }) => stretchAt(points, step))
 }
 
-/** The same of an edge that passes through a point of the world; null for a mesh too large to find its edges. */
-export function measureStretchThrough(mesh: Mesh, point: Vector3): MeasuredEdge | null {
+/** Like the two above, of an edge that passes through a point of the world; null for a mesh too large to find its edges. */
+export const measureChainThrough = (mesh: Mesh, point: Vector3) =>
+  measureThrough(mesh, point, ({ points }) => points)
+
+export const measureStretchThrough = (mesh: Mesh, point: Vector3) =>
+  measureThrough(mesh, point, ({ points, step }) => stretchAt(points, step))
+
+function measureThrough(
+  mesh: Mesh,
+  point: Vector3,
+  partOf: (edge: FoundEdge) => readonly Point3[],
+): MeasuredEdge | null {
   const place = mesh.worldToLocal(point.clone())
   const graph = graphOf(mesh)
   const side = graph && nearestStep(graph.edges, place)
   if (!side) return null
   const rim = sampledEdgeThrough(mesh, place)
-  return measureFound(mesh, rim ?? drawnEdge(mesh, graph, side), ({ points, step }) =>
-    stretchAt(points, step),
-  )
+  return measureFound(mesh, rim ?? drawnEdge(mesh, graph, side), partOf)
 }
 
 function measureEdge(

@@ -82,12 +82,3 @@ export function pointerDistance(
 ): number {
   return Math.hypot(to.clientX - from.x, to.clientY - from.y)
 }
-
-/** The same pointer at eight places around its own. */
-export function pointersAround(pointer: PointerRecord, radiusPx: number): PointerRecord[] {
-  return Array.from({ length: 8 }, (_, part) => ({
-    ...pointer,
-    clientX: pointer.clientX + radiusPx * Math.cos((part * Math.PI) / 4),
-    clientY: pointer.clientY + radiusPx * Math.sin((part * Math.PI) / 4),
-  }))
-}

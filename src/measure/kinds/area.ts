@@ -2,7 +2,7 @@ import type { Intersection, Line, Object3D } from 'three'
 import { formatArea } from '../../base/geometry/formats.ts'
 import type { Point3 } from '../../base/geometry/points.ts'
 import { polylineMidpoint } from '../../base/geometry/polyline.ts'
-import { type PointerRecord, pointersAround } from '../../base/interaction/pointer_samples.ts'
+import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { MeasurementMark } from '../../base/markup/markup_record.ts'
 import type { App } from '../app.ts'
 import {
@@ -116,8 +116,12 @@ export function createArea(
   /** A thin bar shows by its edges, a glass whose edges lie behind those of its frame by what is seen of it. */
   function surfacesAround(tap: PointerRecord, radiusPx: number): Object3D[] {
     const edges = lengthPicks.edgesNear(tap).filter(({ distancePx }) => distancePx < radiusPx)
-    const hits = pointersAround(tap, radiusPx).flatMap((around) => selection.meshHitAt(around) ?? [])
-    return [...new Set([...edges, ...hits].map(({ object }) => object))]
+    const hits = Array.from({ length: 8 }, (_, part) => {
+      const clientX = tap.clientX + radiusPx * Math.cos((part * Math.PI) / 4)
+      const clientY = tap.clientY + radiusPx * Math.sin((part * Math.PI) / 4)
+      return selection.meshHitAt({ ...tap, clientX, clientY }) ?? []
+    })
+    return [...new Set([...edges, ...hits.flat()].map(({ object }) => object))]
   }
 
   function markObjects({ object, point, distancePx }: NearSurface, tap: PointerRecord) {

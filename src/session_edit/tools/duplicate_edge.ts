@@ -1,12 +1,9 @@
-import { type Object3D, Vector3 } from 'three'
-import { measureEdgeChainLength } from '../../base/geometry/edge_length.ts'
-import { type PointerRecord, pointersAround } from '../../base/interaction/pointer_samples.ts'
+import { type Mesh, type Object3D, Vector3 } from 'three'
+import { measureChainThrough, measureEdgeChainLength } from '../../base/geometry/edge_length.ts'
+import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
 import type { App } from '../app.ts'
 import type { ToolParts } from './index.ts'
-
-/** A finger misses an edge by up to so many pixels. */
-const mostMissPx = 9
 
 interface EdgeCopying extends RunningTool {
   /** The copied edges; undone ones too. */
@@ -50,15 +47,14 @@ export function createDuplicateEdge(
   function handleDuplicateEdgeTap(tap: PointerRecord): boolean {
     const copying = runningCopying()
     if (!copying) return false
-    const hit = surfaceAt(tap)
-    const place = selection.pointerLayerPoint(tap)
-    const edge = hit && measureEdgeChainLength(hit, { place, project: selection.projectToLayerPixels })
-    if (!edge) {
+    const found = edgeNear(tap) ?? edgeBelow(tap)
+    if (!found) {
       shell.showToast('这里不是可确认的曲面边缘；请放大后点击边界或明显折角')
       return true
     }
+    const { edge, object } = found
     const points = edge.points.map((point) => new Vector3(...point))
-    const line = geometry.makeDuplicatedEdge(points, hit.object)
+    const line = geometry.makeDuplicatedEdge(points, object)
     if (!line || !geometry.addToModel(line.name, [line])) {
       shell.showToast('该边缘暂时无法复制，请换一条边重试')
       return true
@@ -72,13 +68,31 @@ export function createDuplicateEdge(
     return true
   }
 
-  /** Half of the fingers on an outer edge come down beside the surface, or in the joint between two panels. */
-  function surfaceAt(tap: PointerRecord) {
-    for (const pointer of [tap, ...pointersAround(tap, mostMissPx)]) {
-      const hit = selection.meshHitAt(pointer)
-      if (hit) return hit
-    }
-    return null
+  /** Half of the fingers on an outer edge come down beside the surface, or in a joint through which one sees another wall. */
+  function edgeNear(tap: PointerRecord) {
+    const { x, y } = selection.pointerLayerPoint(tap)
+    const edges = selection.solidPointsNear(tap).flatMap(({ object, worldPoint, screenPoint, step }) => {
+      const distancePx = Math.hypot(screenPoint.x - x, screenPoint.y - y)
+      return step ? [{ object: object as Mesh, worldPoint, distancePx, step }] : []
+    })
+    const nearest = edges
+      .sort((one, other) => one.distancePx - other.distancePx)
+      .find(
+        (point) =>
+          selection.isLeftByCut(point.object, new Vector3(...point.worldPoint)) &&
+          selection.isInSight(point, tap),
+      )
+    if (!nearest) return null
+    const { object, step } = nearest
+    const edge = measureChainThrough(object, step[0].clone().lerp(step[1], 0.5))
+    return edge && { edge, object }
+  }
+
+  function edgeBelow(tap: PointerRecord) {
+    const hit = selection.meshHitAt(tap)
+    const place = selection.pointerLayerPoint(tap)
+    const edge = hit && measureEdgeChainLength(hit, { place, project: selection.projectToLayerPixels })
+    return edge && { edge, object: hit.object }
   }
 
   function finishDuplicateEdge(outcome: 'finish' | 'cancel' = 'finish'): boolean {

@@ -9,7 +9,7 @@ import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import { measureRenderCurveLength } from '../../measure/core/curve_length.ts'
 import { createMeasurementKinds } from '../../measure/kinds/index.ts'
 import { segmentLengthTexts } from '../../measure/segment_length.ts'
-import type { ToolPoint } from '../../selection/records.ts'
+import type { SnapCandidate, ToolPoint } from '../../selection/records.ts'
 
 const parts = new URL('../../page/parts/', import.meta.url)
 const markup = readdirSync(parts).map((name) => readFileSync(new URL(name, parts), 'utf8'))
@@ -177,19 +177,21 @@ test.each<[string, (app: App) => unknown]>([
   },
 )
 
-test('the copied rim of a round panel is as long as the rim, not as one of the steps that it is drawn with', () => {
-  const panel = polysurface(1)
+test('a round rim is copied whole, and no edge that the panel before it hides', () => {
+  const [panel, wallBehind] = [polysurface(1), polysurface(1)]
   panel.geometry = new CircleGeometry(10, 96)
-  const { app, model } = openEditedModel(panel)
-  const place = { x: 10, y: 0 }
-  const project = ([x, y]: Point3) => ({ x, y })
+  const { app, model } = openEditedModel(panel, wallBehind)
+  const edgeOf = (object: Mesh, x: number, y: number) => {
+    const step = [new Vector3(x, y, 0), new Vector3(x, y + 0.1, 0)] as const
+    return { object, worldPoint: [x, y, 0], screenPoint: { x, y }, step } as unknown as SnapCandidate
+  }
   // The finger comes down beside the panel.
-  app.selection.meshHitAt = ({ clientX }) =>
-    clientX < 0 ? { object: panel, point: new Vector3(10, 0, 0), distance: 1, faceIndex: 0 } : null
-  app.selection.pointerLayerPoint = () => place
-  app.selection.projectToLayerPixels = project
+  app.selection.pointerLayerPoint = () => ({ x: 12, y: 0 })
+  app.selection.solidPointsNear = () => [edgeOf(panel, 10, 0), edgeOf(wallBehind, 12, 0)]
+  app.selection.isLeftByCut = () => true
+  app.selection.isInSight = ({ object }) => object !== wallBehind
   app.edit.startDuplicateEdge()
   app.edit.handleDuplicateEdgeTap({ clientX: 0, clientY: 0, pointerId: 1 })
-  const copied = measureRenderCurveLength(model.children[1] as Line)
+  const copied = measureRenderCurveLength(model.children[2] as Line)
   expect(copied?.value).toBeCloseTo(20 * Math.PI, 3)
 })
