@@ -28,7 +28,7 @@ export function createAlignment({ shell, selection, field, edit }: App) {
       shell.showToast('平均分布至少需要选择 3 个物件')
       return
     }
-    const { xAxis, yAxis, zAxis, sourceLabel } = field.drawingPlane()
+    const { xAxis, yAxis, sourceLabel } = field.drawingPlane()
     const isSideways = ['align-left', 'align-right', 'distribute-x'].includes(key)
     const axis = new Vector3(...(isSideways ? xAxis : yAxis))
     const boxes = units.map((unit) => computePreciseBoxAround(unit))
@@ -45,7 +45,7 @@ export function createAlignment({ shell, selection, field, edit }: App) {
     const moves = movesAlong(axis)
     if (moves.every(isNone)) {
       // Panels one above the other are in line on the ground, while the user looks at the wall.
-      const isAligned = movesAlong(new Vector3(...zAxis)).every(isNone)
+      const isAligned = isSideways || movesAlong(new Vector3(0, 0, 1)).every(isNone)
       const hint = isAligned ? '' : `（按${sourceLabel}）；要沿立面对齐，请先切换到前视图或右视图`
       shell.showToast(`所选物件已经对齐或平均分布${hint}`)
       return

@@ -158,6 +158,12 @@ test('panels one above the other are in line on the ground, and the user hears h
   select(...panels)
   app.edit.runAdvancedCommand('align-top')
   expect(toasts()[0]).toContain('要沿立面对齐，请先切换到前视图或右视图')
+
+  const front = { ...app.field.drawingPlane(), yAxis: [0, 0, 1], zAxis: [0, -1, 0] } as const
+  app.field.drawingPlane = () => front
+  panels[1]!.position.set(0, 30, 0)
+  app.edit.runAdvancedCommand('align-top')
+  expect(toasts().at(-1)).toBe('所选物件已经对齐或平均分布')
 })
 
 test.each<[AlignmentKey, string]>([
