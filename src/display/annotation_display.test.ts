@@ -257,10 +257,27 @@ test('text dots never cover each other: they shrink, then those in front show, a
   expect(dots.map(({ visible }) => visible)).toEqual([true, false, false])
   app.session.selection.selectedMembers = new Set([behind])
   look([2500, 0, 950])
-  expect(dots.map(({ visible }) => visible)).toEqual([true, false, true])
+  expect(dots.map(({ visible }) => visible)).toEqual([false, false, true])
+  const panel = new Group()
+  app.session.field.componentByLabel = new WeakMap([[right, { objects: [panel] } as never]])
+  app.session.selection.selectedMembers = new Set([panel])
+  look([2500, 0, 950])
+  expect(dots.map(({ visible }) => visible)).toEqual([false, true, false])
   app.session.navigation.quadViewActive = true
   look([2500, 0, 950])
   expect(dots.every(({ visible }) => visible)).toBe(true)
+})
+
+test('of the text dots on a crowded wall, nearly all that show keep showing while the view turns', () => {
+  const dots = Array.from({ length: 200 }, (_, index) => addDot([2400 + index, 0, 0]))
+  model.updateMatrixWorld()
+  const [first, ...later] = [0, 20, 40, 60].map((aside) => {
+    look([2500 + aside, 0, 950])
+    return dots.filter(({ visible }) => visible)
+  })
+  expect(first!.length).toBeGreaterThan(5)
+  for (const shown of later)
+    expect(shown.filter((dot) => !first!.includes(dot)).length).toBeLessThanOrEqual(2)
 })
 
 test('a text dot in a scaled block is as large as the others', () => {

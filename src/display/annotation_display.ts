@@ -62,17 +62,19 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
     pictureHeight = pixelScale * Math.max(1, ui.canvas.clientHeight || ui.viewport.clientHeight)
 
     showLinesAtScale(logicalAnnotations)
-    const dots = arrangeDots(labels.filter(({ isTextDot }) => isTextDot))
     const selectedRoots = loading.selectedAnnotationRoots()
     const { selectedMembers } = session.selection
+    const isSelected = ({ annotation: { root, members } }: ShownLabel) =>
+      selectedRoots.has(root) || members.some((member) => selectedMembers.has(member))
+    const selected = new Set(selectedMembers.size > 0 ? labels.filter(isSelected) : [])
+    const dots = arrangeDots(
+      labels.filter(({ isTextDot }) => isTextDot),
+      selected,
+    )
     for (const shown of labels) {
-      const { proxy, annotation, isTextDot } = shown
-      const selected =
-        selectedMembers.size > 0 &&
-        (selectedRoots.has(annotation.root) ||
-          annotation.members.some((member) => selectedMembers.has(member)))
-      if (isTextDot) showTextDot(shown, selected, dots)
-      else if (proxy) showLabel(shown, proxy, selected)
+      const { proxy, isTextDot } = shown
+      if (isTextDot) showTextDot(shown, selected.has(shown), dots)
+      else if (proxy) showLabel(shown, proxy, selected.has(shown))
     }
     display.textsPlaced()
   }
@@ -116,16 +118,22 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
   }
 
   /** The four views show the same dots from four sides: there they only shrink. */
-  function arrangeDots(dots: readonly ShownLabel[]): { covered: ReadonlySet<Sprite>; share: number } {
+  function arrangeDots(
+    dots: readonly ShownLabel[],
+    selected: ReadonlySet<ShownLabel>,
+  ): { covered: ReadonlySet<Sprite>; share: number } {
     if (session.navigation.quadViewActive)
       return { covered: new Set(), share: shareOfCrowdedDot(dots.length) }
-    const places = placesOfDots(dots)
+    const places = placesOfDots(dots, selected)
     const { shown, share } = keepDotsApart(places)
     return { covered: new Set(places.filter((dot) => !shown.has(dot)).map(({ label }) => label)), share }
   }
 
   /** Of those that can reach into the view. */
-  function placesOfDots(dots: readonly ShownLabel[]): (DotPlace & { label: Sprite })[] {
+  function placesOfDots(
+    dots: readonly ShownLabel[],
+    selected: ReadonlySet<ShownLabel>,
+  ): (DotPlace & { label: Sprite })[] {
     const { position, projectionMatrix, matrixWorldInverse } = session.navigation.activeCamera
     const toView = new Matrix4().multiplyMatrices(projectionMatrix, matrixWorldInverse)
     // Asking the page for sizes takes longer than all the rest.
@@ -133,8 +141,9 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
     const setting = session.shell.displaySettings.textDotScale
     const size = labelPixels * setting
     const places: (DotPlace & { label: Sprite })[] = []
-    for (const { label } of dots) {
-      const { tavikBaseVisible, tavikScreenDesiredScale } = dataOf(label)
+    for (const dot of dots) {
+      const { label, annotation } = dot
+      const { tavikBaseVisible, tavikScreenDesiredScale, tavikIsCovered } = dataOf(label)
       if (tavikBaseVisible === false) continue
       place.setFromMatrixPosition(label.matrixWorld)
       const { x, y, z } = seen.copy(place).applyMatrix4(toView)
@@ -146,6 +155,8 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
         x: (x / 2) * clientWidth,
         y: (y / 2) * clientHeight,
         depth: -place.sub(position).dot(view.z),
+        isSelected: selected.has(dot) || namesSelectedPanel(annotation),
+        wasShown: tavikIsCovered === false,
         width: width * size,
         height: height * size,
         smallest: smallestDotScale(pixelHeightOf(label)) / setting,
@@ -155,13 +166,20 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
     return places
   }
 
+  function namesSelectedPanel({ root }: LogicalAnnotation): boolean {
+    const { selectedMembers } = session.selection
+    if (selectedMembers.size === 0) return false
+    const panel = session.field.componentByLabel.get(root)
+    return panel?.objects.some((object) => selectedMembers.has(object)) === true
+  }
+
   function showTextDot(
     { label, annotation }: ShownLabel,
     selected: boolean,
     { covered, share }: ReturnType<typeof arrangeDots>,
   ) {
     const data = dataOf(label)
-    data.tavikIsCovered = covered.has(label) && !selected
+    data.tavikIsCovered = covered.has(label)
     label.visible = data.tavikBaseVisible !== false && annotation.viewportVisible && !data.tavikIsCovered
     const setting = session.shell.displaySettings.textDotScale
     const factor = Math.max(setting * share, smallestDotScale(pixelHeightOf(label)))

@@ -3,6 +3,8 @@ export interface DotPlace {
   readonly x: number
   readonly y: number
   readonly depth: number
+  readonly isSelected: boolean
+  readonly wasShown: boolean
   readonly width: number
   readonly height: number
   /** The part of this size that can still be read. */
@@ -14,20 +16,28 @@ export interface DotPlace {
 /** Depths that differ by less than this part of the deepest are one: of dots on one wall, always the same ones show. */
 const depthStep = 1e-3
 
+/** Only a dot so much nearer takes the place of one that shows: else most numbers would change with every degree of a turn. */
+const stepsToReplace = 10
+const beforeAllOthers = 1e9
+
 /**
  * Text dots lie over everything, the model included, and two numbers that cover each other read as a third. Where even the
- * smallest ones don't fit, those in front show; the others come as the user comes closer. All grow until they would touch.
+ * smallest ones don't fit, those of selected panels and those in front show; the others come as the user comes closer. All grow
+ * until they would touch.
  */
 export function keepDotsApart<Dot extends DotPlace>(
   dots: readonly Dot[],
 ): { shown: Set<Dot>; share: number } {
   const deepest = dots.reduce((most, { depth }) => Math.max(most, depth), 0)
-  const layerOf = ({ depth }: Dot) => Math.round(depth / (deepest * depthStep || 1))
+  const orderOf = ({ depth, isSelected, wasShown }: Dot) =>
+    Math.round(depth / (deepest * depthStep || 1)) -
+    (wasShown ? stepsToReplace : 0) -
+    (isSelected ? beforeAllOthers : 0)
   const rowHeight = dots.reduce((most, { height, smallest }) => Math.max(most, height * smallest), 1)
   const rowOf = ({ y }: Dot) => Math.floor(y / rowHeight)
   const rows = new Map<number, Dot[]>()
   const shown: Dot[] = []
-  for (const dot of dots.toSorted((a, b) => layerOf(a) - layerOf(b))) {
+  for (const dot of dots.toSorted((a, b) => orderOf(a) - orderOf(b))) {
     const row = rowOf(dot)
     const isCovered = [row - 1, row, row + 1].some((near) =>
       rows.get(near)?.some((other) => shareWithoutTouch(dot, other) < Math.max(dot.smallest, other.smallest)),
