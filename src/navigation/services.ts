@@ -145,7 +145,8 @@ export interface NavigationServices {
   currentCameraAsNamedView(name?: string, id?: string): NamedViewRecord
   /** A named view of this viewing that no snapshot holds. */
   hasUnsavedViews(views?: readonly NamedViewRecord[]): boolean
-  saveViewSnapshot(options?: { announce?: boolean }): boolean
+  /** Asks first when the oldest one would go. */
+  saveViewSnapshot(): Promise<void>
   openViewSessionHistoryPanel(): void
   closeViewSessionHistoryPanel(options?: { restoreFocus?: boolean }): void
   updateViewSessionButtons(): void

@@ -107,10 +107,8 @@ export function createViewHistoryPanel(
     if (snapshots.deleteViewSnapshot(id)) renderViewSessionHistory()
   }
 
-  function saveViewSnapshot(options?: { announce?: boolean }): boolean {
-    const saved = snapshots.saveViewSnapshot(options)
-    if (saved) renderViewSessionHistory()
-    return saved
+  async function saveViewSnapshot() {
+    if (await snapshots.saveViewSnapshot()) renderViewSessionHistory()
   }
 
   return { openViewSessionHistoryPanel, closeViewSessionHistoryPanel, saveViewSnapshot }

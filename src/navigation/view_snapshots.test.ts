@@ -20,16 +20,23 @@ function openModel() {
   app.session.loading.currentModel = new Group()
   app.session.loading.openFileInfo = { name: 'LB.3dm', size: 12, lastModified: 34 }
   const save = () => {
-    app.navigation.saveViewSnapshot()
+    void app.navigation.saveViewSnapshot()
     return calls.findLast(([name]) => name === 'shell.showToast')![1]
   }
   return { app, save, snapshots: createViewSnapshots(app, createViewSession(app)) }
 }
 
-test('the sixth snapshot says that the oldest one goes', () => {
-  const { save } = openModel()
+test('a sixth snapshot takes the place of the oldest when the user says so', async () => {
+  const { app, save, snapshots } = openModel()
   for (let number = 1; number <= 5; number++) expect(save()).toContain(`${number}/5 个本机快照`)
-  expect(save()).toContain('最多保留 5 个，最早的已移除')
+  const five = snapshots.savedSnapshots()
+  snapshots.renameViewSnapshot(five.at(-1)!.id, '南立面')
+  app.shell.askUser = async () => false
+  await app.navigation.saveViewSnapshot()
+  expect(snapshots.savedSnapshots().map(({ id }) => id)).toEqual(five.map(({ id }) => id))
+  app.shell.askUser = async ({ text }) => text.includes('最早的“南立面”')
+  await app.navigation.saveViewSnapshot()
+  expect(snapshots.savedSnapshots().slice(1)).toEqual(five.slice(0, 4))
 })
 
 test('what only a deleted snapshot held is unsaved again', () => {

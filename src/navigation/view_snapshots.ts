@@ -1,4 +1,5 @@
 import { randomId } from '../base/storage/random_id.ts'
+import { roomQuestion } from '../base/storage/room_question.ts'
 import { defaultSnapshotName, formatSnapshotTime } from '../base/storage/snapshot_texts.ts'
 import { pageStorage } from '../base/storage/storage.ts'
 import type { NamedViewRecord } from '../base/view/named_view_record.ts'
@@ -37,13 +38,15 @@ export function createViewSnapshots(
     return !views.map(textOf).every((view) => saved.includes(view))
   }
 
-  function saveViewSnapshot({ announce = true }: { announce?: boolean } = {}): boolean {
+  async function saveViewSnapshot(): Promise<boolean> {
     const file = openFile()
     if (!file) {
-      if (announce) shell.showToast('请先打开3DM模型')
+      shell.showToast('请先打开3DM模型')
       return false
     }
-    const isFull = savedSnapshots().length === mostSnapshots
+    const leaving = savedSnapshots()[mostSnapshots - 1]
+    const question = leaving && roomQuestion('查看快照', `${mostSnapshots} 个`, `“${leaving.name}”`)
+    if (question && !(await shell.askUser(question))) return false
     const captured = captureViewSession()
     const name = defaultSnapshotName(captured.savedAt)
     const given = { id: randomId('snapshot'), name, thumbnail: shell.captureViewSessionThumbnailSafely() }
@@ -51,17 +54,15 @@ export function createViewSnapshots(
     const saved =
       addSnapshot(pageStorage(), file, captured, given) ||
       addSnapshot(pageStorage(), file, captured, { ...given, thumbnail: '' })
-    if (!noteWritten(saved, announce)) return false
+    if (!noteWritten(saved)) return false
     field.noteStoredMarkups(captured.markups, 'snapshot')
-    if (!announce) return true
-    if (isFull) shell.showToast(`已保存“${name}”；最多保留 ${mostSnapshots} 个，最早的已移除`, 5000)
-    else shell.showToast(`已保存“${name}” · ${savedSnapshots().length}/${mostSnapshots} 个本机快照`)
+    shell.showToast(`已保存“${name}” · ${savedSnapshots().length}/${mostSnapshots} 个本机快照`)
     return true
   }
 
-  function noteWritten(written: boolean, announceError = true): boolean {
+  function noteWritten(written: boolean): boolean {
     if (written) updateViewSessionButtons()
-    else if (announceError) shell.showToast('本机存储空间不足，查看记录未保存', 5000)
+    else shell.showToast('本机存储空间不足，查看记录未保存', 5000)
     return written
   }
 

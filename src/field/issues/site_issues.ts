@@ -1,4 +1,5 @@
 import { isMeasurement } from '../../base/markup/markup_record.ts'
+import { roomQuestion } from '../../base/storage/room_question.ts'
 import { formatSnapshotTime } from '../../base/storage/snapshot_texts.ts'
 import { pageStorage } from '../../base/storage/storage.ts'
 import { textWithin } from '../../base/storage/stored_values.ts'
@@ -71,7 +72,10 @@ export function createSiteIssues(app: App) {
   async function makeRoom(issues: readonly StoredSiteIssue[], added: number, save: (left: number) => void) {
     const most = Math.max(mostSiteIssues, state.siteIssues.length)
     const leaving = issues.slice(0, Math.max(0, issues.length + added - most))
-    if (leaving.length === 0 || (await shell.askUser(roomQuestion(leaving)))) save(leaving.length)
+    const isAgreed =
+      leaving.length === 0 ||
+      (await shell.askUser(roomQuestion('现场问题', `${mostSiteIssues} 条`, namesOf(leaving))))
+    if (isAgreed) save(leaving.length)
   }
 
   let savedAt = Number.NEGATIVE_INFINITY
@@ -205,17 +209,8 @@ export function createSiteIssues(app: App) {
 const nameOf = ({ objectName, note }: StoredSiteIssue) =>
   textWithin(note, 40) || textWithin(objectName, 40, '未指定构件')
 
-function roomQuestion(leaving: readonly StoredSiteIssue[]): Question {
-  const names = `“${nameOf(leaving[0]!)}”${leaving.length > 1 ? `等 ${leaving.length} 条` : ''}`
-  return {
-    title: '现场问题已满',
-    hint: `每个模型最多保留 ${mostSiteIssues} 条`,
-    text: `继续保存会删除最早的${names}，不能恢复。\n\n想保留请先点“取消”，再删除不需要的问题。`,
-    confirmLabel: '删除并保存',
-    cancelName: '取消保存现场问题',
-    // The second tap of a double tap is no answer.
-    comesUnasked: true,
-  }
+function namesOf(leaving: readonly StoredSiteIssue[]): string {
+  return `“${nameOf(leaving[0]!)}”${leaving.length > 1 ? `等 ${leaving.length} 条` : ''}`
 }
 
 function deleteQuestion(issue: StoredSiteIssue): Question {

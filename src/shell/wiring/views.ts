@@ -40,7 +40,7 @@ function wireNamedViews({ ui, shell, navigation }: App) {
 
   ui.saveViewSessionButton.addEventListener('click', () => {
     shell.closeFloatingMenus()
-    navigation.saveViewSnapshot()
+    void navigation.saveViewSnapshot()
   })
   ui.restoreViewSessionButton.addEventListener('click', () => navigation.openViewSessionHistoryPanel())
   const closeHistory = () => navigation.closeViewSessionHistoryPanel({ restoreFocus: true })

@@ -1,0 +1,10 @@
+/** Asked before the oldest of a full list go. `most` and `oldest` with their counting word. */
+export const roomQuestion = (things: string, most: string, oldest: string) => ({
+  title: `${things}已满`,
+  hint: `每个模型最多保留 ${most}`,
+  text: `继续保存会删除最早的${oldest}，不能恢复。\n\n想保留请先点“取消”，再删除不需要的${things}。`,
+  confirmLabel: '删除并保存',
+  cancelName: `取消保存${things}`,
+  // The second tap of a double tap is no answer.
+  comesUnasked: true as const,
+})
