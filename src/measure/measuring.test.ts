@@ -81,10 +81,15 @@ test('the gap between two panels is measured at their corners and follows them',
   expect(labels()).toEqual(['距离 533.4 mm'])
 })
 
-test('between panels of different depth, the gap that one sees is told beside the distance', () => {
+test('between panels of different depth, the gap that one sees from the front is told beside the distance', () => {
   const [left, right] = [panelFrom(-150, -15), panelFrom(15, 150)]
   right.position.y = 40
-  const { tap, labels, lastToast } = startTool('distance', [left, right])
+  const { app, tap, labels, lastToast } = startTool('distance', [left, right])
+  tap(-16, 96)
+  tap(16, 96)
+  expect(lastToast()).toMatch(/；距离 1,270 mm$/)
+  app.field.removeMarkups(app.session.field.markupRecords)
+  app.session.navigation.singleViewPreset = 'front'
   tap(-16, 96)
   tap(16, 96)
   expect(labels()).toEqual(['距离 1,270 mm'])

@@ -3,6 +3,7 @@ import { formatLength } from '../../base/geometry/formats.ts'
 import type { Point3 } from '../../base/geometry/points.ts'
 import { distanceBetween, pointBetween } from '../../base/geometry/polyline.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
+import { axisAlignedViews } from '../../base/view/view_keys.ts'
 import type { App } from '../app.ts'
 import type { MeasurementKindRecord } from '../records.ts'
 import type { MeasurementParts } from './index.ts'
@@ -14,8 +15,8 @@ const steps = [
 
 const prefix = '距离 '
 
-/** In millimetres: a smaller difference is not worth a word. */
-const leastDifference = 0.5
+/** In millimetres: a smaller difference, as of panels with folded edges, is not worth a word. */
+const leastDifference = 1
 
 /** The straight distance between two points, which follows their objects. */
 export function createDistance(
@@ -27,13 +28,13 @@ export function createDistance(
 
   /**
    * A joint of 5 mm between parts of different depth looks like 5 mm from the front, and its corners are farther apart: who
-   * means the joint reads it here. Empty in a perspective, where lengths are not compared by eye.
+   * means the joint reads it here. Empty where one looks at an angle: there lengths are not compared by eye.
    */
   function lengthAcrossView(tap: PointerRecord, [start, end]: readonly Point3[]): string {
-    const camera = selection.interactionContextOf(tap)?.camera
-    if (!camera || !('isOrthographicCamera' in camera)) return ''
+    const context = selection.interactionContextOf(tap)
+    if (!context || !axisAlignedViews.has(context.view)) return ''
     const way = new Vector3(...end!).sub(new Vector3(...start!))
-    const across = way.clone().projectOnPlane(camera.getWorldDirection(new Vector3())).length()
+    const across = way.clone().projectOnPlane(context.camera.getWorldDirection(new Vector3())).length()
     const unit = measure.millimetersPerModelUnit()
     if ((way.length() - across) * (unit ?? 1) < leastDifference) return ''
     return `；两点深浅不同，画面上看是 ${formatLength(across, unit)}`
@@ -56,7 +57,7 @@ export function createDistance(
           const text = lengthText(points, approximate)
           const value = distanceBetween(points[0]!, points[1]!)
           measure.addMeasurementResult(points, value, { prefix, text, approximate })
-          return `${accepted}；${prefix}${text}${lengthAcrossView(tap, points)}`
+          return `${accepted}；${prefix}${text}${approximate ? '' : lengthAcrossView(tap, points)}`
         },
       })
     },
