@@ -101,9 +101,9 @@ function wireScreenshots({ ui, session, field }: App) {
   ui.shareScreenshotClientButton.addEventListener('click', () => void field.runSiteScreenshotOutput('share'))
   ui.openHighResolutionScreenshotButton.addEventListener('click', () => {
     field.hideScreenshotPanel()
-    const { quadViewActive, activeQuadView } = session.navigation
+    const { quadViewActive, activeQuadView, singleViewPreset } = session.navigation
     if (quadViewActive) field.openCaptureDialog(activeQuadView, 'quad')
-    else field.openCaptureDialog('iso', 'single')
+    else field.openCaptureDialog(singleViewPreset, 'single')
   })
 }
 
