@@ -26,6 +26,13 @@ const SMALLEST_FACING_COSINE = 0.08
 
 const isDimension = ({ root }: LogicalAnnotation) => isDimensionType(dataOf(root).objectType)
 
+interface DotArrangement {
+  readonly covered: ReadonlySet<Sprite>
+  readonly share: number
+  /** The only selected one, or that of the only selected panel: large, to be seen among the others. */
+  readonly found: Sprite | undefined
+}
+
 interface ShownLabel {
   label: Sprite
   /** Its flat stand-in. */
@@ -118,15 +125,16 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
   }
 
   /** The four views show the same dots from four sides: there they only shrink. */
-  function arrangeDots(
-    dots: readonly ShownLabel[],
-    selected: ReadonlySet<ShownLabel>,
-  ): { covered: ReadonlySet<Sprite>; share: number } {
+  function arrangeDots(dots: readonly ShownLabel[], selected: ReadonlySet<ShownLabel>): DotArrangement {
     if (session.navigation.quadViewActive)
-      return { covered: new Set(), share: shareOfCrowdedDot(dots.length) }
+      return { covered: new Set(), share: shareOfCrowdedDot(dots.length), found: undefined }
     const places = placesOfDots(dots, selected)
+    const [found, ...more] = places.filter(({ isSelected }) => isSelected)
+    const isAlone = found !== undefined && more.length === 0
+    if (isAlone) found.smallest = Math.max(1, found.smallest)
     const { shown, share } = keepDotsApart(places)
-    return { covered: new Set(places.filter((dot) => !shown.has(dot)).map(({ label }) => label)), share }
+    const covered = new Set(places.filter((dot) => !shown.has(dot)).map(({ label }) => label))
+    return { covered, share, found: isAlone ? found.label : undefined }
   }
 
   /** Of those that can reach into the view. */
@@ -176,13 +184,13 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
   function showTextDot(
     { label, annotation }: ShownLabel,
     selected: boolean,
-    { covered, share }: ReturnType<typeof arrangeDots>,
+    { covered, share, found }: DotArrangement,
   ) {
     const data = dataOf(label)
     data.tavikIsCovered = covered.has(label)
     label.visible = data.tavikBaseVisible !== false && annotation.viewportVisible && !data.tavikIsCovered
     const setting = session.shell.displaySettings.textDotScale
-    const factor = Math.max(setting * share, smallestDotScale(pixelHeightOf(label)))
+    const factor = Math.max(setting * (label === found ? 1 : share), smallestDotScale(pixelHeightOf(label)))
     // A dot in a scaled block has the size of all others.
     const blockScale = place.setFromMatrixScale(label.parent!.matrixWorld)
     label.scale.fromArray(data.tavikScreenDesiredScale!).multiplyScalar(factor).divide(blockScale)

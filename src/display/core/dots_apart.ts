@@ -8,7 +8,7 @@ export interface DotPlace {
   readonly width: number
   readonly height: number
   /** The part of this size that can still be read. */
-  readonly smallest: number
+  smallest: number
   /** Those around the view may cover one that reaches into it, but have no say in how large the others are. */
   readonly isInView: boolean
 }
