@@ -263,7 +263,8 @@ test('text dots never cover each other: they shrink, then those in front show, a
   app.session.selection.selectedMembers = new Set([panel])
   look([2500, 0, 950])
   expect(dots.map(({ visible }) => visible)).toEqual([false, true, false])
-  expect(right.scale.y).toBeGreaterThan(heights[2]!)
+  look([2500, 0, 600])
+  expect(right.scale.y).toBeGreaterThan(heights[1]!)
   app.session.navigation.quadViewActive = true
   look([2500, 0, 950])
   expect(dots.every(({ visible }) => visible)).toBe(true)

@@ -76,6 +76,8 @@ export function createSectionClipping(
 
   function restoreSectionMaterials() {
     display.modelChanged()
+    // Text dots that come back or go leave the others other places.
+    loading.scheduleAnnotationLodUpdate()
     hideSectionCaps()
     for (const [object, { previous, replacement }] of state.sectionOriginalMaterials) {
       // Whoever has given the object another material since then knows better.
