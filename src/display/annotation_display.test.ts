@@ -265,9 +265,14 @@ test('text dots never cover each other: they shrink, then those in front show, a
   expect(dots.map(({ visible }) => visible)).toEqual([false, true, false])
   look([2500, 0, 600])
   expect(right.scale.y).toBeGreaterThan(heights[1]!)
+
+  // In the four views those show that have room in one of them.
+  const { iso } = app.session.navigation.quadViewCameras
+  iso.position.set(2500, 0, 150)
+  iso.lookAt(2500, 0, 0)
   app.session.navigation.quadViewActive = true
   look([2500, 0, 950])
-  expect(dots.every(({ visible }) => visible)).toBe(true)
+  expect(dots.map(({ visible }) => visible)).toEqual([true, true, false])
 })
 
 test('of the text dots on a crowded wall, nearly all that show keep showing while the view turns', () => {

@@ -1,7 +1,8 @@
-import { type Line, Matrix4, type Mesh, type Sprite, type SpriteMaterial, Vector3 } from 'three'
+import { type Camera, type Line, Matrix4, type Mesh, type Sprite, type SpriteMaterial, Vector3 } from 'three'
 import type { AnnotationRecord } from '../base/model/decoded_objects.ts'
 import { dataOf } from '../base/model/object_data.ts'
 import { isDimensionType } from '../base/model/object_types.ts'
+import { layoutQuadViews } from '../base/view/quad_layout.ts'
 import { normalizeAnnotationOptimizationMode } from '../base/view/settings_record.ts'
 import { labelPixels } from '../base/view/shader_patches.ts'
 import type { AnnotationLabelRecord, LogicalAnnotation } from '../model_loading/records.ts'
@@ -10,7 +11,6 @@ import {
   annotationModelSpaceFactor,
   readabilityScale,
   roomForText,
-  shareOfCrowdedDot,
   smallestDotScale,
   visibilityScale,
 } from './core/annotation_policy.ts'
@@ -31,6 +31,12 @@ interface DotArrangement {
   readonly share: number
   /** The only selected one, or that of the only selected panel: large, to be seen among the others. */
   readonly found: Sprite | undefined
+}
+
+interface DotView {
+  readonly camera: Camera
+  readonly width: number
+  readonly height: number
 }
 
 interface ShownLabel {
@@ -124,28 +130,44 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
     if (changed) display.modelChanged()
   }
 
-  /** The four views show the same dots from four sides: there they only shrink. */
+  /** The four views show the same dots from four sides: each that has room in one of them, first of all in the active one. */
   function arrangeDots(dots: readonly ShownLabel[], selected: ReadonlySet<ShownLabel>): DotArrangement {
-    if (session.navigation.quadViewActive)
-      return { covered: new Set(), share: shareOfCrowdedDot(dots.length), found: undefined }
-    const places = placesOfDots(dots, selected)
-    const [found, ...more] = places.filter(({ isSelected }) => isSelected)
-    const isAlone = found !== undefined && more.length === 0
-    if (isAlone) found.smallest = Math.max(1, found.smallest)
-    const { shown, share } = keepDotsApart(places)
-    const covered = new Set(places.filter((dot) => !shown.has(dot)).map(({ label }) => label))
-    return { covered, share, found: isAlone ? found.label : undefined }
+    const views = dotViews().map((view) => placesOfDots(dots, selected, view))
+    const places = views.flat()
+    const selectedLabels = new Set(places.filter(({ comesFirst }) => comesFirst).map(({ label }) => label))
+    const [found] = selectedLabels.size === 1 ? selectedLabels : []
+    for (const dot of places) if (dot.label === found) dot.smallest = Math.max(1, dot.smallest)
+    const shown = new Set<Sprite>()
+    const shares = views.map((view) => {
+      for (const dot of view) dot.comesFirst ||= shown.has(dot.label)
+      const kept = keepDotsApart(view)
+      for (const { label } of kept.shown) shown.add(label)
+      return kept.share
+    })
+    const covered = new Set(places.map(({ label }) => label).filter((label) => !shown.has(label)))
+    return { covered, share: Math.min(...shares), found }
+  }
+
+  function dotViews(): DotView[] {
+    // Asking the page for sizes takes longer than all the rest.
+    const { clientWidth: width, clientHeight: height } = ui.canvas
+    const { quadViewActive, quadViewCameras, activeQuadView, activeCamera } = session.navigation
+    if (!quadViewActive) return [{ camera: activeCamera, width, height }]
+    return layoutQuadViews(width, height)
+      .map((cell) => ({ ...cell, camera: quadViewCameras[cell.view] }))
+      .sort((one, other) => Number(other.view === activeQuadView) - Number(one.view === activeQuadView))
   }
 
   /** Of those that can reach into the view. */
   function placesOfDots(
     dots: readonly ShownLabel[],
     selected: ReadonlySet<ShownLabel>,
+    { camera, width: viewWidth, height: viewHeight }: DotView,
   ): (DotPlace & { label: Sprite })[] {
-    const { position, projectionMatrix, matrixWorldInverse } = session.navigation.activeCamera
+    camera.updateMatrixWorld()
+    const { position, projectionMatrix, matrixWorldInverse } = camera
     const toView = new Matrix4().multiplyMatrices(projectionMatrix, matrixWorldInverse)
-    // Asking the page for sizes takes longer than all the rest.
-    const { clientWidth, clientHeight } = ui.canvas
+    const away = camera.getWorldDirection(new Vector3())
     const setting = session.shell.displaySettings.textDotScale
     const size = labelPixels * setting
     const places: (DotPlace & { label: Sprite })[] = []
@@ -160,10 +182,10 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
       const [width, height] = tavikScreenDesiredScale!
       places.push({
         label,
-        x: (x / 2) * clientWidth,
-        y: (y / 2) * clientHeight,
-        depth: -place.sub(position).dot(view.z),
-        isSelected: selected.has(dot) || namesSelectedPanel(annotation),
+        x: (x / 2) * viewWidth,
+        y: (y / 2) * viewHeight,
+        depth: place.sub(position).dot(away),
+        comesFirst: selected.has(dot) || namesSelectedPanel(annotation),
         wasShown: tavikIsCovered === false,
         width: width * size,
         height: height * size,

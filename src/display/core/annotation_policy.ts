@@ -84,12 +84,6 @@ export function visibilityScale(pixels: number): number {
   return MathUtils.clamp(SMALLEST_PIXELS / pixels, 1, 8)
 }
 
-/** More dots than this crowd the four views and shrink there. */
-const UNCROWDED_DOTS = 24
-
-export const shareOfCrowdedDot = (dotCount: number): number =>
-  dotCount > UNCROWDED_DOTS ? MathUtils.clamp(Math.sqrt(UNCROWDED_DOTS / dotCount), 0.42, 1) : 1
-
 /** At which a text dot can still be read that is `pixelHeight` high by itself. */
 export const smallestDotScale = (pixelHeight: number): number =>
   MathUtils.clamp(READABLE_PIXELS / Math.max(1, pixelHeight), 0.35, 2.3)

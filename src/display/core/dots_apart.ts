@@ -3,7 +3,7 @@ export interface DotPlace {
   readonly x: number
   readonly y: number
   readonly depth: number
-  readonly isSelected: boolean
+  comesFirst: boolean
   readonly wasShown: boolean
   readonly width: number
   readonly height: number
@@ -29,10 +29,10 @@ export function keepDotsApart<Dot extends DotPlace>(
   dots: readonly Dot[],
 ): { shown: Set<Dot>; share: number } {
   const deepest = dots.reduce((most, { depth }) => Math.max(most, depth), 0)
-  const orderOf = ({ depth, isSelected, wasShown }: Dot) =>
+  const orderOf = ({ depth, comesFirst, wasShown }: Dot) =>
     Math.round(depth / (deepest * depthStep || 1)) -
     (wasShown ? stepsToReplace : 0) -
-    (isSelected ? beforeAllOthers : 0)
+    (comesFirst ? beforeAllOthers : 0)
   const rowHeight = dots.reduce((most, { height, smallest }) => Math.max(most, height * smallest), 1)
   const rowOf = ({ y }: Dot) => Math.floor(y / rowHeight)
   const rows = new Map<number, Dot[]>()
