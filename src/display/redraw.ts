@@ -14,7 +14,7 @@ const mostRestyled = 500
  * - What changes while a view is drawn is put back after it, and does not count.
  * - The revisions only rise. What was made from the model holds for as long as its revision is the same.
  */
-export function createRedraw({ session }: App) {
+export function createRedraw({ session, loading }: App) {
   const state = session.display
   let restyling: Iterable<Object3D> | null = null
 
@@ -46,6 +46,11 @@ export function createRedraw({ session }: App) {
     } finally {
       restyling = null
     }
+  }
+
+  function cameraMoved() {
+    overlayChanged()
+    loading.scheduleAnnotationLodUpdate()
   }
 
   function objectsDragged(roots: readonly Object3D[], pivot: Matrix4) {
@@ -80,7 +85,7 @@ export function createRedraw({ session }: App) {
     modelChanged,
     restyle,
     overlayChanged,
-    cameraMoved: overlayChanged,
+    cameraMoved,
     objectsDragged,
     textsPlaced,
     requestRedraw,

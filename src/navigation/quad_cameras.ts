@@ -31,7 +31,7 @@ const sphereMargin = 1.21
 
 /** Camera and orbit controls of each of the four views. */
 export function createQuadCameras(
-  { ui, session, shell, loading, display, navigation, field }: App,
+  { ui, session, shell, display, navigation, field }: App,
   mainView: ReturnType<typeof createMainView>,
   { boundsToClip }: ReturnType<typeof createSceneBounds>,
   freeView: FreeView,
@@ -77,7 +77,6 @@ export function createQuadCameras(
     keepOnAxis(view)
     if (session.shell.displaySettings.quadViewsLinked) navigation.syncLinkedQuadViews(view)
     else display.cameraMoved()
-    loading.scheduleAnnotationLodUpdate()
   }
 
   /** Panning and zooming must never tilt a view along an axis. The turntable may. */
