@@ -3,6 +3,7 @@ import {
   type LineSegments,
   Mesh,
   type MeshBasicMaterial,
+  type OrthographicCamera,
   type PerspectiveCamera,
   type Sprite,
   Vector3,
@@ -272,6 +273,16 @@ test('text dots never cover each other: they shrink, then those in front show, a
   iso.lookAt(2500, 0, 0)
   app.session.navigation.quadViewActive = true
   look([2500, 0, 950])
+  expect(dots.map(({ visible }) => visible)).toEqual([true, true, false])
+  // A picture of the one that has no room for both shows one.
+  const { front } = app.session.navigation.quadViewCameras
+  front.position.set(2500, 0, 150)
+  front.updateMatrixWorld()
+  Object.assign(front, { left: -900, right: 900, top: 900, bottom: -900, near: 1, far: 1000 })
+  ;(front as OrthographicCamera).updateProjectionMatrix()
+  app.display.updateAnnotationDisplay(1, 'front')
+  expect(dots.map(({ visible }) => visible)).toEqual([false, true, false])
+  app.display.updateAnnotationDisplay()
   expect(dots.map(({ visible }) => visible)).toEqual([true, true, false])
 })
 

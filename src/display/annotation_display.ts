@@ -5,6 +5,7 @@ import { isDimensionType } from '../base/model/object_types.ts'
 import { layoutQuadViews } from '../base/view/quad_layout.ts'
 import { normalizeAnnotationOptimizationMode } from '../base/view/settings_record.ts'
 import { labelPixels } from '../base/view/shader_patches.ts'
+import type { ViewKey, ViewportKey } from '../base/view/view_keys.ts'
 import type { AnnotationLabelRecord, LogicalAnnotation } from '../model_loading/records.ts'
 import type { App } from './app.ts'
 import {
@@ -34,6 +35,7 @@ interface DotArrangement {
 }
 
 interface DotView {
+  readonly view: ViewportKey
   readonly camera: Camera
   readonly width: number
   readonly height: number
@@ -64,7 +66,7 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
   /** By the list that they were made from: nothing here may hold on to a model that was closed. */
   const labelLists = new WeakMap<readonly AnnotationLabelRecord[], ShownLabel[]>()
 
-  function updateAnnotationDisplay(pixelScale = 1) {
+  function updateAnnotationDisplay(pixelScale = 1, pictured?: ViewKey) {
     const { annotationLabelRecords, logicalAnnotations } = session.loading
     const labels =
       labelLists.get(annotationLabelRecords) ?? listLabels(annotationLabelRecords, logicalAnnotations)
@@ -83,6 +85,7 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
     const dots = arrangeDots(
       labels.filter(({ isTextDot }) => isTextDot),
       selected,
+      dotViews().filter(({ view }) => !pictured || view === pictured),
     )
     for (const shown of labels) {
       const { proxy, isTextDot } = shown
@@ -131,8 +134,12 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
   }
 
   /** The four views show the same dots from four sides: each that has room in one of them, first of all in the active one. */
-  function arrangeDots(dots: readonly ShownLabel[], selected: ReadonlySet<ShownLabel>): DotArrangement {
-    const views = dotViews().map((view) => placesOfDots(dots, selected, view))
+  function arrangeDots(
+    dots: readonly ShownLabel[],
+    selected: ReadonlySet<ShownLabel>,
+    dotViews: readonly DotView[],
+  ): DotArrangement {
+    const views = dotViews.map((view) => placesOfDots(dots, selected, view))
     const places = views.flat()
     const selectedLabels = new Set(places.filter(({ comesFirst }) => comesFirst).map(({ label }) => label))
     const [found] = selectedLabels.size === 1 ? selectedLabels : []
@@ -152,7 +159,7 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
     // Asking the page for sizes takes longer than all the rest.
     const { clientWidth: width, clientHeight: height } = ui.canvas
     const { quadViewActive, quadViewCameras, activeQuadView, activeCamera } = session.navigation
-    if (!quadViewActive) return [{ camera: activeCamera, width, height }]
+    if (!quadViewActive) return [{ view: 'single', camera: activeCamera, width, height }]
     return layoutQuadViews(width, height)
       .map((cell) => ({ ...cell, camera: quadViewCameras[cell.view] }))
       .sort((one, other) => Number(other.view === activeQuadView) - Number(one.view === activeQuadView))

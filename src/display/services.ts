@@ -131,9 +131,9 @@ export interface DisplayServices {
   buildPlanarLabelProxies(): void
   /**
    * Sizes and turns the labels for the camera; wrapped by `shell.runAnnotationLabelPass`. In a picture with more pixels for each
-   * CSS pixel of the view, smaller ones can be read.
+   * CSS pixel of the view, smaller ones can be read; text dots keep apart in the one of the four views that is `pictured`.
    */
-  updateAnnotationDisplay(pixelScale?: number): void
+  updateAnnotationDisplay(pixelScale?: number, pictured?: ViewKey): void
   /** Takes a rebuilt label's picture and size over to its flat stand-in. */
   refreshPlanarLabelProxy(sprite: Sprite): void
 

@@ -85,7 +85,7 @@ export function createTiledCapture(app: App) {
       if (!pen) throw new Error('无法创建截图画布，请降低分辨率')
       const pixelScale = Math.max(1, size.height / viewElement(view, context).clientHeight)
       const undressScene = dressSceneForCapture(isQuad ? view : singleViewPreset, settings)
-      display.updateAnnotationDisplay(pixelScale)
+      display.updateAnnotationDisplay(pixelScale, isQuad ? view : undefined)
       try {
         display.drawForPicture(pixelScale, () =>
           drawTiles(renderer, pen, camera, {
