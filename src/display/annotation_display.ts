@@ -5,7 +5,7 @@ import { isDimensionType } from '../base/model/object_types.ts'
 import { layoutQuadViews } from '../base/view/quad_layout.ts'
 import { normalizeAnnotationOptimizationMode } from '../base/view/settings_record.ts'
 import { labelPixels } from '../base/view/shader_patches.ts'
-import type { ViewKey, ViewportKey } from '../base/view/view_keys.ts'
+import type { ViewKey } from '../base/view/view_keys.ts'
 import type { AnnotationLabelRecord, LogicalAnnotation } from '../model_loading/records.ts'
 import type { App } from './app.ts'
 import {
@@ -35,7 +35,6 @@ interface DotArrangement {
 }
 
 interface DotView {
-  readonly view: ViewportKey
   readonly camera: Camera
   readonly width: number
   readonly height: number
@@ -85,7 +84,7 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
     const dots = arrangeDots(
       labels.filter(({ isTextDot }) => isTextDot),
       selected,
-      dotViews().filter(({ view }) => !pictured || view === pictured),
+      dotViews(pictured),
     )
     for (const shown of labels) {
       const { proxy, isTextDot } = shown
@@ -137,9 +136,9 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
   function arrangeDots(
     dots: readonly ShownLabel[],
     selected: ReadonlySet<ShownLabel>,
-    dotViews: readonly DotView[],
+    shownViews: readonly DotView[],
   ): DotArrangement {
-    const views = dotViews.map((view) => placesOfDots(dots, selected, view))
+    const views = shownViews.map((view) => placesOfDots(dots, selected, view))
     const places = views.flat()
     const selectedLabels = new Set(places.filter(({ comesFirst }) => comesFirst).map(({ label }) => label))
     const [found] = selectedLabels.size === 1 ? selectedLabels : []
@@ -155,12 +154,14 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
     return { covered, share: Math.min(...shares), found }
   }
 
-  function dotViews(): DotView[] {
+  /** The one on the screen, or of the four the `pictured` one alone. */
+  function dotViews(pictured: ViewKey | undefined): DotView[] {
     // Asking the page for sizes takes longer than all the rest.
     const { clientWidth: width, clientHeight: height } = ui.canvas
     const { quadViewActive, quadViewCameras, activeQuadView, activeCamera } = session.navigation
-    if (!quadViewActive) return [{ view: 'single', camera: activeCamera, width, height }]
+    if (!quadViewActive) return [{ camera: activeCamera, width, height }]
     return layoutQuadViews(width, height)
+      .filter(({ view }) => !pictured || view === pictured)
       .map((cell) => ({ ...cell, camera: quadViewCameras[cell.view] }))
       .sort((one, other) => Number(other.view === activeQuadView) - Number(one.view === activeQuadView))
   }

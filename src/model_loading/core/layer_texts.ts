@@ -11,6 +11,9 @@ import {
 /** Shown for layers without a colour of their own. */
 const NO_COLOR = '#b4b9c3'
 
+/** Follows what was done to the layers while objects are shown alone. */
+export const stillIsolated = '；“隐藏其他”仍有效，请点“恢复全部”'
+
 /** Whether a layer can take new objects, in a few words. */
 export function layerAvailabilityText({ index, usable, reason, visible, locked }: LayerUsability): string {
   if (index < 0) return '暂无可用图层'

@@ -1,6 +1,7 @@
 import { isReplaced } from '../../base/model/object_data.ts'
 import type { SelectionItem } from '../../selection/records.ts'
 import type { App } from '../app.ts'
+import { stillIsolated } from '../core/layer_texts.ts'
 import { collectLayerSubtreeItems } from '../core/layer_tree.ts'
 import type { LayerSubtreeItems } from '../records.ts'
 
@@ -69,7 +70,7 @@ export function createLayerObjects({ session, shell, loading, selection, field, 
     loading.closeLayerActionSheet()
     shell.closeLayersAndFieldPanels()
     const shownCount = collectLayerObjects(index).items.filter(({ visible }) => visible).length
-    const note = loading.isHideIsolationActive() ? '；“隐藏其他”仍有效，请点“恢复全部”' : ''
+    const note = loading.isHideIsolationActive() ? stillIsolated : ''
     shell.showToast(
       `当前只显示“${loading.layerDisplayName(index)}”及其子层（${shownCount} 个显示物件）${note}`,
     )

@@ -2,7 +2,7 @@ import { newColorNote } from '../../base/view/display_modes.ts'
 import { setShown } from '../../page/elements/element_state.ts'
 import type { SelectionItem } from '../../selection/records.ts'
 import type { App } from '../app.ts'
-import { describeCurrentLayer, describeLayerRow } from '../core/layer_texts.ts'
+import { describeCurrentLayer, describeLayerRow, stillIsolated } from '../core/layer_texts.ts'
 import {
   describeLayerLockState,
   isSwitchedOn,
@@ -144,7 +144,7 @@ export function createLayerPanel(app: App) {
     if (show && !loading.isLayerVisible(index)) {
       shell.showToast('本层已设为显示，上级图层仍隐藏；请手动显示上级图层')
     } else if (show && loading.isHideIsolationActive()) {
-      shell.showToast('图层已显示；“隐藏其他”仍有效，请点“恢复全部”')
+      shell.showToast(`图层已显示${stillIsolated}`)
     }
   }
 
@@ -175,8 +175,7 @@ export function createLayerPanel(app: App) {
     const hadFilters = shown && field.clearFilters()
     renderLayerPanel()
     if (!shown) deselectHidden()
-    else if (loading.isHideIsolationActive())
-      shell.showToast('图层已全部显示；“隐藏其他”仍有效，请点“恢复全部”')
+    else if (loading.isHideIsolationActive()) shell.showToast(`图层已全部显示${stillIsolated}`)
     else if (state.hiddenObjects.size > 0)
       shell.showToast('图层已全部显示；单独隐藏的物件仍隐藏，请点“恢复全部”')
     else if (hadFilters) shell.showToast('图层已全部显示，筛选已清除')
