@@ -4,6 +4,7 @@ import { measureLargeFile } from './large_file.ts'
 import { measureLayers } from './layers.ts'
 import { measureKnownSizes } from './measuring/trial.ts'
 import { measureModelChange } from './model_change.ts'
+import { measureNumbers } from './numbers/trial.ts'
 import { measureObjects } from './objects.ts'
 import { measureSnapping } from './snapping.ts'
 import { measureStartup } from './startup.ts'
@@ -20,6 +21,7 @@ const MEASUREMENTS: Record<string, (part: string) => Promise<Record<string, stri
   objects: measureObjects,
   snapping: measureSnapping,
   measuring: measureKnownSizes,
+  numbers: measureNumbers,
   'model change': measureModelChange,
   'large file': measureLargeFile,
 }
