@@ -2,6 +2,7 @@ import type { App } from './app.ts'
 import { createForgetModel } from './forget_model.ts'
 import { createSiteIssues } from './issues/site_issues.ts'
 import { createMarkups } from './markup/index.ts'
+import { createMarkedViews } from './markup/marked_views.ts'
 import { createCaptureDialog } from './output/capture_dialog.ts'
 import { createCaptureSave } from './output/capture_save.ts'
 import { createScreenshotPanel } from './output/screenshot_panel.ts'
@@ -12,16 +13,18 @@ import { createTextFindReplaceDialog } from './search/text_find_replace.ts'
 import type { FieldServices } from './services.ts'
 
 export function createField(app: App): FieldServices {
-  const { makeSiteScreenshot, siteScreenshotTitle } = createSiteScreenshot(app)
+  const markedViews = createMarkedViews(app)
+  const { makeSiteScreenshot, siteScreenshotTitle } = createSiteScreenshot(app, markedViews)
   const tiledCapture = createTiledCapture(app)
   const { resetTextFindReplace, ...textFindReplace } = createTextFindReplaceDialog(app)
   return {
     ...createForgetModel(app, resetTextFindReplace),
     ...createMarkups(app),
+    copyMarkupsWithView: markedViews.copyMarkupsWithView,
     safeAreaInsetPx,
     ...createFieldPanel(app),
     ...textFindReplace,
-    ...createSiteIssues(app),
+    ...createSiteIssues(app, markedViews),
     ...createScreenshotPanel(app, makeSiteScreenshot),
     ...createCaptureDialog(app, tiledCapture),
     ...createCaptureSave(app, tiledCapture, siteScreenshotTitle),

@@ -2,7 +2,7 @@ import type { Object3D } from 'three'
 import type { Point3 } from '../base/geometry/points.ts'
 import type { MarkupRecord } from '../base/markup/markup_record.ts'
 import type { ObjectAttributes } from '../base/model/object_data.ts'
-import type { NamedViewRecord } from '../base/view/named_view_record.ts'
+import type { MarkedView } from '../base/view/named_view_record.ts'
 import type { ViewKey } from '../base/view/view_keys.ts'
 import type { MarkupDragRole } from './core/markup_drag.ts'
 
@@ -40,10 +40,7 @@ export interface SiteIssue {
   layer: string
   note: string
   markups: MarkupRecord[]
-  camera: Pick<
-    NamedViewRecord,
-    'position' | 'target' | 'up' | 'fov' | 'projection' | 'orthographicVisibleHeight' | 'aspect'
-  > & { view: string }
+  camera: MarkedView
   /** ISO 8601, in UTC. */
   createdAt: string
 }

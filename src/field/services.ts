@@ -52,7 +52,9 @@ export interface FieldServices {
   removeMarkups(markups: readonly MarkupRecord[]): void
   /** Stored markups take the place of all others; `savedAspect`: width by height of the view that they were stored with. */
   restoreMarkups(stored: readonly MarkupRecord[], savedAspect: number, holder: MarkupHolder): void
-  /** Markups whose view is back, stored with this width by height, point again at what they pointed at. */
+  /** Copies of them all, to be stored together with the view that is worked in. */
+  copyMarkupsWithView(): MarkupRecord[]
+  /** Markups whose view is back, seen in the single view with this width by height, point again at what they pointed at. */
   fitMarkups(markups: readonly MarkupRecord[], savedAspect: number): void
   /** One of the four views fills the screen: what was drawn over it goes on pointing at the same. */
   enlargeMarkups(view: ViewKey, cellAspect: number): void

@@ -46,8 +46,6 @@ export interface FieldState {
   unsavedIssues: readonly SiteIssue[]
   /** What the note in the field is about. */
   noteComponent: MarkedComponent | null
-  /** In which the marks on the screen were last drawn, moved or restored. */
-  markedView: SiteIssue['camera'] | null
   /** Offered while the open file has none of its own. */
   otherVersion: IssuesOfOtherVersion | null
 
@@ -65,7 +63,6 @@ export function noIssues() {
     shownIssue: null,
     unsavedIssues: [],
     noteComponent: null,
-    markedView: null,
     otherVersion: null,
   } satisfies Partial<FieldState>
 }

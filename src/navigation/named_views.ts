@@ -4,6 +4,7 @@ import { orthographicVisibleHeight, setOrthographicVisibleHeight } from '../base
 import { normalizeDisplayMode } from '../base/view/display_modes.ts'
 import { hasViewDirection, type NamedViewRecord, normalizeNamedView } from '../base/view/named_view_record.ts'
 import { worldUp } from '../base/view/view_directions.ts'
+import type { ViewKey } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
 import { planOf, standUpright } from './core/view_math.ts'
 import { createFileNamedViews } from './file_named_views.ts'
@@ -16,10 +17,10 @@ export function createNamedViews(app: App, mainView: ReturnType<typeof createMai
   const state = session.navigation
   const { perspectiveCamera, orthographicCamera, orbitControls } = state
 
-  /** Of the four views the active one. */
-  function shownView() {
-    const { quadViewActive, activeQuadView: view, quadViewCameras, quadViewControls, quadViewStates } = state
-    if (!quadViewActive) {
+  /** The single view, or one of the four. */
+  function lookInto(view: ViewKey | '') {
+    const { quadViewCameras, quadViewControls, quadViewStates } = state
+    if (!view) {
       const { displayMode } = session.shell.displaySettings
       return {
         camera: state.activeCamera,
@@ -37,8 +38,12 @@ export function createNamedViews(app: App, mainView: ReturnType<typeof createMai
     }
   }
 
-  function currentCameraAsNamedView(name = '当前视图', id = ''): NamedViewRecord {
-    const { camera, controls, aspect, displayMode } = shownView()
+  function currentCameraAsNamedView(
+    name = '当前视图',
+    id = '',
+    view: ViewKey | '' = state.quadViewActive ? state.activeQuadView : '',
+  ): NamedViewRecord {
+    const { camera, controls, aspect, displayMode } = lookInto(view)
     const isParallel = camera instanceof OrthographicCamera
     return normalizeNamedView({
       id: id || randomId('view'),

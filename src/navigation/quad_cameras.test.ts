@@ -104,17 +104,16 @@ test('what was drawn over one of the four views points at the same place when it
   app.field.addMarkups([{ ...arrow, screenQuadView: 'front' }])
   const saved = app.navigation.currentCameraAsNamedView()
   const stored = structuredClone(app.session.field.markupRecords)
-  app.session.field.markedView = { ...saved, view: 'front' }
+  app.session.field.markupRecords[0]!.drawnIn = { ...saved, view: 'front' }
   const showsAsMuchAs = (camera: Camera) => ({
     orthographicVisibleHeight: expect.closeTo(orthographicVisibleHeight(camera)!),
   })
 
   app.navigation.maximizeQuadView('front')
-  expect(app.session.field.markupRecords).toMatchObject([placeIn(state.activeCamera)])
-  expect(app.session.field.markedView).toMatchObject(showsAsMuchAs(state.activeCamera))
+  const placeAndView = (camera: Camera) => [{ ...placeIn(camera), drawnIn: showsAsMuchAs(camera) }]
+  expect(app.session.field.markupRecords).toMatchObject(placeAndView(state.activeCamera))
   app.field.returnEnlargedMarkups()
-  expect(app.session.field.markupRecords).toMatchObject([placeIn(state.quadViewCameras.front)])
-  expect(app.session.field.markedView).toMatchObject(showsAsMuchAs(state.quadViewCameras.front))
+  expect(app.session.field.markupRecords).toMatchObject(placeAndView(state.quadViewCameras.front))
   app.navigation.applyViewPreset('top')
   app.navigation.applyNamedView(saved)
   app.field.restoreMarkups(stored, saved.aspect, 'snapshot')

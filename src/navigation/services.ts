@@ -142,7 +142,8 @@ export interface NavigationServices {
   /** Saves the current camera under the name typed in the panel. */
   saveNamedView(): void
   applyNamedView(view: NamedViewRecord, options?: { announce?: boolean; applyMode?: boolean }): boolean
-  currentCameraAsNamedView(name?: string, id?: string): NamedViewRecord
+  /** Of the view that is worked in, or of one of the four; empty for the single one. */
+  currentCameraAsNamedView(name?: string, id?: string, view?: ViewKey | ''): NamedViewRecord
   /** A named view of this viewing that no snapshot holds. */
   hasUnsavedViews(views?: readonly NamedViewRecord[]): boolean
   /** Asks first when the oldest one would go. */

@@ -1,4 +1,3 @@
-import { copyAsJson } from '../base/storage/stored_values.ts'
 import { normalizeDisplayMode } from '../base/view/display_modes.ts'
 import type { DisplaySettings } from '../base/view/settings_record.ts'
 import type { App } from './app.ts'
@@ -41,14 +40,9 @@ export function createViewSession({ session, shell, loading, display, navigation
         quaternion: handle.quaternion.toArray(),
         scale: handle.scale.toArray(),
       },
-      markups: copyMarkups(),
+      markups: field.copyMarkupsWithView(),
       namedViews: session.navigation.namedViews,
     })
-  }
-
-  /** Copies first: what normalising adds belongs to the snapshot, not to the markup on the screen. */
-  function copyMarkups() {
-    return copyAsJson(session.field.markupRecords, []).map(field.normalizeMarkupAnchor)
   }
 
   /** Everything that others draw comes first, the camera last: the passes in between move it. */

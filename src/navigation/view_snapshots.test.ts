@@ -3,6 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import { createTextStore } from '../../tests/support/text_store.ts'
+import { createMarkedViews } from '../field/markup/marked_views.ts'
 import { createNavigation } from './index.ts'
 import { createViewSession } from './view_session.ts'
 import { createViewSnapshots } from './view_snapshots.ts'
@@ -15,7 +16,7 @@ function openModel() {
   const app = { ...recording, ui: createFakeUi() }
   Object.assign(app.navigation, createNavigation(app))
   Object.assign(app.loading, { layerStates: () => [] })
-  Object.assign(app.field, { normalizeMarkupAnchor: (markup: object) => markup })
+  Object.assign(app.field, createMarkedViews(app))
   Object.assign(app.ui.viewport, { clientWidth: 400, clientHeight: 800 })
   app.session.loading.currentModel = new Group()
   app.session.loading.openFileInfo = { name: 'LB.3dm', size: 12, lastModified: 34 }

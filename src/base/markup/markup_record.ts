@@ -2,6 +2,7 @@ import type { Object3D } from 'three'
 import type { Point3, ScreenPoint } from '../geometry/points.ts'
 import { randomId } from '../storage/random_id.ts'
 import { isRecord, listOf } from '../storage/stored_values.ts'
+import type { MarkedView } from '../view/named_view_record.ts'
 
 export type MarkupType = 'arrow' | 'leader' | 'text' | 'dot' | 'measurement'
 
@@ -28,6 +29,11 @@ export interface MarkupRecord {
   enlarged?: { readonly view: string; readonly aspect: number }
   /** Of what is fixed on the screen: the component that it was drawn for, and leaves the screen with. */
   component?: MarkedComponent
+  /**
+   * Of what is fixed on the screen: the view in which it points at what it was drawn for. Stored only where that is another one
+   * than the view that it is stored with.
+   */
+  drawnIn?: MarkedView
 
   /** Arrow: tail. Leader: tip with the arrow head. */
   x1?: number

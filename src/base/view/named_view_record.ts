@@ -21,6 +21,12 @@ export interface NamedViewRecord {
   displayMode: string
 }
 
+/** Where a picture of the model was seen from; `view` is the preset, or the one of the four views, that it was seen in. */
+export type MarkedView = Readonly<
+  Pick<NamedViewRecord, 'fov' | 'projection' | 'orthographicVisibleHeight' | 'aspect'> &
+    Record<'position' | 'target' | 'up', Readonly<Triple>> & { view: string }
+>
+
 type Triple = [number, number, number]
 
 /** A view from the file, the session or storage, with a sound value in every field. `position` is its place in the list. */

@@ -1,6 +1,7 @@
 import type { MarkedComponent, MarkupRecord } from '../../base/markup/markup_record.ts'
 import { randomId } from '../../base/storage/random_id.ts'
 import { copyAsJson } from '../../base/storage/stored_values.ts'
+import type { MarkedView } from '../../base/view/named_view_record.ts'
 import type { App } from '../app.ts'
 import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
 import type { SiteIssue } from '../records.ts'
@@ -11,9 +12,9 @@ export interface IssueContent {
   readonly note: string
 }
 
-/** An issue as it is stored, with the view of this moment unless another one is given. */
-export function createIssueRecord({ session, navigation }: App) {
-  function issueOf({ component, markups, note }: IssueContent, camera = shownView()): SiteIssue {
+/** An issue as it is stored. */
+export function createIssueRecord({ session }: App) {
+  function issueOf({ component, markups, note }: IssueContent, camera: MarkedView): SiteIssue {
     return {
       schemaVersion: 2,
       id: randomId('issue'),
@@ -28,13 +29,5 @@ export function createIssueRecord({ session, navigation }: App) {
     }
   }
 
-  function shownView(): SiteIssue['camera'] {
-    const { position, target, up, fov, projection, orthographicVisibleHeight, aspect } =
-      navigation.currentCameraAsNamedView()
-    const { quadViewActive, activeQuadView, singleViewPreset } = session.navigation
-    const view = quadViewActive ? activeQuadView : singleViewPreset
-    return { position, target, fov, view, projection, orthographicVisibleHeight, up, aspect }
-  }
-
-  return { issueOf, shownView }
+  return { issueOf }
 }

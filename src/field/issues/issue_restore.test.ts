@@ -1,9 +1,13 @@
 import { Box3, BoxGeometry, Group, Mesh } from 'three'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { fakeElement } from '../../../tests/support/fake_elements.ts'
 import { createSceneApp } from '../../../tests/support/scene_app.ts'
+import { createTextStore } from '../../../tests/support/text_store.ts'
 import type { MarkupRecord } from '../../base/markup/markup_record.ts'
 import { createNavigation } from '../../navigation/index.ts'
 import type { StoredSiteIssue } from '../core/site_issue_store.ts'
+import { createMarkedViews } from '../markup/marked_views.ts'
+import type { SiteIssue } from '../records.ts'
 import { componentInQuestion, idInModel } from '../selected_component.ts'
 import { createIssueRestore } from './issue_restore.ts'
 import { createSiteIssues } from './site_issues.ts'
@@ -33,7 +37,7 @@ function restoring(issue: StoredSiteIssue, others: readonly Group[] = []) {
   Object.assign(app.ui.issueNote, { value: '' })
   app.session.field.siteIssues = [issue]
   Object.assign(app.field, createSiteIssues(app), { renderSiteIssueList() {} })
-  createIssueRestore(app, createUnsavedIssues(app)).restoreIssue(issue)
+  createIssueRestore(app, createUnsavedIssues(app, createMarkedViews(app))).restoreIssue(issue)
   const id = selection.primarySelectedObject?.userData['attributes'].id
   return { ...scene, id, name: selection.selectionDisplayName }
 }
@@ -130,22 +134,56 @@ test('marks come back with their panel where they point at it, and else wait in 
   expect([marks(), app.session.field.unsavedIssues]).toEqual([['a'], []])
 })
 
+/** An arrow in the single view, then one in each of two cells of the four views, of which the front one is worked in. */
+function markingThreeViews() {
+  const marked = marking()
+  const { app } = marked
+  const { navigation } = app.session
+  app.field.noteStoredMarkups([], 'snapshot')
+  for (const view of ['top', 'front'] as const)
+    Object.assign(navigation.quadViewStates[view], { width: 160, height: 200 })
+  Object.assign(navigation, { quadViewActive: true, activeQuadView: 'front' })
+  for (const view of ['top', 'front'] as const) {
+    app.field.addMarkups([{ ...arrow(view), screenQuadView: view }])
+    app.field.claimMarks()
+  }
+  const waiting = () =>
+    app.session.field.unsavedIssues.map(({ markups, camera }) => [
+      ...markups.map(({ id }) => id),
+      camera.view,
+      camera.aspect,
+    ])
+  return { ...marked, waiting }
+}
+
+test('marks of several views wait each with its own one', () => {
+  const { app, other, waiting } = markingThreeViews()
+  app.selection.selectObject(other)
+  expect(waiting()).toEqual([
+    ['a', 'iso', 0.5],
+    ['top', 'top', 0.8],
+    ['front', 'front', 0.8],
+  ])
+})
+
 test.each([
-  ['', true, 0.5],
-  ['front', false, 0.8],
-])(
-  'marks over the view "%s" wait in its shape, whatever is shown',
-  (screenQuadView, quadViewActive, aspect) => {
-    const { app, first, other } = marking()
-    const { navigation, field } = app.session
-    app.selection.selectObject(first)
-    Object.assign(field.markupRecords[0]!, { screenQuadView })
-    Object.assign(navigation.quadViewStates.front, { width: 160, height: 200 })
-    Object.assign(navigation, { quadViewActive, activeQuadView: 'front' })
-    app.selection.selectObject(other)
-    expect(field.unsavedIssues[0]?.camera.aspect).toBeCloseTo(aspect)
-  },
-)
+  ['the view that is worked in', { activeQuadView: 'top' }, 'top'],
+  ['the last view of the four, when they are left', { quadViewActive: false }, 'a'],
+  ['another view on the screen, when there are none', { activeQuadView: 'right' }, 'front'],
+])('an issue takes the marks of %s; the others wait', (_, change, taken) => {
+  const { app, waiting } = markingThreeViews()
+  vi.stubGlobal('localStorage', createTextStore())
+  vi.stubGlobal('document', { createElement: () => Object.assign(fakeElement(), { append() {} }) })
+  Object.assign(app.session.navigation, change)
+  app.session.loading.openFileInfo = { name: 'LB.3dm', size: 12, lastModified: 34 }
+  app.field.saveSiteIssue()
+  const [issue] = app.session.field.siteIssues.slice(-1) as unknown as SiteIssue[]
+  expect(issue!.markups).toMatchObject([{ id: taken }])
+  expect(issue!.markups[0]).not.toHaveProperty('screenQuadView')
+  expect(issue!.camera.view).toBe(taken === 'a' ? 'iso' : taken)
+  expect(waiting().map(([id]) => id)).toEqual(['a', 'top', 'front'].filter((id) => id !== taken))
+  vi.unstubAllGlobals()
+})
 
 test('a restored snapshot takes no note of another panel, shows no mark twice, and leaves one entry with its own view', () => {
   const { app, first, other, pan, marks } = marking()

@@ -13,6 +13,7 @@ import {
   type StoredSiteIssue,
   writeSiteIssues,
 } from '../core/site_issue_store.ts'
+import { createMarkedViews } from '../markup/marked_views.ts'
 import type { SiteIssue } from '../records.ts'
 import { componentInQuestion } from '../selected_component.ts'
 import { createIssueRecord } from './issue_record.ts'
@@ -23,10 +24,10 @@ const storageMessageMs = 5000
 const doubleTapMs = 800
 
 /** Notes about the open model, each with the component, the markups and the view that it is about. */
-export function createSiteIssues(app: App) {
+export function createSiteIssues(app: App, markedViews = createMarkedViews(app)) {
   const { ui, session, shell, field } = app
   const state = session.field
-  const unsaved = createUnsavedIssues(app)
+  const unsaved = createUnsavedIssues(app, markedViews)
   const { restoreIssue, restoreUnsavedIssue, handOver } = createIssueRestore(app, unsaved)
   const { issueOf } = createIssueRecord(app)
 
@@ -98,20 +99,30 @@ export function createSiteIssues(app: App) {
     void makeRoom(others, 1, () => addIssue(others))
   }
 
-  function addIssue(others: readonly StoredSiteIssue[]) {
+  function addIssue(otherIssues: readonly StoredSiteIssue[]) {
     unsaved.claimMarks()
-    const issue = issueOf({
-      component: componentInQuestion(app),
-      markups: state.markupRecords,
-      note: ui.issueNote.value.trim(),
-    })
-    const isStored = keepIssues([...others, issue], '现场问题已保存在本机')
+    const view = markedViews.viewOfIssue()
+    const markups = state.markupRecords.filter((markup) => markedViews.belongsTo(markup, view))
+    const others = state.markupRecords.filter((markup) => !markups.includes(markup))
+    const stored = others.filter((markup) => field.isMarkupStored(markup, 'issue'))
+    const waiting = others.filter((markup) => !stored.includes(markup))
+    const issue = issueOf(
+      {
+        component: componentInQuestion(app),
+        markups: markedViews.copyWithView(markups, view),
+        note: ui.issueNote.value.trim(),
+      },
+      view,
+    )
+    const more = waiting.length > 0 ? '；其他视图中的标记未保存，已列在下方' : ''
+    const isStored = keepIssues([...otherIssues, issue], `现场问题已保存在本机${more}`)
     refusedIssue = isStored ? null : issue
     state.shownIssue = issue
     if (!isStored) return
     unsaved.clearNote()
     savedAt = performance.now()
-    field.noteStoredMarkups(issue.markups, 'issue')
+    field.noteStoredMarkups([...markups, ...stored], 'issue')
+    unsaved.takeOffScreen(waiting)
   }
 
   async function askAndDelete(issue: StoredSiteIssue, remove: () => void) {
@@ -132,8 +143,11 @@ export function createSiteIssues(app: App) {
     if (!hasUnsavedNote()) unsaved.clearNote()
     state.shownIssue = null
     const ids = new Set(markups.map(({ id }) => id))
+    const stored = state.markupRecords.filter(
+      (markup) => !ids.has(markup.id) && field.isMarkupStored(markup, 'issue'),
+    )
     field.removeMarkups(state.markupRecords.filter((markup) => ids.has(markup.id) && !isMeasurement(markup)))
-    field.noteStoredMarkups([], 'issue')
+    field.noteStoredMarkups(stored, 'issue')
     field.redrawMarkupLayer()
   }
 

@@ -4,6 +4,7 @@ import type { Work } from '../../shell/unsaved_work.ts'
 import type { App } from '../app.ts'
 import { isSameView, reshapeView } from '../core/issue_view.ts'
 import { moveWithView } from '../core/markup_shape.ts'
+import type { MarkedViews } from '../markup/marked_views.ts'
 import type { SiteIssue } from '../records.ts'
 import { componentInQuestion, selectedComponent } from '../selected_component.ts'
 import { createIssueRecord } from './issue_record.ts'
@@ -13,18 +14,16 @@ import { createIssueRecord } from './issue_record.ts'
  * it leaves the screen when another is selected, and until an issue holds it, stands in the list as an unsaved one: marks, note and
  * the view in which they were drawn. From there it comes back by itself with its component, but only into the same view.
  */
-export function createUnsavedIssues(app: App) {
-  const { ui, session, shell, navigation, field } = app
+export function createUnsavedIssues(app: App, { viewNow, noteMarkedViews, belongsTo }: MarkedViews) {
+  const { ui, session, shell, field } = app
   const state = session.field
-  const { issueOf, shownView } = createIssueRecord(app)
+  const { issueOf } = createIssueRecord(app)
   /** The last one that was selected. */
   let followedId = ''
 
   function claimMarks() {
-    // An issue has one view.
-    if (session.navigation.quadViewActive) putAsideSingleView()
     claimNote()
-    state.markedView = shownView()
+    noteMarkedViews()
   }
 
   function claimNote() {
@@ -36,6 +35,8 @@ export function createUnsavedIssues(app: App) {
   }
 
   function claimRestoredMarks() {
+    // They were drawn in other views than the one that came back with them.
+    takeOffScreen(state.markupRecords.filter(({ drawnIn }) => drawnIn))
     const marked = state.markupRecords.find(({ component }) => component)?.component
     if (marked) putAside(marked.id)
     claimMarks()
@@ -44,7 +45,7 @@ export function createUnsavedIssues(app: App) {
   function followSelection() {
     const id = selectedComponent(app)?.id
     if (!id) return
-    putAside(id)
+    if (putAside(id)) shell.showToast('上一个问题的标记已收起，可在“现场”中查看')
     const isNext = id !== followedId
     followedId = id
     const kept = state.unsavedIssues.filter(({ objectId }) => objectId === id)
@@ -54,11 +55,12 @@ export function createUnsavedIssues(app: App) {
     else if (kept.length > 0 && isNext) shell.showToast('该构件有未保存的标记，可在“现场”中查看')
   }
 
-  /** All that is about a component leaves the screen, except about this one. */
-  function putAside(keptId: string | null = null) {
+  /** All that is about a component leaves the screen, except about this one. Answers whether marks did. */
+  function putAside(keptId: string | null = null): boolean {
     const leaves = (component?: MarkedComponent | null) => !!component && component.id !== keptId
     const markups = state.markupRecords.filter(({ component }) => leaves(component))
     takeOffScreen(markups, leaves(state.noteComponent))
+    return markups.length > 0
   }
 
   function putAsideSingleView() {
@@ -71,31 +73,34 @@ export function createUnsavedIssues(app: App) {
     if (markups.length === 0 && !leavesNote) return
     // Those of a snapshot may stand in the list from before it was restored.
     const listed = new Set(state.unsavedIssues.flatMap((issue) => issue.markups.map(({ id }) => id)))
-    const isSaved = markups.every(
-      (markup) =>
-        field.isMarkupStored(markup, 'issue') || (listed.has(markup.id) && field.isMarkupStored(markup)),
-    )
-    if (!isSaved || (leavesNote && field.hasUnsavedNote())) {
-      const component = markups[0]?.component ?? (leavesNote ? state.noteComponent : null)
-      const note = leavesNote ? ui.issueNote.value.trim() : ''
-      state.unsavedIssues = [
-        ...state.unsavedIssues,
-        issueOf({ component, markups, note }, viewBehind(markups)),
-      ]
-    }
+    const isSaved = (markup: MarkupRecord) =>
+      field.isMarkupStored(markup, 'issue') || (listed.has(markup.id) && field.isMarkupStored(markup))
+    const groups = groupsOfOneView(markups)
+    const kept = groups.filter((group) => !group.every(isSaved))
+    if (kept.length === 0 && leavesNote && field.hasUnsavedNote()) kept.push(groups.at(-1) ?? [])
+    const note = leavesNote ? ui.issueNote.value.trim() : ''
+    for (const group of kept) keep(group, group === kept.at(-1) ? note : '')
     if (leavesNote) clearNote()
     field.removeMarkups(markups)
     field.redrawMarkupLayer()
     field.renderSiteIssueList()
-    shell.showToast('上一个问题的标记已收起，可在“现场”中查看')
   }
 
-  /** In the shape that it has now, which need not be that of the shown one. */
-  function viewBehind(markups: readonly MarkupRecord[]): SiteIssue['camera'] {
-    if (markups.length === 0 || !state.markedView) return shownView()
-    const quadView = markups.every(({ screenQuadView }) => screenQuadView) && markups[0]!.screenQuadView
-    const { width, height } = session.navigation.quadViewStates[quadView as ViewKey] ?? {}
-    return reshapeView(state.markedView, width && height ? width / height : navigation.viewportAspect())
+  function keep(markups: readonly MarkupRecord[], note: string) {
+    const component = markups[0]?.component ?? (note ? state.noteComponent : null)
+    const issue = issueOf({ component, markups, note }, markups[0]?.drawnIn ?? viewNow())
+    state.unsavedIssues = [...state.unsavedIssues, issue]
+  }
+
+  function groupsOfOneView(markups: readonly MarkupRecord[]): MarkupRecord[][] {
+    const groups: MarkupRecord[][] = []
+    for (const markup of markups) {
+      const { drawnIn } = markup
+      const group = groups.find(([first]) => (drawnIn ? belongsTo(first!, drawnIn) : !first!.drawnIn))
+      if (group) group.push(markup)
+      else groups.push([markup])
+    }
+    return groups
   }
 
   function clearNote() {
@@ -105,22 +110,23 @@ export function createUnsavedIssues(app: App) {
 
   /** In another view an arrow would point at a neighbour, and what was drawn over one of the four is seen in no other. */
   function pointsRight({ markups, camera }: SiteIssue): boolean {
-    if (markups.length === 0) return true
-    const now = shownView()
-    const { quadViewActive } = session.navigation
-    return (
-      isSameView(reshapeView(camera, now.aspect), now) &&
-      markups.every(({ screenQuadView }) => Boolean(screenQuadView) === quadViewActive)
-    )
+    const [first] = markups
+    if (!first) return true
+    const view = (first.screenQuadView ?? '') as ViewKey | ''
+    if (Boolean(view) !== session.navigation.quadViewActive) return false
+    const now = viewNow(view)
+    return isSameView(reshapeView(camera, now.aspect), now)
   }
 
   /** `isViewRestored`: the camera was put there for it, and fits in what it showed; else nobody moved it. */
   function bringBack(issue: SiteIssue, { component = componentOf(issue), isViewRestored = false } = {}) {
     forget(issue)
     const { markups, camera, note } = issue
-    const { aspect } = shownView()
     if (isViewRestored) field.fitMarkups(markups, camera.aspect)
-    else for (const markup of markups) Object.assign(markup, moveWithView(markup, camera.aspect, aspect))
+    else {
+      const { aspect } = viewNow((markups[0]?.screenQuadView ?? '') as ViewKey | '')
+      for (const markup of markups) Object.assign(markup, moveWithView(markup, camera.aspect, aspect))
+    }
     // A snapshot may have brought them back before.
     const ids = new Set(markups.map(({ id }) => id))
     field.removeMarkups(state.markupRecords.filter(({ id }) => ids.has(id)))
@@ -134,7 +140,7 @@ export function createUnsavedIssues(app: App) {
   function assign(markups: readonly MarkupRecord[], component: MarkedComponent) {
     for (const markup of markups) if (isFixedOnScreen(markup)) markup.component = component
     state.noteComponent = ui.issueNote.value.trim() === '' ? null : component
-    state.markedView = shownView()
+    noteMarkedViews()
   }
 
   /** What would be lost when another issue took the place of what stands on the screen: the rest is put aside. */
@@ -156,6 +162,7 @@ export function createUnsavedIssues(app: App) {
     followSelection,
     putAside,
     putAsideSingleView,
+    takeOffScreen,
     bringBack,
     assign,
     clearNote,

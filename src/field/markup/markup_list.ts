@@ -10,6 +10,7 @@ import type { MarkupHolder } from '../records.ts'
 /** What is noted in a markup, and what was measured: the user changes neither. */
 const leftOut = new Set([
   'component',
+  'drawnIn',
   'labelWorldHeight',
   'labelWorldHeightFontSize',
   'planeWorldUnitsPerPixel',
@@ -48,7 +49,11 @@ export function createMarkupList({ ui, session, navigation, field }: App) {
 
   function restoreMarkups(stored: readonly MarkupRecord[], savedAspect: number, holder: MarkupHolder) {
     state.markupRecords = stored.map((markup) => ({ ...normalizeMarkupAnchor(markup) }))
-    fitMarkups(state.markupRecords, savedAspect)
+    const { singleViewPreset } = session.navigation
+    // Earlier versions left the mark of one of the four views there, and stored no view that it points right in.
+    const isOfView = ({ drawnIn, screenQuadView }: MarkupRecord) =>
+      !drawnIn && (!screenQuadView || screenQuadView === singleViewPreset)
+    fitMarkups(state.markupRecords.filter(isOfView), savedAspect)
     state.markupDrag = null
     field.clearMarkupSelection()
     noteStoredMarkups(state.markupRecords, holder)
@@ -56,31 +61,30 @@ export function createMarkupList({ ui, session, navigation, field }: App) {
 
   function fitMarkups(markups: readonly MarkupRecord[], savedAspect: number) {
     for (const markup of markups) {
-      const { screenQuadView: view } = markup
-      if (view && view !== session.navigation.singleViewPreset) continue
       Object.assign(markup, fitToShape(markup, savedAspect, navigation.viewportAspect()))
-      if (view) Object.assign(markup, { screenQuadView: '', enlarged: { view, aspect: savedAspect } })
+      delete markup.screenQuadView
+      delete markup.enlarged
     }
   }
 
   function enlargeMarkups(view: ViewKey, cellAspect: number) {
     const markups = state.markupRecords.filter(({ screenQuadView }) => screenQuadView === view)
-    keepStored(() => fitMarkups(markups, cellAspect))
-    const { markedView } = state
-    if (markups.length > 0 && markedView?.view === view)
-      state.markedView = enlargeView(reshapeView(markedView, cellAspect), navigation.viewportAspect())
+    keepStored(() => {
+      fitMarkups(markups, cellAspect)
+      for (const markup of markups) {
+        markup.enlarged = { view, aspect: cellAspect }
+        if (markup.drawnIn) markup.drawnIn = enlargeView(markup.drawnIn, navigation.viewportAspect())
+      }
+    })
   }
 
   function returnEnlargedMarkups() {
-    const { markedView, markupRecords } = state
-    const { enlarged: former } = markupRecords.find(({ enlarged }) => enlarged) ?? {}
-    if (former && markedView?.view === former.view)
-      state.markedView = returnView(reshapeView(markedView, navigation.viewportAspect()), former.aspect)
     keepStored(() => {
       for (const markup of state.markupRecords) {
-        const { enlarged } = markup
+        const { enlarged, drawnIn } = markup
         if (!enlarged) continue
         Object.assign(markup, unfitFromShape(markup, enlarged.aspect, navigation.viewportAspect()))
+        if (drawnIn) markup.drawnIn = returnView(drawnIn, enlarged.aspect)
         markup.screenQuadView = enlarged.view
         delete markup.enlarged
       }
@@ -103,7 +107,10 @@ export function createMarkupList({ ui, session, navigation, field }: App) {
     const places: Partial<MarkupRecord>[] = [...state.markupRecords, state.markupDialogPoint ?? {}]
     const moved = places.filter(({ screenQuadView = '' }) => screenQuadView === quadView)
     keepStored(() => {
-      for (const place of moved) Object.assign(place, moveWithView(place, formerAspect, aspect))
+      for (const place of moved) {
+        Object.assign(place, moveWithView(place, formerAspect, aspect))
+        if (place.drawnIn) place.drawnIn = reshapeView(place.drawnIn, aspect)
+      }
     })
   }
 

@@ -79,7 +79,7 @@ export function createMarkupPlaces({ ui, session, selection, measure }: App) {
     return tip && [tip, { x: tip.x + offset.x, y: tip.y + offset.y }]
   }
 
-  return { markupsIn, isSeen, layerView, activeView, anchorPlace, textPlace, strokeEnds }
+  return { markupsIn, isSeenIn, isSeen, layerView, activeView, anchorPlace, textPlace, strokeEnds }
 }
 
 export type MarkupPlaces = ReturnType<typeof createMarkupPlaces>

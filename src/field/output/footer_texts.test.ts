@@ -4,7 +4,7 @@ import { createFakeUi } from '../../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../../tests/support/recording_app.ts'
 import { createFooterTexts } from './footer_texts.ts'
 
-test('below a picture stands the note of its own panel, though what was measured for the last one is still to be seen', () => {
+test('below a picture stands the note of its own panel, though what was measured for the last one is still to be seen, and of marks only when they are, too', () => {
   const { app: recording } = createRecordingApp()
   const app = { ...recording, ui: createFakeUi() }
   Object.assign(app.ui.issueNote, { value: '' })
@@ -20,5 +20,9 @@ test('below a picture stands the note of its own panel, though what was measured
     return createFooterTexts(app).footerTexts()
   }
   expect(textsAbout('GB-6')).toMatchObject({ component: 'GB-6', note: '缝隙只有 20' })
-  expect(textsAbout('GB-7')).toMatchObject({ component: 'GB-7', note: '见箭头 / 文字标记' })
+  expect(textsAbout('GB-7')).toMatchObject({ component: 'GB-7', note: '' })
+  field.markupRecords.push({ id: 'b', type: 'arrow', color: '' })
+  expect(textsAbout('GB-7')).toMatchObject({ note: '见箭头 / 文字标记' })
+  field.markupRecords[1]!.screenQuadView = 'top'
+  expect(textsAbout('GB-7')).toMatchObject({ note: '' })
 })

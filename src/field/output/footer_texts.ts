@@ -1,10 +1,13 @@
+import { isMeasurement } from '../../base/markup/markup_record.ts'
 import type { App } from '../app.ts'
+import { createMarkupPlaces } from '../markup/markup_places.ts'
 import { componentInQuestion } from '../selected_component.ts'
 import type { FooterTexts } from './picture_frame.ts'
 
 /** What stands below the picture of field work. */
 export function createFooterTexts(app: App) {
   const { ui, session } = app
+  const { markupsIn } = createMarkupPlaces(app)
 
   function footerTexts(): FooterTexts {
     const component = componentInQuestion(app)
@@ -12,21 +15,24 @@ export function createFooterTexts(app: App) {
       file: session.loading.openFileInfo?.name ?? '',
       component: component?.name || '未指定构件',
       layer: component?.layer || '未指定',
-      note: ui.issueNote.value.trim() || savedNote(component?.id ?? '') || '见箭头 / 文字标记',
+      note: ui.issueNote.value.trim() || savedNote(component?.id ?? '') || markedNote(),
       time: new Date().toLocaleString('zh-CN'),
     }
   }
 
+  /** The numbers of measurements speak for themselves. */
+  const markedNote = () => (markupsIn().every(isMeasurement) ? '' : '见箭头 / 文字标记')
+
   /** Saving an issue empties the field, and a picture of its marks, or else its component, is about that issue still. */
   function savedNote(componentId: string): string {
-    const { shownIssue: issue, markupRecords } = session.field
+    const { shownIssue: issue } = session.field
     if (!issue) return ''
     const { objectId, markups, note } = issue
     // What was measured for one component stays on the screen with the next.
     if (objectId && componentId && objectId !== componentId) return ''
     const isShown =
       markups.length > 0
-        ? markups.every(({ id }) => markupRecords.some((markup) => markup.id === id))
+        ? markups.every(({ id }) => markupsIn().some((markup) => markup.id === id))
         : objectId !== '' && objectId === componentId
     return isShown ? note : ''
   }

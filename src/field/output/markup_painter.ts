@@ -26,6 +26,11 @@ export function createMarkupPainter(app: App) {
       .markupsIn()
       .filter((markup) => !measure.isMarkupOnRemovedObject(markup) && !isPlaneAnchored(markup))
     const plans = planMeasurementMarks(markups.filter(isMeasurement), surface)
+    pen.save()
+    // What lies below the view is no part of it.
+    pen.beginPath()
+    pen.rect(0, 0, surface.width, surface.height)
+    pen.clip()
     pen.lineCap = 'round'
     pen.lineJoin = 'round'
     for (const plan of plans.values()) paintMarkLines(pen, plan)
@@ -43,6 +48,7 @@ export function createMarkupPainter(app: App) {
       }
       pen.restore()
     }
+    pen.restore()
     return [...plans.values()].filter(({ label }) => label.form === 'folded').length
   }
 

@@ -87,6 +87,7 @@ export interface FooterTexts {
   readonly file: string
   readonly component: string
   readonly layer: string
+  /** Empty when there is nothing to say. */
   readonly note: string
   readonly time: string
 }
@@ -126,6 +127,7 @@ export function paintFooter(
 }
 
 function noteLines(pen: Pen, { note }: FooterTexts, width: number, pixelScale: number): string[] {
+  if (!note) return []
   pen.font = `700 ${noteSize * Math.max(1, pixelScale)}px sans-serif`
   const widthOf = (text: string) => pen.measureText(text).width
   return wrapLines(`问题：${note}`, width - 2 * margin * pixelScale, widthOf).filter(Boolean)

@@ -1,6 +1,7 @@
 import { viewTitles } from '../../base/view/view_names.ts'
 import type { App } from '../app.ts'
 import { downloadFileName, pictureTitle, viewLostText } from '../core/output_texts.ts'
+import type { MarkedViews } from '../markup/marked_views.ts'
 import { componentInQuestion } from '../selected_component.ts'
 import { createFooterTexts } from './footer_texts.ts'
 import { downloadDataUrl, savePicture, shareFile, shareThroughHost } from './host_pictures.ts'
@@ -13,12 +14,12 @@ const failureMessageMs = 5000
 const gapMessageMs = 6000
 
 /** The picture of field work: the view with its markups, and below it what it is about. */
-export function createSiteScreenshot(app: App) {
+export function createSiteScreenshot(app: App, { viewOfPicture, hiddenMarks }: MarkedViews) {
   const { ui, session, shell, display, navigation, measure, field } = app
   const { paintMarkups } = createMarkupPainter(app)
   const { footerTexts } = createFooterTexts(app)
 
-  /** `gap`: what the user has to know of numbers that are missing; else empty. */
+  /** `gap`: what the user has to know of numbers and marks that are missing; else empty. */
   function composeSiteScreenshot(): { picture: HTMLCanvasElement; gap: string } {
     if (session.shell.renderer.getContext().isContextLost()) throw new Error(viewLostText)
     leaveQuadView()
@@ -41,16 +42,21 @@ export function createSiteScreenshot(app: App) {
     const foldedCount = paintMarkups(pen, { camera, width, height, pixelScale, safe, taken: [] })
     paintSiteWatermark(pen, width, pixelScale)
     paintFooter(pen, texts, { top: height, width, height: footer, pixelScale })
-    const gap = foldedCount > 0 ? `；${foldedCount} 个尺寸太挤，只画了圆点，放大后再截图可见数字` : ''
-    return { picture, gap }
+    const hiddenCount = hiddenMarks().length
+    const gaps = [
+      foldedCount > 0 && `；${foldedCount} 个尺寸太挤，只画了圆点，放大后再截图可见数字`,
+      hiddenCount > 0 && `；另有 ${hiddenCount} 个标记画在其他视图中，不在此图`,
+    ]
+    return { picture, gap: gaps.filter(Boolean).join('') }
   }
 
   /** Markups are drawn over one view only. It stays the shown one afterwards. */
   function leaveQuadView() {
-    const { quadViewActive, activeQuadView } = session.navigation
-    if (!quadViewActive) return
-    navigation.maximizeQuadView(activeQuadView)
-    shell.showToast(`为保证截图准确，已放大${viewTitles[activeQuadView]}；截图后保持当前视窗`, quadMessageMs)
+    if (!session.navigation.quadViewActive) return
+    field.claimMarks()
+    const view = viewOfPicture()
+    navigation.maximizeQuadView(view)
+    shell.showToast(`为保证截图准确，已放大${viewTitles[view]}；截图后保持当前视窗`, quadMessageMs)
   }
 
   /** The canvas keeps this frame until it is copied. */
