@@ -78,6 +78,8 @@ export interface SnapCandidate {
   readonly step?: readonly [Vector3, Vector3]
   /** On the cut of the section plane, which nothing hides. */
   readonly isOnCut?: boolean
+  /** The start of the line that is being drawn: it lies over everything, and closes the line. */
+  readonly isStart?: boolean
   /** Of another panel than that below the finger, which can't tell the two apart. */
   readonly isRival?: boolean
 }

@@ -1,4 +1,5 @@
-import { Box3, type Line, type Object3D, type Vector3 } from 'three'
+import type { Line, Object3D } from 'three'
+import { meetsItself } from '../base/geometry/polyline.ts'
 import { readLineWorldPoints } from '../base/model/drawn_geometry.ts'
 import { dataOf } from '../base/model/object_data.ts'
 import { kindFlags } from '../base/model/object_kinds.ts'
@@ -92,12 +93,4 @@ function isClosedLine(line: Line, root: Object3D): boolean {
   const { attributes = dataOf(root).attributes, tavikCurveExplosionId } = dataOf(line)
   const stated = tavikCurveExplosionId ? undefined : attributes?.geometry?.isClosed
   return stated ?? meetsItself(readLineWorldPoints(line))
-}
-
-function meetsItself(points: Vector3[]): boolean {
-  const [first, last] = [points[0], points.at(-1)]
-  if (points.length < 3 || !first || !last) return false
-  const { min, max } = new Box3().setFromPoints(points)
-  const reach = Math.max(1, ...[...min.toArray(), ...max.toArray()].map(Math.abs))
-  return first.distanceTo(last) <= reach * 1e-7
 }

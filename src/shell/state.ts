@@ -35,6 +35,8 @@ export interface Finger {
   readonly y: number
   /** It is alone and has not moved yet. */
   mayTap: boolean
+  /** Its tap chooses the view in which the running tool takes the next point. */
+  onlyActivates: boolean
 }
 
 /** What the last full material rebuild was made from; see the render passes. */

@@ -36,6 +36,8 @@ export interface RunningTool {
 
   /** World points that were taken; they are drawn with their numbers. */
   readonly points?: readonly (Vector3 | Point3)[]
+  /** The start of a line that the next tap may close: it catches the finger as a corner of the model does. */
+  startToClose?(): Vector3 | null
   /** Fills the step guide for the next tap. */
   showGuide?(): void
   /** Takes back what the last tap gave. The guide and the points are shown anew afterwards. */

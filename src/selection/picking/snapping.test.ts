@@ -100,6 +100,17 @@ describe('what a pointer snaps to', () => {
     expect(snapIn([divided], 97, 85)).toEqual(['vertex', 100, -100, 100])
   })
 
+  test('the start of a line that can be closed, also inside a wall, but not instead of a nearer corner', () => {
+    const { app, pointerAt } = createSceneApp(box())
+    const startToClose = () => new Vector3(70, 0, 70)
+    Object.assign(app.session.shell, { runningTool: { mode: 'any', startToClose } })
+    const pointAt = (x: number, z: number) =>
+      app.selection.evaluateSnap(pointerAt(x, z), 'commit').point!.map(Math.round)
+    expect(pointAt(75, 60)).toEqual([70, 0, 70])
+    expect(pointAt(95, 95)).toEqual([100, -100, 100])
+    expect(pointAt(10, 10)).toEqual([10, -100, 10])
+  })
+
   test('the nearer corner, with the finger on the joint between two panels and a wall behind it', () => {
     const [left, right, wall] = [box(100), box(100), box(600)]
     left.position.x = -60

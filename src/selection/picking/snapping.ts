@@ -3,6 +3,7 @@ import { requestIdleSlot } from '../../base/interaction/idle_work.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { SnapType } from '../../base/view/snap_types.ts'
 import type { App } from '../app.ts'
+import { snapCandidate } from '../core/snap_candidates.ts'
 import { resolveSnap, resolveSnapWithFallback, snapTolerancePx } from '../core/snap_choice.ts'
 import { checkedValues } from '../option_dialogs.ts'
 import type { SnapCandidate, SnapResult, ToolPoint } from '../records.ts'
@@ -48,10 +49,10 @@ export function createSnapping(app: App, ray: PickRay) {
     const context = selection.interactionContextOf(pointer)
     if (context) ray.lookAround(pointer, context, snapTolerancePx(pointer.pointerType))
     const all = enabled ? snapPointsAt(pointer, isCommit).filter(({ type }) => types.has(type)) : []
-    let candidates = all.filter(({ isRival }) => !isRival)
+    let candidates = [...all.filter(({ isRival }) => !isRival), ...startOfLine()]
     let chosen = choose(candidates, previewToHold())
     // Whether a point can be seen costs a ray: only those are asked that would be taken.
-    while (chosen.ok && !chosen.candidate.isOnCut) {
+    while (chosen.ok && !chosen.candidate.isOnCut && !chosen.candidate.isStart) {
       const isSeen = isInSight(chosen.candidate, pointer)
       if (isSeen && !isOnlyStep(chosen.candidate)) break
       const refused = String(chosen.point)
@@ -61,7 +62,7 @@ export function createSnapping(app: App, ray: PickRay) {
       )
       chosen = choose(candidates)
     }
-    if (chosen.ok) {
+    if (chosen.ok && !chosen.candidate.isStart) {
       const front = sameInFront(chosen.candidate, candidates, pointer) ?? chosen.candidate
       const { point, ...meaning } = isCommit
         ? meaningOf(front, all, pointer)
@@ -71,6 +72,14 @@ export function createSnapping(app: App, ray: PickRay) {
     }
     state.currentSnap = chosen
     return chosen
+  }
+
+  function startOfLine(): SnapCandidate[] {
+    const start = session.shell.runningTool?.startToClose?.()
+    if (!start) return []
+    const model = { object: session.loading.currentModel!, distance: 0 }
+    const candidate = snapCandidate('endpoint', start, model, selection.projectToLayerPixels)
+    return candidate ? [{ ...candidate, isStart: true }] : []
   }
 
   /** Of the two ends of a panel's thickness, a pixel apart on the screen, the one on the side of the eye is meant. */

@@ -85,9 +85,11 @@ function turn(
   })
 }
 
-/** A smooth curve through the points; two points are joined by a line. */
+/** A smooth curve through the points, also where it comes back to its start; two points are joined by a line. */
 export function smoothCurvePoints(points: readonly Vector3[], spacing: 'centripetal' | 'chordal'): Vector3[] {
   if (points.length < 3) return [...points]
   const steps = Math.max(24, Math.min(240, 16 * points.length))
-  return new CatmullRomCurve3([...points], false, spacing).getPoints(steps)
+  const isClosed = points.length > 3 && points[0]!.equals(points.at(-1)!)
+  const knots = isClosed ? points.slice(0, -1) : [...points]
+  return new CatmullRomCurve3(knots, isClosed, spacing).getPoints(steps)
 }

@@ -47,20 +47,17 @@ test('trimming keeps what lies before the first and after the second place, in e
   expect(trimPolyline(corner, at(0, 0), at(4, 4))).toEqual([])
 })
 
-test('a closed curve trimmed on one side leaves two pieces that meet at its first corner', () => {
-  const [before, after] = trimPolyline(square, at(1, 0), at(3, 0)).map(places)
-  expect(before).toEqual([
-    [0, 0],
-    [1, 0],
-  ])
-  expect(after?.at(-1)).toEqual([0, 0])
-  expect(after).toHaveLength(5)
-})
-
-test('between its first corner and a neighbour a closed curve loses the side that joins them', () => {
-  const [first, ...others] = places(square).slice(0, 4)
-  expect(trimPolyline(square, at(0, 4), at(0, 0)).map(places)).toEqual([[first, ...others]])
-  expect(trimPolyline(square, at(4, 0), at(0, 0)).map(places)).toEqual([[...others, first]])
+test.each([
+  ['between its corners', at(1, 0), at(3, 0), ['3,0', '4,0', '4,4', '0,4', '0,0', '1,0']],
+  ['across its start', at(0, 1), at(1, 0), ['1,0', '4,0', '4,4', '0,4', '0,1']],
+  ['from its start', at(0, 0), at(4, 0), ['4,0', '4,4', '0,4', '0,0']],
+  ['up to its start', at(0, 4), at(0, 0), ['0,0', '4,0', '4,4', '0,4']],
+])('a closed curve loses its shorter part in one piece: %s', (_, first, second, kept) => {
+  for (const taps of [
+    [first, second],
+    [second, first],
+  ] as const)
+    expect(trimPolyline(square, ...taps).map((piece) => places(piece).map(String))).toEqual([kept])
 })
 
 test('points at equal ways along a curve', () => {

@@ -1,4 +1,5 @@
 import { Line3, Vector3 } from 'three'
+import { meetsItself } from '../../base/geometry/polyline.ts'
 
 // Curves are edited as the viewer draws them: as chains of straight steps.
 
@@ -56,17 +57,25 @@ export function splitPolyline(points: readonly Vector3[], at: Vector3): CurveSpl
   return pieces.every(isCurve) ? { ok: true, pieces } : { ok: false, reason: 'endpoint' }
 }
 
-/** What is left when the part between two places is cut out: one or two pieces, none when too little or all would go. */
+/**
+ * What is left when the part between two places is cut out: one or two pieces, none when too little or all would go. Of a closed
+ * curve the shorter of its two parts goes, wherever the curve begins.
+ */
 export function trimPolyline(points: readonly Vector3[], first: Vector3, second: Vector3): Vector3[][] {
   const [one, other] = [closestPlace(points, first), closestPlace(points, second)]
   if (!one || !other) return []
   const [low, high] = one.along <= other.along ? [one, other] : [other, one]
   const length = polylineLength(points)
-  if (high.along - low.along <= Math.max(length * 1e-8, samePoint)) return []
-  // A closed curve also ends in its first corner: of the two parts from there the shorter one is cut out.
-  const isFromClosure = low.along === 0 && points[0]!.distanceTo(points.at(-1)!) <= samePoint
-  if (isFromClosure && high.along > length / 2) return [upTo(points, high)]
-  return [upTo(points, low), onFrom(points, high)].filter(isCurve)
+  const between = high.along - low.along
+  const leastPart = Math.max(length * 1e-8, samePoint)
+  if (between <= leastPart) return []
+  if (!meetsItself(points)) return [upTo(points, low), onFrom(points, high)].filter(isCurve)
+  if (length - between <= leastPart) return []
+  const kept =
+    between > length / 2
+      ? onFrom(points.slice(0, high.step + 1), low).concat(high.point)
+      : onFrom(points, high).slice(0, -1).concat(upTo(points, low))
+  return [withoutRepeats(kept)]
 }
 
 const isCurve = (points: readonly Vector3[]) => points.length >= 2

@@ -1,5 +1,6 @@
 import { Matrix4, ShapeUtils, Vector2, Vector3 } from 'three'
 import { basisFromAxes } from '../../base/geometry/plane_basis.ts'
+import { meetsItself } from '../../base/geometry/polyline.ts'
 import type { PlaneFrame } from '../../base/markup/markup_record.ts'
 import { resamplePolyline, withoutRepeats } from './polyline_cuts.ts'
 
@@ -14,8 +15,6 @@ export interface SurfaceShape {
 
 type Polyline = readonly Vector3[]
 
-/** First and last point of a closed outline are no farther apart. */
-const closedGap = 1e-6
 /** A shorter vector has no direction. */
 const shortestVector = 1e-10
 /** A surface that is thinner, as a share of its length, is a line. */
@@ -25,14 +24,10 @@ const mostColumns = 96
 const revolveCopies = 32
 const mostRevolveRows = 72
 
-export function isClosedOutline(points: Polyline): boolean {
-  return points.length > 2 && points[0]!.distanceTo(points.at(-1)!) <= closedGap
-}
-
 /** Without the last point of a closed outline, which repeats the first. */
 function openedOutline(points: Polyline): Vector3[] {
   const distinct = withoutRepeats(points)
-  return isClosedOutline(distinct) ? distinct.slice(0, -1) : distinct
+  return meetsItself(distinct) ? distinct.slice(0, -1) : distinct
 }
 
 /** Shows its front to the eye. What is closed all round, as an extruded outline, has it outside. */
@@ -120,7 +115,7 @@ const moved = (curve: Polyline, vector: Vector3) => curve.map((point) => point.c
 export function coneSurface(curve: Polyline, apex: Vector3): SurfaceShape | null {
   const outline = openedOutline(curve)
   if (outline.length < 2) return null
-  const steps = isClosedOutline(curve) ? outline.length : outline.length - 1
+  const steps = meetsItself(curve) ? outline.length : outline.length - 1
   const triangles = Array.from({ length: steps }, (_, step) => [
     step,
     (step + 1) % outline.length,

@@ -105,6 +105,7 @@ export function createCurveDrawing({ session, shell, edit }: App, { geometry, ta
       previewsSnap: true,
       takeTap: handleCurveDrawingTap,
       showGuide: showCurveDrawingPrompt,
+      startToClose: () => startToClose(drawing),
       undoStep: () => drawing.points.pop(),
       finish: finishCurveDrawing,
       cancel: () => finishCurveDrawing('cancel'),
@@ -113,13 +114,18 @@ export function createCurveDrawing({ session, shell, edit }: App, { geometry, ta
     shell.showToast('新物件仅保留在本次查看')
   }
 
+  function startToClose({ mode, points }: CurveDrawing): Vector3 | null {
+    const mayClose = !kindOf(mode).steps && points.length > 2 && !isClosed(points)
+    return mayClose ? points[0]! : null
+  }
+
   function showCurveDrawingPrompt() {
     const drawing = runningDrawing()
     if (!drawing) return
     const { title, steps } = kindOf(drawing.mode)
     const completedCount = geometry.keptOf(drawing.done).length
     const count = drawing.points.length
-    const step = steps ? steps[count] : count > 0 ? `已确定 ${count} 个点，继续点击或完成` : '点击第1个点'
+    const step = steps ? steps[count] : nextStep(drawing.points)
     const isFirstStep = completedCount === 0 && count === 0
     shell.showToolGuide(
       title,
@@ -135,7 +141,8 @@ export function createCurveDrawing({ session, shell, edit }: App, { geometry, ta
     const drawing = runningDrawing()
     if (!drawing) return false
     const picked = tapTools.pickPoint(tap, '当前位置无法落在模型或当前工作平面，请调整视角后重试')
-    if (picked && drawing.mode === 'interp-on-surface' && !isOnSurface(picked)) {
+    const isBackAtStart = picked?.snapped && picked.snap.candidate?.isStart
+    if (picked && drawing.mode === 'interp-on-surface' && !isOnSurface(picked) && !isBackAtStart) {
       shell.showToast('曲面上内插点必须点击曲面；请开启“面交点”物件锁点')
     } else if (picked) {
       tapTools.takePoint(drawing.points, picked, tap)
@@ -187,6 +194,14 @@ export function createCurveDrawing({ session, shell, edit }: App, { geometry, ta
   }
 
   return { startCurveDrawing, showCurveDrawingPrompt, handleCurveDrawingTap, finishCurveDrawing }
+}
+
+const isClosed = (points: readonly Vector3[]) => points.length > 3 && points[0]!.equals(points.at(-1)!)
+
+function nextStep(points: readonly Vector3[]): string {
+  if (points.length === 0) return '点击第1个点'
+  if (isClosed(points)) return '已回到起点，曲线已闭合；请点“完成”'
+  return `已确定 ${points.length} 个点，继续点击或完成`
 }
 
 const isOnSurface = (picked: ToolPoint) => picked.snapped && picked.snap.type === 'surface-intersection'

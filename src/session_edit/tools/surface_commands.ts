@@ -8,12 +8,14 @@ import {
   TextureLoader,
   type Vector3,
 } from 'three'
+import { meetsItself } from '../../base/geometry/polyline.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
 import { materialDataOf } from '../../base/model/object_data.ts'
 import { fittingPicture } from '../../base/view/picture_sizes.ts'
 import type { App } from '../app.ts'
-import { isClosedOutline, withFrontTowards } from '../core/surface_shapes.ts'
+import { normalOfCurve } from '../core/curve_offset.ts'
+import { withFrontTowards } from '../core/surface_shapes.ts'
 import type { ToolParts } from './index.ts'
 import { type SurfaceKind, surfaceKinds } from './surface_kinds.ts'
 
@@ -60,8 +62,10 @@ export function createSurfaceCommands(
     const sources = kind.curves > 0 ? selected.selectedCurves() : []
     if (sources.length < kind.curves) {
       shell.showToast(`${kind.label}请先选取至少 ${kind.curves} 条曲线`)
-    } else if (kind.closed && !isClosedOutline(sources[0]!.points)) {
+    } else if (kind.closed && !meetsItself(sources[0]!.points)) {
       shell.showToast(`${kind.label}需要先选择闭合平面曲线`)
+    } else if (kind.closed && !normalOfCurve(sources[0]!.points)) {
+      shell.showToast(`${kind.label}需要平面轮廓；所选曲线的各点不在同一平面上`)
     } else if (kind.steps) {
       startSketch(key, { kind, sources, picture })
     } else {

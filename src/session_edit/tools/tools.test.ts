@@ -177,6 +177,27 @@ test.each<[string, (app: App) => unknown]>([
   },
 )
 
+test('a line that comes back to its start has an area, unless it is not flat', () => {
+  const { app, model, select, toasts } = openEditedModel(joinedCurve(1))
+  const draw = (...places: Point3[]) => {
+    app.edit.startCurveDrawing('polyline')
+    for (const place of places) {
+      app.selection.pickToolPoint = () => ({ point: new Vector3(...place), snapped: false })
+      app.session.shell.runningTool!.takeTap({ clientX: 0, clientY: 0, pointerId: 1 })
+    }
+    const start = app.session.shell.runningTool!.startToClose!()!
+    app.selection.pickToolPoint = () => ({ point: start.clone(), snapped: false })
+    app.session.shell.runningTool!.takeTap({ clientX: 0, clientY: 0, pointerId: 1 })
+    expect(app.session.shell.runningTool!.startToClose!()).toBeNull()
+    app.edit.finishCurveDrawing()
+    select(model.children.at(-1)!)
+    app.edit.startSurfaceCommand('planar-srf')
+    return toasts().at(-1)
+  }
+  expect(draw([0, 0, 5], [4, 0, 5], [4, 4, 5], [0, 4, 5])).toContain('平面曲面已建立')
+  expect(draw([0, 0, 5], [4, 0, 5], [4, 4, 6], [0, 4, 5])).toContain('不在同一平面上')
+})
+
 test('a round rim is copied whole, and no edge that the panel before it hides', () => {
   const [panel, wallBehind] = [polysurface(1), polysurface(1)]
   panel.geometry = new CircleGeometry(10, 96)

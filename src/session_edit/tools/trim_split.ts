@@ -43,6 +43,10 @@ export function createTrimSplit(
       mode: `${kind}-curve`,
       first: null,
       done: [],
+      get points() {
+        const first = firstPlace(this)
+        return first ? [first.point] : []
+      },
       takeTap: handleTrimSplitTap,
       showGuide: showTrimSplitPrompt,
       undoStep: clearTrimPosition,
@@ -53,16 +57,19 @@ export function createTrimSplit(
     shell.showToast(`${toolTexts[cutting.mode].name}只改变本次查看；NURBS按当前显示采样线处理`)
   }
 
+  /** An undo between the taps may have taken the curve away. */
+  const firstPlace = ({ first }: CurveCutting) =>
+    first && selection.isAttachedToModel(first.curve) ? first : null
+
   function showTrimSplitPrompt() {
     const cutting = runningCutting()
     if (!cutting) return
     const { name, prompt, next } = toolTexts[cutting.mode]
     const count = geometry.keptOf(cutting.done).length
-    if (cutting.first) {
+    if (firstPlace(cutting)) {
       shell.showToolGuide(`${name}曲线 · 第1个位置已确定`, '请在同一条曲线上点击第2个修剪位置', {
         step: 2,
         total: 2,
-        canUndo: true,
       })
       return
     }
@@ -101,9 +108,8 @@ export function createTrimSplit(
   }
 
   function trimAt(cutting: CurveCutting, curve: Line, point: Vector3) {
-    const { first } = cutting
-    // An undo between the taps may have taken the curve away.
-    if (!first || !selection.isAttachedToModel(first.curve)) {
+    const first = firstPlace(cutting)
+    if (!first) {
       cutting.first = { curve, point: point.clone() }
       shell.vibrate(14)
       return

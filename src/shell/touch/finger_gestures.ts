@@ -7,6 +7,7 @@ import {
 } from '../../base/interaction/pointer_samples.ts'
 import { isPickTool } from '../../base/interaction/running_tool.ts'
 import { axisAlignedViews, VIEW_KEYS, type ViewKey, type ViewportKey } from '../../base/view/view_keys.ts'
+import { viewTitles } from '../../base/view/view_names.ts'
 import type { App } from '../app.ts'
 import { resolveQuadViewPointerOwner } from '../core/quad_pointer_owner.ts'
 import type { Finger } from '../state.ts'
@@ -33,17 +34,24 @@ export function createFingerGestures(
     // While the single view selects, a finger that rests beside it counts as well.
     const isAlone = fingers.size === 0 && (isPrimary || view !== 'single' || state.runningTool !== null)
     for (const other of fingers.values()) other.mayTap = false
-    fingers.set(pointerId, { view, x, y, mayTap: isAlone })
-    if (view !== 'single') takeQuadView(view, pointerId)
+    const finger: Finger = { view, x, y, mayTap: isAlone, onlyActivates: false }
+    fingers.set(pointerId, finger)
+    const isOtherView = view !== 'single' && takeQuadView(view, pointerId)
     shell.cancelDeferredSelectionClear()
     if (isAlone) {
-      begin(event, view)
+      finger.onlyActivates = isOtherView && holdsPoints()
+      finger.mayTap = !finger.onlyActivates
+      if (finger.mayTap) begin(event, view)
       return
     }
     selection.clearLongPressTimer()
     field.cancelMarkupStroke()
     dropSnap()
   }
+
+  /** Who turns to another view for the next point first wants to see where it is. */
+  const holdsPoints = () =>
+    Boolean(state.runningTool?.points?.length || session.display.workplanePickPoints.length)
 
   function begin(event: PointerEvent, view: ViewportKey) {
     const sample = toPointerSample(event, quadViewOf(view))
@@ -123,6 +131,8 @@ export function createFingerGestures(
       taps.routeTap(sample, view)
     } else {
       shell.endDoubleTap()
+      if (finger.onlyActivates && !isBeyondTap(event, finger))
+        shell.showToast(`已激活${viewTitles[view as ViewKey]}；请点击下一个点`)
     }
     dropSnap()
   }
@@ -178,15 +188,18 @@ export function createFingerGestures(
       activePointerViews: [...fingers.values()].map((finger) => finger.view as ViewKey),
     })
 
-  function takeQuadView(view: ViewKey, pointerId: number) {
+  /** Answers whether another view was the active one. */
+  function takeQuadView(view: ViewKey, pointerId: number): boolean {
     navigation.cancelQuadTitleClick()
-    if (ownerDecision(view).activate) navigation.activateQuadView(view, { announce: false })
+    const { activate } = ownerDecision(view)
+    if (activate) navigation.activateQuadView(view, { announce: false })
     markOwner(view)
     try {
       navigation.quadViewInputElement(view)?.setPointerCapture(pointerId)
     } catch {
       // The pointer was lifted in the meantime; the gesture goes on without capture.
     }
+    return activate
   }
 
   /** A view with a finger on it stretches its hit area over all four, so that the finger stays with it. */

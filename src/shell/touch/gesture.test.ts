@@ -122,3 +122,16 @@ describe.each(['single', 'iso'] as const)('in the view "%s"', (view) => {
     expect(heard).toEqual(['press', 'press', 'interruption', 'press', 'interruption'])
   })
 })
+
+test.each([
+  ['a tool without points takes the first tap', [], 'point,point'],
+  ['a tool that holds points takes the next one', [[0, 0, 0]], 'point'],
+])('in another one of the four views %s', (_case, points, arrives) => {
+  const { app, arrived, play } = createTouchApp('iso', { runsTool: true })
+  const { navigation } = app.session
+  navigation.activeQuadView = 'front'
+  app.navigation.activateQuadView = (activeQuadView) => void Object.assign(navigation, { activeQuadView })
+  Object.assign(app.session.shell.runningTool!, { points })
+  play('down 1, up 1, down 2, up 2')
+  expect(arrived.join()).toBe(arrives)
+})
