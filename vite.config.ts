@@ -3,6 +3,7 @@ import { defineConfig } from 'vite'
 import { pageParts } from './build/page_parts.ts'
 import { parseWorkerScript } from './build/parse_worker_script.ts'
 import { readingCoreFolders } from './build/reading_core_folders.ts'
+import build from './package.json' with { type: 'json' }
 
 const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url))
 
@@ -12,7 +13,7 @@ export default defineConfig({
   publicDir: path('src/page/public'),
   resolve: { alias: [{ find: /^\/src\//, replacement: path('src/') }] },
   plugins: [
-    pageParts(path('src/page')),
+    pageParts(path('src/page'), build.version),
     parseWorkerScript(path('src/parse_worker')),
     readingCoreFolders(path('src/parse_worker')),
   ],

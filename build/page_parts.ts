@@ -13,14 +13,17 @@ export function composePage(pageFolder: string, markup: string, inside: readonly
   })
 }
 
-/** Puts the page together from its frame and one markup file per panel. */
-export function pageParts(pageFolder: string): Plugin {
+/** Puts the page together from its frame and one markup file per panel, with the version where it says `%VERSION%`. */
+export function pageParts(pageFolder: string, version: string): Plugin {
   return {
     name: 'page-parts',
     buildStart() {
       for (const file of readdirSync(join(pageFolder, 'parts')))
         this.addWatchFile(join(pageFolder, 'parts', file))
     },
-    transformIndexHtml: { order: 'pre', handler: (markup) => composePage(pageFolder, markup) },
+    transformIndexHtml: {
+      order: 'pre',
+      handler: (markup) => composePage(pageFolder, markup).replaceAll('%VERSION%', version),
+    },
   }
 }

@@ -1,5 +1,4 @@
 import type { App } from './app.ts'
-import { appVersion } from './shell/core/service_records.ts'
 
 /**
  * Everything that lives as long as the page, made once and in this order. The order matters: controls must stand before
@@ -8,7 +7,6 @@ import { appVersion } from './shell/core/service_records.ts'
 export function startUp(app: App) {
   const { shell, display, navigation, field, edit } = app
 
-  shell.arrangeCommandGroups()
   shell.mountFeatureIcons()
   shell.installKeyboardSafeDialogs()
   shell.readStoredState()
@@ -34,7 +32,7 @@ export function startUp(app: App) {
 }
 
 function showFirstScreen(app: App) {
-  const { ui, session, shell, loading, navigation, selection, edit } = app
+  const { session, shell, loading, navigation, selection, edit } = app
 
   session.shell.renderer.setAnimationLoop((time) => shell.runAnimationFrame(time))
   observeSizes(app)
@@ -45,7 +43,6 @@ function showFirstScreen(app: App) {
   navigation.updateAutoOrbitPanel()
   loading.refreshEmptyStatePage()
   loading.restoreModelLoadJournal()
-  ui.currentVersionText.textContent = `V${appVersion}`
 
   shell.syncPrivacyChoice()
   shell.renderPrivacyStatus()

@@ -20,13 +20,18 @@ interface Import {
 const files = readdirSync(source, { recursive: true, encoding: 'utf8' }).filter(
   (file) => file.endsWith('.ts') && !/\.(d|test)\.ts$/.test(file) && !COMPOSITION.includes(file),
 )
-const imports = files.flatMap((file): Import[] =>
-  [...readFileSync(join(source, file), 'utf8').matchAll(IMPORT)].map(([, type, target]) => ({
-    file,
-    target: relative(source, resolve(source, dirname(file), target!)),
-    isType: type !== undefined,
-  })),
-)
+/** Holds the version; no module, and open to all. */
+const PACKAGE = '../package.json'
+
+const imports = files
+  .flatMap((file): Import[] =>
+    [...readFileSync(join(source, file), 'utf8').matchAll(IMPORT)].map(([, type, target]) => ({
+      file,
+      target: relative(source, resolve(source, dirname(file), target!)),
+      isType: type !== undefined,
+    })),
+  )
+  .filter(({ target }) => target !== PACKAGE)
 const folderOf = (file: string) => file.split('/')[0]!
 const isOutside = ({ file, target }: Import) => folderOf(file) !== folderOf(target)
 const named = (found: readonly Import[]) => found.map(({ file, target }) => `${file} → ${target}`)

@@ -2,7 +2,6 @@ import type { App } from './app.ts'
 import { createBackButton } from './back_button.ts'
 import { createColorPicker } from './color_picker.ts'
 import { createCommandButtons } from './command_buttons.ts'
-import { createCommandGroups } from './command_groups.ts'
 import { setDialogOpen, trapDialogFocus, wireDialogKeys } from './dialogs.ts'
 import { decorateFeatureIcons, replaceFeatureIcon } from './feature_icons.ts'
 import { createFeedback } from './feedback.ts'
@@ -63,7 +62,6 @@ export function createShell(app: App): ShellServices {
     trapDialogFocus,
     setDialogOpen,
     wireDialogKeys,
-    ...createCommandGroups(app),
     mountFeatureIcons: () => decorateFeatureIcons(document, { decorative: true, size: 24 }),
     replaceFeatureIcon,
     ...menus,

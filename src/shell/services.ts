@@ -39,8 +39,6 @@ export interface SelectionCommandOptions {
 export interface ShellServices {
   // Start-up, in the order in which start_up.ts calls these
 
-  /** Moves the command buttons into their groups of the output menu and gives the advanced commands their icons. */
-  arrangeCommandGroups(): void
   /** Puts the two-colour icons of the main features into their buttons. */
   mountFeatureIcons(): void
   /** Keeps the dialog with the focused text field above the on-screen keyboard. */

@@ -45,7 +45,6 @@ test('two fingers on the view close a menu and move nothing', async () => {
 
 test('the output menu gathers the edit commands and opens where it was left', async () => {
   const { page } = viewer
-  expect(await page.locator('#selectEditTools').count()).toBe(0)
   await page.tap('#outputButton')
   await page.tap('#outputModifyTab')
   const groups = await page
@@ -79,7 +78,7 @@ test('the output menu gathers the edit commands and opens where it was left', as
   await expect.poll(goesOn).toBe(false)
   await page.tap('#outputButton')
   await page.tap('#outputButton')
-  expect(await page.isVisible('#modifyHistoryCommands')).toBe(true)
+  expect(await page.isVisible('#undoSessionEdit')).toBe(true)
   await page.tap('#outputButton')
 })
 

@@ -21,7 +21,6 @@ export const onlineElements = {
   finishTutorial: 'button',
   aboutPanel: 'section',
   closeAbout: 'button',
-  currentVersionText: 'span',
   networkStatusText: 'dd',
   lastUpdateCheckText: 'dd',
   privacyChoiceStatus: 'dd',

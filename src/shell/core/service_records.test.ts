@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import build from '../../../package.json' with { type: 'json' }
 import { cleanServiceText } from '../../base/host/host_call.ts'
 import {
   compareVersionStrings,
@@ -13,21 +14,14 @@ test.each(['[1]', 'true', 'no JSON', true, 7, null, undefined, ['a']])('%j holds
 })
 
 test.each([
-  [{ online: true }, { state: 'online', internet: true, validated: true }],
-  [
-    { connected: true, internet: true, validated: false },
-    { state: 'offline', connected: false, internet: true },
-  ],
+  [{ online: true }, { state: 'online' }],
+  [{ connected: true, internet: true, validated: false }, { state: 'offline' }],
   [{ connected: null, online: false }, { state: 'offline' }],
-  [{ code: 'offline' }, { state: 'offline', ok: true }],
-  [{ state: 'online' }, { state: 'unknown', connected: false }],
-  ['{"ok":false,"available":true,"checkedAt":"soon"}', { ok: false, state: 'online', checkedAt: 0 }],
-  [
-    { noticeServiceConfigured: true, metered: 'yes' },
-    { serviceConfigured: true, metered: false },
-  ],
+  [{ code: 'offline' }, { state: 'offline' }],
+  [{ state: 'online' }, { state: 'unknown' }],
+  ['{"ok":false,"available":true}', { state: 'online' }],
   [{ message: ' \u0007 ', label: `\u0000${'网'.repeat(200)}` }, { message: '网'.repeat(120) }],
-  ['broken', { ok: true, state: 'unknown', message: '' }],
+  ['broken', { state: 'unknown', message: '' }],
 ])('reads the network answer %j', (answer, expected) => {
   expect(normalizeNetworkState(answer)).toMatchObject(expected)
 })
@@ -35,16 +29,20 @@ test.each([
 const notice = { code: 'notice_available', type: 'UPDATE' }
 
 test.each([
-  ['a newer version by name', { ...notice, latestVersion: '2.10' }, { ok: true, hasUpdate: true }],
+  ['a newer version by name', { ...notice, latestVersion: '99.0' }, { ok: true, hasUpdate: true }],
   [
     'the same version code',
-    { ...notice, latestVersion: '2.10', latestVersionCode: 47 },
+    { ...notice, latestVersion: '99.0', latestVersionCode: build.versionCode },
     { hasUpdate: false },
   ],
-  ['a newer version code', { ...notice, latestVersion: '1.0', latestVersionCode: '48' }, { hasUpdate: true }],
+  [
+    'a newer version code',
+    { ...notice, latestVersion: '1.0', latestVersionCode: `${build.versionCode + 1}` },
+    { hasUpdate: true },
+  ],
   [
     'an empty version code',
-    { ...notice, latestVersion: '2.10', latestVersionCode: null },
+    { ...notice, latestVersion: '99.0', latestVersionCode: null },
     { hasUpdate: false },
   ],
   ['another kind of notice', { ...notice, type: 'news', latestVersion: '9.0' }, { hasUpdate: false }],

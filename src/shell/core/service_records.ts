@@ -1,8 +1,5 @@
+import { versionCode as ownVersionCode, version } from '../../../package.json'
 import { cleanServiceText, noticeTextMaxCharacters } from '../../base/host/host_call.ts'
-
-/** The version of this build, compared with the versions that the host reports. */
-export const appVersion = '2.9.21'
-const appVersionCode = 47
 
 export const privacyPolicyVersion = '2026-09-15-v5'
 
@@ -11,18 +8,8 @@ export type ServiceRecord = Readonly<Record<string, unknown>>
 
 /** The host's view of the network. */
 export interface NetworkState {
-  /** False only when the host said so. */
-  readonly ok: boolean
   readonly state: 'online' | 'offline' | 'unknown'
-  readonly connected: boolean
-  readonly internet: boolean
-  readonly validated: boolean
-  /** The host has a notice service. */
-  readonly serviceConfigured: boolean
-  readonly metered: boolean
   readonly message: string
-  /** Milliseconds since the epoch; 0 when the host gave none. */
-  readonly checkedAt: number
 }
 
 /** The answer of a notice or version check. */
@@ -91,17 +78,8 @@ export function normalizeNetworkState(answer: unknown): NetworkState {
     record.code === 'offline' ||
     record.state === 'offline'
   return {
-    ok: record.ok !== false,
     state: connected ? 'online' : offline ? 'offline' : 'unknown',
-    connected,
-    internet: hasCapabilities ? record.internet === true : connected,
-    validated: hasCapabilities ? record.validated === true : connected,
-    serviceConfigured: [record.serviceConfigured, record.noticeServiceConfigured, record.configured].includes(
-      true,
-    ),
-    metered: record.metered === true,
     message: firstText(120, record.message, record.label),
-    checkedAt: finiteOr(record.checkedAt, 0),
   }
 }
 
@@ -161,8 +139,8 @@ function reportsUpdate(record: ServiceRecord, code: string, latestVersion: strin
 /** The version code decides; the version's name only where there is no code. */
 function isNewerVersion(versionCode: unknown, versionName: string): boolean {
   const code = versionCode === undefined ? Number.NaN : Number(versionCode)
-  if (Number.isInteger(code)) return code > appVersionCode
-  return versionName !== '' && compareVersionStrings(versionName, appVersion) === 1
+  if (Number.isInteger(code)) return code > ownVersionCode
+  return versionName !== '' && compareVersionStrings(versionName, version) === 1
 }
 
 function finiteOr(value: unknown, fallback: number): number {
