@@ -8,8 +8,8 @@ import type { MeasuringTool } from './records.ts'
 export interface MeasureState {
   /** Chosen before a tool starts, and empty once it is left. */
   measurementLabelStyle: '' | 'annotation' | 'text'
-  /** The tool that waits in the style dialog. */
-  areaStyleRequest: '' | MeasuringTool
+  /** The tool that starts once the style dialog is answered. */
+  toolWaitingForStyle: '' | MeasuringTool
   /** The open dialog for the areas of a selection. */
   areaBatchSession: { readonly targets: readonly AreaTarget[]; readonly skippedCount: number } | null
   /** The open batch font-size dialog. */
@@ -28,7 +28,7 @@ export interface MeasureState {
 export function createMeasureState(): MeasureState {
   return {
     measurementLabelStyle: '',
-    areaStyleRequest: '',
+    toolWaitingForStyle: '',
     areaBatchSession: null,
     batchMeasurementSizeSession: null,
     edgeAnalysisActive: false,

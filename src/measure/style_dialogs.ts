@@ -28,7 +28,7 @@ export function createStyleDialogs(
   function openStyleDialog(tool: MeasuringTool) {
     shell.setToolMode('select')
     field.redrawMarkupLayer()
-    state.areaStyleRequest = tool
+    state.toolWaitingForStyle = tool
     const style = isSegmentLengthTool(tool) ? segmentLengthTexts[tool].style : kinds[tool].style
     if (style) {
       ui.areaStyleTitle.textContent = style.title
@@ -44,7 +44,7 @@ export function createStyleDialogs(
   }
 
   function chooseMeasurementStyle(style: 'annotation' | 'text') {
-    const tool = state.areaStyleRequest
+    const tool = state.toolWaitingForStyle
     measure.closeMeasurementStyleDialog()
     state.measurementLabelStyle = style
     if (isSegmentLengthTool(tool)) startSegmentLengthTool(tool)
@@ -52,7 +52,7 @@ export function createStyleDialogs(
   }
 
   function cancelMeasurementStyle() {
-    const name = state.areaStyleRequest === 'point-coordinate' ? '点坐标' : '测量标记'
+    const name = state.toolWaitingForStyle === 'point-coordinate' ? '点坐标' : '测量标记'
     measure.closeMeasurementStyleDialog()
     ui.outputButton.focus()
     shell.showToast(`已取消${name}样式选择`)
@@ -61,7 +61,7 @@ export function createStyleDialogs(
   function closeMeasurementStyleDialog() {
     setShown(ui.areaStyleDialog, false)
     setShown(ui.pointCoordinateStyleDialog, false)
-    state.areaStyleRequest = ''
+    state.toolWaitingForStyle = ''
   }
 
   return { startMeasuringTool, chooseMeasurementStyle, cancelMeasurementStyle, closeMeasurementStyleDialog }
