@@ -44,6 +44,11 @@ export function createIsolation({ session, shell, loading, navigation, selection
     state.isolatedObjects = new Set()
   }
 
+  function endIsolationOfNothing() {
+    if (state.isolationMode !== 'hide' || [...state.isolatedObjects].some(selection.isAttachedToModel)) return
+    setIsolationMode('normal')
+  }
+
   function cancelIsolation() {
     if (!isHideIsolationActive()) {
       shell.showToast('当前没有正在隔离的物件')
@@ -86,7 +91,7 @@ export function createIsolation({ session, shell, loading, navigation, selection
       shell.showToast('没有可显示的隐藏物件')
       return
     }
-    state.hiddenObjects.clear()
+    state.hiddenObjects = new Set()
     if (hiddenByFile) state.showAllOverride = true
     if (isolated) endIsolation()
     navigation.setWorkingBounds(session.navigation.modelBounds)
@@ -100,7 +105,7 @@ export function createIsolation({ session, shell, loading, navigation, selection
   /** Layer switches, layer isolation and locks stay as they are, and pieces in the place of the curves that were cut. */
   function restoreAllObjects() {
     field.clearFilters()
-    state.hiddenObjects.clear()
+    state.hiddenObjects = new Set()
     edit.restoreSessionDeletedObjects({ announce: false })
     loading.restoreDeletedLayers()
     setIsolationMode('normal')
@@ -119,6 +124,7 @@ export function createIsolation({ session, shell, loading, navigation, selection
     setIsolationMode,
     endGhosting,
     endIsolation,
+    endIsolationOfNothing,
     cancelIsolation,
     isHideIsolationActive,
     hideCurrentComponent,

@@ -1,9 +1,17 @@
 import type { Object3D } from 'three'
 import type { App } from './app.ts'
 
+/** As an object left the scene. The sets tell whether the hiding or the isolation has been ended since, and another one begun. */
+interface KeptFlags {
+  readonly hiddenAmong: ReadonlySet<Object3D> | null
+  readonly leftOutOf: ReadonlySet<Object3D> | null
+  readonly lock: boolean | undefined
+}
+
 /** What the user set on single objects for this viewing: hidden, shown while the others are not, locked. */
 export function createObjectFlags({ session }: App) {
   const state = session.loading
+  const keptFlags = new WeakMap<Object3D, KeptFlags>()
 
   function setHidden(object: Object3D, hidden: boolean) {
     if (hidden) state.hiddenObjects.add(object)
@@ -32,5 +40,32 @@ export function createObjectFlags({ session }: App) {
     state.objectLockOverrides.delete(object)
   }
 
-  return { setHidden, setLockOverride, passOnObjectFlags, showAmongIsolated, dropObjectFlags }
+  function keepObjectFlags(object: Object3D) {
+    const { hiddenObjects, isolatedObjects, objectLockOverrides } = state
+    keptFlags.set(object, {
+      hiddenAmong: hiddenObjects.has(object) ? hiddenObjects : null,
+      leftOutOf: isolatedObjects.has(object) ? null : isolatedObjects,
+      lock: objectLockOverrides.get(object),
+    })
+    dropObjectFlags(object)
+  }
+
+  function returnObjectFlags(object: Object3D): boolean {
+    const kept = keptFlags.get(object)
+    if (!kept) return false
+    setHidden(object, kept.hiddenAmong === state.hiddenObjects)
+    if (kept.leftOutOf !== state.isolatedObjects) showAmongIsolated(object)
+    setLockOverride(object, kept.lock)
+    return true
+  }
+
+  return {
+    setHidden,
+    setLockOverride,
+    passOnObjectFlags,
+    showAmongIsolated,
+    dropObjectFlags,
+    keepObjectFlags,
+    returnObjectFlags,
+  }
 }

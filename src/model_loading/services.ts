@@ -245,8 +245,12 @@ export interface ObjectFlagServices {
   passOnObjectFlags(source: Object3D, heir: Object3D): void
   /** What the user makes is seen, also while others are hidden. */
   showAmongIsolated(object: Object3D): void
-  /** Forgets all of it, for an object that leaves the scene. */
+  /** Forgets all of it, for an object that leaves the scene for good. */
   dropObjectFlags(object: Object3D): void
+  /** Puts all of it aside, for an object that redo may bring back. */
+  keepObjectFlags(object: Object3D): void
+  /** The way back, as far as the user has not shown everything since; false for an object that comes for the first time. */
+  returnObjectFlags(object: Object3D): boolean
 }
 
 export interface IsolationServices {
@@ -256,6 +260,8 @@ export interface IsolationServices {
   endGhosting(): void
   /** Others are hidden or ghosted no more. The caller runs the passes. */
   endIsolation(): void
+  /** Ends "hide" when none of the isolated objects is left: the picture would stay empty. */
+  endIsolationOfNothing(): void
   /** Ends "hide", or says that nothing is isolated. */
   cancelIsolation(): void
   /** Whether "hide" keeps anything apart. */

@@ -45,13 +45,50 @@ test('undo takes a drawn curve out of model, index and selection, and redo bring
   expect(model.children).not.toContain(line)
   expect(app.session.loading.renderableObjects).not.toContain(line)
   expect(app.loading.objectRecordOf(line)).toBeNull()
+  // So do the marks on it.
+  expect(app.edit.isSessionRemoved(line)).toBe(true)
   expect(selectedRoots()).toEqual([])
   app.edit.runHistoryStep('redo')
   expect(model.children).toContain(line)
+  expect(app.edit.isSessionRemoved(line)).toBe(false)
   expect(selectedRoots()).toEqual([])
   // The whole index made anew finds it once, without the line that only makes it wider.
   app.shell.runRecordBuildPass()
   expect(app.session.loading.objectRecords.map(({ object }) => object)).toEqual([model.children[0], line])
+})
+
+test('a drawn curve that was hidden, or left out of an isolation, comes back so with redo', () => {
+  const { app, model, drawn, select, shown } = draw('line-segment', [0, 0, 0], [1, 0, 0])
+  const [panel, line] = [model.children[0]!, drawn[0]!]
+  const undoAndRedo = () => {
+    app.edit.runHistoryStep('undo')
+    app.edit.runHistoryStep('redo')
+    return shown()
+  }
+  select(line)
+  app.loading.hideCurrentComponent()
+  expect(undoAndRedo()).toEqual([panel])
+  app.loading.showHiddenObjects()
+  expect(shown()).toEqual([panel, line])
+  select(panel)
+  app.loading.setIsolationMode('hide')
+  expect(undoAndRedo()).toEqual([panel])
+  app.loading.cancelIsolation()
+  expect(undoAndRedo()).toEqual([panel, line])
+  // What is brought back is seen when the others were isolated without it.
+  app.edit.runHistoryStep('undo')
+  select(panel)
+  app.loading.setIsolationMode('hide')
+  app.edit.runHistoryStep('redo')
+  expect(shown()).toEqual([panel, line])
+})
+
+test('an isolation ends when nothing of it is left', () => {
+  const { app, model, drawn, select, shown } = draw('line-segment', [0, 0, 0], [1, 0, 0])
+  select(drawn[0]!)
+  app.loading.setIsolationMode('hide')
+  app.edit.runHistoryStep('undo')
+  expect([shown(), app.loading.isHideIsolationActive()]).toEqual([[model.children[0]], false])
 })
 
 test('a point that makes no curve with the one before is asked for again', () => {

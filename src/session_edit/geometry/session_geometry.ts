@@ -233,9 +233,11 @@ export function createSessionGeometry(
   }
 
   function attach(objects: readonly Object3D[]) {
-    for (const object of withStandIns(objects)) {
-      session.loading.currentModel!.add(object)
-      loading.showAmongIsolated(object)
+    const coming = withStandIns(objects)
+    for (const object of coming) session.loading.currentModel!.add(object)
+    edit.unmarkSessionRemoved(coming)
+    for (const object of withParts(objects)) {
+      if (!loading.returnObjectFlags(object)) loading.showAmongIsolated(object)
     }
     refreshAfterChange(objects)
   }
@@ -245,9 +247,12 @@ export function createSessionGeometry(
     if (leaving.some((object) => session.selection.selectedMembers.has(object))) selection.clearSelection()
     for (const object of leaving) {
       display.disposeSessionObjectMaterials(object)
-      loading.dropObjectFlags(object)
+      loading.keepObjectFlags(object)
     }
-    for (const object of withStandIns(objects)) object.removeFromParent()
+    const gone = withStandIns(objects)
+    for (const object of gone) object.removeFromParent()
+    // What was measured and written on them goes, too.
+    edit.markSessionRemoved(gone)
     refreshAfterChange(objects)
   }
 

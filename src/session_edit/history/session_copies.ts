@@ -19,7 +19,7 @@ interface CopyOptions {
 
 /** Copies of model objects for this session: they come and go with undo and redo, always the same ones. */
 export function createSessionCopies(
-  { session, loading, display, selection }: App,
+  { session, loading, display, selection, edit }: App,
   { changeAndRefresh, selectUnlocked }: AttributeEdits,
   { followColor }: LabelColors,
   { isInModel, changePresence }: EditSteps,
@@ -39,18 +39,28 @@ export function createSessionCopies(
   function attachCopies(copies: readonly SessionCopy[]) {
     for (const { parent, copy, copies: pairs } of copies) {
       if (!isInModel(parent)) continue
-      for (const [original, copied] of pairs) loading.passOnObjectFlags(original, copied)
-      parent.add(...withStandIns([copy]))
+      const originals = new Map([...pairs].map(([original, copied]) => [copied, original]))
+      const coming = withStandIns([copy])
+      for (const object of coming) {
+        object.traverse((copied) => {
+          const original = originals.get(copied)
+          if (!loading.returnObjectFlags(copied) && original) loading.passOnObjectFlags(original, copied)
+        })
+      }
+      parent.add(...coming)
+      edit.unmarkSessionRemoved(coming)
     }
   }
 
   function detachCopies(copies: readonly SessionCopy[]) {
     const leaving = withStandIns(copies.map(({ copy }) => copy))
     takeOut(leaving)
+    // What was measured and written on them goes, too.
+    edit.markSessionRemoved(leaving)
     for (const object of leaving) {
       object.traverse((copied) => {
         display.disposeSessionObjectMaterials(copied)
-        loading.dropObjectFlags(copied)
+        loading.keepObjectFlags(copied)
       })
     }
   }

@@ -71,6 +71,7 @@ export function createSessionDelete(
   }
 
   function refreshAfterDelete() {
+    loading.endIsolationOfNothing()
     edit.refreshEditMenuState()
     field.scheduleMarkupRedraw()
   }

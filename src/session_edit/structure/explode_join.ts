@@ -30,6 +30,13 @@ const joinNotes: Readonly<Record<Exclude<JoinFamily, 'surface'>, string>> = {
   block: '未改写图块定义',
 }
 
+/** An object that came apart, with what to say when it is whole again. */
+interface Whole {
+  readonly explosion: Explosion
+  readonly explosions: Explosions
+  readonly done: string
+}
+
 /**
  * Taking apart and putting together, for this session. Each takes the other back: what was exploded and not moved comes
  * back whole when its parts are joined, everything else is only selected and moved as one.
@@ -105,7 +112,10 @@ export function createExplodeJoin(
       surfaces.length > 0 && `${surfaces.length} 个多重曲面`,
       curves.length > 0 && `${curves.length} 条多段曲线`,
     ].filter(Boolean)
-    shell.showToast(`已将${exploded.join('、')}炸开为 ${parts.length} 个独立部分（仅本次查看）`, 6200)
+    shell.showToast(
+      `已将${exploded.join('、')}炸开为 ${parts.length} 个独立部分（仅本次查看）；点“组合”可复原`,
+      6200,
+    )
   }
 
   /** A group would move what is hidden or gone, and not what stands in its place. */
@@ -132,17 +142,12 @@ export function createExplodeJoin(
       return
     }
     const roots = queries.transformableRoots()
+    const wholes = wholesOf(roots)
     const plan = planJoin(roots, loading.objectTypeOf)
-    if (!plan.ok) {
+    if (wholes.length > 0) {
+      putBackTogether(wholes)
+    } else if (!plan.ok) {
       shell.showToast(joinRefusals[plan.reason])
-      return
-    }
-    const faces = faceExplosions.untouchedExplosionOf(roots)
-    const segments = curveExplosions.untouchedExplosionOf(roots)
-    if (faces) {
-      putBackTogether(faces, faceExplosions, '个原始面恢复为多重曲面')
-    } else if (segments) {
-      putBackTogether(segments, curveExplosions, '个原始段恢复为多段曲线')
     } else if (plan.family === 'surface') {
       joinSurfaces(roots)
     } else {
@@ -150,16 +155,43 @@ export function createExplodeJoin(
     }
   }
 
-  function putBackTogether(explosion: Explosion, explosions: Explosions, done: string) {
-    const { source, parts } = explosion
+  /** What the objects were before they were exploded; nothing when one of them was moved, or is no such part. */
+  function wholesOf(roots: readonly Object3D[]): Whole[] {
+    const siblings = new Map<Object3D | null, Object3D[]>()
+    for (const root of roots) {
+      const known = siblings.get(root.parent)
+      if (known) known.push(root)
+      else siblings.set(root.parent, [root])
+    }
+    const wholes = [...siblings.values()].map((parts) => {
+      const faces = faceExplosions.untouchedExplosionOf(parts)
+      if (faces) return { explosion: faces, explosions: faceExplosions, done: '个原始面恢复为多重曲面' }
+      const segments = curveExplosions.untouchedExplosionOf(parts)
+      return (
+        segments && {
+          explosion: segments,
+          explosions: curveExplosions,
+          done: '个原始段恢复为多段曲线',
+        }
+      )
+    })
+    return wholes.every((whole) => whole !== null) ? wholes : []
+  }
+
+  function putBackTogether(wholes: readonly Whole[]) {
+    const sources = wholes.map(({ explosion }) => explosion.source)
+    const parts = wholes.flatMap(({ explosion }) => explosion.parts)
     selection.clearSelection()
-    refresh.beginStructureEdit([source, ...parts])
+    refresh.beginStructureEdit([...sources, ...parts])
     dissolveGroupsOf(parts)
-    loading.passOnObjectFlags(parts[0]!, source)
-    explosions.restore(explosion)
-    refresh.registerStructureEdit([source, ...parts])
-    edit.reselectObjects([source])
+    for (const { explosion, explosions } of wholes) {
+      loading.passOnObjectFlags(explosion.parts[0]!, explosion.source)
+      explosions.restore(explosion)
+    }
+    refresh.registerStructureEdit([...sources, ...parts])
+    edit.reselectObjects(sources)
     shell.vibrate(24)
+    const done = wholes.length === 1 ? wholes[0]!.done : `个部分恢复为炸开前的 ${wholes.length} 个物件`
     shell.showToast(`已将 ${parts.length} ${done}（仅本次查看）`, 5200)
   }
 

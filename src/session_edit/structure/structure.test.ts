@@ -10,10 +10,17 @@ test('what was exploded and not moved comes back when it is joined', () => {
   const { app, select, selectedRoots, shown, toasts } = openEditedModel(surface, curve)
   select(surface, curve)
   app.edit.explodeSelection()
-  expect(toasts()).toEqual(['已将1 个多重曲面、1 条多段曲线炸开为 6 个独立部分（仅本次查看）'])
+  expect(toasts()).toEqual([
+    '已将1 个多重曲面、1 条多段曲线炸开为 6 个独立部分（仅本次查看）；点“组合”可复原',
+  ])
+  app.edit.joinSelection()
+  expect(toasts()).toEqual(['已将 6 个部分恢复为炸开前的 2 个物件（仅本次查看）'])
+  expect(selectedRoots()).toEqual([surface, curve])
+
+  app.edit.explodeSelection()
   const parts = selectedRoots()
   expect(shown()).toEqual(parts)
-
+  toasts()
   select(...parts.slice(0, 4))
   app.edit.joinSelection()
   expect(toasts()).toEqual(['已将 4 个原始面恢复为多重曲面（仅本次查看）'])

@@ -20,6 +20,7 @@ export function createStructureRefresh({ session, shell, loading, display, navig
       objects.filter((object) => loading.isDescendantOf(object, session.loading.currentModel)),
     )
     display.runPassFor(present, shell.runDisplayModePass)
+    loading.endIsolationOfNothing()
     navigation.updateSceneBounds()
     field.scheduleSearchIndexBuild()
     loading.renderLayerPanel()
