@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { blockOf, openEditedModel, polysurface } from '../../tests/support/edited_model.ts'
-import { revealSelection } from './selected_component.ts'
+import { reveal } from './selected_component.ts'
 
 test('who looks for a panel on a layer that is off is told which layer to switch on', () => {
   const glass = polysurface(1)
@@ -13,7 +13,7 @@ test('who looks for a panel on a layer that is off is told which layer to switch
     for (const layer of [1, 2])
       app.session.loading.layerVisibilityOverrides.set(layer, !layers.includes(layer))
     app.shell.runVisibilityPass()
-    return revealSelection(app)
+    return reveal(app, [...app.session.selection.selectedMembers])
   }
   expect(noteWithout(1, 2)).toContain('“site”')
   expect(noteWithout(1)).toContain('“glass”')
@@ -27,5 +27,5 @@ test('who looks for a panel on a layer that is off is told which layer to switch
   app.session.loading.isolatedLayerIndices = new Set([2])
   expect(noteWithout(1)).toBe('')
   app.loading.setHidden(glass, true)
-  expect(noteWithout(1)).toContain('恢复显示')
+  expect(noteWithout(1)).toContain('显示物件')
 })

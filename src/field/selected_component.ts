@@ -3,31 +3,15 @@ import { isFixedOnScreen, type MarkedComponent } from '../base/markup/markup_rec
 import { dataOf } from '../base/model/object_data.ts'
 import type { App } from './app.ts'
 
-/**
- * What was looked for must show: filters that hide the selection give way. Answers what the user should know about it, if
- * anything.
- */
-export function revealSelection({ session, loading, field }: App): string {
-  const isSeen = () => [...session.selection.selectedMembers].some(loading.isVisibleInModel)
+/** What was looked for must show: filters that hide it give way. Answers what the user should know about it, if anything. */
+export function reveal({ loading, field }: App, members: readonly Object3D[]): string {
+  const isSeen = () => members.some(loading.isVisibleInModel)
   if (isSeen()) return ''
   field.clearFilters()
   if (isSeen()) return '已清除筛选，以显示该构件'
   if (loading.isHideIsolationActive()) loading.setIsolationMode('normal')
   if (isSeen()) return '已取消隔离，以显示该构件'
-  const hiddenByLayers = [...session.selection.selectedMembers].filter(
-    (member) => !session.loading.hiddenObjects.has(member),
-  )
-  // That of the panel as a whole comes before those inside its block.
-  const layers = hiddenByLayers.flatMap(loading.layerIndicesOf).toReversed()
-  const layer = layers.find((index) => !loading.isLayerVisible(index))
-  if (layer === undefined) return '该构件当前已隐藏，请在图层中打开或恢复显示'
-  /** The layer itself, or the one above that hides it: a tap on the switch of one that is on would hide it, too. */
-  const switchedOff = (index: number): number => {
-    const above = loading.layerNodeAt(index)?.parentIndex ?? null
-    const isOff = session.loading.layerVisibilityOverrides.get(index) === false
-    return isOff || above === null ? index : switchedOff(above)
-  }
-  return `图层“${loading.layerDisplayName(switchedOff(layer))}”已关闭，打开后可看到该构件`
+  return loading.whyHidden(members)
 }
 
 /** Members of a block have the same id in all its placements: that of the placement goes before it. */

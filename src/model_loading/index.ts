@@ -1,4 +1,5 @@
 import type { App } from './app.ts'
+import { createHiddenReason } from './hidden_reason.ts'
 import { createIsolation } from './isolation.ts'
 import { createLayerEdit } from './layers/layer_edit.ts'
 import { createLayerObjects } from './layers/layer_objects.ts'
@@ -41,5 +42,6 @@ export function createModelLoading(app: App): ModelLoadingServices {
     ...createUnlockTool(app),
     ...createObjectFlags(app),
     ...createIsolation(app),
+    ...createHiddenReason(app),
   }
 }

@@ -18,6 +18,7 @@ beforeEach(() => {
   Object.assign(app.selection, {
     primarySelectionBounds: () => new Box3(new Vector3(1, 1, 1), new Vector3(2, 2, 2)),
     clearSelection: () => select(),
+    selectedObjectCount: () => app.session.selection.selectedMembers.size,
   })
 })
 
@@ -58,7 +59,7 @@ test('a hidden component is named, several are counted, and none is selected any
   select(named, beam)
   app.session.selection.selectionItems = [{}, {}] as never
   app.loading.hideCurrentComponent()
-  expect(toasts).toEqual(['已隐藏当前构件：B-12', '已隐藏所选 2 个构件'])
+  expect(toasts).toEqual(['已隐藏当前构件：B-12', '已隐藏所选 2 个物件'])
 })
 
 describe('showing again', () => {

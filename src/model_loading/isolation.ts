@@ -64,20 +64,20 @@ export function createIsolation({ session, shell, loading, navigation, selection
   }
 
   function hideCurrentComponent() {
-    const { primarySelectedObject, selectedMembers, selectionItems } = session.selection
+    const { primarySelectedObject, selectedMembers } = session.selection
     if (!primarySelectedObject || selectedMembers.size === 0) {
       shell.showToast('请先选择一个构件')
       return
     }
     // All of it is gone once the selection is cleared.
-    const count = selectionItems.length
+    const count = selection.selectedObjectCount()
     const name = loading.objectDisplayName(primarySelectedObject)
     const members = [...selectedMembers]
     selection.clearSelection()
     for (const member of members) state.hiddenObjects.add(member)
     shell.runVisibilityPass()
     selection.updateSelectionToolButtons()
-    shell.showToast(count > 1 ? `已隐藏所选 ${count} 个构件` : `已隐藏当前构件：${name}`)
+    shell.showToast(count > 1 ? `已隐藏所选 ${count} 个物件` : `已隐藏当前构件：${name}`)
   }
 
   function showHiddenObjects() {

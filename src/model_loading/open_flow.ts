@@ -134,7 +134,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     shownAskedAt = source.askedAt
     const { displayCount, leftOut, hiddenBy } = facts
     const displayHint =
-      displayCount === 0
+      displayCount === 0 || hiddenBy
         ? describeLoadWarnings(tablesOf(model).warnings!, displayCount, leftOut.isDamaged, hiddenBy)
         : ''
 

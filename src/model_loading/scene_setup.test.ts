@@ -27,6 +27,8 @@ function openApp() {
   Object.assign(loading, forgetting, {
     recordAnnotationLineQuarantine: () => ({ individuallyRepaired: 0 }),
     applyPointCloudBudget: () => ({ totalPoints: 0, renderedPoints: 0, ratio: 1 }),
+    annotationOwnerOf: (object: Mesh) => object,
+    isAnnotationObject: () => false,
     objectTypeOf: (object: Mesh) => object.userData.objectType,
     layerIndicesOf: (object: Mesh) => object.userData.layers ?? [],
     isLayerVisible: (layer: number) => layer !== closedLayer,

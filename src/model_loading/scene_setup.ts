@@ -97,19 +97,36 @@ export function createSceneSetup(app: App) {
     const isOnShownLayer = (object: Object3D) => loading.layerIndicesOf(object).every(loading.isLayerVisible)
     const onShownLayers = state.renderableObjects.filter(isOnShownLayer)
     const shown = onShownLayers.filter(loading.isFileVisible)
-    const types = shown.map((object) => loading.objectTypeOf(object))
-    const isAllHidden = shown.length === 0 && state.renderableObjects.length > 0
-    const hiddenBy: HiddenBy = onShownLayers.length > 0 ? 'objects' : 'layers'
+    const shownTypes = typesOf(shown)
+    const count = (...wanted: (ObjectType | 'Unknown')[]) =>
+      shownTypes.filter((type) => wanted.includes(type)).length
+    const hiddenTypes = typesOf(state.renderableObjects.filter((object) => !isOnShownLayer(object)))
     return {
-      displayCount: shown.length,
-      surfaceCount: types.filter((type) => surfaceTypes.includes(type)).length,
-      meshCount: types.filter((type) => type === 'Mesh').length,
+      displayCount: shownTypes.length,
+      surfaceCount: count(...surfaceTypes),
+      meshCount: count('Mesh'),
+      curveCount: count('Curve'),
       annotationCount: state.logicalAnnotations.filter(
         ({ root }) => isOnShownLayer(root) && loading.isFileVisible(root),
       ).length,
-      hiddenBy: isAllHidden ? hiddenBy : null,
-      onHiddenLayers: state.renderableObjects.length - onShownLayers.length,
+      hiddenBy: hidingSwitch(onShownLayers, shown),
+      onHiddenLayers: hiddenTypes.length,
+      surfacesOnHiddenLayers: hiddenTypes.filter((type) => type === 'Mesh' || surfaceTypes.includes(type))
+        .length,
     }
+  }
+
+  /** Letters, lines and arrows of a dimension are one thing. */
+  function typesOf(objects: readonly Object3D[]) {
+    const owners = new Set(objects.map((object) => loading.annotationOwnerOf(object)))
+    return [...owners].map((owner) => loading.objectTypeOf(owner))
+  }
+
+  function hidingSwitch(onShownLayers: readonly Object3D[], shown: readonly Object3D[]): HiddenBy | null {
+    if (state.renderableObjects.length === 0) return null
+    if (shown.length === 0) return onShownLayers.length > 0 ? 'objects' : 'layers'
+    const { annotationsEnabled } = session.shell.displaySettings
+    return !annotationsEnabled && shown.every(loading.isAnnotationObject) ? 'annotations' : null
   }
 
   function dressModel() {

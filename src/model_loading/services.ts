@@ -254,6 +254,10 @@ export interface ObjectFlagServices {
 }
 
 export interface IsolationServices {
+  /** Which switch hides these objects, and where it is; the end of a sentence. */
+  whyHidden(objects: readonly Object3D[]): string
+  /** Why nothing of the model is seen, and how it comes back; empty when something is. */
+  describeEmptyView(): string
   /** Shows everything, ghosts or hides what is not selected. */
   setIsolationMode(mode: IsolationMode): void
   /** Ends "ghost" when the selection goes; the caller runs the passes. */

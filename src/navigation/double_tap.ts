@@ -17,7 +17,7 @@ const hapticMs = 18
  * and frames that.
  */
 export function createDoubleTap(app: App, { selectedMeasurementMarkups }: MarkExtents) {
-  const { session, shell, display, navigation, selection, measure, field, edit } = app
+  const { session, shell, loading, display, navigation, selection, measure, field, edit } = app
   const state = session.navigation
 
   const isSectionPlaneSelected = () =>
@@ -60,7 +60,7 @@ export function createDoubleTap(app: App, { selectedMeasurementMarkups }: MarkEx
     } else if (target === 'selection' && selectedMeasurementMarkups().length > 0) {
       shell.showToast('所选测量标注暂无有效位置可供对焦')
     } else {
-      shell.showToast('当前没有可见物件可供对焦')
+      shell.showToast(loading.describeEmptyView() || '当前没有可见物件可供对焦')
     }
     return true
   }

@@ -13,7 +13,7 @@ import type { createSceneBounds } from './scene_bounds.ts'
 
 /** Near and far of the single view's camera, and the place from which it shows a box. */
 export function createFraming(
-  { session, shell, navigation }: App,
+  { session, shell, loading, navigation }: App,
   mainView: ReturnType<typeof createMainView>,
   sceneBounds: ReturnType<typeof createSceneBounds>,
   freeView: FreeView,
@@ -70,7 +70,7 @@ export function createFraming(
     const framed = everything ? sceneBounds.currentVisibleBounds() : box
     if (!session.loading.currentModel) return
     if (framed.isEmpty()) {
-      if (everything) shell.showToast('当前没有可见物件可供显示全部')
+      if (everything) shell.showToast(loading.describeEmptyView() || '当前没有可见物件可供显示全部')
       return
     }
     const view = isViewKey(preset) ? preset : 'iso'

@@ -22,7 +22,7 @@ type SwitchedSetting =
 
 /** The quick settings of one view: how it shows the model, where it looks, and switches that hold for all views. */
 export function createViewPicker(
-  { ui, session, shell, display, navigation, selection, field, edit }: App,
+  { ui, session, shell, loading, display, navigation, selection, field, edit }: App,
   { updateQuadViewTiles }: ViewTitleChips,
 ) {
   const state = session.navigation
@@ -171,7 +171,7 @@ export function createViewPicker(
     const framed = isQuad
       ? navigation.frameQuadView(view)
       : navigation.frameForDoubleTap(hasSelection ? 'selection' : '')
-    if (!framed) shell.showToast('当前没有可见物件可供对焦')
+    if (!framed) shell.showToast(loading.describeEmptyView() || '当前没有可见物件可供对焦')
     else shell.showToast(`${viewTitles[view]}${framed === 'selection' ? '已对焦当前选择' : '已显示全部模型'}`)
   }
 
@@ -197,8 +197,12 @@ export function createViewPicker(
     return {
       isOn: () => settings()[field],
       set(on) {
-        shell.changeSettings({ [field]: on })
-        shell.showToast(on ? onText : offText)
+        shell.changeSettings({ [field]: on }, { forThisModel: field === 'curveObjectsEnabled' })
+        const emptyView = on ? '' : loading.describeEmptyView()
+        shell.showToast(
+          (on ? onText : offText) + (emptyView && `；${emptyView}`),
+          emptyView ? 9000 : undefined,
+        )
       },
     }
   }

@@ -33,7 +33,7 @@ export function createGatherCommands(app: App, { isSeen, isSelectable, allowedPa
     selection.selectItems(items, 'all-visible', { preserveView: true })
     shell.vibrate(22)
     const skipped = skippedLocked > 0 ? `；跳过 ${skippedLocked} 个锁定显示项` : ''
-    shell.showToast(`已选择所有可选物件，共 ${items.length} 项${skipped}`)
+    shell.showToast(`已选择所有可选物件，共 ${selection.selectedObjectCount()} 项${skipped}`)
     shell.finishPendingCommand()
     return true
   }
@@ -45,7 +45,7 @@ export function createGatherCommands(app: App, { isSeen, isSelectable, allowedPa
     if (others.length > 0) {
       selection.selectItems(others, 'inverted', { preserveView: true })
       shell.vibrate(22)
-      shell.showToast(`反选完成，已选择 ${others.length} 项`)
+      shell.showToast(`反选完成，已选择 ${selection.selectedObjectCount()} 项`)
       shell.finishPendingCommand()
       return true
     }
@@ -85,7 +85,7 @@ export function createGatherCommands(app: App, { isSeen, isSelectable, allowedPa
     }
     selection.selectItems([...items.values()], previous.kind, { preserveView: true })
     shell.vibrate(22)
-    shell.showToast(`已重新选择上一次的 ${items.size} 项物件`)
+    shell.showToast(`已重新选择上一次的 ${selection.selectedObjectCount()} 项物件`)
     shell.finishPendingCommand()
     return true
   }

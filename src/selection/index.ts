@@ -10,6 +10,7 @@ import { createBoundsTrees } from './picking/bounds_trees.ts'
 import { createPickRay } from './picking/pick_ray.ts'
 import { createPicking } from './picking/picking.ts'
 import { createSnapping } from './picking/snapping.ts'
+import { createPointingOut } from './pointing_out.ts'
 import { createRectangleGestures } from './rectangle_gesture.ts'
 import { createSelectByColor } from './select_by_color.ts'
 import { createSelectByType } from './select_by_type.ts'
@@ -35,8 +36,13 @@ export function createSelection(app: App): SelectionServices {
   const bounds = createSelectionBounds(app)
   const selectable = createSelectableObjects(app)
   const { resetSelection, ...changes } = createSelectionChanges(app, selectable, steps)
+  const { pointOut, endPointingOut } = createPointingOut(app)
   return {
-    ...createForgetModel(app, resetSelection),
+    ...createForgetModel(app, () => {
+      resetSelection()
+      endPointingOut()
+    }),
+    pointOut,
     ...contexts,
     ...ray,
     ...createPicking(app, contexts, ray),

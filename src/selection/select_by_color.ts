@@ -44,7 +44,7 @@ export function createSelectByColor(app: App, { isSeen }: SelectableObjects) {
     }
     selection.selectItems(items, 'color')
     shell.vibrate(18)
-    shell.showToast(`已按颜色选取 ${items.length} 个物件${skipped}`)
+    shell.showToast(`已按颜色选取 ${selection.selectedObjectCount()} 个物件${skipped}`)
     shell.finishPendingCommand()
   }
 

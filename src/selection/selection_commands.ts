@@ -43,13 +43,13 @@ export function createSelectionCommands(
 
   function addItemContinuously(item: SelectionItem) {
     if (isSelected(item)) {
-      shell.showToast(`该物件已在选择中，当前 ${state.selectionItems.length} 项`)
+      shell.showToast(`该物件已在选择中，当前 ${selection.selectedObjectCount()} 项`)
       return
     }
     const items = [...selectedBeside(item), item]
     selection.selectItems(items, 'continuous-add')
     shell.vibrate(14)
-    shell.showToast(`已加选，当前 ${items.length} 项`)
+    shell.showToast(`已加选，当前 ${selection.selectedObjectCount()} 项`)
   }
 
   /** Locks and filter are the callers' business. */
@@ -60,7 +60,7 @@ export function createSelectionCommands(
     const items = removed ? selectedBeside(item) : [...selectedBeside(item), item]
     selection.selectItems(items, 'layer')
     shell.vibrate(22)
-    shell.showToast(`${removed ? '已减选' : '已加选'}，当前 ${items.length} 项`)
+    shell.showToast(`${removed ? '已减选' : '已加选'}，当前 ${selection.selectedObjectCount()} 项`)
   }
 
   /** Of a group only some objects may be selected: what counts is the one under the finger. */

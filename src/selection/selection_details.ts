@@ -22,10 +22,7 @@ export function createSelectionDetails(
     const { selectionLocked } = selection.updateSelectionToolButtons()
     measure.updateBatchMeasurementSizeTool()
     if (primary) {
-      const summary = summarizeSelection(state.selectionItems, session.loading.currentModel, {
-        typeOf: loading.objectTypeOf,
-        brepFaceCountOf: loading.findBrepFaceCount,
-      })
+      const summary = currentSummary()
       const several = summary.objectCount > 1 || summary.groupCount > 0
       const lines = several ? severalLines(summary, selectionLocked) : singleLines(primary, selectionLocked)
       ui.selectedDetails.replaceChildren(...[...lines, ...sizeLines(primary)].map(asElement))
@@ -36,6 +33,20 @@ export function createSelectionDetails(
     edit.refreshTextEditPanel()
     measure.refreshEdgeAnalysis()
   }
+
+  const currentSummary = () =>
+    summarizeSelection(state.selectionItems, session.loading.currentModel, {
+      typeOf: loading.objectTypeOf,
+      brepFaceCountOf: loading.findBrepFaceCount,
+    })
+
+  function selectedKinds(): string {
+    const summary = currentSummary()
+    const [kind, ...others] = summary.counts.filter(({ count }) => count > 0)
+    return kind && others.length === 0 && summary.unknownCount === 0 ? kind.label : typeCountText(summary)
+  }
+
+  const selectedObjectCount = () => currentSummary().objectCount
 
   function fillCard(primary: Object3D, summary: SelectionSummary, several: boolean) {
     const kind = state.selectionKind
@@ -159,7 +170,7 @@ export function createSelectionDetails(
     )
   }
 
-  return { renderSelectionDetails }
+  return { renderSelectionDetails, selectedObjectCount, selectedKinds }
 }
 
 function asElement(text: string, index: number): HTMLElement {

@@ -30,7 +30,7 @@ export function createSelectionFilter(
     if (allowed.length === items.length && allowed.every((item, index) => item === items[index])) return
     if (allowed.length > 0) {
       selection.selectItems(allowed, 'filter-pruned', { preserveView: true })
-      shell.showToast(`已按过滤器保留 ${allowed.length} 个已选物件`)
+      shell.showToast(`已按过滤器保留 ${selection.selectedObjectCount()} 个已选物件`)
     } else {
       selection.clearSelection()
       shell.showToast('当前已选物件不符合过滤器，已取消选择')

@@ -188,6 +188,10 @@ export interface SelectionServices {
    * it is hidden from all sides.
    */
   showSelection(): boolean
+  /** The same for objects that can't be selected: a frame shows them for a moment. */
+  showLocked(roots: readonly Object3D[]): boolean
+  /** Shows a box of the model for a moment. */
+  pointOut(box: Box3): void
   /** Fills the active view with a box. */
   zoomToBox(box: Box3): void
 
@@ -195,6 +199,10 @@ export interface SelectionServices {
 
   /** Refreshes card, details and buttons; after every selection change. */
   renderSelectionDetails(): void
+  /** As the card counts: a group is as many objects as it has, a placed block is one. */
+  selectedObjectCount(): number
+  /** The one kind of all that is selected, else how many there are of each. */
+  selectedKinds(): string
   updateSelectionToolButtons(): { selectedMembers: Object3D[]; selectionLocked: boolean }
 
   // Bounds trees

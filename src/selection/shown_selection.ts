@@ -1,4 +1,4 @@
-import { type Box3, type Camera, Vector3 } from 'three'
+import { Box3, type Camera, type Object3D, Vector3 } from 'three'
 import { boxCorners } from '../base/geometry/box_corners.ts'
 import { viewDirections, worldUp } from '../base/view/view_directions.ts'
 import type { App } from './app.ts'
@@ -15,20 +15,34 @@ const thinnest = 0.02
 
 /** Shows what was looked for: half of a building's panels are on its far side. */
 export function createShownSelection(app: App, ray: PickRay) {
-  const { session, navigation, selection } = app
+  const { session, loading, navigation, selection } = app
   const { isSeenThrough, hidesWhatIsBehind } = createSight(app, ray)
 
   function showSelection(): boolean {
     selection.zoomToSelection()
     const box = selection.seenSelectionBounds()
+    return !box || turnTo(box, session.selection.selectedMembers)
+  }
+
+  function showLocked(roots: readonly Object3D[]): boolean {
+    const box = new Box3()
+    for (const root of roots) box.union(selection.selectionBoundsWithLabels(root))
+    selection.zoomToBox(box)
+    const isSeen = turnTo(box, new Set(roots.flatMap(loading.collectDrawableObjects)))
+    selection.pointOut(box)
+    return isSeen
+  }
+
+  /** False when what was looked for is hidden from all sides. */
+  function turnTo(box: Box3, members: ReadonlySet<Object3D>): boolean {
     const context = selection.activeInteractionContext()
-    if (!box || !context) return true
+    if (!context) return true
     const present = eyeSide(context.camera)
     const sides = quarterTurns.map((turns) => freeSide().applyAxisAngle(worldUp, (turns * Math.PI) / 2))
     const isTransparent = isSeenThrough(context)
     const inSight = [
-      isTransparent ? 1 : shareInSight(box, present),
-      ...sides.map((side) => shareInSight(box, side)),
+      isTransparent ? 1 : shareInSight(box, present, members),
+      ...sides.map((side) => shareInSight(box, side, members)),
     ]
     const shown = [present, ...sides].map((side, index) => facing(box, side) * inSight[index]!)
     const best = Math.max(...shown)
@@ -44,24 +58,27 @@ export function createShownSelection(app: App, ray: PickRay) {
     return singleViewPreset === 'iso' ? eyeSide(activeCamera) : viewDirections.iso.direction.clone()
   }
 
-  function shareInSight(box: Box3, side: Vector3): number {
+  function shareInSight(box: Box3, side: Vector3, members: ReadonlySet<Object3D>): number {
     const middle = box.getCenter(new Vector3())
     // A single ray could slip through a joint.
     const places = boxCorners(box).map((corner) => corner.lerp(middle, 0.5))
-    return places.reduce((sum, place) => sum + behindOneThing ** countBefore(place, side), 0) / places.length
+    return (
+      places.reduce((sum, place) => sum + behindOneThing ** countBefore(place, side, members), 0) /
+      places.length
+    )
   }
 
   /** From outside of the model: close to a panel the eye would be in the building, and see its inner side. */
-  function countBefore(place: Vector3, side: Vector3): number {
+  function countBefore(place: Vector3, side: Vector3, members: ReadonlySet<Object3D>): number {
     const { min, max } = session.navigation.modelBounds
     const outside = place.clone().addScaledVector(side, min.distanceTo(max))
     const before = new Set(
       ray.modelHitsBetween(outside, place, hidesWhatIsBehind).map(({ object }) => object),
     )
-    return [...before].filter((object) => !session.selection.selectedMembers.has(object)).length
+    return [...before].filter((object) => !members.has(object)).length
   }
 
-  return { showSelection }
+  return { showSelection, showLocked }
 }
 
 const eyeSide = (camera: Camera) => camera.getWorldDirection(new Vector3()).negate()

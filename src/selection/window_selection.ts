@@ -44,7 +44,9 @@ export function createWindowSelection(
       return
     }
     selection.selectItems(items, 'window')
-    shell.showToast(`${mode === 'contain' ? '完整包含' : '碰到即选'}：已选 ${items.length} 个对象`)
+    shell.showToast(
+      `${mode === 'contain' ? '完整包含' : '碰到即选'}：已选 ${selection.selectedObjectCount()} 个对象`,
+    )
     shell.finishPendingCommand()
   }
 

@@ -175,8 +175,8 @@ export interface ShellServices {
   // Settings
 
   /**
-   * Changes settings, does what has to follow, and saves them. With `forThisModel` the display mode and the background hold
-   * only until another model is opened.
+   * Changes settings, does what has to follow, and saves them. With `forThisModel` they hold only until another model is
+   * opened.
    */
   changeSettings(changes: Partial<DisplaySettings>, options?: { forThisModel?: boolean }): void
   /** Brings all settings into a page or a model that was only just opened, and saves them. */

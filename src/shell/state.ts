@@ -1,12 +1,7 @@
 import { type Object3D, Scene, type WebGLRenderer } from 'three'
 import type { RunningTool } from '../base/interaction/running_tool.ts'
 import type { RenderPassCache, SharedAnswers } from '../base/model/ancestor_cache.ts'
-import {
-  type Appearance,
-  appearanceOf,
-  type DisplaySettings,
-  defaultDisplaySettings,
-} from '../base/view/settings_record.ts'
+import { type DisplaySettings, defaultDisplaySettings } from '../base/view/settings_record.ts'
 import type { ViewportKey } from '../base/view/view_keys.ts'
 import type { FirstTap } from '../navigation/records.ts'
 import { type PickerColor, pickerColorFromHex } from './core/picker_color.ts'
@@ -61,7 +56,7 @@ export interface ShellState {
   /** The settings in force; its fields are changed in place and the whole record is saved after each change. */
   displaySettings: DisplaySettings
   /** What the user chose last, while the settings hold what the open file or a restored view brought along. */
-  chosenAppearance: Appearance
+  chosenSettings: DisplaySettings
   onlineCheckTimes: { lastAttemptAt: number; lastSuccessAt: number }
   /** "accepted", "withdrawn", or empty while the user has not chosen. */
   privacyChoice: '' | 'accepted' | 'withdrawn'
@@ -125,7 +120,7 @@ export interface ShellState {
 export function createShellState(): ShellState {
   return {
     displaySettings: { ...defaultDisplaySettings },
-    chosenAppearance: appearanceOf(defaultDisplaySettings),
+    chosenSettings: { ...defaultDisplaySettings },
     onlineCheckTimes: { lastAttemptAt: 0, lastSuccessAt: 0 },
     privacyChoice: '',
     networkState: normalizeNetworkState(null),

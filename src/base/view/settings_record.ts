@@ -60,6 +60,7 @@ export interface DisplaySettings {
   transformGizmoSize: number
   /** Dragging a rotation handle snaps to steps of 90 degrees. */
   orthogonalRotationSnapEnabled: boolean
+  /** Of the open model alone: the next drawing would open empty. */
   curveObjectsEnabled: boolean
   /** Objects are drawn as boxes while the view moves. */
   dynamicBoundsEnabled: boolean
@@ -84,10 +85,6 @@ export interface DisplaySettings {
 
 /** What a file may bring along for itself. */
 export type Appearance = Pick<DisplaySettings, 'displayMode' | 'backgroundColor'>
-
-export function appearanceOf({ displayMode, backgroundColor }: Appearance): Appearance {
-  return { displayMode, backgroundColor }
-}
 
 const displayQualities = ['performance', 'balanced', 'high', 'ultra'] as const
 export type DisplayQuality = (typeof displayQualities)[number]

@@ -8,7 +8,7 @@ import { axisAlignedViews } from '../../base/view/view_keys.ts'
 import type { App } from '../app.ts'
 import type { StoredSiteIssue } from '../core/site_issue_store.ts'
 import type { SiteIssue } from '../records.ts'
-import { idInModel, revealSelection, selectedComponent } from '../selected_component.ts'
+import { idInModel, reveal, selectedComponent } from '../selected_component.ts'
 import type { UnsavedIssues } from './unsaved_issues.ts'
 
 interface IssueObject {
@@ -42,7 +42,11 @@ export function createIssueRestore(app: App, { putAside, bringBack, assign }: Un
     showMarks()
     shell.closeLayersAndFieldPanels()
     const isSelected = session.selection.selectedMembers.size > 0
-    const note = isSelected ? revealSelection(app) : found ? '该构件已锁定或被过滤，未选中' : ''
+    const note = isSelected
+      ? reveal(app, [...session.selection.selectedMembers])
+      : found
+        ? '该构件已锁定或被过滤，未选中'
+        : ''
     shell.showToast(`已恢复该现场问题的定位和标记${note && `；${note}`}`)
   }
 

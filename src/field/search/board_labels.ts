@@ -35,18 +35,18 @@ const neighbours = new WeakMap<Object3D, Neighbour>()
 
 /**
  * Gives each component the texts that name it: those of its own group, else those beside it. Pauses often, so that the page
- * can work in between.
+ * can work in between. Answers the numbers that stand in a drawing and name nothing but their own place.
  */
 export function* matchBoardLabels(
   labels: readonly BoardLabel[],
   components: readonly FieldComponentRecord[],
   modelDiagonal: number,
   { wholeOf }: Pick<IndexRules, 'wholeOf'>,
-): Generator<void, void> {
+): Generator<void, readonly BoardLabelMatch[]> {
   const numbered = labels
     .map((label) => ({ ...label, boardNumber: numberOfLabel(label) }))
     .filter(({ boardNumber }) => boardNumber !== '')
-  if (numbered.length === 0) return
+  if (numbered.length === 0) return []
 
   const groupOwners = new Map<string, FieldComponentRecord>()
   for (const component of components) {
@@ -87,7 +87,23 @@ export function* matchBoardLabels(
     const label = { owner, text, boardNumber, method: 'nearest', confidence, distance } as const
     addLabel(componentOf.get(object)!, { label, offCentre })
   }
-  for (const [component, found] of labelsOf) takeLabels(component, found)
+  const ownPlaces: BoardLabelMatch[] = []
+  for (const [component, found] of labelsOf) {
+    if (isDrawing(component, found)) {
+      const labels = found.map(({ label }) => label)
+      component.labels = labels.filter(({ method }) => method === 'group')
+      ownPlaces.push(...labels)
+    } else takeLabels(component, found)
+  }
+  return ownPlaces
+}
+
+/** A plan whose lines are one group, or lie in one frame, is no panel with a hundred numbers. */
+function isDrawing({ objects }: FieldComponentRecord, found: readonly PlacedLabel[]): boolean {
+  const [first] = found
+  return (
+    found.some(({ label }) => label.boardNumber !== first!.label.boardNumber) && !objects.some(isPlainMesh)
+  )
 }
 
 interface PlacedLabel {

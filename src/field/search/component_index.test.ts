@@ -201,3 +201,21 @@ test('a whole number ranks before its beginning, a part, a name, a layer and any
   expect(namesOf('塔楼').slice(0, 2)).toEqual(['other', 'XA-1'])
   expect(namesOf('A-3')).toEqual([])
 })
+
+test('each number in a drawing is found at its own place, that of a panel of lines with the panel', () => {
+  const line = (x: number, groupIds: number[]) => {
+    const drawn = new Line(new BoxGeometry(1, 1, 1))
+    drawn.position.x = x
+    Object.assign(drawn.userData, { objectType: 'Curve', attributes: attributesOf({ groupIds }) })
+    return drawn
+  }
+  const numbers = [label('A-1', 1, [4]), label('A-2', 30, [4])]
+  const panelNumber = label('GB-305', 60, [5])
+  const outline = line(60, [5])
+  const components = indexOf([line(0, [4]), line(40, [4]), outline, ...numbers, panelNumber])
+  const found = (typed: string) =>
+    queryComponents(components, queriesFor(components, typed)).map(({ component }) => component.objects)
+  expect(found('A-1')).toEqual([[numbers[0]]])
+  expect(found('A-2')).toEqual([[numbers[1]]])
+  expect(found('GB-305')).toEqual([[outline]])
+})

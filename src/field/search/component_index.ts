@@ -4,7 +4,7 @@ import { distinctTexts, mergeUserTexts, statedBoardNumbers } from '../../base/mo
 import { blockNames, blockNumber, blockTexts } from '../../base/model/components.ts'
 import { dataOf, type ObjectAttributes } from '../../base/model/object_data.ts'
 import { groupByIds } from '../core/component_groups.ts'
-import type { FieldComponentRecord } from '../records.ts'
+import type { BoardLabelMatch, FieldComponentRecord } from '../records.ts'
 import { matchBoardLabels } from './board_labels.ts'
 import {
   type BoardLabel,
@@ -32,8 +32,26 @@ export function* indexComponents(
     yield
     components.push(componentRecord(parts, components.length, rules))
   }
-  yield* matchBoardLabels(found.labels, components, modelDiagonal, rules)
+  for (const label of yield* matchBoardLabels(found.labels, components, modelDiagonal, rules)) {
+    yield
+    components.push(numberInDrawing(label, components.length, rules))
+  }
   return components
+}
+
+/** It is found by itself, at its own place. */
+function numberInDrawing(
+  { owner, boardNumber, text }: BoardLabelMatch,
+  index: number,
+  rules: IndexRules,
+): FieldComponentRecord {
+  const { attributes, objectType = '' } = dataOf(owner)
+  const part = { object: owner, path: `text ${index}`, attributes, type: objectType, groupIds: [] }
+  const record = componentRecord([{ ...part, block: null, placement: null }], index, rules)
+  record.number = boardNumber
+  record.boardNumbers = distinctTexts([boardNumber, ...record.boardNumbers])
+  record.searchText += `|${normalizeBoardNumberKey(`${boardNumber}|${text}`)}`
+  return record
 }
 
 function componentRecord(

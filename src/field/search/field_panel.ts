@@ -2,7 +2,7 @@ import { isReplaced } from '../../base/model/object_data.ts'
 import { button, element } from '../../page/elements/make_element.ts'
 import type { App } from '../app.ts'
 import { searchPattern } from '../core/text_match.ts'
-import { revealSelection } from '../selected_component.ts'
+import { reveal } from '../selected_component.ts'
 import { createComponentSearch, type FieldSearchResult } from './component_search.ts'
 import { lowerCover, raiseCover } from './lowered_cover.ts'
 import { createSearchIndex } from './search_index.ts'
@@ -78,16 +78,25 @@ export function createFieldPanel(app: App) {
     } else if (isReplaced(object) || edit.isSessionRemoved(object)) {
       shell.showToast('该构件已在本次查看中删除或炸开，请重新搜索')
     } else {
+      const item = selection.resolveSelectionItem(object, component)
+      const isLocked = loading.isEffectivelyLocked(object)
       // Whatever was typed to find it, a component keeps its name.
-      selection.selectObject(object, component ? '' : name, component)
-      // A locked object was refused with a message.
-      if (!session.selection.selectedMembers.has(object)) return
-      const note = revealSelection(app)
+      if (!isLocked) selection.selectObject(object, component ? '' : name, component)
+      const members = item?.members ?? []
+      // The selection filter refused it with a message.
+      if (!isLocked && !members.some((member) => session.selection.selectedMembers.has(member))) return
+      const note = reveal(app, members)
       lowerCover(ui.fieldPanel, inSight)
-      const isSeen = selection.showSelection()
-      field.followSelection()
-      if (note) shell.showToast(note)
-      else if (!isSeen) shell.showToast('该构件被其他构件挡住，点“其他半透明”即可看到')
+      if (['Text', 'TextDot'].includes(loading.objectTypeOf(object))) {
+        const { notice } = edit.locateTextRecord(object.uuid)
+        shell.showToast(note || notice)
+        return
+      }
+      const isSeen = isLocked ? selection.showLocked(item?.roots ?? []) : selection.showSelection()
+      if (!isLocked) field.followSelection()
+      const hint = note || (isSeen ? '' : '该构件被其他构件挡住，点“其他半透明”即可看到')
+      const locked = isLocked ? '已定位锁定的构件，没有改变选择' : ''
+      if (locked || hint) shell.showToast([locked, hint].filter(Boolean).join('；'))
     }
   }
 

@@ -17,9 +17,11 @@ const facts = {
   displayCount: 12345,
   surfaceCount: 3,
   meshCount: 1200,
+  curveCount: 0,
   annotationCount: 2,
   hiddenBy: null,
   onHiddenLayers: 300,
+  surfacesOnHiddenLayers: 0,
   leftOut: countLeftOut(decodeStatistics()),
   missingObjects: countMissingObjects([], 0),
   repairedDimensions: 0,
@@ -37,6 +39,11 @@ test('what an opened model is told to hold, with and without what was left out',
   expect(openedSummary({ ...linework, onHiddenLayers: 20_000 }).text).toContain(
     '；另有 20,000 个对象的图层是关闭的',
   )
+  const drawing = { ...facts, surfaceCount: 0, meshCount: 0, curveCount: 466, surfacesOnHiddenLayers: 7 }
+  expect(openedSummary(drawing)).toEqual({
+    text: '已打开：466 条曲线，2 个逻辑注解；7 个曲面和网格的图层是关闭的，可在“图层”中打开',
+    durationMs: 9000,
+  })
 
   const stats = decodeStatistics({
     skippedCurves: 9000,

@@ -59,11 +59,12 @@ const warningHints: readonly { types: readonly LoadWarning['type'][]; text: stri
 ]
 
 /** What alone keeps the objects of a file from being seen. */
-export type HiddenBy = 'objects' | 'layers'
+export type HiddenBy = 'objects' | 'layers' | 'annotations'
 
 const emptyViewHints: Record<HiddenBy | 'nothing', string> = {
   objects: '物件全部是隐藏的，请点“选物”中的“显示物件”',
   layers: '图层全部是关闭的，请点“图层”中的“全部显示”',
+  annotations: '物件全部是文字与注解，显示已关闭，长按视图标题可打开“文字与注解”',
   nothing: '文件已读取，但没有可显示的模型对象',
 }
 
@@ -80,7 +81,7 @@ export function describeLoadWarnings(
     .map(({ text }) => text)
   if (warnings.length > 0 && lines.length === 0) lines.push('解析器报告了显示兼容性问题')
   if (isDamaged) lines.unshift('文件已损坏，请重新获取文件')
-  if (displayCount === 0) lines.unshift(emptyViewHints[hiddenBy ?? 'nothing'])
+  if (displayCount === 0 || hiddenBy) lines.unshift(emptyViewHints[hiddenBy ?? 'nothing'])
   return lines.length > 0 ? `显示提示：${lines.join('；')}。原3DM文件未改写。` : ''
 }
 
@@ -160,15 +161,18 @@ export function countLeftOut(stats: DecodeStatistics): LeftOutCounts {
 export interface OpenedModelFacts {
   readonly fileBytes: number
   readonly tier: ModelSizeTier
-  /** This and the next three: of what the file shows. */
+  /** This and the next four: of what the file shows. */
   readonly displayCount: number
   readonly surfaceCount: number
   readonly meshCount: number
+  readonly curveCount: number
   readonly annotationCount: number
   /** Null when something is shown, or there is nothing to show. */
   readonly hiddenBy: HiddenBy | null
   /** How many objects lie on layers that the file has switched off. */
   readonly onHiddenLayers: number
+  /** Of these: surfaces and meshes. */
+  readonly surfacesOnHiddenLayers: number
   readonly leftOut: LeftOutCounts
   readonly missingObjects: MissingObjects
   /** Dimensions whose place was corrected while reading. */
@@ -205,19 +209,36 @@ export function describeFailedFiles(names: readonly string[]): string {
   return names.length > 0 ? `；${names.map((name) => `“${name}”`).join('、')}未能打开` : ''
 }
 
+function describeContent(facts: OpenedModelFacts): string {
+  const { displayCount, surfaceCount, meshCount, curveCount, annotationCount } = facts
+  if (surfaceCount + meshCount + annotationCount === 0) return `${displayCount} 个显示对象`
+  const isDrawing = curveCount > surfaceCount + meshCount
+  const kinds: [number, string][] = [
+    ...(isDrawing ? [[curveCount, '条曲线'] as [number, string]] : []),
+    [surfaceCount, '个曲面对象'],
+    [meshCount, '个网格对象'],
+    [annotationCount, '个逻辑注解'],
+  ]
+  return kinds
+    .filter(([count]) => count > 0 || !isDrawing)
+    .map(([count, kind]) => `${count} ${kind}`)
+    .join('，')
+}
+
 /** `failedFiles` are those that failed just before. */
 export function openedSummary(
   facts: OpenedModelFacts,
   failedFiles: readonly string[] = [],
 ): { text: string; durationMs: number } {
-  const { surfaceCount, meshCount, annotationCount, leftOut, missingObjects, repairedDimensions } = facts
+  const { leftOut, missingObjects, repairedDimensions } = facts
   const isMostHidden = facts.displayCount > 0 && facts.onHiddenLayers > facts.displayCount
-  const isLinework = surfaceCount + meshCount + annotationCount === 0
-  let text = isLinework
-    ? `已打开：${facts.displayCount} 个显示对象`
-    : `已打开：${surfaceCount} 个曲面对象，${meshCount} 个网格对象，${annotationCount} 个逻辑注解`
+  const areSurfacesHidden =
+    facts.displayCount > 0 && facts.surfacesOnHiddenLayers > 0 && facts.surfaceCount + facts.meshCount === 0
+  let text = `已打开：${describeContent(facts)}`
   if (isMostHidden) {
     text += `；另有 ${grouped.format(facts.onHiddenLayers)} 个对象的图层是关闭的，可在“图层”中打开`
+  } else if (areSurfacesHidden) {
+    text += `；${grouped.format(facts.surfacesOnHiddenLayers)} 个曲面和网格的图层是关闭的，可在“图层”中打开`
   }
   if (facts.tier !== 'normal') {
     text += `；已启用大模型优化${facts.pointsThinned || leftOut.points > 0 ? '与点云抽样' : ''}`
@@ -243,6 +264,7 @@ export function openedSummary(
   text += describeFailedFiles(failedFiles)
   const worthReading =
     isMostHidden ||
+    areSurfacesHidden ||
     failedFiles.length > 0 ||
     leftOut.curves > 0 ||
     leftOut.points > 0 ||

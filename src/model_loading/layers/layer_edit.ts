@@ -1,3 +1,4 @@
+import type { Object3D } from 'three'
 import { drawColorFromHex } from '../../base/view/colors.ts'
 import { setShown } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
@@ -78,14 +79,16 @@ export function createLayerEdit(
   }
 
   function prepareDelete({ index }: LayerTreeNode): HTMLElement {
-    const { total, lockedItems, blocked } = deletionOf(index)
+    const { total, blockCount, objectCount, lockedItems, blocked } = deletionOf(index)
+    const inBlocks = blockCount > 0 ? `${blockCount} 个图块会失去在这些图层上的部件；` : ''
     ui.layerEditTitle.textContent = '确认删除图层'
-    ui.confirmLayerEdit.textContent = total > 0 ? `删除图层并移除 ${total} 个物件` : '删除空图层'
+    ui.confirmLayerEdit.textContent =
+      objectCount > 0 ? `删除图层并移除 ${objectCount} 个物件` : blockCount > 0 ? '删除图层' : '删除空图层'
     ui.confirmLayerEdit.disabled = blocked
     ui.layerEditWarning.textContent = blocked
       ? `该图层子树含 ${total} 个显示物件，其中 ${lockedItems} 个物件或相关图层已锁定。为避免误删，请先解锁；本次没有删除任何内容。`
       : total > 0
-        ? `该图层及子图层共含 ${total} 个显示物件。再次确认后，将在本次查看中删除这些图层并移除全部 ${total} 个物件；原始3DM文件不会改变。`
+        ? `该图层及子图层共含 ${objectCount} 个显示物件。再次确认后，将在本次查看中删除这些图层并移除全部 ${objectCount} 个物件；${inBlocks}原始3DM文件不会改变。`
         : '这是空图层。再次确认后只从本次查看的图层树中删除，原始3DM文件不会改变。'
     return blocked ? ui.cancelLayerEditButton : ui.confirmLayerEdit
   }
@@ -177,13 +180,26 @@ export function createLayerEdit(
   }
 
   function deletionOf(layerIndex: number) {
-    const { subtree, stats } = loading.collectLayerObjects(layerIndex)
+    const { subtree, items, stats } = loading.collectLayerObjects(layerIndex)
+    const isOnLayers = (object: Object3D) =>
+      loading.layerIndicesOf(object).some((layer) => subtree.has(layer))
+    const blockCount = items.filter(
+      ({ root }) => !loading.collectDrawableObjects(root).every(isOnLayers),
+    ).length
     const blocked = stats.skippedLocked > 0 || [...subtree].some(loading.isLayerLocked)
-    return { subtree, total: stats.total, lockedItems: stats.skippedLocked, blocked }
+    return {
+      subtree,
+      total: stats.total,
+      /** Of these: blocks that stay, without what they have on the layers. */
+      blockCount,
+      objectCount: stats.total - blockCount,
+      lockedItems: stats.skippedLocked,
+      blocked,
+    }
   }
 
   function deleteLayer({ index }: LayerTreeNode) {
-    const { subtree, total, blocked } = deletionOf(index)
+    const { subtree, blockCount, objectCount, blocked } = deletionOf(index)
     if (blocked) {
       shell.showToast('检测到锁定图层或物件，本次没有删除；请先解锁')
       openLayerEditDialog('delete')
@@ -194,8 +210,9 @@ export function createLayerEdit(
     const layers = [...subtree].filter((layer) => !deletedLayerIndices.has(layer))
     setLayersDeleted(layers, true, `删除图层“${name}”`)
     loading.closeLayerActionSheet()
-    const objects = total > 0 ? `及 ${total} 个物件` : ''
-    shell.showToast(`已删除“${name}”${objects}（仅本次查看）`, 5200)
+    const objects = objectCount > 0 ? `及 ${objectCount} 个物件` : ''
+    const blocks = blockCount > 0 ? `，${blockCount} 个图块失去了部件` : ''
+    shell.showToast(`已删除“${name}”${objects}${blocks}（仅本次查看）`, 5200)
   }
 
   function restoreDeletedLayers() {

@@ -42,7 +42,7 @@ export function createLayerObjects({ session, shell, loading, selection, field, 
     shell.vibrate(28)
     const skipped = [hidden && `跳过 ${hidden} 个隐藏项`, locked && `跳过 ${locked} 个锁定项`].filter(Boolean)
     const note = skipped.length > 0 ? `；${skipped.join('，')}` : ''
-    shell.showToast(`已选中“${name}”内 ${selectableItems.length} 个物件${note}`, 4800)
+    shell.showToast(`已选中“${name}”内 ${selection.selectedObjectCount()} 个物件${note}`, 4800)
     shell.finishPendingCommand()
   }
 

@@ -84,9 +84,10 @@ export function createTextReplaceHost(
     const box = selection.selectionBoundsWithLabels(owner)
     const { x, y, z } = box.getSize(new Vector3())
     const around = kind === 'textdot' ? dotsAround : lettersAround / text.length
-    selection.zoomToBox(box.expandByScalar(around * Math.max(x, y, z)))
+    selection.zoomToBox(box.clone().expandByScalar(around * Math.max(x, y, z)))
     if (!hidden && !locked) return { ok: true, notice: `已定位：${text}` }
-    if (hidden) return refused('该文字所在图层当前已隐藏，请先在图层中打开后再定位。')
+    selection.pointOut(box)
+    if (hidden) return refused(`${loading.whyHidden(loading.collectDrawableObjects(owner))}。`)
     const name = kind === 'textdot' ? '注解点' : '文字'
     return { ok: true, notice: `已定位锁定的${name}，没有改变选择。` }
   }

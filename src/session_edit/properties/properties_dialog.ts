@@ -21,7 +21,7 @@ const problems: Readonly<Record<UserStringProblem, string>> = {
 
 /** The dialog for the properties of the selection. */
 export function createPropertiesDialog(
-  { ui, session, shell, loading }: App,
+  { ui, session, shell, loading, selection }: App,
   { transformableRoots }: SelectionQueries,
   { targetsOf, applyProperties }: PropertiesEdit,
 ) {
@@ -55,7 +55,7 @@ export function createPropertiesDialog(
 
   const severalLines = (roots: readonly Object3D[]) => [
     `选择：${roots.length} 个物件`,
-    '类型：混合或组合选择',
+    `类型：${selection.selectedKinds() || '混合或组合选择'}`,
     `当前图层：${[...new Set(roots.map(loading.objectLayerPath))].join('、')}`,
   ]
 

@@ -1,7 +1,6 @@
 import { isPlainMesh } from '../../base/model/object_data.ts'
 import { hexToRgb, isLightColor } from '../../base/view/colors.ts'
 import {
-  appearanceOf,
   clampGlassPanelOpacity,
   clampTransformGizmoSize,
   type DisplaySettings,
@@ -73,7 +72,7 @@ export function createSettingsApplication(app: App) {
 
   const changeSettings: ShellServices['changeSettings'] = (changes, { forThisModel = false } = {}) => {
     Object.assign(state.displaySettings, changes)
-    if (!forThisModel) state.chosenAppearance = appearanceOf({ ...state.chosenAppearance, ...changes })
+    if (!forThisModel) Object.assign(state.chosenSettings, changes)
     const fields = Object.keys(changes) as (keyof DisplaySettings)[]
     shell.withPassCache(() => {
       for (const followUp of followUpsOf(fields, state.displaySettings)) followUps[followUp]()

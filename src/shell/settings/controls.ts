@@ -271,6 +271,7 @@ export function createSettingsControls(app: App, { refreshScrim }: SidePanels) {
     loading.forgetLayerColors()
     // Fields that another version stored go as well.
     session.shell.displaySettings = { ...defaultDisplaySettings }
+    session.shell.chosenSettings = { ...defaultDisplaySettings }
     shell.changeSettings(defaultDisplaySettings)
     if (session.loading.currentModel) loading.renderLayerPanel()
     shell.showToast('显示设置已恢复为默认浅蓝背景')

@@ -1,22 +1,23 @@
 import { pageStorage, readStoredText, writeStoredText } from '../../base/storage/storage.ts'
-import { type Appearance, appearanceOf } from '../../base/view/settings_record.ts'
+import type { Appearance } from '../../base/view/settings_record.ts'
 import type { App } from '../app.ts'
 import { displaySettingsStorageKey, readDisplaySettings } from '../core/stored_settings.ts'
 
 export function createSettingsStore({ session: { shell } }: App) {
   function loadDisplaySettings() {
-    shell.displaySettings = readDisplaySettings(readStoredText(pageStorage(), displaySettingsStorageKey))
-    shell.chosenAppearance = appearanceOf(shell.displaySettings)
+    const stored = readDisplaySettings(readStoredText(pageStorage(), displaySettingsStorageKey))
+    // Earlier versions switched curves off for good.
+    shell.chosenSettings = { ...stored, curveObjectsEnabled: true }
+    shell.displaySettings = { ...shell.chosenSettings }
   }
 
   /** False where the storage is full: the settings then hold until the page is closed. */
   function saveDisplaySettings(): boolean {
-    const own = { ...shell.displaySettings, ...shell.chosenAppearance }
-    return writeStoredText(pageStorage(), displaySettingsStorageKey, JSON.stringify(own))
+    return writeStoredText(pageStorage(), displaySettingsStorageKey, JSON.stringify(shell.chosenSettings))
   }
 
   function wearAppearance(given: Partial<Appearance> = {}) {
-    Object.assign(shell.displaySettings, shell.chosenAppearance, given)
+    Object.assign(shell.displaySettings, shell.chosenSettings, given)
   }
 
   return { loadDisplaySettings, saveDisplaySettings, wearAppearance }
