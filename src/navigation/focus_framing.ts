@@ -13,6 +13,7 @@ import type { createMainView } from './main_view.ts'
 import type { MarkExtents } from './mark_extents.ts'
 import type { QuadCameras } from './quad_cameras.ts'
 import type { ViewCamera } from './records.ts'
+import type { Uncovering } from './uncovering.ts'
 
 /**
  * Brings what the user works on into the middle of a view: selected marks with their labels, the selected section plane, the
@@ -24,6 +25,7 @@ export function createFocusFraming(
   quadCameras: QuadCameras,
   marks: MarkExtents,
   freeView: FreeView,
+  { uncoverFocus }: Uncovering,
 ) {
   const state = session.navigation
 
@@ -110,6 +112,7 @@ export function createFocusFraming(
     if (view === 'single') {
       mainView.stopMainOrbitMotion()
       moveToFit(framed.camera, framed.controls, fit, framed)
+      uncoverFocus('single', bounds)
       state.workingBounds.copy(bounds)
       state.orbitControls.update()
       shell.runClipRangePass()
@@ -119,7 +122,8 @@ export function createFocusFraming(
     quadCameras.runWithQuadViewControls(view, () => {
       moveToFit(framed.camera, framed.controls, fit, framed)
       Object.assign(state.quadViewStates[view], { initialized: true, ...quadCameras.inputSize(view) })
-      quadCameras.updateQuadViewClipRange(view, bounds)
+      uncoverFocus(view, bounds)
+      quadCameras.updateQuadViewClipRange(view)
       return true
     })
     display.cameraMoved()

@@ -10,6 +10,7 @@ import { normalizeViewDirection } from './core/view_math.ts'
 import type { FreeView } from './free_view.ts'
 import type { createMainView } from './main_view.ts'
 import type { createSceneBounds } from './scene_bounds.ts'
+import type { Uncovering } from './uncovering.ts'
 
 /** Near and far of the single view's camera, and the place from which it shows a box. */
 export function createFraming(
@@ -17,6 +18,7 @@ export function createFraming(
   mainView: ReturnType<typeof createMainView>,
   sceneBounds: ReturnType<typeof createSceneBounds>,
   freeView: FreeView,
+  { uncoverFocus, stepOutOfModel }: Uncovering,
 ) {
   const state = session.navigation
   const { orbitControls } = state
@@ -25,6 +27,7 @@ export function createFraming(
   function updateCameraClipRange() {
     const box = boxToClip()
     if (!box) return
+    stepOutOfModel('single', box)
     const camera = state.activeCamera
     const distance = camera.position.distanceTo(orbitControls.target)
     const size = Math.max(box.min.distanceTo(box.max), 1e-6)
@@ -53,6 +56,7 @@ export function createFraming(
     }
     state.workingBounds.copy(box)
     moveToFit(camera, orbitControls, fitCameraToBox(box, camera, picture), picture)
+    uncoverFocus('single', box)
     orbitControls.update()
     shell.runClipRangePass()
   }

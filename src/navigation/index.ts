@@ -19,6 +19,7 @@ import { createSceneBounds } from './scene_bounds.ts'
 import type { NavigationServices } from './services.ts'
 import { createSightKeeping } from './sight_keeping.ts'
 import { createTurntable } from './turntable.ts'
+import { createUncovering } from './uncovering.ts'
 import { createViewHistoryPanel } from './view_history_panel.ts'
 import { createViewPicker } from './view_picker.ts'
 import { createViewSession } from './view_session.ts'
@@ -32,10 +33,11 @@ export function createNavigation(app: App): NavigationServices {
   const mainView = createMainView(app)
   const sceneBounds = createSceneBounds(app)
   const freeView = createFreeView(app)
-  const quadCameras = createQuadCameras(app, mainView, sceneBounds, freeView)
+  const uncovering = createUncovering(app, sceneBounds)
+  const quadCameras = createQuadCameras(app, mainView, sceneBounds, freeView, uncovering)
   const marks = createMarkExtents(app)
   const turntable = createTurntable(app, mainView, quadCameras)
-  const namedViews = createNamedViews(app, mainView)
+  const namedViews = createNamedViews(app, mainView, uncovering)
   const titleChips = createViewTitleChips(app)
   const snapshots = createViewSnapshots(app, createViewSession(app))
   return {
@@ -43,8 +45,9 @@ export function createNavigation(app: App): NavigationServices {
     ...mainView,
     ...createZoomHold(app),
     ...sceneBounds,
+    ...uncovering,
     ...freeView,
-    ...createFraming(app, mainView, sceneBounds, freeView),
+    ...createFraming(app, mainView, sceneBounds, freeView, uncovering),
     ...createSightKeeping(app, sceneBounds),
     ...createViewSliding(app, mainView, freeView, sceneBounds),
     ...createFileView(app, mainView, freeView),
@@ -52,7 +55,7 @@ export function createNavigation(app: App): NavigationServices {
     resetOrbitPointerState,
     heldPointerIds,
 
-    ...createFocusFraming(app, mainView, quadCameras, marks, freeView),
+    ...createFocusFraming(app, mainView, quadCameras, marks, freeView, uncovering),
     ...createDoubleTap(app, marks),
     ...createAxisGizmo(app),
     ...turntable,

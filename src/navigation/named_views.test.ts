@@ -11,6 +11,7 @@ import { createMainView } from './main_view.ts'
 import { createNamedViews } from './named_views.ts'
 import { internalsOf } from './orbit_internals.ts'
 import { createSceneBounds } from './scene_bounds.ts'
+import { createUncovering } from './uncovering.ts'
 
 let views: ReturnType<typeof createNamedViews>
 let mainView: ReturnType<typeof createMainView>
@@ -23,7 +24,7 @@ beforeEach(() => {
   app.session.navigation.orbitControls.domElement = app.ui.canvas
   app.session.navigation.modelBounds.copy(new Box3(new Vector3(0, 0, 0), new Vector3(30, 40, 0)))
   mainView = createMainView(app)
-  views = createNamedViews(app, mainView)
+  views = createNamedViews(app, mainView, createUncovering(app, createSceneBounds(app)))
 })
 
 function fileView(viewport: Partial<ViewportRecord>) {
@@ -116,15 +117,6 @@ test.each(['orthographic', 'perspective'] as const)(
     expect(Math.abs(new Vector3(halfWidth, 0, 0).project(activeCamera).x)).toBeCloseTo(1)
   },
 )
-
-test('a parallel view of the file shows also what lies behind its camera', () => {
-  const view = fileView({
-    cameraLocation: [5, 20, 0],
-    targetPoint: [5, 25, 0],
-    isPerspectiveProjection: false,
-  })
-  expect(view.position[1]).toBeLessThan(0)
-})
 
 test.each<[string, location: PointTuple, up: PointTuple]>([
   ['from the side', [0, -10, 10], [0, 1, 1]],

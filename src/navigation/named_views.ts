@@ -10,9 +10,14 @@ import { planOf, standUpright } from './core/view_math.ts'
 import { createFileNamedViews } from './file_named_views.ts'
 import type { createMainView } from './main_view.ts'
 import { setOrbitControlsUpAxis } from './orbit_internals.ts'
+import type { Uncovering } from './uncovering.ts'
 
 /** Cameras with a name: those of the file, and those that the user saves for this viewing. */
-export function createNamedViews(app: App, mainView: ReturnType<typeof createMainView>) {
+export function createNamedViews(
+  app: App,
+  mainView: ReturnType<typeof createMainView>,
+  { keepUncovered, isFocusUncovered }: Uncovering,
+) {
   const { session, shell, navigation } = app
   const state = session.navigation
   const { perspectiveCamera, orthographicCamera, orbitControls } = state
@@ -56,6 +61,7 @@ export function createNamedViews(app: App, mainView: ReturnType<typeof createMai
       fov: (isParallel ? perspectiveCamera : camera).fov,
       orthographicVisibleHeight: orthographicVisibleHeight(camera),
       aspect,
+      isFocusUncovered: isFocusUncovered(state.quadViewActive ? state.activeQuadView : 'single'),
       displayMode: normalizeDisplayMode(displayMode),
     })
   }
@@ -71,6 +77,7 @@ export function createNamedViews(app: App, mainView: ReturnType<typeof createMai
     const plan = planOf(view)
     mainView.applyViewPreset(plan?.preset ?? 'iso')
     placeCamera(view, plan?.up)
+    if (view.isFocusUncovered) keepUncovered('single')
     navigation.setWorkingBounds(navigation.currentVisibleBounds({ mainOnly: true }))
     shell.runClipRangePass()
     if (applyMode && view.displayMode)

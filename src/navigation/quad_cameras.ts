@@ -22,6 +22,7 @@ import type { createMainView } from './main_view.ts'
 import { setOrbitControlsUpAxis, stopOrbitMotion } from './orbit_internals.ts'
 import type { ViewCamera } from './records.ts'
 import type { createSceneBounds } from './scene_bounds.ts'
+import type { Uncovering } from './uncovering.ts'
 
 /** The free view never looks straight down or up, where it would lose its sense of direction. */
 const polarMargin = (0.5 * Math.PI) / 180
@@ -35,6 +36,7 @@ export function createQuadCameras(
   mainView: ReturnType<typeof createMainView>,
   { boundsToClip }: ReturnType<typeof createSceneBounds>,
   freeView: FreeView,
+  { stepOutOfModel, isFocusUncovered, uncoverFocus, keepUncovered }: Uncovering,
 ) {
   const state = session.navigation
   const { quadViewCameras: cameras, quadViewControls: controls, quadViewStates: states } = state
@@ -154,9 +156,11 @@ export function createQuadCameras(
     return box.isEmpty() ? box.setFromCenterAndSize(new Vector3(), unitSize) : box
   }
 
-  function updateQuadViewClipRange(view: ViewKey, box: Box3 = boundsToClip(cameras[view])) {
-    if (box.isEmpty()) return
+  function updateQuadViewClipRange(view: ViewKey) {
     const camera = cameras[view]
+    const box = boundsToClip(camera)
+    if (box.isEmpty()) return
+    if (stepOutOfModel(view, box)) withSyncGuard(() => controls[view].update())
     camera.updateMatrixWorld()
     const size = Math.max(box.min.distanceTo(box.max), 1e-6)
     const distance = Math.max(camera.position.distanceTo(controls[view].target), 1e-6)
@@ -181,7 +185,8 @@ export function createQuadCameras(
     }
     moveToFit(camera, controls[view], fitCameraToBox(box, camera, picture), picture)
     Object.assign(states[view], size, { initialized: true })
-    updateQuadViewClipRange(view, box)
+    uncoverFocus(view, box)
+    updateQuadViewClipRange(view)
     return true
   }
 
@@ -253,8 +258,10 @@ export function createQuadCameras(
     const fit = fitCameraToPoints(corners, camera, picture)
     if (!fit) return
     moveToFit(camera, state.orbitControls, fit, picture)
+    if (from instanceof OrthographicCamera) camera.position.copy(from.position)
     state.orbitControls.update()
     mainView.keepFixedViewAligned()
+    if (isFocusUncovered(view)) keepUncovered('single')
     shell.runClipRangePass()
   }
 

@@ -76,6 +76,8 @@ export interface NavigationServices {
   frameCameraToBox(box: Box3 | null, direction?: Vector3 | null): void
   /** Shows a preset that fills the view with a box; by default with what is visible. */
   frameViewPreset(preset?: ViewKey, box?: Box3): void
+  /** Parallel views show all that is switched on again. */
+  coverFocus(): void
   /** After something was hidden or shown: a view in which nothing is left shows what is visible. */
   keepModelInSight(): void
   /** The parts of a view that no bar or panel lies over. */

@@ -18,6 +18,8 @@ export interface NamedViewRecord {
   orthographicVisibleHeight: number | null
   /** Width by height of the picture that was saved; 0 when not known. */
   aspect: number
+  /** Of a parallel view: what stands before the camera is left out. */
+  isFocusUncovered: boolean
   displayMode: string
 }
 
@@ -33,6 +35,7 @@ type Triple = [number, number, number]
 export function normalizeNamedView(record: unknown, position = 0): NamedViewRecord {
   const fields = fieldsOf(record)
   const isParallel = fields['projection'] === 'orthographic'
+  const source = fields['source'] === 'rhino' ? 'rhino' : 'session'
   const view = {
     position: numbersOr<Triple>(fields['position'], [0, 0, 0]),
     target: numbersOr<Triple>(fields['target'], [0, 0, 0]),
@@ -44,10 +47,12 @@ export function normalizeNamedView(record: unknown, position = 0): NamedViewReco
     ...view,
     id: textWithin(fields['id'], 100, `view-${position + 1}`),
     name: textWithin(fields['name'], 60, `视图 ${position + 1}`),
-    source: fields['source'] === 'rhino' ? 'rhino' : 'session',
+    source,
     projection: isParallel ? 'orthographic' : 'perspective',
     orthographicVisibleHeight: isParallel ? (height > 0 ? height : heightThroughLens(view)) : null,
     aspect: Math.max(0, numberOr(fields['aspect'], 0)),
+    // Earlier versions always left it out, and did not say so.
+    isFocusUncovered: isParallel && source === 'session' && fields['isFocusUncovered'] !== false,
     displayMode: textWithin(fields['displayMode'], 24),
   }
 }

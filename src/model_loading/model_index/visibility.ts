@@ -43,7 +43,9 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
     navigation.invalidateVisibleBounds()
     // What is analysed may have gone, or come back.
     measure.refreshEdgeAnalysis()
-    if (hasChanged) navigation.keepModelInSight()
+    if (!hasChanged) return
+    navigation.coverFocus()
+    navigation.keepModelInSight()
   }
 
   function isInstanceVisible(instance: Object3D): boolean {
