@@ -233,8 +233,6 @@ export interface FieldServices {
   putAsideSingleView(): void
   /** Redraws the list. */
   renderSiteIssueList(): void
-  /** For the message about an opened file: another version of it has issues that this one may take over. Else empty. */
-  otherVersionHint(): string
   /** A note in the field that belongs to no issue yet. */
   hasUnsavedNote(): boolean
 

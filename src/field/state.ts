@@ -1,6 +1,7 @@
 import { Group, type Object3D } from 'three'
 import type { MarkedComponent, MarkupRecord, MarkupType } from '../base/markup/markup_record.ts'
-import type { IssuesOfOtherVersion, StoredSiteIssue } from './core/site_issue_store.ts'
+import type { VersionOffer } from '../base/storage/version_offers.ts'
+import type { StoredSiteIssue } from './core/site_issue_store.ts'
 import type { CaptureSession, FieldComponentRecord, MarkupDrag, MarkupStroke, SiteIssue } from './records.ts'
 
 /** This subsystem's slice of the session state. */
@@ -46,8 +47,8 @@ export interface FieldState {
   unsavedIssues: readonly SiteIssue[]
   /** What the note in the field is about. */
   noteComponent: MarkedComponent | null
-  /** Offered while the open file has none of its own. */
-  otherVersion: IssuesOfOtherVersion | null
+  /** Of other versions of the open file, oldest first, until the user takes or declines them. */
+  offeredIssues: readonly VersionOffer<StoredSiteIssue>[]
 
   /** A site screenshot, a high-resolution capture or an open capture dialog. */
   screenshotBusy: boolean
@@ -63,7 +64,7 @@ export function noIssues() {
     shownIssue: null,
     unsavedIssues: [],
     noteComponent: null,
-    otherVersion: null,
+    offeredIssues: [],
   } satisfies Partial<FieldState>
 }
 

@@ -21,6 +21,7 @@ import {
   describeParseFailure,
   describeParseProgress,
   formatByteSize,
+  offerHint,
   openedStatusLine,
   openedSummary,
 } from './core/open_messages.ts'
@@ -146,7 +147,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     loadingScreen.setStage(4, title, `${facts.displayCount} 个显示对象`, 100)
     await pause(completionShownMs)
     const summary = openedSummary(facts, takeUntoldFailures())
-    const hint = app.field.otherVersionHint()
+    const hint = offerHint(app.session.field.offeredIssues.length, app.navigation.offeredSnapshots().length)
     shell.showToast(summary.text + hint, hint ? 9000 : summary.durationMs)
     commitSource(source)
     loading.refreshRecentFileList()

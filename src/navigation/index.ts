@@ -20,6 +20,7 @@ import type { NavigationServices } from './services.ts'
 import { createSightKeeping } from './sight_keeping.ts'
 import { createTurntable } from './turntable.ts'
 import { createUncovering } from './uncovering.ts'
+import { createVersionViews } from './version_views.ts'
 import { createViewHistoryPanel } from './view_history_panel.ts'
 import { createViewPicker } from './view_picker.ts'
 import { createViewSession } from './view_session.ts'
@@ -40,6 +41,7 @@ export function createNavigation(app: App): NavigationServices {
   const namedViews = createNamedViews(app, mainView, uncovering)
   const titleChips = createViewTitleChips(app)
   const snapshots = createViewSnapshots(app, createViewSession(app))
+  const versionViews = createVersionViews(app, snapshots)
   return {
     ...createForgetModel(app, quadCameras.resetQuadViews),
     ...mainView,
@@ -60,9 +62,10 @@ export function createNavigation(app: App): NavigationServices {
     ...createAxisGizmo(app),
     ...turntable,
     ...namedViews,
-    ...createNamedViewsPanel(app, namedViews),
+    ...createNamedViewsPanel(app, namedViews, versionViews),
     ...snapshots,
-    ...createViewHistoryPanel(app, snapshots),
+    offeredSnapshots: versionViews.offeredSnapshots,
+    ...createViewHistoryPanel(app, snapshots, versionViews),
 
     ...quadCameras,
     ...createQuadLinking(app, quadCameras),

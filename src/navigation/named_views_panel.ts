@@ -4,11 +4,13 @@ import { focusOpener, setExpanded, setShown } from '../page/elements/element_sta
 import { button, element } from '../page/elements/make_element.ts'
 import type { App } from './app.ts'
 import type { NamedViews } from './named_views.ts'
+import type { VersionViews } from './version_views.ts'
 
 /** The list of named views. Their names come from the file and from the user and reach the page as text only. */
 export function createNamedViewsPanel(
   { ui, session, shell, display, navigation }: App,
   { readFileNamedViews, currentCameraAsNamedView, applyNamedView }: NamedViews,
+  { viewOfferRows, settleViews }: VersionViews,
 ) {
   const state = session.navigation
 
@@ -38,7 +40,10 @@ export function createNamedViewsPanel(
       className: 'named-view-empty',
       textContent: '当前3DM没有命名视图，可把当前镜头保存为查看视图。',
     })
-    ui.namedViewsList.replaceChildren(...(rows.length > 0 ? rows : [empty]))
+    ui.namedViewsList.replaceChildren(
+      ...viewOfferRows(renderNamedViewsList),
+      ...(rows.length > 0 ? rows : [empty]),
+    )
     ui.namedViewsStatus.textContent = `3DM命名视图 ${fileViews.length} 个 · 本次保存 ${state.namedViews.length} 个`
   }
 
@@ -74,6 +79,7 @@ export function createNamedViewsPanel(
     }
     if (navigation.hasUnsavedViews([view]) && !(await shell.askUser(question))) return
     state.namedViews = state.namedViews.filter(({ id }) => id !== view.id)
+    settleViews([view])
     renderNamedViewsList()
     shell.showToast('本次命名视图已删除；如需保留变化请重新保存查看记录')
   }

@@ -3,10 +3,12 @@ import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import type { FramingTarget } from '../base/interaction/double_tap.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import type { MeasurementMark } from '../base/markup/markup_record.ts'
+import type { VersionOffer } from '../base/storage/version_offers.ts'
 import type { DisplayMode } from '../base/view/display_modes.ts'
 import type { NamedViewRecord } from '../base/view/named_view_record.ts'
 import type { PicturePart } from '../base/view/picture_parts.ts'
 import type { ViewKey, ViewportKey } from '../base/view/view_keys.ts'
+import type { ViewSessionRecord } from './core/view_session_format.ts'
 import type { ViewCamera } from './records.ts'
 
 /** What the neighbours may call. Cameras, controls and boxes are read from `session.navigation`. */
@@ -153,6 +155,8 @@ export interface NavigationServices {
   openViewSessionHistoryPanel(): void
   closeViewSessionHistoryPanel(options?: { restoreFocus?: boolean }): void
   updateViewSessionButtons(): void
+  /** Of other versions of the open file, which this one may take over. */
+  offeredSnapshots(): readonly VersionOffer<ViewSessionRecord>[]
   /** The canvas as a small picture; call it through `shell.captureViewSessionThumbnailSafely`. */
   captureViewSessionThumbnail(): string
 

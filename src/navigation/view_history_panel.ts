@@ -3,19 +3,21 @@ import { focusOpener, isShown, setExpanded, setShown } from '../page/elements/el
 import { button, element } from '../page/elements/make_element.ts'
 import type { App } from './app.ts'
 import { mostSnapshots, type ViewSessionRecord } from './core/view_session_format.ts'
+import type { VersionViews } from './version_views.ts'
 import type { ViewSnapshots } from './view_snapshots.ts'
 
 /** The list of the open file's snapshots, where they are restored, renamed and deleted. */
 export function createViewHistoryPanel(
   { ui, session, shell, display, navigation }: App,
   snapshots: ViewSnapshots,
+  { offeredSnapshots, snapshotOfferRows, settleViews }: VersionViews,
 ) {
   function openViewSessionHistoryPanel() {
     if (!session.loading.currentModel) {
       shell.showToast('请先打开3DM模型')
       return
     }
-    if (snapshots.savedSnapshots().length === 0) {
+    if (snapshots.savedSnapshots().length === 0 && offeredSnapshots().length === 0) {
       shell.showToast('当前模型还没有本机查看记录')
       return
     }
@@ -47,7 +49,10 @@ export function createViewHistoryPanel(
       textContent: '请先在“视图”菜单点击“保存查看”，建立第一个时间点。',
     })
     const rows = records.map((record) => createRow(record, record.id === editingId))
-    ui.viewSessionHistoryList.replaceChildren(...(newest ? rows : [empty]))
+    ui.viewSessionHistoryList.replaceChildren(
+      ...snapshotOfferRows(renderViewSessionHistory),
+      ...(newest ? rows : [empty]),
+    )
   }
 
   function createRow(record: ViewSessionRecord, editing: boolean): HTMLElement {
@@ -108,7 +113,9 @@ export function createViewHistoryPanel(
   }
 
   async function saveViewSnapshot() {
-    if (await snapshots.saveViewSnapshot()) renderViewSessionHistory()
+    if (!(await snapshots.saveViewSnapshot())) return
+    settleViews()
+    renderViewSessionHistory()
   }
 
   return { openViewSessionHistoryPanel, closeViewSessionHistoryPanel, saveViewSnapshot }

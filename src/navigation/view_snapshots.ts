@@ -123,11 +123,14 @@ export function createViewSnapshots(
     const records = savedSnapshots()
     const newest = records[0]
     ui.saveViewSessionButton.disabled = !openFile()
-    ui.restoreViewSessionButton.disabled = !newest
+    const offered = newest ? 0 : navigation.offeredSnapshots().length
+    ui.restoreViewSessionButton.disabled = !newest && offered === 0
     ui.restoreViewSessionButton.title = newest
       ? `打开 ${records.length} 个本机查看快照；最近保存于 ${formatSnapshotTime(newest.savedAt)}`
-      : '当前模型还没有本机查看记录'
-    if (!newest) setExpanded(ui.restoreViewSessionButton, false)
+      : offered > 0
+        ? `另一版本有 ${offered} 个查看快照`
+        : '当前模型还没有本机查看记录'
+    if (ui.restoreViewSessionButton.disabled) setExpanded(ui.restoreViewSessionButton, false)
   }
 
   function captureViewSessionThumbnail(): string {

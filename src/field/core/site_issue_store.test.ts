@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { createTextStore } from '../../../tests/support/text_store.ts'
-import { issuesOfOtherVersion, readSiteIssues, writeSiteIssues } from './site_issue_store.ts'
+import type { FileFacts } from '../../base/storage/file_facts.ts'
+import { issuesOfOtherVersions, readSiteIssues, writeSiteIssues } from './site_issue_store.ts'
 
 const file = { name: 'LB.3dm', size: 12, lastModified: 34 }
 const currentKey = 'tavik-site-issues-v2:LB.3dm:12:34'
@@ -59,17 +60,17 @@ test('of a damaged list the records are left', () => {
   expect(readSiteIssues(store, file)).toEqual([{ id: 'a' }])
 })
 
-test('a file without issues is offered those of the version that was worked with last', () => {
+test('issues of all other versions are offered, from the earliest keys, too', () => {
   const store = createTextStore({
     'tavik-site-issues-v2:LB.3dm:10:1': stored(noted('一', 1)),
-    'tavik-site-issues-v2:LB(2).3dm:11:2': stored(noted('一', 1), noted('二', 2)),
-    'tavik-site-issues-v2:LB.3dm:9:3': '[]',
-    'tavik-site-issues-v2:KL.3dm:12:4': stored(noted('三', 3)),
+    'tavik-site-issues-v2:LB(2).3dm:11:2': stored(noted('一', 1), noted('三', 3)),
+    'tavik-site-issues-v1:LB.3dm:11': stored(noted('旧', 1)),
+    'tavik-site-issues-v1:LB.3dm:9': stored(noted('二', 2)),
+    [currentKey]: stored(noted('自己的', 4)),
+    'tavik-site-issues-v2:KL.3dm:12:4': stored(noted('四', 4)),
   })
-  expect(issuesOfOtherVersion(store, file)).toEqual({
-    fileName: 'LB(2).3dm',
-    issues: [noted('一', 1), noted('二', 2)],
-  })
-  expect(issuesOfOtherVersion(store, { name: '柱.3dm', size: 12, lastModified: 4 })?.fileName).toBe('KL.3dm')
-  expect(issuesOfOtherVersion(store, { name: '柱.3dm', size: 12, lastModified: 0 })).toBeNull()
+  const offered = (other: FileFacts) => issuesOfOtherVersions(store, other).map(({ item }) => item['note'])
+  expect(offered(file)).toEqual(['一', '一', '二', '三'])
+  expect(offered({ name: '柱.3dm', size: 12, lastModified: 4 })).toEqual(['四'])
+  expect(offered({ name: '柱.3dm', size: 12, lastModified: 0 })).toEqual([])
 })

@@ -7,6 +7,8 @@ import {
   writeStoredText,
 } from '../../base/storage/storage.ts'
 import { isRecord, textWithin } from '../../base/storage/stored_values.ts'
+import { textHash } from '../../base/storage/text_hash.ts'
+import type { VersionOffer } from '../../base/storage/version_offers.ts'
 import type { SiteIssue } from '../records.ts'
 
 /**
@@ -28,11 +30,6 @@ interface StoredList {
   readonly issues: readonly StoredSiteIssue[]
 }
 
-export interface IssuesOfOtherVersion {
-  readonly fileName: string
-  readonly issues: readonly StoredSiteIssue[]
-}
-
 const keyBegin = 'tavik-site-issues-v2:'
 /** An earlier version did not write the time into its keys. */
 const earlierKeyBegin = 'tavik-site-issues-v1:'
@@ -44,7 +41,7 @@ export function readSiteIssues(store: ListedStore | null, file: FileFacts): Stor
   const lists = listsOf(store, (other) => isSameFile(file, other))
   if (lists.length === 0) return null
   const found = new Map(lists.flatMap((list) => list.issues).map((issue) => [JSON.stringify(issue), issue]))
-  const issues = [...found.values()].sort((one, other) => timeOf(one) - timeOf(other))
+  const issues = [...found.values()].sort(byTime)
   if (lists[0]!.key.startsWith(earlierKeyBegin)) writeSiteIssues(store, file, issues)
   return issues
 }
@@ -62,17 +59,22 @@ export function writeSiteIssues(
   return true
 }
 
-/** For a file without issues: those of the version of it that was worked with last. */
-export function issuesOfOtherVersion(
+/** Of all other versions of a file, oldest first. */
+export function issuesOfOtherVersions(
   store: ListedStore | null,
   file: FileFacts,
-): IssuesOfOtherVersion | null {
-  const newest = ({ issues }: StoredList) => Math.max(...issues.map(timeOf))
-  const [list] = listsOf(store, (other) => isProbablyVersionOf(file, other))
-    .filter(({ issues }) => issues.length > 0)
-    .sort((one, other) => newest(other) - newest(one))
-  return list ? { fileName: list.file.name, issues: list.issues } : null
+): VersionOffer<StoredSiteIssue>[] {
+  const isOther = (other: FileFacts) => !isSameFile(file, other) && isProbablyVersionOf(file, other)
+  const lists = listsUnder(store, keyBegin, isOther)
+  const isTakenOver = (earlier: StoredList) => lists.some((list) => isSameFile(list.file, earlier.file))
+  const earlierLists = listsUnder(store, earlierKeyBegin, isOther).filter((list) => !isTakenOver(list))
+  return [...lists, ...earlierLists]
+    .flatMap((list) => list.issues.map((item) => ({ item, id: issueId(item), file: list.file })))
+    .sort((one, other) => byTime(one.item, other.item))
 }
+
+/** Old ones may lack an id. */
+export const issueId = (issue: StoredSiteIssue) => textHash(JSON.stringify(issue))
 
 function listsOf(store: ListedStore | null, isWanted: (file: FileFacts) => boolean): StoredList[] {
   const lists = listsUnder(store, keyBegin, isWanted)
@@ -105,5 +107,7 @@ function readList(store: ListedStore | null, key: string): StoredSiteIssue[] | n
     return null
   }
 }
+
+export const byTime = (one: StoredSiteIssue, other: StoredSiteIssue) => timeOf(one) - timeOf(other)
 
 const timeOf = ({ createdAt }: StoredSiteIssue) => Date.parse(textWithin(createdAt, 40)) || 0

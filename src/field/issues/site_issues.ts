@@ -3,11 +3,14 @@ import { roomQuestion } from '../../base/storage/room_question.ts'
 import { formatSnapshotTime } from '../../base/storage/snapshot_texts.ts'
 import { pageStorage } from '../../base/storage/storage.ts'
 import { textWithin } from '../../base/storage/stored_values.ts'
+import { declineQuestion, noteAnswered, openOffers } from '../../base/storage/version_offers.ts'
 import { button, element } from '../../page/elements/make_element.ts'
 import type { Question } from '../../shell/questions.ts'
 import type { App } from '../app.ts'
 import {
-  issuesOfOtherVersion,
+  byTime,
+  issueId,
+  issuesOfOtherVersions,
   mostSiteIssues,
   readSiteIssues,
   type StoredSiteIssue,
@@ -33,9 +36,9 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
 
   function loadSiteIssues() {
     const file = session.loading.openFileInfo
-    const issues = file && readSiteIssues(pageStorage(), file)
-    state.siteIssues = issues ?? []
-    state.otherVersion = file && !issues ? issuesOfOtherVersion(pageStorage(), file) : null
+    state.siteIssues = (file && readSiteIssues(pageStorage(), file)) ?? []
+    const others = file ? issuesOfOtherVersions(pageStorage(), file) : []
+    state.offeredIssues = openOffers(pageStorage(), others, state.siteIssues.map(issueId))
     renderSiteIssueList()
   }
 
@@ -151,34 +154,39 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
     field.redrawMarkupLayer()
   }
 
-  /** The other version keeps its own. */
+  /** The other versions keep their own. */
   function takeOverIssues() {
-    const { issues } = state.otherVersion!
-    const all = [...issues, ...state.siteIssues]
+    takeInStoredIssues()
+    const offers = state.offeredIssues
+    const all = [...offers.map(({ item }) => item), ...state.siteIssues].sort(byTime)
     void makeRoom(all, 0, (left) => {
-      state.otherVersion = null
-      keepIssues(all, `已带入 ${issues.length - left} 条现场问题`)
+      state.offeredIssues = []
+      if (keepIssues(all, `已带入 ${offers.length - left} 条现场问题`)) noteAnswered(pageStorage(), offers)
     })
   }
 
-  /** For a file that was opened and has no issues itself; else empty. */
-  function otherVersionHint(): string {
-    const count = state.otherVersion?.issues.length
-    return count ? `；另一版本有 ${count} 条现场问题，可在“现场”中带入` : ''
+  async function declineIssues() {
+    const offers = state.offeredIssues
+    if (!(await shell.askUser(declineQuestion(`${offers.length} 条现场问题`)))) return
+    noteAnswered(pageStorage(), offers)
+    state.offeredIssues = []
+    renderSiteIssueList()
   }
 
   function renderSiteIssueList() {
     ui.issueList.replaceChildren(
-      ...(state.otherVersion ? [otherVersionRow(state.otherVersion)] : []),
+      ...(state.offeredIssues.length > 0 ? [offerRow()] : []),
       ...state.unsavedIssues.map(unsavedIssueRow).reverse(),
       ...state.siteIssues.map(savedIssueRow).reverse(),
     )
   }
 
-  function otherVersionRow({ fileName, issues }: NonNullable<typeof state.otherVersion>): HTMLElement {
-    const newest = formatSnapshotTime(textWithin(issues.at(-1)?.createdAt, 40))
-    return listRow(`另一版本有 ${issues.length} 条现场问题`, `${fileName} · 最近 ${newest}`, [
+  function offerRow(): HTMLElement {
+    const { length, [length - 1]: newest } = state.offeredIssues
+    const time = formatSnapshotTime(textWithin(newest!.item.createdAt, 40))
+    return listRow(`另一版本有 ${length} 条现场问题`, `${newest!.file.name} · 最近 ${time}`, [
       button('带入', takeOverIssues),
+      button('不带入', declineIssues),
     ])
   }
 
@@ -215,7 +223,6 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
     followSelection: unsaved.followSelection,
     putAsideSingleView: unsaved.putAsideSingleView,
     renderSiteIssueList,
-    otherVersionHint,
     hasUnsavedNote,
   }
 }

@@ -273,3 +273,12 @@ export function openedSummary(
     repairedDimensions > 0
   return { text, durationMs: worthReading ? 9000 : 4200 }
 }
+
+/** Another version of the file has what this one may take over. */
+export function offerHint(issues: number, snapshots: number): string {
+  const offers = [
+    ...(issues > 0 ? [`${issues} 条现场问题（在“现场”）`] : []),
+    ...(snapshots > 0 ? [`${snapshots} 个查看快照（在“视图”）`] : []),
+  ]
+  return offers.length > 0 ? `；另一版本有 ${offers.join('、')}，可带入` : ''
+}

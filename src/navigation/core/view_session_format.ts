@@ -9,6 +9,7 @@ import {
   numbersOr,
   textWithin,
 } from '../../base/storage/stored_values.ts'
+import { textHash } from '../../base/storage/text_hash.ts'
 import { type NamedViewRecord, normalizeNamedView } from '../../base/view/named_view_record.ts'
 import type { SectionSnapshot } from '../../display/records.ts'
 import type { LayerState } from '../../model_loading/records.ts'
@@ -59,18 +60,11 @@ export interface ViewSessionHistory {
   readonly records: readonly ViewSessionRecord[]
 }
 
-/** 32-bit FNV-1a over the UTF-16 units of a text, in base 36. */
-function hash(text: string): string {
-  let value = 2166136261
-  for (let i = 0; i < text.length; i++) value = Math.imul(value ^ text.charCodeAt(i), 16777619) >>> 0
-  return value.toString(36)
-}
-
 export const viewSessionKeyBegin = 'tavik-view-session-v1:'
 
 export function viewSessionStorageKey(source: unknown): string {
   const { name, size, lastModified } = normalizeSource(source)
-  return `${viewSessionKeyBegin}${hash(`${name}\n${size}\n${lastModified}`)}`
+  return `${viewSessionKeyBegin}${textHash(`${name}\n${size}\n${lastModified}`)}`
 }
 
 const wholeNumber = (value: unknown) => Math.max(0, Math.floor(numberOr(value, 0)))
@@ -147,7 +141,7 @@ function normalizeViewSessionRecord(record: unknown, position: number): ViewSess
   const session = buildViewSession(isSession(fields['session']) ? fields['session'] : record)
   const savedAt = textWithin(fields['savedAt'], 40, session.savedAt)
   return {
-    id: textWithin(fields['id'], 120, `snapshot-${hash(`${savedAt}\n${position}`)}`),
+    id: textWithin(fields['id'], 120, `snapshot-${textHash(`${savedAt}\n${position}`)}`),
     name: textWithin(fields['name'], 60, `查看快照 ${position + 1}`),
     savedAt,
     thumbnail: pictureAddress(fields['thumbnail']),
@@ -178,7 +172,7 @@ function normalizeViewSessionHistory(value: unknown, fallbackSource: unknown = {
 /** The first version stored a single session. */
 function recordOfBareSession(session: Readonly<Record<string, unknown>>) {
   const savedAt = textWithin(session['savedAt'], 40)
-  return { id: `legacy-${hash(savedAt || 'saved')}`, name: '原查看记录', savedAt, session }
+  return { id: `legacy-${textHash(savedAt || 'saved')}`, name: '原查看记录', savedAt, session }
 }
 
 function isSessionOf(session: unknown, source: unknown): boolean {
@@ -205,6 +199,23 @@ export function addViewSnapshot(
   const added = { id, name, thumbnail, savedAt: session.savedAt, session }
   return normalizeViewSessionHistory({ source: session.source, records: [added, ...others] })
 }
+
+/** Those of another version come in at their time; the oldest ones beyond the limit fall off. */
+export function takeOverSnapshots(
+  history: ViewSessionHistory | null,
+  records: readonly ViewSessionRecord[],
+  source: FileFacts,
+): ViewSessionHistory {
+  const taken = records.map((record) => ({ ...record, session: { ...record.session, source } }))
+  const all = [...(history?.records ?? []), ...taken].sort(newestFirst)
+  return normalizeViewSessionHistory({ source, records: all })
+}
+
+export const newestFirst = (one: ViewSessionRecord, other: ViewSessionRecord) =>
+  (Date.parse(other.savedAt) || 0) - (Date.parse(one.savedAt) || 0)
+
+/** Of which file a stored value holds snapshots. */
+export const sourceOfHistory = (value: unknown): FileFacts => normalizeSource(fieldsOf(value)['source'])
 
 /** An empty name changes nothing. */
 export function renameSnapshotRecord(

@@ -7,7 +7,13 @@ import {
   renameSnapshotRecord,
   viewSessionStorageKey,
 } from './view_session_format.ts'
-import { addSnapshot, changeSnapshot, readSnapshots } from './view_snapshot_store.ts'
+import {
+  addSnapshot,
+  addSnapshotsOfOtherVersions,
+  changeSnapshot,
+  readSnapshots,
+  snapshotsOfOtherVersions,
+} from './view_snapshot_store.ts'
 
 const file = { name: '幕墙.3dm', size: 1200, lastModified: 5000 }
 const copy = { name: '幕墙(1).3dm', size: 1200, lastModified: 0 }
@@ -60,4 +66,26 @@ test('a damaged history is left where it lies', () => {
   addSnapshot(store, file, savedOn(1), given('一'))
   expect(store.texts.get(key)).toBe('{"schema":')
   expect(readSnapshots(store, file)).toHaveLength(1)
+})
+
+test('snapshots of other versions are offered, and come in at their time', () => {
+  const store = createTextStore()
+  const [former, next] = [file, { ...file, size: 1300, lastModified: 6000 }]
+  addSnapshot(store, former, savedOn(1, former), given('一'))
+  addSnapshot(store, former, savedOn(3, former), given('三'))
+  addSnapshot(store, next, savedOn(2, next), given('二'))
+  expect(snapshotsOfOtherVersions(store, { name: 'x.3dm', size: 1200, lastModified: 5000 })).toHaveLength(2)
+  expect(snapshotsOfOtherVersions(store, { name: 'x.3dm', size: 1200, lastModified: 5001 })).toEqual([])
+  const offers = snapshotsOfOtherVersions(store, next)
+  expect(offers.map(({ id, file: { size } }) => [id, size])).toEqual([
+    ['三', 1200],
+    ['一', 1200],
+  ])
+  addSnapshotsOfOtherVersions(
+    store,
+    next,
+    offers.map(({ item }) => item),
+  )
+  expect(readSnapshots(store, next).map(({ id }) => id)).toEqual(['三', '二', '一'])
+  expect(readSnapshots(store, former)).toHaveLength(2)
 })

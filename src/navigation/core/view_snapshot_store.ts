@@ -1,4 +1,10 @@
-import { type FileFacts, freeKeyFor, nameWithoutCopyNumber } from '../../base/storage/file_facts.ts'
+import {
+  type FileFacts,
+  freeKeyFor,
+  isProbablyVersionOf,
+  isSameFile,
+  nameWithoutCopyNumber,
+} from '../../base/storage/file_facts.ts'
 import {
   type ListedStore,
   readStoredText,
@@ -6,10 +12,14 @@ import {
   storedKeys,
   writeStoredText,
 } from '../../base/storage/storage.ts'
+import type { VersionOffer } from '../../base/storage/version_offers.ts'
 import {
   addViewSnapshot,
   mostSnapshots,
+  newestFirst,
   readViewSessionHistory,
+  sourceOfHistory,
+  takeOverSnapshots,
   type ViewSession,
   type ViewSessionHistory,
   type ViewSessionRecord,
@@ -35,15 +45,21 @@ function historiesOf(store: ListedStore | null, file: FileFacts): StoredHistory[
 }
 
 function readHistory(store: ListedStore | null, key: string, file: FileFacts): ViewSessionHistory | null {
+  return readViewSessionHistory(readValue(store, key, file), file)
+}
+
+/** Null also for what can't be about any version of the file. */
+function readValue(store: ListedStore | null, key: string, file: FileFacts): unknown {
   const text = readStoredText(store, key)
   // Pictures make these texts long: those of other files are not worth parsing.
   const beginOfName = nameWithoutCopyNumber(file.name)
     .replace(/\.\w+$/, '')
     .slice(0, 100)
     .trim()
-  if (!text?.includes(JSON.stringify(beginOfName).slice(0, -1))) return null
+  const hints = [JSON.stringify(beginOfName).slice(0, -1), `"lastModified":${file.lastModified}`]
+  if (!text || !hints.some((hint) => text.includes(hint))) return null
   try {
-    return readViewSessionHistory(JSON.parse(text), file)
+    return JSON.parse(text)
   } catch {
     return null
   }
@@ -51,10 +67,9 @@ function readHistory(store: ListedStore | null, key: string, file: FileFacts): V
 
 /** Newest first. */
 export function readSnapshots(store: ListedStore | null, file: FileFacts): ViewSessionRecord[] {
-  const timeOf = ({ savedAt }: ViewSessionRecord) => Date.parse(savedAt) || 0
   return historiesOf(store, file)
     .flatMap(({ history }) => history.records)
-    .sort((one, other) => timeOf(other) - timeOf(one))
+    .sort(newestFirst)
     .slice(0, mostSnapshots)
 }
 
@@ -67,6 +82,32 @@ export function addSnapshot(
   const [stored] = historiesOf(store, file)
   const key = stored?.key ?? freeKeyFor(store, file, viewSessionStorageKey)
   return writeHistory(store, { key, history: addViewSnapshot(stored?.history ?? null, session, given) })
+}
+
+/** Of all other versions of a file, newest first. */
+export function snapshotsOfOtherVersions(
+  store: ListedStore | null,
+  file: FileFacts,
+): VersionOffer<ViewSessionRecord>[] {
+  return storedKeys(store, viewSessionKeyBegin)
+    .flatMap((key) => {
+      const value = readValue(store, key, file)
+      const other = sourceOfHistory(value)
+      const isOther = !isSameFile(file, other) && isProbablyVersionOf(file, other)
+      const history = isOther ? readViewSessionHistory(value, other) : null
+      return (history?.records ?? []).map((item) => ({ item, id: item.id, file: other }))
+    })
+    .sort((one, other) => newestFirst(one.item, other.item))
+}
+
+export function addSnapshotsOfOtherVersions(
+  store: ListedStore | null,
+  file: FileFacts,
+  records: readonly ViewSessionRecord[],
+): boolean {
+  const [stored] = historiesOf(store, file)
+  const key = stored?.key ?? freeKeyFor(store, file, viewSessionStorageKey)
+  return writeHistory(store, { key, history: takeOverSnapshots(stored?.history ?? null, records, file) })
 }
 
 /** Changes the history that holds a snapshot; false when there is none, or storage refused. */
