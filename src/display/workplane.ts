@@ -119,7 +119,7 @@ export function createWorkplane({ ui, session, shell, display, navigation, selec
   function pickPoint(tap: PointerRecord) {
     const snap = selection.evaluateSnap(tap, 'commit')
     if (!snap.ok) {
-      shell.showToast('请轻点可见模型上的点、端点、顶点、边或面')
+      shell.showToast(selection.describeNoSnap('请轻点可见模型上的点、端点、顶点、边或面'))
       return
     }
     const [origin, onX] = state.workplanePickPoints

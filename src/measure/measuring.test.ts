@@ -208,6 +208,9 @@ test('a step is taken back; what is unfinished at the end makes no mark', () => 
   tap(0, 0)
   tap(300, 0)
   expect([taken(), lastToast()]).toEqual([1, '请点在可见且未锁定的模型对象上'])
+  app.session.selection.objectSnapSettings = { enabled: false, types: new Set() }
+  tap(0, 0)
+  expect([taken(), lastToast()]).toEqual([1, '物件锁点已关闭，请在“选物”的“物件锁点”中打开'])
   expect(app.measure.endMeasurementSession()).toBe(true)
   expect(lastToast()).toBe('测量完成，共保留 0 个结果；未完成的一组未生成')
   expect([labels(), app.measure.endMeasurementSession()]).toEqual([[], false])

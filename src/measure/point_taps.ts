@@ -38,7 +38,7 @@ export function createPointTaps({ session, shell, selection, measure }: App) {
   ) {
     const snap = selection.evaluateSnap(tap, 'commit')
     if (!snap.ok) {
-      shell.showToast(measurement.nothingHere)
+      shell.showToast(selection.describeNoSnap(measurement.nothingHere))
       return
     }
     for (const [at, meant] of [

@@ -22,12 +22,14 @@ const memoryHint =
 /** The notice that explains a failed or interrupted open. It stays until it is dismissed or the next open begins. */
 export function createLoadNotice({ ui, shell }: App) {
   let notice: HTMLElement | null = null
+  let dismiss = hideModelLoadNotice
   let tellsOfView = false
   let isViewLost = false
 
   function showModelLoadNotice(text: string, options: LoadNoticeOptions = {}) {
     const { onDismiss = hideModelLoadNotice, reselect = true, memoryHelp = false, reload = false } = options
     hideModelLoadNotice()
+    dismiss = onDismiss
     setShown(ui.toast, false)
 
     notice = element('section', 'model-load-recovery-notice')
@@ -81,7 +83,14 @@ export function createLoadNotice({ ui, shell }: App) {
     tellsOfView = true
   }
 
-  return { showModelLoadNotice, hideNoticeOfFile, tellViewLost, isViewLost: () => isViewLost }
+  return {
+    showModelLoadNotice,
+    hideNoticeOfFile,
+    tellViewLost,
+    isViewLost: () => isViewLost,
+    isLoadNoticeOpen: () => notice !== null,
+    dismissLoadNotice: () => dismiss(),
+  }
 }
 
 export type LoadNotice = ReturnType<typeof createLoadNotice>

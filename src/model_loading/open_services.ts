@@ -74,6 +74,8 @@ export function createOpenServices(
     cancelModelLoad: () => void session.loading.activeModelLoad?.cancel(),
     resolveReleaseDialog: admission.resolveReleaseDialog,
     tellViewLost: notice.tellViewLost,
+    isLoadNoticeOpen: notice.isLoadNoticeOpen,
+    dismissLoadNotice: notice.dismissLoadNotice,
     restoreModelLoadJournal: journal.restore,
     reopenRecentFile: recentFiles.reopenRecentFile,
     refreshRecentFileList: recentFiles.refreshRecentFileList,

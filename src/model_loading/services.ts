@@ -54,6 +54,10 @@ export interface OpenFlowServices {
   resolveReleaseDialog(release: boolean): void
   /** Tells that nothing can be drawn any more until the page is loaded anew, or takes that back. */
   tellViewLost(isLost: boolean): void
+  /** The notice about a file that could not be opened, or is not shown. */
+  isLoadNoticeOpen(): boolean
+  /** As its own button does. */
+  dismissLoadNotice(): void
   /** Shows what the journal of the last open holds, once at start-up. */
   restoreModelLoadJournal(): ModelLoadJournalEntry | null
   /** Asks the host to open a recent file again; it then arrives as an incoming file. */

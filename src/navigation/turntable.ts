@@ -2,14 +2,14 @@ import { viewDirections, worldUp } from '../base/view/view_directions.ts'
 import { viewTitles } from '../base/view/view_names.ts'
 import { setExpanded, setPressed, setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
-import { clampAutoOrbitSpeed, rotateAboutAxis, type TurnDirection } from './core/turntable_turn.ts'
+import { boxToTurn, clampAutoOrbitSpeed, rotateAboutAxis, type TurnDirection } from './core/turntable_turn.ts'
 import type { createMainView } from './main_view.ts'
 import { stopOrbitMotion } from './orbit_internals.ts'
 import type { QuadCameras } from './quad_cameras.ts'
 
 /** Turns the view slowly around the model, for showing it hands-free. Gestures go on working meanwhile. */
 export function createTurntable(
-  { ui, session, shell, display, field }: App,
+  { ui, session, shell, display, navigation, field }: App,
   mainView: ReturnType<typeof createMainView>,
   { updateQuadViewClipRange }: QuadCameras,
 ) {
@@ -17,21 +17,21 @@ export function createTurntable(
 
   /** Frame time of the last step, in milliseconds; null: the next frame only starts the clock. */
   let lastStepTime: number | null = null
+  let isFramed = false
 
   function setAutoOrbitRunning(on: boolean, { announce = false }: { announce?: boolean } = {}): boolean {
     if (on && !session.loading.currentModel) {
       shell.showToast('请先打开3DM模型，再启动旋转盘')
       return false
     }
+    if (on && !state.quadViewActive) mainView.applyViewPreset('iso')
+    if (on && !isFramed) frameForTurning()
     state.autoOrbitRunning = on
     lastStepTime = null
     const view = state.activeQuadView
     if (on && state.quadViewActive) {
       stopOrbitMotion(state.quadViewControls[view])
       display.cameraMoved()
-    } else if (on) {
-      mainView.applyViewPreset('iso')
-      state.orbitControls.update()
     }
     updateAutoOrbitPanel()
     if (announce) {
@@ -39,6 +39,20 @@ export function createTurntable(
       shell.showToast(on ? `旋转盘已开始，${scope}` : '旋转盘已暂停')
     }
     return true
+  }
+
+  /** So that the model stays in the picture from all sides. What the user looks at during a pause is turned as it is. */
+  function frameForTurning() {
+    const box = navigation.currentVisibleBounds()
+    if (box.isEmpty()) return
+    isFramed = true
+    const view = state.quadViewActive ? state.activeQuadView : null
+    const axis = view ? viewDirections[view].up : worldUp
+    const { position } = view ? state.quadViewCameras[view] : state.activeCamera
+    const { target } = view ? state.quadViewControls[view] : state.orbitControls
+    const turned = boxToTurn(box, axis, position.clone().sub(target))
+    if (view) navigation.fitQuadViewToBounds(view, turned)
+    else navigation.frameCameraToBox(turned)
   }
 
   function stopAutoOrbit({ closePanel = false }: { closePanel?: boolean } = {}) {
@@ -111,6 +125,7 @@ export function createTurntable(
   function openAutoOrbitPanel() {
     field.hideScreenshotPanel()
     shell.closeFloatingMenus()
+    isFramed = state.autoOrbitRunning
     setShown(ui.autoOrbitPanel, true)
     ui.viewport.classList.add('auto-orbit-open')
     setExpanded(ui.orbitButton, true)

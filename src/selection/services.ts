@@ -144,6 +144,8 @@ export interface SelectionServices {
   evaluateSnap(pointer: PointerRecord, phase?: 'preview' | 'commit'): SnapResult
   /** A snapped point, else the point on the plane that one draws on. */
   pickToolPoint(pointer: PointerRecord): ToolPoint | null
+  /** What to say after a tap that snapped to nothing: `otherwise`, unless the snap settings are the reason. */
+  describeNoSnap(otherwise: string): string
   /** Previews the snap on the next frame while a tool takes points. */
   onSnapPointerMove(pointer: PointerRecord): void
   /** The next tap would else wait until a large model was looked through. */

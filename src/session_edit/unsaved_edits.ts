@@ -1,10 +1,13 @@
+import type { Object3D } from 'three'
 import type { App } from './app.ts'
 import type { SessionStructure } from './structure/session_structure.ts'
 
 /** What was done to the model and goes with it. Of groups, and of what was joined or taken apart, the undo history knows nothing. */
-export function createUnsavedEdits({ session }: App, structure: SessionStructure) {
+export function createUnsavedEdits({ session, loading }: App, structure: SessionStructure) {
   function hasEdits(): boolean {
-    const isStructureChanged = Object.values(structure).some((part) => part.isChanged())
+    // A copy that was taken back has left with all that was done to it.
+    const isThere = (object: Object3D) => loading.isDescendantOf(object, session.loading.currentModel)
+    const isStructureChanged = Object.values(structure).some((part) => part.isChanged(isThere))
     return isStructureChanged || session.edit.sessionHistory.snapshot().changesModel
   }
 

@@ -11,6 +11,7 @@ function createPhone() {
   app.shell.isSidePanelOpen = () => false
   app.field.isTextFindReplaceOpen = () => false
   app.shell.unsavedWork = () => ''
+  app.loading.isLoadNoticeOpen = () => false
   const { handleBack } = createBackButton({ ...app, ui })
   return { session: app.session, shell: app.shell, ui, calls, press: handleBack }
 }
@@ -84,6 +85,19 @@ test('each press closes the innermost thing, and only that', () => {
     'navigation.setQuadViewEnabled',
   ])
   expect(press()).toBe(false)
+})
+
+test('while a file is opened the press does not reach the host app, and cancels where that can be done', () => {
+  const { ui, calls, press } = createPhone()
+  setShown(ui.loading, true)
+  setShown(ui.cancelModelLoad, false)
+  expect([press(), calls]).toEqual([true, []])
+  setShown(ui.cancelModelLoad, true)
+  setShown(ui.largeModelReleaseDialog, true)
+  press()
+  setShown(ui.largeModelReleaseDialog, false)
+  press()
+  expect(calls).toEqual([['loading.resolveReleaseDialog', false], ['loading.cancelModelLoad']])
 })
 
 test('a dialog of a tool closes before the tool ends', () => {

@@ -17,8 +17,7 @@ declare global {
 
 /**
  * What the phone's back button closes: the innermost open thing, one for each press. The order of the list is the order of
- * the layers on the screen, the topmost first. The loading screen, the question whether to release a large model and the
- * notice about a broken open are not to be dismissed this way.
+ * the layers on the screen, the topmost first.
  */
 export function createBackButton(app: App) {
   const { ui, session, shell, loading, display, navigation, selection, measure, field, edit } = app
@@ -33,6 +32,15 @@ export function createBackButton(app: App) {
     // The finger that drew it is still down: it must neither turn the view from now on nor tap when it is lifted.
     close: () => shell.endGestures(),
   }
+
+  /** While a file is opened the press never reaches the host app, which would close the page over it. */
+  const opening: readonly BackStep[] = [
+    panel(ui.largeModelReleaseDialog, () => loading.resolveReleaseDialog(false)),
+    panel(ui.loading, () => {
+      if (isShown(ui.cancelModelLoad)) loading.cancelModelLoad()
+    }),
+    { isOpen: () => loading.isLoadNoticeOpen(), close: () => loading.dismissLoadNotice() },
+  ]
 
   const dialogs: readonly BackStep[] = [
     panel(ui.policyDocumentPanel, () => shell.closePolicyDocument()),
@@ -126,7 +134,7 @@ export function createBackButton(app: App) {
     },
   }
 
-  const steps = [rectangle, ...dialogs, ...panelsAndMenus, ...inView, fourViews, leaving]
+  const steps = [...opening, rectangle, ...dialogs, ...panelsAndMenus, ...inView, fourViews, leaving]
 
   function handleBack(): boolean {
     const step = steps.find(({ isOpen }) => isOpen())

@@ -1,4 +1,4 @@
-import { isSixDigitColor, toHexColor } from '../base/view/colors.ts'
+import { toHexColor } from '../base/view/colors.ts'
 import { setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
 import {
@@ -6,6 +6,7 @@ import {
   pickerColorFromHex,
   pickerColorFromHsv,
   pickerColorFromRgb,
+  typedColor,
 } from './core/picker_color.ts'
 import { wireDialogKeys } from './dialogs.ts'
 import { keepClicksAfterFlicks } from './touch/flicks.ts'
@@ -40,6 +41,7 @@ export function createColorPicker({ ui, session, shell }: App) {
   }
 
   function applyPickedColor() {
+    if (!readHexField()) return
     const field = state.colorPickerTarget
     if (!field?.isConnected) {
       closeColorPicker({ restoreFocus: false })
@@ -64,14 +66,14 @@ export function createColorPicker({ ui, session, shell }: App) {
     setPickerColor(pickerColorFromRgb({ ...state.colorPickerColor, ...parts }))
   }
 
-  function readHexField() {
-    const typed = ui.colorHexInput.value.trim()
-    if (isSixDigitColor(typed)) {
-      setPickerColor(pickerColorFromHex(typed, state.colorPickerColor.a))
-      return
-    }
-    ui.colorHexInput.value = state.colorPickerColor.hex
-    shell.showToast('请输入 6 位 Hex 颜色，例如 #FF7A1A')
+  /** False for what is no colour: it stays there to be mended. */
+  function readHexField(): boolean {
+    const { hex, a } = state.colorPickerColor
+    if (ui.colorHexInput.value === hex) return true
+    const typed = typedColor(ui.colorHexInput.value)
+    if (typed) setPickerColor(pickerColorFromHex(typed, a))
+    else shell.showToast('请输入 6 位 Hex 颜色，例如 #FF7A1A')
+    return typed !== null
   }
 
   /** Saturation grows to the right, value to the top. */

@@ -24,6 +24,10 @@ function move(object: Object3D, { edit }: App) {
   edit.recordTransformEdit('移动', before)
 }
 
+function drawPoints({ session }: App, count: number) {
+  session.shell.runningTool = { points: Array(count).fill([0, 0, 0]) } as never
+}
+
 function editLayer(action: 'rename' | 'create' | 'delete', { ui, session, loading }: App) {
   session.loading.layerActionSheetIndex = 2
   loading.openLayerEditDialog(action)
@@ -75,6 +79,19 @@ test.each<[string, string, (opened: ReturnType<typeof open>) => void]>([
       app.edit.explodeSelection()
     },
   ],
+  [
+    'a surface that is apart, in a copy that was taken back',
+    '',
+    ({ app, panel, select }) => {
+      select(panel)
+      app.session.loading.layerActionSheetIndex = 2
+      app.edit.assignSelectionToLayer(true)
+      app.edit.explodeSelection()
+      app.edit.runHistoryStep('undo')
+    },
+  ],
+  ['two points of a curve', '', ({ app }) => drawPoints(app, 2)],
+  ['four points of a curve', '尚未完成的绘制', ({ app }) => drawPoints(app, 4)],
   ['a renamed layer', '模型修改', ({ app }) => editLayer('rename', app)],
   ['a new layer', '模型修改', ({ app }) => editLayer('create', app)],
   ['a deleted layer', '模型修改', ({ app }) => editLayer('delete', app)],

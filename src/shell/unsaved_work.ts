@@ -2,7 +2,16 @@ import type { App } from './app.ts'
 
 /** As the user is told of it. */
 export type Work =
-  '模型修改' | '标记和测量' | '问题备注' | '未能保存的现场问题' | '其他构件的标记和备注' | '命名视图'
+  | '尚未完成的绘制'
+  | '模型修改'
+  | '标记和测量'
+  | '问题备注'
+  | '未能保存的现场问题'
+  | '其他构件的标记和备注'
+  | '命名视图'
+
+/** Fewer are tapped again at once. */
+const manyPoints = 3
 
 /**
  * The one place that decides what counts as work. Whoever asks or warns before the open model goes, or the page with it, asks here,
@@ -11,6 +20,7 @@ export type Work =
  */
 export function createUnsavedWork({ session, shell, loading, navigation, field, edit }: App) {
   const isUnsaved: Readonly<Record<Work, () => boolean>> = {
+    尚未完成的绘制: () => (session.shell.runningTool?.points?.length ?? 0) >= manyPoints,
     模型修改: () => edit.hasEdits() || loading.hasEditedLayers() || field.hasReplacedTexts(),
     标记和测量: () => field.hasUnsavedMarks(),
     问题备注: () => field.hasUnsavedNote(),

@@ -69,6 +69,7 @@ test('with a full storage settings still change, and a reset brings everything b
   expect(await page.locator('#modelEdgeWidthValue').textContent()).toBe('1.50 px')
 
   await page.click('#resetSettings')
+  await page.click('[data-answer="yes"]')
   await toastText('显示设置已恢复为默认浅蓝背景')
   expect(await page.locator('#axisGizmoPosition').inputValue()).toBe('top-left')
   expect(await page.locator('#glassPanelColor').inputValue()).toBe('#303a48')

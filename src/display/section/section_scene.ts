@@ -13,7 +13,10 @@ import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js
 import type { App } from '../app.ts'
 import { sectionGlyph } from '../core/section/section_geometry.ts'
 
-const defaultFrameMm = 1500
+/** The frame of a plane through the model stands out of it a little. */
+const frameMargin = 1.1
+/** Of the model's longest side: a wall is thin, and its frame has to be taken hold of. */
+const leastFrameShare = 0.25
 const selectedColor = 0xff7a1a
 const restingColor = 0xc96d2a
 const frameWidthPx = 1.75
@@ -24,7 +27,7 @@ const markerRenderOrder = 1900
  * The section plane as it stands in the scene: an unseen handle that can be tapped and moved, and over it a frame with
  * arrows towards the side that is kept.
  */
-export function createSectionScene({ session, navigation, measure }: App) {
+export function createSectionScene({ session, navigation }: App) {
   const { sectionPlaneHandle: handle, sectionPlaneMarker: marker, sectionCapGroup } = session.display
   const drawnOver = { depthTest: false, depthWrite: false, transparent: true }
   const arrowHeads = new Mesh(new BufferGeometry(), new MeshBasicMaterial({ ...drawnOver, side: DoubleSide }))
@@ -76,10 +79,12 @@ export function createSectionScene({ session, navigation, measure }: App) {
   }
 
   function resetSectionPlaneHandle() {
-    navigation.currentVisibleBounds({ withCutAway: true }).getCenter(handle.position)
+    const box = navigation.currentVisibleBounds({ withCutAway: true })
+    const size = box.getSize(new Vector3())
+    const least = leastFrameShare * Math.max(size.x, size.y, size.z) || 1
+    box.getCenter(handle.position)
     handle.quaternion.identity()
-    const side = defaultFrameMm / (measure.millimetersPerModelUnit() ?? 1)
-    handle.scale.set(side, side, 1)
+    handle.scale.set(Math.max(size.x * frameMargin, least), Math.max(size.y * frameMargin, least), 1)
     updateSectionPlaneMarker()
   }
 

@@ -39,7 +39,8 @@ export function createMarkupTap({ session, shell, selection, measure, field }: A
   function modelPlace(tap: PointerRecord, { mode: type }: MarkupPlacing): Partial<MarkupRecord> | null {
     const snap = selection.evaluateSnap(tap, 'commit')
     if (!snap.ok) {
-      shell.showToast(`${textMarkupNames[type]}需要模型定位点，请点击可见且未锁定的点、线、顶点或面`)
+      const reason = `${textMarkupNames[type]}需要模型定位点，请点击可见且未锁定的点、线、顶点或面`
+      shell.showToast(selection.describeNoSnap(reason))
       return null
     }
     if (snap.feedback) shell.vibrate(snap.feedback.hapticDurationMs)

@@ -1,6 +1,6 @@
-import { Vector3 } from 'three'
+import { Box3, Vector3 } from 'three'
 import { expect, test } from 'vitest'
-import { clampAutoOrbitSpeed, rotateAboutAxis } from './turntable_turn.ts'
+import { boxToTurn, clampAutoOrbitSpeed, rotateAboutAxis } from './turntable_turn.ts'
 
 const target = new Vector3(10, 10, 0)
 const camera = new Vector3(11, 10, 5)
@@ -31,4 +31,12 @@ test.each([
   [Number.NaN, 25],
 ])('a speed of %d becomes %d', (given, speed) => {
   expect(clampAutoOrbitSpeed(given)).toBe(speed)
+})
+
+test('what is framed for turning looks as wide as the model will from its widest side', () => {
+  const wall = new Box3(new Vector3(0, 0, 0), new Vector3(80, 60, 30))
+  const fromFront = boxToTurn(wall, up, new Vector3(0, -1, 0.5)).getSize(new Vector3())
+  expect([fromFront.x, fromFront.z]).toEqual([100, 30])
+  const fromCorner = boxToTurn(wall, up, new Vector3(1, -1, 0)).getSize(new Vector3())
+  expect(fromCorner.x * Math.SQRT2).toBeCloseTo(100)
 })

@@ -1,7 +1,7 @@
 import { type Object3D, Vector3 } from 'three'
 import { requestIdleSlot } from '../../base/interaction/idle_work.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
-import type { SnapType } from '../../base/view/snap_types.ts'
+import { type SnapType, snapTypes } from '../../base/view/snap_types.ts'
 import type { App } from '../app.ts'
 import { snapCandidate } from '../core/snap_candidates.ts'
 import { resolveSnap, resolveSnapWithFallback, snapTolerancePx } from '../core/snap_choice.ts'
@@ -123,6 +123,13 @@ export function createSnapping(app: App, ray: PickRay) {
     return picked.ok ? { point: new Vector3(...picked.point), snapped: false } : null
   }
 
+  function describeNoSnap(otherwise: string): string {
+    const { enabled, types } = state.objectSnapSettings
+    if (!enabled) return '物件锁点已关闭，请在“选物”的“物件锁点”中打开'
+    if (types.size === Object.keys(snapTypes).length) return otherwise
+    return '这里没有已启用的锁点，可在“选物”的“物件锁点”中启用更多种类'
+  }
+
   /** However many moves arrive, one frame shows one preview, for the last of them. */
   function onSnapPointerMove(pointer: PointerRecord) {
     const { clientX, clientY, pointerId, pointerType = 'touch' } = pointer
@@ -163,6 +170,7 @@ export function createSnapping(app: App, ray: PickRay) {
   return {
     evaluateSnap,
     pickToolPoint,
+    describeNoSnap,
     onSnapPointerMove,
     preparePicking,
     dropSnapPreview,

@@ -58,8 +58,8 @@ export interface Explosions extends ExplosionManager {
   /** The explosion of which these are all the parts, each in its place and with the records that it came with. */
   untouchedExplosionOf(parts: readonly Object3D[]): Explosion | null
   restore(explosion: Explosion): void
-  /** Something is apart. */
-  isChanged(): boolean
+  /** Something that is still there is apart. */
+  isChanged(isThere: (object: Object3D) => boolean): boolean
   /** For an object that got another geometry while it is apart: its parts draw that one. */
   redrawParts(source: Object3D): void
 }
@@ -162,7 +162,7 @@ export function createExplosions<Range extends PartRange>(
     wholeOf: (part) => (explosions.size > 0 && explosions.get(part.parent!)?.source) || null,
     untouchedExplosionOf,
     restore,
-    isChanged: () => explosions.size > 0,
+    isChanged: (isThere) => [...explosions.values()].some(({ source }) => isThere(source)),
     restoreAll,
   }
 }

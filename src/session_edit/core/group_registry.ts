@@ -29,8 +29,8 @@ export interface GroupRegistry {
     roots: readonly Object3D[],
     options?: Pick<GroupingOptions, 'stopAt' | 'canTransform'>,
   ): Object3D[]
-  /** The user made a group whose objects are still there, or dissolved one of the file. */
-  isChanged(): boolean
+  /** The user made a group of objects that are still there, or dissolved one. */
+  isChanged(isThere: (object: Object3D) => boolean): boolean
   /** Drops every group and every dissolved grouping. */
   reset(): void
   /** `canGroup` refuses objects that must not be grouped; one of them refuses the whole group. */
@@ -53,7 +53,8 @@ export interface GroupRegistry {
 export function createGroupRegistry(): GroupRegistry {
   const groups = new Map<string, SessionGroup>()
   let groupOfMember = new WeakMap<Object3D, SessionGroup>()
-  const ignoredGroupings = new Set<unknown>()
+  /** Each with what was in it. */
+  const ignoredGroupings = new Map<unknown, readonly Object3D[]>()
   let nextNumber = 1
 
   function temporaryGroupFor(object: Object3D): SessionGroup | null {
@@ -135,7 +136,7 @@ export function createGroupRegistry(): GroupRegistry {
 
   function ignoreImportedGrouping(grouping: ImportedGrouping): boolean {
     if (isImportedGroupingIgnored(grouping)) return false
-    ignoredGroupings.add(keyOf(grouping))
+    ignoredGroupings.set(keyOf(grouping), grouping.roots ?? [])
     return true
   }
 
@@ -146,10 +147,10 @@ export function createGroupRegistry(): GroupRegistry {
     return outermostObjects(roots.filter(canTransform), stopAt)
   }
 
-  function isChanged(): boolean {
-    const isThere = ({ roots }: SessionGroup) => roots.some(({ parent }) => parent !== null)
-    return ignoredGroupings.size > 0 || [...groups.values()].some(isThere)
-  }
+  const isChanged: GroupRegistry['isChanged'] = (isThere) =>
+    [...ignoredGroupings.values(), ...[...groups.values()].map(({ roots }) => roots)].some((roots) =>
+      roots.some(isThere),
+    )
 
   function reset() {
     groups.clear()

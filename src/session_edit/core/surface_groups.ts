@@ -28,7 +28,7 @@ export function createSurfaceGroups() {
     return groups.size > 0
   }
 
-  const isChanged = () => groupOfRoot.size > 0
+  const isChanged = (isThere: (object: Object3D) => boolean) => [...groupOfRoot.keys()].some(isThere)
 
   function reset() {
     groupOfRoot.clear()

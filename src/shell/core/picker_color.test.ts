@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { hexToRgb, rgbToHex } from '../../base/view/colors.ts'
-import { hsvToRgb, pickerColorFromHex, pickerColorFromHsv, rgbToHsv } from './picker_color.ts'
+import { hsvToRgb, pickerColorFromHex, pickerColorFromHsv, rgbToHsv, typedColor } from './picker_color.ts'
 
 test.each([
   ['#ff7a1a', { h: 25, s: 90, v: 100 }],
@@ -30,3 +30,12 @@ test('hue and saturation survive a way through black', () => {
   const black = pickerColorFromHsv({ ...blue, v: 0 })
   expect(black).toMatchObject({ hex: '#000000', h: blue.h, s: blue.s })
 })
+
+test.each([
+  ['00ff00', '#00ff00'],
+  ['#f00', '#ff0000'],
+  [' #FF7A1A ', '#ff7a1a'],
+  ['#ff7a1', null],
+  ['red', null],
+  ['', null],
+])('%j is typed for %s', (text, color) => expect(typedColor(text)).toBe(color))

@@ -81,3 +81,10 @@ export function pickerColorFromHsv({
   const rgb = hsvToRgb(hsv)
   return { ...rgb, ...hsv, a: toColorChannel(a), hex: rgbToHex(rgb) }
 }
+
+/** Also without the sign before it, and in the short form; null for what is no colour. */
+export function typedColor(text: string): string | null {
+  const digits = /^#?([\da-f]{6}|[\da-f]{3})$/i.exec(text.trim())?.[1]?.toLowerCase()
+  if (!digits) return null
+  return `#${digits.length === 6 ? digits : digits.replace(/./g, '$&$&')}`
+}

@@ -267,7 +267,15 @@ export function createSettingsControls(app: App, { refreshScrim }: SidePanels) {
     refreshScrim()
   }
 
-  function resetDisplaySettings() {
+  async function resetDisplaySettings() {
+    const question = {
+      title: '恢复默认显示',
+      hint: '本机保存的显示设置',
+      text: '颜色、线宽、文字大小等全部显示设置会恢复为默认，不能撤销。模型和标记不变。',
+      confirmLabel: '恢复默认',
+      cancelName: '保留当前设置',
+    }
+    if (!(await shell.askUser(question))) return
     loading.forgetLayerColors()
     // Fields that another version stored go as well.
     session.shell.displaySettings = { ...defaultDisplaySettings }
