@@ -56,11 +56,9 @@ function polyline(z: number, ...steps: number[]): Line {
   const points = [new Vector3(-100, 0, z)]
   for (const step of steps) points.push(new Vector3(points.at(-1)!.x + step, 0, z))
   const line = new Line(new BufferGeometry().setFromPoints(points))
-  const curveSegmentGroups = steps.map((_, index) => ({ segmentIndex: index, start: index, count: 2 }))
   line.userData = {
     objectType: 'Curve',
     attributes: { geometry: { curveType: 'PolylineCurve' } },
-    curveSegmentGroups,
   }
   return line
 }
@@ -297,7 +295,7 @@ test('the edge below the finger is measured, not a curve farther away', () => {
   const { tap, labels } = startTool('length', [panelFrom(-100, 100), nextOutline])
   tap(98, 0)
   tap(112, 0)
-  expect(labels()).toEqual(['长度 5,080 mm', '长度 7,620 mm'])
+  expect(labels()).toEqual(['长度 5,080 mm', '长度 2,540 mm'])
 })
 
 test.each([
@@ -343,21 +341,21 @@ test.each([
 })
 
 /** A door is drawn in one go: the leaf, and the way that it swings. */
-const leaf = { segmentIndex: 0, start: 0, count: 2 }
-const swing = { segmentIndex: 1, start: 1, count: 41 }
+const swing = [1, 40, 2 * Math.PI * 155]
 
 test.each([
   ['a circle', { curveType: 'NurbsCurve', degree: 3 }, null, ['R3,937 mm']],
   ['a polygon of 40 sides', { curveType: 'NurbsCurve', degree: 1 }, null, []],
-  ['an arc that is joined to a line', { curveType: 'PolyCurve' }, [leaf, swing], ['R3,937 mm']],
-])('the radius of %s', (_, geometry, curveSegmentGroups, radius) => {
+  ['an arc that is joined to a line', { curveType: 'PolyCurve' }, swing, ['R3,937 mm']],
+])('the radius of %s', (_, geometry, bends, radius) => {
   const points = Array.from({ length: 41 }, (_, step) => {
     const angle = (2 * Math.PI * step) / 40
     return new Vector3(155 * Math.cos(angle), 0, 155 * Math.sin(angle))
   })
-  if (curveSegmentGroups) points.unshift(new Vector3())
+  if (bends) points.unshift(new Vector3())
   const ring = new Line(new BufferGeometry().setFromPoints(points))
-  ring.userData = { objectType: 'Curve', attributes: { geometry }, curveSegmentGroups }
+  ring.userData = { objectType: 'Curve', attributes: { geometry } }
+  if (bends) ring.geometry.userData['tavikCurveBends'] = bends
   const { tap, labels } = startTool('radius', [ring])
   tap(155, 0)
   expect(labels()).toEqual(radius)

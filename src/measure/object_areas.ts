@@ -1,6 +1,7 @@
 import type { Line, Object3D } from 'three'
 import { hasOnlyStraightRims } from '../base/geometry/edge_length.ts'
 import { storedPrecision } from '../base/geometry/stored_precision.ts'
+import { bendsOf } from '../base/model/curve_sides.ts'
 import { dataOf, isOverlay, isPlainMesh } from '../base/model/object_data.ts'
 import { kindFlags } from '../base/model/object_kinds.ts'
 import type { ObjectType } from '../base/model/object_types.ts'
@@ -8,7 +9,7 @@ import { outermostObjects } from '../base/model/outermost_objects.ts'
 import type { App } from './app.ts'
 import { type AreaTarget, areaCategoryOf, areaNameOf } from './core/area_targets.ts'
 import { areaBesideSteps } from './core/bent_curve.ts'
-import { isDrawnStraight, measureRenderCurveLength } from './core/curve_length.ts'
+import { measureRenderCurveLength } from './core/curve_length.ts'
 import { largestFaceArea, measureMeshArea } from './core/mesh_area.ts'
 import { closedPolygonArea, type PolygonArea } from './core/polygon_area.ts'
 
@@ -16,6 +17,9 @@ import { closedPolygonArea, type PolygonArea } from './core/polygon_area.ts'
 const mostTriangles = 360_000
 /** A small mesh is measured whole all the same. */
 const fewestTrianglesPerMesh = 800
+
+/** What bends add to an outline is known to a few hundredths: as long as it is such a part of the area, no digit depends on it. */
+const mostBesideSteps = 1e-3
 
 const surfaceTypes = ['Surface', 'Brep', 'Extrusion', 'SubD', 'Mesh']
 
@@ -74,10 +78,15 @@ export function createObjectAreas({ loading, edit }: App) {
     if (!measured || measured.points.length < 3) return null
     const planarityTolerance = 2 * storedPrecision(curve)
     const area = closedPolygonArea(measured.points, { planarityTolerance })
-    const isBent = area.ok && !isDrawnStraight(curve)
+    if (!area.ok) return { area, approximate: measured.approximate }
+    const besideSteps = bendsOf(curve).reduce(
+      (sum, { start, steps }) =>
+        sum + areaBesideSteps(measured.points.slice(start, start + steps + 1), area.normal),
+      0,
+    )
     return {
-      area: isBent ? { ...area, value: area.value + areaBesideSteps(area.outline) } : area,
-      approximate: measured.approximate,
+      area: { ...area, value: area.value + besideSteps },
+      approximate: measured.approximate || Math.abs(besideSteps) > mostBesideSteps * area.value,
     }
   }
 

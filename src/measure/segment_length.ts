@@ -3,11 +3,9 @@ import { formatLength } from '../base/geometry/formats.ts'
 import type { Point3 } from '../base/geometry/points.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import { ownTool, type RunningTool } from '../base/interaction/running_tool.ts'
-import { curveSourceType } from '../base/model/curve_segments.ts'
 import { kindFlags } from '../base/model/object_kinds.ts'
-import { exactCurves } from '../base/model/object_types.ts'
 import type { App } from './app.ts'
-import { authoredSegments, lengthAlong, measureRenderCurveLength } from './core/curve_length.ts'
+import { authoredSegments, measureRenderCurveLength } from './core/curve_length.ts'
 import type { LengthPicks } from './length_picks.ts'
 import type { SegmentLengthTool, StyleTexts } from './records.ts'
 import { mostMarksAtOnce } from './selection_marking.ts'
@@ -43,6 +41,7 @@ interface SegmentMeasurement extends RunningTool {
 interface CurvePart {
   readonly prefix: string
   readonly value: number
+  readonly approximate: boolean
   readonly paths: readonly Point3[][]
   readonly details: Record<string, unknown>
 }
@@ -112,17 +111,20 @@ export function createSegmentLength(
       for (const part of parts.slice(0, mostMarksAtOnce)) addMark(curve, part, isUnsure)
 
     tool.completedCount += count
-    const total = partsByCurve.flatMap(({ parts }) => parts).reduce((sum, { value }) => sum + value, 0)
+    const allParts = partsByCurve.flatMap(({ parts }) => parts)
+    const total = allParts.reduce((sum, { value }) => sum + value, 0)
+    const isApproximate = isUnsure || allParts.some(({ approximate }) => approximate)
     const isCut = partsByCurve.some(({ parts }) => parts.length > mostMarksAtOnce)
     const made = tool.mode === 'joined-total-length' ? '已生成组合总长' : `已生成 ${count} 个逐段长度标注`
     const doubt = isUnsure ? '附近还有别的曲线，请放大确认；' : ''
-    const message = `${doubt}${made}；合计 ${lengthText(total, isUnsure || !curves.every(isExact))}`
+    const message = `${doubt}${made}；合计 ${lengthText(total, isApproximate)}`
     shell.showToast(isCut ? `${message}；每条曲线最多 ${mostMarksAtOnce} 段` : message)
     return true
   }
 
-  function addMark(curve: Line, { prefix, value, paths, details }: CurvePart, isUnsure: boolean) {
-    const approximate = isUnsure || !isExact(curve)
+  function addMark(curve: Line, part: CurvePart, isUnsure: boolean) {
+    const { prefix, value, paths, details } = part
+    const approximate = isUnsure || part.approximate
     measure.createMeasurementMark('length', paths[0]!, value, {
       prefix,
       text: lengthText(value, approximate),
@@ -155,31 +157,23 @@ export function createSegmentLength(
   return { startSegmentLengthTool, handleSegmentLengthTap, finishSegmentLengthTool }
 }
 
-const isExact = (curve: Line) => exactCurves.includes(curveSourceType(curve))
-
 function segmentsOf(curve: Line): CurvePart[] {
-  return (authoredSegments(curve) ?? [])
-    .map(({ points, segmentIndex }) => ({ segmentIndex, value: lengthAlong(curve, points), paths: [points] }))
-    .filter(({ value }) => value > 0)
-    .map(({ segmentIndex, value, paths }, index) => ({
+  return (authoredSegments(curve) ?? []).map(
+    ({ segmentIndex, measured: { value, approximate, points } }, index) => ({
       prefix: `第 ${index + 1} 段 `,
       value,
-      paths,
+      approximate,
+      paths: [points],
       details: { authoredSegmentIndex: segmentIndex, segmented: true },
-    }))
+    }),
+  )
 }
 
-/** A curve that was not joined is measured as a whole. */
+/** A curve that was not joined is measured as a whole, too. */
 function totalOf(curve: Line): CurvePart[] {
-  const segments = segmentsOf(curve)
-  const whole = segments.length === 0 ? measureRenderCurveLength(curve) : null
-  const prefix = '组合总长 '
-  if (whole) {
-    const { value, points, method } = whole
-    return [{ prefix, value, paths: [points], details: { method, joinedTotal: true } }]
-  }
-  if (segments.length === 0) return []
-  const details = { authoredSegmentCount: segments.length, joinedTotal: true }
-  const value = segments.reduce((sum, segment) => sum + segment.value, 0)
-  return [{ prefix, value, paths: segments.flatMap(({ paths }) => paths), details }]
+  const whole = measureRenderCurveLength(curve)
+  if (!whole) return []
+  const { value, approximate, points, method } = whole
+  const details = { method, joinedTotal: true }
+  return [{ prefix: '组合总长 ', value, approximate, paths: [points], details }]
 }

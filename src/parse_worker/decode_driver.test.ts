@@ -126,7 +126,7 @@ test('objects of every kind, with what the page knows of them', async () => {
   const curve = objects[1] as SourceObjectRecord<'Curve'>
   expect(curve.attributes.geometry.curveType).toBe('PolylineCurve')
   expect(curve.attributes.drawColor).toEqual({ r: 10, g: 20, b: 30, a: 255 })
-  expect(curve.curveSegmentGroups).toHaveLength(2)
+  expect(curve.geometry.userData!.tavikCurveBends).toEqual([])
   expect(positions(geometryOf(objects, 'PointSet'))).toEqual([0, 0, 0, 10, 0, 0, 10, 5, 0])
   expect(geometryOf(objects, 'TextDot')).toMatchObject({ text: '北', point: [4, 5, 6] })
 

@@ -87,7 +87,6 @@ function decodeDocument(
       skippedPointCloudPoints: 0,
     },
     nakedEdgeDecodeBudget: nakedEdgeBudget(displayQuality),
-    curveSegmentDecodeBudget: { remainingRanges: 8192, maxRangesPerCurve: 2048 },
     warn,
   }
   const definitions = readInstanceDefinitions(core, opened)

@@ -54,7 +54,6 @@ export function recordOf<Type extends keyof ObjectGeometries>(
     brepFaceCount: null,
     brepFaceGroups: null,
     brepNakedEdgeData: null,
-    curveSegmentGroups: null,
   }
   return record as DecodedObjectRecord
 }

@@ -108,12 +108,9 @@ export function polysurface(faceCount: number, data: object = {}): Mesh {
 /** A curve along X of joined segments, each with two points. */
 export function joinedCurve(segmentCount: number, data: object = {}): Line {
   const points = Array.from({ length: segmentCount + 1 }, (_, x) => [x, 0, 0]).flat()
-  const curveSegmentGroups = Array.from({ length: segmentCount }, (_, segmentIndex) => ({
-    segmentIndex,
-    start: segmentIndex,
-    count: 2,
-  }))
-  return dress(new Line(geometryOf(points), material), 'Curve', { curveSegmentGroups, ...data })
+  const geometry = geometryOf(points)
+  geometry.userData['tavikCurveBends'] = []
+  return dress(new Line(geometry, material), 'Curve', data)
 }
 
 /** A placement of a block with these objects in it. */

@@ -71,6 +71,11 @@ export interface GeometryUserData {
    * belong.
    */
   tavikSavedRounding?: number
+  /**
+   * Curves with bent parts: for each the point that it begins at, the number of steps that it is drawn with, and how long it truly is.
+   * All other steps are sides by themselves. Read it by `curve_sides.ts`.
+   */
+  tavikCurveBends?: readonly number[]
   /** Present only when a triangulated face offers display edges. */
   tavikBrepTrimEdges?: BrepTrimEdgeSet
 }
@@ -114,13 +119,6 @@ export interface BrepNakedEdgeRecord {
   positions: number[]
   /** One per displayed edge; `start` and `count` in vertices, two per segment. */
   groups: { edgeIndex: number; start: number; count: number }[]
-}
-
-/** Point range of one authored segment of a curve; neighbours share their joint point. */
-export interface CurveSegmentGroup {
-  segmentIndex: number
-  start: number
-  count: number
 }
 
 export interface TextDotGeometry {
@@ -331,8 +329,6 @@ export interface SourceObjectRecord<Type extends keyof ObjectGeometries> {
   brepFaceCount: number | null
   brepFaceGroups: BrepFaceGroup[] | null
   brepNakedEdgeData: BrepNakedEdgeRecord | null
-  /** Curves of at least two authored segments only. */
-  curveSegmentGroups: CurveSegmentGroup[] | null
 }
 
 /** A block: its members are objects of the document, named by their ids. */

@@ -6,7 +6,6 @@ import type {
   BrepNakedEdgeRecord,
   ColorRecord,
   CompactObjectAttributes,
-  CurveSegmentGroup,
   EnumValueRecord,
   GeometryUserData,
   PointTuple,
@@ -81,7 +80,6 @@ export interface SceneObjectData {
   brepFaceCount?: number
   brepFaceGroups?: BrepFaceGroup[]
   brepNakedEdgeData?: NakedEdgeData
-  curveSegmentGroups?: CurveSegmentGroup[]
   annotation?: ShownAnnotation
   annotationText?: string
   /** Positions of dimension lines at the dimension's scale and at scale 1. */
@@ -175,6 +173,8 @@ export interface SceneObjectData {
 
 /** On geometries: what the parse worker says of their points, and marks of session editing. */
 export interface GeometryData extends Partial<GeometryUserData> {
+  /** The curve was turned round: its sides are counted from the end. */
+  tavikRunsBack?: boolean
   /** It draws a part of a buffer that belongs to an object that was taken apart. */
   tavikSharedBrepFaceGeometry?: true
   tavikSharedCurveSegmentGeometry?: true

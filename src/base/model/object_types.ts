@@ -44,6 +44,3 @@ export function isAnnotationType(type: MaybeType): type is AnnotationType {
 
 /** Curves that have no bends between the points that they are drawn with. */
 export const straightCurves: readonly CurveType[] = ['LineCurve', 'PolylineCurve']
-
-/** Curves whose drawn length counts as exact: arcs are sampled finely enough. */
-export const exactCurves: readonly CurveType[] = [...straightCurves, 'ArcCurve']

@@ -5,6 +5,9 @@ import { sumOf } from '../../base/geometry/polyline.ts'
 /** In radians. Where a polyline turns by more from one step to the next, the curve may have a corner. */
 const mostBend = 0.07
 
+/** In a bend one step is about as long as the next. Where they differ by more, a line runs into an arc, and does not turn itself. */
+const mostUneven = 1.5
+
 interface BentStep {
   readonly way: Vector3
   /** The axis around which the curve turns on its way, as long as the angle in radians. */
@@ -21,8 +24,11 @@ function bentSteps(points: readonly Point3[]): BentStep[] {
     .map((point, step) => new Vector3(...point).sub(new Vector3(...points[step]!)))
     .filter((way) => way.lengthSq() > 0)
   const turns = ways.slice(1).map((way, index) => {
-    const angle = ways[index]!.angleTo(way)
-    return angle <= mostBend ? ways[index]!.clone().cross(way).setLength(angle) : null
+    const before = ways[index]!
+    const angle = before.angleTo(way)
+    const [length, next] = [before.length(), way.length()]
+    const isBend = angle <= mostBend && Math.max(length, next) <= mostUneven * Math.min(length, next)
+    return isBend ? before.clone().cross(way).setLength(angle) : null
   })
   return ways.map((way, index) => {
     const around = [turns[index - 1], turns[index]].filter((turn) => turn instanceof Vector3)
@@ -41,15 +47,7 @@ export function bentLength(points: readonly Point3[]): number {
   )
 }
 
-/** The area between a closed bent curve and the steps between its points; below 0 when the curve lies inside of them. */
-export function areaBesideSteps(ring: readonly Point3[]): number {
-  const place = new Vector3()
-  const areas = new Vector3()
-  const normal = new Vector3()
-  for (const { way, turn } of bentSteps(ring)) {
-    normal.add(new Vector3().crossVectors(place, way))
-    place.add(way)
-    areas.addScaledVector(turn, way.lengthSq() / 12)
-  }
-  return areas.dot(normal.normalize())
+/** The area between a bent part of a flat outline and the steps between its points; below 0 when it lies inside of them. */
+export function areaBesideSteps(points: readonly Point3[], normal: Vector3): number {
+  return sumOf(bentSteps(points).map(({ way, turn }) => (turn.dot(normal) * way.lengthSq()) / 12))
 }

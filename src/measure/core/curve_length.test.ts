@@ -4,16 +4,10 @@ import type { Point3 } from '../../base/geometry/points.ts'
 import { polylineLength, polylineMidpoint } from '../../base/geometry/polyline.ts'
 import { authoredSegments, measureRenderCurveLength, measureTappedParts } from './curve_length.ts'
 
-function curve(points: Point3[], curveType: string, segmentStarts: number[] = []): Line {
+function curve(points: Point3[], curveType: string, bends?: number[]): Line {
   const line = new Line(new BufferGeometry().setFromPoints(points.map((point) => new Vector3(...point))))
-  line.userData = {
-    attributes: { geometry: { curveType } },
-    curveSegmentGroups: segmentStarts.map((start, segmentIndex) => ({
-      segmentIndex,
-      start,
-      count: (segmentStarts[segmentIndex + 1] ?? points.length - 1) - start + 1,
-    })),
-  }
+  line.userData = { attributes: { geometry: { curveType } } }
+  if (bends) line.geometry.userData['tavikCurveBends'] = bends
   return line
 }
 
@@ -42,12 +36,28 @@ test('a curve in a scaled and turned block has the length that it has in the mod
 })
 
 test('of a joined curve the tapped segments are measured, else the whole', () => {
-  const joined = curve(corner, 'PolyCurve', [0, 1])
-  expect(authoredSegments(joined)!.map(({ points }) => polylineLength(points))).toEqual([300, 400])
+  const joined = curve(corner, 'PolyCurve', [])
+  expect(authoredSegments(joined)!.map(({ measured }) => measured.value)).toEqual([300, 400])
   const valuesAt = (line: Line, ...steps: number[]) =>
     measureTappedParts(line, steps).map(({ measured }) => measured.value)
   expect([valuesAt(joined, 1), valuesAt(joined, 1, 0)]).toEqual([[400], [300, 400]])
   expect(valuesAt(curve(corner, 'PolyCurve'), 1)).toEqual([700])
+})
+
+test('a bent part is as long as the file says, also in a scaled block; what was stretched is measured as it is drawn', () => {
+  const joined = curve([...corner, [0, 400, 0]], 'PolyCurve', [1, 2, 750])
+  const values = () => authoredSegments(joined)!.map(({ measured }) => [measured.value, measured.approximate])
+  expect(measureRenderCurveLength(joined)).toMatchObject({ value: 1050, approximate: false })
+  joined.scale.setScalar(2)
+  expect(values()).toEqual([
+    [600, false],
+    [1500, false],
+  ])
+  joined.scale.y = 1
+  expect(values()).toEqual([
+    [600, false],
+    [1000, true],
+  ])
 })
 
 test.each([

@@ -1,17 +1,17 @@
-import type { Line } from 'three'
+import { type Line, type Matrix4, Vector3 } from 'three'
 import type { Point3 } from '../../base/geometry/points.ts'
-import { polylineLength } from '../../base/geometry/polyline.ts'
-import { curveSourceType, validateCurveSegmentGroups } from '../../base/model/curve_segments.ts'
+import { polylineLength, sumOf } from '../../base/geometry/polyline.ts'
+import { bendsOf, type CurveBend, type CurveSide, curveSidesOf } from '../../base/model/curve_sides.ts'
 import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
-import { dataOf } from '../../base/model/object_data.ts'
-import { straightCurves } from '../../base/model/object_types.ts'
 import { bentLength } from './bent_curve.ts'
 
 /** A curve is drawn as a chain of straight steps. Model units. */
 export interface MeasuredCurve {
   readonly value: number
-  /** The curve bends between the points that it is drawn with. */
+  /** The curve bends between the points that it is drawn with, and nobody knows how. */
   readonly approximate: boolean
+  /** All of it. */
+  readonly isBent: boolean
   readonly method: 'render-curve-length' | 'hit-authored-curve-segment-length'
   readonly points: Point3[]
 }
@@ -21,46 +21,46 @@ const mostPoints = 2_000_000
 
 /** The whole curve; null for one without a length. */
 export function measureRenderCurveLength(curve: Line): MeasuredCurve | null {
-  return measured(curve, 'render-curve-length', readPoints(curve))
+  const points = readPoints(curve)
+  return measured('render-curve-length', points, bendsOf(curve), scaleOf(curve.matrixWorld))
 }
 
 /**
- * What taps on some steps of a curve mean: of a joined one the segments that they belong to, every other one as a whole. Each comes
+ * What taps on some steps of a curve mean: of a joined one the sides that they belong to, every other one as a whole. Each comes
  * with the first of its steps.
  */
 export function measureTappedParts(
   curve: Line,
   steps: readonly number[],
 ): { readonly measured: MeasuredCurve; readonly step: number }[] {
-  const groups = validateCurveSegmentGroups(curve)
-  if (!groups) {
+  const sides = curveSidesOf(curve)
+  if (!sides) {
     const whole = measureRenderCurveLength(curve)
     return whole ? [{ measured: whole, step: steps[0]! }] : []
   }
   const points = readPoints(curve)
-  return groups.flatMap(({ start, count }) => {
-    const step = steps.find((step) => step >= start && step < start + count - 1)
-    if (step === undefined) return []
-    const part = measured(curve, 'hit-authored-curve-segment-length', points.slice(start, start + count))
-    return part ? [{ measured: part, step }] : []
+  return sides.flatMap((side) => {
+    const step = steps.find((step) => step >= side.start && step < side.start + side.count - 1)
+    const part = step === undefined ? null : measuredSide(curve, points, side)
+    return part ? [{ measured: part, step: step! }] : []
   })
 }
 
 export interface AuthoredSegment {
   /** Its number in the file. */
   readonly segmentIndex: number
-  readonly points: Point3[]
+  readonly measured: MeasuredCurve
 }
 
-/** The segments that a joined curve was drawn with, in their order; null for every other curve. */
+/** The sides that a joined curve was drawn with, in their order; null for every other curve. */
 export function authoredSegments(curve: Line): AuthoredSegment[] | null {
-  const groups = validateCurveSegmentGroups(curve)
-  if (!groups) return null
+  const sides = curveSidesOf(curve)
+  if (!sides) return null
   const points = readPoints(curve)
-  return groups.map(({ segmentIndex, start, count }) => ({
-    segmentIndex,
-    points: points.slice(start, start + count),
-  }))
+  return sides.flatMap((side) => {
+    const part = measuredSide(curve, points, side)
+    return part ? [{ segmentIndex: side.number, measured: part }] : []
+  })
 }
 
 function readPoints(curve: Line): Point3[] {
@@ -68,20 +68,50 @@ function readPoints(curve: Line): Point3[] {
   return readLineWorldPoints(curve).map((point) => point.toArray())
 }
 
-/** The curve has no bends between the points that it is drawn with. */
-export function isDrawnStraight(curve: Line): boolean {
-  return straightCurves.includes(curveSourceType(curve)) || dataOf(curve).attributes?.geometry?.degree === 1
+function measuredSide({ matrixWorld }: Line, points: readonly Point3[], { start, count, bend }: CurveSide) {
+  const bends = bend ? [{ ...bend, start: 0 }] : []
+  const own = points.slice(start, start + count)
+  return measured('hit-authored-curve-segment-length', own, bends, scaleOf(matrixWorld))
 }
 
-/** The length of a curve, or of a segment of it. */
-export function lengthAlong(curve: Line, points: readonly Point3[]): number {
-  return isDrawnStraight(curve) ? polylineLength(points) : bentLength(points)
-}
-
-function measured(curve: Line, method: MeasuredCurve['method'], points: Point3[]): MeasuredCurve | null {
-  const value = lengthAlong(curve, points)
+function measured(
+  method: MeasuredCurve['method'],
+  points: Point3[],
+  bends: readonly CurveBend[],
+  scale: number | null,
+): MeasuredCurve | null {
+  let straightFrom = 0
+  const lengths: number[] = []
+  let approximate = false
+  for (const { start, steps, length } of bends) {
+    const known = scale === null ? Number.NaN : length * scale
+    const isKnown = known > 0 && known < Number.POSITIVE_INFINITY
+    approximate ||= !isKnown
+    lengths.push(polylineLength(points.slice(straightFrom, start + 1)))
+    lengths.push(isKnown ? known : bentLength(points.slice(start, start + steps + 1)))
+    straightFrom = start + steps
+  }
+  lengths.push(polylineLength(points.slice(straightFrom)))
+  const value = sumOf(lengths)
   if (!(value > 0 && value < Number.POSITIVE_INFINITY)) return null
-  // The straight parts of a joined curve are drawn with their ends alone.
-  const approximate = points.length > 2 && !straightCurves.includes(curveSourceType(curve))
-  return { value, approximate, method, points }
+  const isBent = bends[0]?.steps === points.length - 1
+  return { value, approximate: approximate && points.length > 2, isBent, method, points }
+}
+
+/** As a part of the scale. */
+const sameScale = 1e-7
+
+/** How much larger a curve stands in the world than it is; null when it is stretched, and nobody knows its length any more. */
+function scaleOf(matrix: Matrix4): number | null {
+  const axes = [new Vector3(), new Vector3(), new Vector3()] as const
+  matrix.extractBasis(...axes)
+  const scale = axes[0].length()
+  const isEven = axes.every((axis, index) => {
+    const next = axes[(index + 1) % 3]!
+    return (
+      Math.abs(axis.length() - scale) <= sameScale * scale &&
+      Math.abs(axis.dot(next)) <= sameScale * scale * scale
+    )
+  })
+  return isEven ? scale : null
 }

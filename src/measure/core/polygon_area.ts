@@ -12,6 +12,8 @@ export type PolygonArea =
       readonly outline: readonly Point3[]
       /** The mean of the corners. */
       readonly centroid: Point3
+      /** Square to the outline, which runs round it to the left. */
+      readonly normal: Vector3
     }
   | { readonly ok: false; readonly reason: PolygonFailure }
 
@@ -63,6 +65,7 @@ export function closedPolygonArea(
     value,
     outline: [...corners, corners[0]!],
     centroid: centroid.add(origin).toArray(),
+    normal,
   }
 }
 

@@ -1,7 +1,7 @@
 import type { Line } from 'three'
 import { formatLength } from '../../base/geometry/formats.ts'
 import { polylineMidpoint } from '../../base/geometry/polyline.ts'
-import { curveSourceType } from '../../base/model/curve_segments.ts'
+import { curveSourceType } from '../../base/model/curve_sides.ts'
 import { kindFlags } from '../../base/model/object_kinds.ts'
 import type { App } from '../app.ts'
 import { type MeasuredCurve, measureRenderCurveLength } from '../core/curve_length.ts'

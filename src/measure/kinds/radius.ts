@@ -4,7 +4,6 @@ import { formatLength } from '../../base/geometry/formats.ts'
 import { edgePrecision } from '../../base/geometry/stored_precision.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { App } from '../app.ts'
-import { isDrawnStraight } from '../core/curve_length.ts'
 import { type CurvePick, type EdgePick, type NearLine, reachBeside } from '../length_picks.ts'
 import type { MeasurementKindRecord } from '../records.ts'
 import type { MeasurementParts } from './index.ts'
@@ -30,9 +29,10 @@ export function createRadius(
     return bent.filter(({ distancePx }) => distancePx < farthest)
   }
 
-  function circleThrough({ object, measured, point, isEdge }: CurvePick | EdgePick): CircleFit | null {
+  function circleThrough(line: CurvePick | EdgePick): CircleFit | null {
+    const { object, measured, point } = line
     // The corners of a polygon lie on a circle too, but nobody drew one.
-    if (!isEdge && isDrawnStraight(object)) return null
+    if (!line.isEdge && !line.measured.isBent) return null
     const storageTolerance = 2 * edgePrecision(object)
     return fitCircle(measured.points, { pickedPoint: point, storageTolerance })
   }

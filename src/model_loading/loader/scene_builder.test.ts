@@ -87,36 +87,6 @@ test('a hidden layer hides its objects; a layer that is missing hides nothing', 
   expect(root.children.map(({ visible }) => visible)).toEqual([false, true])
 })
 
-test('curves keep their authored segments only when these cover the whole curve', async () => {
-  const curve = (groups: [number, number, number][]) => ({
-    ...recordOf('Curve', payloadOf(), attributesOf('curve')),
-    curveSegmentGroups: groups.map(([segmentIndex, start, count]) => ({ segmentIndex, start, count })),
-  })
-  const kept = [
-    [
-      [1, 1, 2],
-      [0, 0, 2],
-    ],
-    [
-      [0, 0, 2],
-      [1, 2, 1],
-    ],
-    [
-      [0, 0, 2],
-      [0, 1, 2],
-    ],
-    [[0, 0, 3]],
-  ]
-  const root = await build(
-    kept.map((groups) => curve(groups as [number, number, number][]) as DecodedObjectRecord),
-  )
-  const segments = root.children.map((line) =>
-    dataOf(line).curveSegmentGroups?.map(({ segmentIndex }) => segmentIndex),
-  )
-  expect(segments).toEqual([[0, 1], undefined, undefined, undefined])
-  expect((root.children[0] as Line).material).toBe((root.children[1] as Line).material)
-})
-
 const annotation = (kind: string, more: Partial<AnnotationRecord> = {}) =>
   ({
     kind,

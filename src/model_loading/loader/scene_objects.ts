@@ -1,5 +1,4 @@
 import { BufferAttribute, BufferGeometry, Line, Material, Mesh, type Object3D, Points } from 'three'
-import { curveSegmentsInOrder } from '../../base/model/curve_segments.ts'
 import type {
   CompactObjectAttributes,
   DecodedObjectRecord,
@@ -72,7 +71,7 @@ function drawableOf(record: PlaceableRecord, labels: LabelMaker): Object3D | nul
     case 'Brep':
       return buildMesh(record)
     case 'Curve':
-      return buildCurve(record)
+      return placed(new Line(readGeometry(record.geometry), undressed))
     case 'TextDot':
       return buildTextDot(record, labels)
     case 'Annotation':
@@ -97,12 +96,4 @@ function buildMesh(record: SourceObjectRecord<'Mesh' | 'Extrusion' | 'SubD' | 'B
     if (record.brepNakedEdgeData) data.brepNakedEdgeData = normalizeNakedEdges(record.brepNakedEdgeData)
   }
   return mesh
-}
-
-function buildCurve(record: SourceObjectRecord<'Curve'>): Line {
-  const line = placed(new Line(readGeometry(record.geometry), undressed))
-  const pointCount = line.geometry.getAttribute('position').count
-  const segments = curveSegmentsInOrder(record.curveSegmentGroups, pointCount)
-  if (segments) dataOf(line).curveSegmentGroups = segments
-  return line
 }

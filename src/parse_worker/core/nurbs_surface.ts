@@ -168,37 +168,40 @@ class ControlShares {
         slot = (hash >>> 16) & (this.parameters.length - 1)
       }
       this.parameters[slot] = parameter
-      this.fill(slot * this.width, parameter)
+      writeShares(this.axis, parameter, this.table, slot * this.width)
     }
     return slot * this.width
   }
+}
 
-  private fill(row: number, axisParameter: number): void {
-    const { axis, table, degree } = this
-    const { knots, halfAngle } = axis
-    const span = findSpan(axis, axisParameter)
-    const parameter = halfAngle
-      ? arcParameter(halfAngle, knots[span]!, knots[span + 1]!, axisParameter)
-      : axisParameter
-    const shares = row + 1
-    const slopes = shares + degree + 1
-    table.fill(0, row, row + this.width)
-    table[row] = span - degree + 1
-    table[shares] = 1
-    for (let order = 1; order <= degree; order++) {
-      let carried = 0
-      for (let index = 0; index < order; index++) {
-        const after = knots[span + index + 1]! - parameter
-        const before = parameter - knots[span + index + 1 - order]!
-        const share = table[shares + index]! / (after + before)
-        table[shares + index] = carried + after * share
-        carried = before * share
-        if (order < degree) continue
-        table[slopes + index]! -= degree * share
-        table[slopes + index + 1]! += degree * share
-      }
-      table[shares + order] = carried
+/**
+ * Writes a row of such a table: the first control point near the parameter, the shares, and how fast they change with it. The row is as
+ * long as twice the degree, and three.
+ */
+export function writeShares(axis: NurbsAxis, axisParameter: number, table: Float64Array, row: number): void {
+  const { degree, knots, halfAngle } = axis
+  const span = findSpan(axis, axisParameter)
+  const parameter = halfAngle
+    ? arcParameter(halfAngle, knots[span]!, knots[span + 1]!, axisParameter)
+    : axisParameter
+  const shares = row + 1
+  const slopes = shares + degree + 1
+  table.fill(0, row, slopes + degree + 1)
+  table[row] = span - degree + 1
+  table[shares] = 1
+  for (let order = 1; order <= degree; order++) {
+    let carried = 0
+    for (let index = 0; index < order; index++) {
+      const after = knots[span + index + 1]! - parameter
+      const before = parameter - knots[span + index + 1 - order]!
+      const share = table[shares + index]! / (after + before)
+      table[shares + index] = carried + after * share
+      carried = before * share
+      if (order < degree) continue
+      table[slopes + index]! -= degree * share
+      table[slopes + index + 1]! += degree * share
     }
+    table[shares + order] = carried
   }
 }
 

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { readingCore } from '../../../tests/support/fixtures.ts'
-import type { CurveSegmentGroup } from '../../base/model/decoded_objects.ts'
 import { curveProfile, curveToPoints } from './curve_sampling.ts'
 
 const core = await readingCore()
@@ -23,10 +22,10 @@ function polyCurve(...curves: unknown[]) {
   return joined
 }
 
-function sample(curve: unknown, quality: string, limit = 2048) {
-  const groups: CurveSegmentGroup[] = []
-  const points = curveToPoints(curve as never, curveProfile(quality), { groups, limit })
-  return { points, groups: groups.map(({ segmentIndex, start, count }) => [segmentIndex, start, count]) }
+function sample(curve: unknown, quality: string) {
+  const bends: number[] = []
+  const points = curveToPoints(curve as never, curveProfile(quality), bends)
+  return { points, bends }
 }
 
 test.each([
@@ -37,6 +36,18 @@ test.each([
   ['a full circle', arcCurve(360), 'performance', 181],
   ['a free curve of few spans', nurbs(3, 8), 'balanced', 256],
   ['a free curve of many spans', nurbs(3, 43), 'balanced', 512],
+  ['a free curve of very many spans', nurbs(3, 1003), 'balanced', 2000],
+  [
+    'a free curve that is straight',
+    core.NurbsCurve.create(false, 3, [
+      [0, 0, 0],
+      [1, 0, 0],
+      [2, 0, 0],
+      [9, 0, 0],
+    ]),
+    'ultra',
+    2,
+  ],
   ['a free curve of degree 1', nurbs(1, 700), 'performance', 700],
   ['a polyline', polyline(3000), 'performance', 3000],
   ['an unknown quality', nurbs(3, 8), 'best', 256],
@@ -52,27 +63,42 @@ test('the corners of a free curve are points of it', () => {
   const { points } = sample(joined, 'performance')
   const fromCorner = points.map(([x, y]) => Math.hypot(x, y - 5))
   expect(Math.min(...fromCorner)).toBeLessThan(1e-9)
-  expect(Math.abs(points.length - 96)).toBeLessThanOrEqual(1)
+  // The straight part needs none but its ends.
+  expect(points.length).toBeLessThan(96)
 })
 
-test('the segments of a curve share their joints', () => {
-  const joined = sample(polyCurve(line(), arcCurve(90)), 'balanced')
-  expect(joined.points).toHaveLength(182)
-  expect(joined.groups).toEqual([
-    [0, 0, 2],
-    [1, 1, 181],
+test('of a joined curve only the bent parts are noted, with their true length', () => {
+  const corners = new core.Polyline()
+  for (const [x, y] of [
+    [0, 5],
+    [0, 8],
+    [-1, 8],
+  ] as const)
+    corners.add(x, y, 0)
+  const halfCircle = core.ArcCurve.createFromArc(
+    core.Arc.createFromPoints([-1, 8, 0], [-2, 9, 0], [-3, 8, 0]),
+  )
+  const joined = sample(polyCurve(line(), arcCurve(90), corners.toPolylineCurve(), halfCircle), 'balanced')
+  expect(joined.points).toHaveLength(2 + 180 + 2 + 360)
+  expect(joined.bends).toEqual([
+    ...[1, 180, expect.closeTo(2.5 * Math.PI, 9)],
+    ...[183, 360, expect.closeTo(Math.PI, 9)],
   ])
-  expect(sample(polyline(3), 'balanced').groups).toEqual([
-    [0, 0, 2],
-    [1, 1, 2],
-  ])
+  for (const straight of [line(), polyline(3000), nurbs(1, 700)])
+    expect(sample(straight, 'balanced').bends).toEqual([])
 })
 
-test.each([
-  ['a line', line(), 2048],
-  ['a polyline of one edge', polyline(2), 2048],
-  ['a joined curve of one segment', polyCurve(line()), 2048],
-  ['more edges than the limit', polyline(4), 2],
-])('%s has no segments to tell apart', (_, curve, limit) => {
-  expect(sample(curve, 'balanced', limit).groups).toEqual([])
+test('a free curve is as long as it truly is, however coarsely it is drawn', () => {
+  const circle = arcCurve(360).toNurbsCurve()
+  expect(sample(circle, 'performance').bends[2]).toBeCloseTo(10 * Math.PI, 6)
+  const wave = nurbs(3, 2000)
+  const [coarse, fine] = ['performance', 'ultra'].map((quality) => sample(wave, quality).bends[2])
+  expect(coarse).toBe(fine)
+  const steps = Array.from({ length: 40_001 }, (_, step) =>
+    wave.pointAt(wave.domain[0] + ((wave.domain[1] - wave.domain[0]) * step) / 40_000),
+  )
+  const length = steps
+    .slice(1)
+    .reduce((sum, [x, y], step) => sum + Math.hypot(x - steps[step][0], y - steps[step][1]), 0)
+  expect(coarse! / length).toBeCloseTo(1, 3)
 })

@@ -1,5 +1,6 @@
-import type { CurveSegmentGroup, PointTuple } from '../../base/model/decoded_objects.ts'
+import type { PointTuple } from '../../base/model/decoded_objects.ts'
 import { listValues } from '../brep/nurbs_form.ts'
+import { type NurbsForm, nurbsLength } from '../core/nurbs_length.ts'
 import { coreClassName, using } from '../reading/core_adapter.ts'
 import type {
   CoreArcCurve,
@@ -38,77 +39,133 @@ export function curveProfile(displayQuality: string): CurveSamplingProfile {
   return qualityProfiles[displayQuality] ?? qualityProfiles['balanced']!
 }
 
-/** Where to note the point ranges of a curve's authored segments: for all of them, or for none beyond `limit`. */
-export interface SegmentCollector {
-  groups: CurveSegmentGroup[]
-  limit: number
-}
-
-/** The points of the polyline that a curve is drawn as, in the curve's direction. */
+/**
+ * The points of the polyline that a curve is drawn as, in the curve's direction. `bends` takes what `tavikCurveBends` says of it.
+ */
 export function curveToPoints(
   curve: CoreCurve,
   profile: CurveSamplingProfile,
-  segments?: SegmentCollector,
+  bends?: number[],
 ): PointTuple[] {
   const basePoints = Math.max(2, profile.baseCurvePoints)
+  const bent = (points: PointTuple[], lengthOf: () => number) => {
+    bends?.push(0, points.length - 1, lengthOf())
+    return points
+  }
   switch (coreClassName(curve)) {
     case 'LineCurve':
       return [curve.pointAtStart, curve.pointAtEnd]
     case 'PolylineCurve':
-      return polylinePoints(curve as CorePolylineCurve, segments)
+      return polylinePoints(curve as CorePolylineCurve)
     case 'PolyCurve':
-      return polyCurvePoints(curve as CorePolyCurve, profile, segments)
+      return polyCurvePoints(curve as CorePolyCurve, profile, bends)
     case 'ArcCurve': {
-      const steps = Math.ceil(Math.abs((curve as CoreArcCurve).angleDegrees) / profile.arcDegrees)
-      return uniformPoints(curve, Math.min(profile.arcMaxPoints, Math.max(3, steps + 1)))
+      const { angleDegrees, radius } = curve as CoreArcCurve
+      const angle = Math.abs(angleDegrees)
+      const count = Math.min(profile.arcMaxPoints, Math.max(3, Math.ceil(angle / profile.arcDegrees) + 1))
+      return bent(uniformPoints(curve, count), () => (radius * angle * Math.PI) / 180)
     }
     case 'NurbsCurve': {
       if (curve.degree === 1) return nurbsPolylinePoints(curve as CoreNurbsCurve)
-      const spanPoints = Math.max(2, curve.spanCount || 1) * profile.nurbsPointsPerSpan
-      const count = Math.min(profile.nurbsMaxPoints, Math.max(basePoints, spanPoints))
-      return uniformPoints(curve, count, cornersOf(curve as CoreNurbsCurve))
+      const spans = Math.max(2, curve.spanCount || 1)
+      const finest = Math.min(profile.nurbsMaxPoints, spans * profile.nurbsPointsPerSpan)
+      const count = Math.max(basePoints, finest, spans * fewestPointsPerSpan)
+      const form = readForm(curve as CoreNurbsCurve)
+      return bent(freePoints(curve, form, count, profile.nurbsPointsPerSpan), () => nurbsLength(form))
     }
     default:
-      return uniformPoints(curve, basePoints)
+      return bent(uniformPoints(curve, basePoints), () => Number.NaN)
   }
 }
 
-/** Between two corners of a curve. Its parameters may be crowded there, and far apart elsewhere. */
-const fewestStepsBetweenCorners = 8
+/** With fewer, a wavy curve would be drawn as a straight one. */
+const fewestPointsPerSpan = 2
 
-/** Even steps from corner to corner: without a point on it, a corner would be cut off, and could not be measured from. */
-function uniformPoints(curve: CoreCurve, count: number, corners: readonly number[] = []): PointTuple[] {
+function uniformPoints(curve: CoreCurve, count: number): PointTuple[] {
+  const points = [curve.pointAt(curve.domain[0])]
+  addSteps(points, curve, curve.domain, count - 1)
+  return points
+}
+
+function addSteps(
+  points: PointTuple[],
+  curve: CoreCurve,
+  [from, to]: readonly [from: number, to: number],
+  steps: number,
+) {
+  for (let step = 1; step <= steps; step++) points.push(curve.pointAt(from + (step / steps) * (to - from)))
+}
+
+/**
+ * Even steps from corner to corner: without a point on it, a corner would be cut off, and could not be measured from. Parameters may be
+ * crowded between two corners and far apart elsewhere, so each piece has its `fewest`; a straight one needs no more than its ends.
+ */
+function freePoints(curve: CoreCurve, form: NurbsForm, count: number, fewest: number): PointTuple[] {
+  const { degree, knots } = form
   const [start, end] = curve.domain
-  const fewestSteps = corners.length > 0 ? fewestStepsBetweenCorners : 1
+  const last = knots.length - degree
   const points = [curve.pointAt(start)]
-  let from = start
-  for (const to of [...corners, end]) {
-    const steps = Math.max(fewestSteps, Math.round(((count - 1) * (to - from)) / (end - start)))
-    for (let step = 1; step <= steps; step++) points.push(curve.pointAt(from + (step / steps) * (to - from)))
-    from = to
+  let from = { parameter: start, control: 0 }
+  for (const control of [...cornerControls(form), last]) {
+    const parameter = control === last ? end : knots[control]!
+    const even = Math.round(((count - 1) * (parameter - from.parameter)) / (end - start))
+    const steps = isStraight(form, from.control, control) ? 1 : Math.max(fewest, even)
+    addSteps(points, curve, [from.parameter, parameter], steps)
+    from = { parameter, control }
   }
   return points
 }
 
-/** Parameters at which a free curve may turn sharply: as many knots as its degree lie on each. */
-export function cornersOf(curve: CoreNurbsCurve): number[] {
-  const { degree, domain } = curve
-  const [start, end] = domain
-  const knots = using(curve.knots(), listValues)
-  return knots.filter(
-    (knot, at) =>
-      knot > start && knot < end && knot === knots[at + degree - 1] && knot !== knots[at + degree],
-  )
+/** The control points at which a free curve may turn sharply: as many knots as its degree lie on each. */
+function cornerControls({ degree, knots }: Pick<NurbsForm, 'degree' | 'knots'>): number[] {
+  const [start, end] = [knots[degree - 1]!, knots[knots.length - degree]!]
+  return [...knots.keys()].filter((at) => {
+    const knot = knots[at]!
+    return knot > start && knot < end && knot === knots[at + degree - 1] && knot !== knots[at + degree]
+  })
 }
 
-function polylinePoints(curve: CorePolylineCurve, segments?: SegmentCollector): PointTuple[] {
-  const count = curve.pointCount
-  if (segments && count - 1 >= 2 && count - 1 <= segments.limit) {
-    for (let edge = 0; edge < count - 1; edge++) {
-      segments.groups.push({ segmentIndex: edge, start: edge, count: 2 })
-    }
+/** Parameters at which a free curve may turn sharply. */
+export function cornersOf(curve: CoreNurbsCurve): number[] {
+  const knots = using(curve.knots(), listValues)
+  return cornerControls({ degree: curve.degree, knots }).map((control) => knots[control]!)
+}
+
+/** As a part of the length. */
+const leastBend = 1e-9
+
+/** Whether a curve runs straight ahead from one control point that it passes through to another. */
+function isStraight({ controlPoints }: NurbsForm, first: number, last: number): boolean {
+  const place = (control: number): PointTuple => {
+    const weight = controlPoints[control * 4 + 3]!
+    return [0, 1, 2].map((axis) => controlPoints[control * 4 + axis]! / weight) as PointTuple
   }
-  return Array.from({ length: count }, (_, index) => curve.point(index))
+  const start = place(first)
+  const way = place(last).map((value, axis) => value - start[axis]!)
+  const length = Math.hypot(...way)
+  let before = 0
+  for (let control = first + 1; control <= last; control++) {
+    const own = place(control).map((value, axis) => value - start[axis]!)
+    const along = own.reduce((sum, value, axis) => sum + value * way[axis]!, 0) / length
+    const aside = Math.hypot(...own.map((value, axis) => value - (along / length) * way[axis]!))
+    if (!(along >= before && aside <= leastBend * length)) return false
+    before = along
+  }
+  return true
+}
+
+function readForm(curve: CoreNurbsCurve): NurbsForm {
+  const knots = using(curve.knots(), listValues)
+  const controlPoints = using(curve.points(), (list) => {
+    const values = new Float64Array(list.count * 4)
+    for (let index = 0; index < list.count; index++) values.set(list.get(index)!, index * 4)
+    return values
+  })
+  return { degree: curve.degree, knots, controlPoints }
+}
+
+function polylinePoints(curve: CorePolylineCurve): PointTuple[] {
+  return Array.from({ length: curve.pointCount }, (_, index) => curve.point(index))
 }
 
 export function nurbsPolylinePoints(curve: CoreNurbsCurve): PointTuple[] {
@@ -120,17 +177,16 @@ export function nurbsPolylinePoints(curve: CoreNurbsCurve): PointTuple[] {
 function polyCurvePoints(
   curve: CorePolyCurve,
   profile: CurveSamplingProfile,
-  segments?: SegmentCollector,
+  bends?: number[],
 ): PointTuple[] {
   const points: PointTuple[] = []
-  const groups: CurveSegmentGroup[] = []
-  for (let segmentIndex = 0; segmentIndex < curve.segmentCount; segmentIndex++) {
-    const samples = using(curve.segmentCurve(segmentIndex), (segment) => curveToPoints(segment, profile))
-    groups.push({ segmentIndex, start: Math.max(0, points.length - 1), count: samples.length })
+  for (let index = 0; index < curve.segmentCount; index++) {
+    const own: number[] = []
+    const samples = using(curve.segmentCurve(index), (segment) => curveToPoints(segment, profile, own))
+    const joint = Math.max(0, points.length - 1)
+    for (let at = 0; at < own.length; at += 3) bends?.push(own[at]! + joint, own[at + 1]!, own[at + 2]!)
     // Neighbours share their joint point.
-    for (let index = segmentIndex === 0 ? 0 : 1; index < samples.length; index++) points.push(samples[index]!)
+    for (let at = index === 0 ? 0 : 1; at < samples.length; at++) points.push(samples[at]!)
   }
-  const wanted = segments && groups.length >= 2 && groups.length <= segments.limit
-  if (wanted && groups.every((group) => group.count >= 2)) segments.groups.push(...groups)
   return points
 }

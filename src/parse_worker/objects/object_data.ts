@@ -36,15 +36,9 @@ import type {
   ReadingCore,
 } from '../reading/core_types.ts'
 import { hasUsableCoordinates } from './coordinates.ts'
-import { curveProfile, curveToPoints, type SegmentCollector } from './curve_sampling.ts'
+import { curveProfile, curveToPoints } from './curve_sampling.ts'
 import { extrusionMesh } from './extrusion_mesh.ts'
 import { budgetPointCloudGeometry, exportMeshGeometry, type PointCloudStatistics } from './mesh_export.ts'
-
-/** Point ranges of curve segments that the document's remaining curves may still take. */
-export interface CurveSegmentBudget {
-  remainingRanges: number
-  maxRangesPerCurve: number
-}
 
 /** What the conversions of one decode share; the budgets and statistics run on from object to object. */
 export interface ObjectReading extends DrawColors {
@@ -59,7 +53,6 @@ export interface ObjectReading extends DrawColors {
   hasTextures: boolean
   pointCloudDecodeStats: PointCloudStatistics
   nakedEdgeDecodeBudget: NakedEdgeBudget
-  curveSegmentDecodeBudget: CurveSegmentBudget
   warn(warning: LoadWarning): void
 }
 
@@ -138,7 +131,6 @@ export function extractObjectData(
     brepFaceCount: conversion.brepFaceCount ?? null,
     brepFaceGroups: conversion.brepFaceGroups ?? null,
     brepNakedEdgeData: conversion.brepNakedEdgeData ?? null,
-    curveSegmentGroups: conversion.curveSegmentGroups ?? null,
   }
   const overrides = extractRhinoObjectDisplayModeOverrides(attributes, reading.viewportIds)
   if (overrides.length > 0) record.attributes.displayModeOverrides = overrides
@@ -158,15 +150,10 @@ function pointsGeometry(points: PointTuple[]): GeometryPayload {
 }
 
 function convertCurve(curve: CoreCurve, reading: ObjectReading): Conversion {
-  const budget = reading.curveSegmentDecodeBudget
-  const limit = Math.min(budget.maxRangesPerCurve, budget.remainingRanges)
-  const segments: SegmentCollector = { groups: [], limit }
-  const points = curveToPoints(curve, curveProfile(reading.curveQuality), segments)
-  budget.remainingRanges -= segments.groups.length
-  return {
-    geometry: pointsGeometry(points),
-    curveSegmentGroups: segments.groups.length > 0 ? segments.groups : null,
-  }
+  const bends: number[] = []
+  const geometry = pointsGeometry(curveToPoints(curve, curveProfile(reading.curveQuality), bends))
+  geometry.userData!.tavikCurveBends = bends
+  return { geometry }
 }
 
 function convertPoint(point: CorePoint, { document }: ObjectReading, attributes: CoreAttributes): Conversion {

@@ -236,10 +236,13 @@ export interface CorePolyCurve extends CoreCurve {
 
 export interface CoreArcCurve extends CoreCurve {
   readonly angleDegrees: number
+  readonly radius: number
 }
 
 export interface CoreNurbsCurve extends CoreCurve {
   knots(): CoreList<number>
+  /** Homogeneous: x·w, y·w, z·w, w. */
+  points(): CoreList<[x: number, y: number, z: number, w: number]>
   tryGetPolyline(): CorePolyline | null
 }
 

@@ -1,13 +1,16 @@
-import { validateCurveSegmentGroups } from '../../base/model/curve_segments.ts'
-import type { CurveSegmentGroup } from '../../base/model/decoded_objects.ts'
+import { type CurveSide, curveSidesOf, packedBends } from '../../base/model/curve_sides.ts'
 import type { ExplodableKind } from './explosion_manager.ts'
 
-/** A joined curve comes apart into the segments that it was drawn with. */
-export const curveSegments: ExplodableKind<CurveSegmentGroup> = {
+/** A joined curve comes apart into the sides that it was drawn with. */
+export const curveSides: ExplodableKind<CurveSide> = {
   name: 'Curve',
-  rangesOf: validateCurveSegmentGroups,
-  numberOf: ({ segmentIndex }) => segmentIndex,
-  nameOf: ({ segmentIndex }) => `段 ${segmentIndex + 1}`,
-  dataOf: () => ({ objectType: 'Curve', curveSegmentGroups: undefined }),
+  rangesOf: curveSidesOf,
+  numberOf: ({ number }) => number,
+  nameOf: ({ number }) => `段 ${number + 1}`,
+  dataOf: () => ({ objectType: 'Curve' }),
+  geometryDataOf: ({ bend }) => ({
+    tavikCurveBends: bend ? packedBends([{ ...bend, start: 0 }]) : [],
+    tavikRunsBack: false,
+  }),
   geometryMark: 'tavikSharedCurveSegmentGeometry',
 }

@@ -1,7 +1,8 @@
 import { BufferAttribute, BufferGeometry, Line, LineSegments, Mesh, Vector3 } from 'three'
 import { expect, test } from 'vitest'
+import { curveSidesOf } from '../../base/model/curve_sides.ts'
 import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
-import { directionSampleOf, reversedGeometryOf, reversedSegments } from './direction.ts'
+import { directionSampleOf, reversedGeometryOf } from './direction.ts'
 
 const geometryOf = (...points: [number, number, number][]) =>
   new BufferGeometry().setAttribute('position', new BufferAttribute(new Float32Array(points.flat()), 3))
@@ -19,7 +20,7 @@ test('a part of a curve that came apart turns round alone', () => {
     [4, 0],
   ])
   expect(part.geometry.getAttribute('position').count).toBe(2)
-  expect(part.geometry.userData).toEqual({ tavikSharedCurveSegmentGeometry: true })
+  expect(part.geometry.userData).toMatchObject({ tavikSharedCurveSegmentGeometry: true })
 })
 
 test('separate segments keep their order', () => {
@@ -33,15 +34,15 @@ test('separate segments keep their order', () => {
   ])
 })
 
-test('the segments of a joined curve are counted from its other end', () => {
-  const groups = [
-    { segmentIndex: 0, start: 0, count: 2 },
-    { segmentIndex: 1, start: 1, count: 5 },
-  ]
-  expect(reversedSegments(groups, 6)).toEqual([
-    { segmentIndex: 1, start: 0, count: 5 },
-    { segmentIndex: 0, start: 4, count: 2 },
+test('the sides of a curve keep their numbers', () => {
+  const line = new Line(corner.clone())
+  line.geometry.userData = { tavikCurveBends: [1, 2, 9] }
+  const turned = new Line(reversedGeometryOf(line)!)
+  expect(curveSidesOf(turned)).toEqual([
+    { number: 1, start: 0, count: 3, bend: { start: 0, steps: 2, length: 9 } },
+    { number: 0, start: 2, count: 2, bend: null },
   ])
+  expect(curveSidesOf(new Line(reversedGeometryOf(turned)!))).toEqual(curveSidesOf(line))
 })
 
 test('a surface turns its front and its normals round', () => {

@@ -7,7 +7,7 @@ import {
   type TypedArray,
   type Vector3,
 } from 'three'
-import type { CurveSegmentGroup } from '../../base/model/decoded_objects.ts'
+import { bendsOf, packedBends } from '../../base/model/curve_sides.ts'
 import { drawnRange, drawnVertices, vertexAt, worldVertex } from '../../base/model/drawn_geometry.ts'
 import { geometryDataOf } from '../../base/model/object_data.ts'
 
@@ -50,7 +50,16 @@ export function reversedGeometryOf(object: Line | LineSegments | Mesh): BufferGe
   const { start, end } = drawnRange(object.geometry)
   if (end - start < 2) return null
   const reversed = 'isLine' in object ? reversedLine(object) : reversedMesh(drawnAlone(object.geometry))
-  Object.assign(geometryDataOf(reversed), geometryDataOf(object.geometry))
+  const data = geometryDataOf(object.geometry)
+  Object.assign(geometryDataOf(reversed), data)
+  if ('isLine' in object) {
+    const last = end - start - 1
+    const bends = bendsOf(object).map((bend) => ({ ...bend, start: last - bend.start - bend.steps }))
+    Object.assign(geometryDataOf(reversed), {
+      tavikCurveBends: packedBends(bends.reverse()),
+      tavikRunsBack: !data.tavikRunsBack,
+    })
+  }
   reversed.computeBoundingBox()
   reversed.computeBoundingSphere()
   return reversed
@@ -115,11 +124,4 @@ function withVertices(source: BufferGeometry, vertices: readonly number[]): Buff
     geometry.setAttribute(name, new BufferAttribute(copied, itemSize, normalized))
   }
   return geometry
-}
-
-/** The segments of a joined curve after it was turned round. */
-export function reversedSegments(groups: readonly CurveSegmentGroup[], pointCount: number) {
-  return groups
-    .map((group) => ({ ...group, start: pointCount - group.start - group.count }))
-    .sort((one, other) => one.start - other.start)
 }

@@ -4,7 +4,7 @@ import { joinedCurve, polysurface } from '../../../tests/support/edited_model.ts
 import { computePreciseWorldBox } from '../../base/model/precise_bounds.ts'
 import { type Drawable, mergedObjects } from '../../display/core/merged/merged_objects.ts'
 import { brepFaces, validateBrepFaceRanges } from './brep_explosion.ts'
-import { curveSegments } from './curve_explosion.ts'
+import { curveSides } from './curve_explosion.ts'
 import { createExplosions } from './explosion_manager.ts'
 
 const geometryOf = (object: Object3D) => (object as Mesh).geometry as BufferGeometry
@@ -47,7 +47,7 @@ test('faces stand where the surface stood, draw its own buffers, and go without 
 })
 
 test('only all the parts, none of them moved, are the whole again', () => {
-  const explosions = createExplosions(curveSegments, () => {})
+  const explosions = createExplosions(curveSides, () => {})
   const curve = joinedCurve(3)
   const parts = explosions.explode(curve)
   expect(explosions.untouchedExplosionOf(parts.slice(1))).toBeNull()

@@ -4,6 +4,7 @@ import { vertexAt } from '../../base/model/drawn_geometry.ts'
 import {
   dataOf,
   displayStateKeys,
+  type GeometryData,
   geometryDataOf,
   type SceneObjectData,
 } from '../../base/model/object_data.ts'
@@ -29,6 +30,8 @@ export interface ExplodableKind<Range extends PartRange> {
   nameOf(range: Range): string
   /** What tells a part from the object that it was taken from. */
   dataOf(range: Range): SceneObjectData
+  /** The same for what the part draws. */
+  geometryDataOf?(range: Range): GeometryData
   /** The mark by which others know a geometry that draws a part only. */
   readonly geometryMark: 'tavikSharedBrepFaceGeometry' | 'tavikSharedCurveSegmentGeometry'
 }
@@ -185,7 +188,7 @@ function markedGeometry<Range extends PartRange>(
   range: Range,
 ): BufferGeometry {
   const geometry = partGeometry(source, range)
-  geometryDataOf(geometry)[kind.geometryMark] = true
+  Object.assign(geometryDataOf(geometry), kind.geometryDataOf?.(range), { [kind.geometryMark]: true })
   return geometry
 }
 

@@ -7,6 +7,7 @@ import { drawnRange, vertexAt, worldVertex } from '../../base/model/drawn_geomet
 import { isOverlay } from '../../base/model/object_data.ts'
 import { computePreciseBoxAround } from '../../base/model/precise_bounds.ts'
 import { principalAxes } from './principal_axes.ts'
+import { smallestRectangle } from './smallest_rectangle.ts'
 
 /** A box around objects that is turned so that it is as small as could be found. */
 export interface MinimumBox {
@@ -29,10 +30,13 @@ const comparedPoints = 12_000
 const mostFrames = 420
 const framesPerMesh = 18
 const measuredFrames = 24
+const turnedFrames = 10
+const mostTurns = 12
 
 /**
  * Searches among the frames that a person would try: that of the world, those of the objects, those of their faces, and the
- * one along which the points spread most. Null when there is nothing to put into a box.
+ * one along which the points spread most. The best of them are turned about their axes for as long as that makes the box smaller.
+ * Null when there is nothing to put into a box.
  */
 export function computeMinimumBox(
   objects: readonly Object3D[],
@@ -54,7 +58,11 @@ export function computeMinimumBox(
     const box = computePreciseBoxAround(objects, { isUsableObject, worldToTarget })
     return rate(frame, box, noise)
   }
-  const candidates = collectFrames(drawn, points).map(rateRoughly).toSorted(compareBoxes)
+  const tried = collectFrames(drawn, points).map(rateRoughly).toSorted(compareBoxes)
+  const turned = tried
+    .slice(0, turnedFrames)
+    .map((candidate) => turnBest(candidate, coordinates, rateRoughly))
+  const candidates = [...tried, ...turned].toSorted(compareBoxes)
   let best = rateExactly(candidates[0]!.frame)
   for (const candidate of candidates.slice(1, measuredFrames)) {
     // With all points a box is never smaller than with some, and the next candidates are larger still.
@@ -64,6 +72,42 @@ export function computeMinimumBox(
   }
   const settled = rateExactly(settle(best.frame, rateRoughly))
   return describeBox(compareBoxes(settled, best) < 0 ? settled : best, noise)
+}
+
+/** About each axis in turn the box lies best with a side along the outline that is seen from there. */
+function turnBest(
+  start: RatedBox,
+  coordinates: Float64Array,
+  rateFrame: (frame: PlaneBasis) => RatedBox,
+): RatedBox {
+  let best = start
+  for (let turn = 0, misses = 0; turn < mostTurns && misses < 3; turn++) {
+    const { x, y, z } = best.frame
+    const [across, up] = (
+      [
+        [x, y],
+        [y, z],
+        [z, x],
+      ] as const
+    )[turn % 3]!
+    const places = new Float64Array((coordinates.length / 3) * 2)
+    for (let at = 0, place = 0; at < coordinates.length; at += 3, place += 2) {
+      const [px, py, pz] = [coordinates[at]!, coordinates[at + 1]!, coordinates[at + 2]!]
+      places[place] = px * across.x + py * across.y + pz * across.z
+      places[place + 1] = px * up.x + py * up.y + pz * up.z
+    }
+    const side = smallestRectangle(places)
+    if (!side) return best
+    const [along, aside] = side
+    const turnedAcross = across.clone().multiplyScalar(along).addScaledVector(up, aside)
+    const turnedUp = up.clone().multiplyScalar(along).addScaledVector(across, -aside)
+    const turned = rateFrame(basisFromAxes(turnedAcross, turnedUp)!)
+    if (compareBoxes(turned, best) < 0) {
+      best = turned
+      misses = 0
+    } else misses++
+  }
+  return best
 }
 
 /** In radians; the first is more than frames that count as one differ by, the last moves a point by 1 µm in a kilometre. */

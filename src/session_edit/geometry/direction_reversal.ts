@@ -1,8 +1,7 @@
 import type { BufferGeometry, Line, Mesh } from 'three'
 import { drawnRange } from '../../base/model/drawn_geometry.ts'
-import { dataOf, type SceneObjectData } from '../../base/model/object_data.ts'
 import type { App } from '../app.ts'
-import { reversedGeometryOf, reversedSegments } from '../core/direction.ts'
+import { reversedGeometryOf } from '../core/direction.ts'
 import type { EditSteps } from '../history/edit_steps.ts'
 import type { StepOutcome } from '../records.ts'
 import type { SessionStructure } from '../structure/session_structure.ts'
@@ -12,15 +11,10 @@ import type { SelectedGeometry } from './selected_geometry.ts'
 /** More would hold the page up for seconds. */
 const mostVertices = 600_000
 
-interface Shape {
-  readonly geometry: BufferGeometry
-  readonly segments: SceneObjectData['curveSegmentGroups']
-}
-
 interface Reversal {
   readonly object: Line | Mesh
-  readonly before: Shape
-  readonly after: Shape
+  readonly before: BufferGeometry
+  readonly after: BufferGeometry
 }
 
 /** Lets curves run the other way and turns surfaces inside out. */
@@ -62,18 +56,12 @@ export function createDirectionReversal(
     const geometry = reversedGeometryOf(object)
     if (!geometry) return null
     session.edit.reversedGeometries.add(geometry)
-    const { curveSegmentGroups: segments } = dataOf(object)
-    return {
-      object,
-      before: { geometry: object.geometry, segments },
-      after: { geometry, segments: segments && reversedSegments(segments, drawnCount(object)) },
-    }
+    return { object, before: object.geometry, after: geometry }
   }
 
   function takeShapes(reversals: readonly Reversal[], to: 'before' | 'after'): StepOutcome {
-    const outcome = changeEach(reversals, ({ object, [to]: { geometry, segments } }) => {
+    const outcome = changeEach(reversals, ({ object, [to]: geometry }) => {
       object.geometry = geometry
-      if (segments) dataOf(object).curveSegmentGroups = segments
       faceExplosions.redrawParts(object)
       curveExplosions.redrawParts(object)
       return true

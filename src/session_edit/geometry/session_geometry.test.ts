@@ -1,6 +1,7 @@
 import { type Line, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
+import { curveSidesOf } from '../../base/model/curve_sides.ts'
 import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import type { CurveDrawingMode } from '../tools/curve_drawing.ts'
 
@@ -34,7 +35,7 @@ test('a drawn polyline is an object of the model, also far from its origin', () 
   ])
   expect(shown()).toContain(line)
   expect(app.loading.objectRecordOf(line)).toMatchObject({ name: '多段线 1', type: 'Curve' })
-  expect(line.userData.curveSegmentGroups).toHaveLength(2)
+  expect(curveSidesOf(line)).toHaveLength(2)
 })
 
 test('undo takes a drawn curve out of model, index and selection, and redo brings it back', () => {

@@ -13,11 +13,11 @@ import {
   PointsMaterial,
   Vector3,
 } from 'three'
-import { curveSourceType } from '../../base/model/curve_segments.ts'
+import { bendsOf } from '../../base/model/curve_sides.ts'
 import type { CompactGeometryMetadata } from '../../base/model/decoded_objects.ts'
 import { disposeModelTree } from '../../base/model/disposal.ts'
 import { dataOf, materialDataOf, type SceneObjectData } from '../../base/model/object_data.ts'
-import { type ObjectType, straightCurves } from '../../base/model/object_types.ts'
+import type { ObjectType } from '../../base/model/object_types.ts'
 import { drawColorFromHex } from '../../base/view/colors.ts'
 import { installLineLift } from '../../base/view/line_lift.ts'
 import type { SelectionItem } from '../../selection/records.ts'
@@ -34,7 +34,7 @@ export type SessionCurveType = 'PolylineCurve' | 'NurbsCurve'
 
 /** A curve made from another one is straight or round between its points as that is. */
 export function curveTypeOf(source: Line): SessionCurveType {
-  return straightCurves.includes(curveSourceType(source)) ? 'PolylineCurve' : 'NurbsCurve'
+  return bendsOf(source).length > 0 ? 'NurbsCurve' : 'PolylineCurve'
 }
 
 interface CurveOptions {
@@ -98,11 +98,6 @@ export function createSessionGeometry(
     const line = new Line(pointGeometry(places), looks.curve)
     line.add(createWideLine(places, width))
     const isStraight = points.length === 2
-    if (type === 'PolylineCurve' && !isStraight) {
-      dataOf(line).curveSegmentGroups = points
-        .slice(1)
-        .map((_, step) => ({ segmentIndex: step, start: step, count: 2 }))
-    }
     const curveType = isStraight ? 'LineCurve' : type
     return dress(line, start, prefix, { objectType: 'Curve', geometry: { curveType } }, source)
   }

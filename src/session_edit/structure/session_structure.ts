@@ -1,7 +1,7 @@
 import type { Object3D } from 'three'
 import type { App } from '../app.ts'
 import { brepFaces } from '../core/brep_explosion.ts'
-import { curveSegments } from '../core/curve_explosion.ts'
+import { curveSides } from '../core/curve_explosion.ts'
 import { createExplosions } from '../core/explosion_manager.ts'
 import { createSurfaceGroups } from '../core/surface_groups.ts'
 
@@ -13,7 +13,7 @@ export function createSessionStructure({ session, loading, display }: App) {
   }
   const surfaceGroups = createSurfaceGroups()
   const faceExplosions = createExplosions(brepFaces, releasePart)
-  const curveExplosions = createExplosions(curveSegments, releasePart)
+  const curveExplosions = createExplosions(curveSides, releasePart)
 
   session.edit.curveExplosions = curveExplosions
   session.edit.surfaceExplosions = {
