@@ -19,7 +19,16 @@ import { practiceModels, readingCore } from '../../tests/support/fixtures.ts'
 import { labelSurface } from '../../tests/support/label_surface.ts'
 import { createSceneApp } from '../../tests/support/scene_app.ts'
 import { shapes } from './shapes.ts'
-import { edgesOf, facesOf, joined, sidesOf, smallestBox, type TrueCurve, type TrueFace } from './truth.ts'
+import {
+  edgesOf,
+  facesOf,
+  joined,
+  rangeOf,
+  sidesOf,
+  smallestBox,
+  type TrueCurve,
+  type TrueFace,
+} from './truth.ts'
 
 /** One number of the page beside the true one. */
 interface Reading {
@@ -252,7 +261,7 @@ function readBrep(core: RhinoModule, brep: { isSolid: boolean }, mesh: Mesh, are
   }
   const normals = distinct(faces.flatMap(({ normal }) => normal ?? []))
   if (normals.length === 0) return
-  const isRuled = faces.every(({ normal }) => normal)
+  const isRuled = faces.every((face) => face.isRuled)
   const points = isRuled
     ? edges.flatMap((edge: TrueCurve) => edge.points)
     : drawnVertices(mesh.geometry).map((vertex) => worldVertex(mesh, vertex))
@@ -281,4 +290,8 @@ function readBox(object: Object3D, points: readonly Vector3[], normals: readonly
   const shown = sizes.map((value) => formatLength(value, null).replace(' 模型单位', '')).join(' × ')
   const size = isFlat ? `${smallest.toPrecision(6)} units²` : `${smallest.toPrecision(6)} units³`
   told.compare('smallest box', `${shown}, ${found.toPrecision(6)}`, size, found > (1 + noise) * smallest)
+  for (const { value, start, end, isApproximate } of box?.dimensions ?? []) {
+    const way = new Vector3(...end).sub(new Vector3(...start)).normalize()
+    told.length('side of a box', value, isApproximate, rangeOf(points.map((point) => point.dot(way))))
+  }
 }

@@ -22,6 +22,8 @@ export interface TrueFace {
   readonly area: number | null
   /** Of a flat one. */
   readonly normal: Vector3 | null
+  /** Straight lines lead from rim to rim all over it: nothing of it reaches farther than its rims. */
+  readonly isRuled: boolean
 }
 
 export interface TrueEdge extends TrueCurve {
@@ -138,9 +140,10 @@ export function facesOf(brep: Core, edges: readonly TrueEdge[], tolerance: numbe
       trims.forEach((trim) => {
         if (trim.edgeIndex >= 0) area.addScaledVector(edges[trim.edgeIndex]!.area, trim.isReversed ? -1 : 1)
       })
-      return { area: area.length(), normal: area.clone().normalize() }
+      return { area: area.length(), normal: area.clone().normalize(), isRuled: true }
     }
-    return { area: isWhole(face, rim, tolerance) ? surfaceArea(face) : null, normal: null }
+    const isRuled = face.isCylinder(tolerance) || face.isCone(tolerance)
+    return { area: isWhole(face, rim, tolerance) ? surfaceArea(face) : null, normal: null, isRuled }
   })
 }
 
@@ -212,7 +215,7 @@ export function smallestBox(
   return best
 }
 
-function rangeOf(values: readonly number[]): number {
+export function rangeOf(values: readonly number[]): number {
   let [low, high] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
   for (const value of values) {
     low = Math.min(low, value)

@@ -1,4 +1,15 @@
-import { BoxGeometry, BufferGeometry, Group, Mesh, PlaneGeometry, SphereGeometry } from 'three'
+import {
+  BoxGeometry,
+  BufferGeometry,
+  CylinderGeometry,
+  Euler,
+  Group,
+  Line,
+  Mesh,
+  PlaneGeometry,
+  SphereGeometry,
+  Vector3,
+} from 'three'
 import { expect, test } from 'vitest'
 import { computeMinimumBox } from './minimum_box.ts'
 
@@ -57,6 +68,30 @@ test('a tilted panel without a thickness is framed along its edges', () => {
   expect(sizes).toHaveLength(2)
   expect(sizes[0]).toBeCloseTo(1200, 1)
   expect(sizes[1]).toBeCloseTo(3000, 1)
+})
+
+test('a turned outline is framed along its sides, also where it is closed and has corners cut off', () => {
+  const corners = [
+    [0, 100],
+    [0, 2900],
+    [100, 3000],
+    [1200, 3000],
+    [1200, 0],
+    [100, 0],
+    [0, 100],
+  ].map(([x, y]) => new Vector3(x, y, 0).applyEuler(new Euler(0.3, 0.2, 0.5)))
+  const outline = new Line(new BufferGeometry().setFromPoints(corners))
+  expect(sizesOf(outline)).toEqual({ 长: expect.closeTo(3000, 2), 宽: expect.closeTo(1200, 2) })
+})
+
+test('only the side is unsure that has a column of 30 facets between two of them, not between two corners', () => {
+  const column = new Mesh(new CylinderGeometry(150, 150, 3000, 30).rotateX(Math.PI / 2).rotateZ(0.05))
+  column.userData['objectType'] = 'Extrusion'
+  const approximate = () =>
+    computeMinimumBox([column], anything)!.dimensions.map(({ isApproximate }) => isApproximate)
+  expect(approximate()).toEqual([false, true, false])
+  column.userData['objectType'] = 'Mesh'
+  expect(approximate()).toEqual([false, false, false])
 })
 
 test('a turned façade of thousands of panels is framed along them', () => {

@@ -1,10 +1,11 @@
 import { Box3, Matrix4, type Mesh, type Object3D, Vector3 } from 'three'
 import { boxCorners, boxEdges } from '../../base/geometry/box_corners.ts'
+import { isFlatBetween } from '../../base/geometry/mesh_faces.ts'
 import { basisFromAxes, type PlaneBasis } from '../../base/geometry/plane_basis.ts'
 import type { Point3 } from '../../base/geometry/points.ts'
 import { storedPrecision } from '../../base/geometry/stored_precision.ts'
 import { drawnRange, vertexAt, worldVertex } from '../../base/model/drawn_geometry.ts'
-import { isOverlay } from '../../base/model/object_data.ts'
+import { dataOf, isOverlay } from '../../base/model/object_data.ts'
 import { computePreciseBoxAround } from '../../base/model/precise_bounds.ts'
 import { principalAxes } from './principal_axes.ts'
 import { smallestRectangle } from './smallest_rectangle.ts'
@@ -21,6 +22,8 @@ export interface BoxDimension {
   readonly label: '长' | '宽' | '高'
   /** In model units. */
   readonly value: number
+  /** The surface bends beyond the facets that it is drawn with. */
+  readonly isApproximate: boolean
   readonly start: Point3
   readonly end: Point3
 }
@@ -71,7 +74,8 @@ export function computeMinimumBox(
     if (compareBoxes(measured, best) < 0) best = measured
   }
   const settled = rateExactly(settle(best.frame, rateRoughly))
-  return describeBox(compareBoxes(settled, best) < 0 ? settled : best, noise)
+  const smallest = compareBoxes(settled, best) < 0 ? settled : best
+  return describeBox(smallest, noise, axesBentBeyond(smallest, drawn))
 }
 
 /** About each axis in turn the box lies best with a side along the outline that is seen from there. */
@@ -250,7 +254,42 @@ function compareBoxes({ scores }: RatedBox, other: RatedBox): number {
   return 0
 }
 
-function describeBox({ frame, box }: RatedBox, noise: number): MinimumBox {
+/** As cosines: a surface that turns so far away from a side of the box does not reach beyond it, and neither does one that lies along it. */
+const turnedAway = Math.cos(Math.PI / 8)
+const lyingAlong = Math.cos(Math.PI / 360)
+
+/** As a part of the box. */
+const atSide = 1e-4
+
+/** The axes of the box at whose ends a round surface touches it with a corner of a facet. */
+function axesBentBeyond({ frame, box }: RatedBox, drawn: readonly Mesh[]): Set<'x' | 'y' | 'z'> {
+  const found = new Set<'x' | 'y' | 'z'>()
+  const [place, normal] = [new Vector3(), new Vector3()]
+  const reach = atSide * box.min.distanceTo(box.max)
+  for (const mesh of drawn) {
+    const { geometry, matrixWorld } = mesh
+    const normals = geometry.getAttribute('normal')
+    // A mesh is what it is drawn as.
+    if (!mesh.isMesh || !normals || dataOf(mesh).objectType === 'Mesh') continue
+    const { start, end } = drawnRange(geometry)
+    for (let at = start; at + 2 < end; at += 3) {
+      if (isFlatBetween(geometry, at, at + 1) && isFlatBetween(geometry, at + 1, at + 2)) continue
+      for (const corner of [at, at + 1, at + 2]) {
+        pointAt(mesh, corner, place)
+        normal.fromBufferAttribute(normals, vertexAt(geometry, corner)).transformDirection(matrixWorld)
+        for (const axis of ['x', 'y', 'z'] as const) {
+          const along = place.dot(frame[axis])
+          const isAtSide = along < box.min[axis] + reach || along > box.max[axis] - reach
+          const cosine = Math.abs(normal.dot(frame[axis]))
+          if (isAtSide && cosine > turnedAway && cosine < lyingAlong) found.add(axis)
+        }
+      }
+    }
+  }
+  return found
+}
+
+function describeBox({ frame, box }: RatedBox, noise: number, bentAxes: ReadonlySet<string>): MinimumBox {
   const toWorld = new Matrix4().makeBasis(frame.x, frame.y, frame.z)
   for (const axis of ['x', 'y', 'z'] as const) {
     if (box.max[axis] - box.min[axis] <= noise) box.max[axis] = box.min[axis]
@@ -265,6 +304,7 @@ function describeBox({ frame, box }: RatedBox, noise: number): MinimumBox {
   const dimension = (label: BoxDimension['label'], axis: number): BoxDimension => ({
     label,
     value: sizes[axis]!,
+    isApproximate: bentAxes.has('xyz'[axis]!),
     start: corners[0]!,
     end: corners[1 << axis]!,
   })

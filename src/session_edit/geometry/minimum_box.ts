@@ -77,10 +77,11 @@ export function createMinimumBoxCommand(
   }
 
   function markSides({ dimensions }: MinimumBox, lines: readonly Object3D[], groupId: string) {
-    return dimensions.map(({ label, value, start, end }) =>
+    return dimensions.map(({ label, value, isApproximate, start, end }) =>
       measure.createMeasurementMark('distance', [start, end], value, {
         prefix: `${label} `,
-        text: formatLength(value, measure.millimetersPerModelUnit()),
+        text: formatLength(value, measure.millimetersPerModelUnit(), isApproximate),
+        approximate: isApproximate,
         pointObjects: lines[0]!,
         sourceObjects: lines,
         displayStyle: 'annotation',
