@@ -10,6 +10,7 @@ import {
   areaTexts,
   compositionTexts,
   sumAreas,
+  totalAreaLine,
 } from './core/area_targets.ts'
 import type { ObjectAreas } from './object_areas.ts'
 import { mostMarksAtOnce } from './selection_marking.ts'
@@ -91,9 +92,8 @@ export function createAreaBatch({ ui, session, shell, selection, measure, field 
 
   /** One mark for several objects. */
   function addTotalMark(targets: readonly AreaTarget[], anchor: AreaAnchor): string {
-    const { value, approximate, hasSolids } = sumAreas(targets)
-    const text = formatArea(value, measure.millimetersPerModelUnit(), approximate)
-    const line = `${hasSolids ? areaNameOf(true) : '总面积'} ${text} · 共${targets.length}件`
+    const { value, approximate } = sumAreas(targets)
+    const line = totalAreaLine(targets, formatArea(value, measure.millimetersPerModelUnit(), approximate))
     return measure.addMeasurementResult([anchor.point], value, {
       text: line,
       approximate,

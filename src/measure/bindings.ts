@@ -130,6 +130,7 @@ export function createBindings(app: App) {
     boundPoints,
     bindingWorldPoint,
     boundNormal,
+    boundObjects,
     isMarkupOnRemovedObject,
   }
 }

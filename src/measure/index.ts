@@ -5,6 +5,7 @@ import { createAreaBatch } from './area_batch.ts'
 import { createBatchFontSize } from './batch_font_size.ts'
 import { createBindings } from './bindings.ts'
 import { sampleMeshFace } from './core/face_angle.ts'
+import { createCurrentValues } from './current_values.ts'
 import { createEdgeAnalysis } from './edge_analysis.ts'
 import { createForgetModel } from './forget_model.ts'
 import { createMeasurementKinds } from './kinds/index.ts'
@@ -37,6 +38,7 @@ export function createMeasure(app: App): MeasureServices {
   })
   const { startMeasurement, ...measurementSession } = createMeasurementSession(app, kinds)
   const { startSegmentLengthTool, ...segmentLength } = createSegmentLength(app, lengthPicks)
+  const currentValues = createCurrentValues(app, bindings, objectAreas)
   return {
     ...createForgetModel(app),
     ...createStyleDialogs(app, kinds, { startMeasurement, startSegmentLengthTool }),
@@ -48,13 +50,13 @@ export function createMeasure(app: App): MeasureServices {
     objectsAreaSummary: objectAreas.objectsAreaSummary,
     ...createMarks(app, bindings),
     ...createMarkGeometry(bindings, kinds),
-    ...createLabels(app, kinds),
+    ...createLabels(app, kinds, currentValues),
     ...createLabelLayout(app),
     sampleMeshFace,
     bindingObjectKey,
     bindPointToObject: bindings.bindPointToObject,
     bindingWorldPoint: bindings.bindingWorldPoint,
-    isMarkupOnRemovedObject: bindings.isMarkupOnRemovedObject,
+    isMarkupOnRemovedObject: currentValues.isMarkupOnRemovedObject,
     millimetersPerModelUnit() {
       const { settings } = tablesOf(app.session.loading.currentModel)
       return millimetersPerUnitCode(settings?.modelUnitSystem?.value)

@@ -6,14 +6,20 @@ import {
 } from '../base/markup/markup_record.ts'
 import { setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
+import type { CurrentValues } from './current_values.ts'
 import { kindOfMark, type MeasurementKinds } from './kinds/index.ts'
 import type { MeasurementLabelSpec } from './records.ts'
 
 /** What marks say: in their labels, and in the information strip while one is selected. */
-export function createLabels({ ui, session, measure }: App, kinds: MeasurementKinds) {
+export function createLabels(
+  { ui, session, measure }: App,
+  kinds: MeasurementKinds,
+  { currentMark }: CurrentValues,
+) {
   function measurementLabelLines(mark: MeasurementMark): string[] {
     if (mark.labelOverride) return mark.labelOverride.split('\n').map((line) => line.trim())
-    const lines = kindOfMark(kinds, mark)?.labelLines(measure.resolveMeasurementPoints(mark), mark)
+    const points = measure.resolveMeasurementPoints(mark)
+    const lines = kindOfMark(kinds, mark)?.labelLines(points, currentMark(mark) ?? mark)
     return lines ?? [mark.text]
   }
 
@@ -54,7 +60,7 @@ export function createLabels({ ui, session, measure }: App, kinds: MeasurementKi
   function describeMark(mark: MeasurementMark): { title?: string; line: string } {
     const { describe } = kindOfMark(kinds, mark) ?? {}
     return (
-      describe?.(measure.resolveMeasurementPoints(mark), mark) ?? {
+      describe?.(measure.resolveMeasurementPoints(mark), currentMark(mark) ?? mark) ?? {
         line: measurementLabelLines(mark).join(' '),
       }
     )

@@ -11,6 +11,7 @@ import { defaultSizeLevel } from '../base/markup/size_scale.ts'
 import type { App } from './app.ts'
 import { type MarkBindings, withObject } from './bindings.ts'
 import { drawnPath } from './core/drawn_path.ts'
+import { shapeOf } from './core/growth.ts'
 import { bindingObjectKey } from './object_keys.ts'
 import type { MeasurementKind, MeasurementMarkOptions } from './records.ts'
 
@@ -38,9 +39,10 @@ export function createMarks(
       kind,
       points: [...points],
       pointBindings: bindPoints(pointObjects, points),
-      sourceBindings: [...new Set(sourceObjects)].map((object) =>
-        withObject({ objectKey: bindingObjectKey(object) }, object),
-      ),
+      sourceBindings: [...new Set(sourceObjects)].map((object) => {
+        object.updateWorldMatrix(true, false)
+        return withObject({ objectKey: bindingObjectKey(object), shape: shapeOf(object.matrixWorld) }, object)
+      }),
       paths,
       pathBindings: paths?.map((path, index) => bindPath(objectFor(pathObjects, index), path)) ?? null,
       normalBindings,

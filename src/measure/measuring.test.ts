@@ -276,6 +276,55 @@ function closedCurve(...corners: [x: number, z: number][]): Line {
   return line
 }
 
+/** A circle of 50 around the origin. */
+const circle = () => {
+  const points = Array.from({ length: 129 }, (_, step) => (step * Math.PI) / 64).map(
+    (angle) => new Vector3(50 * Math.cos(angle), 0, 50 * Math.sin(angle)),
+  )
+  const line = new Line(new BufferGeometry().setFromPoints(points))
+  line.userData = { objectType: 'Curve', attributes: { geometry: { curveType: 'ArcCurve' } } }
+  return line
+}
+
+const meshPanel = () => Object.assign(panelFrom(-100, 100), { userData: { objectType: 'Mesh' } })
+
+test.each<[string, MeasuringTool, () => Object3D, number, string, string, string | null]>([
+  ['curve', 'length', () => polyline(0, 100), -60, '长度 2,540 mm', '长度 5,080 mm', '长度 5,080 mm'],
+  [
+    'outline',
+    'area',
+    () => closedCurve([0, 0], [100, 0], [100, 100], [0, 100]),
+    0,
+    '面积 6.45 ㎡',
+    '面积 25.81 ㎡',
+    '面积 12.9 ㎡',
+  ],
+  ['panel', 'area', meshPanel, 0, '面积 52.13 ㎡', '面积 208.5 ㎡', '面积 104 ㎡'],
+  ['circle', 'radius', circle, 50, 'R1,270 mm', 'R2,540 mm', null],
+])(
+  'the number of a %s follows it when it is scaled, or goes',
+  (_case, tool, make, x, label, doubled, stretched) => {
+    const object = make()
+    const { app, tap, labels } = startTool(tool, [object])
+    const { measure, session } = app
+    tap(x, 0)
+    expect(labels()).toEqual([label])
+    object.rotation.y = 1
+    object.position.x = 10
+    expect(labels()).toEqual([label])
+    object.scale.setScalar(2)
+    expect(labels()).toEqual([doubled])
+    session.field.markupRecords = JSON.parse(JSON.stringify(session.field.markupRecords))
+    expect(labels()).toEqual([doubled])
+    object.scale.set(2, 1, 1)
+    const [mark] = session.field.markupRecords
+    expect(measure.isMarkupOnRemovedObject(mark!)).toBe(stretched === null)
+    if (stretched) expect(labels()).toEqual([stretched])
+    object.scale.setScalar(1)
+    expect([labels(), measure.isMarkupOnRemovedObject(mark!)]).toEqual([[label], false])
+  },
+)
+
 const nextOutline = closedCurve([110, -50], [160, -50], [160, 50], [110, 50])
 
 test.each([

@@ -128,7 +128,7 @@ export interface MeasureServices {
   bindPointToObject(object: Object3D, point: Point3): ObjectBinding | null
   /** The current world place of a bound point, else the fallback. */
   bindingWorldPoint(binding: ObjectBinding | null | undefined, fallback: Point3): Point3
-  /** True when the markup is bound to an object that was removed in the session. */
+  /** True when the markup is bound to an object that was removed in the session, or tells the radius of what is no circle any more. */
   isMarkupOnRemovedObject(markup: MarkupRecord): boolean
   /** The mark's points where their objects are now. */
   resolveMeasurementPoints(mark: MeasurementMark): Point3[]

@@ -94,6 +94,8 @@ export interface ObjectBinding {
   objectKey: string
   localPoint?: Point3
   localNormal?: Point3
+  /** How large a measured object was, and how far sheared: six numbers that stay the same while it is only moved and turned. */
+  shape?: readonly number[]
   /** The resolved object. Not enumerable: stored copies leave it out. */
   runtimeObject?: Object3D
 }

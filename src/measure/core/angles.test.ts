@@ -55,6 +55,7 @@ test.each([
   ['a slope that falls away from the edge', face([-1, 0, -1], [-1, 0, 1]), 135],
   ['a slope that rises over the floor', face([1, 0, 1], [-1, 0, 1]), 45],
   ['the same plane', face([0, 4, 0], [0, 0, 1]), 0],
+  ['a plane that rounding has tilted', face([0, 4, 0], [1e-5, 0, 1]), 5.73e-4],
   ['a ceiling', face([3, 0, 2.5], [0, 0, -1]), 0],
   ['a wall far away from the edge that it would share', face([3.001, 0, 50], [1, 0, 0.5]), 63.4349],
 ])('between the floor and %s', (_, other, degrees) => {

@@ -68,6 +68,12 @@ export function compositionTexts({ entries }: AreaComposition): string[] {
   return entries.map(({ detailLabel, count }) => `${detailLabel} ${count}`)
 }
 
+/** What the label of a mark for several objects says. */
+export function totalAreaLine(targets: readonly AreaTarget[], area: string): string {
+  const name = sumAreas(targets).hasSolids ? areaNameOf(true) : '总面积'
+  return `${name} ${area} · 共${targets.length}件`
+}
+
 /** The areas of at least one object together; the middle lies nearer to the larger ones. */
 export function sumAreas(
   targets: readonly AreaTarget[],

@@ -11,8 +11,11 @@ export interface FacePoint {
   readonly normal: Point3
 }
 
-/** Faces within a ten-thousandth of a degree of each other have no line in common. */
-const parallelSine = 1e-6
+/**
+ * Between faces that turn less than about a quarter of a degree nobody sees a crease, and the stored coordinates of a flat wall alone
+ * make one somewhere: flat and nearly flat both read as close to 0°.
+ */
+const parallelSine = 0.005
 /** A common line farther away than this many times the distance of the two places says nothing to the eye. */
 const farthestCrease = 2.5
 /** Length of the lines that stand in for the sides of such an angle, as a share of the distance of the places. */

@@ -69,6 +69,12 @@ export function closedPolygonArea(
   }
 }
 
+/** What a flat closed line encloses, whose corners are known to be sound. */
+export function ringArea([first, ...others]: readonly Point3[]): number {
+  const origin = new Vector3(...first!)
+  return doubledArea(others.map((corner) => new Vector3(...corner).sub(origin))).length() / 2
+}
+
 const failed = (reason: PolygonFailure): PolygonArea => ({ ok: false, reason })
 
 /** The normal of the outline; twice its area long. */

@@ -44,7 +44,7 @@ interface Outline extends NonNullable<ReturnType<ObjectAreas['outlineArea']>> {
   readonly distancePx: number
 }
 
-/** What a flat closed curve encloses, or the surface of whole objects. A mark keeps it when its object is scaled later. */
+/** What a flat closed curve encloses, or the surface of whole objects. */
 export function createArea(
   { shell, loading, selection, measure }: App,
   { objectAreas, areaBatch, lengthPicks }: MeasurementParts,

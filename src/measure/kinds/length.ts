@@ -9,7 +9,7 @@ import type { CurvePick, EdgePick } from '../length_picks.ts'
 import type { MeasurementKindRecord } from '../records.ts'
 import type { MeasurementParts } from './index.ts'
 
-/** The length of a curve or of an edge. A mark keeps it when its object is scaled later. */
+/** The length of a curve or of an edge. */
 export function createLength(
   { shell, loading, measure }: App,
   { lengthPicks, selectionMarking }: MeasurementParts,

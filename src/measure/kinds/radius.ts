@@ -13,7 +13,7 @@ interface FoundCircle extends NearLine {
   readonly circle: Extract<CircleFit, { ok: true }>
 }
 
-/** The radius of a drawn circle or arc, or of a round edge. A mark keeps it when its object is scaled later. */
+/** The radius of a drawn circle or arc, or of a round edge. */
 export function createRadius(
   { shell, measure }: App,
   { lengthPicks }: MeasurementParts,
@@ -69,6 +69,7 @@ export function createRadius(
         approximate: true,
         details: { spanDegrees, residualRatio, isUnsure },
         pointObjects: meant.object,
+        sourceObjects: [meant.object],
       })
       const message = other
         ? `附近还有半径 ${lengthText(other.value)} 的圆弧，请放大确认`
