@@ -1,4 +1,4 @@
-import type { Object3D } from 'three'
+import type { Mesh, Object3D, Vector3 } from 'three'
 import type { Point3 } from '../base/geometry/points.ts'
 
 export type SectionScope = 'all' | 'selected' | 'layer'
@@ -36,6 +36,23 @@ export interface SectionDrawPlane {
   orientation: SectionOrientation
   source: 'section-plane-draw'
   sourceLabel: string
+}
+
+/** One area of the filled cut. */
+export interface CutFace {
+  /** Null where several surfaces enclose it. */
+  readonly solid: Mesh | null
+  /** The lines around it and around its holes, in the world. */
+  loops(): Vector3[][]
+}
+
+/** A straight side of a solid's cut; the next one around it begins at the same point. */
+export interface SectionSide {
+  readonly from: Vector3
+  readonly to: Vector3
+  /** Its ends, unless the cut goes on around a bend there. */
+  readonly corners: readonly Vector3[]
+  readonly solid: Mesh | null
 }
 
 export interface SectionCapOutcome {

@@ -7,6 +7,7 @@ import { createBindings } from './bindings.ts'
 import { sampleMeshFace } from './core/face_angle.ts'
 import { createCurrentValues } from './current_values.ts'
 import { createEdgeAnalysis } from './edge_analysis.ts'
+import { createFlatLooks } from './flat_looks.ts'
 import { createForgetModel } from './forget_model.ts'
 import { createMeasurementKinds } from './kinds/index.ts'
 import { createLabelLayout } from './label_layout.ts'
@@ -31,6 +32,7 @@ export function createMeasure(app: App): MeasureServices {
   const kinds = createMeasurementKinds(app, {
     lengthPicks,
     pointTaps: createPointTaps(app),
+    flatLooks: createFlatLooks(app),
     selectionMarking: createSelectionMarking(app),
     objectAreas,
     areaBatch: { markSelectedAreas, addMark, addTotalMark },

@@ -2,10 +2,13 @@ import { type Line, type Mesh, type Object3D, Vector3 } from 'three'
 import { type MeasuredEdge, measureEdgeStretch, measureStretchThrough } from '../base/geometry/edge_length.ts'
 import { distanceToPath, type TapInView } from '../base/geometry/nearest_edge.ts'
 import type { Point3, ScreenPoint } from '../base/geometry/points.ts'
-import { distanceToPolyline } from '../base/geometry/polyline.ts'
+import { distanceToPolyline, polylineLength } from '../base/geometry/polyline.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
+import type { EdgeStep } from '../selection/records.ts'
 import type { App } from './app.ts'
+import { bentLength } from './core/bent_curve.ts'
 import { type MeasuredCurve, measureTappedParts } from './core/curve_length.ts'
+import { keptPath } from './core/kept_path.ts'
 import { createPanelOutlines } from './panel_outlines.ts'
 
 /** Where there are more, the nearest ones are enough. */
@@ -22,6 +25,12 @@ const mostMissPx = 9
 
 /** How far away another line may be that a finger means as well, when it came down so far from one. In pixels. */
 export const reachBeside = (distancePx: number) => Math.hypot(distancePx, mostMissPx)
+
+/** As far from a finger edges are looked for, in pixels. */
+const edgeReachPx = 20
+
+/** Nobody taps one of two lines that show closer together. */
+const unseenPx = 2
 
 /** Nobody aims at what shows smaller, if there is anything else. In pixels. */
 const leastSeenPx = 8
@@ -57,7 +66,7 @@ export type EdgePick = LinePick<Mesh, MeasuredEdge> & {
 
 /** What a tap means to the tools that measure curves and edges. */
 export function createLengthPicks(app: App) {
-  const { selection, measure } = app
+  const { session, loading, selection, measure } = app
   const { outlinesAmong } = createPanelOutlines(app)
 
   const inView = (tap: PointerRecord): TapInView => ({
@@ -71,6 +80,11 @@ export function createLengthPicks(app: App) {
       place ? Math.hypot(place.x - at.x, place.y - at.y) : Number.POSITIVE_INFINITY
   }
 
+  function shownBetween(one: Point3, other: Point3): number {
+    const [from, to] = [one, other].map((point) => selection.projectToLayerPixels(point))
+    return from && to ? Math.hypot(to.x - from.x, to.y - from.y) : Number.POSITIVE_INFINITY
+  }
+
   /** Joined ones by their segments. */
   function curvesNear(tap: PointerRecord): CurvePick[] {
     return selection.curveHitsNear(tap).flatMap(([object, hits]) => {
@@ -79,34 +93,54 @@ export function createLengthPicks(app: App) {
         const hit = hits.find((other) => other.step === step)!
         const { value, points } = measured
         return selection.isInSight({ object, worldPoint: hit.point }, tap)
-          ? [{ ...hit, measured, value, isEdge: false, shownPx: shownSize(points) }]
+          ? leftByCut({ ...hit, measured, value, isEdge: false, shownPx: shownSize(points) })
           : []
       })
     })
   }
 
+  /** The lines around a cut belong to it, and a finger on the filled cut means nothing else. */
   function edgesNear(tap: PointerRecord): EdgePick[] {
+    const ofCut = cutEdgesNear(tap)
+    if (selection.cutFaceAt(tap)) return ofCut
+    const isCovered = ({ object, point }: EdgePick) =>
+      ofCut.some((edge) => edge.object === object && shownBetween(edge.point, point) < unseenPx)
+    const ofSolids = solidEdgesNear(tap).filter((edge) => !isCovered(edge))
+    const edges = [...ofCut, ...ofSolids].sort(byDistance)
+    return edges.length > 0 ? edges : edgeBelow(tap)
+  }
+
+  function cutEdgesNear(tap: PointerRecord): EdgePick[] {
     const distanceTo = fromFinger(tap)
-    const steps = selection
-      .solidPointsNear(tap)
-      .flatMap(({ object, worldPoint: point, screenPoint, step }) =>
-        step ? [{ object: object as Mesh, point, distancePx: distanceTo(screenPoint), step }] : [],
-      )
+    return selection.cutEdgesNear(tap).flatMap(({ solid, point, points }) => {
+      const distancePx = distanceTo(selection.projectToLayerPixels(point))
+      if (distancePx > edgeReachPx) return []
+      const path = points.map((place): Point3 => place.toArray())
+      const isRound = path.length > 2 && loading.objectTypeOf(solid) !== 'Mesh'
+      const measured: MeasuredEdge = {
+        value: isRound ? bentLength(path) : polylineLength(path),
+        points: path,
+        method: 'render-feature-edge-chain-length',
+        warning: isRound ? '按剖切轮廓量得，为近似长度' : '',
+      }
+      return [edgePick(solid, measured, point.toArray(), distancePx)]
+    })
+  }
+
+  function solidEdgesNear(tap: PointerRecord): EdgePick[] {
     const edges: EdgePick[] = []
-    for (const { object, point, distancePx, step } of steps.sort(byDistance)) {
-      const middle = step[0].clone().lerp(step[1], 0.5)
-      const isKnown = edges.some(
-        ({ object: other, value, measured }) =>
-          other === object && distanceToPolyline(measured.points, middle) <= onEdge * value,
+    const middleOf = ({ ends: [from, to] }: EdgeStep) => from.clone().lerp(to, 0.5)
+    const isNew = (step: EdgeStep) =>
+      !edges.some(
+        ({ object, value, measured }) =>
+          object === step.object && distanceToPolyline(measured.points, middleOf(step)) <= onEdge * value,
       )
-      const isMeasured =
-        !isKnown &&
-        selection.isLeftByCut(object, new Vector3(...point)) &&
-        selection.isInSight({ object, worldPoint: point }, tap)
-      const measured = isMeasured && measureStretchThrough(object, middle)
+    for (const step of selection.seenEdgesNear(tap, isNew)) {
+      const { object, point, distancePx } = step
+      const measured = measureStretchThrough(object, middleOf(step))
       if (measured) edges.push(edgePick(object, measured, point, distancePx))
     }
-    return edges.length > 0 ? edges : edgeBelow(tap)
+    return edges.flatMap(leftByCut)
   }
 
   /** A finger in the middle of a surface may still mean one of its edges, and some meshes are too large to find theirs. */
@@ -115,12 +149,26 @@ export function createLengthPicks(app: App) {
     const measured = hit && measureEdgeStretch(hit, inView(tap))
     if (!measured) return []
     const distancePx = distanceToPath(measured.points, inView(tap))
-    return [edgePick(hit.object as Mesh, measured, hit.point.toArray(), distancePx)]
+    return leftByCut(edgePick(hit.object as Mesh, measured, hit.point.toArray(), distancePx))
   }
 
   function edgePick(object: Mesh, measured: MeasuredEdge, point: Point3, distancePx: number): EdgePick {
     const { value, points } = measured
     return { object, measured, point, value, isEdge: true, distancePx, shownPx: shownSize(points) }
+  }
+
+  /** A section plane shortens what it goes through. */
+  function leftByCut<Pick extends CurvePick | EdgePick>(pick: Pick): Pick[] {
+    const { sectionCutObjects, sectionClippingPlanes: planes } = session.display
+    const { object, measured, point } = pick
+    if (planes.length === 0 || !sectionCutObjects.has(object)) return [pick]
+    const points = keptPath(measured.points, planes, new Vector3(...point))
+    const share = polylineLength(points) / polylineLength(measured.points)
+    if (share > 1 - onEdge) return [pick]
+    const value = share * measured.value
+    return value > 0
+      ? [{ ...pick, value, measured: { ...measured, value, points }, shownPx: shownSize(points) }]
+      : []
   }
 
   /** From corner to corner of the box around it on the screen. */

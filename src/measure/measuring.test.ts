@@ -2,16 +2,19 @@ import {
   BoxGeometry,
   BufferGeometry,
   CylinderGeometry,
+  DoubleSide,
   Group,
   Line,
   Mesh,
   MeshBasicMaterial,
   type Object3D,
+  Plane,
   Vector3,
 } from 'three'
 import { expect, test, vi } from 'vitest'
 import { createSceneApp } from '../../tests/support/scene_app.ts'
 import type { MeasurementMark } from '../base/markup/markup_record.ts'
+import { buildSectionCap } from '../display/core/section/section_cap.ts'
 import { createBoundsTrees } from '../selection/picking/bounds_trees.ts'
 import { createToolModes } from '../shell/tool_modes.ts'
 import { createMeasure } from './index.ts'
@@ -90,8 +93,37 @@ test('between panels of different depth, the gap that one sees from the front is
   app.session.navigation.singleViewPreset = 'front'
   tap(-16, 96)
   tap(16, 96)
-  expect(labels()).toEqual(['距离 1,270 mm'])
+  expect(labels()).toEqual(['距离 1,270 mm\n前视图 762 mm'])
   expect(lastToast()).toMatch('；距离 1,270 mm；两点深浅不同，画面上看是 762 mm')
+})
+
+test('from the front, corners count that are level with the first one, though others show at the same place', () => {
+  const [left, right] = [panelFrom(-150, -15), panelFrom(15, 150)]
+  // Stands out by 40 and reaches back to the other one.
+  right.scale.y = 40
+  right.position.y = -20.5
+  const { app, tap, labels, lastToast } = startTool('distance', [left, right])
+  app.session.navigation.singleViewPreset = 'front'
+  tap(-16, 96)
+  tap(16, 96)
+  expect(labels()).toEqual(['距离 762 mm'])
+  expect(lastToast()).not.toMatch('深浅不同')
+})
+
+test('an angle between corners of different depth also says how it looks', () => {
+  const [left, right] = [panelFrom(-150, -15), panelFrom(15, 150)]
+  left.position.y = 40
+  const { app, tap, labels, lastToast } = startTool('angle', [left, right])
+  app.session.navigation.singleViewPreset = 'front'
+  tap(-150, 100)
+  tap(15, 100)
+  tap(15, -100)
+  expect(labels()).toEqual(['90°'])
+  tap(-150, -100)
+  tap(15, 100)
+  tap(15, -100)
+  expect(lastToast()).toMatch(/三点角 (.*)°；三点深浅不同，画面上看是 39.5°/)
+  expect(labels().at(-1)).toMatch(/\n前视图 39.5°$/)
 })
 
 test('the coordinates of a corner are ≈ where the finger may mean the one beside it', () => {
@@ -324,6 +356,48 @@ test.each<[string, MeasuringTool, () => Object3D, number, string, string, string
     expect([labels(), measure.isMarkupOnRemovedObject(mark!)]).toEqual([[label], false])
   },
 )
+
+/** The section plane as it stands when its cut is filled; its normal points to what is left. */
+function cutAlong({ app }: ReturnType<typeof startTool>, plane: Plane, ...solids: Mesh[]) {
+  const { display } = app.session
+  for (const solid of solids) solid.updateWorldMatrix(true, false)
+  const closing = buildSectionCap(solids, plane, 1e-4)
+  let step = closing.next()
+  while (!step.done) step = closing.next()
+  const surface = new Mesh(step.value.surface!, new MeshBasicMaterial({ side: DoubleSide }))
+  surface.position.copy(step.value.origin)
+  surface.updateMatrixWorld()
+  display.sectionCapGroup.add(surface)
+  Object.assign(display, {
+    sectionCaps: [step.value],
+    sectionClippingPlanes: [plane],
+    sectionCutObjects: new Set(solids),
+  })
+  display.sectionPlaneState.enabled = true
+  app.display.isKeptBySection = (_, point) => plane.distanceToPoint(point) > -1e-6
+}
+
+test('of an edge that a section shortened counts what is left, and the lines around the cut are edges too', () => {
+  const block = new Mesh(new BoxGeometry(200, 100, 200), new MeshBasicMaterial())
+  const started = startTool('length', [block])
+  cutAlong(started, new Plane(new Vector3(0, 0, -1), 50), block)
+  started.tap(-98, 0)
+  started.tap(0, 48)
+  expect(started.labels()).toEqual(['长度 3,810 mm', '长度 5,080 mm'])
+})
+
+test('a finger on the filled cut measures its face, and its sides', () => {
+  const block = new Mesh(new BoxGeometry(200, 100, 200), new MeshBasicMaterial())
+  const started = startTool('area', [block])
+  cutAlong(started, new Plane(new Vector3(0, 1, 0), 0), block)
+  started.tap(0, 0)
+  expect(started.labels()).toEqual(['面积 25.81 ㎡'])
+  expect(started.lastToast()).toMatch('已标注剖切面的面积：25.81 ㎡')
+  started.app.measure.startMeasuringTool('length')
+  started.app.measure.chooseMeasurementStyle('annotation')
+  started.tap(95, 0)
+  expect(started.labels().at(-1)).toBe('长度 5,080 mm')
+})
 
 const nextOutline = closedCurve([110, -50], [160, -50], [160, 50], [110, 50])
 

@@ -1,8 +1,9 @@
-import type { Camera, Line, Object3D, Vector3 } from 'three'
+import type { Camera, Line, Mesh, Object3D, Vector3 } from 'three'
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import type { Point3 } from '../base/geometry/points.ts'
 import type { SnapType } from '../base/view/snap_types.ts'
 import type { ViewKey } from '../base/view/view_keys.ts'
+import type { CutFace } from '../display/records.ts'
 import type { FieldComponentRecord } from '../field/records.ts'
 import type { IsolationMode } from '../model_loading/records.ts'
 import type { SessionGroup, SurfaceLogicalGroup } from '../session_edit/records.ts'
@@ -80,6 +81,8 @@ export interface SnapCandidate {
   readonly isOnCut?: boolean
   /** The start of the line that is being drawn: it lies over everything, and closes the line. */
   readonly isStart?: boolean
+  /** What one sees in its place, before it. */
+  readonly shownBy?: SnapCandidate
   /** Of another panel than that below the finger, which can't tell the two apart. */
   readonly isRival?: boolean
 }
@@ -91,6 +94,29 @@ export interface CurveHit {
   /** The number of the point at which the step begins that was hit. */
   readonly step: number
   readonly distancePx: number
+}
+
+/** Where a straight step of a solid's edge passes a pointer. */
+export interface EdgeStep {
+  readonly object: Mesh
+  readonly point: Point3
+  readonly ends: readonly [Vector3, Vector3]
+  readonly distancePx: number
+}
+
+/** A place on the filled cut of the section plane. */
+export interface CutFaceHit {
+  readonly face: CutFace
+  readonly point: Vector3
+  readonly distance: number
+}
+
+/** A line around the cut, from corner to corner. */
+export interface CutEdge {
+  readonly solid: Mesh
+  /** Where it passes the pointer. */
+  readonly point: Vector3
+  readonly points: readonly Vector3[]
 }
 
 /** What a tap means, seen together with the one before it. */

@@ -4,6 +4,9 @@ import type { ViewKey, ViewportKey } from '../base/view/view_keys.ts'
 import type { FieldComponentRecord } from '../field/records.ts'
 import type {
   CurveHit,
+  CutEdge,
+  CutFaceHit,
+  EdgeStep,
   InteractionContext,
   SelectionFilterVerdict,
   SelectionItem,
@@ -157,8 +160,15 @@ export interface SelectionServices {
   solidPointsNear(pointer: PointerRecord): SnapCandidate[]
   /** Nothing stands between the eye and a point of an object. */
   isInSight(point: Pick<SnapCandidate, 'worldPoint' | 'object'>, pointer: PointerRecord): boolean
-  /** The section plane leaves this place of an object. */
-  isLeftByCut(object: Object3D, point: Vector3): boolean
+  /**
+   * The visible edges of solids that a finger may mean, step by step, the nearest first. Looks at the next one only when it is asked
+   * for, and passes over what isn't wanted.
+   */
+  seenEdgesNear(pointer: PointerRecord, isWanted?: (step: EdgeStep) => boolean): Iterable<EdgeStep>
+  /** What a pointer touches of the filled cut of the section plane. */
+  cutFaceAt(pointer: PointerRecord): CutFaceHit | null
+  /** The lines around that cut which pass a pointer. */
+  cutEdgesNear(pointer: PointerRecord): CutEdge[]
   /** Sorts parts into things that hold together: what touches is one, and so is what `groupOf` gives the same answer for. */
   joinParts(
     objects: readonly Object3D[],

@@ -70,9 +70,9 @@ export function closedPolygonArea(
 }
 
 /** What a flat closed line encloses, whose corners are known to be sound. */
-export function ringArea([first, ...others]: readonly Point3[]): number {
-  const origin = new Vector3(...first!)
-  return doubledArea(others.map((corner) => new Vector3(...corner).sub(origin))).length() / 2
+export function ringArea(corners: readonly Point3[]): number {
+  const origin = new Vector3(...corners[0]!)
+  return doubledArea(corners.map((corner) => new Vector3(...corner).sub(origin))).length() / 2
 }
 
 const failed = (reason: PolygonFailure): PolygonArea => ({ ok: false, reason })

@@ -2,6 +2,7 @@ import { formatAngle } from '../../base/geometry/formats.ts'
 import type { Point3 } from '../../base/geometry/points.ts'
 import type { App } from '../app.ts'
 import { measureThreePointAngle } from '../core/three_point_angle.ts'
+import { type FlatLook, flatLookLine, seenFlat } from '../flat_looks.ts'
 import type { MeasurementKindRecord } from '../records.ts'
 import type { MeasurementParts } from './index.ts'
 
@@ -15,7 +16,19 @@ const steps = [
 const leastTurn = 0.05
 
 /** The angle at a corner between two points, which follows their objects. */
-export function createAngle({ measure }: App, { pointTaps }: MeasurementParts): MeasurementKindRecord {
+export function createAngle(
+  { measure }: App,
+  { pointTaps, flatLooks }: MeasurementParts,
+): MeasurementKindRecord {
+  /** How wide it looks there; empty where that reads the same. */
+  function angleSeen(points: readonly Point3[], look: FlatLook): string {
+    const [angle, seen] = [points, seenFlat(points, look)].map((places) => {
+      const { degrees } = measureThreePointAngle(places) ?? {}
+      return degrees === undefined ? '' : formatAngle(degrees)
+    })
+    return seen === angle ? '' : seen!
+  }
+
   function refusal([first, corner, second]: readonly Point3[]): string | null {
     if (second) {
       return pointTaps.areSamePoint(corner!, second) ? '第三点与公共角点重合，请重新点击第三点' : null
@@ -41,17 +54,21 @@ export function createAngle({ measure }: App, { pointTaps }: MeasurementParts): 
         isUnsure: ({ turn = 0 }) => turn > leastTurn,
         complete(points, _, accepted, approximate) {
           const { degrees } = measureThreePointAngle(points)!
-          const options = { prefix: '角度 ', text: formatAngle(degrees, approximate), approximate }
+          const text = formatAngle(degrees, approximate)
+          const flatLook = flatLooks.flatLookAt(tap)
+          const options = { prefix: '角度 ', text, approximate, details: { flatLook } }
           measure.addMeasurementResult(points, degrees, options)
-          return `${accepted}；三点角 ${options.text}`
+          const seen = !approximate && flatLook && angleSeen(points, flatLook)
+          return `${accepted}；三点角 ${text}${seen ? `；三点深浅不同，画面上看是 ${seen}` : ''}`
         },
       })
     },
 
     labelAnchor: (points) => measureThreePointAngle(points)?.labelAnchor ?? points[1]!,
-    labelLines(points, { text, approximate }) {
+    labelLines(points, mark) {
       const angle = measureThreePointAngle(points)
-      return [angle ? formatAngle(angle.degrees, approximate) : text]
+      const seen = flatLookLine(mark, (look) => angleSeen(points, look))
+      return [angle ? formatAngle(angle.degrees, mark.approximate) : mark.text, ...seen]
     },
     drawnPaths: (points) => measureThreePointAngle(points)?.paths ?? [[...points]],
   }

@@ -1,9 +1,12 @@
-import type { Intersection, Line, Object3D } from 'three'
+import type { Intersection, Line, Object3D, Vector3 } from 'three'
+import { bendAt, leastBend } from '../../base/geometry/bends.ts'
 import { formatArea } from '../../base/geometry/formats.ts'
 import type { Point3 } from '../../base/geometry/points.ts'
-import { polylineMidpoint } from '../../base/geometry/polyline.ts'
+import { polylineMidpoint, sumOf } from '../../base/geometry/polyline.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { MeasurementMark } from '../../base/markup/markup_record.ts'
+import type { CutFace } from '../../display/records.ts'
+import type { CutFaceHit } from '../../selection/records.ts'
 import type { App } from '../app.ts'
 import {
   type AreaComposition,
@@ -13,6 +16,7 @@ import {
   compositionTexts,
   sumAreas,
 } from '../core/area_targets.ts'
+import { ringArea } from '../core/polygon_area.ts'
 import { reachBeside } from '../length_picks.ts'
 import type { ObjectAreas } from '../object_areas.ts'
 import type { MeasurementKindRecord } from '../records.ts'
@@ -101,6 +105,40 @@ export function createArea(
     return true
   }
 
+  const areaOfCut = ({ face }: CutFaceHit) => {
+    const [around, ...holes] = face
+      .loops()
+      .map((loop) => ringArea(loop.map((place): Point3 => place.toArray())))
+    return around! - sumOf(holes)
+  }
+
+  /** Through a bent surface the cut runs from corner to corner of its display mesh. */
+  function isBentCut({ solid, loops }: CutFace): boolean {
+    const isCorner = (loop: readonly Vector3[], at: number) =>
+      bendAt(loop.at(at - 1)!, loop[at]!, loop[(at + 1) % loop.length]!) > leastBend
+    const isMesh = solid !== null && loading.objectTypeOf(solid) === 'Mesh'
+    return !isMesh && loops().some((loop) => !loop.every((_, at) => isCorner(loop, at)))
+  }
+
+  /** The filled cut of the section plane is measured by itself, and not the solid behind it. */
+  function markCutFace(hit: CutFaceHit, tap: PointerRecord) {
+    const { face, point } = hit
+    const value = areaOfCut(hit)
+    const others = placesAround(tap, reachBeside(0)).flatMap((place) => selection.cutFaceAt(place) ?? [])
+    const doubt = doubtAbout(value, others.map(areaOfCut))
+    const approximate = doubt !== '' || isBentCut(face)
+    const pointObjects = face.solid ?? []
+    const result = measure.addMeasurementResult([point.toArray()], value, {
+      prefix: '面积 ',
+      text: areaText(value, approximate),
+      approximate,
+      paths: face.loops().map((loop) => [...loop, loop[0]!].map((place): Point3 => place.toArray())),
+      pointObjects,
+      pathObjects: pointObjects,
+    })
+    shell.showToast(`${doubt || '已标注剖切面的面积'}：${result}`, doubt ? 5200 : undefined)
+  }
+
   /** All that belongs to the tapped object in the selection counts, as one area; of a placed block the part: the glass, not its frame. */
   function targetsOf(object: Object3D): AreaTarget[] {
     const item = loading.instanceRootOf(object) ? null : selection.resolveSelectionItem(object)
@@ -116,12 +154,8 @@ export function createArea(
   /** A thin bar shows by its edges, a glass whose edges lie behind those of its frame by what is seen of it. */
   function surfacesAround(tap: PointerRecord, radiusPx: number): Object3D[] {
     const edges = lengthPicks.edgesNear(tap).filter(({ distancePx }) => distancePx < radiusPx)
-    const hits = Array.from({ length: 8 }, (_, part) => {
-      const clientX = tap.clientX + radiusPx * Math.cos((part * Math.PI) / 4)
-      const clientY = tap.clientY + radiusPx * Math.sin((part * Math.PI) / 4)
-      return selection.meshHitAt({ ...tap, clientX, clientY }) ?? []
-    })
-    return [...new Set([...edges, ...hits.flat()].map(({ object }) => object))]
+    const hits = placesAround(tap, radiusPx).flatMap((place) => selection.meshHitAt(place) ?? [])
+    return [...new Set([...edges, ...hits].map(({ object }) => object))]
   }
 
   function markObjects({ object, point, distancePx }: NearSurface, tap: PointerRecord) {
@@ -150,6 +184,11 @@ export function createArea(
     measureSelection: () => areaBatch.markSelectedAreas(),
 
     takeTap(tap) {
+      const cut = selection.cutFaceAt(tap)
+      if (cut) {
+        markCutFace(cut, tap)
+        return
+      }
       const below = selection.meshHitAt(tap)
       if (markOutline(tap, below)) return
       const surface = below
@@ -184,6 +223,13 @@ export function createArea(
     },
   }
 }
+
+const placesAround = (tap: PointerRecord, radiusPx: number) =>
+  Array.from({ length: 8 }, (_, part) => ({
+    ...tap,
+    clientX: tap.clientX + radiusPx * Math.cos((part * Math.PI) / 4),
+    clientY: tap.clientY + radiusPx * Math.sin((part * Math.PI) / 4),
+  }))
 
 /** The label of a mark for several objects; empty for that of one. */
 function totalLines({ details }: MeasurementMark): string[] {

@@ -1,10 +1,8 @@
-import { Vector3 } from 'three'
 import { formatLength } from '../../base/geometry/formats.ts'
 import type { Point3 } from '../../base/geometry/points.ts'
 import { distanceBetween, pointBetween } from '../../base/geometry/polyline.ts'
-import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
-import { axisAlignedViews } from '../../base/view/view_keys.ts'
 import type { App } from '../app.ts'
+import { type FlatLook, flatLookLine, seenFlat } from '../flat_looks.ts'
 import type { MeasurementKindRecord } from '../records.ts'
 import type { MeasurementParts } from './index.ts'
 
@@ -20,24 +18,19 @@ const leastDifference = 1
 
 /** The straight distance between two points, which follows their objects. */
 export function createDistance(
-  { measure, selection }: App,
-  { pointTaps }: MeasurementParts,
+  { measure }: App,
+  { pointTaps, flatLooks }: MeasurementParts,
 ): MeasurementKindRecord {
   const lengthText = (points: readonly Point3[], approximate = false) =>
     formatLength(distanceBetween(points[0]!, points[1]!), measure.millimetersPerModelUnit(), approximate)
 
-  /**
-   * A joint of 5 mm between parts of different depth looks like 5 mm from the front, and its corners are farther apart: who
-   * means the joint reads it here. Empty where one looks at an angle: there lengths are not compared by eye.
-   */
-  function lengthAcrossView(tap: PointerRecord, [start, end]: readonly Point3[]): string {
-    const context = selection.interactionContextOf(tap)
-    if (!context || !axisAlignedViews.has(context.view)) return ''
-    const way = new Vector3(...end!).sub(new Vector3(...start!))
-    const across = way.clone().projectOnPlane(context.camera.getWorldDirection(new Vector3())).length()
+  /** How long it looks there; empty where that is as long as it is. */
+  function lengthSeen(points: readonly Point3[], look: FlatLook): string {
     const unit = measure.millimetersPerModelUnit()
-    if ((way.length() - across) * (unit ?? 1) < leastDifference) return ''
-    return `；两点深浅不同，画面上看是 ${formatLength(across, unit)}`
+    const [length, seen] = [points, seenFlat(points, look)].map(([start, end]) =>
+      distanceBetween(start!, end!),
+    )
+    return (length! - seen!) * (unit ?? 1) < leastDifference ? '' : formatLength(seen!, unit)
   }
 
   return {
@@ -56,8 +49,10 @@ export function createDistance(
         complete(points, _, accepted, approximate) {
           const text = lengthText(points, approximate)
           const value = distanceBetween(points[0]!, points[1]!)
-          measure.addMeasurementResult(points, value, { prefix, text, approximate })
-          return `${accepted}；${prefix}${text}${approximate ? '' : lengthAcrossView(tap, points)}`
+          const flatLook = flatLooks.flatLookAt(tap)
+          measure.addMeasurementResult(points, value, { prefix, text, approximate, details: { flatLook } })
+          const seen = !approximate && flatLook && lengthSeen(points, flatLook)
+          return `${accepted}；${prefix}${text}${seen ? `；两点深浅不同，画面上看是 ${seen}` : ''}`
         },
       })
     },
@@ -65,9 +60,11 @@ export function createDistance(
     labelAnchor: ([start, end]) => pointBetween(start!, end!),
 
     /** The sides of a box have a name of their own. */
-    labelLines(points, { labelPrefix, approximate }) {
+    labelLines(points, mark) {
+      const { labelPrefix, approximate } = mark
       const name = labelPrefix === prefix ? '' : labelPrefix
-      return [prefix + name + lengthText(points, approximate)]
+      const seen = flatLookLine(mark, (look) => lengthSeen(points, look))
+      return [prefix + name + lengthText(points, approximate), ...seen]
     },
   }
 }

@@ -2,6 +2,7 @@ import type { MeasurementMark } from '../../base/markup/markup_record.ts'
 import type { App } from '../app.ts'
 import type { AreaBatch } from '../area_batch.ts'
 import type { MarkBindings } from '../bindings.ts'
+import type { FlatLooks } from '../flat_looks.ts'
 import type { LengthPicks } from '../length_picks.ts'
 import type { ObjectAreas } from '../object_areas.ts'
 import type { PointTaps } from '../point_taps.ts'
@@ -20,6 +21,7 @@ export type MeasurementKinds = ReturnType<typeof createMeasurementKinds>
 /** What the kinds of measurement share. */
 export interface MeasurementParts {
   readonly pointTaps: PointTaps
+  readonly flatLooks: FlatLooks
   readonly lengthPicks: LengthPicks
   readonly selectionMarking: SelectionMarking
   readonly objectAreas: ObjectAreas

@@ -52,7 +52,7 @@ export const isOnRound = ({ object, step }: SnapCandidate) =>
 export function createSnapPoints(app: App, ray: PickRay) {
   const { loading, selection } = app
   const { isInSight } = createSight(app, ray)
-  const { cutHitAt, cutPointsNear } = createSectionCut(app, ray)
+  const { cutHitAt, cutPointsNear, ...cut } = createSectionCut(app, ray)
 
   /** Nobody measures from the frame of a text or from an arrowhead. */
   const isMeasured = (object: Object3D) => !kindFlags(object).isSprite && !loading.isAnnotationObject(object)
@@ -79,9 +79,9 @@ export function createSnapPoints(app: App, ray: PickRay) {
     const ofCut = cutPointsNear(pointer).filter(
       (point) => isUnlocked(point) && (!isOnEdge(point) || distanceFrom(pointer)(point) <= edgeReachPx),
     )
-    const cut = cutHitAt(pointer)
-    if (cut && isUnlocked(cut)) {
-      return [...ofCut, ...collect([cut]).map((point) => ({ ...point, isOnCut: true }))]
+    const onCut = cutHitAt(pointer)
+    if (onCut && isUnlocked(onCut)) {
+      return [...ofCut, ...collect([onCut]).map((point) => ({ ...point, isOnCut: true }))]
     }
     // Seen from above, the foot of a column shows where its cut is drawn.
     const isCovered = ({ object, screenPoint: { x, y } }: SnapCandidate) =>
@@ -167,7 +167,7 @@ export function createSnapPoints(app: App, ray: PickRay) {
     return isNear ? { ...point, worldPoint: place.toArray(), screenPoint } : null
   }
 
-  return { snapPointsAt, solidPointsNear, meshHitAt, distanceFrom, footOn }
+  return { snapPointsAt, solidPointsNear, meshHitAt, distanceFrom, footOn, ...cut }
 }
 
 export type SnapPoints = ReturnType<typeof createSnapPoints>

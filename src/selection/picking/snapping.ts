@@ -8,6 +8,7 @@ import { resolveSnap, resolveSnapWithFallback, snapTolerancePx } from '../core/s
 import { checkedValues } from '../option_dialogs.ts'
 import type { SnapCandidate, SnapResult, ToolPoint } from '../records.ts'
 import { createNearCurves } from './near_curves.ts'
+import { createNearEdges } from './near_edges.ts'
 import type { PickRay } from './pick_ray.ts'
 import { createSight } from './sight.ts'
 import { createSnapPoints, isCorner, isOnEdge, isOnlyStep, unseenPx } from './snap_points.ts'
@@ -27,7 +28,7 @@ export function createSnapping(app: App, ray: PickRay) {
   const sight = createSight(app, ray)
   const { isInSight, standsBehind } = sight
   const snapPoints = createSnapPoints(app, ray)
-  const { snapPointsAt, solidPointsNear, meshHitAt, distanceFrom } = snapPoints
+  const { snapPointsAt, solidPointsNear, meshHitAt, distanceFrom, cutFaceAt, cutEdgesNear } = snapPoints
   const { meaningOf, squareToLast } = createTapMeanings(app, sight, snapPoints)
   const state = session.selection
 
@@ -65,7 +66,7 @@ export function createSnapping(app: App, ray: PickRay) {
     if (chosen.ok && !chosen.candidate.isStart) {
       const front = sameInFront(chosen.candidate, candidates, pointer) ?? chosen.candidate
       const { point, ...meaning } = isCommit
-        ? meaningOf(front, all, pointer)
+        ? meaningOf({ nearest: front, candidates: all }, pointer)
         : { point: squareToLast(front, pointer) }
       if (point !== chosen.candidate) chosen = choose([point])
       chosen = { ...chosen, ...meaning }
@@ -177,7 +178,10 @@ export function createSnapping(app: App, ray: PickRay) {
     meshHitAt,
     solidPointsNear,
     isInSight,
+    cutFaceAt,
+    cutEdgesNear,
     ...createNearCurves(app, ray, sight),
+    ...createNearEdges(ray, sight, snapPoints),
     readObjectSnapOptions,
   }
 }

@@ -7,6 +7,7 @@ import { footOnStep } from '../core/edge_points.ts'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
 import { createAngleTaps } from './angle_taps.ts'
 import { createDrawingTaps } from './drawing_taps.ts'
+import { createLevelPoints, type TappedPoints } from './level_points.ts'
 import type { Sight } from './sight.ts'
 import { aimPx, isOfSurface, isOnRound, type SnapPoints, squareReachPx } from './snap_points.ts'
 import { createSolidTaps } from './solid_taps.ts'
@@ -20,19 +21,17 @@ export function createTapMeanings(app: App, sight: Sight, snapPoints: SnapPoints
   const { meaningInDrawing, solidBehind } = createDrawingTaps(app, sight, snapPoints)
   const { meaningOnSolids } = createSolidTaps(app, sight, snapPoints)
 
+  const { levelWithLast } = createLevelPoints(app)
+
   const lastPoint = () => session.shell.runningTool?.points?.at(-1)
 
   /** Of the tap before; known also when another view is looked at since then. */
   let before: TapMeaning | null = null
 
-  /** `nearest` is what the tap would mean alone. */
-  function meaningOf(
-    nearest: SnapCandidate,
-    candidates: readonly SnapCandidate[],
-    pointer: PointerRecord,
-  ): TapMeaning {
+  function meaningOf(tapped: TappedPoints, pointer: PointerRecord): TapMeaning {
     const { measures, movesSelection } = session.shell.runningTool ?? {}
-    if (measures === 'angle') return meaningInAngle(nearest, candidates, pointer)
+    if (measures === 'angle') return meaningInAngle(tapped.nearest, tapped.candidates, pointer)
+    const { nearest, candidates } = measures ? levelWithLast(tapped, pointer) : tapped
     // Who moves a line takes hold of it.
     const isHeld = movesSelection && session.selection.selectedMembers.has(nearest.object)
     const point = (!isHeld && solidBehind(nearest, candidates, pointer)) || nearest

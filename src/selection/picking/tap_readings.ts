@@ -29,7 +29,7 @@ export interface Reading {
 const squareCosine = 2e-3
 
 /** In a fixed view the foot of a wall shows at the same place as the eaves above it. */
-const samePixelPx = 0.2
+export const samePixelPx = 0.2
 
 /** Two taps that are no farther apart mean one place. */
 const samePlacePx = 2.5
@@ -55,7 +55,7 @@ export function createTapReadings(
     const corners = nearAmong(candidates.filter(({ type }) => snapTypes[type].priority === 0))
     const lines = nearAmong(candidates.filter(isWithinStep))
     return [...corners, ...lines].filter(
-      ({ point }) => point.isOnCut || (isInSight(point, pointer) && !isOnlyStep(point)),
+      ({ point }) => point.isOnCut || (isInSight(point.shownBy ?? point, pointer) && !isOnlyStep(point)),
     )
   }
 

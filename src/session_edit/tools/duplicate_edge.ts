@@ -1,4 +1,4 @@
-import { type Mesh, type Object3D, Vector3 } from 'three'
+import { type Object3D, Vector3 } from 'three'
 import { measureChainThrough, measureEdgeChainLength } from '../../base/geometry/edge_length.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
@@ -70,21 +70,10 @@ export function createDuplicateEdge(
 
   /** Half of the fingers on an outer edge come down beside the surface, or in a joint through which one sees another wall. */
   function edgeNear(tap: PointerRecord) {
-    const { x, y } = selection.pointerLayerPoint(tap)
-    const edges = selection.solidPointsNear(tap).flatMap(({ object, worldPoint, screenPoint, step }) => {
-      const distancePx = Math.hypot(screenPoint.x - x, screenPoint.y - y)
-      return step ? [{ object: object as Mesh, worldPoint, distancePx, step }] : []
-    })
-    const nearest = edges
-      .sort((one, other) => one.distancePx - other.distancePx)
-      .find(
-        (point) =>
-          selection.isLeftByCut(point.object, new Vector3(...point.worldPoint)) &&
-          selection.isInSight(point, tap),
-      )
+    const [nearest] = selection.seenEdgesNear(tap)
     if (!nearest) return null
-    const { object, step } = nearest
-    const edge = measureChainThrough(object, step[0].clone().lerp(step[1], 0.5))
+    const { object, ends } = nearest
+    const edge = measureChainThrough(object, ends[0].clone().lerp(ends[1], 0.5))
     return edge && { edge, object }
   }
 

@@ -9,7 +9,7 @@ import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import { measureRenderCurveLength } from '../../measure/core/curve_length.ts'
 import { createMeasurementKinds } from '../../measure/kinds/index.ts'
 import { segmentLengthTexts } from '../../measure/segment_length.ts'
-import type { SnapCandidate, ToolPoint } from '../../selection/records.ts'
+import type { ToolPoint } from '../../selection/records.ts'
 
 const parts = new URL('../../page/parts/', import.meta.url)
 const markup = readdirSync(parts).map((name) => readFileSync(new URL(name, parts), 'utf8'))
@@ -198,21 +198,14 @@ test('a line that comes back to its start has an area, unless it is not flat', (
   expect(draw([0, 0, 5], [4, 0, 5], [4, 4, 6], [0, 4, 5])).toContain('不在同一平面上')
 })
 
-test('a round rim is copied whole, and no edge that the panel before it hides', () => {
-  const [panel, wallBehind] = [polysurface(1), polysurface(1)]
+test('a round rim is copied whole', () => {
+  const panel = polysurface(1)
   panel.geometry = new CircleGeometry(10, 96)
-  const { app, model } = openEditedModel(panel, wallBehind)
-  const edgeOf = (object: Mesh, x: number, y: number) => {
-    const step = [new Vector3(x, y, 0), new Vector3(x, y + 0.1, 0)] as const
-    return { object, worldPoint: [x, y, 0], screenPoint: { x, y }, step } as unknown as SnapCandidate
-  }
-  // The finger comes down beside the panel.
-  app.selection.pointerLayerPoint = () => ({ x: 12, y: 0 })
-  app.selection.solidPointsNear = () => [edgeOf(panel, 10, 0), edgeOf(wallBehind, 12, 0)]
-  app.selection.isLeftByCut = () => true
-  app.selection.isInSight = ({ object }) => object !== wallBehind
+  const { app, model } = openEditedModel(panel)
+  const ends = [new Vector3(10, 0, 0), new Vector3(10, 0.1, 0)] as const
+  app.selection.seenEdgesNear = () => [{ object: panel, point: [10, 0, 0], ends, distancePx: 2 }]
   app.edit.startDuplicateEdge()
   app.edit.handleDuplicateEdgeTap({ clientX: 0, clientY: 0, pointerId: 1 })
-  const copied = measureRenderCurveLength(model.children[2] as Line)
+  const copied = measureRenderCurveLength(model.children[1] as Line)
   expect(copied?.value).toBeCloseTo(20 * Math.PI, 3)
 })

@@ -224,11 +224,13 @@ test('the surface lies on the kept side, and a plane beside the model cuts nothi
 test('a cut has the corners of its solids, and none where triangles meet or a round one bends', () => {
   const solid = box(10, 10)
   const column = placed(new CylinderGeometry(2, 2, 10, 128).rotateX(Math.PI / 2), 20)
-  const { sides, solids } = buildSectionCap([column, solid], level, tolerance)
+  const { sides, faces } = buildSectionCap([column, solid], level, tolerance)
   const ofSolid = sides.filter((side) => side.solid === solid)
   expect(ofSolid.map(({ from, to, corners }) => [from.distanceTo(to).toFixed(4), corners.length])).toEqual(
     Array(4).fill(['10.0000', 2]),
   )
   expect(sides.filter((side) => side.solid === column && side.corners.length > 0)).toEqual([])
-  expect(solids.filter((owner) => owner === solid)).toHaveLength(2)
+  const ofBox = faces.filter((face) => face.solid === solid)
+  expect(ofBox).toHaveLength(2)
+  expect(ofBox[0]!.loops().map((loop) => loop.length)).toEqual([4])
 })

@@ -1,6 +1,7 @@
 import { BufferGeometry, Float32BufferAttribute, type Mesh, type Plane, Vector3 } from 'three'
 import { bendAt, leastBend } from '../../../base/geometry/bends.ts'
 import { fillPolygon } from '../../../base/geometry/polygon_filling.ts'
+import type { CutFace, SectionSide } from '../../records.ts'
 import { nestContours, type SectionArea } from './section_areas.ts'
 import { type Contour, cleanLoop, type Loop, polygonArea, traceContours } from './section_contours.ts'
 import { type PlaneFrame, type Point2, planeFrame, type SegmentGraph, segmentGraph } from './section_graph.ts'
@@ -11,8 +12,8 @@ export interface SectionCap {
   readonly origin: Vector3
   /** Fills the areas where the plane runs through solids; null when there is none. */
   readonly surface: BufferGeometry | null
-  /** The solid that each triangle of the surface lies in; null where several surfaces enclose it. */
-  readonly solids: readonly (Mesh | null)[]
+  /** The filled area that each triangle of the surface belongs to. */
+  readonly faces: readonly CutFace[]
   /** Start and end points of all cut lines. */
   readonly outline: Float32Array
   /** The straight sides of the solids, in the world, to be measured from. */
@@ -21,14 +22,6 @@ export interface SectionCap {
   readonly contourCount: number
   /** Why there is no surface; empty when there is one. */
   readonly reason: '' | 'no-intersections' | 'open-contours' | 'triangulation-failed'
-}
-
-export interface SectionSide {
-  readonly from: Vector3
-  readonly to: Vector3
-  /** Its ends, unless the cut goes on around a bend there. */
-  readonly corners: readonly Vector3[]
-  readonly solid: Mesh | null
 }
 
 /** How far above the cut the surface and, over it, the outline lie, as shares of the tolerance. */
@@ -69,11 +62,16 @@ export function* buildSectionCap(
     yield
   }
   const areas = yield* nestContours(contours, 4 * tolerance)
-  const { surface, sources, polygonCount } = yield* fillAreas(areas, frame, surfaceLift * tolerance)
+  const faceOf = ({ outline, holes, source }: SectionArea): CutFace => ({
+    solid: solidOf(source),
+    loops: () => [outline, ...holes].map((loop) => placesOf(loop, frame)),
+  })
+  const { surface, filled, polygonCount } = yield* fillAreas(areas, frame, surfaceLift * tolerance)
+  const faces = new Map(areas.map((area) => [area, faceOf(area)]))
   return {
     origin: frame.origin,
     surface,
-    solids: sources.map(solidOf),
+    faces: filled.map((area) => faces.get(area)!),
     outline: yield* outlineOf(graph, frame, outlineLift * tolerance),
     sides,
     polygonCount,
@@ -84,7 +82,7 @@ export function* buildSectionCap(
 
 const nothing = {
   surface: null,
-  solids: [],
+  faces: [],
   outline: new Float32Array(),
   sides: [],
   polygonCount: 0,
@@ -93,7 +91,8 @@ const nothing = {
 
 interface Filling {
   readonly surface: BufferGeometry | null
-  readonly sources: readonly (number | null)[]
+  /** The area that each triangle belongs to. */
+  readonly filled: readonly SectionArea[]
   readonly polygonCount: number
 }
 
@@ -104,9 +103,10 @@ function* fillAreas(
 ): Generator<void, Filling> {
   const positions: number[] = []
   const indices: number[] = []
-  const sources: (number | null)[] = []
+  const filled: SectionArea[] = []
   let polygonCount = 0
-  for (const { outline, holes, source } of areas) {
+  for (const area of areas) {
+    const { outline, holes } = area
     const points = [outline, ...holes].flat()
     const holeStarts: number[] = []
     let next = outline.length
@@ -118,20 +118,20 @@ function* fillAreas(
     if (triangles.length === 0) continue
     const firstVertex = positions.length / 3
     for (const index of triangles) indices.push(firstVertex + index)
-    for (let index = 0; index < triangles.length; index += 3) sources.push(source)
+    for (let index = 0; index < triangles.length; index += 3) filled.push(area)
     for (const point of points) positions.push(...placeOf(point, frame, lift))
     polygonCount++
     yield
   }
-  if (polygonCount === 0) return { surface: null, sources, polygonCount }
+  if (polygonCount === 0) return { surface: null, filled, polygonCount }
   const surface = new BufferGeometry()
   surface.setAttribute('position', new Float32BufferAttribute(positions, 3))
   surface.setIndex(indices)
-  return { surface, sources, polygonCount }
+  return { surface, filled, polygonCount }
 }
 
 function sidesOf(loop: Loop, frame: PlaneFrame, solid: Mesh | null): SectionSide[] {
-  const places = loop.map((point) => new Vector3(...placeOf(point, frame, 0)).add(frame.origin))
+  const places = placesOf(loop, frame)
   const following = places.map((_, at) => places[(at + 1) % places.length]!)
   const corners = new Set(
     places.filter((place, at) => bendAt(places.at(at - 1)!, place, following[at]!) > leastBend),
@@ -151,6 +151,9 @@ function* outlineOf({ edges }: SegmentGraph, frame: PlaneFrame, lift: number): G
   }
   return outline
 }
+
+const placesOf = (loop: Loop, frame: PlaneFrame) =>
+  loop.map((point) => new Vector3(...placeOf(point, frame, 0)).add(frame.origin))
 
 const place = new Vector3()
 
