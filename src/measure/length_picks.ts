@@ -1,12 +1,18 @@
 import { type Line, type Mesh, type Object3D, Vector3 } from 'three'
-import { type MeasuredEdge, measureEdgeStretch, measureStretchThrough } from '../base/geometry/edge_length.ts'
+import {
+  isStraight,
+  type MeasuredEdge,
+  measureEdgeStretch,
+  measureStretchThrough,
+  roundedLength,
+} from '../base/geometry/edge_length.ts'
+import { stretchAt } from '../base/geometry/edge_stretch.ts'
 import { distanceToPath, type TapInView } from '../base/geometry/nearest_edge.ts'
 import type { Point3, ScreenPoint } from '../base/geometry/points.ts'
 import { distanceToPolyline, polylineLength } from '../base/geometry/polyline.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import type { EdgeStep } from '../selection/records.ts'
 import type { App } from './app.ts'
-import { bentLength } from './core/bent_curve.ts'
 import { type MeasuredCurve, measureTappedParts } from './core/curve_length.ts'
 import { keptPath } from './core/kept_path.ts'
 import { createPanelOutlines } from './panel_outlines.ts'
@@ -102,7 +108,7 @@ export function createLengthPicks(app: App) {
   /** The lines around a cut belong to it, and a finger on the filled cut means nothing else. */
   function edgesNear(tap: PointerRecord): EdgePick[] {
     const ofCut = cutEdgesNear(tap)
-    if (selection.cutFaceAt(tap)) return ofCut
+    if (selection.cutFaceAt(tap)?.face.solid) return ofCut
     const isCovered = ({ object, point }: EdgePick) =>
       ofCut.some((edge) => edge.object === object && shownBetween(edge.point, point) < unseenPx)
     const ofSolids = solidEdgesNear(tap).filter((edge) => !isCovered(edge))
@@ -112,29 +118,35 @@ export function createLengthPicks(app: App) {
 
   function cutEdgesNear(tap: PointerRecord): EdgePick[] {
     const distanceTo = fromFinger(tap)
-    return selection.cutEdgesNear(tap).flatMap(({ solid, point, points }) => {
+    const edges: EdgePick[] = []
+    for (const { solid, point, points, step } of selection.cutEdgesNear(tap)) {
       const distancePx = distanceTo(selection.projectToLayerPixels(point))
-      if (distancePx > edgeReachPx) return []
-      const path = points.map((place): Point3 => place.toArray())
-      const isRound = path.length > 2 && loading.objectTypeOf(solid) !== 'Mesh'
+      const isKnown = edges.some(({ object, measured }) => object === solid && isOn(measured, point))
+      if (distancePx > edgeReachPx || isKnown) continue
+      const path = stretchAt(
+        points.map((place): Point3 => place.toArray()),
+        step,
+      )
+      const isExact = loading.objectTypeOf(solid) === 'Mesh' || isStraight(path)
       const measured: MeasuredEdge = {
-        value: isRound ? bentLength(path) : polylineLength(path),
-        points: path,
+        value: isExact ? polylineLength(path) : roundedLength(path, solid),
+        points: [...path],
         method: 'render-feature-edge-chain-length',
-        warning: isRound ? '按剖切轮廓量得，为近似长度' : '',
+        warning: isExact ? '' : '按剖切轮廓量得，为近似长度',
       }
-      return [edgePick(solid, measured, point.toArray(), distancePx)]
-    })
+      edges.push(edgePick(solid, measured, point.toArray(), distancePx))
+    }
+    return edges
   }
+
+  const isOn = ({ points, value }: MeasuredEdge, place: Vector3) =>
+    distanceToPolyline(points, place) <= onEdge * value
 
   function solidEdgesNear(tap: PointerRecord): EdgePick[] {
     const edges: EdgePick[] = []
     const middleOf = ({ ends: [from, to] }: EdgeStep) => from.clone().lerp(to, 0.5)
     const isNew = (step: EdgeStep) =>
-      !edges.some(
-        ({ object, value, measured }) =>
-          object === step.object && distanceToPolyline(measured.points, middleOf(step)) <= onEdge * value,
-      )
+      !edges.some(({ object, measured }) => object === step.object && isOn(measured, middleOf(step)))
     for (const step of selection.seenEdgesNear(tap, isNew)) {
       const { object, point, distancePx } = step
       const measured = measureStretchThrough(object, middleOf(step))

@@ -111,12 +111,14 @@ export interface CutFaceHit {
   readonly distance: number
 }
 
-/** A line around the cut, from corner to corner. */
+/** A line around the cut, from one sharp corner to the next. */
 export interface CutEdge {
   readonly solid: Mesh
   /** Where it passes the pointer. */
   readonly point: Vector3
   readonly points: readonly Vector3[]
+  /** The number of the point at which the step begins that passes it. */
+  readonly step: number
 }
 
 /** What a tap means, seen together with the one before it. */

@@ -115,7 +115,7 @@ export function hasOnlyStraightRims(data: NakedEdgeData | undefined): boolean {
 }
 
 /** Of points that only approach an edge: their steps cut a round one short. */
-function roundedLength(points: readonly Point3[], mesh: Mesh): number {
+export function roundedLength(points: readonly Point3[], mesh: Mesh): number {
   const circle = fitCircle(points, { pickedPoint: points[0]!, storageTolerance: 2 * edgePrecision(mesh) })
   return circle.ok ? (circle.radius * circle.spanDegrees * Math.PI) / 180 : polylineLength(points)
 }

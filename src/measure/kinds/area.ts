@@ -1,5 +1,5 @@
 import type { Intersection, Line, Object3D, Vector3 } from 'three'
-import { bendAt, leastBend } from '../../base/geometry/bends.ts'
+import { bendAt } from '../../base/geometry/bends.ts'
 import { formatArea } from '../../base/geometry/formats.ts'
 import type { Point3 } from '../../base/geometry/points.ts'
 import { polylineMidpoint, sumOf } from '../../base/geometry/polyline.ts'
@@ -31,6 +31,10 @@ const outlineFailures: Readonly<Record<string, string>> = {
 
 /** A finger so near to a line is on it. */
 const onLinePx = 12
+
+/** In radians: from one step of a round line to the next. */
+const leastTurn = 1e-3
+const mostTurn = 0.27
 
 /** Areas that differ by a smaller part are one. */
 const sameArea = 1e-3
@@ -112,12 +116,14 @@ export function createArea(
     return around! - sumOf(holes)
   }
 
-  /** Through a bent surface the cut runs from corner to corner of its display mesh. */
+  /** Through a bent surface the cut runs in the small steps of its display mesh. */
   function isBentCut({ solid, loops }: CutFace): boolean {
-    const isCorner = (loop: readonly Vector3[], at: number) =>
-      bendAt(loop.at(at - 1)!, loop[at]!, loop[(at + 1) % loop.length]!) > leastBend
+    const isStep = (loop: readonly Vector3[], at: number) => {
+      const bend = bendAt(loop.at(at - 1)!, loop[at]!, loop[(at + 1) % loop.length]!)
+      return bend > leastTurn && bend < mostTurn
+    }
     const isMesh = solid !== null && loading.objectTypeOf(solid) === 'Mesh'
-    return !isMesh && loops().some((loop) => !loop.every((_, at) => isCorner(loop, at)))
+    return !isMesh && loops().some((loop) => loop.some((_, at) => isStep(loop, at)))
   }
 
   /** The filled cut of the section plane is measured by itself, and not the solid behind it. */

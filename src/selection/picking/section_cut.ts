@@ -1,4 +1,5 @@
 import type { Intersection, Mesh, Object3D, Ray, Vector3 } from 'three'
+import { bendAt } from '../../base/geometry/bends.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { SectionSide } from '../../display/records.ts'
 import type { App } from '../app.ts'
@@ -6,6 +7,9 @@ import { linesNear, type NearLine } from '../core/edge_points.ts'
 import { snapCandidate } from '../core/snap_candidates.ts'
 import type { CutEdge, CutFaceHit, SnapCandidate } from '../records.ts'
 import type { PickRay } from './pick_ray.ts'
+
+/** In radians. What turns more around a cut is a corner, and no step of a round line. */
+const mostBend = (15.5 * Math.PI) / 180
 
 /** The cut of the section plane, which is drawn over the model: a finger on it means the cut, not what lies before or behind. */
 export function createSectionCut({ session, selection }: App, { aimRay }: PickRay) {
@@ -65,43 +69,37 @@ export function createSectionCut({ session, selection }: App, { aimRay }: PickRa
     }
   }
 
-  /** The lines around the cut that pass a pointer, each from corner to corner. */
+  /** The lines around the cut that pass a pointer. */
   function cutEdgesNear(pointer: PointerRecord): CutEdge[] {
     const sides = allSides()
-    const edges = new Map<Vector3, CutEdge>()
-    for (const { line, point } of sidesNear(pointer)?.near ?? []) {
-      const points = stretchOf(sides, line)
-      const { solid } = sides[line]!
-      // Of a round one many steps lie below a finger; they come nearest first.
-      if (!edges.has(points[0]!)) edges.set(points[0]!, { solid: solid!, point, points })
-    }
-    return [...edges.values()]
+    return (sidesNear(pointer)?.near ?? []).map(({ line, point }) => ({
+      solid: sides[line]!.solid!,
+      point,
+      ...stretchAlong(sides, line),
+    }))
   }
 
   return { cutFaceAt, cutHitAt, cutPointsNear, cutEdgesNear }
 }
 
-/** Sides that follow each other around one area share the point between them. */
-function stretchOf(sides: readonly SectionSide[], line: number): Vector3[] {
-  const follows = (before: SectionSide | undefined, after: SectionSide | undefined) =>
-    before !== undefined && before.to === after?.from
-  let first = line
-  while (follows(sides[first - 1], sides[first])) first--
-  let last = line
-  while (follows(sides[last], sides[last + 1])) last++
+/**
+ * The way around a cut on which a side lies, from one sharp corner to the next. Sides that follow each other share the point between
+ * them.
+ */
+function stretchAlong(sides: readonly SectionSide[], line: number): { points: Vector3[]; step: number } {
+  let [first, last] = [line, line]
+  while (sides[first - 1]?.to === sides[first]!.from) first--
+  while (sides[last + 1]?.from === sides[last]!.to) last++
   const loop = sides.slice(first, last + 1)
-  const isBend = (side: SectionSide) => !side.corners.includes(side.to)
-  // Begins behind the corner before the side; a round one has none, and is a whole loop.
+  const sideAt = (at: number) => loop[(at + loop.length) % loop.length]!
+  const isSharp = (at: number) => {
+    const [before, after] = [sideAt(at - 1), sideAt(at)]
+    return bendAt(before.from, after.from, after.to) > mostBend
+  }
   let start = line - first
-  let steps = 0
-  while (isBend(loop.at(start - 1)!) && steps < loop.length) {
-    start = (start + loop.length - 1) % loop.length
-    steps++
-  }
-  const points = [loop[start]!.from]
-  for (let at = start; points.length <= loop.length; at = (at + 1) % loop.length) {
-    points.push(loop[at]!.to)
-    if (!isBend(loop[at]!)) break
-  }
-  return points
+  for (let steps = 1; steps < loop.length && !isSharp(start); steps++) start--
+  const points = [sideAt(start).from]
+  do points.push(sideAt(start + points.length - 1).to)
+  while (points.length <= loop.length && !isSharp(start + points.length - 1))
+  return { points, step: line - first - start }
 }
