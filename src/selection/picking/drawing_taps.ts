@@ -12,6 +12,7 @@ import type { Sight } from './sight.ts'
 import { isOfSurface, isOnFace, isOnlyStep, type SnapPoints, unseenPx } from './snap_points.ts'
 import { createTapMemory } from './tap_memory.ts'
 import {
+  areRightOn,
   createTapReadings,
   doubtfulLead,
   isLooseBetween,
@@ -58,6 +59,7 @@ interface Way {
   readonly end: SnapCandidate
   readonly length: number
   readonly cost: number
+  readonly isRightOn: boolean
 }
 
 /**
@@ -135,7 +137,7 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
     if (ways.length === 0) return null
     const best = ways.reduce((one, other) => (other.cost < one.cost ? other : one))
     const { start, end, length } = best
-    const others = ways.filter(({ cost }) => cost < best.cost + doubtfulLead)
+    const others = ways.filter((way) => way.cost < best.cost + doubtfulLead || way.isRightOn)
     const doubts = others.map((other) => Math.abs(other.length - length))
     keepTap(number - 1, start.worldPoint, before)
     return {
@@ -155,12 +157,14 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
     const isApart = start.object !== end.object && !doMeet(from.ends, to.ends)
     const handicap = isLooseBetween(start, end) ? handicaps.loose : isApart ? handicaps.apart : 0
     const nearEnds = Number(from.isNearEnd) + Number(to.isNearEnd)
+    const miss = from.miss ** 2 + to.miss ** 2
     const ofEnds = nearEnds * (isApart ? handicaps.nearEndApart : handicaps.nearEnd)
     return {
       start,
       end,
       length: distanceBetween(start.worldPoint, end.worldPoint),
-      cost: from.miss ** 2 + to.miss ** 2 + handicap + ofEnds,
+      cost: miss + handicap + ofEnds,
+      isRightOn: areRightOn(start, end, miss),
     }
   }
 

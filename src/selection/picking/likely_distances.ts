@@ -1,6 +1,7 @@
 import { Vector3 } from 'three'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
 import { isCorner } from './snap_points.ts'
+import { areRightOn } from './tap_readings.ts'
 import type { TappedPanels } from './tapped_panels.ts'
 
 /** Between two taps on what is smaller on the screen there is rather a joint. */
@@ -96,7 +97,10 @@ export function likeliestOf(distances: readonly SortedDistance[]): LikelyDistanc
   }))
   const best = judged.reduce((one, other) => (other.cost < one.cost ? other : one))
   const farthest = best.cost + leadOf(best, joint)
-  const rivals = judged.filter(({ kind, cost }) => kind !== 'nothing' && cost < farthest)
+  const rivals = judged.filter(
+    ({ kind, cost, start, end, miss }) =>
+      kind !== 'nothing' && (cost < farthest || areRightOn(start, end, miss)),
+  )
   const withNext = judged.filter(
     (other) =>
       other.kind === 'apart' &&

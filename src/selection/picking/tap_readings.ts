@@ -16,6 +16,12 @@ const slackPx = 4
 /** What comes so close to the likeliest reading may be meant just as well. In square pixels, as the fingers' misses are added up. */
 export const doubtfulLead = 80
 
+/**
+ * Two taps that come down right on two corners may always mean them, however rarely people measure between such: in square pixels, as
+ * both misses are added up.
+ */
+const rightOnMiss = 8
+
 /** Of the corners and of the lines below a finger. Where there are more, nobody can tell which one is meant. */
 export const mostReadings = 30
 
@@ -142,6 +148,10 @@ export function cosineBetween([from, to]: readonly [Vector3, Vector3], way: Vect
   const line = to.clone().sub(from)
   return line.dot(way) / (line.length() * way.length())
 }
+
+/** `miss`: of both taps together. */
+export const areRightOn = (start: SnapCandidate, end: SnapCandidate, miss: number) =>
+  miss < rightOnMiss && !start.step && !end.step && !isOnFace(start) && !isOnFace(end)
 
 /** At its end the next step of the line, or a corner, is as near. */
 function isWithinStep({ type, step, worldPoint }: SnapCandidate): boolean {
