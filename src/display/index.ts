@@ -51,7 +51,7 @@ export function createDisplay(app: App): DisplayServices {
   const highlight = createHighlight(app)
   const quadMaterials = createQuadMaterials(app, modeMaterials, highlight, viewModes)
   const boundsProxies = createBoundsProxies(app)
-  const section = createSection(app)
+  const section = createSection(app, viewModes)
   const workplane = createWorkplane(app)
   const worldGrid = createWorldGrid(app)
   return {

@@ -13,7 +13,7 @@ import { installBehindEverything, isBehindEverything } from '../base/view/shader
 import type { App } from './app.ts'
 import { createEdgeLineMaterial, type EdgeLineMaterial } from './core/edge_line_material.ts'
 import { largestLineCount, makeEdgeLineObject } from './core/edge_line_table.ts'
-import { facesOfLines } from './core/line_faces.ts'
+import { facesOfLines, sameNormals } from './core/line_faces.ts'
 import { placePoints, verticesOfPieces } from './core/merged/merge_geometry.ts'
 import { createMergedSet, type MergeKind, type MergeTraits } from './core/merged/merged_set.ts'
 import type { Redraw } from './redraw.ts'
@@ -117,7 +117,7 @@ function wideLines(materials: Map<Material, EdgeLineMaterial>): MergeKind<ThinLi
       const placed = parts.map(({ source }) => pointsOf(source, origin))
       const faces = facesOfLines(placed)
       const lines = placed.map((positions, line) => ({
-        lines: { positions, normals: repeated(faces[line]!, positions.length / 3) },
+        lines: { positions, normals: sameNormals(faces[line]!, positions.length / 3) },
         matrixWorld,
       }))
       const merged = makeEdgeLineObject(lines, wideMaterialOf(material), () => false)
@@ -139,11 +139,4 @@ function pointsOf(line: Line, origin: Vector3): Float32Array {
   })
   placePoints(points, line.matrixWorld, origin, points, 0)
   return points
-}
-
-/** Both faces of a line are the one that it lies in. */
-function repeated({ x, y, z }: Vector3, count: number): Int16Array {
-  const normals = new Int16Array(3 * count)
-  for (let at = 0; at < normals.length; at += 3) normals.set([32767 * x, 32767 * y, 32767 * z], at)
-  return normals
 }

@@ -3,7 +3,7 @@ import { hasOnlyStraightRims } from '../base/geometry/edge_length.ts'
 import { storedPrecision } from '../base/geometry/stored_precision.ts'
 import { bendsOf } from '../base/model/curve_sides.ts'
 import { dataOf, isOverlay, isPlainMesh } from '../base/model/object_data.ts'
-import { kindFlags } from '../base/model/object_kinds.ts'
+import { isSolid, kindFlags } from '../base/model/object_kinds.ts'
 import type { ObjectType } from '../base/model/object_types.ts'
 import { outermostObjects } from '../base/model/outermost_objects.ts'
 import type { App } from './app.ts'
@@ -118,12 +118,5 @@ export function createObjectAreas({ loading, edit }: App) {
 /** Where the wall of an extrusion is flat, so is its rim. */
 const hasStraightRims = (root: Object3D, type: ObjectType | 'Unknown') =>
   type === 'Extrusion' || hasOnlyStraightRims(dataOf(root).brepNakedEdgeData)
-
-/** A face that was taken out of a solid is none. */
-function isSolid(object: Object3D): boolean {
-  const { attributes, brepFaceCount } = dataOf(object)
-  const { isSolid, isClosed } = attributes?.geometry ?? {}
-  return (isSolid === true || isClosed === true) && brepFaceCount !== 1
-}
 
 export type ObjectAreas = ReturnType<typeof createObjectAreas>

@@ -4,6 +4,7 @@ import { layerRecord } from '../../tests/support/decoded_records.ts'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import { createSection } from '../display/section/section.ts'
+import { createViewModes } from '../display/view_modes.ts'
 import { createMarkedViews } from '../field/markup/marked_views.ts'
 import { buildLayerTree } from '../model_loading/core/layer_tree.ts'
 import { createLayerState } from '../model_loading/layers/layer_state.ts'
@@ -23,7 +24,7 @@ test('a snapshot brings back settings, layers, section plane, marks and camera',
     Object.assign(app.session.shell.displaySettings, changes)
   }
   Object.assign(app.loading, createLayerState(app, createObjectLookups(app)))
-  Object.assign(app.display, createSection(app))
+  Object.assign(app.display, createSection(app, createViewModes(app)))
   Object.assign(app.field, createMarkedViews(app))
   Object.assign(app.ui.canvas, { ownerDocument: new EventTarget() })
   Object.assign(app.ui.viewport, { clientWidth: 400, clientHeight: 800 })

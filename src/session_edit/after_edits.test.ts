@@ -1,4 +1,4 @@
-import { Box3, type Camera, type Object3D, Vector3 } from 'three'
+import { type Camera, type Object3D, Vector3 } from 'three'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { drawnPoints } from '../../tests/support/drawn_points.ts'
 import { editedLayers, polysurface } from '../../tests/support/edited_model.ts'
@@ -80,7 +80,7 @@ test('the filled cut goes along with what is moved', () => {
   const quaternion: [number, number, number, number] = [0, Math.SQRT1_2, 0, Math.SQRT1_2]
   const state = { enabled: true }
   display.restoreSectionPlane({ created: true, state, position: [0.5, 0, 0], quaternion, scale: [9, 9, 1] })
-  const hasOutline = () => !new Box3().setFromObject(session.display.sectionCapGroup).isEmpty()
+  const hasOutline = () => session.display.sectionCapGroup.children.length > 0
   expect(hasOutline()).toBe(true)
   select(panels[0]!)
   carry('move', 9)

@@ -100,12 +100,12 @@ test('draw a section plane by two corners, flip it and delete it', async () => {
   await viewer.tap({ x: 30, y: 780 })
   await expect.poll(deleteLabel).toBe('删除选物')
 
-  // A view shows the upper half in its middle, where the whole cube was.
+  // The lower half is kept, so that the cut faces who looks down at it. A view shows that half in its middle.
   await showFrom(viewer, 'front')
-  const cutAway = { x: cube.x, y: cube.y + 60 }
+  const cutAway = { x: cube.x, y: cube.y - 60 }
   await expect.poll(() => colorAt(viewer, cutAway)).toEqual(background)
   expect(await colorAt(viewer, cube)).not.toEqual(background)
-  expect(await colorAt(viewer, { x: cube.x, y: cube.y - 60 })).toEqual(background)
+  expect(await colorAt(viewer, { x: cube.x, y: cube.y + 60 })).toEqual(background)
   // What is cut away cannot be selected.
   await viewer.tap(cutAway)
   await viewer.tap(cube)
@@ -115,14 +115,14 @@ test('draw a section plane by two corners, flip it and delete it', async () => {
   await page.tap('#sectionClippingFlip')
   await page.tap('#closeSectionClipping')
   // The panel has moved the view up a little.
-  const upperHalf = { x: cube.x, y: cube.y - 25 }
-  await expect.poll(() => colorAt(viewer, upperHalf)).toEqual(background)
+  const lowerHalf = { x: cube.x, y: cube.y - 25 }
+  await expect.poll(() => colorAt(viewer, lowerHalf)).toEqual(background)
   expect(await colorAt(viewer, cutAway)).not.toEqual(background)
 
   await openSection(viewer)
   await page.tap('#sectionClippingDeleteButton')
   await viewer.toastText('已删除剖切面')
-  await expect.poll(() => colorAt(viewer, upperHalf)).not.toEqual(background)
+  await expect.poll(() => colorAt(viewer, lowerHalf)).not.toEqual(background)
   expect(await colorAt(viewer, cutAway)).not.toEqual(background)
   expect(viewer.problems).toEqual([])
   await viewer.close()

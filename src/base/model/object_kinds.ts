@@ -43,3 +43,10 @@ export function isScreenSpaceLabel(sprite: Sprite): boolean {
 export function isBlockInstance(node: Object3D): boolean {
   return dataOf(node).isRhinoInstance === true
 }
+
+/** As the file says. A face that was taken out of a solid is none. */
+export function isSolid(object: Object3D): boolean {
+  const { attributes, brepFaceCount } = dataOf(object)
+  const { isSolid: isStated, isClosed } = attributes?.geometry ?? {}
+  return (isStated === true || isClosed === true) && brepFaceCount !== 1
+}

@@ -1,4 +1,4 @@
-import { type Box3, type Camera, OrthographicCamera, PerspectiveCamera, Vector3 } from 'three'
+import { type Box3, type Camera, OrthographicCamera, PerspectiveCamera, type Plane, Vector3 } from 'three'
 
 /** Sizes on screen and places of cameras. World positions stay in doubles: boxes reach 1e6 units, views go down to 1e-5. */
 
@@ -123,4 +123,12 @@ export function halfExtentAlong(box: Box3, axis: Readonly<Vector3>): number {
 /** Position, rotation and zoom: unequal when the camera shows something else. */
 export function cameraPose(camera: PerspectiveCamera | OrthographicCamera): number[] {
   return [...camera.position.toArray(), ...camera.quaternion.toArray(), camera.zoom] as number[]
+}
+
+const eye = new Vector3()
+
+/** Whether a view shows the back of a plane: its normal points away from the eye. */
+export function looksAtBack(plane: Plane, camera: Camera): boolean {
+  if (camera instanceof OrthographicCamera) return camera.getWorldDirection(eye).dot(plane.normal) > 0
+  return plane.distanceToPoint(eye.setFromMatrixPosition(camera.matrixWorld)) < 0
 }

@@ -8,6 +8,9 @@ export function normalizeDisplayMode(value: unknown): DisplayMode {
   return displayModes.includes(value as DisplayMode) ? (value as DisplayMode) : 'shaded'
 }
 
+/** Nothing hides what lies behind it. */
+export const isSeeThrough = (mode: DisplayMode) => mode === 'wireframe' || mode === 'transparent'
+
 export const defaultQuadViewDisplayModes: Readonly<Record<ViewKey, DisplayMode>> = {
   top: 'wireframe',
   iso: 'shaded',

@@ -11,6 +11,7 @@ import { materialDataOf } from '../model/object_data.ts'
 /** Every program change made here has a key; materials whose patches have the same key may share a program. */
 export type PatchKey =
   | `tavik-two-sided-v7${'' | '-final-back-color'}${'' | '-sketch'}`
+  | 'tavik-lifted-v1'
   | 'tavik-annotation-depth-bias-v1'
   | 'tavik-planar-annotation-depth-bias-v1'
   | 'tavik-line-lift-v2'
@@ -131,6 +132,9 @@ function liftSketch(program: Program) {
     gl_FragDepth -= ${ROUNDED_PIXELS} * ${DEPTH_PER_PIXEL};`,
   )
 }
+
+/** For what lies in a face of the model and is seen before it. */
+export const installLift = (material: Material) => installPatch(material, 'tavik-lifted-v1', liftSketch)
 
 function installTwoSided(
   material: Material,

@@ -112,3 +112,10 @@ function keyOf({ x, y, z }: Vector3, points: TypedArray, gap: number): number {
   key = Math.imul(key, 31) + Math.round(distance * z)
   return (key ^ (key >>> 16)) & (keyCount - 1)
 }
+
+/** For lines of which both faces are the one that they lie in. */
+export function sameNormals({ x, y, z }: Vector3, count: number): Int16Array {
+  const normals = new Int16Array(3 * count)
+  for (let at = 0; at < normals.length; at += 3) normals.set([32767 * x, 32767 * y, 32767 * z], at)
+  return normals
+}

@@ -6,6 +6,7 @@ import {
   Mesh,
   MeshBasicMaterial,
   type Object3D,
+  PerspectiveCamera,
   Sprite,
   SpriteMaterial,
   Vector3,
@@ -15,7 +16,9 @@ import { createSceneApp } from '../../../tests/support/scene_app.ts'
 import { bindingObjectKey } from '../../measure/object_keys.ts'
 import { applyPivotDelta, captureTransformSnapshot } from '../../session_edit/core/transform_snapshot.ts'
 import { normalizeSectionState } from '../core/section/section_geometry.ts'
+import { createViewModes } from '../view_modes.ts'
 import { createSection } from './section.ts'
+import { createSectionScene } from './section_scene.ts'
 
 // On a busy machine the cut would take too long to be closed at once.
 beforeEach(() => vi.useFakeTimers({ toFake: ['performance'] }))
@@ -38,7 +41,7 @@ function placement(id: string): Group {
 
 function sectionApp(...objects: Object3D[]) {
   const { app } = createSceneApp(...objects)
-  const section = createSection(app)
+  const section = createSection(app, createViewModes(app))
   Object.assign(app.display, section)
   app.shell.requireOpenModel = () => true
   Object.assign(app.edit, { gizmoHandlePlaces: () => [] })
@@ -77,6 +80,32 @@ test('only what the section is meant for is cut, also where others wear the same
   expect(other.material).toBe(paint)
   app.display.restoreSectionMaterials()
   expect(paint.clippingPlanes).toBeNull()
+})
+
+test.each([
+  ['shaded', 'below', true],
+  ['shaded', 'above', false],
+  ['transparent', 'above', true],
+] as const)('the %s upper half of a box, seen from %s, shows its cut: %s', (displayMode, side, isShown) => {
+  const { app, state, cut } = sectionApp(box('one'))
+  app.session.shell.displaySettings.displayMode = displayMode
+  cut({})
+  const fill = state.sectionCapGroup.children[0] as Mesh
+  const camera = new PerspectiveCamera().translateZ(side === 'above' ? 50 : -50)
+  camera.updateMatrixWorld()
+  fill.onBeforeRender(...([null, null, camera] as unknown as Parameters<Mesh['onBeforeRender']>))
+  expect(fill.geometry.drawRange.count > 0).toBe(isShown)
+  app.display.restoreSectionMaterials()
+})
+
+test.each([
+  ['through the model, what lies behind it', 0, true],
+  ['below the model, the model', -5, false],
+])('from above a new cut keeps %s', (_case, height, isFlipped) => {
+  const { app, state } = sectionApp(box('one'))
+  app.session.navigation.activeCamera = new PerspectiveCamera().translateZ(50)
+  state.sectionPlaneHandle.position.z = height
+  expect(createSectionScene(app).isNewCutFlipped()).toBe(isFlipped)
 })
 
 test('a text is cut away with its place, and never sliced', () => {

@@ -1,23 +1,21 @@
-import { DoubleSide, type Matrix4, Mesh, MeshBasicMaterial, type Object3D, type Plane, Vector3 } from 'three'
-import { LineMaterial } from 'three/addons/lines/LineMaterial.js'
-import { LineSegments2 } from 'three/addons/lines/LineSegments2.js'
-import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js'
+import { type Matrix4, type Mesh, type Object3D, type Plane, Vector3 } from 'three'
 import { type GeometryVersion, isCurrentVersion, versionOf } from '../../base/geometry/geometry_version.ts'
 import { runWhenIdle } from '../../base/interaction/idle_work.ts'
 import { isOverlay, isPlainMesh } from '../../base/model/object_data.ts'
+import { isSeeThrough } from '../../base/view/display_modes.ts'
 import type { App } from '../app.ts'
 import { createMatrixCopies } from '../core/matrix_copies.ts'
+import { createCapDrawing } from '../core/section/cap_drawing.ts'
 import { buildSectionCap, type SectionCap } from '../core/section/section_cap.ts'
 import { sectionStatusText } from '../core/section/section_status.ts'
 import type { SectionCapOutcome } from '../records.ts'
+import type { ViewModes } from '../view_modes.ts'
 
 /** A cut that takes longer to close than a part of a frame is closed when the plane has come to rest. */
 const quickMs = 8
 const restMs = 90
 /** What is not closed after this time is closed in the free moments of the page. */
 const atOnceMs = 40
-/** Over the model and its edges, under its texts and dimensions. */
-const capRenderOrder = 800
 /** Points closer than this share of the model's size are one point. */
 const toleranceShare = 1e-7
 
@@ -32,8 +30,8 @@ interface Cut {
   readonly places: readonly Matrix4[]
 }
 
-/** Fills the cut through solids and draws its outline, both over everything: a cut is meant to be seen from any side. */
-export function createSectionCaps({ ui, session, loading, display, edit }: App) {
+/** Fills the cut through solids and draws its outline. */
+export function createSectionCaps({ ui, session, loading, display, edit }: App, { drawnMode }: ViewModes) {
   const state = session.display
   const group = state.sectionCapGroup
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -45,15 +43,7 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
   let outlines: Mesh[] = []
   /** The last two: a single slow one may be the machine's fault, and hiding the fill for it would be a flicker. */
   let buildTimes = [0, 0]
-  // Transparent only in name: glass and edges are drawn late, and the cut comes after them.
-  const drawnOver = { transparent: true, depthTest: false, depthWrite: false, toneMapped: false }
-  const surfaceMaterial = new MeshBasicMaterial({ color: 0xf08a32, side: DoubleSide, ...drawnOver })
-  const outlineMaterial = new LineMaterial({
-    color: 0x20150f,
-    linewidth: 2.35,
-    opacity: 0.96,
-    ...drawnOver,
-  })
+  const drawing = createCapDrawing({ isSeenThrough: () => isSeeThrough(drawnMode()) })
 
   /** Selecting, another colour, and hiding what is not cut leave the caps as they are. */
   function rebuildSectionCaps() {
@@ -99,7 +89,12 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
     for (const plane of planes) made.push(yield* buildSectionCap(meshes, plane, tolerance))
     stopClosing = null
     caps = made
-    for (const [index, cap] of caps.entries()) addCap(cap, caps.length > 1 ? ` ${index + 1}` : '', index)
+    for (const [index, cap] of caps.entries()) {
+      const [filling, edges] = [drawing.fill(cap, planes[index]!), drawing.outline(cap, planes[index]!)]
+      const suffix = caps.length > 1 ? ` ${index + 1}` : ''
+      if (filling) surfaces.push(Object.assign(filling, { name: `剖切实体封口面${suffix}` }))
+      if (edges) outlines.push(Object.assign(edges, { name: `剖切边缘${suffix}` }))
+    }
     showCaps()
   }
 
@@ -124,26 +119,6 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App) 
       !loading.isAnnotationObject(object) &&
       !edit.isSessionRemoved(object)
     )
-  }
-
-  function addCap({ surface, outline, origin }: SectionCap, suffix: string, index: number) {
-    if (surface) {
-      const filling = new Mesh(surface, surfaceMaterial)
-      filling.name = `剖切实体封口面${suffix}`
-      filling.renderOrder = capRenderOrder + index
-      surfaces.push(placed(filling))
-    }
-    if (outline.length > 0) {
-      const edges = new LineSegments2(new LineSegmentsGeometry().setPositions(outline), outlineMaterial)
-      edges.name = `剖切边缘${suffix}`
-      edges.renderOrder = capRenderOrder + 2 + index
-      outlines.push(placed(edges))
-    }
-    function placed(object: Mesh): Mesh {
-      object.position.copy(origin)
-      object.frustumCulled = false
-      return object
-    }
   }
 
   function clearSectionCaps() {

@@ -11,6 +11,7 @@ import {
   sectionDrawPlane,
 } from '../core/section/section_geometry.ts'
 import type { SectionDrawPlane, SectionOrientation } from '../records.ts'
+import type { SectionScene } from './section_scene.ts'
 
 const shortestSideMm = 5
 const title = '绘制剖切面'
@@ -24,7 +25,10 @@ interface SectionDrawing extends RunningTool {
 }
 
 /** Makes a new section plane: the choice of its direction, then two corners of its frame. */
-export function createSectionDrawing({ ui, session, shell, display, navigation, measure, field, edit }: App) {
+export function createSectionDrawing(
+  { ui, session, shell, display, navigation, measure, field, edit }: App,
+  { isNewCutFlipped }: SectionScene,
+) {
   const state = session.display
   const runningDrawing = () =>
     ownTool<SectionDrawing>(session.shell.runningTool, (mode) => mode === 'section-plane-draw')
@@ -115,6 +119,7 @@ export function createSectionDrawing({ ui, session, shell, display, navigation, 
     // From straight in front the arrow that moves the cut would point at the eye.
     if (session.navigation.singleViewPreset !== 'iso')
       navigation.frameViewPreset('iso', new Box3().setFromObject(handle))
+    state.sectionPlaneState.flipped = isNewCutFlipped()
     display.openSectionPanel()
     shell.vibrate(24)
     shell.showToast('剖切面已建立；操作轴已自动加载，箭头指向保留显示的一侧')

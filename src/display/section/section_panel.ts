@@ -14,7 +14,13 @@ export function createSectionPanel(
   { ui, session, shell, loading, display, navigation, selection, measure, edit }: App,
   { clearSectionCaps, updateSectionStatusText }: SectionCaps,
   { cancelSectionRefresh }: SectionClipping,
-  { showSectionPlane, updateSectionPlaneMarker, resetSectionPlaneHandle, sectionPlaneCorners }: SectionScene,
+  {
+    showSectionPlane,
+    updateSectionPlaneMarker,
+    resetSectionPlaneHandle,
+    sectionPlaneCorners,
+    isNewCutFlipped,
+  }: SectionScene,
 ) {
   const state = session.display
 
@@ -153,7 +159,7 @@ export function createSectionPanel(
 
   function recenterSectionPlane() {
     resetSectionPlaneHandle()
-    changeSection({ enabled: true, flipped: false, customDepth: false })
+    changeSection({ enabled: true, flipped: isNewCutFlipped(), customDepth: false })
     edit.attachTransformGizmo()
     keepPlaneBesidePanel()
     shell.showToast('剖切面已恢复到模型中心')

@@ -5,12 +5,15 @@ import {
   type LineBasicMaterial,
   Mesh,
   MeshBasicMaterial,
+  Plane,
   PlaneGeometry,
   Vector3,
 } from 'three'
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js'
 import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js'
+import { halfExtentAlong } from '../../base/view/camera_math.ts'
 import type { App } from '../app.ts'
+import { reachesTo } from '../core/section/kept_box.ts'
 import { sectionGlyph } from '../core/section/section_geometry.ts'
 
 /** The frame of a plane through the model stands out of it a little. */
@@ -20,6 +23,8 @@ const leastFrameShare = 0.25
 const selectedColor = 0xff7a1a
 const restingColor = 0xc96d2a
 const frameWidthPx = 1.75
+/** Where less of the model's extent lies behind a new cut, the cut runs along its last face, or along the ground below it. */
+const leastKeptShare = 0.1
 /** Over everything but the handles of the transform gizmo. */
 const markerRenderOrder = 1900
 
@@ -78,6 +83,24 @@ export function createSectionScene({ session, navigation }: App) {
     )
   }
 
+  /**
+   * Which side a new cut keeps: what lies behind the plane, so that the cut faces the eye. Where hardly anything does, the side of
+   * the model.
+   */
+  function isNewCutFlipped(): boolean {
+    const normal = new Vector3(0, 0, 1).applyQuaternion(handle.quaternion)
+    const camera = session.navigation.activeCamera
+    const towardsEye =
+      'isOrthographicCamera' in camera
+        ? camera.getWorldDirection(new Vector3()).negate()
+        : camera.position.clone().sub(handle.position)
+    const facesEye = normal.dot(towardsEye) > 0
+    const behind = facesEye ? normal.negate() : normal
+    const model = navigation.currentVisibleBounds({ withCutAway: true })
+    const reach = reachesTo(model, new Plane().setFromNormalAndCoplanarPoint(behind, handle.position))
+    return reach > leastKeptShare * 2 * halfExtentAlong(model, behind) ? facesEye : !facesEye
+  }
+
   function resetSectionPlaneHandle() {
     const box = navigation.currentVisibleBounds({ withCutAway: true })
     const size = box.getSize(new Vector3())
@@ -94,6 +117,7 @@ export function createSectionScene({ session, navigation }: App) {
     updateSectionPlaneMarker,
     sectionPlaneCorners,
     resetSectionPlaneHandle,
+    isNewCutFlipped,
   }
 }
 

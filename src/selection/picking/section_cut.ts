@@ -1,27 +1,41 @@
 import type { Intersection, Mesh, Object3D, Ray, Vector3 } from 'three'
 import { bendAt } from '../../base/geometry/bends.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
+import { looksAtBack } from '../../base/view/camera_math.ts'
 import type { SectionSide } from '../../display/records.ts'
 import type { App } from '../app.ts'
 import { linesNear, type NearLine } from '../core/edge_points.ts'
 import { snapCandidate } from '../core/snap_candidates.ts'
 import type { CutEdge, CutFaceHit, SnapCandidate } from '../records.ts'
 import type { PickRay } from './pick_ray.ts'
+import { createSight } from './sight.ts'
 
 /** In radians. What turns more around a cut is a corner, and no step of a round line. */
 const mostBend = (15.5 * Math.PI) / 180
 
-/** The cut of the section plane, which is drawn over the model: a finger on it means the cut, not what lies before or behind. */
-export function createSectionCut({ session, selection }: App, { aimRay }: PickRay) {
+/** The cut of the section plane: a finger on it means the cut, not what lies behind it, or what was cut away before it. */
+export function createSectionCut(app: App, ray: PickRay) {
+  const { session, selection } = app
+  const { aimRay } = ray
+  const { isSeenThrough } = createSight(app, ray)
   const { sectionCapGroup: group } = session.display
-  const shownCaps = () => (group.visible ? session.display.sectionCaps : [])
+
+  /** From the other side the solids hide their cut. */
+  function shownCaps() {
+    const { sectionCaps, sectionClippingPlanes: planes } = session.display
+    const context = selection.activeInteractionContext()
+    if (!context || !group.visible) return []
+    return sectionCaps.filter(
+      (_, index) => isSeenThrough(context) || looksAtBack(planes[index]!, context.camera),
+    )
+  }
 
   /** What a finger touches of the filled cut. */
   function cutFaceAt(pointer: PointerRecord): CutFaceHit | null {
     const context = selection.interactionContextOf(pointer)
     const surfaces = group.children.filter(({ type }) => type === 'Mesh')
     if (!context || !group.visible || surfaces.length === 0) return null
-    const [hit] = aimRay(pointer, context).intersectObjects(surfaces, false)
+    const hit = innermost(aimRay(pointer, context).intersectObjects(surfaces, false))
     const cap = hit && shownCaps().find(({ surface }) => surface === (hit.object as Mesh).geometry)
     const face = cap?.faces[hit!.faceIndex!]
     return face ? { face, point: hit!.point, distance: hit!.distance } : null
@@ -103,3 +117,15 @@ function stretchAlong(sides: readonly SectionSide[], line: number): { points: Ve
   while (points.length <= loop.length && !isSharp(start + points.length - 1))
   return { points, step: line - first - start }
 }
+
+/** A solid inside another one is cut in the same place; the smaller areas come last. */
+function innermost([first, ...others]: readonly Intersection[]): Intersection | undefined {
+  const isInPlace = ({ object, distance }: Intersection) =>
+    object === first!.object && distance <= first!.distance * (1 + samePlaceShare)
+  return others
+    .filter(isInPlace)
+    .reduce((last, hit) => (hit.faceIndex! > last!.faceIndex! ? hit : last), first)
+}
+
+/** Of the distance, by which rounding may tell apart what lies in one plane. */
+const samePlaceShare = 1e-6

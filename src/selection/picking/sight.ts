@@ -4,7 +4,7 @@ import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { hasTransparency, materialsOf } from '../../base/model/material_slots.ts'
 import { dataOf, type MaterialSlot } from '../../base/model/object_data.ts'
 import { kindFlags } from '../../base/model/object_kinds.ts'
-import { normalizeDisplayMode } from '../../base/view/display_modes.ts'
+import { isSeeThrough, normalizeDisplayMode } from '../../base/view/display_modes.ts'
 import type { App } from '../app.ts'
 import type { InteractionContext, SnapCandidate } from '../records.ts'
 import type { PickRay } from './pick_ray.ts'
@@ -64,7 +64,7 @@ export function createSight({ session, loading, selection }: App, { aimAtPoint, 
   function isSeenThrough({ view, quad }: InteractionContext): boolean {
     const modes = session.navigation.quadViewDisplayModes
     const mode = quad && view ? modes[view as keyof typeof modes] : session.shell.displaySettings.displayMode
-    return ['wireframe', 'transparent'].includes(normalizeDisplayMode(mode))
+    return isSeeThrough(normalizeDisplayMode(mode))
   }
 
   function hidesWhatIsBehind(object: Object3D): boolean {

@@ -9,6 +9,7 @@ import {
   MeshBasicMaterial,
   type Object3D,
   PerspectiveCamera,
+  Plane,
   Points,
   Ray,
   Sprite,
@@ -357,7 +358,8 @@ test('on the cut of a column an angle is measured, though its foot shows at the 
   })
   const { app, pointerAt } = createSceneApp(column)
   const { display, shell } = app.session
-  Object.assign(display, { sectionCaps: [{ sides }], sectionClippingPlanes: [{}] })
+  const plane = new Plane(new Vector3(0, 1, 0))
+  Object.assign(display, { sectionCaps: [{ sides }], sectionClippingPlanes: [plane] })
   Object.assign(display.sectionPlaneState, { enabled: true })
   app.display.isKeptBySection = (_, { y }) => y >= 0
   const points: (readonly number[])[] = []
@@ -373,6 +375,9 @@ test('on the cut of a column an angle is measured, though its foot shows at the 
     points.push(snap.point)
   }
   expect(points.map(([, depth]) => depth)).toEqual([0, 0, 0])
+  // From behind, the column hides its cut.
+  plane.normal.y = -1
+  expect(app.selection.evaluateSnap(pointerAt(54, 43), 'commit').candidate?.isOnCut).toBeUndefined()
 })
 
 test('from afar a tap looks closely at the few panels below the middle of the finger, not at thousands around it', () => {

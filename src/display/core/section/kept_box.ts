@@ -7,7 +7,8 @@ import { halfExtentAlong } from '../../../base/view/camera_math.ts'
 /** A point so close behind a plane still counts as kept, in model units. */
 export const keptTolerance = 1e-6
 
-const reachesTo = (box: Box3, plane: Plane) =>
+/** How far a box reaches to the side of a plane that is kept. */
+export const reachesTo = (box: Box3, plane: Plane) =>
   plane.distanceToPoint(box.getCenter(new Vector3())) + halfExtentAlong(box, plane.normal)
 
 export const isBehind = (box: Box3, plane: Plane) => reachesTo(box, plane) < -keptTolerance

@@ -26,11 +26,13 @@ interface NestedLoop extends Contour {
 }
 
 /**
- * A solid that stands free inside another one is a hole of it; what is inside a hole is an area again. Solids that touch or
- * run through each other are areas of their own: rooms fill a house without emptying it. Takes the contours of each solid.
+ * Only the hollows of a solid are holes in it: an anchor fills the concrete that it stands in. Open surfaces enclose what lies between
+ * them, as the two sides of a pipe do, unless they touch or run through each other: rooms fill a house without emptying it. What is
+ * inside a hole is an area again. Takes the contours of each object; the largest area comes first.
  */
 export function* nestContours(
   solids: readonly (readonly Contour[])[],
+  isSolid: (source: number | null) => boolean,
   tolerance: number,
 ): Generator<void, SectionArea[]> {
   const nested: NestedLoop[] = []
@@ -39,6 +41,8 @@ export function* nestContours(
     yield
   }
   const surrounding = yield* findParents(nested.sort(byLargest), tolerance)
+  const enclosesBetween = (outer: NestedLoop, inner: NestedLoop) =>
+    !isSolid(outer.source) && !isSolid(inner.source) && !inner.touches && !fillsHollow(inner, outer)
   for (const inner of nested) {
     const { solid } = inner
     const outer = solid ?? surrounding.get(inner)
@@ -47,7 +51,7 @@ export function* nestContours(
     if (inner.isRepeated && !solid) {
       inner.isHole = outer.isHole
       inner.holes = outer.holes
-    } else if (!outer.isHole && (solid || !(inner.touches || fillsHollow(inner, outer)))) {
+    } else if (!outer.isHole && (solid || enclosesBetween(outer, inner))) {
       inner.isHole = true
       if (!inner.isRepeated) outer.holes.push(inner.loop)
     }

@@ -90,6 +90,11 @@ function stepAt(z: number): Mesh {
   )
 }
 
+function solid(mesh: Mesh): Mesh {
+  mesh.userData.attributes = { geometry: { isSolid: true } }
+  return mesh
+}
+
 function inverted(mesh: Mesh): Mesh {
   const { index } = mesh.geometry
   const corners = [...index!.array]
@@ -130,8 +135,10 @@ const pipeArea = 0.5 * 24 * 0.05 ** 2 * Math.sin((2 * Math.PI) / 24)
 test.each<[string, Mesh[], expected: { area: number; polygons: number; contours: number }]>([
   ['a cube', [box(10, 10)], { area: 100, polygons: 1, contours: 1 }],
   ['a plate with a hole', [plateWithHole()], { area: 84, polygons: 1, contours: 2 }],
-  ['a hollow box', [box(10, 10), inverted(box(6, 6))], { area: 64, polygons: 1, contours: 2 }],
-  ['a box in a hollow box', [box(10, 10), box(6, 6), box(2, 2)], { area: 68, polygons: 2, contours: 3 }],
+  ['a wall of two open surfaces', [box(10, 10), inverted(box(6, 6))], { area: 64, polygons: 1, contours: 2 }],
+  ['a box between such walls', [box(10, 10), box(6, 6), box(2, 2)], { area: 68, polygons: 2, contours: 3 }],
+  ['an anchor in concrete', [solid(box(10, 10)), solid(box(2, 2))], { area: 104, polygons: 2, contours: 2 }],
+  ['an open sleeve in concrete', [solid(box(10, 10)), box(2, 2)], { area: 104, polygons: 2, contours: 2 }],
   ['two boxes on one spot', [box(10, 10), box(10, 10)], { area: 100, polygons: 1, contours: 2 }],
   ['two plates on one spot', [plateWithHole(), plateWithHole()], { area: 84, polygons: 1, contours: 4 }],
   ['a window in a wall', [plateWithHole(), box(4, 4)], { area: 100, polygons: 2, contours: 3 }],

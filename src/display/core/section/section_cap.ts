@@ -1,6 +1,7 @@
 import { BufferGeometry, Float32BufferAttribute, type Mesh, type Plane, Vector3 } from 'three'
 import { bendAt, leastBend } from '../../../base/geometry/bends.ts'
 import { fillPolygon } from '../../../base/geometry/polygon_filling.ts'
+import { isSolid } from '../../../base/model/object_kinds.ts'
 import type { CutFace, SectionSide } from '../../records.ts'
 import { nestContours, type SectionArea } from './section_areas.ts'
 import { type Contour, cleanLoop, type Loop, polygonArea, traceContours } from './section_contours.ts'
@@ -61,7 +62,11 @@ export function* buildSectionCap(
     for (const side of sidesOf(loop, frame, solidOf(source))) sides.push(side)
     yield
   }
-  const areas = yield* nestContours(contours, 4 * tolerance)
+  const areas = yield* nestContours(
+    contours,
+    (source) => source !== null && isSolid(meshes[source]!),
+    4 * tolerance,
+  )
   const faceOf = ({ outline, holes, source }: SectionArea): CutFace => ({
     solid: solidOf(source),
     loops: () => [outline, ...holes].map((loop) => placesOf(loop, frame)),
