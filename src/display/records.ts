@@ -87,11 +87,3 @@ export interface EdgeTaskSnapshot {
   readonly ownerGeneration: number
   readonly taskToken: number
 }
-
-export interface SectionSnapshot {
-  readonly created: boolean
-  readonly state: object
-  readonly position: [number, number, number]
-  readonly quaternion: [number, number, number, number]
-  readonly scale: [number, number, number]
-}

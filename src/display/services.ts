@@ -2,11 +2,12 @@ import type { Box3, Camera, LineSegments, Matrix4, Mesh, Object3D, Sprite, Vecto
 import type { Point3 } from '../base/geometry/points.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import type { DisplayMode } from '../base/view/display_modes.ts'
+import type { SectionSnapshot } from '../base/view/section_snapshot.ts'
 import type { ViewKey } from '../base/view/view_keys.ts'
 import type { ViewDisplayModeTable } from '../model_loading/records.ts'
 import type { EdgeTaskTracker } from './core/edge_tasks.ts'
 import type { NavigationActivityTracker } from './core/navigation_activity.ts'
-import type { EdgeTaskSnapshot, SectionOrientation, SectionSnapshot } from './records.ts'
+import type { EdgeTaskSnapshot, SectionOrientation } from './records.ts'
 
 /** What the neighbours may call. */
 export interface DisplayServices {
@@ -186,6 +187,8 @@ export interface DisplayServices {
   applySectionPanelInputs(options?: { rebuildMaterials?: boolean }): void
   /** Makes the placed plane what is selected, or no longer; the selected objects are not touched. */
   setSectionPlaneSelected(selected: boolean): void
+  /** The plane as it is stored with a view. */
+  sectionSnapshot(): SectionSnapshot
   /** Places the plane as a stored view had it. */
   restoreSectionPlane(stored: SectionSnapshot): void
   /** Drops the plane without a word. */

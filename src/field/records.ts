@@ -3,6 +3,7 @@ import type { Point3 } from '../base/geometry/points.ts'
 import type { MarkupRecord } from '../base/markup/markup_record.ts'
 import type { ObjectAttributes } from '../base/model/object_data.ts'
 import type { MarkedView } from '../base/view/named_view_record.ts'
+import type { SectionSnapshot } from '../base/view/section_snapshot.ts'
 import type { ViewKey } from '../base/view/view_keys.ts'
 import type { MarkupDragRole } from './core/markup_drag.ts'
 
@@ -43,6 +44,8 @@ export interface SiteIssue {
   camera: MarkedView
   /** ISO 8601, in UTC. */
   createdAt: string
+  /** The cut through the model; null when there was none. Earlier versions didn't say. */
+  section?: SectionSnapshot | null
 }
 
 /**

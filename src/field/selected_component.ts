@@ -14,10 +14,17 @@ export function reveal({ loading, field }: App, members: readonly Object3D[]): s
   return loading.whyHidden(members)
 }
 
+/** What was made in this session has an id for as long; a copy has that of its original in its attributes. */
+export function ownId(object: Object3D): string {
+  const { tavikSessionOnly, attributes } = dataOf(object)
+  return tavikSessionOnly ? object.uuid : (attributes?.id ?? '')
+}
+
 /** Members of a block have the same id in all its placements: that of the placement goes before it. */
 export function idInModel(object: Object3D): string {
-  const { instanceKey, attributes } = dataOf(object)
-  const id = attributes?.id
+  const { instanceKey, tavikSessionOnly } = dataOf(object)
+  const id = ownId(object)
+  if (tavikSessionOnly) return id
   if (instanceKey || !id) return instanceKey ?? ''
   for (let node = object.parent; node; node = node.parent) {
     const placement = dataOf(node).instanceKey

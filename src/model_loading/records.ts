@@ -316,8 +316,8 @@ export interface LayerState {
   readonly collapsed: boolean
   /** Empty: the file's own colour. */
   readonly color: string
-  /** Among the layers that are shown alone. */
-  readonly isolated?: true
+  /** Among the layers that are shown alone, which may be none; absent while no layers are. */
+  readonly isolated?: boolean
 }
 
 export interface ViewDisplayMode {

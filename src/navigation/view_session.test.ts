@@ -77,7 +77,10 @@ test('a snapshot brings back settings, layers, section plane, marks and camera',
   expect(order.indexOf('shell.changeSettings')).toBeLessThan(order.indexOf('loading.renderLayerPanel'))
 })
 
-test('a view of layers that were shown alone comes back as it was', () => {
+test.each([
+  ['layers that were shown alone', [2400]],
+  ['no layers, with all of them hidden', []],
+])('a view of %s comes back as it was', (_, alone) => {
   const { app } = createRecordingApp()
   const { loading } = app.session
   loading.currentModel = new Group()
@@ -85,13 +88,13 @@ test('a view of layers that were shown alone comes back as it was', () => {
     Array.from({ length: 2500 }, (_, index) => layerRecord({ name: `${index}F` })),
   )
   const { layerStates, restoreLayerStates } = createLayerState(app, createObjectLookups(app))
-  loading.isolatedLayerIndices = new Set([2400])
+  loading.isolatedLayerIndices = new Set(alone)
   loading.layerVisibilityOverrides.set(2400, true).set(2401, false)
   const { layers } = buildViewSession(JSON.parse(JSON.stringify({ layers: layerStates() })))
 
   loading.isolatedLayerIndices = null
   loading.layerVisibilityOverrides.clear()
   restoreLayerStates(layers)
-  expect(loading.isolatedLayerIndices).toEqual(new Set([2400]))
+  expect(loading.isolatedLayerIndices).toEqual(new Set(alone))
   expect([2400, 2401].map((layer) => loading.layerVisibilityOverrides.get(layer))).toEqual([true, false])
 })

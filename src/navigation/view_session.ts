@@ -24,7 +24,6 @@ export function createViewSession({ session, shell, loading, display, navigation
   const settings = () => session.shell.displaySettings
 
   function captureViewSession(): ViewSession {
-    const { sectionPlaneHandle: handle, sectionPlanePlaced, sectionPlaneState } = session.display
     return buildViewSession({
       source: session.loading.openFileInfo,
       camera: navigation.currentCameraAsNamedView('当前视图', 'current-camera'),
@@ -33,13 +32,7 @@ export function createViewSession({ session, shell, loading, display, navigation
         ...Object.fromEntries(capturedSettings.map((key) => [key, settings()[key]])),
       },
       layers: loading.layerStates(),
-      section: {
-        created: sectionPlanePlaced,
-        state: sectionPlaneState,
-        position: handle.position.toArray(),
-        quaternion: handle.quaternion.toArray(),
-        scale: handle.scale.toArray(),
-      },
+      section: display.sectionSnapshot(),
       markups: field.copyMarkupsWithView(),
       namedViews: session.navigation.namedViews,
     })

@@ -75,7 +75,7 @@ test('each press closes the innermost thing, and only that', () => {
   expect(closers).toEqual([
     'shell.closeColorPicker',
     'shell.setDialogOpen',
-    'field.closeMarkupTextDialog',
+    'shell.leaveDialog',
     'shell.closeSidePanels',
     'shell.closeFloatingMenus',
     'display.closeSectionPanel',

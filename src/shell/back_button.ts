@@ -27,6 +27,9 @@ export function createBackButton(app: App) {
     close,
   })
 
+  const textDialog = (dialog: HTMLElement, close: () => void) =>
+    panel(dialog, () => shell.leaveDialog(dialog, close))
+
   const rectangle: BackStep = {
     isOpen: () => session.selection.rectangleGesture !== null,
     // The finger that drew it is still down: it must neither turn the view from now on nor tap when it is lifted.
@@ -63,7 +66,7 @@ export function createBackButton(app: App) {
       shell.setDialogOpen(ui.selectionFilterDialog, false, ui.selectionFilterTool),
     ),
     panel(ui.rotate3dDialog, () => edit.hideRotate3dDialog({ cancelled: true })),
-    panel(ui.objectPropertiesDialog, () => edit.closeObjectPropertiesDialog({ restoreFocus: true })),
+    textDialog(ui.objectPropertiesDialog, () => edit.closeObjectPropertiesDialog({ restoreFocus: true })),
     panel(ui.geometryParameterDialog, () => edit.closeGeometryParameterDialog()),
     panel(ui.sectionPlaneCreateDialog, () => display.closeSectionPlaneCreateDialog({ restoreFocus: true })),
     panel(ui.quadCapturePanel, () => field.closeCaptureDialog()),
@@ -72,9 +75,9 @@ export function createBackButton(app: App) {
     panel(ui.markupPlaneModeDialog, () => field.returnToMarkupAnchorDialog()),
     panel(ui.markupAnchorModeDialog, () => field.cancelMarkupPlacement()),
     panel(ui.pointCoordinateStyleDialog, () => measure.cancelMeasurementStyle()),
-    panel(ui.layerEditDialog, () => loading.returnToLayerActionSheet()),
+    textDialog(ui.layerEditDialog, () => loading.returnToLayerActionSheet()),
     panel(ui.layerActionSheet, () => loading.closeLayerActionSheet({ restoreFocus: true })),
-    panel(ui.markupTextDialog, () => field.closeMarkupTextDialog()),
+    textDialog(ui.markupTextDialog, () => field.closeMarkupTextDialog()),
   ]
 
   const panelsAndMenus: readonly BackStep[] = [

@@ -13,6 +13,14 @@ export interface Question {
   readonly comesUnasked?: true
 }
 
+const typedTextQuestion: Question = {
+  title: '放弃输入的文字',
+  hint: '文字还没有确认',
+  text: '关闭后，输入的文字不会保留。',
+  confirmLabel: '放弃文字',
+  cancelName: '继续输入',
+}
+
 /** In milliseconds: so long a question that comes unasked takes no answer. */
 const surpriseMs = 600
 
@@ -88,7 +96,18 @@ export function createQuestions({ ui, session, shell }: App) {
     }
   }
 
-  return { askUser }
+  function leaveDialog(dialog: HTMLElement, close: () => void) {
+    const fields = dialog.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>(
+      'textarea, input[type="text"]',
+    )
+    const isTyped = [...fields].some(
+      ({ value, defaultValue }) => value.trim() !== '' && value !== defaultValue,
+    )
+    if (isTyped) void askUser(typedTextQuestion).then((isDropped) => isDropped && close())
+    else close()
+  }
+
+  return { askUser, leaveDialog }
 }
 
 /** File names and labels come from outside: they are only ever set as text. */

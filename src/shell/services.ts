@@ -120,6 +120,11 @@ export interface ShellServices {
 
   /** Asks before something is lost; false when the user cancels. */
   askUser(question: Question): Promise<boolean>
+  /**
+   * For a touch beside a dialog, the back button and Escape: closes it at once, or after a question when the user has typed a text
+   * there. The dialog writes the text that it opens with by `openWithText`.
+   */
+  leaveDialog(dialog: HTMLElement, close: () => void): void
   /** Keeps Tab inside the dialog. */
   trapDialogFocus(event: KeyboardEvent, dialog: HTMLElement): void
   /** Shows or hides a dialog; opening focuses its first field, closing gives the focus back. */

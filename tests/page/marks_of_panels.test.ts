@@ -82,9 +82,10 @@ test('in the four views, too; what was drawn with nothing selected belongs to th
   await page.tap('#quadViewButton')
   await find(viewer, 'GB-8')
   expect(await arrows(viewer)).toBe(0)
-  // Another one of the four is active now.
+  // Its view shows that panel again as it did then.
   await find(viewer, 'GB-7')
-  expect(await arrows(viewer)).toBe(0)
+  expect(await arrows(viewer)).toBe(1)
+  await find(viewer, 'GB-8')
   await page.tap('#fieldButton')
   await page.locator('.issue-item').getByText('查看').tap()
   await viewer.toastText('已恢复该现场问题')

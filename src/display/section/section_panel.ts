@@ -1,7 +1,8 @@
+import type { SectionSnapshot } from '../../base/view/section_snapshot.ts'
 import { isShown, setExpanded, setPressed, setShown } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
 import { initialSectionPlaneState, normalizeSectionState } from '../core/section/section_geometry.ts'
-import type { SectionPlaneState, SectionScope, SectionSnapshot } from '../records.ts'
+import type { SectionPlaneState, SectionScope } from '../records.ts'
 import type { SectionCaps } from './section_caps.ts'
 import type { SectionClipping } from './section_clipping.ts'
 import type { SectionScene } from './section_scene.ts'
@@ -192,6 +193,17 @@ export function createSectionPanel(
     closeSectionPanel()
   }
 
+  function sectionSnapshot(): SectionSnapshot {
+    const { sectionPlaneHandle: handle, sectionPlanePlaced, sectionPlaneState } = state
+    return {
+      created: sectionPlanePlaced,
+      state: sectionPlaneState,
+      position: handle.position.toArray(),
+      quaternion: handle.quaternion.toArray() as SectionSnapshot['quaternion'],
+      scale: handle.scale.toArray(),
+    }
+  }
+
   function restoreSectionPlane({ state: section, position, quaternion, scale }: SectionSnapshot) {
     const { sectionPlaneHandle: handle } = state
     state.sectionPlaneState = normalizeSectionState(section)
@@ -234,6 +246,7 @@ export function createSectionPanel(
     toggleSectionPlane,
     recenterSectionPlane,
     previewSectionDepth,
+    sectionSnapshot,
     restoreSectionPlane,
     setSectionPlaneSelected,
     resetSectionPlane,

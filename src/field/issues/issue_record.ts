@@ -12,8 +12,11 @@ export interface IssueContent {
   readonly note: string
 }
 
+export const isCut = ({ display: { sectionPlanePlaced, sectionPlaneState } }: App['session']) =>
+  sectionPlanePlaced && sectionPlaneState.enabled
+
 /** An issue as it is stored. */
-export function createIssueRecord({ session }: App) {
+export function createIssueRecord({ session, display }: App) {
   function issueOf({ component, markups, note }: IssueContent, camera: MarkedView): SiteIssue {
     return {
       schemaVersion: 2,
@@ -26,6 +29,7 @@ export function createIssueRecord({ session }: App) {
       markups: copyAsJson(markups, []).map(normalizeMarkupAnchor),
       camera,
       createdAt: new Date().toISOString(),
+      section: isCut(session) ? display.sectionSnapshot() : null,
     }
   }
 

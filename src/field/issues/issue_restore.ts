@@ -1,14 +1,15 @@
 import type { Object3D } from 'three'
 import { isPoint3, soundMarkups } from '../../base/markup/markup_record.ts'
-import { dataOf } from '../../base/model/object_data.ts'
 import { computePreciseWorldBox } from '../../base/model/precise_bounds.ts'
 import { copyAsJson, fieldsOf, numberOr, textWithin } from '../../base/storage/stored_values.ts'
 import { normalizeNamedView } from '../../base/view/named_view_record.ts'
+import { readSectionSnapshot } from '../../base/view/section_snapshot.ts'
 import { axisAlignedViews } from '../../base/view/view_keys.ts'
 import type { App } from '../app.ts'
 import type { StoredSiteIssue } from '../core/site_issue_store.ts'
 import type { SiteIssue } from '../records.ts'
-import { idInModel, reveal, selectedComponent } from '../selected_component.ts'
+import { idInModel, ownId, reveal, selectedComponent } from '../selected_component.ts'
+import { isCut } from './issue_record.ts'
 import type { UnsavedIssues } from './unsaved_issues.ts'
 
 interface IssueObject {
@@ -20,7 +21,7 @@ interface IssueObject {
 
 /** Brings an issue back: its component, the view, the markups and the note. */
 export function createIssueRestore(app: App, { putAside, bringBack, assign }: UnsavedIssues) {
-  const { ui, session, shell, navigation, selection, field } = app
+  const { ui, session, shell, display, navigation, selection, field } = app
 
   function restoreIssue(issue: StoredSiteIssue) {
     restorePlace(issue, () => restoreMarkups(issue))
@@ -36,6 +37,7 @@ export function createIssueRestore(app: App, { putAside, bringBack, assign }: Un
     if (session.navigation.quadViewActive) navigation.setQuadViewEnabled(false)
     // An issue says nothing about what was selected before.
     selection.clearSelection()
+    const cutNote = restoreCut(issue.section)
     const found = findIssueObject(issue.objectId)
     if (found) selectAlone(found.object, textWithin(issue.objectName, 200))
     restoreCamera(fieldsOf(issue.camera), found?.owner ?? null)
@@ -47,7 +49,22 @@ export function createIssueRestore(app: App, { putAside, bringBack, assign }: Un
       : found
         ? '该构件已锁定或被过滤，未选中'
         : ''
-    shell.showToast(`已恢复该现场问题的定位和标记${note && `；${note}`}`)
+    const isGone = !found && (issue.objectId || issue.objectName)
+    const done = isGone ? '模型中已找不到该问题的构件，只恢复了视角和标记' : '已恢复该现场问题的定位和标记'
+    shell.showToast([done, note, cutNote].filter(Boolean).join('；'))
+  }
+
+  /** The panel may lie inside, or where another cut takes it away. Answers what the user should know. */
+  function restoreCut(section: unknown): string {
+    if (section === null && isCut(session)) {
+      display.toggleSectionPlane()
+      return '当时没有剖切，剖切面已停用'
+    }
+    const stored = readSectionSnapshot(section)
+    if (!stored.created) return ''
+    display.resetSectionPlane()
+    display.restoreSectionPlane(stored)
+    return '剖切面已恢复'
   }
 
   /** It was meant for the component that is selected now. */
@@ -73,7 +90,7 @@ export function createIssueRestore(app: App, { putAside, bringBack, assign }: Un
 
   function findIssueObject(id: unknown): IssueObject | null {
     if (typeof id !== 'string' || id === '') return null
-    const idOf = id.includes('/') ? idInModel : (node: Object3D) => dataOf(node).attributes?.id
+    const idOf = id.includes('/') ? idInModel : ownId
     const { objectRecords, logicalAnnotations, currentModel } = session.loading
     const objects = [
       ...objectRecords.map(({ object }) => object),

@@ -52,7 +52,7 @@ export function createMarkups(app: App) {
     ...createMarkupList(app),
     ...createMarkupSelection(app),
     ...createMarkupPicks(app, targets, planarMarkups),
-    ...createMarkupDrag(app, places, redrawMarkup),
+    ...createMarkupDrag(app, places, plans, redrawMarkup),
     ...createMarkupCommands(app, places),
     ...createMarkupPlacement(app, strokes),
     ...createMarkupTap(app, places),

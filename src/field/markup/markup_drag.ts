@@ -3,11 +3,13 @@ import { placeInRect } from '../../base/view/view_projection.ts'
 import type { App } from '../app.ts'
 import { draggedFields, type MarkupDragRole } from '../core/markup_drag.ts'
 import type { MarkupPlaces } from './markup_places.ts'
+import type { MarkupPlans } from './markup_plan.ts'
 
 /** Moves, turns and stretches a markup with the finger that pressed it, while no tool runs. */
 export function createMarkupDrag(
-  { ui, session, field }: App,
+  { ui, session, measure, field }: App,
   places: MarkupPlaces,
+  { broughtInside }: MarkupPlans,
   redrawMarkup: (markup: MarkupRecord) => void,
 ) {
   const state = session.field
@@ -25,7 +27,8 @@ export function createMarkupDrag(
     state.markupDrag = {
       pointerId: event.pointerId,
       role: target.dataset['markupRole'] as MarkupDragRole,
-      pressed: { ...markup },
+      // It is moved from where it is seen.
+      pressed: { ...broughtInside(markup, { ...places.layerView(), safe: measure.labelSafeArea() }) },
       from: placeOf(event),
       last: event,
     }

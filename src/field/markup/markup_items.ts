@@ -1,6 +1,7 @@
 import type { ScreenPoint } from '../../base/geometry/points.ts'
 import { isStroke, type MarkupRecord } from '../../base/markup/markup_record.ts'
-import { type MarkupView, toPixels } from '../../base/view/view_projection.ts'
+import { toPixels } from '../../base/view/view_projection.ts'
+import type { LabelSurface } from '../../measure/records.ts'
 import type { App } from '../app.ts'
 import { markupColors } from '../core/markup_colors.ts'
 import type { MarkupDragRole } from '../core/markup_drag.ts'
@@ -24,7 +25,7 @@ export function createMarkupItems(
   }
 
   /** Null for what the camera can't show. */
-  function drawMarkupItem(markup: MarkupRecord, view: MarkupView): SVGElement[] | null {
+  function drawMarkupItem(markup: MarkupRecord, view: LabelSurface): SVGElement[] | null {
     if (isStroke(markup)) {
       const plan = planStroke(markup, view)
       return plan && drawStroke(markup, plan)

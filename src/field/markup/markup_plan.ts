@@ -1,6 +1,12 @@
 import type { ScreenPoint } from '../../base/geometry/points.ts'
 import { labelLineHeight, markupFontWeight } from '../../base/markup/label_font.ts'
-import { fallbackMarkupColor, isModelAnchored, type MarkupRecord } from '../../base/markup/markup_record.ts'
+import {
+  fallbackMarkupColor,
+  isFixedOnScreen,
+  isModelAnchored,
+  isStroke,
+  type MarkupRecord,
+} from '../../base/markup/markup_record.ts'
 import { decorationScale, markupFontSizePx } from '../../base/markup/size_scale.ts'
 import { readableLines } from '../../base/markup/wrapped_lines.ts'
 import { type MarkupView, toPixels } from '../../base/view/view_projection.ts'
@@ -53,8 +59,58 @@ export interface TextPlan {
 }
 
 export function createMarkupPlans({ measure }: App, places: MarkupPlaces) {
+  /**
+   * What is fixed on the screen may lie beyond its edge after the phone was turned. What it says is brought back inside; what it
+   * points at stays where it is. The markup keeps its place, for when the phone is turned back.
+   */
+  function broughtInside<Markup extends MarkupRecord>(markup: Markup, view: PlannedView): Markup {
+    const { width, height, safe = { left: 0, top: 0, right: width, bottom: height } } = view
+    if (!isFixedOnScreen(markup) || markup.anchorMode === 'model') return markup
+    if (!isStroke(markup)) {
+      const { x = 0, y = 0 } = markup
+      const place = placeInside({ x: x * width, y: y * height }, turnedBox(markup, view), safe)
+      return { ...markup, x: place.x / width, y: place.y / height }
+    }
+    const { x1 = 0, y1 = 0, x2 = x1, y2 = y1 } = markup
+    const isLeader = markup.type === 'leader'
+    const [free, tip] = isLeader
+      ? [
+          { x: x2, y: y2 },
+          { x: x1, y: y1 },
+        ]
+      : [
+          { x: x1, y: y1 },
+          { x: x2, y: y2 },
+        ]
+    // An arrow whose head is to be seen says all that it has to say.
+    if (isInView(free) || (!isLeader && isInView(tip))) return markup
+    const room = { left: -strayEndPx, top: -strayEndPx, right: strayEndPx, bottom: strayEndPx }
+    const place = placeInside({ x: free.x * width, y: free.y * height }, room, safe)
+    const [x, y] = [place.x / width, place.y / height]
+    return { ...markup, ...(isLeader ? { x2: x, y2: y } : { x1: x, y1: y }) }
+  }
+
+  function turnedBox(markup: MarkupRecord, view: ViewWidth): LabelBox {
+    const { left, top, right, bottom } = textBox(markup, view)
+    const angle = ((markup.rotation ?? 0) * Math.PI) / 180
+    const corners = [left, right].flatMap((x) =>
+      [top, bottom].map((y) => ({
+        x: x * Math.cos(angle) - y * Math.sin(angle),
+        y: x * Math.sin(angle) + y * Math.cos(angle),
+      })),
+    )
+    const [xs, ys] = [corners.map(({ x }) => x), corners.map(({ y }) => y)]
+    return {
+      left: Math.min(...xs) - returnedEdgePx,
+      top: Math.min(...ys) - returnedEdgePx,
+      right: Math.max(...xs) + returnedEdgePx,
+      bottom: Math.max(...ys) + returnedEdgePx,
+    }
+  }
+
   /** Null for what the camera can't show. */
-  function planStroke(markup: MarkupRecord, view: MarkupView): StrokePlan | null {
+  function planStroke(stored: MarkupRecord, view: PlannedView): StrokePlan | null {
+    const markup = broughtInside(stored, view)
     const ends = places.strokeEnds(markup, view)
     if (!ends) return null
     const [start, end] = [toPixels(ends[0], view), toPixels(ends[1], view)]
@@ -77,7 +133,8 @@ export function createMarkupPlans({ measure }: App, places: MarkupPlaces) {
   }
 
   /** Null for what the camera can't show. */
-  function planLabel(markup: MarkupRecord, view: MarkupView): LabelPlan | null {
+  function planLabel(stored: MarkupRecord, view: PlannedView): LabelPlan | null {
+    const markup = broughtInside(stored, view)
     const place = places.textPlace(markup, view)
     if (!place) return null
     const isDot = markup.type === 'dot'
@@ -113,10 +170,29 @@ export function createMarkupPlans({ measure }: App, places: MarkupPlaces) {
     return { left: -halfWidth, top: -halfHeight, right: halfWidth, bottom: halfHeight }
   }
 
-  return { planStroke, planLabel, textBox }
+  return { planStroke, planLabel, textBox, broughtInside }
 }
 
 export type MarkupPlans = ReturnType<typeof createMarkupPlans>
+
+/** `safe`: the part that no bar covers, in CSS pixels; without it, all. */
+type PlannedView = MarkupView & { readonly safe?: LabelBox }
+
+/** So much of an arrow or leader that leads out of the view is seen of it, in CSS pixels. */
+const strayEndPx = 36
+
+/** Between a text that was brought back and the edge, in CSS pixels. */
+const returnedEdgePx = 4
+
+const isInView = ({ x, y }: ScreenPoint) => x >= 0 && x <= 1 && y >= 0 && y <= 1
+
+/** Moves an origin so that what reaches around it lies inside, or at least begins there. */
+function placeInside({ x, y }: ScreenPoint, box: LabelBox, area: LabelBox): ScreenPoint {
+  return {
+    x: Math.max(area.left - box.left, Math.min(x, area.right - box.right)),
+    y: Math.max(area.top - box.top, Math.min(y, area.bottom - box.bottom)),
+  }
+}
 
 type ViewWidth = Pick<MarkupView, 'width'>
 

@@ -14,7 +14,7 @@ import {
   maximumSizeLevel,
   sizeLevelOf,
 } from '../../base/markup/size_scale.ts'
-import { setShown } from '../../page/elements/element_state.ts'
+import { openWithText, setShown } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
 import { clampArrowSizeLevel } from '../core/arrow_heads.ts'
 import type { MarkupPlaces } from './markup_places.ts'
@@ -54,7 +54,7 @@ export function createMarkupTextDialog(
     state.markupDialogEditId = markup?.id ?? ''
     state.markupDialogType = markup?.type ?? type
     describeMarkup(markup ?? point ?? {}, markup !== undefined)
-    ui.markupTextInput.value = markup ? shownText(markup) : ''
+    openWithText(ui.markupTextInput, markup ? shownText(markup) : '')
     ui.markupTextColor.value = markup?.color || defaultMarkupColor
     ui.markupArrowSize.value = String(clampArrowSizeLevel(markup?.arrowSizeLevel))
     field.readArrowSizeLevel(ui.markupArrowSize, ui.markupArrowSizeValue)

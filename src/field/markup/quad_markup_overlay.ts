@@ -98,8 +98,10 @@ export function createQuadMarkupOverlay(
     if (isMeasurement(markup) || markup.anchorMode === 'plane') return markup
     const isBound = isModelAnchored(markup)
     const anchor = isBound ? places.anchorPlace(markup, view) : null
-    if (isStroke(markup))
-      return { ...markup, anchorMode: 'screen', ...(anchor && { x1: anchor.x, y1: anchor.y }) }
+    if (isStroke(markup)) {
+      const { worldPoint: _, ...unbound } = markup
+      return { ...unbound, ...(anchor && { x1: anchor.x, y1: anchor.y }) }
+    }
     // Behind the camera: nothing will be drawn.
     if (isBound && !anchor) return markup
     const gap = anchor && markup.type === 'text' ? gapPx : 0

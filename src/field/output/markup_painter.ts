@@ -20,7 +20,18 @@ export function createMarkupPainter(app: App) {
   /** Answers how many measurements found no room for their number. */
   function paintMarkups(pen: Pen, surface: LabelSurface): number {
     const { camera, pixelScale } = surface
-    const view = { camera, width: surface.width / pixelScale, height: surface.height / pixelScale }
+    const { left, top, right, bottom } = surface.safe
+    const view = {
+      camera,
+      width: surface.width / pixelScale,
+      height: surface.height / pixelScale,
+      safe: {
+        left: left / pixelScale,
+        top: top / pixelScale,
+        right: right / pixelScale,
+        bottom: bottom / pixelScale,
+      },
+    }
     // What lies in a plane is part of the scene, and in the picture already.
     const markups = places
       .markupsIn()

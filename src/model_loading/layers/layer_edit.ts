@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
 import { drawColorFromHex } from '../../base/view/colors.ts'
-import { setShown } from '../../page/elements/element_state.ts'
+import { openWithText, setShown } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
 import { hasSiblingLayerNamed, newLayerParent, sessionLayerRecord } from '../core/layer_edits.ts'
 import {
@@ -62,7 +62,7 @@ export function createLayerEdit(
 
   function prepareRename({ layer }: LayerTreeNode): HTMLElement {
     ui.layerEditTitle.textContent = '重新命名图层'
-    ui.layerEditName.value = layer.name ?? ''
+    openWithText(ui.layerEditName, layer.name ?? '')
     ui.layerEditWarning.textContent = '名称及其子图层路径只在本次查看中更新，不会保存回原始3DM文件。'
     ui.confirmLayerEdit.textContent = '应用会话名称'
     return ui.layerEditName
@@ -70,7 +70,7 @@ export function createLayerEdit(
 
   function prepareCreate(): HTMLElement {
     ui.layerEditTitle.textContent = '新建图层'
-    ui.layerEditName.value = ''
+    openWithText(ui.layerEditName, '')
     ui.layerCreatePosition.value = 'sibling'
     ui.layerEditColor.value = DEFAULT_COLOR
     ui.confirmLayerEdit.textContent = '创建空白图层'

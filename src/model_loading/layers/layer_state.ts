@@ -53,7 +53,7 @@ export function createLayerState({ session, shell, loading, edit }: App, { model
       locked: layerLockOverrides.get(index) === true,
       collapsed: collapsedLayerIds.has(id),
       color: state.layerSessionColors.get(index) ?? '',
-      ...(state.isolatedLayerIndices?.has(index) && { isolated: true }),
+      ...(state.isolatedLayerIndices && { isolated: state.isolatedLayerIndices.has(index) }),
     }))
   }
 
@@ -76,7 +76,9 @@ export function createLayerState({ session, shell, loading, edit }: App, { model
       if (layer.color) state.layerSessionColors.set(node.index, layer.color)
       if (layer.isolated) isolated.add(node.index)
     }
-    if (isolated.size > 0) state.isolatedLayerIndices = isolated
+    // With all layers hidden, the isolation goes on without any.
+    const isOfNone = stored.length > 0 && stored.every((layer) => layer.isolated === false)
+    if (isolated.size > 0 || isOfNone) state.isolatedLayerIndices = isolated
   }
 
   /**

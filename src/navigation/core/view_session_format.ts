@@ -6,12 +6,11 @@ import {
   isRecord,
   listOf,
   numberOr,
-  numbersOr,
   textWithin,
 } from '../../base/storage/stored_values.ts'
 import { textHash } from '../../base/storage/text_hash.ts'
 import { type NamedViewRecord, normalizeNamedView } from '../../base/view/named_view_record.ts'
-import type { SectionSnapshot } from '../../display/records.ts'
+import { readSectionSnapshot, type SectionSnapshot } from '../../base/view/section_snapshot.ts'
 import type { LayerState } from '../../model_loading/records.ts'
 
 /**
@@ -86,7 +85,6 @@ function isSameModelSource(one: unknown, other: unknown): boolean {
 /** Missing parts get their default, so that a restore never meets a hole. */
 export function buildViewSession(input: unknown): ViewSession {
   const fields = fieldsOf(input)
-  const section = fieldsOf(fields['section'])
   return {
     schema: sessionSchema,
     version: 1,
@@ -99,13 +97,7 @@ export function buildViewSession(input: unknown): ViewSession {
     }),
     display: copyAsJson(fieldsOf(fields['display']), {}),
     layers: readRecords(fields['layers'], Number.POSITIVE_INFINITY, normalizeLayerState),
-    section: {
-      created: section['created'] === true,
-      state: copyAsJson(fieldsOf(section['state']), {}),
-      position: numbersOr(section['position'], [0, 0, 0]),
-      quaternion: numbersOr(section['quaternion'], [0, 0, 0, 1]),
-      scale: numbersOr(section['scale'], [1, 1, 1]),
-    },
+    section: readSectionSnapshot(fields['section']),
     markups: copyAsJson(soundMarkups(fields['markups']).slice(0, mostMarkups), []),
     namedViews: readRecords(fields['namedViews'], mostNamedViews, normalizeNamedView),
   }
@@ -129,7 +121,7 @@ function normalizeLayerState(layer: unknown, position: number): LayerState {
     locked: fields['locked'] === true,
     collapsed: fields['collapsed'] === true,
     color: /^#[0-9a-f]{6}$/.test(color) ? color : '',
-    ...(fields['isolated'] === true && { isolated: true }),
+    ...(typeof fields['isolated'] === 'boolean' && { isolated: fields['isolated'] }),
   }
 }
 

@@ -33,3 +33,9 @@ export function focusOpener(button: HTMLElement): void {
   const target = menuButton ?? button
   target.focus()
 }
+
+/** What is typed from now on can be told from this text. */
+export function openWithText(field: HTMLInputElement | HTMLTextAreaElement, text: string) {
+  field.defaultValue = text
+  field.value = text
+}

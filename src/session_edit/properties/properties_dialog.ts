@@ -2,6 +2,7 @@ import type { Object3D } from 'three'
 import { dataOf } from '../../base/model/object_data.ts'
 import { colorRecordToHex, isSixDigitColor } from '../../base/view/colors.ts'
 import { newColorNote } from '../../base/view/display_modes.ts'
+import { openWithText } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
 import {
   formatUserStringLines,
@@ -70,9 +71,9 @@ export function createPropertiesDialog(
     const { objectPropertiesName: name, objectPropertiesUserStrings: texts } = ui
     name.disabled = several
     name.placeholder = several ? '多选时不批量改名' : '未命名物件'
-    name.value = several ? '' : attributes?.name || root.name
+    openWithText(name, several ? '' : attributes?.name || root.name)
     texts.disabled = several
-    texts.value = several ? '' : formatUserStringLines(attributes?.userStrings ?? userStrings)
+    openWithText(texts, several ? '' : formatUserStringLines(attributes?.userStrings ?? userStrings))
     shownUserStrings = texts.value
   }
 

@@ -56,10 +56,12 @@ function wireRotation({ ui, edit }: App) {
   wireDialogKeys(ui.rotate3dDialog, cancel)
 }
 
-function wireProperties({ ui, edit }: App) {
+function wireProperties({ ui, shell, edit }: App) {
   const close = () => edit.closeObjectPropertiesDialog({ restoreFocus: true })
-  onClick([ui.closeObjectProperties, ui.cancelObjectProperties, ui.objectPropertiesBackdrop], close)
-  wireDialogKeys(ui.objectPropertiesDialog, close)
+  const leave = () => shell.leaveDialog(ui.objectPropertiesDialog, close)
+  onClick([ui.closeObjectProperties, ui.cancelObjectProperties], close)
+  ui.objectPropertiesBackdrop.addEventListener('click', leave)
+  wireDialogKeys(ui.objectPropertiesDialog, leave)
   ui.objectPropertiesForm.addEventListener('submit', (event) => edit.submitObjectProperties(event))
 
   const { objectPropertiesColorSource: source, objectPropertiesColor: color } = ui

@@ -65,7 +65,7 @@ function wireMarkupPlacement({ ui, session, field }: App) {
   wireDialogKeys(ui.markupPlaneModeDialog, backToAnchors)
 }
 
-function wireMarkupText({ ui, field }: App) {
+function wireMarkupText({ ui, shell, field }: App) {
   ui.editSelectedMarkup.addEventListener('click', () => field.editSelectedMarkup())
   ui.convertSelectedMarkup.addEventListener('click', () => field.convertSelectedMarkup())
   ui.deleteSelectedMarkup.addEventListener('click', () => field.deleteSelectedMarkups())
@@ -73,8 +73,9 @@ function wireMarkupText({ ui, field }: App) {
   const close = () => field.closeMarkupTextDialog()
   ui.cancelMarkupText.addEventListener('click', close)
   ui.confirmMarkupText.addEventListener('click', () => field.confirmMarkupTextDialog())
-  onBackdropTap(ui.markupTextDialog, close)
-  onEscape(ui.markupTextDialog, close)
+  const leave = () => shell.leaveDialog(ui.markupTextDialog, close)
+  onBackdropTap(ui.markupTextDialog, leave)
+  onEscape(ui.markupTextDialog, leave)
   ui.markupTextInput.addEventListener('keydown', (event) => {
     if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) field.confirmMarkupTextDialog()
   })

@@ -34,6 +34,7 @@ export function wireLayerControls({ ui, shell, loading, edit }: App) {
   onClick([ui.cancelLayerEdit, ui.cancelLayerEditButton], backToSheet)
   ui.confirmLayerEdit.addEventListener('click', () => loading.applyLayerEdit())
   onKey(ui.layerEditName, 'Enter', () => loading.applyLayerEdit())
-  onBackdropTap(ui.layerEditDialog, backToSheet)
-  wireDialogKeys(ui.layerEditDialog, backToSheet)
+  const leave = () => shell.leaveDialog(ui.layerEditDialog, backToSheet)
+  onBackdropTap(ui.layerEditDialog, leave)
+  wireDialogKeys(ui.layerEditDialog, leave)
 }
