@@ -54,7 +54,7 @@ test.each([
 ])('points of %s', (_, curve, quality, count) => {
   const { points } = sample(curve, quality)
   expect(points).toHaveLength(count)
-  expect(points[0]).toEqual(curve.pointAtStart)
+  for (const axis of [0, 1, 2]) expect(points[0]![axis]).toBeCloseTo(curve.pointAtStart[axis])
   for (const axis of [0, 1, 2]) expect(points.at(-1)![axis]).toBeCloseTo(curve.pointAtEnd[axis])
 })
 

@@ -1,6 +1,6 @@
 import type { PointTuple } from '../../base/model/decoded_objects.ts'
 import { listValues } from '../brep/nurbs_form.ts'
-import { type NurbsForm, nurbsLength } from '../core/nurbs_length.ts'
+import { FreeCurve, type NurbsForm } from '../core/free_curve.ts'
 import { coreClassName, using } from '../reading/core_adapter.ts'
 import type {
   CoreArcCurve,
@@ -71,7 +71,8 @@ export function curveToPoints(
       const finest = Math.min(profile.nurbsMaxPoints, spans * profile.nurbsPointsPerSpan)
       const count = Math.max(basePoints, finest, spans * fewestPointsPerSpan)
       const form = readForm(curve as CoreNurbsCurve)
-      return bent(freePoints(curve, form, count, profile.nurbsPointsPerSpan), () => nurbsLength(form))
+      const free = new FreeCurve(form)
+      return bent(freePoints(free, form, count, profile.nurbsPointsPerSpan), () => free.length())
     }
     default:
       return bent(uniformPoints(curve, basePoints), () => Number.NaN)
@@ -89,7 +90,7 @@ function uniformPoints(curve: CoreCurve, count: number): PointTuple[] {
 
 function addSteps(
   points: PointTuple[],
-  curve: CoreCurve,
+  curve: Pick<CoreCurve, 'pointAt'>,
   [from, to]: readonly [from: number, to: number],
   steps: number,
 ) {
@@ -100,10 +101,10 @@ function addSteps(
  * Even steps from corner to corner: without a point on it, a corner would be cut off, and could not be measured from. Parameters may be
  * crowded between two corners and far apart elsewhere, so each piece has its `fewest`; a straight one needs no more than its ends.
  */
-function freePoints(curve: CoreCurve, form: NurbsForm, count: number, fewest: number): PointTuple[] {
+function freePoints(curve: FreeCurve, form: NurbsForm, count: number, fewest: number): PointTuple[] {
   const { degree, knots } = form
-  const [start, end] = curve.domain
   const last = knots.length - degree
+  const [start, end] = [knots[degree - 1]!, knots[last]!]
   const points = [curve.pointAt(start)]
   let from = { parameter: start, control: 0 }
   for (const control of [...cornerControls(form), last]) {
