@@ -1,3 +1,4 @@
+import { findHeldModels } from './closed_model.ts'
 import { measureFacade } from './facade.ts'
 import { measureGrowth } from './growth.ts'
 import { measureLargeFile } from './large_file.ts'
@@ -24,6 +25,7 @@ const MEASUREMENTS: Record<string, (part: string) => Promise<Record<string, stri
   numbers: measureNumbers,
   'model change': measureModelChange,
   'large file': measureLargeFile,
+  'closed model': findHeldModels,
 }
 
 export async function main(names: readonly string[]) {

@@ -29,7 +29,8 @@ const isDimension = ({ root }: LogicalAnnotation) => isDimensionType(dataOf(root
 
 interface DotArrangement {
   readonly covered: ReadonlySet<Sprite>
-  readonly share: number
+  /** How much smaller those are that would touch others. */
+  readonly shares: ReadonlyMap<Sprite, number>
   /** The only selected one, or that of the only selected panel: large, to be seen among the others. */
   readonly found: Sprite | undefined
 }
@@ -144,14 +145,15 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
     const [found] = selectedLabels.size === 1 ? selectedLabels : []
     for (const dot of places) if (dot.label === found) dot.smallest = Math.max(1, dot.smallest)
     const shown = new Set<Sprite>()
-    const shares = views.map((view) => {
+    const shares = new Map<Sprite, number>()
+    for (const view of views) {
       for (const dot of view) dot.comesFirst ||= shown.has(dot.label)
       const kept = keepDotsApart(view)
       for (const { label } of kept.shown) shown.add(label)
-      return kept.share
-    })
+      for (const [{ label }, share] of kept.shares) shares.set(label, Math.min(share, shares.get(label) ?? 1))
+    }
     const covered = new Set(places.map(({ label }) => label).filter((label) => !shown.has(label)))
-    return { covered, share: Math.min(...shares), found }
+    return { covered, shares, found }
   }
 
   /** The one on the screen, or of the four the `pictured` one alone. */
@@ -214,13 +216,16 @@ export function createAnnotationDisplay({ ui, session, loading, display, navigat
   function showTextDot(
     { label, annotation }: ShownLabel,
     selected: boolean,
-    { covered, share, found }: DotArrangement,
+    { covered, shares, found }: DotArrangement,
   ) {
     const data = dataOf(label)
     data.tavikIsCovered = covered.has(label)
     label.visible = data.tavikBaseVisible !== false && annotation.viewportVisible && !data.tavikIsCovered
     const setting = session.shell.displaySettings.textDotScale
-    const factor = Math.max(setting * (label === found ? 1 : share), smallestDotScale(pixelHeightOf(label)))
+    const factor = Math.max(
+      setting * (label === found ? 1 : (shares.get(label) ?? 1)),
+      smallestDotScale(pixelHeightOf(label)),
+    )
     // A dot in a scaled block has the size of all others.
     const blockScale = place.setFromMatrixScale(label.parent!.matrixWorld)
     label.scale.fromArray(data.tavikScreenDesiredScale!).multiplyScalar(factor).divide(blockScale)

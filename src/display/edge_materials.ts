@@ -1,8 +1,8 @@
 import { Color, type Mesh } from 'three'
 import { colorRecordToHex, toHexColor } from '../base/view/colors.ts'
+import { blackOrWhiteOn, contrastBetween, lineColorOn } from '../base/view/contrast.ts'
 import { clampEdgeWidth, defaultDisplaySettings, effectiveEdgeColor } from '../base/view/settings_record.ts'
 import type { App } from './app.ts'
-import { blackOrWhiteOn, contrastBetween, lineColorOn } from './core/contrast.ts'
 import {
   createEdgeLineMaterial,
   type EdgeLineMaterial,

@@ -8,6 +8,7 @@ import {
 } from '../base/model/material_slots.ts'
 import { dataOf, type MaterialSlot, materialDataOf } from '../base/model/object_data.ts'
 import { kindFlags } from '../base/model/object_kinds.ts'
+import { blackOrWhiteOn, standOut } from '../base/view/contrast.ts'
 import { defaultDisplaySettings } from '../base/view/settings_record.ts'
 import {
   cloneMaterialKeepingPrograms,
@@ -17,7 +18,6 @@ import {
 } from '../base/view/shader_patches.ts'
 import type { App } from './app.ts'
 import { isPlainTextLabel, labelDepthPolicy } from './core/annotation_policy.ts'
-import { blackOrWhiteOn, standOut } from './core/contrast.ts'
 import { entryOf } from './core/entry_of.ts'
 import { selectionHighlightRole } from './core/highlight_roles.ts'
 
@@ -25,6 +25,11 @@ import { selectionHighlightRole } from './core/highlight_roles.ts'
 const selectionTint = 0.62
 /** How far the colour of selected labels lies from the selection colour toward white. */
 const labelLightening = 0.38
+/**
+ * The same for locked dots, which wear the lock's colour over their own: under a darker one neither dark letters nor light ones
+ * could be read.
+ */
+const lockedDotLightening = 0.7
 const ghostOpacity = 0.14
 
 const white = new Color('#ffffff')
@@ -69,7 +74,7 @@ export function createHighlight({ session, loading, display }: App) {
       if (!dataOf(object).tavikBaseMaterial) continue
       if (loading.isAnnotationObject(object)) {
         const locked = loading.isEffectivelyLocked(object)
-        if (locked) recolor(object as Mesh, 'locked', colors.locked)
+        if (locked) recolor(object as Mesh, ...lockedLook(object, colors))
         if (selectedMembers.has(object)) highlightAnnotation(object as Mesh, locked, colors)
       } else {
         const highlight = highlightOf(object as Mesh)
@@ -86,11 +91,13 @@ export function createHighlight({ session, loading, display }: App) {
     const { selectedObjectColor, lockedObjectColor, backgroundColor, backFaceColor } =
       session.shell.displaySettings
     const selected = new Color(selectedObjectColor || defaultDisplaySettings.selectedObjectColor)
+    const locked = new Color(lockedObjectColor || defaultDisplaySettings.lockedObjectColor)
     const ground = new Color(backgroundColor)
     return {
       selected,
       selectedBack: new Color(backFaceColor).lerp(selected, selectionTint),
-      locked: new Color(lockedObjectColor || defaultDisplaySettings.lockedObjectColor),
+      locked,
+      lockedDot: locked.clone().lerp(white, lockedDotLightening),
       label: selected.clone().lerp(white, labelLightening),
       plate: standOut(selected, ground),
       ground,
@@ -217,7 +224,8 @@ export function createHighlight({ session, loading, display }: App) {
   ) {
     const recipe = label && dataOf(label).tavikLabelRecipe
     const hasPlate = recipe !== undefined && !recipe.options.background
-    const color = locked ? colors.locked : hasPlate ? colors.plate : colors.label
+    const lockedColor = hasPlate ? colors.locked : colors.lockedDot
+    const color = locked ? lockedColor : hasPlate ? colors.plate : colors.label
     drawOver(object, `${key} ${locked} ${hasPlate}`, { color, hasPlate, ...depth })
   }
 
@@ -252,12 +260,18 @@ interface HighlightColors {
   /** Of selected surfaces that are seen from behind. */
   readonly selectedBack: Color
   readonly locked: Color
+  /** Of locked labels that bring their own ground. */
+  readonly lockedDot: Color
   /** Of labels that bring their own ground. */
   readonly label: Color
   /** Behind texts that are nothing but letters, and of selected lines. */
   readonly plate: Color
   /** What lies behind the model. */
   readonly ground: Color
+}
+
+function lockedLook(label: Object3D, { locked, lockedDot }: HighlightColors): [key: string, color: Color] {
+  return dataOf(label).tavikLabelRecipe?.options.background ? ['locked dot', lockedDot] : ['locked', locked]
 }
 
 interface Textures {

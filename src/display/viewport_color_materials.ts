@@ -12,6 +12,7 @@ import {
 import { dataOf, isPlainMesh, type MaterialSlot, materialDataOf } from '../base/model/object_data.ts'
 import type { ObjectType } from '../base/model/object_types.ts'
 import { colorRecordToHex, hexColorToRgb, isSixDigitColor } from '../base/view/colors.ts'
+import { lineColorOn } from '../base/view/contrast.ts'
 import type { DisplayMode } from '../base/view/display_modes.ts'
 import { cloneMaterialKeepingPrograms } from '../base/view/shader_patches.ts'
 import type { App } from './app.ts'
@@ -27,7 +28,6 @@ import {
   wantsDarkEnhancement,
   wantsUnassignedRenderedWhite,
 } from './core/color_policy.ts'
-import { lineColorOn } from './core/contrast.ts'
 import { whiteGlow } from './core/light_policy.ts'
 import type { MaterialPool } from './core/material_pool.ts'
 import type { ViewModes } from './view_modes.ts'

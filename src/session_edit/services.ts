@@ -56,6 +56,8 @@ export interface SessionEditServices {
   collectBatchAnnotationTargets(): { items: readonly object[]; stats: Readonly<Record<string, number>> }
   /** Applies the style panel of several labels as one undo entry. */
   commitBatchAnnotationStyle(): void
+  /** The colour that the style panel shows is meant. */
+  noteBatchColorPicked(): void
 
   // What find and replace asks of the model
 

@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { facadeFile, practiceModels } from '../support/fixtures.ts'
+import { facadeFile, freeFormFile, practiceModels } from '../support/fixtures.ts'
+import { holderOf } from '../support/heap_holders.ts'
 import { hostCalls, sendHostEvent } from '../support/host_stand_in.ts'
 import { SETTLED_HOST } from '../support/page_driver.ts'
 import { countGraphicsObjects, heldResources } from '../support/page_resources.ts'
@@ -32,6 +33,20 @@ test('ten opens in a row leave behind what two do', async () => {
   // What the engine notes about the code it runs grows for some rounds more, then levels off; a kept model would not.
   expect(late.heapBytes).toBeLessThan(early.heapBytes * 1.15)
   expect(viewer.problems).toEqual([])
+  await viewer.close()
+})
+
+test('a closed model leaves the memory, also after a distance was begun on it', async () => {
+  const viewer = await phone.openViewer()
+  await viewer.openModel((await facadeFile({ panels: 12, layers: 3 })).path)
+  await viewer.page.$eval('[data-drawing-tool="distance"]', (button) => (button as HTMLElement).click())
+  await viewer.page.tap('#chooseAreaAnnotation')
+  await viewer.tap({ x: 190, y: 470 })
+  await viewer.toastText('起点')
+  expect(await holderOf(viewer.page, 'GB-11')).not.toBe(null)
+  await viewer.page.locator('#toast.hidden').waitFor({ state: 'attached' })
+  await viewer.openModel((await freeFormFile({ width: 2000, length: 3000, height: 400 })).path)
+  expect(await holderOf(viewer.page, 'GB-11')).toBe(null)
   await viewer.close()
 })
 

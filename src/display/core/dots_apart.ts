@@ -22,12 +22,12 @@ const beforeAllOthers = 1e9
 
 /**
  * Text dots lie over everything, the model included, and two numbers that cover each other read as a third. Where even the
- * smallest ones don't fit, those of selected panels and those in front show; the others come as the user comes closer. All grow
- * until they would touch.
+ * smallest ones don't fit, those of selected panels and those in front show; the others come as the user comes closer. Those
+ * that would touch are smaller, each by its own `shares`.
  */
 export function keepDotsApart<Dot extends DotPlace>(
   dots: readonly Dot[],
-): { shown: Set<Dot>; share: number } {
+): { shown: Set<Dot>; shares: Map<Dot, number> } {
   const deepest = dots.reduce((most, { depth }) => Math.max(most, depth), 0)
   const orderOf = ({ depth, comesFirst, wasShown }: Dot) =>
     Math.round(depth / (deepest * depthStep || 1)) -
@@ -46,11 +46,17 @@ export function keepDotsApart<Dot extends DotPlace>(
     rows.set(row, [...(rows.get(row) ?? []), dot])
     shown.push(dot)
   }
-  const seen = shown.filter(({ isInView }) => isInView)
-  let share = 1
-  for (const [index, dot] of seen.entries())
-    for (const other of seen.slice(index + 1)) share = Math.min(share, shareWithoutTouch(dot, other))
-  return { shown: new Set(shown), share }
+  const shares = new Map(shown.map((dot) => [dot, 1]))
+  for (const [index, dot] of shown.entries()) {
+    for (const other of shown.slice(index + 1)) {
+      const share = shareWithoutTouch(dot, other)
+      if (share >= 1) continue
+      // Those around the view have no say in how large the others are.
+      if (dot.isInView || !other.isInView) shares.set(other, Math.min(shares.get(other)!, share))
+      if (other.isInView || !dot.isInView) shares.set(dot, Math.min(shares.get(dot)!, share))
+    }
+  }
+  return { shown: new Set(shown), shares }
 }
 
 /** The part of their size at which two dots touch. */

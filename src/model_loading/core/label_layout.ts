@@ -1,7 +1,8 @@
-import { MathUtils } from 'three'
+import { Color, MathUtils, SRGBColorSpace } from 'three'
 import { readableLines } from '../../base/markup/wrapped_lines.ts'
 import type { ColorRecord, DimensionTextLayout } from '../../base/model/decoded_objects.ts'
 import type { LabelMetrics, LabelOptions } from '../../base/model/object_data.ts'
+import { contrastBetween } from '../../base/view/contrast.ts'
 
 /** Canvas pixels. */
 const MAXIMUM_LABEL_SIDE = 2048
@@ -29,6 +30,10 @@ const LONGEST_LINE = 300
 /** A note has the same size on the screen however far away it is. A longer line of it, in letters and rows, would hide the model. */
 const WIDEST_NOTE = 16
 const MOST_NOTE_ROWS = 3
+
+const white = new Color('#ffffff')
+/** Of white letters on the ground of a label. Where they have less, dark ones are read better. */
+const leastLetterContrast = 3.5
 
 /** The font list of a canvas for a face named by the file. */
 export function labelFontList(fontFace = ''): string {
@@ -133,9 +138,10 @@ export interface LabelPaint {
 export function labelPaint({ r, g, b, a }: ColorRecord, withBackground: boolean): LabelPaint {
   const alpha = MathUtils.clamp(a / 255, 0, 1)
   if (withBackground) {
+    const ground = new Color().setRGB(r / 255, g / 255, b / 255, SRGBColorSpace)
     return {
       background: `rgba(${r},${g},${b},${Math.max(0.82, alpha)})`,
-      text: '#ffffff',
+      text: contrastBetween(white, ground) < leastLetterContrast ? '#000000' : '#ffffff',
       outline: 'rgba(0,0,0,0.42)',
       outlineWidth: 2,
     }

@@ -1,8 +1,9 @@
-import { Group, Matrix4, type Object3D, type Sprite, Vector3 } from 'three'
+import { Group, LineSegments, Matrix4, type Object3D, type Sprite, Vector3 } from 'three'
 import { cloneTree } from '../../base/model/clone_tree.ts'
 import { resolveColorSource } from '../../base/model/color_sources.ts'
 import type { LayerRecord, LoadWarning } from '../../base/model/decoded_document.ts'
 import type {
+  ColorRecord,
   CompactObjectAttributes,
   InstanceDefinitionRecord,
   SourceObjectRecord,
@@ -135,6 +136,9 @@ export class BlockInstances {
         carrier.add(copy)
         dataOf(copy).attributes = this.withLooksOfBlock(fileAttributesOf(copy), attributes, looks.layers)
         looks.materials.dress(copy)
+        const { drawColor } = fileAttributesOf(copy)
+        if (dataOf(copy).annotation && drawColor !== fileAttributesOf(member).drawColor)
+          paintAnnotation(copy, drawColor, this.labels)
         copy.traverse((object) => {
           if (isRenderable(object)) info.renderedObjectCount++
         })
@@ -315,13 +319,31 @@ function fillBlockFields(group: Group, userStrings: UserStringPairs, labels: Lab
     for (const child of object.children) if (!dataOf(child).isRhinoInstance) visit(child)
   }
   visit(group)
-  for (const label of outdated) replaceLabel(label, userTexts, labels)
+  for (const label of outdated) {
+    const text = resolveBlockUserText(dataOf(label).tavikLabelRecipe!.rawText, userTexts)
+    replaceLabel(label, labels, { text })
+  }
 }
 
-function replaceLabel(old: Sprite, userTexts: ReadonlyMap<string, string>, labels: LabelMaker) {
+/** A text or a dimension that takes its colour from the block around it. */
+function paintAnnotation(annotation: Object3D, drawColor: ColorRecord, labels: LabelMaker) {
+  const parts: Object3D[] = []
+  annotation.traverse((part) => void parts.push(part))
+  for (const part of parts) {
+    if (dataOf(part).attributes) dataOf(part).attributes = dataOf(annotation).attributes
+    if (part instanceof LineSegments) part.material = labels.lineMaterial(drawColor)
+    if (dataOf(part).tavikLabelRecipe)
+      replaceLabel(part as Sprite, labels, { text: dataOf(part).tavikLabelRecipe!.rawText, drawColor })
+  }
+}
+
+function replaceLabel(
+  old: Sprite,
+  labels: LabelMaker,
+  { text, drawColor = dataOf(old).tavikLabelRecipe!.drawColor }: { text: string; drawColor?: ColorRecord },
+) {
   const { tavikLabelRecipe: recipe, attributes, objectType } = dataOf(old)
-  const { rawText, drawColor, options } = recipe!
-  const text = resolveBlockUserText(rawText, userTexts)
+  const { rawText, options } = recipe!
   const label = labels.createLabelSprite(text, drawColor, { ...options, rawText })
   label.position.copy(old.position)
   label.quaternion.copy(old.quaternion)

@@ -327,6 +327,25 @@ test('texts of a block show the user text of each placement', async () => {
   expect(dataOf(labels[0]!.parent!).annotation).toMatchObject({ text: '板号 GB-1', rawText: note.text })
 })
 
+test('texts and dots that take the colour of their block show that of each placement', async () => {
+  const byParent = { colorSource: { name: 'ObjectColorSource_ColorFromParent', value: 3 } } as const
+  const dot = { point: [0, 0, 0] as PointTuple, text: 'A', secondaryText: '', fontHeight: 40, fontFace: '' }
+  const root = await build([
+    recordOf('Annotation', annotation('DimLinear', { text: '5' }), { ...attributesOf('size'), ...byParent }),
+    recordOf('TextDot', dot as never, { ...attributesOf('dot'), ...byParent }),
+    recordOf('TextDot', dot as never, attributesOf('own')),
+    placement('red', 'A', new Matrix4(), { drawColor: { r: 255, g: 0, b: 0, a: 255 } }),
+    block('A', ['size', 'dot', 'own']),
+  ])
+  const reds: [string, number][] = []
+  root.traverse((part) => {
+    const { tavikLabelRecipe, attributes } = dataOf(part)
+    if (tavikLabelRecipe) reds.push([attributes!.id!, tavikLabelRecipe.drawColor.r])
+  })
+  const own = attributesOf('own').drawColor.r
+  expect(Object.fromEntries(reds)).toEqual({ size: 255, dot: 255, own })
+})
+
 test('a label of constant size on screen keeps it inside a scaled block', async () => {
   const dot = { point: [0, 0, 0] as PointTuple, text: 'A', secondaryText: '', fontHeight: 40, fontFace: '' }
   const root = await build([

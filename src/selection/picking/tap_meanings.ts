@@ -1,6 +1,7 @@
 import { Vector3 } from 'three'
 import { distanceBetween } from '../../base/geometry/polyline.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
+import { keptWithModel } from '../../base/model/kept_with_model.ts'
 import { snapTypes } from '../../base/view/snap_types.ts'
 import type { App } from '../app.ts'
 import { footOnStep } from '../core/edge_points.ts'
@@ -26,7 +27,10 @@ export function createTapMeanings(app: App, sight: Sight, snapPoints: SnapPoints
   const lastPoint = () => session.shell.runningTool?.points?.at(-1)
 
   /** Of the tap before; known also when another view is looked at since then. */
-  let before: TapMeaning | null = null
+  const taps = keptWithModel<{ before?: TapMeaning }>(
+    () => session.loading.currentModel,
+    () => ({}),
+  )
 
   function meaningOf(tapped: TappedPoints, pointer: PointerRecord): TapMeaning {
     const { measures, movesSelection } = session.shell.runningTool ?? {}
@@ -41,8 +45,8 @@ export function createTapMeanings(app: App, sight: Sight, snapPoints: SnapPoints
       (isOfSurface(point) ? meaningOnSolids(point, candidates, pointer) : null) ??
       meaningAlone(point, candidates, pointer)
     const end = meaning.point
-    const start = lastPoint() && (meaning.last ?? before?.point)
-    before = meaning
+    const start = lastPoint() && (meaning.last ?? taps().before?.point)
+    taps().before = meaning
     const isLoose = start && (isLooseBetween(start, end) || isOnRound(start) || isOnRound(end))
     return isLoose ? { ...meaning, isLoose, doubt: Number.POSITIVE_INFINITY } : meaning
   }
@@ -64,7 +68,7 @@ export function createTapMeanings(app: App, sight: Sight, snapPoints: SnapPoints
         sight.isInSight(other, pointer),
     )
     const doubts = others.map((other) => Math.abs(lengthTo(other) - lengthTo(nearest)))
-    return { point, last: null, doubt: Math.max(before?.doubt ?? 0, ...doubts) }
+    return { point, last: null, doubt: Math.max(taps().before?.doubt ?? 0, ...doubts) }
   }
 
   /** No finger comes down exactly opposite to the first point of a joint, which is as wide as it is square to its edges. */

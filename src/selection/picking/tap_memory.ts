@@ -1,6 +1,7 @@
 import type { Vector3 } from 'three'
 import type { Point3 } from '../../base/geometry/points.ts'
 import type { RunningTool } from '../../base/interaction/running_tool.ts'
+import { keptWithModel } from '../../base/model/kept_with_model.ts'
 import type { App } from '../app.ts'
 
 interface KeptTap<Meaning> {
@@ -13,30 +14,33 @@ interface KeptTap<Meaning> {
  * with the tool and the model, and when another view is looked at; that of a single tap, when its point is taken back.
  */
 export function createTapMemory<Meaning>({ session, selection }: App) {
-  let kept: KeptTap<Meaning>[] = []
-  let keptFor: readonly unknown[] = []
+  const memory = keptWithModel<{ kept: KeptTap<Meaning>[]; keptFor: readonly unknown[] }>(
+    () => session.loading.currentModel,
+    () => ({ kept: [], keptFor: [] }),
+  )
 
   /** To be called for a point that the tool is about to take, or to change. */
   function keepTap(number: number, point: Vector3 | Point3, meaning: Meaning) {
     const { runningTool } = session.shell
-    if (!isCurrent(runningTool)) kept = []
-    keptFor = circumstances(runningTool)
-    kept[number] = { point, meaning }
+    const known = memory()
+    if (!isCurrent(runningTool)) known.kept = []
+    known.keptFor = circumstances(runningTool)
+    known.kept[number] = { point, meaning }
   }
 
   /** Null for a point that was never tapped, or is another one by now. */
   function tapBehind(number: number): Meaning | null {
     const { runningTool } = session.shell
-    const [point, tap] = [runningTool?.points?.[number], kept[number]]
+    const [point, tap] = [runningTool?.points?.[number], memory().kept[number]]
     return point && tap && isCurrent(runningTool) && isSamePoint(point, tap.point) ? tap.meaning : null
   }
 
   const isCurrent = (tool: RunningTool | null) =>
-    circumstances(tool).every((circumstance, index) => circumstance === keptFor[index])
+    circumstances(tool).every((circumstance, index) => circumstance === memory().keptFor[index])
 
   function circumstances(tool: RunningTool | null) {
     const { view, quad } = selection.activeInteractionContext() ?? {}
-    return [tool, session.loading.currentModel, view, quad]
+    return [tool, view, quad]
   }
 
   return { keepTap, tapBehind }

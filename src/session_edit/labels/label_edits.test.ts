@@ -53,9 +53,13 @@ test('one number is the height of texts in millimetres and the size of dots in p
   const { app, select, sizeOf } = openDrawing(title, note)
   select(title, note)
   app.ui.batchAnnotationSize.value = '200'
-  app.ui.batchAnnotationColor.value = '#ff0000'
+  const { drawColor } = note.userData.tavikLabelRecipe
   app.edit.commitBatchAnnotationStyle()
   expect([sizeOf(title), sizeOf(note)]).toEqual([20, 96])
+  expect(note.userData.tavikLabelRecipe.drawColor).toEqual(drawColor)
+  app.ui.batchAnnotationColor.value = '#ff0000'
+  app.edit.noteBatchColorPicked()
+  app.edit.commitBatchAnnotationStyle()
   expect(note.userData.tavikLabelRecipe.drawColor).toEqual({ r: 255, g: 0, b: 0, a: 255 })
 })
 

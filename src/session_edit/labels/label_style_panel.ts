@@ -11,6 +11,9 @@ export function createLabelStylePanel(
   { ui, session, shell, measure }: App,
   { selectedLabels, editLabels }: LabelEdits,
 ) {
+  /** The field always shows some colour: only one that was picked is meant. */
+  let isColorPicked = false
+
   /** Several objects, or what was selected as texts or dots. */
   function batchTargets() {
     const { selectionItems, selectionKind } = session.selection
@@ -27,6 +30,7 @@ export function createLabelStylePanel(
     const { targets } = batchTargets()
     setShown(ui.batchAnnotationEdit, targets.length > 0)
     if (targets.length === 0) return
+    isColorPicked = false
     ui.batchAnnotationCount.textContent = `已选 ${targets.length} 项`
     ui.batchAnnotationColor.value =
       commonValue(targets.map(({ color }) => color)) ??
@@ -77,7 +81,11 @@ export function createLabelStylePanel(
       shell.showToast('请输入有效的字体大小，或留空只修改颜色')
       return
     }
-    const color = ui.batchAnnotationColor.value
+    const color = isColorPicked ? ui.batchAnnotationColor.value : ''
+    if (!typedSize && !color) {
+      shell.showToast('请输入字号，或选择文字颜色')
+      return
+    }
     const millimeters = measure.millimetersPerModelUnit()
     const sizeOf = ({ screenSpace, size }: LabelTarget) => {
       if (!typedSize || (!screenSpace && !millimeters)) return size
@@ -94,5 +102,12 @@ export function createLabelStylePanel(
     shell.showToast(`已批量更新 ${targets.length} 项标注，可一次撤销${skipped}（仅当前查看）`)
   }
 
-  return { refreshLabelStyleSection, collectBatchAnnotationTargets, commitBatchAnnotationStyle }
+  return {
+    refreshLabelStyleSection,
+    noteBatchColorPicked() {
+      isColorPicked = true
+    },
+    collectBatchAnnotationTargets,
+    commitBatchAnnotationStyle,
+  }
 }

@@ -24,6 +24,7 @@ function wireHistoryAndCommands({ ui, shell, edit }: App) {
     if (picture) edit.loadPictureSurfaceImage(picture)
   })
   ui.applyTextEdit.addEventListener('click', () => edit.commitTextEdit())
+  ui.batchAnnotationColor.addEventListener('input', () => edit.noteBatchColorPicked())
   ui.applyBatchAnnotationStyle.addEventListener('click', () => edit.commitBatchAnnotationStyle())
 }
 

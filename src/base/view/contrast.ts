@@ -1,5 +1,5 @@
 import { Color } from 'three'
-import { hexColorToRgb } from '../../base/view/colors.ts'
+import { hexColorToRgb } from './colors.ts'
 
 /** What is selected must be told from the ground behind it, also in the sun. 1 is no difference, 21 black on white. */
 const leastContrast = 3
