@@ -2,12 +2,7 @@ import type { DecodedDocument, LoadWarning } from '../base/model/decoded_documen
 import type { DecodedObjectRecord } from '../base/model/decoded_objects.ts'
 import { brepFaceTools } from './brep/face_tools.ts'
 import { nakedEdgeBudget } from './brep/naked_edges.ts'
-import {
-  clampChunkSize,
-  createDefinitionCurveBudget,
-  type DefinitionCurveBudget,
-  retainsObjects,
-} from './core/decode_budgets.ts'
+import { clampChunkSize, retainsObjects } from './core/decode_budgets.ts'
 import {
   displayModeViewportIds,
   hasTextureContent,
@@ -16,14 +11,9 @@ import {
 } from './document_tables.ts'
 import { WORKER_ERRORS } from './messages.ts'
 import { extractObjectData, type ObjectReading } from './objects/object_data.ts'
-import { shortEnumName, withCleanUp } from './reading/core_adapter.ts'
+import { withCleanUp } from './reading/core_adapter.ts'
 import type { ReadingCore } from './reading/core_types.ts'
-import {
-  type DocumentSource,
-  type OpenedDocument,
-  readRhinoDocument,
-  type SourceObject,
-} from './reading/document_reader.ts'
+import { type DocumentSource, type OpenedDocument, readRhinoDocument } from './reading/document_reader.ts'
 
 /** With the finest steps a circle takes 26 KB, however small it is. */
 const MANY_OBJECTS = 5000
@@ -91,7 +81,6 @@ function decodeDocument(
   }
   const definitions = readInstanceDefinitions(core, opened)
   const retained = retainsObjects(displayQuality, total, byteLength)
-  const curveBudget = createDefinitionCurveBudget(displayQuality, total)
   const chunkSize = emitObjectChunk ? clampChunkSize(objectChunkSize) : Number.POSITIVE_INFINITY
 
   let records: DecodedObjectRecord[] = []
@@ -104,10 +93,8 @@ function decodeDocument(
 
   let processed = 0
   for (const object of opened.objects(retained)) {
-    if (!isLeftOut(object, curveBudget)) {
-      const record = extractObjectData(object.geometry, object.attributes, reading)
-      if (record) records.push(record)
-    }
+    const record = extractObjectData(object.geometry, object.attributes, reading)
+    if (record) records.push(record)
     processed++
     if (processed % chunkSize === 0) flush(processed)
   }
@@ -124,20 +111,9 @@ function decodeDocument(
     decodeStats: {
       sourceObjectCount: total,
       ...missing,
-      ...curveBudget.statistics(),
       performanceBudgetApplied: displayQuality === 'performance',
       retainedDocumentObjectsForFastDecode: retained,
       ...reading.pointCloudDecodeStats,
     },
   }
-}
-
-/** Extremely large documents leave out most curves of their blocks. */
-function isLeftOut({ geometry, attributes }: SourceObject, curveBudget: DefinitionCurveBudget): boolean {
-  return (
-    curveBudget.applied &&
-    shortEnumName(geometry.objectType) === 'Curve' &&
-    attributes.isInstanceDefinitionObject &&
-    curveBudget.skipsNext()
-  )
 }

@@ -181,15 +181,6 @@ export interface DecodeStatistics {
   lostObjects: number
   /** Objects of classes that the reading core doesn't know. */
   unknownObjects: number
-  /** Block member curves met while only some of them are converted; 0 when all are. */
-  curveObjectsSeen: number
-  /** Block member curves left out because the document is extremely large. */
-  skippedCurves: number
-  /** 0 so far: a layer that is hidden may be shown later. */
-  skippedHiddenLayerCurves: number
-  /** Equal to `skippedCurves`. */
-  skippedInstanceDefinitionCurves: number
-  extremeDefinitionCurveBudgetApplied: boolean
   performanceBudgetApplied: boolean
   retainedDocumentObjectsForFastDecode: boolean
   sourcePointCloudPoints: number
@@ -217,7 +208,7 @@ export interface DecodedDocument {
 /** A problem with one object or texture that did not stop the decode. */
 export interface LoadWarning {
   message: string
-  /** "instance definition" comes from the page's own scene building, the others from the worker. */
+  /** "instance definition" and "placed objects" come from the page's own scene building, the others from the worker. */
   type:
     | 'missing mesh'
     | 'damaged geometry'
@@ -227,6 +218,7 @@ export interface LoadWarning {
     | 'no conversion'
     | 'not implemented'
     | 'instance definition'
+    | 'placed objects'
   /** The object concerned, when there is one. */
   guid?: string
   /** The Brep face whose mesh failed, counted from 0. */

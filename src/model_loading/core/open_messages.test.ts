@@ -46,9 +46,6 @@ test('what an opened model is told to hold, with and without what was left out',
   })
 
   const stats = decodeStatistics({
-    skippedCurves: 9000,
-    skippedHiddenLayerCurves: 1000,
-    skippedInstanceDefinitionCurves: 6000,
     skippedPointCloudPoints: 5000,
     retainedPointCloudPoints: 2000,
     isDamaged: true,
@@ -57,12 +54,12 @@ test('what an opened model is told to hold, with and without what was left out',
   const leftOut = countLeftOut(stats)
   const large = { ...facts, tier: 'extreme', leftOut, repairedDimensions: 1001 } as const
   expect(openedStatusLine(large, 2)).toBe(
-    '5.0 MB · 12345 个显示对象 · 2.0 秒 · 大模型优化 · 跳过隐藏构造线 1,000 条 · 精简块内重复曲线 6,000 条 · 抽样精简 2,000 条辅助曲线 · 点云保留 2,000 点 · 文件损坏，缺少 1,300 个对象 · 已逐项修复异常尺寸 1,001 项',
+    '5.0 MB · 12345 个显示对象 · 2.0 秒 · 大模型优化 · 点云保留 2,000 点 · 文件损坏，缺少 1,300 个对象 · 已逐项修复异常尺寸 1,001 项',
   )
   const summary = openedSummary(large)
   expect(summary.durationMs).toBe(9000)
   expect(summary.text).toContain(
-    '；已启用大模型优化与点云抽样；为避免超大模型内存溢出，已精简 6,000 条块定义内重复曲线，跳过 1,000 条隐藏构造线，抽样精简 2,000 条辅助曲线；超大点云已均匀保留首尾共 2,000 点（省略 5,000 点）；已逐项修复 1001 项游离尺寸，其余有效标注线保持显示；文件已损坏，有 1,300 个对象无法读取，请重新获取文件',
+    '；已启用大模型优化与点云抽样；超大点云已均匀保留首尾共 2,000 点（省略 5,000 点）；已逐项修复 1001 项游离尺寸，其余有效标注线保持显示；文件已损坏，有 1,300 个对象无法读取，请重新获取文件',
   )
 })
 

@@ -56,6 +56,7 @@ const warningHints: readonly { types: readonly LoadWarning['type'][]; text: stri
   { types: ['missing resource'], text: '部分贴图未嵌入文件' },
   { types: ['not implemented', 'no conversion'], text: '部分对象或外观暂不支持转换' },
   { types: ['instance definition'], text: '部分块引用无法完整还原' },
+  { types: ['placed objects'], text: '图块中的对象太多，手机内存放不下全部' },
 ]
 
 /** What alone keeps the objects of a file from being seen. */
@@ -93,6 +94,7 @@ const missingReasons: Partial<Record<LoadWarning['type'], string>> = {
   'linked block': '链接自其他文件',
   'missing mesh': '无法生成网格',
   'instance definition': '图块不完整',
+  'placed objects': '图块中的对象太多，超出手机内存',
 }
 
 export type MissingObjects = ReadonlyMap<string, number>
@@ -126,13 +128,6 @@ function describeMissingObjects(missing: MissingObjects): string {
 
 /** What of a file is not shown; mostly left out to keep the phone's memory free. */
 export interface LeftOutCounts {
-  curves: number
-  /** Of these: on layers that the file hides. */
-  hiddenLayerCurves: number
-  /** Of these: repeats inside block definitions. */
-  blockCurves: number
-  /** The rest: auxiliary curves of which only a sample was kept. */
-  sampledCurves: number
   points: number
   keptPoints: number
   /** Not left out to save memory: the file is damaged there. */
@@ -142,14 +137,7 @@ export interface LeftOutCounts {
 }
 
 export function countLeftOut(stats: DecodeStatistics): LeftOutCounts {
-  const curves = stats.skippedCurves
-  const hiddenLayerCurves = stats.skippedHiddenLayerCurves
-  const blockCurves = stats.skippedInstanceDefinitionCurves
   return {
-    curves,
-    hiddenLayerCurves,
-    blockCurves,
-    sampledCurves: Math.max(0, curves - hiddenLayerCurves - blockCurves),
     points: stats.skippedPointCloudPoints,
     keptPoints: stats.retainedPointCloudPoints,
     isDamaged: stats.isDamaged,
@@ -183,17 +171,11 @@ export interface OpenedModelFacts {
 
 export function openedStatusLine(facts: OpenedModelFacts, seconds: number): string {
   const { leftOut, missingObjects, repairedDimensions } = facts
-  const curveItems = [
-    leftOut.hiddenLayerCurves > 0 && `跳过隐藏构造线 ${grouped.format(leftOut.hiddenLayerCurves)} 条`,
-    leftOut.blockCurves > 0 && `精简块内重复曲线 ${grouped.format(leftOut.blockCurves)} 条`,
-    leftOut.sampledCurves > 0 && `抽样精简 ${grouped.format(leftOut.sampledCurves)} 条辅助曲线`,
-  ]
   return [
     formatByteSize(facts.fileBytes),
     `${facts.displayCount} 个显示对象`,
     `${seconds.toFixed(1)} 秒`,
     facts.tier !== 'normal' && '大模型优化',
-    ...curveItems,
     leftOut.points > 0 && `点云保留 ${grouped.format(leftOut.keptPoints)} 点`,
     leftOut.isDamaged &&
       (leftOut.lostObjects > 0 ? `文件损坏，缺少 ${grouped.format(leftOut.lostObjects)} 个对象` : '文件损坏'),
@@ -243,12 +225,6 @@ export function openedSummary(
   if (facts.tier !== 'normal') {
     text += `；已启用大模型优化${facts.pointsThinned || leftOut.points > 0 ? '与点云抽样' : ''}`
   }
-  if (leftOut.curves > 0) {
-    text += `；为避免超大模型内存溢出，已精简 ${grouped.format(leftOut.blockCurves)} 条块定义内重复曲线`
-    if (leftOut.hiddenLayerCurves > 0)
-      text += `，跳过 ${grouped.format(leftOut.hiddenLayerCurves)} 条隐藏构造线`
-    if (leftOut.sampledCurves > 0) text += `，抽样精简 ${grouped.format(leftOut.sampledCurves)} 条辅助曲线`
-  }
   if (leftOut.points > 0) {
     text += `；超大点云已均匀保留首尾共 ${grouped.format(leftOut.keptPoints)} 点（省略 ${grouped.format(leftOut.points)} 点）`
   }
@@ -266,7 +242,6 @@ export function openedSummary(
     isMostHidden ||
     areSurfacesHidden ||
     failedFiles.length > 0 ||
-    leftOut.curves > 0 ||
     leftOut.points > 0 ||
     leftOut.isDamaged ||
     missingObjects.size > 0 ||

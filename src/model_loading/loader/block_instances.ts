@@ -26,7 +26,7 @@ const missingObjectWarnings: readonly LoadWarning['type'][] = [
  * Objects that all placements of a file may give together: a gigabyte of them. No model comes near, but blocks in blocks turn
  * a few kilobytes into millions of objects.
  */
-const MOST_PLACED_OBJECTS = 200_000
+const MOST_PLACED_OBJECTS = 500_000
 const DEEPEST_NESTING = 100
 /** Of a block that was flattened, as a share of its size. */
 const leastThickness = 1e-6
@@ -124,7 +124,7 @@ export class BlockInstances {
       return group
     }
     if (this.sizeOf(info.id) > this.room || path.size >= DEEPEST_NESTING) {
-      this.warn(reference, 'InstanceReference gives too many objects.')
+      this.warn(reference, 'InstanceReference gives too many objects.', 'placed objects')
       return group
     }
     const innerPath = new Set(path).add(info.id)

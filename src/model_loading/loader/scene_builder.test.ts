@@ -296,7 +296,7 @@ test.each([
     ['top', 0],
     ['sound', 1],
   ])
-  expect(root.userData.warnings.map(({ guid }: LoadWarning) => guid)).toEqual(['top'])
+  expect(root.userData.warnings).toMatchObject([{ type: 'placed objects', guid: 'top' }])
 })
 
 test('a warning about a block member counts only when the block is placed', async () => {
