@@ -9,6 +9,7 @@ import { measureNumbers } from './numbers/trial.ts'
 import { measureObjects } from './objects.ts'
 import { measureSnapping } from './snapping.ts'
 import { measureStartup } from './startup.ts'
+import { measureUnits } from './units.ts'
 
 /**
  * Every measurement by name; `npm run bench -- facade` runs only those named. Some can be told to do a part of their work, as in
@@ -17,6 +18,7 @@ import { measureStartup } from './startup.ts'
 const MEASUREMENTS: Record<string, (part: string) => Promise<Record<string, string>>> = {
   startup: measureStartup,
   facade: measureFacade,
+  units: measureUnits,
   layers: measureLayers,
   growth: measureGrowth,
   objects: measureObjects,

@@ -98,6 +98,52 @@ export function facadeFile({ panels, layers }: FacadeOptions) {
   )
 }
 
+export interface UnitFacadeOptions {
+  units: number
+  /** The parts of a unit are spread over so many. */
+  layers: number
+}
+
+const partsOfUnit = 30
+
+/**
+ * A façade of placed blocks in millimetres, a hundred on each floor: units of 1.5 × 3.6 m with 30 parts each, as profiles, gaskets
+ * and glasses are. Unit "DY-312" is the 312th.
+ */
+export function unitFacadeFile({ units, layers }: UnitFacadeOptions) {
+  return modelFile(
+    `unit-facade-${units}-${layers}`,
+    (core, document) => {
+      document.settings().modelUnitSystem = core.UnitSystem.Millimeters
+      const solids: unknown[] = []
+      const looks: unknown[] = []
+      for (let part = 0; part < partsOfUnit; part++) {
+        if (part < layers) {
+          const shade = 90 + ((part * 37) % 120)
+          document.layers().addLayer(`构件 ${part + 1}`, { r: shade, g: 140, b: 255 - shade, a: 255 })
+        }
+        // Posts and rails, each in front of the one before.
+        const [x, z] = [(part % 5) * 300, Math.floor(part / 5) * 600]
+        const box = part % 2 ? [x, 0, z, x + 60, 120, z + 600] : [x, 20, z, x + 300, 26 + part, z + 590]
+        solids.push(core.Brep.createFromBoundingBox(new core.BoundingBox(...box)))
+        const look = new core.ObjectAttributes()
+        look.layerIndex = part % layers
+        looks.push(look)
+      }
+      const table = document.instanceDefinitions()
+      const block = table.get(table.add('单元板', '', '', '', [0, 0, 0], solids, looks)).id
+      for (let unit = 0; unit < units; unit++) {
+        const place = core.Transform.translationXYZ((unit % 100) * 1520, 0, Math.floor(unit / 100) * 3620)
+        const attributes = new core.ObjectAttributes()
+        attributes.name = `DY-${unit + 1}`
+        attributes.setUserString('板号', `DY-${unit + 1}`)
+        document.objects().addInstanceObject(new core.InstanceReference(block, place), attributes)
+      }
+    },
+    { units, layers, partsOfUnit },
+  )
+}
+
 /** One free-form surface without a saved mesh, in millimetres. */
 export function freeFormFile(size: { width: number; length: number; height: number }) {
   return modelFile(

@@ -1,0 +1,69 @@
+import type { CDPSession, Page } from 'playwright-core'
+import { unitFacadeFile } from '../tests/support/fixtures.ts'
+import { type Phone, startPhone, type Viewer } from '../tests/support/page_driver.ts'
+import { ms } from './figures.ts'
+import { longestTaskOf } from './probes.ts'
+
+const units = 6000
+const layerCounts = [6, 20]
+/** A phone's processor against the one that measures. */
+const slowness = 4
+
+const press = (selector: string) => (viewer: Viewer) =>
+  viewer.page.locator(selector).evaluate((element: HTMLElement) => element.click())
+
+async function copyToLayer(viewer: Viewer) {
+  await press('#layersButton')(viewer)
+  await viewer.page.locator('.layer-row').first().dispatchEvent('contextmenu')
+  await press('#copyObjectsToLayerAction')(viewer)
+  await press('#closeLayers')(viewer)
+}
+
+const actions: readonly [name: string, act: (viewer: Viewer) => Promise<unknown>][] = [
+  ['selecting a unit', (viewer) => viewer.tap({ x: 206, y: 460 })],
+  ['selecting another one', (viewer) => viewer.tap({ x: 180, y: 480 })],
+  ['the first zoom to a unit', press('#focusSelected')],
+  ['selecting all', press('#selectAllObjectsTool')],
+  ['copying all', copyToLayer],
+  ['undoing the copy', press('#undoSessionEdit')],
+]
+
+async function heapBytes(page: Page): Promise<number> {
+  const session: CDPSession = await page.context().newCDPSession(page)
+  await session.send('HeapProfiler.enable')
+  await session.send('HeapProfiler.collectGarbage')
+  const { usedSize } = await session.send('Runtime.getHeapUsage')
+  await session.detach()
+  return usedSize
+}
+
+async function measureOne(phone: Phone, layers: number): Promise<string[]> {
+  const { path } = await unitFacadeFile({ units, layers })
+  const viewer = await phone.openViewer()
+  const session = await viewer.page.context().newCDPSession(viewer.page)
+  await session.send('Emulation.setCPUThrottlingRate', { rate: slowness })
+  const figures = [ms(await longestTaskOf(viewer.page, () => viewer.openModel(path)))]
+  figures.push(`${((await heapBytes(viewer.page)) / 1048576).toFixed(0)} MiB`)
+  for (const [, act] of actions) figures.push(ms(await longestTaskOf(viewer.page, () => act(viewer))))
+  await viewer.close()
+  return figures
+}
+
+/**
+ * A façade of placed blocks on a few and on many layers, with a slow processor: how long the page's thread is kept busy at a stretch,
+ * and what the page holds.
+ */
+export async function measureUnits(): Promise<Record<string, string>> {
+  const phone = await startPhone()
+  try {
+    const runs: string[][] = []
+    for (const layers of layerCounts) runs.push(await measureOne(phone, layers))
+    const titles = ['opening', 'heap of the open model', ...actions.map(([name]) => name)]
+    return {
+      [`longest task with ${units} units`]: layerCounts.map((layers) => `${layers} layers`).join(', '),
+      ...Object.fromEntries(titles.map((title, at) => [title, runs.map((run) => run[at]).join(', ')])),
+    }
+  } finally {
+    await phone.close()
+  }
+}
