@@ -185,7 +185,7 @@ export interface ObjectSearchRecord {
   readonly corpus: string
   /** World box. */
   box: Box3
-  center: Vector3
+  readonly center: Vector3
 }
 
 export interface AnnotationLabelRecord {

@@ -1,4 +1,13 @@
-import { BufferAttribute, BufferGeometry, Group, Mesh, MeshBasicMaterial, SpotLight } from 'three'
+import {
+  BufferAttribute,
+  BufferGeometry,
+  Group,
+  Line,
+  Mesh,
+  MeshBasicMaterial,
+  Points,
+  SpotLight,
+} from 'three'
 import { expect, test } from 'vitest'
 import { cloneTree } from './clone_tree.ts'
 
@@ -29,4 +38,34 @@ test('a copied light aims at its own copy of the target', () => {
   const copy = cloneTree(new Group().add(light)).children[0] as SpotLight
   expect(copy.target).toBe(copy.children[0])
   expect(copy.target).not.toBe(light.target)
+})
+
+test.each([
+  ['mesh', () => new Mesh()],
+  ['line', () => new Line()],
+  ['points', () => new Points()],
+])('the copy of a %s that keeps its matrix has all that the library gives it', (_, make) => {
+  const source = make()
+  source.name = 'GB-1'
+  source.position.set(1, 2, 3)
+  source.rotation.set(0, 0, 1)
+  source.renderOrder = 5
+  source.updateMatrix()
+  source.matrixAutoUpdate = false
+
+  const copy = cloneTree(source)
+  expect(copy).toBeInstanceOf(source.constructor)
+  for (const [field, value] of Object.entries(source)) {
+    const copied = (copy as object as Record<string, unknown>)[field]
+    if (typeof value === 'object') expect([field, typeof copied]).toEqual([field, 'object'])
+    else if (field !== 'uuid') expect([field, copied]).toEqual([field, value])
+  }
+  expect(copy.matrix).toEqual(source.matrix)
+  expect(copy.position.toArray()).toEqual([1, 2, 3])
+  copy.rotation.z = 2
+  expect(copy.quaternion.z).toBeCloseTo(Math.sin(1))
+  expect(
+    new Set([source, copy, cloneTree(copy), copy.clone()].flatMap(({ id, uuid }) => [id, uuid])).size,
+  ).toBe(8)
+  expect(copy.uuid).toBe(copy.uuid)
 })

@@ -1,4 +1,5 @@
 import type { Light, Mesh, Object3D } from 'three'
+import { lightCopyOf } from './light_copy.ts'
 
 export interface CloneTreeOptions {
   /** Children that are left out with all that lies below them. */
@@ -24,6 +25,8 @@ export function cloneTree<T extends Object3D>(source: T, options: CloneTreeOptio
 
 /** The library sends `userData` through JSON, which ruins everything but plain values: it is taken away meanwhile. */
 function cloneNode<T extends Object3D>(source: T): T {
+  const light = lightCopyOf(source)
+  if (light) return light as T
   const { geometry, material } = source as Object3D as Partial<Mesh>
   // With its parts at hand the constructor makes no default geometry and material first.
   const parts = [geometry, material].filter(Boolean)

@@ -1,6 +1,7 @@
 import { Box3, type Object3D } from 'three'
 import { runWhenIdle } from '../../base/interaction/idle_work.ts'
 import { isReplaced } from '../../base/model/object_data.ts'
+import { forRecurringTexts } from '../../base/model/recurring_texts.ts'
 import type { AnnotationLabelRecord } from '../../model_loading/records.ts'
 import type { App } from '../app.ts'
 import type { FieldComponentRecord } from '../records.ts'
@@ -9,6 +10,9 @@ import { indexComponents } from './component_index.ts'
 import type { IndexRules } from './component_parts.ts'
 
 /** Keeps the panel-number index of the open model: built anew whenever names, layers, texts or objects change. */
+/** The parts of a panel share it. */
+const lowerCaseOf = forRecurringTexts((text) => text.toLowerCase())
+
 export function createSearchIndex({ session, shell, loading, field }: App) {
   const state = session.field
   const diagonals = new WeakMap<Object3D, number>()
@@ -88,7 +92,7 @@ export function createSearchIndex({ session, shell, loading, field }: App) {
         yield
         loading.noteComponentText(
           record.object,
-          recordByObject.get(record.object)?.searchText.toLowerCase() ?? '',
+          lowerCaseOf(recordByObject.get(record.object)?.searchText ?? ''),
         )
       }
       state.fieldSearchIndex = { records }

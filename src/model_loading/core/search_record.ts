@@ -1,7 +1,7 @@
-import type { Box3, Object3D, Vector3 } from 'three'
+import { type Box3, type Object3D, Vector3 } from 'three'
 import type { ObjectSearchRecord } from '../records.ts'
 
-type SearchedFacts = Omit<ObjectSearchRecord, 'baseCorpus' | 'componentText' | 'corpus'>
+type SearchedFacts = Omit<ObjectSearchRecord, 'baseCorpus' | 'center' | 'componentText' | 'corpus'>
 
 /**
  * The record of one object for search and filters. Its text is put together when something is first searched: the texts of a
@@ -20,21 +20,16 @@ class SearchRecord implements ObjectSearchRecord {
   layerName: string
   type: string
   box: Box3
-  center: Vector3
   componentText = ''
   private text: string | null = null
   private readonly readText: (object: Object3D) => string
 
-  constructor(
-    { object, name, layerName, type, box, center }: SearchedFacts,
-    readText: SearchRecord['readText'],
-  ) {
+  constructor({ object, name, layerName, type, box }: SearchedFacts, readText: SearchRecord['readText']) {
     this.object = object
     this.name = name
     this.layerName = layerName
     this.type = type
     this.box = box
-    this.center = center
     this.readText = readText
   }
 
@@ -45,6 +40,10 @@ class SearchRecord implements ObjectSearchRecord {
 
   set baseCorpus(text) {
     this.text = text
+  }
+
+  get center(): Vector3 {
+    return this.box.getCenter(new Vector3())
   }
 
   get corpus(): string {

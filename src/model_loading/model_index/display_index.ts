@@ -125,7 +125,6 @@ export function createDisplayIndex({ session, display, navigation }: App, lookup
       const record = state.objectRecordByObject.get(object)
       if (!record) continue
       record.box.setFromObject(object)
-      record.box.getCenter(record.center)
     }
     for (const { object, position } of state.annotationLabelRecords) {
       if (moved.has(object)) position.setFromMatrixPosition(object.matrixWorld)
@@ -150,14 +149,12 @@ export function createDisplayIndex({ session, display, navigation }: App, lookup
   }
 
   function searchRecord(object: Object3D): ObjectSearchRecord {
-    const box = new Box3().setFromObject(object)
     const facts = {
       object,
       name: ownName(object) || lookups.objectTypeLabel(object),
       layerName: lookups.objectLayerPath(object),
       type: lookups.objectTypeOf(object),
-      box,
-      center: box.getCenter(new Vector3()),
+      box: new Box3().setFromObject(object),
     }
     return createSearchRecord(facts, baseSearchText)
   }

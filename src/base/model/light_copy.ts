@@ -1,0 +1,113 @@
+import {
+  type BufferGeometry,
+  Layers,
+  Line,
+  type Material,
+  MathUtils,
+  Matrix3,
+  Matrix4,
+  Mesh,
+  Object3D,
+  Points,
+} from 'three'
+
+type Drawn = Mesh | Line | Points
+
+const placeFields = ['position', 'rotation', 'quaternion', 'scale'] as const
+
+/**
+ * Of a façade of placed blocks a phone holds hundreds of thousands of objects. Two thirds of what the library makes for each is
+ * never asked for: position, rotation and scale beside the matrix, an identity, room for animations. These copies have it when
+ * somebody asks, and are in all else what the library's own objects are.
+ */
+const lightKinds = new Map<unknown, new (source: Drawn) => object>(
+  [Mesh, Line, Points].map((Kind) => [Kind, lightKindOf(Kind)]),
+)
+
+/** A copy without children and `userData`; null for objects that need all of it. */
+export function lightCopyOf(source: Object3D): Object3D | null {
+  const LightKind = lightKinds.get(source.constructor)
+  const { geometry } = source as Partial<Drawn>
+  if (!LightKind || source.matrixAutoUpdate || Object.keys(geometry!.morphAttributes).length > 0) return null
+  return new LightKind(source as Drawn) as Object3D
+}
+
+function lightKindOf(Kind: new () => Drawn) {
+  class LightCopy {
+    name: string
+    parent = null
+    children = []
+    geometry: BufferGeometry
+    material: Material | Material[]
+    matrix: Matrix4
+    matrixWorld: Matrix4
+    matrixWorldNeedsUpdate: boolean
+    layers = new Layers()
+    visible: boolean
+    castShadow: boolean
+    receiveShadow: boolean
+    renderOrder: number
+    userData = {}
+
+    constructor(source: Drawn) {
+      this.name = source.name
+      this.geometry = source.geometry
+      this.material = Array.isArray(source.material) ? [...source.material] : source.material
+      this.matrix = source.matrix.clone()
+      this.matrixWorld = source.matrixWorld.clone()
+      this.matrixWorldNeedsUpdate = source.matrixWorldNeedsUpdate
+      this.layers.mask = source.layers.mask
+      this.visible = source.visible
+      this.castShadow = source.castShadow
+      this.receiveShadow = source.receiveShadow
+      this.renderOrder = source.renderOrder
+      if (!source.frustumCulled) Object.assign(this, { frustumCulled: false })
+    }
+  }
+  // Whatever the library sets to the same plain value for all.
+  const plain = new Kind()
+  const shared = Object.entries(plain).filter(([, value]) => typeof value !== 'object' || value === null)
+  const prototype = Object.assign(Object.create(Kind.prototype) as object, Object.fromEntries(shared), {
+    matrixAutoUpdate: false,
+  })
+  Object.defineProperties(prototype, {
+    // The library works them out for each draw.
+    modelViewMatrix: { value: new Matrix4() },
+    normalMatrix: { value: new Matrix3() },
+    id: onDemand('id', () => new Object3D().id),
+    uuid: onDemand('uuid', () => MathUtils.generateUUID()),
+    up: onDemand('up', () => Object3D.DEFAULT_UP.clone()),
+    animations: onDemand('animations', () => []),
+    ...Object.fromEntries(placeFields.map((field) => [field, { get: placeOf(field) }])),
+  })
+  Object.setPrototypeOf(LightCopy.prototype, prototype)
+  // Copies of a copy are the library's own.
+  Object.defineProperty(LightCopy.prototype, 'constructor', { value: Kind })
+  return LightCopy
+}
+
+function onDemand<Value>(field: string, make: () => Value): PropertyDescriptor & ThisType<object> {
+  const keep = (object: object, value: unknown) =>
+    Object.defineProperty(object, field, { value, writable: true, enumerable: true, configurable: true })
+  return {
+    get() {
+      const value = make()
+      keep(this, value)
+      return value
+    },
+    set(value) {
+      keep(this, value)
+    },
+  }
+}
+
+/** They belong together: a new rotation changes the quaternion, and the other way round. */
+function placeOf(field: (typeof placeFields)[number]) {
+  return function (this: Object3D) {
+    const place = new Object3D()
+    this.matrix.decompose(place.position, place.quaternion, place.scale)
+    for (const own of placeFields)
+      Object.defineProperty(this, own, { value: place[own], enumerable: true, configurable: true })
+    return place[field]
+  }
+}
