@@ -1,4 +1,4 @@
-import type { Mesh } from 'three'
+import type { BufferGeometry, Mesh } from 'three'
 import type { EdgeLines } from '../base/geometry/feature_edges.ts'
 import { type GeometryVersion, isCurrentVersion, versionOf } from '../base/geometry/geometry_version.ts'
 import type { App } from './app.ts'
@@ -70,6 +70,9 @@ export function createEdgeOverlays(
   const isLeftOut = (gapPixels: number) =>
     gapPixels < (session.display.viewMoving ? smallestMovingGapPixels : smallestGapPixels) && !isWireframe()
 
+  /** The parts of placed blocks share theirs. */
+  const lastTraits = new WeakMap<BufferGeometry, EdgeTraits>()
+
   function traitsOf(mesh: Mesh): EdgeTraits | null {
     const isSelected = session.selection.selectedMembers.has(mesh)
     const ghosted = !isSelected && session.loading.isolationMode === 'ghost'
@@ -79,7 +82,15 @@ export function createEdgeOverlays(
     const selected = isSelected && !loading.isEffectivelyLocked(mesh)
     const material = edgeMaterialFor(mesh, { selected, ghosted })
     const { fineOutline } = lines
-    return {
+    const last = lastTraits.get(mesh.geometry)
+    if (
+      last?.material === material &&
+      last.content === lines &&
+      !fineOutline &&
+      mergedEdges.isCurrent(last, mesh)
+    )
+      return last
+    const traits: EdgeTraits = {
       // Each of the fine ones is left out or drawn by itself.
       key: fineOutline ? `${material.id} ${mesh.id}` : String(material.id),
       content: lines,
@@ -91,6 +102,8 @@ export function createEdgeOverlays(
       isSelected,
       isCut: isCut(mesh),
     }
+    lastTraits.set(mesh.geometry, traits)
+    return traits
   }
 
   const showsModelEdges = () => session.shell.displaySettings.modelEdgesEnabled || isWireframe()

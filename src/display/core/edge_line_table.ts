@@ -9,6 +9,7 @@ import {
   Mesh,
   RGBAIntegerFormat,
   Sphere,
+  type TypedArray,
   UnsignedIntType,
   Vector3,
   Vector4,
@@ -20,6 +21,8 @@ import { type EdgeLineMaterial, NO_FACE, SHOWS_ALWAYS, TABLE_WIDTH } from './edg
 import { foldDirection } from './folded_direction.ts'
 import { placePoints } from './merged/merge_geometry.ts'
 import { dropAfterUpload } from './merged/merged_objects.ts'
+import type { Merged } from './merged/merged_set.ts'
+import { createPartSwitch } from './merged/part_switch.ts'
 
 export interface PlacedEdgeLines {
   readonly lines: EdgeLines
@@ -43,7 +46,7 @@ export function makeEdgeLineObject(
   material: EdgeLineMaterial,
   isLeftOut: (gapPixels: number) => boolean,
   takeLines: (outline: FineOutline, options: { atOnce: boolean }) => EdgeLines | null = () => null,
-): { drawable: Mesh<BufferGeometry, EdgeLineMaterial>; origin: Vector3 } {
+): Merged & { drawable: Mesh<BufferGeometry, EdgeLineMaterial> } {
   const { lines, matrixWorld } = parts[0]!
   const { fineOutline } = lines
   const origin = fineOutline ? fineOutline.box.min.clone() : new Vector3().fromArray(lines.positions)
@@ -56,6 +59,9 @@ export function makeEdgeLineObject(
   geometry.boundingSphere = bounds
 
   let texture: DataTexture | null = null
+  let switchPart: Merged['showPart'] | null = null
+  /** Before there is a table. */
+  const leftOut = new Set<number>()
   const drawable = new Mesh(geometry, material)
   drawable.onBeforeRender = (renderer, _scene, camera) => {
     renderer.getViewport(viewport)
@@ -86,8 +92,19 @@ export function makeEdgeLineObject(
     geometry.setIndex(indices)
     geometry.addEventListener('dispose', () => table.dispose())
     texture = table
+    if (fineOutline) return
+    // As many for a line as it has coordinates.
+    const indexCounts = parts.map((part) => part.lines.positions.length)
+    switchPart = createPartSwitch(indices, indexCounts, (_, target, start) => writeQuads(target, start / 6))
+    for (const part of leftOut) switchPart(part, false)
   }
-  return { drawable, origin }
+
+  function showPart(part: number, isShown: boolean) {
+    if (switchPart) switchPart(part, isShown)
+    else if (isShown) leftOut.delete(part)
+    else leftOut.add(part)
+  }
+  return fineOutline ? { drawable, origin } : { drawable, origin, showPart }
 }
 
 function placeLines(parts: readonly PlacedEdgeLines[], origin: Vector3): Float32Array {
@@ -206,8 +223,13 @@ const quadCorners = [0, 1, 2, 2, 1, 3]
 function quadIndices(lineCount: number): Uint16Array | Uint32Array {
   const Numbers = lineCount > largestLineCount ? Uint32Array : Uint16Array
   const indices = new Numbers(lineCount * 6)
-  for (let line = 0; line < lineCount; line++) {
-    for (let corner = 0; corner < 6; corner++) indices[line * 6 + corner] = line * 4 + quadCorners[corner]!
-  }
+  writeQuads(indices, 0)
   return indices
+}
+
+function writeQuads(target: TypedArray, firstLine: number) {
+  for (let line = 0; line < target.length / 6; line++) {
+    for (let corner = 0; corner < 6; corner++)
+      target[line * 6 + corner] = (firstLine + line) * 4 + quadCorners[corner]!
+  }
 }

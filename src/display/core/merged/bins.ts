@@ -11,7 +11,12 @@ export interface Bin<Item> {
  */
 export interface Bins<Item> {
   put(item: Item, key: string, size: number): Bin<Item>
-  take(item: Item, bin: Bin<Item>): void
+  /** `leavesGap`: what was made of the bin still holds for the others. */
+  take(item: Item, bin: Bin<Item>, leavesGap?: boolean): void
+  /** Back into the gap that it left. */
+  putBack(item: Item, bin: Bin<Item>, size: number): void
+  /** What is made of so little costs little to make anew. */
+  isSmall(made: { readonly size: number }): boolean
   /** Whether a bin that gets this key had better give its items to another one: both are small, and each costs a draw. */
   joinsSmallBin(bin: Bin<Item>, key: string): boolean
   /** All items of a bin have another key now. The bin itself did not change. */
@@ -22,15 +27,17 @@ export interface Bins<Item> {
 }
 
 /** Bins that hold less than one in so many of what they may hold are small. */
-const smallShare = 64
+const smallShare = 16
 
 export function createBins<Item>(capacity: number): Bins<Item> {
   const binsByKey = new Map<string, Bin<Item>[]>()
   const changed = new Set<Bin<Item>>()
 
-  /** The last one nearly always has room; the others may since items were taken out. */
+  const isSmall = ({ size }: { readonly size: number }) => size * smallShare < capacity
+
+  /** Large ones that are made already are left as they are. */
   const knownWithRoom = (key: string, size: number) =>
-    binsByKey.get(key)?.findLast((bin) => bin.size + size <= capacity)
+    binsByKey.get(key)?.findLast((bin) => bin.size + size <= capacity && (changed.has(bin) || isSmall(bin)))
 
   function binWithRoom(key: string, size: number): Bin<Item> {
     const known = knownWithRoom(key, size)
@@ -39,8 +46,6 @@ export function createBins<Item>(capacity: number): Bins<Item> {
     binsByKey.set(key, [...(binsByKey.get(key) ?? []), bin])
     return bin
   }
-
-  const isSmall = (bin?: Bin<Item>) => bin !== undefined && bin.size * smallShare < capacity
 
   function keepOnly(key: string, isKept: (bin: Bin<Item>) => boolean) {
     const rest = binsByKey.get(key)?.filter(isKept) ?? []
@@ -56,12 +61,20 @@ export function createBins<Item>(capacity: number): Bins<Item> {
       changed.add(bin)
       return bin
     },
-    take(item, bin) {
+    take(item, bin, leavesGap = false) {
       bin.size -= bin.items.get(item) ?? 0
       bin.items.delete(item)
-      changed.add(bin)
+      if (!leavesGap || bin.items.size === 0) changed.add(bin)
     },
-    joinsSmallBin: (bin, key) => isSmall(bin) && isSmall(knownWithRoom(key, bin.size)),
+    putBack(item, bin, size) {
+      bin.items.set(item, size)
+      bin.size += size
+    },
+    isSmall,
+    joinsSmallBin(bin, key) {
+      const other = isSmall(bin) && knownWithRoom(key, bin.size)
+      return Boolean(other) && isSmall(other as Bin<Item>)
+    },
     rename(bin, key) {
       keepOnly(bin.key, (other) => other !== bin)
       bin.key = key

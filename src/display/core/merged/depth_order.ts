@@ -7,19 +7,20 @@ export interface MergedPart {
   readonly center: Vector3
 }
 
-/** Draws the parts of a merged object from back to front, as see-through objects have to be. */
+/** Draws the parts of a merged object from back to front, as see-through objects have to be. The answer leaves one out, or draws it again. */
 export function keepDepthOrder(
   drawable: Object3D,
   geometry: BufferGeometry,
   parts: readonly MergedPart[],
   beforeDraw?: (renderer: WebGLRenderer, camera: Camera) => void,
-) {
+): (part: number, isShown: boolean) => void {
   const index = geometry.index!
   const inOrderOfParts = index.array.slice()
   const modelView = new Matrix4()
   const lastModelView = new Matrix4().multiplyScalar(0)
   const depths = new Float64Array(parts.length)
   const order = parts.map((_, part) => part)
+  const isLeftOut = new Uint8Array(parts.length)
 
   drawable.onBeforeRender = (renderer, _scene, camera: Camera) => {
     beforeDraw?.(renderer, camera)
@@ -34,10 +35,18 @@ export function keepDepthOrder(
     order.sort((one, other) => depths[one]! - depths[other]! || one - other)
     let at = 0
     for (const number of order) {
+      if (isLeftOut[number]) continue
       const { start, count } = parts[number]!
       // Thousands of small parts: a view of the list for each would be litter in every frame.
       for (let from = start; from < start + count; from++) index.array[at++] = inOrderOfParts[from]!
     }
+    geometry.setDrawRange(0, at)
     index.needsUpdate = true
+  }
+
+  return (part, isShown) => {
+    isLeftOut[part] = isShown ? 0 : 1
+    // Sorted anew for the next frame.
+    lastModelView.multiplyScalar(0)
   }
 }

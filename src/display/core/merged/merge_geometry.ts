@@ -39,6 +39,40 @@ export function mergeGeometries(objects: readonly Drawable[]): {
   return { geometry, origin, indexCounts }
 }
 
+/**
+ * Writes the indices of single objects again, as `mergeGeometries` did: one after the other they give the same list. `matrices`: where
+ * the objects stood then.
+ */
+export function createPartWriter(
+  objects: readonly Drawable[],
+  matrices: readonly Matrix4[],
+  origin: Vector3,
+): (part: number, target: TypedArray) => void {
+  let firstVertices: Uint32Array | null = null
+
+  function countVertices(): Uint32Array {
+    const found = new Uint32Array(objects.length)
+    for (let part = 1; part < found.length; part++)
+      found[part] = found[part - 1]! + vertexCountOf(objects[part - 1]!.geometry)
+    return found
+  }
+
+  return (part, target) => {
+    firstVertices ??= countVertices()
+    const { type, geometry } = objects[part]!
+    const matrixWorld = matrices[part]!
+    const placed = { type, geometry, matrixWorld }
+    let indices: Uint16Array = new Uint16Array(elementCountOf(placed))
+    writeIndices(placed, 0, indices)
+    if (indices.length > target.length) {
+      const positions = new Float32Array(3 * vertexCountOf(geometry))
+      placePoints(geometry.attributes['position']!.array, matrixWorld, origin, positions, 0)
+      indices = withoutRepeatedTriangles(indices, positions)
+    }
+    for (let at = 0; at < target.length; at++) target[at] = firstVertices[part]! + indices[at]!
+  }
+}
+
 /** For the depth of each line (`line_lift.ts`). */
 function lineFacesOf(objects: readonly Drawable[], points: TypedArray): BufferAttribute {
   let end = 0
@@ -119,9 +153,11 @@ export function verticesOfPieces(object: Drawable): Uint32Array {
   return vertices
 }
 
-const isStrip = (object: Drawable) => object.type === 'Line' || object.type === 'LineLoop'
+type Placed = Pick<Drawable, 'type' | 'geometry' | 'matrixWorld'>
 
-function elementCountOf(object: Drawable): number {
+const isStrip = (object: Placed) => object.type === 'Line' || object.type === 'LineLoop'
+
+function elementCountOf(object: Placed): number {
   const { start, end } = drawnRange(object.geometry)
   const count = end - start
   if (!isStrip(object)) return count
@@ -129,7 +165,7 @@ function elementCountOf(object: Drawable): number {
   return Math.max(0, count - 1) * 2 + (isClosed ? 2 : 0)
 }
 
-function writeIndices(object: Drawable, firstVertex: number, target: Uint16Array | Uint32Array) {
+function writeIndices(object: Placed, firstVertex: number, target: Uint16Array | Uint32Array) {
   const { start, end } = drawnRange(object.geometry)
   const count = end - start
   const mergedVertexAt = (at: number) => firstVertex + vertexAt(object.geometry, start + at)

@@ -12,8 +12,9 @@ import { type GeometryVersion, isCurrentVersion, versionOf } from '../../../base
 import { drawnRange } from '../../../base/model/drawn_geometry.ts'
 import { drawBackBeforeFront } from './both_sides.ts'
 import { keepDepthOrder, type MergedPart } from './depth_order.ts'
-import { mergeGeometries } from './merge_geometry.ts'
+import { createPartWriter, mergeGeometries } from './merge_geometry.ts'
 import type { MergeKind, MergeTraits } from './merged_set.ts'
+import { createPartSwitch } from './part_switch.ts'
 
 /** What the library draws from one geometry. */
 export type Drawable = Mesh | Line | Points
@@ -38,9 +39,11 @@ const primitives: Readonly<Record<string, 'triangles' | 'lines' | 'points'>> = {
 interface ObjectContent extends GeometryVersion {
   /** Names and types of the vertex data; empty when it cannot be merged. */
   readonly layout: string
+  /** Of the last object that has it: the parts of placed blocks share theirs. */
+  traits?: ObjectTraits
 }
 
-/** What objects must have in common to be merged. Most have it in common with the one before. */
+/** What objects must have in common to be merged. */
 interface MergeStyle {
   readonly key: string
   readonly type: string
@@ -66,7 +69,10 @@ export const mergedObjects: MergeKind<Drawable, ObjectTraits> = {
     const hasFormer = former && isCurrentVersion(former.content, geometry)
     const content = hasFormer ? former.content : contentOf(geometry)
     const style = mergeStyleOf(source, content)
-    return style && { key: style.key, content, size: geometry.attributes['position']!.count, style }
+    if (!style) return null
+    if (content.traits?.style !== style)
+      content.traits = { key: style.key, content, size: geometry.attributes['position']!.count, style }
+    return content.traits
   },
 
   isCurrent: ({ style, content }, source) =>
@@ -86,10 +92,18 @@ export const mergedObjects: MergeKind<Drawable, ObjectTraits> = {
           : new LineSegments(geometry, material)
     Object.assign(drawable, { renderOrder, castShadow, receiveShadow })
     if ((material as Material).transparent) {
-      if (sources.length > 1) keepDepthOrder(drawable, geometry, describeParts(sources, indexCounts, origin))
-      else if (drawable instanceof Mesh) drawBackBeforeFront(drawable)
+      if (sources.length > 1) {
+        const showPart = keepDepthOrder(drawable, geometry, describeParts(sources, indexCounts, origin))
+        return { drawable, origin, showPart }
+      }
+      if (drawable instanceof Mesh) drawBackBeforeFront(drawable)
     }
-    return { drawable, origin }
+    // The library sends changed stretches of the list together with a single index between them.
+    if (primitive === 'points') return { drawable, origin }
+    dropAfterUpload(geometry.index!)
+    const matrices = parts.map(({ matrixWorld }) => matrixWorld)
+    const write = createPartWriter(sources, matrices, origin)
+    return { drawable, origin, showPart: createPartSwitch(geometry.index!, indexCounts, write) }
   },
 
   changeMaterial(drawable, { style: { material, renderOrder, castShadow, receiveShadow } }) {
@@ -101,7 +115,8 @@ export const mergedObjects: MergeKind<Drawable, ObjectTraits> = {
   },
 }
 
-let lastStyle: MergeStyle | null = null
+/** Most objects have it in common with the last one of their material. */
+const lastStyles = new WeakMap<Material, MergeStyle>()
 
 /** Objects with the same style can be drawn as one. Null for what has to be drawn by itself. */
 function mergeStyleOf(object: Drawable, { layout }: ObjectContent): MergeStyle | null {
@@ -111,12 +126,14 @@ function mergeStyleOf(object: Drawable, { layout }: ObjectContent): MergeStyle |
   if (Array.isArray(material) || isRefracting(material)) return null
   // Something that is prepared for each of its draws, or that only some cameras see.
   if (Object.hasOwn(object, 'onBeforeRender') || !frustumCulled || layers.mask !== 1) return null
-  if (lastStyle?.type === type && lastStyle.layout === layout && hasStyle(object, lastStyle)) return lastStyle
+  const last = lastStyles.get(material)
+  if (last?.type === type && last.layout === layout && hasStyle(object, last)) return last
   const { renderOrder, castShadow, receiveShadow } = object
   const { id, version: materialVersion } = material
   const key = `${primitive} ${id} ${materialVersion} ${layout} ${renderOrder} ${castShadow} ${receiveShadow}`
-  lastStyle = { key, type, layout, material, materialVersion, renderOrder, castShadow, receiveShadow }
-  return lastStyle
+  const style = { key, type, layout, material, materialVersion, renderOrder, castShadow, receiveShadow }
+  lastStyles.set(material, style)
+  return style
 }
 
 const hasStyle = (source: Drawable, style: MergeStyle) =>
@@ -161,7 +178,7 @@ const knownContents = new WeakMap<BufferGeometry, ObjectContent>()
 function contentOf(geometry: BufferGeometry): ObjectContent {
   let content = knownContents.get(geometry)
   if (!content || !isCurrentVersion(content, geometry)) {
-    content = { ...versionOf(geometry), layout: layoutOf(geometry) }
+    content = Object.assign(versionOf(geometry), { layout: layoutOf(geometry) })
     knownContents.set(geometry, content)
   }
   return content

@@ -299,6 +299,78 @@ describe('a set of merged objects', () => {
     expect(shown()).toEqual([merged])
   })
 
+  test('draws what a new set would, whatever was painted, moved, hidden and shown before', () => {
+    const sent = new WeakMap<object, number[]>()
+    /** As the graphics card gets it: a changed list only in the stretches that are named. */
+    function send(index: BufferAttribute): number[] {
+      const { array, updateRanges } = index
+      const known = sent.get(index) ?? []
+      if (!sent.has(index)) known.push(...array)
+      for (const { start, count } of updateRanges)
+        for (let at = start; at < start + count; at++) known[at] = array[at]!
+      sent.set(index, known)
+      index.clearUpdateRanges()
+      index.onUploadCallback()
+      return known
+    }
+    function cornersDrawn(set: ReturnType<typeof newSet>) {
+      const corners: string[] = []
+      for (const drawable of set.group.children as Mesh[]) {
+        if (!drawable.visible) continue
+        drawable.updateMatrixWorld()
+        const { id } = drawable.material as Material
+        const { index, attributes } = drawable.geometry
+        const vertices = send(index!)
+        for (let at = 0; at < vertices.length; at += 3) {
+          if (vertices[at] === vertices[at + 1]) continue
+          const corner = new Vector3().fromBufferAttribute(attributes['position']!, vertices[at]!)
+          corner.applyMatrix4(drawable.matrixWorld).multiplyScalar(100).round()
+          corners.push(`${id} ${corner.toArray()}`)
+        }
+      }
+      return corners.sort()
+    }
+    const materials = [paint, new MeshStandardMaterial(), new MeshStandardMaterial()] as const
+    const panels = Array.from({ length: 700 }, (_, number) => panel(2 * number, materials[number % 2]))
+    new Group().add(...panels)
+    const set = newSet()
+    let seed = 7
+    const random = (below: number) => {
+      seed = (seed * 16807) % 2147483647
+      return seed % below
+    }
+    const first = round(set, panels)
+    let shown = panels
+    for (let step = 0; step < 60; step++) {
+      const some = panels.slice(random(600)).slice(0, 1 + random(step % 5 === 4 ? 600 : 30))
+      const change = random(4)
+      if (change === 0) for (const mesh of some) mesh.material = materials[random(3)]!
+      if (change === 1) for (const mesh of some) mesh.position.z = random(2)
+      if (change === 2) shown = panels.filter((mesh) => !some.includes(mesh))
+      if (change === 3) for (const mesh of panels) mesh.material = materials[panels.indexOf(mesh) % 2]!
+      round(set, shown)
+      const anew = newSet()
+      round(anew, shown)
+      expect(cornersDrawn(set)).toEqual(cornersDrawn(anew))
+    }
+    for (const [number, mesh] of panels.entries()) {
+      mesh.material = materials[number % 2]!
+      mesh.position.z = 0
+    }
+    expect(round(set, panels).length).toBeLessThan(20)
+    expect(first).toHaveLength(2)
+  })
+
+  test('one of many that is selected and let go costs the others nothing', () => {
+    const set = newSet()
+    const panels = Array.from({ length: 400 }, (_, number) => panel(2 * number))
+    const [merged] = round(set, panels)
+    panels[100]!.material = new MeshStandardMaterial()
+    expect(round(set, panels)[0]).toBe(merged)
+    panels[100]!.material = paint
+    expect(round(set, panels)).toEqual([merged])
+  })
+
   test('leaves nothing behind of what is gone', () => {
     const set = newSet()
     const built = new Set<BufferGeometry>()

@@ -20,9 +20,16 @@ export interface MergeKind<Source extends Object3D, Traits extends MergeTraits> 
   /** A quick test; false when in doubt. */
   isCurrent(traits: Traits, source: Source): boolean
   /** `origin`: the point from which the geometry's positions count. */
-  merge(parts: readonly MergePart<Source, Traits>[]): { drawable: Mesh | Object3D; origin: Vector3 }
+  merge(parts: readonly MergePart<Source, Traits>[]): Merged
   /** Makes a merged object look as its parts do now, whose content is the same; false when they have to be merged anew. */
   changeMaterial?(drawable: Object3D, traits: Traits): boolean
+}
+
+export interface Merged {
+  readonly drawable: Mesh | Object3D
+  readonly origin: Vector3
+  /** Leaves out one of the parts, by its place among them, or draws it again. Where it is missing, the others are merged anew. */
+  showPart?(part: number, isShown: boolean): void
 }
 
 export interface MergePart<Source, Traits> {
@@ -38,8 +45,26 @@ interface Entry<Source, Traits> extends MergePart<Source, Traits> {
   /** Objects of different places are never merged with each other. */
   readonly place: '' | 'moving '
   bin: Bin<Entry<Source, Traits>>
+  /** Its place among the parts of the merged object. */
+  part: number
   round: number
 }
+
+interface Piece extends Merged {
+  readonly size: number
+  /** How often all its parts moved together. */
+  moves: number
+}
+
+/** The gap that an object left in a merged one. */
+interface Gap<Source, Traits> extends Pick<Entry<Source, Traits>, 'bin' | 'part' | 'matrixWorld'> {
+  readonly piece: Piece
+  readonly moves: number
+  readonly content: object
+}
+
+/** A merged object of which less than one part in so many is left is merged anew, unless the others may be shown again. */
+const fewestLeft = 4
 
 /** Those of a merged object that look different now, each as the first one does or not. */
 interface MaterialChange<Entry> {
@@ -48,18 +73,21 @@ interface MaterialChange<Entry> {
 }
 
 /** What became of those of a merged object that stand elsewhere now. */
-interface Move {
+interface Move<Entry> {
   /** Of the first one. */
   readonly delta: Matrix4
-  count: number
+  readonly entries: Entry[]
+  /** Where they were merged. */
+  readonly from: Matrix4[]
   /** The others moved as the first one did. */
   isShared: boolean
 }
 
 /**
  * Keeps merged copies of objects in step with them. Each round names every object that is to be seen; those that changed,
- * came or went cost the rebuild of the merged objects that hold them, and of no others. Where all that were merged moved
- * together, their merged object goes along as it is; where all look different in the same way, it does so too.
+ * came or went cost the rebuild of small merged objects, and leave gaps in large ones, to which they return when they are again as
+ * they were. Where all that were merged moved together, their merged object goes along as it is; where all look different in the same
+ * way, it does so too.
  */
 export interface MergedSet<Source extends Object3D> {
   /** The merged objects. */
@@ -90,19 +118,23 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
   const group = new Group()
   const entries = new Map<Source, OwnEntry>()
   const bins = createBins<OwnEntry>(kind.capacity)
-  const drawables = new Map<Bin<OwnEntry>, Object3D>()
-  const moves = new Map<Bin<OwnEntry>, Move>()
+  const pieces = new Map<Bin<OwnEntry>, Piece>()
+  const gaps = new WeakMap<Source, Gap<Source, Traits>>()
+  const moves = new Map<Bin<OwnEntry>, Move<OwnEntry>>()
   const materialChanges = new Map<Bin<OwnEntry>, MaterialChange<OwnEntry>>()
   /** The merged objects that a finger moves: where they were merged, and their place in the finger's pivot. */
   const followed = new Map<Object3D, { merged: Matrix4; inPivot: Matrix4 }>()
   let round = 0
-  const copyOf = createMatrixCopies()
+  /** Of a round that was opened again; null when the whole model is looked through. */
+  let takenBack: OwnEntry[] | null = null
 
   function add(source: Source, place: OwnEntry['place'] = ''): boolean {
     const known = entries.get(source)
     const isCurrent = known?.place === place && kind.isCurrent(known.traits, source)
     const traits = isCurrent ? known.traits : kind.traitsOf(source, known?.traits)
     if (!traits) return false
+    // Others that were hidden with it need a look.
+    if (known && known.round !== round) takenBack = null
     if (known?.place === place && known.traits.content === traits.content) {
       const hasSameKey = known.traits.key === traits.key
       known.traits = traits
@@ -111,19 +143,61 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
       if (!hasSameKey) noteMaterialChange(known)
       return true
     }
-    if (known) bins.take(known, known.bin)
+    if (known) leaveBin(known)
     const matrixWorld = known?.matrixWorld.equals(source.matrixWorld)
       ? known.matrixWorld
       : copyOf(source.matrixWorld)
-    const entry = { source, traits, matrixWorld, place, round } as OwnEntry
+    const entry: OwnEntry = { source, traits, matrixWorld, place, bin: noBin, part: 0, round }
     putInBin(entry)
     entries.set(source, entry)
     return true
   }
 
   function putInBin(entry: OwnEntry) {
-    const { place, traits } = entry
-    entry.bin = bins.put(entry, place + traits.key, traits.size)
+    const { source, place, traits } = entry
+    const gap = gapFor(entry)
+    if (!gap) {
+      entry.bin = bins.put(entry, place + traits.key, traits.size)
+      return
+    }
+    const { bin, part, piece } = gap
+    Object.assign(entry, { bin, part })
+    bins.putBack(entry, bin, traits.size)
+    piece.showPart!(part, true)
+    gaps.delete(source)
+    if (!piece.drawable.visible) takenBack = null
+  }
+
+  function gapFor({ source, place, traits, matrixWorld }: OwnEntry): Gap<Source, Traits> | null {
+    const gap = gaps.get(source)
+    const fits =
+      gap !== undefined &&
+      isOpen(gap) &&
+      gap.bin.key === place + traits.key &&
+      gap.content === traits.content &&
+      gap.matrixWorld.equals(matrixWorld)
+    return fits ? gap : null
+  }
+
+  const isOpen = ({ bin, piece, moves: since }: Gap<Source, Traits>) =>
+    pieces.get(bin) === piece && piece.moves === since && !bins.isChanged(bin)
+
+  function leaveBin(entry: OwnEntry, { isHidden = false, matrixWorld = entry.matrixWorld } = {}) {
+    const { source, bin, part, traits } = entry
+    const piece = pieces.get(bin)
+    const leavesGap =
+      piece?.showPart !== undefined &&
+      !bins.isChanged(bin) &&
+      !bins.isSmall(piece) &&
+      (isHidden || bin.size * fewestLeft > piece.size)
+    if (leavesGap) {
+      piece.showPart!(part, false)
+      const former = gaps.get(source)
+      // What was selected goes back to where it came from.
+      if (!former || !isOpen(former))
+        gaps.set(source, { bin, piece, part, matrixWorld, moves: piece.moves, content: traits.content })
+    }
+    bins.take(entry, bin, leavesGap)
   }
 
   function noteMove(entry: OwnEntry) {
@@ -131,12 +205,32 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
     let move = moves.get(bin)
     if (!move) {
       const delta = moveBetween(from, source.matrixWorld)
-      move = { delta, count: 0, isShared: keepsSizes(delta) }
+      move = { delta, entries: [], from: [], isShared: keepsSizes(delta) }
       moves.set(bin, move)
     }
-    move.count++
+    move.entries.push(entry)
+    move.from.push(from)
     move.isShared &&= isNearly(goal.multiplyMatrices(move.delta, from), source.matrixWorld)
     entry.matrixWorld = copyOf(source.matrixWorld)
+  }
+
+  function settleMoves() {
+    for (const [drawable, { merged }] of followed) placeDrawable(drawable, merged)
+    followed.clear()
+    for (const [bin, { delta, entries: moved, from, isShared }] of moves) {
+      const piece = pieces.get(bin)
+      if (bins.isChanged(bin)) continue
+      if (isShared && moved.length === bin.items.size && piece) {
+        placeDrawable(piece.drawable, goal.multiplyMatrices(delta, piece.drawable.matrix))
+        piece.moves++
+        continue
+      }
+      for (const [number, entry] of moved.entries()) {
+        leaveBin(entry, { matrixWorld: from[number]! })
+        putInBin(entry)
+      }
+    }
+    moves.clear()
   }
 
   function noteMaterialChange(entry: OwnEntry) {
@@ -150,13 +244,17 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
   }
 
   function changeMaterials() {
-    for (const [bin, { entries: changed, isShared }] of materialChanges) {
-      const drawable = drawables.get(bin)
+    for (const [bin, { entries: noted, isShared }] of materialChanges) {
+      // Those that moved as well have found their place.
+      const changed = noted.filter((entry) => entry.bin === bin && entry.place + entry.traits.key !== bin.key)
+      if (changed.length === 0) continue
+      const drawable = pieces.get(bin)?.drawable
       const { place, traits } = changed[0]!
       if (
         isShared &&
         changed.length === bin.items.size &&
         drawable &&
+        !gapFor(changed[0]!) &&
         !bins.joinsSmallBin(bin, place + traits.key) &&
         kind.changeMaterial?.(drawable, traits)
       ) {
@@ -164,7 +262,7 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
         continue
       }
       for (const entry of changed) {
-        bins.take(entry, bin)
+        leaveBin(entry)
         putInBin(entry)
       }
     }
@@ -172,22 +270,27 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
   }
 
   function endRound() {
+    settleMoves()
     changeMaterials()
-    const absent = [...entries.values()].filter((entry) => entry.round !== round)
+    const absent = takenBack ?? [...entries.values()].filter((entry) => entry.round !== round)
     const hidden = hiddenBins(absent)
-    for (const [bin, drawable] of drawables) drawable.visible = !hidden.has(bin)
+    if (!takenBack) for (const { drawable } of pieces.values()) drawable.visible = true
+    for (const bin of hidden) pieces.get(bin)!.drawable.visible = false
     for (const entry of absent) {
       if (hidden.has(entry.bin)) continue
-      bins.take(entry, entry.bin)
+      leaveBin(entry, { isHidden: true })
       entries.delete(entry.source)
     }
+    takenBack = null
     round++
     rebuildChanged()
   }
 
   function takeBack(source: Source) {
     const entry = entries.get(source)
-    if (entry) entry.round = never
+    if (entry?.round !== round) return
+    entry.round = never
+    takenBack?.push(entry)
   }
 
   /**
@@ -214,10 +317,11 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
     for (const { source, bin, round: lastNamed } of own) {
       if (!whole.has(bin) && add(source, 'moving ')) entries.get(source)!.round = lastNamed
     }
+    settleMoves()
     rebuildChanged()
     const toPivot = pivot.clone().invert()
     for (const bin of new Set(own.map(({ source }) => entries.get(source)!.bin))) {
-      const drawable = drawables.get(bin)!
+      const { drawable } = pieces.get(bin)!
       const [{ source, matrixWorld }] = bin.items.keys() as Iterable<OwnEntry> as [OwnEntry]
       const inPivot = drawable.matrix.clone().premultiply(moveBetween(matrixWorld, source.matrixWorld))
       followed.set(drawable, { merged: drawable.matrix.clone(), inPivot: inPivot.premultiply(toPivot) })
@@ -231,37 +335,29 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
   }
 
   function rebuildChanged() {
-    for (const [drawable, { merged }] of followed) placeDrawable(drawable, merged)
-    followed.clear()
-    const changed = new Set(bins.takeChanged())
-    for (const [bin, { delta, count, isShared }] of moves) {
-      const drawable = drawables.get(bin)
-      if (changed.has(bin)) continue
-      if (isShared && count === bin.items.size && drawable)
-        placeDrawable(drawable, goal.multiplyMatrices(delta, drawable.matrix))
-      else changed.add(bin)
-    }
-    moves.clear()
-    for (const bin of changed) {
+    for (const bin of bins.takeChanged()) {
       removeDrawable(bin)
       if (bin.items.size > 0) addDrawable(bin)
     }
   }
 
   function addDrawable(bin: Bin<OwnEntry>) {
-    const { drawable, origin } = kind.merge([...bin.items.keys()])
+    const parts = [...bin.items.keys()]
+    for (const [part, entry] of parts.entries()) entry.part = part
+    const merged = kind.merge(parts)
+    const { drawable, origin } = merged
     drawable.matrixAutoUpdate = false
     placeDrawable(drawable, goal.makeTranslation(origin))
     drawable.raycast = () => {}
     group.add(drawable)
-    drawables.set(bin, drawable)
+    pieces.set(bin, Object.assign(merged, { size: bin.size, moves: 0 }))
   }
 
   function removeDrawable(bin: Bin<OwnEntry>) {
-    const drawable = drawables.get(bin) as Mesh | undefined
+    const drawable = pieces.get(bin)?.drawable as Mesh | undefined
     drawable?.removeFromParent()
     ;(drawable?.geometry as BufferGeometry | undefined)?.dispose()
-    drawables.delete(bin)
+    pieces.delete(bin)
   }
 
   function dispose() {
@@ -277,7 +373,10 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
     group,
     add: (source) => add(source),
     endRound,
-    reopenRound: () => void round--,
+    reopenRound() {
+      round--
+      takenBack = []
+    },
     takeBack,
     holds: (source) => entries.get(source)?.round === round - 1,
     follow,
@@ -287,6 +386,10 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
 }
 
 const never = -1
+/** Of an entry that is about to get its own. */
+const noBin: Bin<never> = { key: '', items: new Map<never, number>(), size: 0 }
+/** The sets ask for each object one after the other, and share its copy. */
+const copyOf = createMatrixCopies()
 const goal = new Matrix4()
 
 const moveBetween = (from: Matrix4, to: Matrix4) => from.clone().invert().premultiply(to)
