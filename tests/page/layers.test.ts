@@ -105,6 +105,22 @@ test('hiding a layer hides what lies below it, and its sublayers say why', async
   expect(viewer.problems).toEqual([])
 })
 
+test('after all were hidden a layer comes back with its sublayers; without the one shown alone, the others are named', async () => {
+  const everything = await viewer.settledShare()
+  await page.tap('#hideAllLayers')
+  await expect.poll(viewer.drawnShare).toBeLessThan(everything / 4)
+  await bulb('楼').tap()
+  await expect.poll(viewer.drawnShare).toBeCloseTo(everything, 1)
+
+  await openActions('窗')
+  await page.tap('#isolateLayerAction')
+  await page.tap('#layersButton')
+  await openActions('窗')
+  await applyEdit('#deleteLayerAction')
+  expect(await viewer.toastText('已删除')).toContain('其他图层仍隐藏，请点“全部显示”')
+  expect(viewer.problems).toEqual([])
+})
+
 test('a layer shown alone is seen, wherever the view was; what is in sight moves nothing', async () => {
   await page.tap('#closeLayers')
   await page.tap('#viewButton')

@@ -73,7 +73,9 @@ export function findEdges(mesh: Mesh, { outline }: { outline: boolean }): boolea
   if (known?.outline === outline && isCurrentVersion(known.version, geometry)) return false
   let lines: EdgeLines = { positions: new Float32Array(), normals: null }
   try {
-    lines = outline ? findOutline(geometry) : buildFeatureEdges(geometry, dataOf(mesh).brepFaceGroups)
+    if (!outline) lines = buildFeatureEdges(geometry, dataOf(mesh).brepFaceGroups)
+    // A ball has no edges; where no surfaces are drawn it would not be there.
+    if (lines.positions.length === 0) lines = findOutline(geometry)
   } catch (error) {
     // One broken mesh must not cost the model its edges.
     console.error('[Tavik edge batch] mesh generation failed', error)

@@ -297,6 +297,8 @@ export interface CompactObjectAttributes {
   drawColor: ColorRecord
   castsShadows: boolean
   receivesShadows: boolean
+  /** A curve that the file draws with gaps. */
+  isDashed?: true
   /** Absent without groups. */
   groupIds?: readonly number[]
   /** Absent without user text. */

@@ -1,6 +1,17 @@
-import { BoxGeometry, BufferAttribute, BufferGeometry, ExtrudeGeometry, Shape, Vector2, Vector3 } from 'three'
+import {
+  BoxGeometry,
+  BufferAttribute,
+  BufferGeometry,
+  ExtrudeGeometry,
+  Mesh,
+  Shape,
+  SphereGeometry,
+  Vector2,
+  Vector3,
+} from 'three'
 import { describe, expect, test } from 'vitest'
 import { buildFeatureEdges, normalScale, withoutShortLooseLines } from '../../base/geometry/feature_edges.ts'
+import { edgesOf, findEdges } from '../../base/geometry/known_edges.ts'
 import { buildMeshOutline } from '../../base/geometry/mesh_outline.ts'
 
 function mesh(points: readonly number[][], triangles?: readonly number[][]): BufferGeometry {
@@ -130,6 +141,15 @@ describe('feature edges', () => {
     expect(linesOf(buildFeatureEdges(part).positions)).toHaveLength(3)
     part.setDrawRange(3, 2)
     expect(buildFeatureEdges(part).positions).toHaveLength(0)
+  })
+
+  test('a ball has no edges, and shows its outline', () => {
+    const ball = new SphereGeometry(10, 48, 32)
+    expect(buildFeatureEdges(ball).positions).toHaveLength(0)
+    const shown = new Mesh(ball)
+    findEdges(shown, { outline: false })
+    const { isOutline, positions } = edgesOf(shown)
+    expect([isOutline, positions.length > 0]).toEqual([true, true])
   })
 
   test('short lines go only when they touch no other', () => {

@@ -212,7 +212,9 @@ export function createLayerEdit(
     loading.closeLayerActionSheet()
     const objects = objectCount > 0 ? `及 ${objectCount} 个物件` : ''
     const blocks = blockCount > 0 ? `，${blockCount} 个图块失去了部件` : ''
-    shell.showToast(`已删除“${name}”${objects}${blocks}（仅本次查看）`, 5200)
+    const isAnythingSeen = state.renderableObjects.some(loading.isVisibleInModel)
+    const others = state.isolatedLayerIndices && !isAnythingSeen ? '；其他图层仍隐藏，请点“全部显示”' : ''
+    shell.showToast(`已删除“${name}”${objects}${blocks}（仅本次查看）${others}`, 5200)
   }
 
   function restoreDeletedLayers() {

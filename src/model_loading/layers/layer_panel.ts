@@ -6,6 +6,7 @@ import { describeCurrentLayer, describeLayerRow, stillIsolated } from '../core/l
 import {
   describeLayerLockState,
   isSwitchedOn,
+  layerSubtreeIndices,
   resolveSessionCurrentLayer,
   visibleLayerRows,
 } from '../core/layer_tree.ts'
@@ -137,8 +138,10 @@ export function createLayerPanel(app: App) {
 
   function toggleVisible(index: number) {
     const show = !isSwitchedOn(index, loading.layerTreeState())
-    loading.changeIsolatedLayer(index, show)
-    state.layerVisibilityOverrides.set(index, show)
+    for (const layer of show ? switchedOnWith(index) : [index]) {
+      loading.changeIsolatedLayer(layer, show)
+      state.layerVisibilityOverrides.set(layer, show)
+    }
     renderLayerPanel()
     if (!show) deselectHidden()
     if (show && !loading.isLayerVisible(index)) {
@@ -146,6 +149,14 @@ export function createLayerPanel(app: App) {
     } else if (show && loading.isHideIsolationActive()) {
       shell.showToast(`图层已显示${stillIsolated}`)
     }
+  }
+
+  /** A layer whose sublayers were all left out, with all others or one by one, brings them along: what it stands for is on them. */
+  function switchedOnWith(index: number): Iterable<number> {
+    const treeState = loading.layerTreeState()
+    const below = layerSubtreeIndices(state.layerTree, index)
+    below.delete(index)
+    return [index, ...([...below].some((layer) => isSwitchedOn(layer, treeState)) ? [] : below)]
   }
 
   function deselectHidden() {

@@ -6,8 +6,8 @@ import type {
   DisplayModeOverride,
 } from '../../base/model/decoded_objects.ts'
 import { readRhinoObjectDisplayModeOverrides } from '../core/attributes_archive.ts'
-import { coreClassName, enumRecord, readableMembers, shortEnumName } from '../reading/core_adapter.ts'
-import type { CoreAttributes, CoreDocument, CoreGeometry } from '../reading/core_types.ts'
+import { coreClassName, enumRecord, readableMembers, shortEnumName, using } from '../reading/core_adapter.ts'
+import type { CoreAttributes, CoreDocument, CoreGeometry, CoreLinetypeTable } from '../reading/core_types.ts'
 import { compactObjectMetadataValue } from './plain_copy.ts'
 
 /**
@@ -17,7 +17,7 @@ import { compactObjectMetadataValue } from './plain_copy.ts'
 export function extractCompactObjectAttributes(
   attributes: CoreAttributes,
   geometry: CoreGeometry,
-  colors: DrawColors,
+  appearance: Appearance,
 ): CompactObjectAttributes {
   const colorSource = enumRecord(attributes.colorSource)
   const layerIndex = attributes.layerIndex
@@ -34,31 +34,40 @@ export function extractCompactObjectAttributes(
     colorSource,
     drawColor:
       colorSource.name === 'ObjectColorSource_ColorFromLayer'
-        ? layerColor(attributes, layerIndex, colors)
-        : attributes.drawColor(colors.document),
+        ? layerColor(attributes, layerIndex, appearance)
+        : attributes.drawColor(appearance.document),
     castsShadows: attributes.castsShadows,
     receivesShadows: attributes.receivesShadows,
     geometry: extractCompactGeometryMetadata(geometry),
   }
+  if (record.geometry.curveType && isDashed(attributes, appearance)) record.isDashed = true
   if (attributes.groupCount > 0) record.groupIds = attributes.getGroupList()
   if (attributes.userStringCount > 0) record.userStrings = attributes.getUserStrings()
   return record
 }
 
-export interface DrawColors {
+/** What the tables of a document say of how its objects look. */
+export interface Appearance {
   document: CoreDocument
+  /** Null without any. */
+  linetypes: CoreLinetypeTable | null
   /** Colours by layer index, as far as objects have asked for them. */
   layerColors: Map<number, ColorRecord>
 }
 
 /** Objects of one layer share its colour: the core is asked once, and the record crosses to the page once a message. */
-function layerColor(attributes: CoreAttributes, layerIndex: number, colors: DrawColors): ColorRecord {
+function layerColor(attributes: CoreAttributes, layerIndex: number, colors: Appearance): ColorRecord {
   let color = colors.layerColors.get(layerIndex)
   if (!color) {
     color = attributes.drawColor(colors.document)
     colors.layerColors.set(layerIndex, color)
   }
   return color
+}
+
+function isDashed(attributes: CoreAttributes, { linetypes }: Appearance): boolean {
+  const linetype = linetypes?.fromAttributes(attributes)
+  return linetype ? using(linetype, ({ segmentCount }) => segmentCount > 1) : false
 }
 
 const compactGeometryMetadataFields: readonly (keyof CompactGeometryMetadata)[] = [

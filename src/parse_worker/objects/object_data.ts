@@ -9,7 +9,7 @@ import type {
 } from '../../base/model/decoded_objects.ts'
 import { extractAnnotationData } from '../annotation/annotation_record.ts'
 import {
-  type DrawColors,
+  type Appearance,
   extractCompactObjectAttributes,
   extractRhinoObjectDisplayModeOverrides,
 } from '../attributes/object_attributes.ts'
@@ -41,7 +41,7 @@ import { extrusionMesh } from './extrusion_mesh.ts'
 import { budgetPointCloudGeometry, exportMeshGeometry, type PointCloudStatistics } from './mesh_export.ts'
 
 /** What the conversions of one decode share; the budgets and statistics run on from object to object. */
-export interface ObjectReading extends DrawColors {
+export interface ObjectReading extends Appearance {
   core: ReadingCore
   displayQuality: string
   /** Coarser where there are many: a perforated sheet has a circle for each hole. */

@@ -168,6 +168,16 @@ export interface CoreDimensionStyleTable extends CoreTable<CoreDimensionStyle> {
   findId(id: string): CoreDimensionStyle | null
 }
 
+export interface CoreLinetype extends CoreWrapper {
+  /** Lines and gaps of the pattern. */
+  readonly segmentCount: number
+}
+
+export interface CoreLinetypeTable extends CoreTable<CoreLinetype> {
+  /** The object's own, or that of its layer; null for a line without gaps. */
+  fromAttributes(attributes: CoreAttributes): CoreLinetype | null
+}
+
 export interface CoreBoundingBox extends CoreWrapper {
   readonly min: PointTuple
   readonly max: PointTuple
@@ -422,6 +432,7 @@ export interface CoreDocument extends CoreWrapper {
   objects(): CoreObjectTable
   instanceDefinitions(): CoreTable<CoreInstanceDefinition>
   dimstyles(): CoreDimensionStyleTable
+  linetypes(): CoreLinetypeTable
   materials(): CoreTable<CoreMaterial>
   layers(): CoreTable<CoreLayer>
   groups(): CoreTable<CoreGroup>
