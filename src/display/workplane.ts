@@ -53,7 +53,8 @@ export function createWorkplane({ ui, session, shell, display, navigation, selec
     grid.position.set(...record.origin)
     grid.quaternion.copy(rotationToAxes(record.xAxis, record.yAxis, record.zAxis))
     grid.scale.setScalar(gridSize())
-    grid.visible = true
+    // The world's own plane has its grid already, which the user may have switched off.
+    grid.visible = record.source !== 'world-xy'
     showTexts({ mode: label, status: `当前：${label}`, hint: '工作平面已设定，仅在本次打开中保留。' })
     display.overlayChanged()
     return true

@@ -1,6 +1,7 @@
 import type { Object3D, Points } from 'three'
 import { disposeModelTree } from '../base/model/disposal.ts'
 import { type ModelTables, tablesOf } from '../base/model/model_tables.ts'
+import { dataOf } from '../base/model/object_data.ts'
 import type { ObjectType } from '../base/model/object_types.ts'
 import { setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
@@ -106,6 +107,7 @@ export function createSceneSetup(app: App) {
       surfaceCount: count(...surfaceTypes),
       meshCount: count('Mesh'),
       curveCount: count('Curve'),
+      dashedCount: shown.filter((object) => dataOf(object).attributes?.isDashed).length,
       annotationCount: state.logicalAnnotations.filter(
         ({ root }) => isOnShownLayer(root) && loading.isFileVisible(root),
       ).length,

@@ -145,6 +145,24 @@ test('objects of every kind, with what the page knows of them', async () => {
   expect(warnings.map((warning) => warning.type)).toEqual(['no conversion', 'missing resource'])
 })
 
+test('curves that the file draws with gaps, by their layer', async () => {
+  const axes = await modelFile('axes', (core, document) => {
+    const dashes = new core.Linetype()
+    dashes.name = '轴线'
+    dashes.appendSegment(5, true)
+    dashes.appendSegment(2, false)
+    document.linetypes().add(dashes)
+    for (const linetypeIndex of [0, -1])
+      document.layers().add(Object.assign(new core.Layer(), { name: `层${linetypeIndex}`, linetypeIndex }))
+    for (const layerIndex of [0, 1]) {
+      const attributes = Object.assign(new core.ObjectAttributes(), { layerIndex })
+      document.objects().addLine([0, 0, 0], [9, 0, 0], attributes)
+    }
+  })
+  const { objects } = await decodeFile(axes.bytes)
+  expect(objects.map(({ attributes }) => 'isDashed' in attributes)).toEqual([true, false])
+})
+
 test('what stands on a printed page is no part of the model', async () => {
   const { bytes } = await modelFile('page', (core, document) => {
     const onPage = new core.ObjectAttributes()
@@ -308,8 +326,8 @@ test.each([false, true])('every wrapper of the core is deleted (in slices: %s)',
     const wrappers = await wrappersMadeBy(() => decodeFile(bytes, { slices }))
     expect(wrappers.length).toBeGreaterThan(20)
     const left = wrappers.filter((wrapper) => !wrapper.isDeleted()).map((wrapper) => wrapper.constructor.name)
-    // A viewport is a part of its view, and goes with it.
-    expect(left.filter((name) => name !== 'ViewportInfo')).toEqual([])
+    // A viewport is a part of its view, and goes with it; a linetype is one of its document.
+    expect(left.filter((name) => name !== 'ViewportInfo' && name !== 'Linetype')).toEqual([])
   }
 })
 

@@ -11,8 +11,8 @@ import {
 } from './document_tables.ts'
 import { WORKER_ERRORS } from './messages.ts'
 import { extractObjectData, type ObjectReading } from './objects/object_data.ts'
-import { withCleanUp } from './reading/core_adapter.ts'
-import type { ReadingCore } from './reading/core_types.ts'
+import { releaseTable, withCleanUp } from './reading/core_adapter.ts'
+import type { CoreLinetypeTable, ReadingCore } from './reading/core_types.ts'
 import { type DocumentSource, type OpenedDocument, readRhinoDocument } from './reading/document_reader.ts'
 
 /** With the finest steps a circle takes 26 KB, however small it is. */
@@ -43,7 +43,13 @@ export function decodeObjects(core: ReadingCore, payload: DocumentPayload, optio
   const byteLength = payload.buffer?.byteLength ?? payload.blob?.size ?? 0
   const opened = readRhinoDocument(core, takeSource(payload))
   withCleanUp(
-    () => options.emitDocument(decodeDocument(core, opened, byteLength, options)),
+    () => {
+      const linetypes = opened.document.linetypes()
+      withCleanUp(
+        () => options.emitDocument(decodeDocument(core, opened, linetypes, byteLength, options)),
+        () => releaseTable(core, linetypes),
+      )
+    },
     () => opened.close(),
   )
 }
@@ -58,6 +64,7 @@ function takeSource(payload: DocumentPayload): DocumentSource {
 function decodeDocument(
   core: ReadingCore,
   opened: OpenedDocument,
+  linetypes: CoreLinetypeTable,
   byteLength: number,
   { displayQuality, warn, emitObjectChunk, objectChunkSize }: DecodeOptions,
 ): DecodedDocument {
@@ -65,6 +72,8 @@ function decodeDocument(
   const reading: ObjectReading = {
     core,
     document: opened.document,
+    linetypes: linetypes.count > 0 ? linetypes : null,
+    dashedLayers: new Map(),
     layerColors: new Map(),
     displayQuality,
     curveQuality: total < MANY_OBJECTS ? displayQuality : 'performance',

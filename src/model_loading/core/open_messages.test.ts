@@ -18,6 +18,7 @@ const facts = {
   surfaceCount: 3,
   meshCount: 1200,
   curveCount: 0,
+  dashedCount: 0,
   annotationCount: 2,
   hiddenBy: null,
   onHiddenLayers: 300,
@@ -39,6 +40,7 @@ test('what an opened model is told to hold, with and without what was left out',
   expect(openedSummary({ ...linework, onHiddenLayers: 20_000 }).text).toContain(
     '；另有 20,000 个对象的图层是关闭的',
   )
+  expect(openedSummary({ ...linework, dashedCount: 1818 }).text).toContain('；1,818 条虚线显示为实线')
   const drawing = { ...facts, surfaceCount: 0, meshCount: 0, curveCount: 466, surfacesOnHiddenLayers: 7 }
   expect(openedSummary(drawing)).toEqual({
     text: '已打开：466 条曲线，2 个逻辑注解；7 个曲面和网格的图层是关闭的，可在“图层”中打开',

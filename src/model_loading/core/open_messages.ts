@@ -155,6 +155,8 @@ export interface OpenedModelFacts {
   readonly meshCount: number
   readonly curveCount: number
   readonly annotationCount: number
+  /** Curves that the file draws with gaps. */
+  readonly dashedCount: number
   /** Null when something is shown, or there is nothing to show. */
   readonly hiddenBy: HiddenBy | null
   /** How many objects lie on layers that the file has switched off. */
@@ -212,7 +214,7 @@ export function openedSummary(
   facts: OpenedModelFacts,
   failedFiles: readonly string[] = [],
 ): { text: string; durationMs: number } {
-  const { leftOut, missingObjects, repairedDimensions } = facts
+  const { leftOut, missingObjects, repairedDimensions, dashedCount } = facts
   const isMostHidden = facts.displayCount > 0 && facts.onHiddenLayers > facts.displayCount
   const areSurfacesHidden =
     facts.displayCount > 0 && facts.surfacesOnHiddenLayers > 0 && facts.surfaceCount + facts.meshCount === 0
@@ -231,6 +233,7 @@ export function openedSummary(
   if (repairedDimensions > 0) {
     text += `；已逐项修复 ${repairedDimensions} 项游离尺寸，其余有效标注线保持显示`
   }
+  if (dashedCount > 0) text += `；${grouped.format(dashedCount)} 条虚线显示为实线`
   if (missingObjects.size > 0) text += `；${describeMissingObjects(missingObjects)}`
   if (leftOut.isDamaged) {
     const lost =
@@ -245,6 +248,7 @@ export function openedSummary(
     leftOut.points > 0 ||
     leftOut.isDamaged ||
     missingObjects.size > 0 ||
+    dashedCount > 0 ||
     repairedDimensions > 0
   return { text, durationMs: worthReading ? 9000 : 4200 }
 }

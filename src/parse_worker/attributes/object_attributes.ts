@@ -6,7 +6,7 @@ import type {
   DisplayModeOverride,
 } from '../../base/model/decoded_objects.ts'
 import { readRhinoObjectDisplayModeOverrides } from '../core/attributes_archive.ts'
-import { coreClassName, enumRecord, readableMembers, shortEnumName, using } from '../reading/core_adapter.ts'
+import { coreClassName, enumRecord, readableMembers, shortEnumName } from '../reading/core_adapter.ts'
 import type { CoreAttributes, CoreDocument, CoreGeometry, CoreLinetypeTable } from '../reading/core_types.ts'
 import { compactObjectMetadataValue } from './plain_copy.ts'
 
@@ -51,6 +51,8 @@ export interface Appearance {
   document: CoreDocument
   /** Null without any. */
   linetypes: CoreLinetypeTable | null
+  /** Whether lines of a layer have gaps, as far as objects have asked. */
+  dashedLayers: Map<number, boolean>
   /** Colours by layer index, as far as objects have asked for them. */
   layerColors: Map<number, ColorRecord>
 }
@@ -65,9 +67,14 @@ function layerColor(attributes: CoreAttributes, layerIndex: number, colors: Appe
   return color
 }
 
-function isDashed(attributes: CoreAttributes, { linetypes }: Appearance): boolean {
-  const linetype = linetypes?.fromAttributes(attributes)
-  return linetype ? using(linetype, ({ segmentCount }) => segmentCount > 1) : false
+function isDashed(attributes: CoreAttributes, { linetypes, dashedLayers }: Appearance): boolean {
+  if (!linetypes) return false
+  const hasGaps = () => (linetypes.fromAttributes(attributes)?.segmentCount ?? 0) > 1
+  if (shortEnumName(attributes.linetypeSource) !== 'LinetypeFromLayer') return hasGaps()
+  const { layerIndex } = attributes
+  const known = dashedLayers.get(layerIndex) ?? hasGaps()
+  dashedLayers.set(layerIndex, known)
+  return known
 }
 
 const compactGeometryMetadataFields: readonly (keyof CompactGeometryMetadata)[] = [

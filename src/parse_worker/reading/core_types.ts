@@ -68,6 +68,7 @@ export interface CoreAttributes extends CoreObject {
   readonly materialIndex: number
   readonly materialSource: CoreEnumValue
   readonly colorSource: CoreEnumValue
+  readonly linetypeSource: CoreEnumValue
   readonly castsShadows: boolean
   readonly receivesShadows: boolean
   readonly groupCount: number
@@ -168,7 +169,8 @@ export interface CoreDimensionStyleTable extends CoreTable<CoreDimensionStyle> {
   findId(id: string): CoreDimensionStyle | null
 }
 
-export interface CoreLinetype extends CoreWrapper {
+/** A few bytes that must not be deleted: the core would free what its document still holds. */
+export interface CoreLinetype {
   /** Lines and gaps of the pattern. */
   readonly segmentCount: number
 }
