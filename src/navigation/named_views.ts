@@ -61,7 +61,7 @@ export function createNamedViews(
       fov: (isParallel ? perspectiveCamera : camera).fov,
       orthographicVisibleHeight: orthographicVisibleHeight(camera),
       aspect,
-      isFocusUncovered: isFocusUncovered(state.quadViewActive ? state.activeQuadView : 'single'),
+      isFocusUncovered: isFocusUncovered(view || 'single'),
       displayMode: normalizeDisplayMode(displayMode),
     })
   }

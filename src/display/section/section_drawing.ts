@@ -1,4 +1,4 @@
-import { Box3, Vector3 } from 'three'
+import { Vector3 } from 'three'
 import { rotationToAxes } from '../../base/geometry/plane_basis.ts'
 import type { Point3 } from '../../base/geometry/points.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
@@ -22,6 +22,8 @@ interface SectionDrawing extends RunningTool {
   readonly plane: SectionDrawPlane
   /** The first corner, once it was tapped. */
   readonly points: Point3[]
+  /** As it was before the drawing chose its own. */
+  showFormerView(): void
 }
 
 /** Makes a new section plane: the choice of its direction, then two corners of its frame. */
@@ -54,7 +56,9 @@ export function createSectionDrawing(
   function startSectionPlaneDrawing(orientation: SectionOrientation) {
     closeSectionPlaneCreateDialog()
     shell.closeFloatingMenus()
-    if (session.navigation.quadViewActive) navigation.setQuadViewEnabled(false)
+    const hadFourViews = session.navigation.quadViewActive
+    if (hadFourViews) navigation.setQuadViewEnabled(false)
+    const formerView = navigation.currentCameraAsNamedView()
     if (orientation !== 'workplane') navigation.frameViewPreset(viewOfOrientation[orientation])
     edit.disableTransformGizmo({ announce: false })
     // Not of what the plane before this one has left.
@@ -68,6 +72,11 @@ export function createSectionDrawing(
       showGuide: () => showPrompt(drawing),
       undoStep: () => drawing.points.pop(),
       cancel: cancelSectionPlaneDrawing,
+      showFormerView() {
+        if (orientation !== 'workplane')
+          navigation.applyNamedView(formerView, { announce: false, applyMode: false })
+        if (hadFourViews) navigation.setQuadViewEnabled(true)
+      },
     }
     shell.startTool(drawing)
     shell.showToast('请在模型中指定剖切面矩形的两个对角点')
@@ -117,10 +126,12 @@ export function createSectionDrawing(
     })
     leaveDrawing()
     // From straight in front the arrow that moves the cut would point at the eye.
-    if (session.navigation.singleViewPreset !== 'iso')
-      navigation.frameViewPreset('iso', new Box3().setFromObject(handle))
+    if (session.navigation.singleViewPreset !== 'iso') navigation.frameViewPreset('iso')
     state.sectionPlaneState.flipped = isNewCutFlipped()
     display.openSectionPanel()
+    // What is left, beside the panel.
+    navigation.frameForDoubleTap()
+    navigation.slideIntoFreeView(edit.gizmoHandlePlaces())
     shell.vibrate(24)
     shell.showToast('剖切面已建立；操作轴已自动加载，箭头指向保留显示的一侧')
   }
@@ -131,9 +142,13 @@ export function createSectionDrawing(
   }
 
   function cancelSectionPlaneDrawing({ announce = true }: { announce?: boolean } = {}): boolean {
-    if (!runningDrawing()) return false
+    const drawing = runningDrawing()
+    if (!drawing) return false
     leaveDrawing()
-    if (announce) shell.showToast('已取消绘制剖切面')
+    if (announce) {
+      drawing.showFormerView()
+      shell.showToast('已取消绘制剖切面')
+    }
     return true
   }
 
