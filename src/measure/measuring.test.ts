@@ -162,6 +162,14 @@ test.each([
   expect(String(lastToast()).includes('同一板块，含缝 1,600.2 mm')).toBe(expected === '1,524')
 })
 
+test('from the front, a panel is measured whose hidden corners show where the near ones do, and not the next one', () => {
+  const { app, tap, labels } = startTool('distance', facade(1))
+  app.session.navigation.singleViewPreset = 'front'
+  tap(-63, -80)
+  tap(-5, -81)
+  expect(labels()).toEqual(['距离 1,524 mm'])
+})
+
 test('the width of a column that is tapped at its sides is marked as only about right, and not as a matter of zoom', () => {
   const column = new Mesh(new CylinderGeometry(40, 40, 300, 64), new MeshBasicMaterial())
   column.rotation.x = Math.PI / 2

@@ -25,10 +25,9 @@ export function createLevelPoints({ session, selection }: App) {
     if (!last || !context || !axisAlignedViews.has(context.view)) return tapped
     const { nearest, candidates } = tapped
     const inward = context.camera.getWorldDirection(new Vector3())
-    const isLevel = ({ worldPoint }: SnapCandidate) => {
-      const way = new Vector3(...worldPoint).sub(new Vector3(...last))
-      return Math.abs(way.dot(inward)) <= levelShare * way.length()
-    }
+    const wayTo = ({ worldPoint }: SnapCandidate) => new Vector3(...worldPoint).sub(new Vector3(...last))
+    const depthOf = (point: SnapCandidate) => wayTo(point).dot(inward)
+    const isLevel = (point: SnapCandidate) => Math.abs(depthOf(point)) <= levelShare * wayTo(point).length()
     const level = candidates.filter(isLevel)
     const isSameOnScreen = (one: SnapCandidate, other: SnapCandidate) =>
       one.type === other.type && pixelsBetween(one, other) < samePixelPx
@@ -37,8 +36,10 @@ export function createLevelPoints({ session, selection }: App) {
     const meant = level.map((point) => {
       const same = others.filter((other) => isSameOnScreen(point, other))
       for (const other of same) covered.add(other)
-      const [front] = [point, ...same].sort((one, other) => one.depth - other.depth)
-      return front === point ? point : { ...point, shownBy: front! }
+      const [front] = same
+        .filter((other) => depthOf(other) < 0)
+        .sort((one, other) => depthOf(one) - depthOf(other))
+      return front ? { ...point, shownBy: front } : point
     })
     return {
       nearest: isLevel(nearest)

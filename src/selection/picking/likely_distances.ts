@@ -1,7 +1,6 @@
 import { Vector3 } from 'three'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
 import { isCorner } from './snap_points.ts'
-import { areRightOn } from './tap_readings.ts'
 import type { TappedPanels } from './tapped_panels.ts'
 
 /** Between two taps on what is smaller on the screen there is rather a joint. */
@@ -31,7 +30,7 @@ const handicaps = {
  * What comes so close to the likeliest distance may be meant just as well. Who measures something else than a panel or a joint may
  * mean many things.
  */
-const doubtfulLead = { usual: 50, unusual: 160 }
+const rivalLead = { usual: 50, unusual: 160 }
 
 /** Two fingers rarely miss what they mean by more than 9 pixels each. */
 const mostMiss = 2 * 9 ** 2
@@ -40,7 +39,7 @@ const mostMiss = 2 * 9 ** 2
 const clearPx = 80
 
 /** What lies between other panels and costs no more than this besides shows the same: it is not meant, but has to be told apart. */
-const coveredLead = handicaps.apart + handicaps.longer + doubtfulLead.usual
+const coveredLead = handicaps.apart + handicaps.longer + rivalLead.usual
 
 /** As far as panels are set with care. */
 const parallelCosine = 1 - 1e-6
@@ -97,10 +96,7 @@ export function likeliestOf(distances: readonly SortedDistance[]): LikelyDistanc
   }))
   const best = judged.reduce((one, other) => (other.cost < one.cost ? other : one))
   const farthest = best.cost + leadOf(best, joint)
-  const rivals = judged.filter(
-    ({ kind, cost, start, end, miss }) =>
-      kind !== 'nothing' && (cost < farthest || areRightOn(start, end, miss)),
-  )
+  const rivals = judged.filter(({ kind, cost }) => kind !== 'nothing' && cost < farthest)
   const withNext = judged.filter(
     (other) =>
       other.kind === 'apart' &&
@@ -118,9 +114,9 @@ export function likeliestOf(distances: readonly SortedDistance[]): LikelyDistanc
 
 function leadOf(distance: SortedDistance, joint: Joint): number {
   const { kind, shown, miss } = distance
-  if (shown < smallPx) return isJoint(distance, joint) ? doubtfulLead.usual : doubtfulLead.unusual
-  if (kind !== 'whole' || miss > mostMiss) return doubtfulLead.unusual
-  return doubtfulLead.usual * Math.min(2, Math.max(1, clearPx / shown))
+  if (shown < smallPx) return isJoint(distance, joint) ? rivalLead.usual : rivalLead.unusual
+  if (kind !== 'whole' || miss > mostMiss) return rivalLead.unusual
+  return rivalLead.usual * Math.min(2, Math.max(1, clearPx / shown))
 }
 
 function handicapOf(distance: SortedDistance, joint: Joint): number {
