@@ -46,7 +46,7 @@ const views: Readonly<Record<string, (viewer: Viewer, side: Scene['side']) => Pr
     await viewer.tap({ x: 20, y: 300 })
     await viewer.tap({ x: 390, y: 700 })
     await viewer.toastText('剖切面已建立')
-    await press(viewer, '#sectionClippingFlip', '#sectionClippingShowPlane', '#closeSectionClipping')
+    await press(viewer, '#sectionClippingShowPlane', '#closeSectionClipping')
   },
 }
 

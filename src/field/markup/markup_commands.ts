@@ -4,8 +4,8 @@ import type { App } from '../app.ts'
 import { convertMarkup, markupConversionOf } from '../core/markup_conversion.ts'
 import type { MarkupPlaces } from './markup_places.ts'
 
-/** What the buttons beside the selected markups do, and the one that clears them all. None of it can be undone. */
-export function createMarkupCommands({ session, shell, field }: App, places: MarkupPlaces) {
+/** What the buttons beside the selected markups do, and the one that clears them all. */
+export function createMarkupCommands({ session, shell, field, edit }: App, places: MarkupPlaces) {
   const state = session.field
 
   function onlySelected() {
@@ -37,9 +37,25 @@ export function createMarkupCommands({ session, shell, field }: App, places: Mar
     const selected = field.selectedMarkups()
     if (selected.length === 0) return
     const kind = selected.every(isMeasurement) ? '测量标注' : '截图标记'
-    field.removeMarkups(selected)
-    field.redrawMarkupLayer()
-    shell.showToast(selected.length > 1 ? `已删除 ${selected.length} 个${kind}` : `已删除选中的${kind}`)
+    const counted = `${selected.length} 个${kind}`
+    const ids = new Set(selected.map(({ id }) => id))
+    // An issue or a snapshot may have brought them back, or taken them along.
+    const present = () => state.markupRecords.filter(({ id }) => ids.has(id))
+    const change = (makeChange: () => void) => {
+      const before = present().length
+      makeChange()
+      field.redrawMarkupLayer()
+      return present().length !== before
+    }
+    const remove = () => change(() => field.removeMarkups(present()))
+    const bringBack = () =>
+      change(() => {
+        field.addMarkups(selected.filter(({ id }) => !field.findMarkup(id)))
+        field.selectMarkups([...ids])
+      })
+    remove()
+    edit.recordSessionEdit({ label: `删除 ${counted}`, undo: bringBack, redo: remove, sparesModel: true })
+    shell.showToast(`${selected.length > 1 ? `已删除 ${counted}` : `已删除选中的${kind}`}，可撤销`)
   }
 
   function clearAllMarkups() {

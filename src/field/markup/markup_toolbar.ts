@@ -1,7 +1,8 @@
-import type { MarkupRecord, MarkupType } from '../../base/markup/markup_record.ts'
+import { isMeasurement, type MarkupRecord, type MarkupType } from '../../base/markup/markup_record.ts'
 import type { LabelBox } from '../../measure/records.ts'
 import { setShown } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
+import { placeBar } from '../core/bar_place.ts'
 import { markupConversionOf } from '../core/markup_conversion.ts'
 import type { MarkupTargets } from './markup_drawing.ts'
 import type { MarkupPlaces } from './markup_places.ts'
@@ -14,12 +15,9 @@ const editLabels: Readonly<Record<MarkupType, string>> = {
   measurement: '编辑结果',
 }
 
-/** Between the buttons and the markup, or the edge of the view. */
-const gapPx = 6
-
 /** The buttons that float beside the selected markups. */
 export function createMarkupToolbar(
-  { ui, measure, field }: App,
+  { ui, session, measure, field }: App,
   places: MarkupPlaces,
   targets: MarkupTargets,
 ) {
@@ -48,22 +46,30 @@ export function createMarkupToolbar(
     ui.deleteSelectedMarkup.textContent = selected.length > 1 ? `删除所选（${selected.length}）` : '删除标记'
   }
 
-  /** Above the markup where there is room, else below it, so that its handles stay free. */
   function placeBeside(selected: readonly MarkupRecord[]) {
     const layer = ui.markupLayer.getBoundingClientRect()
-    const safe = measure.labelSafeArea()
+    const boxOf = (drawn: Element): LabelBox => {
+      const { left, top, right, bottom } = drawn.getBoundingClientRect()
+      return {
+        left: left - layer.left,
+        top: top - layer.top,
+        right: right - layer.left,
+        bottom: bottom - layer.top,
+      }
+    }
+    const drawn = (markup: MarkupRecord) => {
+      const element = targets.get(markup.id)
+      return element?.isConnected ? boxOf(element) : []
+    }
+    const own = selected.find((markup) => targets.get(markup.id)?.isConnected)
+    const isNeighbour = (markup: MarkupRecord) => isMeasurement(markup) && markup !== own
+    const neighbours = session.field.markupRecords.filter(isNeighbour).flatMap(drawn)
     const { offsetWidth: width, offsetHeight: height } = tools
-    const within = (value: number, low: number, high: number) => Math.max(low, Math.min(value, high))
-
-    const target = selected.map(({ id }) => targets.get(id)).find((drawn) => drawn?.isConnected)
     // What was selected may lie outside the view; the buttons are needed all the same.
-    const box: LabelBox = target?.getBoundingClientRect() ?? belowMiddle(layer)
-    const above = box.top - layer.top - gapPx - height
-    const below = box.bottom - layer.top + gapPx
-    const middle = (box.left + box.right) / 2 - layer.left
-    const top = above >= safe.top || below + height > safe.bottom ? above : below
-    tools.style.left = `${within(middle - width / 2, safe.left + gapPx, safe.right - gapPx - width)}px`
-    tools.style.top = `${within(top, safe.top + gapPx, safe.bottom - gapPx - height)}px`
+    const mark = own ? boxOf(targets.get(own.id)!) : belowMiddle(layer)
+    const { left, top } = placeBar({ width, height }, mark, neighbours, measure.labelSafeArea())
+    tools.style.left = `${left}px`
+    tools.style.top = `${top}px`
   }
 
   return { refreshMarkupToolbar }
@@ -71,6 +77,6 @@ export function createMarkupToolbar(
 
 export type MarkupToolbar = ReturnType<typeof createMarkupToolbar>
 
-function belowMiddle({ left, right, bottom }: LabelBox): LabelBox {
-  return { left, right, top: bottom, bottom }
+function belowMiddle({ width, height }: DOMRect): LabelBox {
+  return { left: 0, right: width, top: height, bottom: height }
 }
