@@ -55,7 +55,7 @@ function createPlacing() {
   const mark = { type: 'measurement', kind: 'distance', sizeLevel: 30 } as MeasurementMark
   const metrics = measurementCapsuleMetrics(mark, 12)
   const texts = { lines: ['距离 1,200 mm'], shortLines: ['1,200'], fontSize: 12, fontWeight: 650 }
-  const shared = { ...texts, metrics, centered: true, isSelected: false, figure: null }
+  const shared = { ...texts, metrics, centered: true, isSelected: false, figure: null, paths: [] }
   const labelAt = (x: number, y: number, fields: Partial<LabelToPlace> = {}): LabelToPlace => ({
     id: `${x} ${y}`,
     anchor: { x, y },
@@ -123,4 +123,28 @@ test('numbers without a capsule keep a space between them', () => {
   const [first, second] = placeLabels([plain(100), plain(131)], viewOf(100))
   const isBeside = first!.bottom > second!.top && second!.bottom > first!.top
   expect(isBeside && second!.left - first!.right < 5).toBe(false)
+})
+
+test('the number of a short edge keeps off the lines beside it, and is led back to its edge from farther away', () => {
+  const { placeLabels, labelAt } = createPlacing()
+  const edge = (left: number, top: number, right: number, bottom: number) =>
+    labelAt((left + right) / 2, (top + bottom) / 2, {
+      figure: { left, top, right, bottom },
+      paths: [
+        [
+          { x: left, y: top },
+          { x: right, y: bottom },
+        ],
+      ],
+    })
+  const lines = [edge(0, 285, 400, 286), edge(0, 315, 400, 316)]
+  const short = edge(200, 300, 220, 300)
+  const [alone] = placeLabels([short], viewOf(100))
+  expect([alone!.besideFigure, alone!.isLedBack]).toEqual([true, false])
+  const [number] = placeLabels([short, ...lines], viewOf(100))
+  expect([number!.form, number!.isLedBack]).toEqual(['short', true])
+  for (const { figure } of lines) expect(overlap(number!, figure!)).toBe(false)
+  // Where the way back would cross another line, the number would be read as that one's.
+  const [folded] = placeLabels([short, edge(192, 0, 192, 600), edge(228, 0, 228, 600)], viewOf(100))
+  expect(folded!.form).toBe('folded')
 })

@@ -11,12 +11,14 @@ import {
 import { pixelsPerUnitAt } from '../base/view/view_projection.ts'
 import type { App } from './app.ts'
 import {
+  boxesAlong,
   freePlace,
   grown,
   overlap,
   placeAside,
   placeBesideAnchor,
   placeBesideFigure,
+  placeFarther,
   placeOnAnchor,
   wouldCover,
 } from './core/label_placement.ts'
@@ -51,6 +53,11 @@ const smallestFittingFontSize = 7
 /** This much of a line must stand out on both sides of its label, in CSS pixels, or the label makes way. */
 const seenEndPx = 12
 const figureGapPx = 10
+
+const mostNeighbours = 24
+
+/** Lines that numbers keep off are looked at in pieces of this length, in CSS pixels. */
+const lineStepPx = 8
 
 /** Across the dot that stands for a label without room, in CSS pixels. */
 const foldedSizePx = 9
@@ -201,12 +208,11 @@ export function createLabelLayout({ ui, selection, measure, field }: App) {
    */
   function placeLabels(labels: readonly LabelToPlace[], surface: LabelSurface): LabelPlacement[] {
     const inFull = labels.map((label) => homeOf(label, 'full', surface))
-    const isSettled = labels.map(
-      (label, index) =>
-        label.isSelected ||
-        keptPlace(label, surface) !== undefined ||
-        !coversOthers(inFull[index]!, inFull, surface.taken),
-    )
+    const isSettled = labels.map((label, index) => {
+      if (label.isSelected || keptPlace(label, surface) !== undefined) return true
+      const obstacles = [...surface.taken, ...(linesBeside(inFull[index]!, label, labels, surface) ?? [])]
+      return !coversOthers(inFull[index]!, inFull, obstacles)
+    })
     const homes = labels.map((label, index) =>
       isSettled[index] ? inFull[index]! : homeOf(label, 'short', surface),
     )
@@ -220,7 +226,11 @@ export function createLabelLayout({ ui, selection, measure, field }: App) {
     const placed = homes.map((home, index) => {
       if (isSettled[index]) return home.placement
       const others = taken.filter((box) => box !== home.smallFigure)
-      const place = placeFree(home, others) ?? placeFolded(labels[index]!, others, surface)
+      const lines = linesBeside(home, labels[index]!, labels, surface)
+      const place =
+        placeFree(home, lines ? [...taken, ...lines] : taken) ??
+        (lines && placeLedBack(home, [...others, ...lines])) ??
+        placeFolded(labels[index]!, others, surface)
       taken.push(withSpace(place))
       return place
     })
@@ -265,6 +275,7 @@ export function createLabelLayout({ ui, selection, measure, field }: App) {
       placement: {
         ...box,
         besideFigure,
+        isLedBack: kept?.isLedBack ?? false,
         form,
         lines,
         textX: box.left + metrics.paddingX * scale,
@@ -313,9 +324,43 @@ function coversOthers(home: LabelHome, homes: readonly LabelHome[], taken: reado
   return taken.some((box) => overlap(placement, box)) || homes.some(isCoveredIn)
 }
 
+/**
+ * A number beside its line must not lie on the line of another measurement, or it would be read as that one's. Those are only the
+ * lines nearby. Null among so many that there is no room anyway.
+ */
+function linesBeside(
+  { placement, smallFigure }: LabelHome,
+  label: LabelToPlace,
+  labels: readonly LabelToPlace[],
+  { pixelScale }: LabelSurface,
+): LabelBox[] | null {
+  if (!smallFigure) return []
+  const height = placement.bottom - placement.top
+  const around = grown(smallFigure, placement.right - placement.left + 5 * height, 6 * height)
+  const boxes: LabelBox[] = []
+  let neighbours = 0
+  for (const { figure, paths } of labels) {
+    if (!figure || figure === label.figure || !overlap(grown(figure, 1, 1), around)) continue
+    if (++neighbours > mostNeighbours) return null
+    for (const path of paths) boxes.push(...boxesAlong(path, lineStepPx * pixelScale))
+  }
+  return boxes
+}
+
 function placeFree({ placement, safe, reach }: LabelHome, taken: readonly LabelBox[]): LabelPlacement | null {
   const place = freePlace(placement, taken, safe, reach)
-  if (!place) return null
+  return place && movedTo(placement, place)
+}
+
+function placeLedBack(
+  { placement, safe, smallFigure }: LabelHome,
+  taken: readonly LabelBox[],
+): LabelPlacement | null {
+  const place = smallFigure && placeFarther(placement, smallFigure, taken, safe)
+  return place && { ...movedTo(placement, place), isLedBack: true }
+}
+
+function movedTo(placement: LabelPlacement, place: LabelBox): LabelPlacement {
   const { textX, baseline, left, top } = placement
   return { ...placement, ...place, textX: textX + place.left - left, baseline: baseline + place.top - top }
 }
@@ -331,9 +376,9 @@ function keepPlaces(
 ) {
   for (const [index, { id, anchor }] of labels.entries()) {
     if (isMoving && places.has(id)) continue
-    const { left, top, right, bottom, besideFigure, form } = placed[index]!
+    const { left, top, right, bottom, besideFigure, isLedBack, form } = placed[index]!
     const [x, y] = [(left + right) / 2 - anchor.x, (top + bottom) / 2 - anchor.y]
-    places.set(id, { x, y, besideFigure, form })
+    places.set(id, { x, y, besideFigure, isLedBack, form })
   }
 }
 

@@ -190,6 +190,7 @@ export type LabelForm = 'full' | 'short' | 'folded'
 /** From the anchor to the middle of the label, in pixels. */
 export interface RestingPlace extends ScreenPoint {
   readonly besideFigure: boolean
+  readonly isLedBack: boolean
   readonly form: LabelForm
 }
 
@@ -209,12 +210,16 @@ export interface LabelToPlace {
   readonly centered: boolean
   /** Around what is drawn of the mark; a label that would cover all of it stands beside it. */
   readonly figure: LabelBox | null
+  /** What is drawn of the mark, in pixels. */
+  readonly paths: readonly (readonly ScreenPoint[])[]
 }
 
 /** A label with a place in a view. */
 export interface LabelPlacement extends LabelBox {
   /** It makes way for its mark, which is so small that nothing of it would be seen. */
   readonly besideFigure: boolean
+  /** It found its place farther away: a line leads back to what it measures. */
+  readonly isLedBack: boolean
   /** What is folded is drawn as a dot that fills the box. */
   readonly form: LabelForm
   readonly lines: readonly string[]

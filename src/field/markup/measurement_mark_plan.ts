@@ -1,4 +1,4 @@
-import type { Point3, ScreenPoint } from '../../base/geometry/points.ts'
+import { nearestInBox, type Point3, type ScreenPoint } from '../../base/geometry/points.ts'
 import { fallbackMarkupColor, type MeasurementMark } from '../../base/markup/markup_record.ts'
 import { markupFontSizePx } from '../../base/markup/size_scale.ts'
 import { projectPath, projectToView, toPixels } from '../../base/view/view_projection.ts'
@@ -72,7 +72,11 @@ export function createMeasurementMarkPlans({ session, measure }: App) {
         : measure.measurementPaths(mark).map((path) => projectPath(path, surface))
     if (!paths.every((path) => path !== null)) return null
     const drawnPaths = paths.filter(({ length }) => length > 1)
-    const place = { anchor: toPixels(anchorPlace, surface), figure: boxAround(drawnPaths.flat()) }
+    const place = {
+      anchor: toPixels(anchorPlace, surface),
+      figure: boxAround(drawnPaths.flat()),
+      paths: drawnPaths,
+    }
     return {
       mark,
       spec,
@@ -86,7 +90,7 @@ export function createMeasurementMarkPlans({ session, measure }: App) {
     spec: MeasurementLabelSpec,
     anchorPoint: Point3,
     surface: LabelSurface,
-  ): Omit<LabelToPlace, 'anchor' | 'figure'> {
+  ): Omit<LabelToPlace, 'anchor' | 'figure' | 'paths'> {
     const { pixelScale } = surface
     const { lines, shortLines, capsule, centered, gapPx, fontWeight, paddingX, paddingY } = spec
     const isPointer = spec.figure === 'pointer'
@@ -128,9 +132,11 @@ function planMark(
       ? null
       : figure === 'pointer'
         ? radiusLeader(label, anchor, surface)
-        : capsule
-          ? null
-          : plainLeader(label, anchor),
+        : label.isLedBack
+          ? { points: [anchor, nearestInBox(label, anchor)], arrow: null }
+          : capsule
+            ? null
+            : plainLeader(label, anchor),
     capsule: capsule && (figure === 'face-arc' ? 'bordered' : 'plain'),
     label,
   }

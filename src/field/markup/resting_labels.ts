@@ -36,7 +36,7 @@ export function createRestingLabels(redraw: () => void) {
     const before = drawnViews.get(view)
     const places: RestingLabels['places'] = before?.places ?? new Map()
     drawnViews.set(view, { seen, places })
-    const isMoving = before !== undefined && !before.seen.equals(seen)
+    const isMoving = before !== undefined && !isSameSight(before.seen, seen)
     if (isMoving) waitForRest()
     else places.clear()
     return { isMoving, places }
@@ -44,5 +44,9 @@ export function createRestingLabels(redraw: () => void) {
 
   return { labelsIn }
 }
+
+/** Controls that hold a view on its axis shake it by the last digits in every frame. */
+const isSameSight = (one: Matrix4, other: Matrix4) =>
+  one.elements.every((value, index) => Math.abs(value - other.elements[index]!) < 1e-12)
 
 export type RestingLabelViews = ReturnType<typeof createRestingLabels>

@@ -1,4 +1,4 @@
-import type { ScreenPoint } from '../../base/geometry/points.ts'
+import { nearestInBox, type ScreenPoint } from '../../base/geometry/points.ts'
 import type { LabelBox } from '../records.ts'
 
 /** Finds room for a label near the point it describes. Pixels, y downwards. */
@@ -124,6 +124,65 @@ export function freePlace(
   const allowed = (place: LabelBox) =>
     isWithin(place, safe) && isWithin(grown(place, -halfWidth, -halfHeight), reach) && isFree(place)
   return [...places, otherSide].sort((a, b) => way(a) - way(b)).find(allowed) ?? null
+}
+
+/** How many times its height a label that is led back may stand off. */
+const farthestLead = 4
+
+/** Around a small figure, the nearest place that covers nothing, and from where a line leads back across nothing; null without one. */
+export function placeFarther(home: LabelBox, figure: LabelBox, taken: readonly LabelBox[], safe: LabelBox) {
+  const [width, height] = [home.right - home.left, home.bottom - home.top]
+  const middle = { x: (figure.left + figure.right) / 2, y: (figure.top + figure.bottom) / 2 }
+  const ends = grown(figure, height / 4, height / 4)
+  for (let steps = 1; steps <= farthestLead; steps++) {
+    for (const [across, down] of directions) {
+      const left = middle.x - width / 2 + across * (width / 2 + steps * height)
+      const top = middle.y - height / 2 + down * (height / 2 + steps * height)
+      const place = { left, top, right: left + width, bottom: top + height }
+      const isFree = (box: LabelBox) => !taken.some((other) => overlap(box, other))
+      if (!isWithin(place, safe) || overlap(place, figure) || !isFree(place)) continue
+      const lead = boxesAlong([middle, nearestInBox(place, middle)], height / 4)
+      // Lines that meet the measured one at its ends are no hindrance.
+      if (lead.every((box) => overlap(box, ends) || isFree(box))) return place
+    }
+  }
+  return null
+}
+
+const directions = [
+  [0, -1],
+  [0, 1],
+  [1, 0],
+  [-1, 0],
+  [1, -1],
+  [-1, -1],
+  [1, 1],
+  [-1, 1],
+] as const
+
+/** Small boxes that cover a line: the box around a slanting one would take far too much room. */
+export function boxesAlong(path: readonly ScreenPoint[], step: number): LabelBox[] {
+  return path.slice(1).flatMap((end, index) => {
+    const start = path[index]!
+    const count = Math.max(
+      1,
+      Math.ceil(Math.max(Math.abs(end.x - start.x), Math.abs(end.y - start.y)) / step),
+    )
+    const at = (part: number) => ({
+      x: start.x + ((end.x - start.x) * part) / count,
+      y: start.y + ((end.y - start.y) * part) / count,
+    })
+    return Array.from({ length: count }, (_, part) => {
+      const [one, other] = [at(part), at(part + 1)]
+      const box = {
+        left: Math.min(one.x, other.x),
+        top: Math.min(one.y, other.y),
+        right: Math.max(one.x, other.x),
+        bottom: Math.max(one.y, other.y),
+      }
+      return grown(box, 1, 1)
+    })
+  })
 }
 
 export const grown = ({ left, top, right, bottom }: LabelBox, x: number, y: number): LabelBox => ({
