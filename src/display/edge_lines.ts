@@ -15,7 +15,7 @@ const selectedEdgeLimit = 48
 /** Finds the edge lines of the model, a few objects per frame. */
 export function createEdgeLines(app: App) {
   const { session, loading, display } = app
-  const { takeLines, forgetSearches } = createEdgeSearch(app)
+  const { takeLines, makeInTurn, forgetSearches } = createEdgeSearch(app)
   const state = session.display
   const settings = () => session.shell.displaySettings
 
@@ -141,6 +141,7 @@ export function createEdgeLines(app: App) {
     edgeLinesOf,
     findEdgesAhead,
     takeLines,
+    makeInTurn,
     findSelectedEdges,
     hasEdges,
     globalEdgesRequired,

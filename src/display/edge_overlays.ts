@@ -32,7 +32,7 @@ interface EdgeTraits extends MergeTraits {
 /** Decides which objects show their edges, and how. */
 export function createEdgeOverlays(
   { session, loading, display }: App,
-  { edgeLinesOf, takeLines, findSelectedEdges, hasEdges }: EdgeLineStore,
+  { edgeLinesOf, takeLines, makeInTurn, findSelectedEdges, hasEdges }: EdgeLineStore,
   { edgeMaterialFor, forgetLayerColors, restyleEdgeMaterials, disposeEdgeMaterials }: EdgeMaterials,
   { analysedEdges, refreshAnalysisColor }: AnalysedEdges,
   { drawnMode }: ViewModes,
@@ -51,7 +51,7 @@ export function createEdgeOverlays(
     merge(parts) {
       const { material, renderOrder } = parts[0]!.traits
       const placed = parts.map(({ traits, matrixWorld }) => ({ lines: traits.content, matrixWorld }))
-      const merged = makeEdgeLineObject(placed, material, isLeftOut, takeLines)
+      const merged = makeEdgeLineObject(placed, material, isLeftOut, { takeLines, makeInTurn })
       merged.drawable.renderOrder = renderOrder
       return merged
     },

@@ -15,6 +15,9 @@ export function createEdgeSearch({ display }: App) {
   const searches = new Map<FineOutline, Generator<void, EdgeLines>>()
   const found = new Map<FineOutline, EdgeLines>()
   let goesOn = false
+  /** Spent by this frame. */
+  let madeMs = 0
+  let isRefused = false
 
   /** Null while they are looked for; then the view is drawn again. */
   function takeLines(outline: FineOutline, { atOnce }: { atOnce: boolean }): EdgeLines | null {
@@ -44,10 +47,32 @@ export function createEdgeSearch({ display }: App) {
     if (goesOn) requestAnimationFrame(goOn)
   }
 
+  /**
+   * Runs work of which a frame asks for much at once, as the first one that comes close to a large façade does. What would hold the
+   * frame up is refused, and asked for again by the next one.
+   */
+  function makeInTurn(make: () => void, { atOnce }: { atOnce: boolean }) {
+    if (atOnce) return make()
+    if (madeMs === 0) {
+      requestAnimationFrame(() => {
+        if (isRefused) display.overlayChanged()
+        isRefused = false
+        madeMs = 0
+      })
+    }
+    if (madeMs > stepMs) {
+      isRefused = true
+      return
+    }
+    const start = performance.now()
+    make()
+    madeMs += Math.max(performance.now() - start, Number.MIN_VALUE)
+  }
+
   function forgetSearches() {
     searches.clear()
     found.clear()
   }
 
-  return { takeLines, forgetSearches }
+  return { takeLines, makeInTurn, forgetSearches }
 }

@@ -79,8 +79,10 @@ describe('the outline of a fine mesh', () => {
     let isNear = false
     let found: EdgeLines | null = null
     const takeLines = vi.fn(() => found)
+    let hasTime = false
+    const makeInTurn = (make: () => void) => hasTime && make()
     const parts = [{ lines: kept, matrixWorld: new Matrix4() }]
-    const { drawable } = makeEdgeLineObject(parts, material, () => !isNear, takeLines)
+    const { drawable } = makeEdgeLineObject(parts, material, () => !isNear, { takeLines, makeInTurn })
     const drawnLines = () => {
       draw(drawable)
       const { drawRange, index } = drawable.geometry
@@ -91,8 +93,10 @@ describe('the outline of a fine mesh', () => {
     isNear = true
     expect(drawnLines()).toBe(0)
     found = finish(kept.fineOutline!.search())
+    expect(drawnLines()).toBe(0)
+    hasTime = true
     expect(drawnLines()).toBe(whole.positions.length / 6)
     drawnLines()
-    expect(takeLines).toHaveBeenCalledTimes(2)
+    expect(takeLines).toHaveBeenCalledTimes(3)
   })
 })

@@ -18,6 +18,7 @@ import type { EdgeLines, FineOutline } from '../../base/geometry/feature_edges.t
 import { totalLength } from '../../base/geometry/known_edges.ts'
 import { pixelsPerWorldUnit } from '../../base/view/camera_math.ts'
 import { type EdgeLineMaterial, NO_FACE, SHOWS_ALWAYS, TABLE_WIDTH } from './edge_line_material.ts'
+import { entryOf } from './entry_of.ts'
 import { foldDirection } from './folded_direction.ts'
 import { placePoints } from './merged/merge_geometry.ts'
 import { dropAfterUpload } from './merged/merged_objects.ts'
@@ -27,6 +28,12 @@ import { createPartSwitch } from './merged/part_switch.ts'
 export interface PlacedEdgeLines {
   readonly lines: EdgeLines
   readonly matrixWorld: Matrix4
+}
+
+/** So that a frame isn't held up; `atOnce` is for pictures, which have no next one. */
+interface TableTurns {
+  readonly takeLines: (outline: FineOutline, options: { atOnce: boolean }) => EdgeLines | null
+  readonly makeInTurn: (make: () => void, options: { atOnce: boolean }) => void
 }
 
 /** Each line has four vertices, and 16 bits do for their numbers. Objects with more lines are drawn by themselves. */
@@ -39,22 +46,19 @@ const valuesPerLine = 8
  * One object that draws the edges of many, as they stand in the world; its positions count from `origin`. `isLeftOut` decides
  * by how far the lines are apart on the screen. Nothing is written or sent to the graphics card before a view shows them: the
  * outlines of fine meshes have three times their triangles. The lines of such an outline, which stands for itself, are then asked
- * for with `takeLines`; until it has them they are left out.
+ * for with `takeLines`; until it has them they are left out. `makeInTurn` may put the writing off to the next frame.
  */
 export function makeEdgeLineObject(
   parts: readonly PlacedEdgeLines[],
   material: EdgeLineMaterial,
   isLeftOut: (gapPixels: number) => boolean,
-  takeLines: (outline: FineOutline, options: { atOnce: boolean }) => EdgeLines | null = () => null,
+  { takeLines, makeInTurn }: TableTurns = { takeLines: () => null, makeInTurn: (make) => make() },
 ): Merged & { drawable: Mesh<BufferGeometry, EdgeLineMaterial> } {
   const { lines, matrixWorld } = parts[0]!
   const { fineOutline } = lines
   const origin = fineOutline ? fineOutline.box.min.clone() : new Vector3().fromArray(lines.positions)
   origin.applyMatrix4(matrixWorld)
-  let positions = fineOutline ? null : placeLines(parts, origin)
-  const { gap, bounds } = positions
-    ? measureLines(parts, positions)
-    : measureOutline(fineOutline!, matrixWorld, origin)
+  const { gap, bounds } = measureLines(parts, origin)
   const geometry = new BufferGeometry()
   geometry.boundingSphere = bounds
 
@@ -68,10 +72,10 @@ export function makeEdgeLineObject(
     const picture = renderer.getRenderTarget()
     const isWanted = !isLeftOut(gap * pixelsPerUnitAt(drawable, camera, viewport.w))
     if (isWanted && !texture) {
-      const all = fineOutline ? takeLines(fineOutline, { atOnce: picture !== null }) : lines
-      if (all) makeTable(all === lines ? parts : [{ lines: all, matrixWorld }])
+      const atOnce = picture !== null
+      const all = fineOutline ? takeLines(fineOutline, { atOnce }) : lines
+      if (all) makeInTurn(() => makeTable(all === lines ? parts : [{ lines: all, matrixWorld }]), { atOnce })
     }
-    positions = null
     const { uniforms } = drawable.material
     const { lineTable, resolution, pixelSize, wholePixels } = uniforms
     lineTable.value = texture
@@ -85,7 +89,7 @@ export function makeEdgeLineObject(
   }
 
   function makeTable(drawn: readonly PlacedEdgeLines[]) {
-    const placed = (drawn === parts && positions) || placeLines(drawn, origin)
+    const placed = placeLines(drawn, origin)
     const table = createTableTexture(writeTable(drawn, placed))
     const indices = new BufferAttribute(quadIndices(placed.length / 6), 1)
     dropAfterUpload(indices)
@@ -93,9 +97,10 @@ export function makeEdgeLineObject(
     geometry.addEventListener('dispose', () => table.dispose())
     texture = table
     if (fineOutline) return
-    // As many for a line as it has coordinates.
-    const indexCounts = parts.map((part) => part.lines.positions.length)
-    switchPart = createPartSwitch(indices, indexCounts, (_, target, start) => writeQuads(target, start / 6))
+    // A line has as many indices as coordinates.
+    const starts = new Uint32Array(parts.length + 1)
+    for (const [part, own] of parts.entries()) starts[part + 1] = starts[part]! + own.lines.positions.length
+    switchPart = createPartSwitch(indices, starts, (_, target, start) => writeQuads(target, start / 6))
     for (const part of leftOut) switchPart(part, false)
   }
 
@@ -121,23 +126,25 @@ function placeLines(parts: readonly PlacedEdgeLines[], origin: Vector3): Float32
  * `gap`: about how far the lines of an object are apart, in model units, where that is most. Their length tells, not their
  * number: a round edge is many short ones.
  */
-function measureLines(parts: readonly PlacedEdgeLines[], positions: Float32Array) {
+function measureLines(parts: readonly PlacedEdgeLines[], origin: Vector3) {
   let gap = 0
-  let at = 0
-  for (const { lines } of parts) {
-    const { length } = lines.positions
-    const placed = positions.subarray(at, at + length)
-    gap = Math.max(gap, gapBetween(box.setFromArray(placed), totalLength(placed)))
-    at += length
+  const all = new Box3()
+  for (const { lines, matrixWorld } of parts) {
+    const { box: own, length } = lines.fineOutline ?? sizeOf(lines)
+    gap = Math.max(gap, gapBetween(own, length) * matrixWorld.getMaxScaleOnAxis())
+    all.union(box.copy(own).applyMatrix4(matrixWorld))
   }
-  return { gap, bounds: box.setFromArray(positions).getBoundingSphere(new Sphere()) }
+  return { gap, bounds: all.translate(origin.clone().negate()).getBoundingSphere(new Sphere()) }
 }
 
-function measureOutline({ box: ownBox, length }: FineOutline, matrixWorld: Matrix4, origin: Vector3) {
-  box.copy(ownBox).applyMatrix4(matrixWorld).translate(origin.clone().negate())
-  const gap = gapBetween(ownBox, length) * matrixWorld.getMaxScaleOnAxis()
-  return { gap, bounds: box.getBoundingSphere(new Sphere()) }
-}
+/** Equal objects share their lines. */
+const knownSizes = new WeakMap<EdgeLines, Pick<FineOutline, 'box' | 'length'>>()
+
+const sizeOf = (lines: EdgeLines) =>
+  entryOf(knownSizes, lines, () => ({
+    box: new Box3().setFromArray(lines.positions),
+    length: totalLength(lines.positions),
+  }))
 
 const gapBetween = ({ min, max }: Box3, linesLength: number) =>
   linesLength > 0 ? min.distanceToSquared(max) / linesLength : 0

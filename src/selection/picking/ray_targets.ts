@@ -1,4 +1,4 @@
-import { type BufferGeometry, type Mesh, type Object3D, type Ray, Sphere, Vector3 } from 'three'
+import { Box3, type BufferGeometry, type Mesh, type Object3D, type Ray, Sphere, Vector3 } from 'three'
 import { isEdgeOverlay } from '../../base/model/object_data.ts'
 import { isRenderable, kindFlags } from '../../base/model/object_kinds.ts'
 import type { App } from '../app.ts'
@@ -9,9 +9,13 @@ interface RayTargets {
   readonly objects: readonly Object3D[]
   /** Centre and radius of each object, four numbers in world units. */
   readonly spheres: Float64Array
+  /** The same around each so many objects that follow each other: the parts of a panel, or its neighbours. */
+  readonly groups: Float64Array
   /** Labels turn and grow with the camera; they are always asked. */
   readonly labels: readonly Object3D[]
 }
+
+const groupSize = 32
 
 interface ModelTargets extends RayTargets {
   /** What was found in the last beam. */
@@ -94,14 +98,43 @@ function collectTargets(model: Object3D): Omit<RayTargets, 'revision'> {
     sphere.copy(geometry.boundingSphere!).applyMatrix4(object.matrixWorld)
     spheres.set([sphere.center.x, sphere.center.y, sphere.center.z, sphere.radius], index * 4)
   })
-  return { objects, spheres, labels }
+  return { objects, spheres, groups: spheresAround(spheres), labels }
+}
+
+function spheresAround(spheres: Float64Array): Float64Array {
+  const groups = new Float64Array(Math.ceil(spheres.length / 4 / groupSize) * 4)
+  const box = new Box3()
+  const one = new Sphere()
+  const part = new Box3()
+  for (let at = 0; at < groups.length; at += 4) {
+    const own = spheres.subarray(at * groupSize, (at + 4) * groupSize)
+    box.makeEmpty()
+    for (let place = 0; place < own.length; place += 4) {
+      one.center.fromArray(own, place)
+      one.radius = own[place + 3]!
+      // An object without any point has none.
+      if (one.radius >= 0) box.union(one.getBoundingBox(part))
+    }
+    box.getBoundingSphere(one)
+    groups.set([one.center.x, one.center.y, one.center.z, one.radius], at)
+  }
+  return groups
 }
 
 /** Where in the list the objects stand that the beam may meet. */
-function placesIn({ ray, radius, slope }: Beam, { objects, spheres }: RayTargets): number[] {
+function placesIn(beam: Beam, { spheres, groups }: RayTargets): number[] {
+  const found: number[] = []
+  for (const group of spheresMet(beam, groups, 0, groups.length / 4)) {
+    const first = group * groupSize
+    found.push(...spheresMet(beam, spheres, first, Math.min(first + groupSize, spheres.length / 4)))
+  }
+  return found
+}
+
+function spheresMet({ ray, radius, slope }: Beam, spheres: Float64Array, first: number, end: number) {
   const { origin, direction } = ray
   const found: number[] = []
-  for (let index = 0; index < objects.length; index++) {
+  for (let index = first; index < end; index++) {
     const at = index * 4
     const x = spheres[at]! - origin.x
     const y = spheres[at + 1]! - origin.y
@@ -122,7 +155,8 @@ function targetsIn(beam: Beam, targets: RayTargets): RayTargets {
   places.forEach((place, index) => {
     for (let part = 0; part < 4; part++) ownSpheres[index * 4 + part] = spheres[place * 4 + part]!
   })
-  return { revision, objects: places.map((place) => objects[place]!), spheres: ownSpheres, labels }
+  const groups = spheresAround(ownSpheres)
+  return { revision, objects: places.map((place) => objects[place]!), spheres: ownSpheres, groups, labels }
 }
 
 const offset = new Vector3()

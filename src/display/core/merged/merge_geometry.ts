@@ -12,8 +12,10 @@ import { withoutRepeatedTriangles } from './repeated_triangles.ts'
 export function mergeGeometries(objects: readonly Drawable[]): {
   geometry: BufferGeometry
   origin: Vector3
-  /** How many indices each object has; they stand in the index list one after the other. */
-  indexCounts: readonly number[]
+  /** Where the indices of each object start in the index list, and at last where they end. */
+  indexStarts: Uint32Array
+  /** The first vertex of each. */
+  firstVertices: Uint32Array
 } {
   const origin = worldVertex(objects[0]!, 0)
   const geometry = new BufferGeometry()
@@ -33,10 +35,13 @@ export function mergeGeometries(objects: readonly Drawable[]): {
   }
   if ('isLine' in objects[0]!)
     geometry.setAttribute('lineFace', lineFacesOf(objects, geometry.attributes['position']!.array))
-  const { indices, indexCounts } = mergeIndices(objects, geometry.attributes['position']!.array)
+  const { indices, indexStarts, firstVertices } = mergeIndices(
+    objects,
+    geometry.attributes['position']!.array,
+  )
   geometry.setIndex(new BufferAttribute(indices, 1))
   geometry.computeBoundingSphere()
-  return { geometry, origin, indexCounts }
+  return { geometry, origin, indexStarts, firstVertices }
 }
 
 /**
@@ -46,19 +51,10 @@ export function mergeGeometries(objects: readonly Drawable[]): {
 export function createPartWriter(
   objects: readonly Drawable[],
   matrices: readonly Matrix4[],
+  firstVertices: Uint32Array,
   origin: Vector3,
 ): (part: number, target: TypedArray) => void {
-  let firstVertices: Uint32Array | null = null
-
-  function countVertices(): Uint32Array {
-    const found = new Uint32Array(objects.length)
-    for (let part = 1; part < found.length; part++)
-      found[part] = found[part - 1]! + vertexCountOf(objects[part - 1]!.geometry)
-    return found
-  }
-
   return (part, target) => {
-    firstVertices ??= countVertices()
     const { type, geometry } = objects[part]!
     const matrixWorld = matrices[part]!
     const placed = { type, geometry, matrixWorld }
@@ -135,15 +131,18 @@ function mergeIndices(objects: readonly Drawable[], positions: TypedArray) {
   const indices = new Uint16Array(counts.reduce((sum, count) => sum + count, 0))
   let at = 0
   let firstVertex = 0
-  const indexCounts = objects.map((object, number) => {
+  const indexStarts = new Uint32Array(objects.length + 1)
+  const firstVertices = new Uint32Array(objects.length)
+  for (const [number, object] of objects.entries()) {
     const own = indices.subarray(at, at + counts[number]!)
     writeIndices(object, firstVertex, own)
     const drawn = object.type === 'Mesh' ? withoutRepeatedTriangles(own, positions) : own
     at += drawn.length
+    indexStarts[number + 1] = at
+    firstVertices[number] = firstVertex
     firstVertex += vertexCountOf(object.geometry)
-    return drawn.length
-  })
-  return { indices: at === indices.length ? indices : indices.slice(0, at), indexCounts }
+  }
+  return { indices: at === indices.length ? indices : indices.slice(0, at), indexStarts, firstVertices }
 }
 
 /** The vertices of single lines or triangles, one after the other: a strip of lines names its inner ones twice. */

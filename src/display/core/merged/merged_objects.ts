@@ -81,7 +81,7 @@ export const mergedObjects: MergeKind<Drawable, ObjectTraits> = {
   merge(parts) {
     const sources = parts.map(({ source }) => source)
     const { type, material, renderOrder, castShadow, receiveShadow } = sources[0]!
-    const { geometry, origin, indexCounts } = mergeGeometries(sources)
+    const { geometry, origin, indexStarts, firstVertices } = mergeGeometries(sources)
     for (const attribute of Object.values(geometry.attributes)) dropAfterUpload(attribute as BufferAttribute)
     const primitive = primitives[type]
     const drawable =
@@ -93,7 +93,7 @@ export const mergedObjects: MergeKind<Drawable, ObjectTraits> = {
     Object.assign(drawable, { renderOrder, castShadow, receiveShadow })
     if ((material as Material).transparent) {
       if (sources.length > 1) {
-        const showPart = keepDepthOrder(drawable, geometry, describeParts(sources, indexCounts, origin))
+        const showPart = keepDepthOrder(drawable, geometry, describeParts(sources, indexStarts, origin))
         return { drawable, origin, showPart }
       }
       if (drawable instanceof Mesh) drawBackBeforeFront(drawable)
@@ -102,8 +102,8 @@ export const mergedObjects: MergeKind<Drawable, ObjectTraits> = {
     if (primitive === 'points') return { drawable, origin }
     dropAfterUpload(geometry.index!)
     const matrices = parts.map(({ matrixWorld }) => matrixWorld)
-    const write = createPartWriter(sources, matrices, origin)
-    return { drawable, origin, showPart: createPartSwitch(geometry.index!, indexCounts, write) }
+    const write = createPartWriter(sources, matrices, firstVertices, origin)
+    return { drawable, origin, showPart: createPartSwitch(geometry.index!, indexStarts, write) }
   },
 
   changeMaterial(drawable, { style: { material, renderOrder, castShadow, receiveShadow } }) {
@@ -150,16 +150,14 @@ function isRefracting(material: Material): boolean {
 
 function describeParts(
   sources: readonly Drawable[],
-  indexCounts: readonly number[],
+  indexStarts: Uint32Array,
   origin: Vector3,
 ): MergedPart[] {
-  let start = 0
   return sources.map(({ geometry, matrixWorld }, number) => {
     if (!geometry.boundingSphere) geometry.computeBoundingSphere()
     const center = geometry.boundingSphere!.center.clone().applyMatrix4(matrixWorld).sub(origin)
-    const part = { start, count: indexCounts[number]!, center }
-    start += part.count
-    return part
+    const start = indexStarts[number]!
+    return { start, count: indexStarts[number + 1]! - start, center }
   })
 }
 

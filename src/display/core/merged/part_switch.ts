@@ -2,26 +2,18 @@ import type { BufferAttribute, TypedArray } from 'three'
 
 /**
  * Leaves parts of a merged object out and draws them again, by writing into its index list: merging the others anew would take a
- * hundred times longer. The parts stand in the list one after the other; `indexCounts` says how long each is, and `write` fills one
- * in. The list may have gone to the graphics card and be empty here: then only what changes is sent after it.
+ * hundred times longer. The parts stand in the list one after the other; `starts` says where each begins and the last one ends, and
+ * `write` fills one in. The list may have gone to the graphics card and be empty here: then only what changes is sent after it.
  */
 export function createPartSwitch(
   index: BufferAttribute,
-  indexCounts: readonly number[],
+  starts: Uint32Array,
   write: (part: number, target: TypedArray, start: number) => void,
 ): (part: number, isShown: boolean) => void {
   const Indices = index.array.constructor as new (length: number) => TypedArray
-  let starts: Uint32Array | null = null
   let isSent = false
 
-  function startsOfParts(): Uint32Array {
-    const found = new Uint32Array(indexCounts.length + 1)
-    for (const [part, count] of indexCounts.entries()) found[part + 1] = found[part]! + count
-    return found
-  }
-
   return (part, isShown) => {
-    starts ??= startsOfParts()
     if (index.array.length === 0) {
       isSent = true
       index.array = new Indices(index.count)
