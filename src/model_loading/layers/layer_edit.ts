@@ -228,6 +228,7 @@ export function createLayerEdit(
       if (deleted) edit.markSessionRemoved([], layers)
       else edit.unmarkSessionRemoved([], layers)
       loading.renderLayerPanel()
+      loading.endIsolationOfNothing()
       loading.deselectHidden()
       field.scheduleMarkupRedraw()
       return true

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three'
 import { expect, test } from 'vitest'
-import { resamplePolyline, splitPolyline, trimPolyline } from './polyline_cuts.ts'
+import { isUnseenStart, resamplePolyline, splitPolyline, trimPolyline } from './polyline_cuts.ts'
 
 const path = (...points: [number, number][]) => points.map(([x, y]) => new Vector3(x, y, 0))
 const at = (x: number, y: number) => new Vector3(x, y, 0)
@@ -58,6 +58,15 @@ test.each([
     [second, first],
   ] as const)
     expect(trimPolyline(square, ...taps).map((piece) => places(piece).map(String))).toEqual([kept])
+})
+
+test('a round curve has no corner where it closes, a square has', () => {
+  const round = Array.from({ length: 97 }, (_, step) => {
+    const angle = (2 * Math.PI * step) / 96
+    return at(Math.cos(angle), Math.sin(angle))
+  })
+  expect([isUnseenStart(round, at(1, 0)), isUnseenStart(round, round[5]!)]).toEqual([true, false])
+  expect([isUnseenStart(square, at(0, 0)), isUnseenStart(corner, at(0, 0))]).toEqual([false, false])
 })
 
 test('points at equal ways along a curve', () => {

@@ -1,4 +1,5 @@
 import { Line3, Vector3 } from 'three'
+import { bendAt, leastBend } from '../../base/geometry/bends.ts'
 import { meetsItself } from '../../base/geometry/polyline.ts'
 
 // Curves are edited as the viewer draws them: as chains of straight steps.
@@ -43,6 +44,16 @@ function closestPlace(points: readonly Vector3[], target: Vector3): PolylinePlac
 export function liesOnPolyline(points: readonly Vector3[], point: Vector3): boolean {
   const place = closestPlace(points, point)
   return place !== null && place.point.distanceTo(point) <= onCurveShare * polylineLength(points)
+}
+
+/** Where a round curve closes, nobody sees that it begins there. */
+export function isUnseenStart(points: readonly Vector3[], point: Vector3): boolean {
+  const [start, next] = points
+  return (
+    meetsItself(points) &&
+    point.distanceTo(start!) <= onCurveShare * polylineLength(points) &&
+    bendAt(points.at(-2)!, start!, next!) <= leastBend
+  )
 }
 
 export type CurveSplit =

@@ -1,6 +1,7 @@
 import { type Line, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
+import type { App } from '../../app.ts'
 import { curveSidesOf } from '../../base/model/curve_sides.ts'
 import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import type { CurveDrawingMode } from '../tools/curve_drawing.ts'
@@ -84,11 +85,16 @@ test('a drawn curve that was hidden, or left out of an isolation, comes back so 
   expect(shown()).toEqual([panel, line])
 })
 
-test('an isolation ends when nothing of it is left', () => {
+test.each<[string, (app: App) => unknown]>([
+  ['undone', ({ edit }) => edit.runHistoryStep('undo')],
+  ['deleted', ({ edit }) => edit.deleteSelectionForSession()],
+])('an isolation ends when all of it is %s', async (_, takeAway) => {
   const { app, model, drawn, select, shown } = draw('line-segment', [0, 0, 0], [1, 0, 0])
+  app.shell.askUser = async () => true
   select(drawn[0]!)
   app.loading.setIsolationMode('hide')
-  app.edit.runHistoryStep('undo')
+  expect(shown()).toEqual(drawn)
+  await takeAway(app)
   expect([shown(), app.loading.isHideIsolationActive()]).toEqual([[model.children[0]], false])
 })
 

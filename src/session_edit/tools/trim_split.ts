@@ -3,7 +3,7 @@ import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
 import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import type { App } from '../app.ts'
-import { liesOnPolyline, splitPolyline, trimPolyline } from '../core/polyline_cuts.ts'
+import { isUnseenStart, liesOnPolyline, splitPolyline, trimPolyline } from '../core/polyline_cuts.ts'
 import { curveTypeOf } from '../geometry/session_geometry.ts'
 import type { ToolParts } from './index.ts'
 
@@ -98,7 +98,8 @@ export function createTrimSplit(
     const snap = selection.evaluateSnap(tap, 'commit')
     selection.dropSnapPreview()
     const place = snap.ok && new Vector3(...snap.point)
-    return place && liesOnPolyline(readLineWorldPoints(curve), place) ? place : null
+    const points = readLineWorldPoints(curve)
+    return place && liesOnPolyline(points, place) && !isUnseenStart(points, place) ? place : null
   }
 
   function splitAt(cutting: CurveCutting, curve: Line, point: Vector3) {
