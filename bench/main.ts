@@ -1,5 +1,6 @@
 import { findHeldModels } from './closed_model.ts'
 import { measureFacade } from './facade.ts'
+import { measureFreeTaps } from './free_taps.ts'
 import { measureGrowth } from './growth.ts'
 import { measureLargeFile } from './large_file.ts'
 import { measureLayers } from './layers.ts'
@@ -25,6 +26,7 @@ const MEASUREMENTS: Record<string, (part: string) => Promise<Record<string, stri
   snapping: measureSnapping,
   measuring: measureKnownSizes,
   numbers: measureNumbers,
+  'free-taps': measureFreeTaps,
   'model change': measureModelChange,
   'large file': measureLargeFile,
   'closed model': findHeldModels,

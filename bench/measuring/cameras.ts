@@ -1,10 +1,13 @@
 import type { Page } from 'playwright-core'
-import { type Camera, Matrix4, Vector3, type WebGLRenderer } from 'three'
+import { type Camera, Matrix4, type Object3D, Vector3, type WebGLRenderer } from 'three'
 import type { Point3 } from '../../src/base/geometry/points.ts'
 import type { Point } from '../../tests/support/page_driver.ts'
 
-/** The cameras of the last frames, by the part of the canvas that each drew: left, bottom, width and height. */
-type WatchedWindow = Window & { drawnCameras: Map<string, Camera> }
+/**
+ * The cameras of the last frames, by the part of the canvas that each drew: left, bottom, width and height; and all that was to be
+ * drawn.
+ */
+export type WatchedWindow = Window & { drawnCameras: Map<string, Camera>; drawnScenes: Set<Object3D> }
 
 /**
  * The rendering library tells its developer tools of each renderer. Install before the page loads. Nothing is drawn then: without a
@@ -13,12 +16,14 @@ type WatchedWindow = Window & { drawnCameras: Map<string, Camera> }
 export function watchCameras(page: Page) {
   return page.addInitScript(() => {
     const drawnCameras: WatchedWindow['drawnCameras'] = new Map()
+    const drawnScenes: WatchedWindow['drawnScenes'] = new Set()
     const tools = new EventTarget()
-    Object.assign(window, { drawnCameras, __THREE_DEVTOOLS__: tools })
+    Object.assign(window, { drawnCameras, drawnScenes, __THREE_DEVTOOLS__: tools })
     tools.addEventListener('observe', (event) => {
       const renderer = (event as CustomEvent).detail as WebGLRenderer
       if (!('render' in renderer)) return
-      renderer.render = (_, camera) => {
+      renderer.render = (scene, camera) => {
+        drawnScenes.add(scene)
         renderer.getViewport({
           copy: ({ x, y, z, w }: { x: number; y: number; z: number; w: number }) => {
             const area = `${x} ${y} ${z} ${w}`

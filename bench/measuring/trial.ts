@@ -1,5 +1,6 @@
 import type { Point3 } from '../../src/base/geometry/points.ts'
 import { type Phone, type Point, startPhone, type Viewer } from '../../tests/support/page_driver.ts'
+import { createRandom } from '../random.ts'
 import { type Area, readProjection, watchCameras } from './cameras.ts'
 import { type KnownSize, type MeasuringTool, type Scene, scenes } from './scenes.ts'
 
@@ -59,16 +60,6 @@ async function areaOf(viewer: Viewer, view: string, side: Scene['side']): Promis
   await viewer.page.waitForTimeout(400)
   const { x, y, width, height } = await cellOf(viewer, side)
   return { x: x + 6, y: y + 54, width: width - 12, height: height - 100 }
-}
-
-/** Numbers between 0 and 1, the same with each run. */
-function createRandom(seed: string): () => number {
-  let state = 1
-  for (const letter of seed) state = (state * 48271 + letter.codePointAt(0)!) % 2147483647
-  return () => {
-    state = (state * 48271) % 2147483647
-    return state / 2147483647
-  }
 }
 
 /**
