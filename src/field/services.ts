@@ -141,10 +141,7 @@ export interface FieldServices {
   currentViewMarkupPlane(): MarkupPlane | null
   /** The workplane as a markup plane. */
   workplaneMarkupPlane(workplane: WorkplaneRecord): MarkupPlane | null
-  /**
-   * What people draw and arrange on in the active view: the workplane, or, where a view along an axis would see only its edge,
-   * the plane of the view, through the last point or before the model.
-   */
+  /** What people draw and arrange on: the workplane, or the plane of a fixed view that shows only its edge. */
   drawingPlane(): MarkupPlane
   /** Where the ray through the pointer meets a plane. */
   pickMarkupPlanePoint(pointer: PointerRecord, plane: PlaneFrame | null): MarkupPlanePick

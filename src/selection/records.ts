@@ -179,10 +179,26 @@ export type SnapResult =
       readonly feedback?: null
     }
 
+/** A place beside the model that a finger means. */
+export interface FreeTap {
+  readonly point: Vector3
+  /** Of the plane that the point was found in. */
+  readonly normal: Vector3
+  readonly on: 'workplane' | 'level' | 'view'
+  /** The way away from the eye, where the view doesn't show how deep the point lies, and nobody said so. */
+  readonly depthless: Vector3 | null
+}
+
 /** The point that a drawing tool takes for a tap. */
 export type ToolPoint =
   | { readonly point: Vector3; readonly snapped: true; readonly snap: SnapResult }
-  | { readonly point: Vector3; readonly snapped: false }
+  /** `free`: how the place was found; missing on a line that the tool gave. */
+  | { readonly point: Vector3; readonly snapped: false; readonly free?: FreeTap }
+
+/**
+ * Why a tap is none. "locked": something locked covers the place. "end-on": one looks along the line that the point is to lie on.
+ */
+export type NoToolPoint = { readonly point: null; readonly reason: 'locked' | 'end-on' | 'nowhere' }
 
 /** A rectangle being dragged in a view. Positions are pixels relative to that view. */
 export interface RectangleGesture {

@@ -1,4 +1,4 @@
-import type { Box3, Intersection, Line, Object3D, Vector2, Vector3 } from 'three'
+import type { Box3, Intersection, Line, Object3D, Ray, Vector2, Vector3 } from 'three'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import type { ViewKey, ViewportKey } from '../base/view/view_keys.ts'
 import type { FieldComponentRecord } from '../field/records.ts'
@@ -8,6 +8,7 @@ import type {
   CutFaceHit,
   EdgeStep,
   InteractionContext,
+  NoToolPoint,
   SelectionFilterVerdict,
   SelectionItem,
   SelectionTransition,
@@ -145,8 +146,10 @@ export interface SelectionServices {
 
   /** The point of the model that a pointer snaps to; kept as `currentSnap`. */
   evaluateSnap(pointer: PointerRecord, phase?: 'preview' | 'commit'): SnapResult
-  /** A snapped point, else the point on the plane that one draws on. */
-  pickToolPoint(pointer: PointerRecord): ToolPoint | null
+  /** A snapped point, else the place that the finger means beside the model, on the line where the tool gives one. */
+  pickToolPoint(pointer: PointerRecord, line?: Ray): ToolPoint | NoToolPoint
+  /** The place that the finger would mean if there were nothing to snap to. */
+  freePlaceAt(pointer: PointerRecord): ToolPoint | NoToolPoint
   /** What to say after a tap that snapped to nothing: `otherwise`, unless the snap settings are the reason. */
   describeNoSnap(otherwise: string): string
   /** Previews the snap on the next frame while a tool takes points. */

@@ -1,4 +1,4 @@
-import { type Box3, Group, type Object3D, type OrthographicCamera, Vector3 } from 'three'
+import { Box3, Group, type Object3D, type OrthographicCamera, Vector3 } from 'three'
 import { createObjectLookups } from '../../src/model_loading/model_index/object_lookups.ts'
 import { createSelection } from '../../src/selection/index.ts'
 import { createFakeUi } from './fake_elements.ts'
@@ -39,6 +39,7 @@ export function createSceneApp(...objects: Object3D[]) {
   for (const object of objects) model.add(object)
   model.updateMatrixWorld()
   loading.currentModel = model
+  app.navigation.currentVisibleBounds = () => new Box3().setFromObject(model)
   model.traverse((node) => {
     if ('isMesh' in node || 'isLine' in node || 'isPoints' in node || 'isSprite' in node)
       loading.renderableObjects.push(node)

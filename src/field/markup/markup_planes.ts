@@ -1,16 +1,13 @@
 import { Raycaster, Vector3 } from 'three'
-import { boxCorners } from '../../base/geometry/box_corners.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { MarkupPlane, PlaneFrame } from '../../base/markup/markup_record.ts'
+import { isSeenEdgeOn } from '../../base/view/facing_plane.ts'
 import type { App } from '../app.ts'
 import { intersectMarkupPlane, viewMarkupPlane, workplaneMarkupPlane } from '../core/markup_plane.ts'
 import type { MarkupPlanePick } from '../records.ts'
 
-/** Of a plane that leans less than this from the view, as a sine, a finger covers far too much. */
-const leastLean = 0.1
-
 /** Planes seen through the active view. */
-export function createMarkupPlanes({ session, navigation, selection }: App) {
+export function createMarkupPlanes({ session, selection }: App) {
   const raycaster = new Raycaster()
 
   function currentViewMarkupPlane(): MarkupPlane | null {
@@ -27,15 +24,13 @@ export function createMarkupPlanes({ session, navigation, selection }: App) {
   function drawingPlane(): MarkupPlane {
     const workplane = workplaneMarkupPlane(session.display.workplane)!
     const context = selection.activeInteractionContext()
+    // The plane of a free view lies aslant to the walls: nothing would be in line along it.
     if (!context || context.view === 'iso') return workplane
-    const lean = context.camera.getWorldDirection(new Vector3()).dot(new Vector3(...workplane.zAxis))
-    if (Math.abs(lean) > leastLean) return workplane
-    const plane = currentViewMarkupPlane()!
-    const towardsEye = new Vector3(...plane.zAxis)
-    const box = navigation.currentVisibleBounds({ mainOnly: true }).expandByPoint(context.controls.target)
-    const [front] = boxCorners(box).sort((one, other) => other.dot(towardsEye) - one.dot(towardsEye))
-    const [x, y, z] = session.shell.runningTool?.points?.at(-1) ?? front!
-    return { ...plane, origin: [x, y, z] }
+    const isSeen = !isSeenEdgeOn(
+      new Vector3(...workplane.zAxis),
+      context.camera.getWorldDirection(new Vector3()),
+    )
+    return isSeen ? workplane : currentViewMarkupPlane()!
   }
 
   function pickMarkupPlanePoint(pointer: PointerRecord, plane: PlaneFrame | null): MarkupPlanePick {

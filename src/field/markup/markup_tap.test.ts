@@ -30,8 +30,9 @@ test('a text in a plane has its size from the view in which it was placed, not f
 })
 
 test.each([
-  ['of the world stays where that is', 'world-xz', 0],
+  ['of the world lies on what was tapped', 'world-xz', -20],
   ['of the view goes before what stands there', 'viewport', -20],
+  ['that the user chose stays there', 'workplane', 0],
 ] as const)('a text in a plane %s', (_, source, depth) => {
   expect(placeInPlane({ source }).worldPoint!.map(Math.round)).toEqual([30, depth, 70])
 })

@@ -15,6 +15,8 @@ import type { MarkupPlaces } from './markup_places.ts'
 /** Where around a tap a short text or dot may stand, in pixels. */
 const textReach = [-60, 0, 60, 120].flatMap((x) => [-20, 20].map((y) => [x, y] as const))
 
+const textLengthPx = 120
+
 /** Gives a new text, dot or leader its place and asks for its text. Each one needs its tool to be started again. */
 export function createMarkupTap({ session, shell, selection, measure, field }: App, places: MarkupPlaces) {
   function placeMarkupAtTap(tap: PointerRecord): boolean {
@@ -51,7 +53,7 @@ export function createMarkupTap({ session, shell, selection, measure, field }: A
   }
 
   function planePlace(tap: PointerRecord, placing: MarkupPlacing): Partial<MarkupRecord> | null {
-    const plane = placing.plane && beforeSurfaces(placing.plane, tap)
+    const plane = placing.plane && atTap(placing.plane, tap)
     const picked = field.pickMarkupPlanePoint(tap, plane)
     if (!picked.ok) {
       const isParallel = picked.reason === 'parallel'
@@ -71,16 +73,31 @@ export function createMarkupTap({ session, shell, selection, measure, field }: A
     }
   }
 
-  /** The plane of a view says only how a text is turned. It goes before all surfaces around, which would hide the text. */
-  function beforeSurfaces(plane: MarkupPlane, tap: PointerRecord): MarkupPlane {
-    if (plane.source !== 'viewport') return plane
-    const towardsEye = new Vector3(...plane.zAxis)
-    const surfaces = textReach.flatMap(([x, y]) => {
-      const beside = { ...tap, clientX: tap.clientX + x, clientY: tap.clientY + y }
-      return selection.modelHitsAt(beside, 0).slice(0, 1)
+  /**
+   * A plane of the world or of a view says only how a text is turned. The text lies on what was tapped, and before the surfaces around,
+   * which would hide it.
+   */
+  function atTap(plane: MarkupPlane, tap: PointerRecord): MarkupPlane {
+    if (plane.source === 'workplane') return plane
+    const hitBeside = (x: number, y: number) =>
+      selection.modelHitsAt({ ...tap, clientX: tap.clientX + x, clientY: tap.clientY + y }, 0)[0]?.point
+    const place = hitBeside(0, 0) ?? selection.freePlaceAt(tap).point
+    if (!place) return plane
+    const outwards = new Vector3(...plane.zAxis)
+    const towardsEye = field.currentViewMarkupPlane()?.zAxis ?? plane.zAxis
+    if (outwards.dot(new Vector3(...towardsEye)) < 0) outwards.negate()
+    const heightOf = (point: Vector3) => point.clone().sub(place).dot(outwards)
+    // A tower beside the roof may hide a text on that.
+    const highest =
+      plane.source === 'viewport'
+        ? Number.POSITIVE_INFINITY
+        : textLengthPx * worldUnitsPerPixelAt(place.toArray(), places.activeView())
+    const heights = textReach.flatMap(([x, y]) => {
+      const beside = hitBeside(x, y)
+      return beside ? heightOf(beside) : []
     })
-    const [nearest] = surfaces.sort((one, other) => other.point.dot(towardsEye) - one.point.dot(towardsEye))
-    return nearest ? { ...plane, origin: nearest.point.toArray() } : plane
+    const height = Math.max(0, ...heights.filter((above) => above <= highest))
+    return { ...plane, origin: outwards.multiplyScalar(height).add(place).toArray() }
   }
 
   return { placeMarkupAtTap }

@@ -43,6 +43,19 @@ export function createSight({ session, loading, selection }: App, { aimAtPoint, 
     )
   }
 
+  /** One of these objects stands between the eye and a place that belongs to none. */
+  function isCoveredBy(
+    isCover: (object: Object3D) => boolean,
+    place: Vector3,
+    pointer: PointerRecord,
+  ): boolean {
+    const context = selection.interactionContextOf(pointer)
+    if (!context || isSeenThrough(context)) return false
+    return modelHitsTowards(place, context, (object) => isCover(object) && hidesWhatIsBehind(object)).some(
+      (hit) => depthBehind(hit, place) > curveDepth * radiusOf(hit.object),
+    )
+  }
+
   /**
    * Behind the other point, seen from the eye, and not just beside it: also of a panel that is seen from the side. `leastSlope`: how
    * much deeper than beside it.
@@ -76,7 +89,7 @@ export function createSight({ session, loading, selection }: App, { aimAtPoint, 
     return !materialsOf(colored ?? (object as Mesh).material).some(hasTransparency)
   }
 
-  return { isInSight, standsBehind, isSeenThrough, hidesWhatIsBehind }
+  return { isInSight, isCoveredBy, standsBehind, isSeenThrough, hidesWhatIsBehind }
 }
 
 export type Sight = ReturnType<typeof createSight>

@@ -18,6 +18,7 @@ import {
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { lockedMode } from '../../../tests/support/decoded_records.ts'
 import { createSceneApp } from '../../../tests/support/scene_app.ts'
+import type { NoToolPoint } from '../records.ts'
 import { createBoundsTrees } from './bounds_trees.ts'
 
 // The ray tests of lines and points come with the bounds trees.
@@ -293,22 +294,29 @@ test('a curve is found on a face, and not behind it', () => {
   expect(app.selection.seenCurvesNear(pointerAt(0, 50))).toEqual([])
 })
 
-test('with snapping switched off a tool gets the point on the plane that one draws on', () => {
-  const { app, pointerAt } = createSceneApp(box())
-  app.field.pickMarkupPlanePoint = () => ({ ok: true, point: [1, 2, 3] }) as never
-  expect(app.selection.pickToolPoint(pointerAt(0, 0))).toMatchObject({ snapped: true })
-  app.session.selection.objectSnapSettings.enabled = false
-  expect(app.selection.pickToolPoint(pointerAt(0, 0))).toEqual({
-    point: new Vector3(1, 2, 3),
-    snapped: false,
-  })
+test('beside the model a tool gets a free place, but none behind a locked wall', () => {
+  const wall = box()
+  const { app, pointerAt } = createSceneApp(wall)
+  const { session, loading, selection } = app
+  const taken = (x: number) => {
+    const picked = selection.pickToolPoint(pointerAt(x, 10))
+    return picked.point?.toArray().map(Math.round) ?? (picked as NoToolPoint).reason
+  }
+  expect(selection.pickToolPoint(pointerAt(0, 10))).toMatchObject({ snapped: true })
+  expect(taken(180)).toEqual([180, -100, 10])
+  loading.isEffectivelyLocked = () => true
+  const last = new Vector3(180, 500, 10)
+  session.shell.runningTool = { mode: 'any', points: [last], takeTap() {}, cancel() {} }
+  expect([taken(180), taken(0)]).toEqual([[180, 500, 10], 'locked'])
+  session.selection.objectSnapSettings.enabled = false
+  expect(taken(0)).toEqual([0, 500, 10])
 })
 
 test('a panel is moved by its corner, not by a line on the ground far before it, and a line by its end', () => {
   const ground = line([-100, -900, -100], [100, -900, -100])
   const { app, pointerAt } = createSceneApp(box(), ground)
   Object.assign(app.session.shell, { runningTool: { mode: 'any', movesSelection: true } })
-  const taken = () => app.selection.pickToolPoint(pointerAt(98, -102))!.point.toArray()
+  const taken = () => app.selection.pickToolPoint(pointerAt(98, -102)).point?.toArray()
   expect(taken()).toEqual([100, -100, -100])
   app.session.selection.selectedMembers.add(ground)
   expect(taken()).toEqual([100, -900, -100])

@@ -1,4 +1,4 @@
-import { type Object3D, Vector3 } from 'three'
+import { type Object3D, type Ray, Vector3 } from 'three'
 import { requestIdleSlot } from '../../base/interaction/idle_work.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { type SnapType, snapTypes } from '../../base/view/snap_types.ts'
@@ -6,7 +6,8 @@ import type { App } from '../app.ts'
 import { snapCandidate } from '../core/snap_candidates.ts'
 import { resolveSnap, resolveSnapWithFallback, snapTolerancePx } from '../core/snap_choice.ts'
 import { checkedValues } from '../option_dialogs.ts'
-import type { SnapCandidate, SnapResult, ToolPoint } from '../records.ts'
+import type { NoToolPoint, SnapCandidate, SnapResult, ToolPoint } from '../records.ts'
+import { createFreePlaces } from './free_places.ts'
 import { createNearCurves } from './near_curves.ts'
 import { createNearEdges } from './near_edges.ts'
 import type { PickRay } from './pick_ray.ts'
@@ -30,6 +31,7 @@ export function createSnapping(app: App, ray: PickRay) {
   const snapPoints = createSnapPoints(app, ray)
   const { snapPointsAt, solidPointsNear, meshHitAt, distanceFrom, cutFaceAt, cutEdgesNear } = snapPoints
   const { meaningOf, squareToLast } = createTapMeanings(app, sight, snapPoints)
+  const { freePlaceAt } = createFreePlaces(app, ray, sight)
   const state = session.selection
 
   const evaluateSnap = (pointer: PointerRecord, phase: 'preview' | 'commit' = 'preview'): SnapResult =>
@@ -117,11 +119,9 @@ export function createSnapping(app: App, ray: PickRay) {
   const isUsable = (object: Object3D) =>
     loading.isVisibleInModel(object) && !loading.isEffectivelyLocked(object)
 
-  function pickToolPoint(pointer: PointerRecord): ToolPoint | null {
+  function pickToolPoint(pointer: PointerRecord, line?: Ray): ToolPoint | NoToolPoint {
     const snap = evaluateSnap(pointer, 'commit')
-    if (snap.ok) return { point: new Vector3(...snap.point), snapped: true, snap }
-    const picked = field.pickMarkupPlanePoint(pointer, field.drawingPlane())
-    return picked.ok ? { point: new Vector3(...picked.point), snapped: false } : null
+    return snap.ok ? { point: new Vector3(...snap.point), snapped: true, snap } : freePlaceAt(pointer, line)
   }
 
   function describeNoSnap(otherwise: string): string {
@@ -172,6 +172,7 @@ export function createSnapping(app: App, ray: PickRay) {
     evaluateSnap,
     pickToolPoint,
     describeNoSnap,
+    freePlaceAt,
     onSnapPointerMove,
     preparePicking,
     dropSnapPreview,

@@ -80,3 +80,11 @@ export function normalOfCurve(points: readonly Vector3[]): Vector3 | null {
   normal.normalize()
   return arms.every((arm) => Math.abs(arm.dot(normal)) <= flatness * size) ? normal : null
 }
+
+/** False for a way within the plane of a flat curve, or along a straight one. */
+export function leavesCurve(points: readonly Vector3[], way: Vector3): boolean {
+  const normal = normalOfCurve(points)
+  if (normal) return Math.abs(way.dot(normal)) > flatness * way.length()
+  const arm = points.at(-1)!.clone().sub(points[0]!)
+  return arm.length() === 0 || arm.cross(way).length() > flatness * arm.length() * way.length()
+}

@@ -1,49 +1,23 @@
 import { Vector3 } from 'three'
 import { expect, test } from 'vitest'
+import { worldXYWorkplane } from '../../display/core/workplane_geometry.ts'
 import { bentLength } from '../../measure/core/bent_curve.ts'
-import { arcPoints, circlePoints, rectanglePoints, smoothCurvePoints } from './drawn_curves.ts'
+import { arcPoints, circlePoints, rectangleCorners, smoothCurvePoints } from './drawn_curves.ts'
 
 const at = (x: number, y: number, z = 0) => new Vector3(x, y, z)
 const world = { x: at(1, 0), y: at(0, 1) }
-const [fromAbove, aslant] = [at(0, 0, 1), at(1, -2, 2).normalize()]
 const rounded = (points: readonly Vector3[]) =>
   points.map((point) => point.toArray().map((part) => Math.round(part * 1e6) / 1e6 + 0))
 
-test('a rectangle is closed and keeps a corner that lies off the plane', () => {
-  expect(rounded(rectanglePoints(at(1, 1), at(4, 3, 0.5), world, aslant))).toEqual([
-    [1, 1, 0],
-    [4, 1, 0],
-    [4, 3, 0.5],
-    [1, 3, 0],
-    [1, 1, 0],
+test('a rectangle lies in its plane and begins at the lower left, whichever corners were given', () => {
+  const plane = { ...worldXYWorkplane(), origin: [0, 0, 7] } as const
+  expect(rounded(rectangleCorners(at(5, 1, 8), at(2, 4, -3), plane))).toEqual([
+    [2, 1, 7],
+    [5, 1, 7],
+    [5, 4, 7],
+    [2, 4, 7],
   ])
-})
-
-test('a rectangle between two points of a wall stands upright', () => {
-  expect(rounded(rectanglePoints(at(1, 1), at(4, 1, 5), world, aslant))).toEqual([
-    [1, 1, 0],
-    [4, 1, 0],
-    [4, 1, 5],
-    [1, 1, 5],
-    [1, 1, 0],
-  ])
-})
-
-test('seen from above, a roof and the ground lie side by side', () => {
-  expect(rounded(rectanglePoints(at(1, 1, 9), at(4, 3), world, fromAbove))).toEqual([
-    [1, 1, 9],
-    [4, 1, 9],
-    [4, 3, 0],
-    [1, 3, 9],
-    [1, 1, 9],
-  ])
-})
-
-test.each([
-  ['side by side', at(4, 1)],
-  ['above each other', at(1, 1, 5)],
-])('corners %s make no rectangle', (_, opposite) => {
-  expect(rectanglePoints(at(1, 1), opposite, world, aslant)).toEqual([])
+  expect(rectangleCorners(at(1, 1), at(4, 1), plane)).toEqual([])
 })
 
 test('circles and arcs are as long as round ones', () => {

@@ -1,4 +1,5 @@
-import { CatmullRomCurve3, type Vector3 } from 'three'
+import { CatmullRomCurve3, Vector3 } from 'three'
+import type { PlaneFrame } from '../../base/markup/markup_record.ts'
 
 // The points of the curves that the user draws. None for taps that make no such curve.
 
@@ -6,9 +7,6 @@ import { CatmullRomCurve3, type Vector3 } from 'three'
 const tolerance = 1e-7
 /** What is thinner, as a share of its length, is a line. */
 const thinnest = 1e-6
-
-/** Of a plane that leans less than this from the view, as a sine, one sees a line. */
-const leastLean = 0.1
 
 /** The directions in which a plane is drawn on; both of length 1. */
 export interface PlaneAxes {
@@ -21,27 +19,23 @@ const fullTurnSteps = 96
 const fewestArcSteps = 8
 
 /**
- * Closed. The opposite corner stays where it was tapped, also when it lies off the plane. Corners that are rather above
- * each other than side by side are those of a rectangle that stands on the plane, as on a wall, unless it would be seen
- * edge-on: from above, a roof and the ground lie side by side.
+ * The corners of the rectangle on a plane between two places, as seen from straight above it. It begins where both of the plane's
+ * coordinates are smallest, so a picture on it stands upright whichever corners were given.
  */
-export function rectanglePoints(
-  corner: Vector3,
-  opposite: Vector3,
-  { x, y }: PlaneAxes,
-  towardsEye: Vector3,
-): Vector3[] {
-  const diagonal = opposite.clone().sub(corner)
-  const partAlong = (axis: Vector3) => axis.clone().multiplyScalar(diagonal.dot(axis))
-  const acrossX = partAlong(x)
-  const acrossY = partAlong(y)
-  const foot = acrossX.clone().add(acrossY)
-  const rise = diagonal.clone().sub(foot)
-  const isSteep = rise.length() > Math.min(acrossX.length(), acrossY.length()) + tolerance
-  const stands = isSteep && Math.abs(foot.clone().cross(rise).normalize().dot(towardsEye)) > leastLean
-  const [next, last] = stands ? [foot, rise] : [acrossX, acrossY]
-  if (Math.min(next.length(), last.length()) <= thinnest * diagonal.length()) return []
-  return [corner.clone(), next.add(corner), opposite.clone(), last.add(corner), corner.clone()]
+export function rectangleCorners(corner: Vector3, opposite: Vector3, plane: PlaneFrame): Vector3[] {
+  const origin = new Vector3(...plane.origin)
+  const [x, y] = [new Vector3(...plane.xAxis), new Vector3(...plane.yAxis)]
+  const extentAlong = (axis: Vector3) => {
+    const [one, other] = [corner, opposite].map((point) => point.clone().sub(origin).dot(axis)) as [
+      number,
+      number,
+    ]
+    return [Math.min(one, other), Math.max(one, other)] as const
+  }
+  const [[left, right], [low, high]] = [extentAlong(x), extentAlong(y)]
+  if (Math.min(right - left, high - low) <= thinnest * corner.distanceTo(opposite)) return []
+  const place = (u: number, v: number) => origin.clone().addScaledVector(x, u).addScaledVector(y, v)
+  return [place(left, low), place(right, low), place(right, high), place(left, high)]
 }
 
 /** From the centre to a point, as seen from straight above the plane: the ground and a roof lie side by side. */

@@ -1,6 +1,5 @@
 import { Triangle, Vector3 } from 'three'
 import { expect, test } from 'vitest'
-import { worldXYWorkplane } from '../../display/core/workplane_geometry.ts'
 import {
   coneSurface,
   cornerSurface,
@@ -11,7 +10,6 @@ import {
   type SurfaceShape,
   sweptSurface,
   withFrontTowards,
-  workplaneRectangle,
 } from './surface_shapes.ts'
 
 const at = (x: number, y: number, z = 0) => new Vector3(x, y, z)
@@ -85,19 +83,9 @@ test('surfaces around a point and an axis', () => {
   expect(revolvedSurface(pole, at(0, 0), at(0, 0))).toBeNull()
 })
 
-test('corners of a rectangle lie on the workplane and begin at the lower left', () => {
-  const corners = workplaneRectangle(at(5, 1, 8), at(2, 4, -3), worldXYWorkplane())
-  expect(corners.map((corner) => corner.toArray())).toEqual([
-    [2, 1, 0],
-    [5, 1, 0],
-    [5, 4, 0],
-    [2, 4, 0],
-  ])
+test('three corners make a triangle, four two of them', () => {
+  const corners = [at(2, 1), at(5, 1), at(5, 4), at(2, 4)]
   expect(cornerSurface(corners)!.triangles).toEqual([0, 1, 2, 0, 2, 3])
   expect(cornerSurface(corners.slice(0, 3))!.triangles).toEqual([0, 1, 2])
   expect(cornerSurface(corners.slice(0, 2))).toBeNull()
-  const upstairs = workplaneRectangle(at(5, 1, 8), at(2, 4, 8), worldXYWorkplane())
-  expect(upstairs).toEqual(corners.map(({ x, y }) => at(x, y, 8)))
-  const onWall = workplaneRectangle(at(5, 1, 8), at(2, 1, -3), worldXYWorkplane())
-  expect(cornerSurface(onWall)).toBeNull()
 })

@@ -1,7 +1,6 @@
 import { Matrix4, ShapeUtils, Vector2, Vector3 } from 'three'
 import { basisFromAxes } from '../../base/geometry/plane_basis.ts'
 import { meetsItself } from '../../base/geometry/polyline.ts'
-import type { PlaneFrame } from '../../base/markup/markup_record.ts'
 import { resamplePolyline, withoutRepeats } from './polyline_cuts.ts'
 
 // Surfaces for a sketch on site, as triangles between the points of curves. Each builder gives null where nothing sound
@@ -151,24 +150,3 @@ function gridTriangles(rows: number, columns: number): number[] {
   }
   return triangles
 }
-
-/**
- * The rectangle on the workplane between two corners; above it when both of them are equally high, as on an upper floor. It
- * begins where both of the plane's coordinates are smallest, so a picture on it stands upright whichever corners were given.
- */
-export function workplaneRectangle(corner: Vector3, opposite: Vector3, workplane: PlaneFrame): Vector3[] {
-  const origin = new Vector3(...workplane.origin)
-  const axes = [new Vector3(...workplane.xAxis), new Vector3(...workplane.yAxis)] as const
-  const along = (point: Vector3, axis: Vector3) => point.clone().sub(origin).dot(axis)
-  const [left, right] = sortedPair(along(corner, axes[0]), along(opposite, axes[0]))
-  const [low, high] = sortedPair(along(corner, axes[1]), along(opposite, axes[1]))
-  const normal = new Vector3(...workplane.zAxis)
-  const rise = opposite.clone().sub(corner).dot(normal)
-  const isLevel = Math.abs(rise) <= thinnest * corner.distanceTo(opposite)
-  if (isLevel) origin.addScaledVector(normal, along(corner, normal))
-  const place = (u: number, v: number) =>
-    origin.clone().addScaledVector(axes[0], u).addScaledVector(axes[1], v)
-  return [place(left, low), place(right, low), place(right, high), place(left, high)]
-}
-
-const sortedPair = (one: number, other: number) => [Math.min(one, other), Math.max(one, other)] as const

@@ -1,13 +1,14 @@
 import { type Object3D, Vector3 } from 'three'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
+import type { PlaneFrame } from '../../base/markup/markup_record.ts'
 import type { ToolPoint } from '../../selection/records.ts'
 import type { App } from '../app.ts'
 import {
   arcPoints,
   circlePoints,
   type PlaneAxes,
-  rectanglePoints,
+  rectangleCorners,
   smoothCurvePoints,
 } from '../core/drawn_curves.ts'
 import type { SessionCurveType } from '../geometry/session_geometry.ts'
@@ -20,12 +21,15 @@ interface DrawingKind {
   /** What each point is asked for with. Without steps the user says when the curve is complete. */
   readonly steps?: readonly string[]
   /** The points that the curve is drawn with; those that were tapped when not given. */
-  readonly points?: (tapped: readonly Vector3[], axes: PlaneAxes, towardsEye: Vector3) => Vector3[]
+  readonly points?: (tapped: readonly Vector3[], plane: PlaneFrame) => Vector3[]
   /** The curve is round, and only drawn with straight steps. */
   readonly round?: true
 }
 
-type Tapped = readonly [Vector3, Vector3, Vector3]
+const axesOf = ({ xAxis, yAxis }: PlaneFrame): PlaneAxes => ({
+  x: new Vector3(...xAxis),
+  y: new Vector3(...yAxis),
+})
 
 const twoPoints = (first: string) => [first, '第1点已确定，请点击第2点']
 
@@ -41,21 +45,23 @@ const drawingKinds = {
     title: '绘制矩形',
     name: '矩形',
     steps: twoPoints('点击矩形第1个角点'),
-    points: (tapped, axes, towardsEye) =>
-      rectanglePoints(...(tapped as unknown as [Vector3, Vector3]), axes, towardsEye),
+    points: ([corner, opposite], plane) => {
+      const corners = rectangleCorners(corner!, opposite!, plane)
+      return [...corners, ...corners.slice(0, 1)]
+    },
   },
   circle: {
     title: '绘制圆',
     name: '圆',
     steps: twoPoints('点击圆心'),
-    points: (tapped, axes) => circlePoints(...(tapped as unknown as [Vector3, Vector3]), axes),
+    points: ([center, rim], plane) => circlePoints(center!, rim!, axesOf(plane)),
     round: true,
   },
   arc: {
     title: '绘制圆弧',
     name: '圆弧',
     steps: ['点击圆心', '圆心已确定，请点击起点', '起点已确定，请点击终点'],
-    points: (tapped, axes) => arcPoints(...(tapped as Tapped), axes),
+    points: ([center, start, end], plane) => arcPoints(center!, start!, end!, axesOf(plane)),
     round: true,
   },
   'control-curve': {
@@ -140,7 +146,7 @@ export function createCurveDrawing({ session, shell, edit }: App, { geometry, ta
   function handleCurveDrawingTap(tap: PointerRecord): boolean {
     const drawing = runningDrawing()
     if (!drawing) return false
-    const picked = tapTools.pickPoint(tap, '当前位置无法落在模型或当前工作平面，请调整视角后重试')
+    const picked = tapTools.pickPoint(tap)
     const isBackAtStart = picked?.snapped && picked.snap.candidate?.isStart
     if (picked && drawing.mode === 'interp-on-surface' && !isOnSurface(picked) && !isBackAtStart) {
       shell.showToast('曲面上内插点必须点击曲面；请开启“面交点”物件锁点')
@@ -170,10 +176,8 @@ export function createCurveDrawing({ session, shell, edit }: App, { geometry, ta
   function makeObject(kind: CurveDrawingMode, tapped: readonly Vector3[]): Object3D | null {
     if (kind === 'add-point') return geometry.makePoint(tapped[0]!)
     const { name, points, round } = kindOf(kind)
-    const { xAxis, yAxis } = tapTools.planeOf(tapped)
-    const axes = { x: new Vector3(...xAxis), y: new Vector3(...yAxis) }
     const type: SessionCurveType = round ? 'NurbsCurve' : 'PolylineCurve'
-    return geometry.makeCurve(name, points?.(tapped, axes, tapTools.towardsEye()) ?? tapped, { type })
+    return geometry.makeCurve(name, points?.(tapped, tapTools.planeOf(tapped)) ?? tapped, { type })
   }
 
   function finishCurveDrawing(outcome: 'finish' | 'cancel' = 'finish'): boolean {

@@ -67,10 +67,12 @@ export function createPointToPoint(
   function handlePointToPointTap(tap: PointerRecord): boolean {
     const running = runningPointToPoint()
     if (!running) return false
-    const picked = pickPoint(tap)
+    const picked = tapTools.pickPoint(tap)
     if (!picked) return true
-    const { point, source } = picked
+    const { point } = picked
+    const source = sourceOf(picked)
     const [base] = running.points
+    shell.vibrate((picked.snapped && picked.snap.feedback?.hapticDurationMs) || 14)
     tapTools.notePoint(running.points, picked, tap)
     if (!base) {
       running.points.push(point)
@@ -93,22 +95,12 @@ export function createPointToPoint(
     return !from || !to || Math.hypot(to.x - from.x, to.y - from.y) >= leastMovePx
   }
 
-  /** Says why when there is none. */
-  function pickPoint(tap: PointerRecord): (ToolPoint & { source: string }) | null {
-    const picked = selection.pickToolPoint(tap)
-    const plane = field.drawingPlane()
-    if (!picked) {
-      const missed = field.pickMarkupPlanePoint(tap, plane)
-      shell.showToast(
-        !missed.ok && missed.reason === 'parallel'
-          ? '当前视线与工作平面平行，请换一个视角或点击模型位置'
-          : '这里无法确定三维位置，请点击模型或当前工作平面',
-      )
-      return null
-    }
-    shell.vibrate((picked.snapped && picked.snap.feedback?.hapticDurationMs) || 14)
-    const source = picked.snapped ? snapTypeLabel(picked.snap.type, '模型位置') : plane.sourceLabel
-    return { ...picked, source }
+  /** What the point was found on, as the user reads it. */
+  function sourceOf(picked: ToolPoint): string {
+    if (picked.snapped) return snapTypeLabel(picked.snap.type, '模型位置')
+    if (picked.free?.on === 'level') return '与基点平齐'
+    const plane = picked.free?.on === 'view' ? field.currentViewMarkupPlane() : null
+    return (plane ?? field.workplaneMarkupPlane(session.display.workplane))?.sourceLabel ?? ''
   }
 
   function moveBy({ plan, baseSource }: PointToPoint, way: Matrix4, source: string) {

@@ -3,10 +3,11 @@ import {
   type Line,
   MeshBasicMaterial,
   type Object3D,
+  Ray,
   SRGBColorSpace,
   type Texture,
   TextureLoader,
-  type Vector3,
+  Vector3,
 } from 'three'
 import { meetsItself } from '../../base/geometry/polyline.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
@@ -14,7 +15,7 @@ import { ownTool, type RunningTool } from '../../base/interaction/running_tool.t
 import { materialDataOf } from '../../base/model/object_data.ts'
 import { fittingPicture } from '../../base/view/picture_sizes.ts'
 import type { App } from '../app.ts'
-import { normalOfCurve } from '../core/curve_offset.ts'
+import { leavesCurve, normalOfCurve } from '../core/curve_offset.ts'
 import { withFrontTowards } from '../core/surface_shapes.ts'
 import type { ToolParts } from './index.ts'
 import { type SurfaceKind, surfaceKinds } from './surface_kinds.ts'
@@ -39,7 +40,7 @@ interface SurfaceSketch extends RunningTool {
 
 /** Sketches surfaces from selected curves and tapped points. */
 export function createSurfaceCommands(
-  { ui, session, shell, selection, edit }: App,
+  { ui, session, shell, selection, field, edit }: App,
   { selected, geometry, tapTools }: ToolParts,
 ) {
   const runningSketch = () =>
@@ -128,17 +129,25 @@ export function createSurfaceCommands(
   function addSurfaceCommandPick(tap: PointerRecord): boolean {
     const sketch = runningSketch()
     if (!sketch) return false
-    const picked = tapTools.pickPoint(tap)
+    const picked = tapTools.pickPoint(tap, riseOf(sketch))
     if (!picked) return true
     tapTools.takePoint(sketch.points, picked, tap)
-    const { label, steps } = sketch.kind
+    const { label, steps, advice } = sketch.kind
     const isComplete = sketch.points.length >= steps!.length
     if (isComplete && !finishSurfaceCommand()) {
-      // As on a wall, with the workplane on the ground: both corners of the rectangle are equally far from it.
       sketch.points.pop()
-      shell.showToast(`所点位置无法形成${label}，请重新指定；立面上请先用“视图→物件平面”设定工作平面`, 5200)
+      shell.showToast(`所点位置无法形成${label}，请重新指定${advice ? `；${advice}` : ''}`)
     }
     return true
+  }
+
+  /** Upwards from a curve on the ground, out of a wall from one on that. */
+  function riseOf({ kind, sources, points }: SurfaceSketch): Ray | undefined {
+    const curves = sources.map((source) => source.points)
+    const start = kind.risesFrom?.(curves, points)
+    if (!start) return undefined
+    const normal = normalOfCurve(curves[0]!) ?? new Vector3(...field.drawingPlane().zAxis)
+    return leavesCurve(curves[0]!, normal) ? new Ray(start, normal) : undefined
   }
 
   function finishSurfaceCommand(): boolean {

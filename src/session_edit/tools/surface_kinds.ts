@@ -1,5 +1,7 @@
 import type { Vector3 } from 'three'
 import type { PlaneFrame } from '../../base/markup/markup_record.ts'
+import { leavesCurve } from '../core/curve_offset.ts'
+import { rectangleCorners } from '../core/drawn_curves.ts'
 import {
   coneSurface,
   cornerSurface,
@@ -10,7 +12,6 @@ import {
   revolvedSurface,
   type SurfaceShape,
   sweptSurface,
-  workplaneRectangle,
 } from '../core/surface_shapes.ts'
 
 type Curves = readonly (readonly Vector3[])[]
@@ -26,14 +27,24 @@ export interface SurfaceKind {
   /** So many points do as well, when the user says so. */
   readonly fewestPoints?: number
   readonly picture?: true
+  /** Where the line starts, square to the first curve, on which the next point lies if it isn't one of the model. */
+  risesFrom?(curves: Curves, points: readonly Vector3[]): Vector3 | undefined
+  /** What the user may do when nothing comes out. */
+  readonly advice?: string
   /** Null when nothing sound would come out. */
-  build(curves: Curves, points: readonly Vector3[], workplane: PlaneFrame): SurfaceShape | null
+  build(curves: Curves, points: readonly Vector3[], plane: PlaneFrame): SurfaceShape | null
 }
 
 const cornerStep = (count: number) => `已指定 ${count} 个角点；三点可完成，或继续指定第4点`
 
-const rectangle: SurfaceKind['build'] = (_, [corner, opposite], workplane) =>
-  cornerSurface(workplaneRectangle(corner!, opposite!, workplane))
+const rectangle: SurfaceKind['build'] = (_, [corner, opposite], plane) =>
+  cornerSurface(rectangleCorners(corner!, opposite!, plane))
+
+/** A flat curve that is moved within its own plane, or a line along itself, would cover a sheet at best. */
+const raised = (curve: readonly Vector3[], vector: Vector3) =>
+  leavesCurve(curve, vector) ? extrudedSurface(curve, vector) : null
+
+const notLevel = '终点要离开曲线所在的平面'
 
 /** From the start of the curve to the point. */
 const extrudedToPoint: SurfaceKind['build'] = ([curve], [point]) =>
@@ -75,7 +86,9 @@ export const surfaceKinds: Readonly<Record<string, SurfaceKind>> = {
     label: '直线挤出',
     curves: 1,
     steps: ['请指定挤出向量起点', '挤出起点已确定，请指定终点'],
-    build: ([curve], [from, to]) => extrudedSurface(curve!, to!.clone().sub(from!)),
+    risesFrom: (_, [start]) => start,
+    advice: notLevel,
+    build: ([curve], [from, to]) => raised(curve!, to!.clone().sub(from!)),
   },
   'extrude-along-crv': {
     label: '沿曲线挤出',
@@ -86,10 +99,18 @@ export const surfaceKinds: Readonly<Record<string, SurfaceKind>> = {
     label: '挤出至点',
     curves: 1,
     steps: ['请指定曲线汇聚的顶点'],
+    risesFrom: ([curve]) => curve![0],
     build: ([curve], [apex]) => coneSurface(curve!, apex!),
   },
   ribbon: { label: '彩带成面', curves: 1, steps: ['请指定彩带另一侧的位置与宽度'], build: extrudedToPoint },
-  fin: { label: '法线挤面', curves: 1, steps: ['请指定法线挤面的高度和方向'], build: extrudedToPoint },
+  fin: {
+    label: '法线挤面',
+    curves: 1,
+    steps: ['请指定法线挤面的高度和方向'],
+    risesFrom: ([curve]) => curve![0],
+    advice: notLevel,
+    build: ([curve], [point]) => raised(curve!, point!.clone().sub(curve![0]!)),
+  },
   sweep1: { label: '单轨扫掠', curves: 2, build: ([profile, path]) => sweptSurface(profile!, path!) },
   sweep2: {
     label: '双轨扫掠',

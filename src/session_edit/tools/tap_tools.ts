@@ -1,8 +1,14 @@
-import type { Vector3 } from 'three'
+import type { Ray, Vector3 } from 'three'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
-import type { ToolPoint } from '../../selection/records.ts'
+import type { NoToolPoint, ToolPoint } from '../../selection/records.ts'
 import type { App } from '../app.ts'
 import { createTappedPlanes } from './tapped_planes.ts'
+
+const refusals: Readonly<Record<NoToolPoint['reason'], string>> = {
+  locked: '请点在可见且未锁定的模型对象上',
+  'end-on': '从这个方向看不出高度，请转动视图，或点击模型上的点',
+  nowhere: '当前位置无法确定三维点，请调整视角后重试',
+}
 
 /** What the tools share that are worked by taps on the model. */
 export function createTapTools(app: App) {
@@ -16,14 +22,15 @@ export function createTapTools(app: App) {
     return session.loading.currentModel !== null
   }
 
-  /** The place on the model or on the workplane. Null where there is none, which the user is told. */
-  function pickPoint(
-    tap: PointerRecord,
-    nothingHere = '当前位置无法确定三维点，请调整视角后重试',
-  ): ToolPoint | null {
-    const picked = selection.pickToolPoint(tap)
-    if (!picked) shell.showToast(nothingHere)
-    return picked
+  /**
+   * The place on the model or beside it; there on the line that the tool gives, if it does. Null where there is none, which the user is
+   * told.
+   */
+  function pickPoint(tap: PointerRecord, line?: Ray): ToolPoint | null {
+    const picked = selection.pickToolPoint(tap, line)
+    if (picked.point) return picked
+    shell.showToast(refusals[picked.reason])
+    return null
   }
 
   function takePoint(points: Vector3[], picked: ToolPoint, tap: PointerRecord) {

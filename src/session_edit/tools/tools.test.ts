@@ -123,16 +123,20 @@ test.each<[string, (app: App) => unknown, number[][]]>([
 ])('in front of a wall %s as deep as the corner where it ends', (_, start, places) => {
   const curve = joinedCurve(1)
   const { app, model, select } = openEditedModel(curve)
-  const front = app.field.drawingPlane()
-  app.field.drawingPlane = () => ({ ...front, zAxis: [0, -1, 0], source: 'viewport' })
+  const front = { ...app.field.drawingPlane(), zAxis: [0, -1, 0] } as const
+  Object.assign(app.field, { currentViewMarkupPlane: () => front })
   select(curve)
   start(app)
   const picks = [
-    { point: new Vector3(5, 0, 2), snapped: false },
+    {
+      point: new Vector3(5, 0, 2),
+      snapped: false,
+      free: { normal: new Vector3(0, -1, 0), depthless: new Vector3(0, 1, 0) },
+    },
     { point: new Vector3(9, 7, 4), snapped: true, snap: {} },
   ]
   for (const picked of picks) {
-    app.selection.pickToolPoint = () => picked as ToolPoint
+    app.selection.pickToolPoint = () => picked as unknown as ToolPoint
     app.session.shell.runningTool!.takeTap({ clientX: 0, clientY: 0, pointerId: 1 })
   }
   expect(readLineWorldPoints(model.children.at(-1) as Line).map((point) => point.toArray())).toEqual(places)

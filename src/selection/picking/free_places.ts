@@ -1,0 +1,50 @@
+import { type Object3D, type Ray, Vector3 } from 'three'
+import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
+import type { App } from '../app.ts'
+import { freeTap, freeTapOnLine, type Look } from '../core/free_taps.ts'
+import type { NoToolPoint, ToolPoint } from '../records.ts'
+import type { PickRay } from './pick_ray.ts'
+import type { Sight } from './sight.ts'
+
+/** Finds the place that a finger means where there is nothing to snap to. */
+export function createFreePlaces(
+  { session, loading, navigation, selection }: App,
+  ray: PickRay,
+  { isCoveredBy }: Sight,
+) {
+  const isLocked = (object: Object3D) => loading.isEffectivelyLocked(object)
+
+  function freePlaceAt(pointer: PointerRecord, line?: Ray): ToolPoint | NoToolPoint {
+    const context = selection.interactionContextOf(pointer)
+    if (!context) return { point: null, reason: 'nowhere' }
+    const { camera, controls } = context
+    const look: Look = {
+      ray: ray.aimRay(pointer, context).ray.clone(),
+      direction: camera.getWorldDirection(new Vector3()),
+      isParallel: 'isOrthographicCamera' in camera,
+    }
+    if (line) {
+      const point = freeTapOnLine(look, line)
+      return point ? { point, snapped: false } : { point: null, reason: 'end-on' }
+    }
+    const last = session.shell.runningTool?.points?.at(-1)
+    const { origin, zAxis, source } = session.display.workplane
+    const free = freeTap(look, {
+      workplane: {
+        origin: new Vector3(...origin),
+        normal: new Vector3(...zAxis),
+        isSet: source !== 'world-xy',
+      },
+      last: last ? new Vector3(...last) : null,
+      box: navigation.currentVisibleBounds({ mainOnly: true }),
+      target: controls.target,
+    })
+    if (!free) return { point: null, reason: 'nowhere' }
+    // It would lie far behind what the finger seems to touch.
+    const isHidden =
+      session.selection.objectSnapSettings.enabled && isCoveredBy(isLocked, free.point, pointer)
+    return isHidden ? { point: null, reason: 'locked' } : { point: free.point, snapped: false, free }
+  }
+
+  return { freePlaceAt }
+}
