@@ -7,7 +7,7 @@ import type { SnapCandidate, TapMeaning } from '../records.ts'
 import type { Sight } from './sight.ts'
 import { aimPx, isOfSurface, type SnapPoints } from './snap_points.ts'
 import { createTapMemory } from './tap_memory.ts'
-import { cosineBetween, createTapReadings, doubtfulLead, mostReadings, type Reading } from './tap_readings.ts'
+import { cosineBetween, createTapReadings, doubtfulLead, type Reading } from './tap_readings.ts'
 import { createTappedPanels, type TappedPanels } from './tapped_panels.ts'
 
 /** What people mean less often must lie nearer to the fingers. In square pixels, as the fingers' misses are added up. */
@@ -32,7 +32,6 @@ const mostCorners = 200
 interface Tap {
   readonly aside: ScreenPoint
   readonly readings: readonly CornerReading[]
-  readonly isCrowded: boolean
   /** All that the fingers covered so far. */
   readonly solids: readonly Object3D[]
 }
@@ -75,7 +74,7 @@ export function createAngleTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
     const readings = isOnFace ? [{ point: nearest, miss: 0 }] : readingsNear(candidates, pointer)
     const covered = candidates.filter(isOfSurface).map(({ object }) => object)
     const solids = [...(before?.solids ?? []), ...covered]
-    const tap = { readings, solids, isCrowded: before?.isCrowded === true, aside: asideOf(nearest, pointer) }
+    const tap = { readings, solids, aside: asideOf(nearest, pointer) }
     keepTap(number, nearest.worldPoint, tap)
     const meaning =
       before && (repeatedPoint(before.aside, nearest, pointer) ?? meaningOfSide(before, tap, number, pointer))
@@ -99,7 +98,6 @@ export function createAngleTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
     const leastTurn = degrees(slack + (first?.slack ?? 0))
     const turns = likely.map((side) => Math.abs(angleOf(side) - angleOf(best)))
 
-    const isCrowded = tap.isCrowded || readings.length >= mostReadings
     keepTap(number - 1, from.point.worldPoint, before)
     const corners = likely
       .sort((one, other) => one.cost - other.cost)
@@ -109,8 +107,8 @@ export function createAngleTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
           .map(({ point }) => ({ point, miss: Math.sqrt(side.cost), side })),
       )
       .slice(0, mostCorners)
-    keepTap(number, to.point.worldPoint, { ...tap, readings: corners, isCrowded })
-    const turn = isCrowded ? Number.POSITIVE_INFINITY : Math.max(leastTurn, ...turns)
+    keepTap(number, to.point.worldPoint, { ...tap, readings: corners })
+    const turn = Math.max(leastTurn, ...turns)
     return { point: to.point, last: from.point, doubt: 0, turn, ...(first && { first: first.from.point }) }
   }
 

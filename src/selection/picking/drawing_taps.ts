@@ -11,14 +11,7 @@ import type { SnapCandidate, TapMeaning } from '../records.ts'
 import type { Sight } from './sight.ts'
 import { isOfSurface, isOnFace, isOnlyStep, type SnapPoints, unseenPx } from './snap_points.ts'
 import { createTapMemory } from './tap_memory.ts'
-import {
-  areRightOn,
-  createTapReadings,
-  doubtfulLead,
-  isLooseBetween,
-  mostReadings,
-  type Reading,
-} from './tap_readings.ts'
+import { areRightOn, createTapReadings, doubtfulLead, isLooseBetween, type Reading } from './tap_readings.ts'
 
 /** What people measure less often must lie nearer to the fingers. In square pixels, as the fingers' misses are added up. */
 const handicaps = {
@@ -48,7 +41,6 @@ interface DrawnReading extends Reading {
 
 interface Tap {
   readonly readings: readonly DrawnReading[]
-  readonly isCrowded: boolean
   readonly isOnDrawing: boolean
   readonly aside: ScreenPoint
 }
@@ -93,8 +85,7 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
       isOnFace(nearest) ? [{ point: nearest, miss: 0 }] : readingsNear(candidates, pointer)
     ).map(withEnds)
     const isOnDrawing = isLineNear && !isOfSolid(nearest)
-    const isCrowded = readings.length >= mostReadings || before?.isCrowded === true
-    const tap = { readings, isCrowded, isOnDrawing, aside: asideOf(nearest, pointer) }
+    const tap = { readings, isOnDrawing, aside: asideOf(nearest, pointer) }
     keepTap(number, nearest.worldPoint, tap)
     if (!isOnDrawing && !before?.isOnDrawing) return null
     if (!last) return meaningAmong(readings, nearest, pointer)
@@ -143,7 +134,7 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
     return {
       point: end,
       last: start,
-      doubt: tap.isCrowded ? Number.POSITIVE_INFINITY : Math.max(...doubts),
+      doubt: Math.max(...doubts),
     }
   }
 

@@ -7,13 +7,7 @@ import { type Distance, kindOf, type LikelyDistance, likeliestOf } from './likel
 import type { Sight } from './sight.ts'
 import { isOfSurface, isOnFace, type SnapPoints, unseenPx } from './snap_points.ts'
 import { createTapMemory } from './tap_memory.ts'
-import {
-  createTapReadings,
-  isLooseBetween,
-  mostReadings,
-  pixelsBetween,
-  type Reading,
-} from './tap_readings.ts'
+import { createTapReadings, isLooseBetween, pixelsBetween, type Reading } from './tap_readings.ts'
 import { createTappedPanels } from './tapped_panels.ts'
 
 /** What people measure less often must lie nearer to the fingers. In square pixels, as the fingers' misses are added up. */
@@ -26,7 +20,6 @@ const handicaps = {
 
 interface SolidTap {
   readonly readings: readonly Reading[]
-  readonly isCrowded: boolean
   /** All that the finger covered. */
   readonly solids: readonly Object3D[]
 }
@@ -57,8 +50,7 @@ export function createSolidTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
       keepTap(number, nearest.worldPoint, now)
       return { point: nearest, last: null, doubt: doubtOfFirst(nearest, now) }
     }
-    const { start, end, withJoint } = distance
-    const doubt = before.isCrowded || now.isCrowded ? Number.POSITIVE_INFINITY : distance.doubt
+    const { start, end, withJoint, doubt } = distance
     keepTap(number - 1, start.worldPoint, before)
     // What the second point is shows here; a third one can't change it any more.
     keepTap(number, end.worldPoint, { ...now, readings: [{ point: end, miss: 0 }] })
@@ -82,8 +74,7 @@ export function createSolidTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
     const ofSolids = candidates.filter(isOfSurface)
     const readings = isOnFace(nearest) ? [{ point: nearest, miss: 0 }] : readingsNear(ofSolids, pointer)
     const solids = [...new Set(ofSolids.map(({ object }) => object))]
-    // A few framed panels have more corners than that where they meet, or more edges, but not both.
-    return { readings, solids, isCrowded: readings.length >= 2 * mostReadings }
+    return { readings, solids }
   }
 
   function likeliest(before: SolidTap, now: SolidTap, pointer: PointerRecord): LikelyDistance | null {

@@ -20,10 +20,10 @@ export const doubtfulLead = 80
  * Two taps that come down right on two corners may always mean them, however rarely people measure between such: in square pixels, as
  * both misses are added up.
  */
-const rightOnMiss = 8
+const rightOnMiss = 3
 
 /** Of the corners and of the lines below a finger. Where there are more, nobody can tell which one is meant. */
-export const mostReadings = 30
+const mostReadings = 30
 
 /** One of the corners, ends, lines and edges that a finger covered, and how far beside it the finger came down, in pixels. */
 export interface Reading {
