@@ -5,6 +5,7 @@ import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { App } from '../app.ts'
 import type { PointTuple } from '../base/model/decoded_objects.ts'
+import { viewDirections } from '../base/view/view_directions.ts'
 import { createNavigation } from './index.ts'
 
 let app: App
@@ -93,6 +94,15 @@ test.each<[string, PointTuple, PointTuple]>([
   const { perspectiveCamera } = app.session.navigation
   const screenUp = new Vector3(0, 1, 0).applyQuaternion(perspectiveCamera.quaternion)
   expect(screenUp.dot(new Vector3(0, 1, 0))).toBeGreaterThan(0.98)
+})
+
+test('a drawing that was left looking along its sheet is seen from the usual side', () => {
+  const sheet = new Box3(new Vector3(0, 0, 0), new Vector3(10, 10, 0))
+  app.session.navigation.visibleBounds.copy(sheet)
+  open([5, -10, 1], [5, 5, 0])
+  const { perspectiveCamera, orbitControls } = app.session.navigation
+  const side = perspectiveCamera.position.clone().sub(orbitControls.target).normalize()
+  expect(side.distanceTo(viewDirections.iso.direction as Vector3)).toBeLessThan(1e-6)
 })
 
 test('nobody is shown a model from below', () => {

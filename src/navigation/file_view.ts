@@ -6,9 +6,11 @@ import { tablesOf } from '../base/model/model_tables.ts'
 import { standardFov } from '../base/view/camera_math.ts'
 import { viewDirections, worldUp } from '../base/view/view_directions.ts'
 import { viewKeyOfName } from '../base/view/view_keys.ts'
+import type { ObjectSearchRecord } from '../model_loading/records.ts'
 import type { App } from './app.ts'
 import { viewCoverage } from './core/view_coverage.ts'
 import { fileLensAngleToFov, standUpright, toPoint, viewFromTwoPoints } from './core/view_math.ts'
+import type { FramedViews } from './framed_views.ts'
 import type { FreeView } from './free_view.ts'
 import type { createMainView } from './main_view.ts'
 import { diagonalOf } from './scene_bounds.ts'
@@ -22,11 +24,17 @@ const mostPoints = 5000
 /** A model smaller than this share of the picture is lost in it. */
 const enoughFilled = 0.6
 
+/** What is thinner than this share of its length is flat. */
+const flatShare = 0.01
+/** Sine of the angle to its sheet below which a flat drawing is seen as a line. */
+const edgeOnSlope = 0.15
+
 /** The view with which a file was saved. */
 export function createFileView(
   { session, shell, loading, navigation }: App,
   mainView: ReturnType<typeof createMainView>,
   freeView: FreeView,
+  { noteFraming }: FramedViews,
 ) {
   const state = session.navigation
   const { perspectiveCamera, orbitControls } = state
@@ -36,38 +44,58 @@ export function createFileView(
    * Where it does not show the model well on this screen, the model fills the view from the same side.
    */
   function applyFilePerspectiveView(): boolean {
-    // The former model may have been left with a lens of its own.
-    Object.assign(perspectiveCamera, { fov: standardFov, zoom: 1 })
-    perspectiveCamera.updateProjectionMatrix()
+    resetLens()
     const { views = [] } = tablesOf(session.loading.currentModel)
     const viewport = perspectiveViewOf(views)?.viewport
     const line = viewFromTwoPoints(viewport?.cameraLocation, viewport?.targetPoint)
     if (!viewport || !line) return false
-    const { target } = line
     const location = levelLocation(line, toPoint(viewport.cameraUp) ?? worldUp)
 
     mainView.stopMainOrbitMotion()
     mainView.applyViewPreset('iso')
+    const box = openingBox()
+    const shown = session.loading.objectRecords.filter(
+      (record) => record.box.intersectsBox(box) && loading.isVisibleInModel(record.object),
+    )
+    const show = () => showFrom(location, line.target, viewport, box, shown)
+    show()
+    noteFraming('single', show)
+    navigation.setWorkingBounds(box)
+    return true
+  }
+
+  /** The former model may have been left with a lens of its own. */
+  function resetLens() {
+    Object.assign(perspectiveCamera, { fov: standardFov, zoom: 1 })
+    perspectiveCamera.updateProjectionMatrix()
+  }
+
+  function showFrom(
+    location: Vector3,
+    target: Vector3,
+    viewport: ViewportRecord,
+    box: Box3,
+    shown: readonly ObjectSearchRecord[],
+  ) {
+    resetLens()
     const camera = new PerspectiveCamera(fovOf(viewport), perspectiveCamera.aspect)
     camera.up.copy(worldUp)
     camera.position.copy(location)
     camera.lookAt(target)
-    const box = openingBox()
-    if (!box.isEmpty() && !showsWell(camera, box)) {
+    const side = location.clone().sub(target)
+    const isEdgeOn = isSeenEdgeOn(box, side)
+    if (!box.isEmpty() && (isEdgeOn || !showsWell(camera, box, shown))) {
       // From below, a model is hidden by the ground it stands on.
-      const side = location.clone().sub(target)
-      navigation.frameCameraToBox(box, side.z > 0 ? side : viewDirections.iso.direction)
-      return true
+      navigation.frameCameraToBox(box, side.z > 0 && !isEdgeOn ? side : viewDirections.iso.direction)
+      return
     }
     perspectiveCamera.fov = camera.fov
     perspectiveCamera.updateProjectionMatrix()
     perspectiveCamera.position.copy(location)
     perspectiveCamera.up.copy(worldUp)
     orbitControls.target.copy(target)
-    navigation.setWorkingBounds(navigation.currentVisibleBounds({ mainOnly: true }))
     orbitControls.update()
     shell.runClipRangePass()
-    return true
   }
 
   function fovOf({ cameraAngle }: ViewportRecord): number {
@@ -82,10 +110,11 @@ export function createFileView(
     return navigation.currentVisibleBounds({ mainOnly: isLarge })
   }
 
-  function showsWell(camera: PerspectiveCamera, everything: Box3): boolean {
-    const shown = session.loading.objectRecords.filter(
-      ({ object, box }) => box.intersectsBox(everything) && loading.isVisibleInModel(object),
-    )
+  function showsWell(
+    camera: PerspectiveCamera,
+    everything: Box3,
+    shown: readonly ObjectSearchRecord[],
+  ): boolean {
     const boxes = shown.length > 0 ? shown.map(({ box }) => box) : [everything]
     const parts = freeView.freeViewParts('single')
     camera.updateMatrixWorld()
@@ -98,6 +127,14 @@ export function createFileView(
   }
 
   return { applyFilePerspectiveView }
+}
+
+/** A flat drawing that somebody left looking along its sheet would be no more than a line. */
+function isSeenEdgeOn(box: Box3, side: Vector3): boolean {
+  const size = box.getSize(new Vector3()).toArray()
+  const [thickness, length] = [Math.min(...size), Math.max(...size)]
+  const slope = Math.abs(side.clone().normalize().toArray()[size.indexOf(thickness)]!)
+  return thickness < flatShare * length && slope < edgeOnSlope
 }
 
 function perspectiveViewOf(views: readonly ViewRecord[]): ViewRecord | undefined {

@@ -8,6 +8,7 @@ import type { App } from './app.ts'
 import { fitCameraToPoints } from './core/camera_fit.ts'
 import { moveToFit } from './core/fitted_camera.ts'
 import { measurementBounds, measurementFramingPoints } from './core/mark_extent.ts'
+import type { FramedViews } from './framed_views.ts'
 import type { FreeView } from './free_view.ts'
 import type { createMainView } from './main_view.ts'
 import type { MarkExtents } from './mark_extents.ts'
@@ -26,6 +27,7 @@ export function createFocusFraming(
   marks: MarkExtents,
   freeView: FreeView,
   { uncoverFocus }: Uncovering,
+  { noteFraming }: FramedViews,
 ) {
   const state = session.navigation
 
@@ -99,15 +101,20 @@ export function createFocusFraming(
 
   function frameMeasurements(view: ViewportKey): boolean {
     const framed = viewToFrame(view)
-    const { camera, direction, up } = framed
+    const { direction, up } = framed
     const right = new Vector3().crossVectors(up, direction).normalize()
     const upward = new Vector3().crossVectors(direction, right)
     const extents = marks.markExtents(marks.selectedMeasurementMarkups())
     const points = measurementFramingPoints(extents, right, upward, marks.referenceHeight())
-    const fit = fitCameraToPoints(points, camera, framed)
+    return framePoints(view, points, framed)
+  }
+
+  function framePoints(view: ViewportKey, points: Vector3[], framed = viewToFrame(view)): boolean {
+    const fit = fitCameraToPoints(points, framed.camera, framed)
     if (!fit) return false
 
     navigation.stopAutoOrbit()
+    const fitAgain = () => framePoints(view, points)
     const bounds = new Box3().setFromPoints(points)
     if (view === 'single') {
       mainView.stopMainOrbitMotion()
@@ -117,6 +124,7 @@ export function createFocusFraming(
       state.orbitControls.update()
       shell.runClipRangePass()
       mainView.keepFixedViewAligned()
+      noteFraming(view, fitAgain)
       return true
     }
     quadCameras.runWithQuadViewControls(view, () => {
@@ -126,6 +134,7 @@ export function createFocusFraming(
       quadCameras.updateQuadViewClipRange(view)
       return true
     })
+    noteFraming(view, fitAgain)
     display.cameraMoved()
     return true
   }

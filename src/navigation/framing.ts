@@ -7,6 +7,7 @@ import { fitCameraToBox } from './core/camera_fit.ts'
 import { clipRange, isClipRangeWorthApplying } from './core/clip_range.ts'
 import { moveToFit } from './core/fitted_camera.ts'
 import { normalizeViewDirection } from './core/view_math.ts'
+import type { FramedViews } from './framed_views.ts'
 import type { FreeView } from './free_view.ts'
 import type { createMainView } from './main_view.ts'
 import type { createSceneBounds } from './scene_bounds.ts'
@@ -19,6 +20,7 @@ export function createFraming(
   sceneBounds: ReturnType<typeof createSceneBounds>,
   freeView: FreeView,
   { uncoverFocus, stepOutOfModel }: Uncovering,
+  { noteFraming }: FramedViews,
 ) {
   const state = session.navigation
   const { orbitControls } = state
@@ -48,9 +50,10 @@ export function createFraming(
   function frameCameraToBox(box: Box3 | null, direction: Readonly<Vector3> | null = null) {
     if (!box || box.isEmpty()) return
     const camera = state.activeCamera
+    const side = normalizeViewDirection(direction ?? currentDirection())
     const picture = {
       aspect: mainView.viewportAspect(),
-      direction: normalizeViewDirection(direction ?? currentDirection()),
+      direction: side,
       up: camera.up.clone(),
       parts: freeView.freeViewParts('single'),
     }
@@ -59,6 +62,8 @@ export function createFraming(
     uncoverFocus('single', box)
     orbitControls.update()
     shell.runClipRangePass()
+    const framed = box.clone()
+    noteFraming('single', () => frameCameraToBox(framed, side))
   }
 
   function currentDirection(): Vector3 {

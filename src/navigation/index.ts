@@ -4,6 +4,7 @@ import { createDoubleTap } from './double_tap.ts'
 import { createFileView } from './file_view.ts'
 import { createFocusFraming } from './focus_framing.ts'
 import { createForgetModel } from './forget_model.ts'
+import { createFramedViews } from './framed_views.ts'
 import { createFraming } from './framing.ts'
 import { createFreeView } from './free_view.ts'
 import { createMainView } from './main_view.ts'
@@ -35,7 +36,8 @@ export function createNavigation(app: App): NavigationServices {
   const sceneBounds = createSceneBounds(app)
   const freeView = createFreeView(app)
   const uncovering = createUncovering(app, sceneBounds)
-  const quadCameras = createQuadCameras(app, mainView, sceneBounds, freeView, uncovering)
+  const framedViews = createFramedViews(app, uncovering)
+  const quadCameras = createQuadCameras(app, mainView, sceneBounds, freeView, uncovering, framedViews)
   const marks = createMarkExtents(app)
   const turntable = createTurntable(app, mainView, quadCameras)
   const namedViews = createNamedViews(app, mainView, uncovering)
@@ -49,15 +51,15 @@ export function createNavigation(app: App): NavigationServices {
     ...sceneBounds,
     ...uncovering,
     ...freeView,
-    ...createFraming(app, mainView, sceneBounds, freeView, uncovering),
+    ...createFraming(app, mainView, sceneBounds, freeView, uncovering, framedViews),
     ...createSightKeeping(app, sceneBounds),
-    ...createViewSliding(app, mainView, freeView, sceneBounds),
-    ...createFileView(app, mainView, freeView),
+    ...createViewSliding(app, mainView, freeView, sceneBounds, framedViews),
+    ...createFileView(app, mainView, freeView, framedViews),
     isOrbitIdle: () => isOrbitIdle(state.orbitControls),
     resetOrbitPointerState,
     heldPointerIds,
 
-    ...createFocusFraming(app, mainView, quadCameras, marks, freeView, uncovering),
+    ...createFocusFraming(app, mainView, quadCameras, marks, freeView, uncovering, framedViews),
     ...createDoubleTap(app, marks),
     ...createAxisGizmo(app),
     ...turntable,

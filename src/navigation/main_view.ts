@@ -241,6 +241,6 @@ export function createMainView(app: App) {
 }
 
 /** Marks whose place on the screen moves with the camera. */
-function followsTheModel(markup: { type: string; anchorMode?: string }): boolean {
+export function followsTheModel(markup: { type: string; anchorMode?: string }): boolean {
   return markup.type === 'measurement' || markup.anchorMode === 'model' || markup.anchorMode === 'plane'
 }

@@ -17,6 +17,7 @@ import { clipRange, quadViewMargins } from './core/clip_range.ts'
 import { moveToFit } from './core/fitted_camera.ts'
 import { type OneFingerAction, placeFreeCamera } from './core/view_math.ts'
 import { setOneFingerAction } from './finger_actions.ts'
+import type { FramedViews } from './framed_views.ts'
 import type { FreeView } from './free_view.ts'
 import type { createMainView } from './main_view.ts'
 import { setOrbitControlsUpAxis, stopOrbitMotion } from './orbit_internals.ts'
@@ -37,6 +38,7 @@ export function createQuadCameras(
   { boundsToClip }: ReturnType<typeof createSceneBounds>,
   freeView: FreeView,
   { stepOutOfModel, isFocusUncovered, uncoverFocus, keepUncovered }: Uncovering,
+  { noteFraming, isAsFramed, fitAgain }: FramedViews,
 ) {
   const state = session.navigation
   const { quadViewCameras: cameras, quadViewControls: controls, quadViewStates: states } = state
@@ -45,10 +47,11 @@ export function createQuadCameras(
     return ui.quadViewOverlay.querySelector<HTMLElement>(`[data-quad-input="${view}"]`)
   }
 
-  /** In CSS pixels; a hidden view counts as one pixel. */
+  /** In CSS pixels; of a hidden view, as it was seen last. */
   function inputSize(view: ViewKey): { width: number; height: number } {
     const element = quadViewInputElement(view)
-    return { width: element?.clientWidth || 1, height: element?.clientHeight || 1 }
+    const { width, height } = states[view]
+    return { width: element?.clientWidth || width || 1, height: element?.clientHeight || height || 1 }
   }
 
   function createQuadControls() {
@@ -187,6 +190,8 @@ export function createQuadCameras(
     Object.assign(states[view], size, { initialized: true })
     uncoverFocus(view, box)
     updateQuadViewClipRange(view)
+    const [framed, side] = [box.clone(), direction.clone()]
+    noteFraming(view, () => fitQuadViewToBounds(view, framed, side))
     return true
   }
 
@@ -201,19 +206,38 @@ export function createQuadCameras(
   function resizeQuadViewCamera(view: ViewKey, width: number, height: number) {
     const camera = cameras[view]
     const own = states[view]
-    if (!own.initialized && !fitQuadViewToBounds(view)) return camera
-    const worldHeight = quadViewWorldHeight(view)
     const size = { width: Math.max(1, width), height: Math.max(1, height) }
+    const isTurned = own.initialized && size.width !== own.width
+    if (isTurned && isAsFramed(view)) {
+      Object.assign(own, size)
+      runWithQuadViewControls(view, () => {
+        fitAgain(view)
+        return true
+      })
+    } else if (own.initialized) {
+      reshapeCamera(view, size)
+    } else {
+      Object.assign(own, size)
+      if (!fitQuadViewToBounds(view)) return camera
+    }
+    Object.assign(own, size)
+    keepOnAxis(view)
+    updateQuadViewClipRange(view)
+    refreshMatrices(camera)
+    return camera
+  }
+
+  /** The shorter side goes on showing the same. */
+  function reshapeCamera(view: ViewKey, size: { readonly width: number; readonly height: number }) {
+    const camera = cameras[view]
+    const own = states[view]
+    const worldHeight = quadViewWorldHeight(view)
     const isResized = size.width !== own.width || size.height !== own.height
     const growth = heightAfterReshape(cellAspect(own), cellAspect(size))
     field.moveMarkupsWithView(cellAspect(own), cellAspect(size), view)
     Object.assign(own, size)
     if (camera instanceof PerspectiveCamera) camera.aspect = cellAspect(size)
     if (isResized && worldHeight) setQuadViewWorldHeight(view, worldHeight * growth)
-    keepOnAxis(view)
-    updateQuadViewClipRange(view)
-    refreshMatrices(camera)
-    return camera
   }
 
   // Coming and going

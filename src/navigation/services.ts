@@ -37,8 +37,11 @@ export interface NavigationServices {
   applyViewPreset(preset?: ViewKey, options?: { recoverOrbitInput?: boolean }): void
   /** Puts the camera of a fixed preset back onto its axis. */
   keepFixedViewAligned(): void
-  /** Gives both cameras a new width by height. The shorter side of the picture goes on showing the same. */
-  resizeMainCameras(aspect: number): void
+  /**
+   * The single view gets this size, in pixels. The shorter side of the picture goes on showing the same; when the phone was turned,
+   * what was framed is so again.
+   */
+  followViewport(width: number, height: number): void
   /** No gizmo drag, quad view or dialog stands against navigating in the single view. */
   canEnableMainOrbitControls(): boolean
   /** Binds the controls to the element that takes the current tool's pointers. */

@@ -58,7 +58,7 @@ test('one of the four views shows what was focused in it until it is moved', () 
   app.navigation.fitQuadViewToBounds('front', chair)
   draw()
   expect(showsWall(front)).toBe(false)
-  front.position.x += 0.1
+  app.session.navigation.quadViewControls.front.target.x += 0.1
   draw()
   expect(showsWall(front)).toBe(true)
 })

@@ -2,13 +2,11 @@ import { type Box3, OrthographicCamera, Vector3 } from 'three'
 import { boxDepthRange } from '../base/view/camera_math.ts'
 import type { ViewportKey } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
+import { isSameSight, type Sight, sightOf } from './core/view_sight.ts'
 import type { createSceneBounds } from './scene_bounds.ts'
 
 /** What a view showed when something in it was uncovered. */
-interface Sight {
-  readonly position: Vector3
-  /** World length along the shorter side of the picture; it stays the same when the phone is turned. */
-  readonly breadth: number
+interface UncoveredSight extends Sight {
   readonly cut: string
 }
 
@@ -22,7 +20,7 @@ export function createUncovering(
   { currentVisibleBounds }: ReturnType<typeof createSceneBounds>,
 ) {
   const state = session.navigation
-  const uncovered = new Map<ViewportKey, Sight>()
+  const uncovered = new Map<ViewportKey, UncoveredSight>()
 
   const cameraOf = (view: ViewportKey) =>
     view === 'single' ? state.activeCamera : state.quadViewCameras[view]
@@ -34,37 +32,29 @@ export function createUncovering(
 
   /** Leaves out what stands before the camera now. */
   function keepUncovered(view: ViewportKey) {
-    const sight = sightOf(view)
+    const sight = sightIn(view)
     if (sight) uncovered.set(view, sight)
   }
 
-  function coverFocus() {
-    uncovered.clear()
+  function coverFocus(...views: ViewportKey[]) {
+    if (views.length === 0) uncovered.clear()
+    for (const view of views) uncovered.delete(view)
   }
 
   function isFocusUncovered(view: ViewportKey): boolean {
-    const [then, now] = [uncovered.get(view), sightOf(view)]
-    if (!then) return false
-    const isSame =
-      now !== null &&
-      now.cut === then.cut &&
-      now.position.distanceTo(then.position) <= unseenChange * then.breadth &&
-      Math.abs(now.breadth - then.breadth) <= unseenChange * then.breadth
+    const [then, now] = [uncovered.get(view), sightIn(view)]
+    const isSame = then !== undefined && now !== null && now.cut === then.cut && isSameSight(then, now)
     if (!isSame) uncovered.delete(view)
     return isSame
   }
 
-  function sightOf(view: ViewportKey): Sight | null {
+  function sightIn(view: ViewportKey): UncoveredSight | null {
     const camera = cameraOf(view)
     if (!(camera instanceof OrthographicCamera)) return null
-    const { left, right, top, bottom, zoom } = camera
     const { sectionPlaneState, sectionCutObjects, sectionClippingPlanes } = session.display
     const planes = sectionClippingPlanes.flatMap(({ normal, constant }) => [...normal, constant])
-    return {
-      position: camera.position.clone(),
-      breadth: Math.min(right - left, top - bottom) / zoom,
-      cut: sectionPlaneState.enabled ? [sectionCutObjects.size, ...planes].join() : '',
-    }
+    const cut = sectionPlaneState.enabled ? [sectionCutObjects.size, ...planes].join() : ''
+    return { ...sightOf(camera), cut }
   }
 
   /** True when the camera moved, which changes nothing in its picture but what it had left out. */
@@ -84,6 +74,3 @@ export function createUncovering(
 }
 
 export type Uncovering = ReturnType<typeof createUncovering>
-
-/** Share of the picture that rounding may move it. */
-const unseenChange = 1e-5

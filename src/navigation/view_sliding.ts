@@ -3,6 +3,7 @@ import { boxCorners } from '../base/geometry/box_corners.ts'
 import { slideOfCamera } from '../base/view/camera_math.ts'
 import { type PicturePart, wayIntoParts } from '../base/view/picture_parts.ts'
 import type { App } from './app.ts'
+import type { FramedViews } from './framed_views.ts'
 import type { FreeView } from './free_view.ts'
 import type { createMainView } from './main_view.ts'
 import type { ViewCamera } from './records.ts'
@@ -16,6 +17,8 @@ const mostSteps = 6
 
 /** How much smaller the picture became for a panel, and which way it went, on a picture of 2 by 2. */
 interface Retreat {
+  /** What had been framed before: with anything else in the view, there is nothing to take back. */
+  readonly framing: ReturnType<FramedViews['framingOf']>
   readonly shrink: number
   readonly x: number
   readonly y: number
@@ -27,9 +30,11 @@ export function createViewSliding(
   mainView: ReturnType<typeof createMainView>,
   freeView: FreeView,
   { currentVisibleBounds }: ReturnType<typeof createSceneBounds>,
+  { framingOf, isAsFramed, fitAgain, isPanelOpen }: FramedViews,
 ) {
   const { orbitControls } = session.navigation
   let retreat: Retreat | null = null
+  let viewportWidth = 0
 
   function slideIntoFreeView(points: readonly Readonly<Vector3>[]): boolean {
     // There the gizmo's panel lies over the row in which nobody works.
@@ -70,20 +75,41 @@ export function createViewSliding(
     const thing = isWhole
       ? scaled(model, 1 / shrink)
       : { left: -width / 2, right: width / 2, bottom: -height / 2, top: height / 2 }
-    retreat = { shrink, ...wayIntoParts(thing, [room])! }
+    retreat = { framing: framingOf('single'), shrink, ...wayIntoParts(thing, [room])! }
     zoomOut(shrink)
     slide(retreat)
     shell.runClipRangePass()
   }
 
   function takeRoomBack() {
-    if (!retreat) return
-    const { shrink, x, y } = retreat
+    if (isPanelOpen()) return
+    endRetreat()
+    if (session.navigation.quadViewActive || !session.loading.currentModel) return
+    if (framingOf('single')?.besidePanel && isAsFramed('single')) fitAgain('single')
+  }
+
+  function endRetreat() {
+    const last = retreat
     retreat = null
-    if (session.navigation.quadViewActive) return
-    slide({ x: -x, y: -y })
-    zoomOut(1 / shrink)
+    if (!last || last.framing !== framingOf('single') || session.navigation.quadViewActive) return
+    slide({ x: -last.x, y: -last.y })
+    zoomOut(1 / last.shrink)
     shell.runClipRangePass()
+  }
+
+  /**
+   * A phone that is turned shows all of what was framed, beside the bars and an open panel. A keyboard that takes half the height cuts
+   * off instead.
+   */
+  function followViewport(width: number, height: number) {
+    const isTurned = width !== viewportWidth
+    viewportWidth = width
+    const hadRetreated = isTurned && retreat !== null
+    if (hadRetreated) endRetreat()
+    const fits = isTurned && session.loading.currentModel !== null && isAsFramed('single')
+    mainView.resizeMainCameras(width / height)
+    if (fits) fitAgain('single')
+    else if (hadRetreated) makeRoomForPanel()
   }
 
   function zoomOut(factor: number) {
@@ -125,7 +151,7 @@ export function createViewSliding(
     }
   }
 
-  return { slideIntoFreeView, makeRoomForPanel, takeRoomBack }
+  return { slideIntoFreeView, makeRoomForPanel, takeRoomBack, followViewport }
 }
 
 const areaOf = ({ left, right, bottom, top }: PicturePart) => (right - left) * (top - bottom)

@@ -52,7 +52,7 @@ export function createFrameLoop({ ui, session, shell, loading, display, navigati
     if (!renderer.getSize(drawnSize).equals({ x: width, y: height })) renderer.setSize(width, height, false)
     if (session.navigation.quadViewActive) navigation.layoutQuadViewOverlay({ force: true })
     field.moveMarkupsWithView(session.navigation.perspectiveCamera.aspect, width / height)
-    navigation.resizeMainCameras(width / height)
+    navigation.followViewport(width, height)
     navigation.redrawAxisGizmo(true)
     field.redrawMarkupLayer()
     loading.scheduleAnnotationLodUpdate()

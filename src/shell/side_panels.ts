@@ -2,7 +2,7 @@ import { isShown, setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
 
 /** The settings, tutorial, about and policy panels: at most one of them is open, and the shade lies behind it. */
-export function createSidePanels({ ui, shell, edit, field }: App) {
+export function createSidePanels({ ui, shell, navigation, edit, field }: App) {
   const isSettingsOpen = () => ui.settingsPanel.classList.contains('open')
 
   /** The shade belongs to whichever panel is open: one that closes must not uncover the page under another. */
@@ -19,6 +19,7 @@ export function createSidePanels({ ui, shell, edit, field }: App) {
     ui.settingsPanel.classList.remove('open')
     for (const panel of [ui.tutorialPanel, ui.aboutPanel, ui.policyDocumentPanel]) setShown(panel, false)
     refreshScrim()
+    navigation.takeRoomBack()
   }
 
   function openAboutPanel() {

@@ -1,0 +1,60 @@
+import type { ViewportKey } from '../base/view/view_keys.ts'
+import type { App } from './app.ts'
+import { isSameSight, type Sight, sightOf } from './core/view_sight.ts'
+import { followsTheModel } from './main_view.ts'
+import type { Uncovering } from './uncovering.ts'
+
+interface Framing {
+  readonly sight: Sight
+  readonly show: () => void
+  readonly besidePanel: boolean
+}
+
+/**
+ * A view that was brought to something fits it anew when the phone is turned or a panel gives its room back, for as long as nobody
+ * has moved the view.
+ */
+export function createFramedViews({ ui, session }: App, { isFocusUncovered, coverFocus }: Uncovering) {
+  const state = session.navigation
+  const framings = new Map<ViewportKey, Framing>()
+
+  const sidePanels = () => [ui.layersPanel, ui.fieldPanel, ui.settingsPanel]
+  const isPanelOpen = () => sidePanels().some((panel) => panel.classList.contains('open'))
+
+  function sightIn(view: ViewportKey): Sight {
+    return view === 'single'
+      ? sightOf(state.activeCamera, state.orbitControls.target)
+      : sightOf(state.quadViewCameras[view], state.quadViewControls[view].target)
+  }
+
+  /** `show` brings the view to the same again. */
+  function noteFraming(view: ViewportKey, show: () => void) {
+    framings.set(view, { sight: sightIn(view), show, besidePanel: isPanelOpen() })
+  }
+
+  const framingOf = (view: ViewportKey) => framings.get(view)
+
+  /** What was drawn on the screen would no longer point at the same. */
+  function isAsFramed(view: ViewportKey): boolean {
+    const framing = framings.get(view)
+    const quadView = view === 'single' ? '' : view
+    const isDrawnOver = session.field.markupRecords.some(
+      (markup) => !followsTheModel(markup) && (markup.screenQuadView ?? '') === quadView,
+    )
+    return framing !== undefined && !isDrawnOver && isSameSight(framing.sight, sightIn(view))
+  }
+
+  function fitAgain(view: ViewportKey) {
+    const { show } = framings.get(view)!
+    const wasUncovered = isFocusUncovered(view)
+    const scale = state.workingBounds.clone()
+    show()
+    state.workingBounds.copy(scale)
+    if (!wasUncovered) coverFocus(view)
+    noteFraming(view, show)
+  }
+
+  return { noteFraming, framingOf, isAsFramed, fitAgain, isPanelOpen }
+}
+
+export type FramedViews = ReturnType<typeof createFramedViews>
