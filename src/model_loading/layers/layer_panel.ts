@@ -151,12 +151,16 @@ export function createLayerPanel(app: App) {
     }
   }
 
-  /** A layer whose sublayers were all left out, with all others or one by one, brings them along: what it stands for is on them. */
-  function switchedOnWith(index: number): Iterable<number> {
+  /**
+   * A layer whose sublayers were all left out, with all others or one by one, brings them along: what it stands for is on them. Those
+   * that the file hides stay hidden where it shows others.
+   */
+  function switchedOnWith(index: number): readonly number[] {
     const treeState = loading.layerTreeState()
-    const below = layerSubtreeIndices(state.layerTree, index)
-    below.delete(index)
-    return [index, ...([...below].some((layer) => isSwitchedOn(layer, treeState)) ? [] : below)]
+    const below = [...layerSubtreeIndices(state.layerTree, index)].filter((layer) => layer !== index)
+    if (below.some((layer) => isSwitchedOn(layer, treeState))) return [index]
+    const shownByFile = below.filter((layer) => loading.layerNodeAt(layer)?.layer.visible !== false)
+    return [index, ...(shownByFile.length > 0 ? shownByFile : below)]
   }
 
   function deselectHidden() {
