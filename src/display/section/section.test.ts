@@ -12,7 +12,7 @@ import {
   Vector3,
 } from 'three'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createSceneApp } from '../../../tests/support/scene_app.ts'
+import { createSceneApp, sceneView } from '../../../tests/support/scene_app.ts'
 import { bindingObjectKey } from '../../measure/object_keys.ts'
 import { applyPivotDelta, captureTransformSnapshot } from '../../session_edit/core/transform_snapshot.ts'
 import { normalizeSectionState } from '../core/section/section_geometry.ts'
@@ -106,6 +106,22 @@ test.each([
   app.session.navigation.activeCamera = new PerspectiveCamera().translateZ(50)
   state.sectionPlaneHandle.position.z = height
   expect(createSectionScene(app).isNewCutFlipped()).toBe(isFlipped)
+})
+
+test.each([
+  ['all', 'cut'],
+  ['selected', 'before'],
+])('where the cut of one box is seen, a tap takes it, and else what stands before it: %s', (scope, taken) => {
+  const [before, one] = [box('before'), box('cut')]
+  before.position.y = -20
+  before.updateMatrixWorld()
+  const { app, state, cut } = sectionApp(before, one)
+  // Keeps what lies behind the middle of the box, seen from the front.
+  state.sectionPlaneHandle.quaternion.setFromUnitVectors(new Vector3(0, 0, 1), new Vector3(0, 1, 0))
+  cut({ scope, selectedKeys: ['cut'] })
+  const finger = { clientX: sceneView.width / 2, clientY: sceneView.height / 2, pointerId: 1 }
+  expect(bindingObjectKey(app.selection.pickObjectAt(finger))).toBe(taken)
+  app.display.restoreSectionMaterials()
 })
 
 test('a text is cut away with its place, and never sliced', () => {

@@ -6,7 +6,7 @@ import type { SectionSide } from '../../display/records.ts'
 import type { App } from '../app.ts'
 import { linesNear, type NearLine } from '../core/edge_points.ts'
 import { snapCandidate } from '../core/snap_candidates.ts'
-import type { CutEdge, CutFaceHit, SnapCandidate } from '../records.ts'
+import type { CutEdge, CutFaceHit, InteractionContext, SnapCandidate } from '../records.ts'
 import type { PickRay } from './pick_ray.ts'
 import { createSight } from './sight.ts'
 
@@ -17,7 +17,7 @@ const mostBend = (15.5 * Math.PI) / 180
 export function createSectionCut(app: App, ray: PickRay) {
   const { session, selection } = app
   const { aimRay } = ray
-  const { isSeenThrough } = createSight(app, ray)
+  const { isSeenThrough, hidesWhatIsBehind } = createSight(app, ray)
   const { sectionCapGroup: group } = session.display
 
   /** From the other side the solids hide their cut. */
@@ -38,7 +38,16 @@ export function createSectionCut(app: App, ray: PickRay) {
     const hit = innermost(aimRay(pointer, context).intersectObjects(surfaces, false))
     const cap = hit && shownCaps().find(({ surface }) => surface === (hit.object as Mesh).geometry)
     const face = cap?.faces[hit!.faceIndex!]
-    return face ? { face, point: hit!.point, distance: hit!.distance } : null
+    return face && !isCovered(hit!, pointer, context)
+      ? { face, point: hit!.point, distance: hit!.distance }
+      : null
+  }
+
+  /** Only what is not cut itself can stand before the cut. */
+  function isCovered({ distance }: Intersection, pointer: PointerRecord, context: InteractionContext) {
+    if (session.display.sectionPlaneState.scope === 'all' || isSeenThrough(context)) return false
+    const [nearest] = ray.modelHits(pointer, context, 0, hidesWhatIsBehind)
+    return nearest !== undefined && nearest.distance < distance * (1 - samePlaceShare)
   }
 
   /** The same, as a place on the solid that was cut there; null also where no single solid was. */
