@@ -97,17 +97,19 @@ test('between panels of different depth, the gap that one sees from the front is
   expect(lastToast()).toMatch('；距离 1,270 mm；两点深浅不同，画面上看是 762 mm')
 })
 
-test('from the front, corners count that are level with the first one, though others show at the same place', () => {
+test('from the front, corners count that are level with each other, though others show at the same place', () => {
   const [left, right] = [panelFrom(-150, -15), panelFrom(15, 150)]
   // Stands out by 40 and reaches back to the other one.
   right.scale.y = 40
   right.position.y = -20.5
   const { app, tap, labels, lastToast } = startTool('distance', [left, right])
   app.session.navigation.singleViewPreset = 'front'
-  tap(-16, 96)
-  tap(16, 96)
-  expect(labels()).toEqual(['距离 762 mm'])
-  expect(lastToast()).not.toMatch('深浅不同')
+  for (const x of [-16, 16]) {
+    tap(x, 96)
+    tap(-x, 96)
+    expect(labels().at(-1)).toEqual('距离 762 mm')
+    expect(lastToast()).not.toMatch('深浅不同')
+  }
 })
 
 test('an angle between corners of different depth also says how it looks', () => {

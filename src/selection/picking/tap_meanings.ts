@@ -22,7 +22,7 @@ export function createTapMeanings(app: App, sight: Sight, snapPoints: SnapPoints
   const { meaningInDrawing, solidBehind } = createDrawingTaps(app, sight, snapPoints)
   const { meaningOnSolids } = createSolidTaps(app, sight, snapPoints)
 
-  const { levelWithLast } = createLevelPoints(app)
+  const { levelWithLast, levelFirst } = createLevelPoints(app)
 
   const lastPoint = () => session.shell.runningTool?.points?.at(-1)
 
@@ -40,10 +40,11 @@ export function createTapMeanings(app: App, sight: Sight, snapPoints: SnapPoints
     const isHeld = movesSelection && session.selection.selectedMembers.has(nearest.object)
     const point = (!isHeld && solidBehind(nearest, candidates, pointer)) || nearest
     if (measures !== 'distance') return { point, last: null, doubt: 0 }
-    const meaning =
+    const found =
       meaningInDrawing(point, candidates, pointer) ??
       (isOfSurface(point) ? meaningOnSolids(point, candidates, pointer) : null) ??
       meaningAlone(point, candidates, pointer)
+    const meaning = levelFirst(found, tapped, pointer)
     const end = meaning.point
     const start = lastPoint() && (meaning.last ?? taps().before?.point)
     taps().before = meaning
