@@ -8,7 +8,11 @@ import { formatArea, formatLength } from '../../src/base/geometry/formats.ts'
 import { edgePrecision } from '../../src/base/geometry/stored_precision.ts'
 import { drawnVertices, worldVertex } from '../../src/base/model/drawn_geometry.ts'
 import { dataOf } from '../../src/base/model/object_data.ts'
-import { measureRenderCurveLength, measureTappedParts } from '../../src/measure/core/curve_length.ts'
+import {
+  type MeasuredCurve,
+  measureRenderCurveLength,
+  measureTappedParts,
+} from '../../src/measure/core/curve_length.ts'
 import { createObjectAreas } from '../../src/measure/object_areas.ts'
 import { SharedMaterials } from '../../src/model_loading/core/shared_materials.ts'
 import { LabelMaker } from '../../src/model_loading/loader/label_sprites.ts'
@@ -23,10 +27,13 @@ import {
   edgesOf,
   facesOf,
   joined,
+  largestFlat,
+  lengthOfRun,
   rangeOf,
   sidesOf,
   smallestBox,
   type TrueCurve,
+  type TrueEdge,
   type TrueFace,
 } from './truth.ts'
 
@@ -191,9 +198,19 @@ function readCurve(core: RhinoModule, curve: unknown, line: Line, areas: Areas, 
 function readRadii(core: RhinoModule, curve: unknown, line: Line, told: Telling) {
   if (!(curve instanceof core.ArcCurve)) return
   const { radius } = curve as { radius: number }
-  const { points } = measureRenderCurveLength(line)!
-  const circle = fitCircle(points, { pickedPoint: points[0]!, storageTolerance: 2 * edgePrecision(line) })
-  told.length('radius of an arc', circle.ok ? circle.radius : null, false, radius)
+  readRadius('radius of an arc', measureRenderCurveLength(line)!, line, radius, told)
+}
+
+function readRadius(
+  kind: string,
+  { points, radius }: Pick<MeasuredCurve, 'points' | 'radius'>,
+  object: Line | Mesh,
+  truth: number,
+  told: Telling,
+) {
+  const storageTolerance = 2 * edgePrecision(object)
+  const circle = fitCircle(points, { pickedPoint: points[0]!, storageTolerance, radius })
+  told.length(kind, circle.ok ? circle.radius : null, circle.ok && circle.isRough, truth)
 }
 
 function readPoint({ location }: { location: number[] }, points: Mesh, told: Telling) {
@@ -249,15 +266,17 @@ function readBrep(core: RhinoModule, brep: { isSolid: boolean }, mesh: Mesh, are
   const edges = edgesOf(core, brep, mesh.position)
   const size = mesh.geometry.boundingBox!.getSize(new Vector3()).length()
   const faces = facesOf(brep, edges, 1e-6 * size)
-  readAreas(faces, brep.isSolid, mesh, areas, told)
+  readAreas(faces, edges, brep.isSolid, mesh, areas, told)
   for (const edge of edges) {
-    if (edge.isSeam || edge.length < 1e-6 * size) continue
+    if (edge.isUnseen || edge.length < 1e-6 * size) continue
     const measured = measureStretchThrough(mesh, edge.middle)
-    told.length('edge of a surface', measured?.value ?? null, measured?.warning !== '', edge.length)
+    // Where two edges go on in each other, they look like one.
+    const own = [edge.length, lengthOfRun(edge, edges)]
+    const truth =
+      own.find((length) => Math.abs(length - (measured?.value ?? 0)) < noise * length) ?? edge.length
+    told.length('edge of a surface', measured?.value ?? null, measured?.warning !== '', truth)
     if (!edge.radius || !measured) continue
-    const options = { pickedPoint: measured.points[0]!, storageTolerance: 2 * edgePrecision(mesh) }
-    const circle = fitCircle(measured.points, options)
-    told.length('radius of an edge', circle.ok ? circle.radius : null, false, edge.radius)
+    readRadius('radius of an edge', measured, mesh, edge.radius, told)
   }
   const normals = distinct(faces.flatMap(({ normal }) => normal ?? []))
   if (normals.length === 0) return
@@ -268,7 +287,14 @@ function readBrep(core: RhinoModule, brep: { isSolid: boolean }, mesh: Mesh, are
   readBox(mesh, points, normals, told)
 }
 
-function readAreas(faces: readonly TrueFace[], isSolid: boolean, mesh: Mesh, areas: Areas, told: Telling) {
+function readAreas(
+  faces: readonly TrueFace[],
+  edges: readonly TrueEdge[],
+  isSolid: boolean,
+  mesh: Mesh,
+  areas: Areas,
+  told: Telling,
+) {
   const known = faces.flatMap(({ area }) => area ?? [])
   if (known.length < faces.length) return
   const [area] = areas.areasOf([mesh])
@@ -276,7 +302,7 @@ function readAreas(faces: readonly TrueFace[], isSolid: boolean, mesh: Mesh, are
   const whole = known.reduce((sum, value) => sum + value, 0)
   told.area('area of a surface', area?.value ?? null, isUnsure, whole)
   const largest = isSolid ? areas.largestFaceOf(mesh) : 0
-  if (largest > 0) told.area('largest face', largest, isUnsure, Math.max(...known))
+  if (largest > 0) told.area('largest face', largest, isUnsure, largestFlat(faces, edges))
 }
 
 /** A box may be smaller than the one of the plain search, never larger. */

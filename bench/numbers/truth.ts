@@ -22,6 +22,7 @@ export interface TrueFace {
   readonly area: number | null
   /** Of a flat one. */
   readonly normal: Vector3 | null
+  readonly edges: readonly number[]
   /** Straight lines lead from rim to rim all over it: nothing of it reaches farther than its rims. */
   readonly isRuled: boolean
 }
@@ -30,8 +31,8 @@ export interface TrueEdge extends TrueCurve {
   readonly middle: Vector3
   /** Of one that is an arc. */
   readonly radius: number | null
-  /** Where a face meets itself nobody sees an edge. */
-  readonly isSeam: boolean
+  /** Where a face meets itself, or goes on smoothly in the next one. */
+  readonly isUnseen: boolean
 }
 
 const listOf = (list: Core): Core[] => Array.from({ length: list.count }, (_, index) => list.get(index))
@@ -112,39 +113,108 @@ function smoothCurve(core: RhinoModule, curve: Core, origin: Vector3): TrueCurve
 const trimsOf = (face: Core): Core[] => listOf(face.loops).flatMap((loop) => listOf(loop.trims))
 
 export function edgesOf(core: RhinoModule, brep: Core, origin: Vector3): TrueEdge[] {
-  const seams = new Set(
-    listOf(brep.faces()).flatMap((face) => {
-      const used = trimsOf(face).map(({ edgeIndex }) => edgeIndex)
-      return used.filter((edge, at) => used.indexOf(edge) !== at)
-    }),
-  )
+  const facesAt = new Map<number, Core[]>()
+  for (const face of listOf(brep.faces()))
+    for (const { edgeIndex } of trimsOf(face))
+      facesAt.set(edgeIndex, [...(facesAt.get(edgeIndex) ?? []), face])
+  const isUnseen = (edge: number, middle: Vector3) => {
+    const [one, other] = facesAt.get(edge) ?? []
+    return other !== undefined && Math.abs(normalAt(one, middle).dot(normalAt(other, middle))) > smooth
+  }
   return listOf(brep.edges()).map((edge, index) => {
     const curve = smoothCurve(core, edge, origin)
     const [start, end] = edge.domain
+    const middle = vectorOf(edge.pointAt((start + end) / 2))
     const arc = edge.isArc() && !edge.isLinear() ? edge.tryGetArc() : null
     return {
       ...curve,
-      middle: vectorOf(edge.pointAt((start + end) / 2)),
+      middle,
       radius: arc?.radius ?? null,
-      isSeam: seams.has(index),
+      isUnseen: isUnseen(index, middle),
     }
   })
+}
+
+/** Of a straight edge with those that go on straight ahead from its ends. */
+export function lengthOfRun(edge: TrueEdge, edges: readonly TrueEdge[]): number {
+  const run = new Set([edge])
+  const wayOf = ({ points }: TrueEdge) => points.at(-1)!.clone().sub(points[0]!).normalize()
+  const endsOf = ({ points }: TrueEdge) => [points[0]!, points.at(-1)!]
+  const way = wayOf(edge)
+  for (const member of run)
+    for (const other of edges) {
+      const isNext = endsOf(member).some((end) =>
+        endsOf(other).some((next) => next.distanceTo(end) < 1e-6 * edge.length),
+      )
+      if (isNext && Math.abs(wayOf(other).dot(way)) > 1 - 1e-6) run.add(other)
+    }
+  return [...run].reduce((sum, { length }) => sum + length, 0)
+}
+
+/** Of faces that turn by less than half a degree. */
+const smooth = Math.cos(Math.PI / 360)
+
+/** Where a surface comes nearest to a point. */
+function normalAt(face: Core, point: Vector3): Vector3 {
+  const domains = [face.domain(0), face.domain(1)] as [number, number][]
+  let [u, v] = domains.map(([from, to]) => (from + to) / 2) as [number, number]
+  let [reachU, reachV] = domains.map(([from, to]) => (to - from) / 2) as [number, number]
+  const within = (value: number, [from, to]: [number, number]) => Math.min(to, Math.max(from, value))
+  for (let round = 0; round < 14; round++) {
+    let nearest = Number.POSITIVE_INFINITY
+    const [aroundU, aroundV] = [u, v]
+    for (let stepU = -6; stepU <= 6; stepU++) {
+      for (let stepV = -6; stepV <= 6; stepV++) {
+        const [atU, atV] = [
+          within(aroundU + (stepU / 6) * reachU, domains[0]!),
+          within(aroundV + (stepV / 6) * reachV, domains[1]!),
+        ]
+        const distance = vectorOf(face.pointAt(atU, atV)).distanceTo(point)
+        if (distance >= nearest) continue
+        nearest = distance
+        u = atU
+        v = atV
+      }
+    }
+    reachU /= 3
+    reachV /= 3
+  }
+  return vectorOf(face.normalAt(u, v))
 }
 
 export function facesOf(brep: Core, edges: readonly TrueEdge[], tolerance: number): TrueFace[] {
   return listOf(brep.faces()).map((face) => {
     const trims = trimsOf(face)
+    const own = trims.map(({ edgeIndex }) => edgeIndex)
     const rim = trims.flatMap((trim) => (trim.edgeIndex >= 0 ? [edges[trim.edgeIndex]!] : []))
     if (face.isPlanar(tolerance)) {
       const area = new Vector3()
       trims.forEach((trim) => {
         if (trim.edgeIndex >= 0) area.addScaledVector(edges[trim.edgeIndex]!.area, trim.isReversed ? -1 : 1)
       })
-      return { area: area.length(), normal: area.clone().normalize(), isRuled: true }
+      return { area: area.length(), normal: area.clone().normalize(), isRuled: true, edges: own }
     }
     const isRuled = face.isCylinder(tolerance) || face.isCone(tolerance)
-    return { area: isWhole(face, rim, tolerance) ? surfaceArea(face) : null, normal: null, isRuled }
+    return {
+      area: isWhole(face, rim, tolerance) ? surfaceArea(face) : null,
+      normal: null,
+      isRuled,
+      edges: own,
+    }
   })
+}
+
+/** Where flat faces go on in each other, they look like one. */
+export function largestFlat(faces: readonly TrueFace[], edges: readonly TrueEdge[]): number {
+  const areas = faces.map((face) => {
+    const joined = new Set([face])
+    for (const member of joined)
+      for (const other of face.normal ? faces : [])
+        if (other.normal && other.edges.some((edge) => edges[edge]?.isUnseen && member.edges.includes(edge)))
+          joined.add(other)
+    return [...joined].reduce((sum, { area }) => sum + area!, 0)
+  })
+  return Math.max(...areas)
 }
 
 /** Whether a face ends where its surface ends. */
@@ -155,7 +225,10 @@ function isWhole(face: Core, rim: readonly TrueEdge[], tolerance: number): boole
     return [face.pointAt(u, v0), face.pointAt(u, v1), face.pointAt(u0, v), face.pointAt(u1, v)].map(vectorOf)
   })
   const step = Math.max(...border.slice(4).map((point, index) => point.distanceTo(border[index]!)))
-  return rim.every(({ middle }) => border.some((point) => point.distanceTo(middle) <= step + tolerance))
+  const places = rim.flatMap(({ points }) =>
+    points.filter((_, at) => at % Math.ceil(points.length / 8) === 0),
+  )
+  return places.every((place) => border.some((point) => point.distanceTo(place) <= step + tolerance))
 }
 
 function surfaceArea(face: Core): number {

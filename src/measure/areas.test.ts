@@ -106,27 +106,22 @@ test('of a solid all sides count, and its largest face is named', () => {
   expect(areas.objectsAreaSummary([pane]).name).toBe('全表面积')
 })
 
-const rim = (...positions: number[]) => ({
-  positions: Float32Array.from(positions),
-  groups: [{ edgeIndex: 0, start: 0, count: positions.length / 3 }],
-  truncated: false,
+const rim = (points: number) => ({
+  count: 1,
+  positions: { array: new Float32Array(points * 3) },
+  edges: [points, 2, 0, 1],
 })
 
 test.each([
-  ['a flat panel', new PlaneGeometry(2, 1), 'Brep', rim(-1, 0, 0, 1, 0, 0), false],
-  [
-    'a flat panel with a round rim',
-    new PlaneGeometry(2, 1),
-    'Brep',
-    rim(-1, 0, 0, 0, 1, 0, 0, 1, 0, 1, 0, 0),
-    true,
-  ],
+  ['a flat panel', new PlaneGeometry(2, 1), 'Brep', rim(2), false],
+  ['a flat panel with a round rim', new PlaneGeometry(2, 1), 'Brep', rim(3), true],
   ['a flat panel of unknown rim', new PlaneGeometry(2, 1), 'Brep', undefined, true],
   ['a box', new BoxGeometry(2, 1, 1), 'Extrusion', undefined, false],
   ['a round column', new CylinderGeometry(), 'Extrusion', undefined, true],
   ['a mesh, round or not', new CylinderGeometry(), 'Mesh', undefined, false],
-])('whether the area of %s is approximate', (_, geometry, type, brepNakedEdgeData, approximate) => {
-  const object = surface(geometry, type, { brepNakedEdgeData })
+])('whether the area of %s is approximate', (_, geometry, type, tavikFileEdges, approximate) => {
+  geometry.userData = { tavikFileEdges }
+  const object = surface(geometry, type)
   expect(createObjectAreas(createSceneApp(object).app).areasOf([object])[0]!.approximate).toBe(approximate)
 })
 

@@ -40,7 +40,8 @@ export function createEdgeAnalysis({ ui, session, shell, display, navigation, se
     state.edgeAnalysisTargets = new Set(roots)
     state.edgeAnalysisActive = true
     analyze()
-    navigation.slideIntoFreeView(boxCorners(analysedBox()))
+    const box = analysedBox()
+    if (!box.isEmpty()) navigation.slideIntoFreeView(boxCorners(box))
     shell.showToast(ui.nakedEdgeAnalysisStatus.textContent, 5200)
     return true
   }

@@ -41,8 +41,9 @@ const unseenPx = 2
 /** Nobody aims at what shows smaller, if there is anything else. In pixels. */
 const leastSeenPx = 8
 
-/** Lengths that differ less are one: in millimetres, and as a part of them. */
+/** Lengths that differ less are one: in millimetres, but no such part of a small one, and as a part of them. */
 const leastDoubt = 0.5
+const mostDoubtPart = 0.01
 const leastDoubtPart = 1e-4
 
 /** Something that a tap may mean. */
@@ -213,7 +214,8 @@ export function createLengthPicks(app: App) {
   }
 
   function isSameLength(one: number, other: number): boolean {
-    const tolerance = Math.max(leastDoubt / (measure.millimetersPerModelUnit() ?? 1), leastDoubtPart * one)
+    const doubt = Math.min(leastDoubt / (measure.millimetersPerModelUnit() ?? 1), mostDoubtPart * one)
+    const tolerance = Math.max(doubt, leastDoubtPart * one)
     return Math.abs(one - other) <= tolerance
   }
 

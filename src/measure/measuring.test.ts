@@ -474,7 +474,7 @@ test.each([
 })
 
 /** A door is drawn in one go: the leaf, and the way that it swings. */
-const swing = [1, 40, 2 * Math.PI * 155]
+const swing = [1, 40, 2 * Math.PI * 155, 155]
 
 test.each([
   ['a circle', { curveType: 'NurbsCurve', degree: 3 }, null, ['R3,937 mm']],
@@ -513,16 +513,27 @@ test.each([
   expect(labels()).toEqual([expected])
 })
 
-test('an arc too short to have a sure radius is refused as such: no zoom would help', () => {
+test.each([
+  ['is only about right', 10, undefined, 'R≈15,240 mm'],
+  ['is that of the file, where it is known', 10, 600, 'R15,240 mm'],
+  [
+    'is refused where the points say nothing: no zoom would help',
+    1,
+    undefined,
+    '这段弧太短，算不出可靠的半径',
+  ],
+])('the radius of a short arc %s', (_case, span, radius, expected) => {
   const points = Array.from({ length: 11 }, (_, step) => {
-    const angle = (step / 180) * Math.PI
-    return new Vector3(600 * Math.sin(angle), 0, 600 * Math.cos(angle) - 600)
+    const angle = ((step * span) / 1800) * Math.PI
+    // Far from the start of their coordinates they are less exact.
+    return new Vector3(600 * Math.sin(angle), 3000, 600 * Math.cos(angle) - 600)
   })
   const arc = new Line(new BufferGeometry().setFromPoints(points))
   arc.userData = { objectType: 'Curve', attributes: { geometry: { curveType: 'ArcCurve' } } }
-  const { tap, lastToast } = startTool('radius', [arc])
-  tap(50, 0)
-  expect(lastToast()).toBe('这段弧太短，算不出可靠的半径')
+  if (radius) arc.geometry.userData['tavikCurveBends'] = [0, 10, (radius * span * Math.PI) / 180, radius]
+  const { tap, labels, lastToast } = startTool('radius', [arc])
+  tap(5, 0)
+  expect([...labels(), lastToast()]).toContain(expected)
 })
 
 test('who taps a free curve is not told the radius of a circle farther away', () => {

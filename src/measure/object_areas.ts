@@ -2,7 +2,7 @@ import type { Line, Object3D } from 'three'
 import { hasOnlyStraightRims } from '../base/geometry/edge_length.ts'
 import { storedPrecision } from '../base/geometry/stored_precision.ts'
 import { bendsOf } from '../base/model/curve_sides.ts'
-import { dataOf, isOverlay, isPlainMesh } from '../base/model/object_data.ts'
+import { isOverlay, isPlainMesh } from '../base/model/object_data.ts'
 import { isSolid, kindFlags } from '../base/model/object_kinds.ts'
 import type { ObjectType } from '../base/model/object_types.ts'
 import { outermostObjects } from '../base/model/outermost_objects.ts'
@@ -117,6 +117,6 @@ export function createObjectAreas({ loading, edit }: App) {
 
 /** Where the wall of an extrusion is flat, so is its rim. */
 const hasStraightRims = (root: Object3D, type: ObjectType | 'Unknown') =>
-  type === 'Extrusion' || hasOnlyStraightRims(dataOf(root).brepNakedEdgeData)
+  type === 'Extrusion' || (isPlainMesh(root) && hasOnlyStraightRims(root))
 
 export type ObjectAreas = ReturnType<typeof createObjectAreas>

@@ -1,7 +1,6 @@
 import type { DecodedDocument, LoadWarning } from '../base/model/decoded_document.ts'
 import type { DecodedObjectRecord } from '../base/model/decoded_objects.ts'
 import { brepFaceTools } from './brep/face_tools.ts'
-import { nakedEdgeBudget } from './brep/naked_edges.ts'
 import { clampChunkSize, retainsObjects } from './core/decode_budgets.ts'
 import {
   displayModeViewportIds,
@@ -85,7 +84,6 @@ function decodeDocument(
       retainedPointCloudPoints: 0,
       skippedPointCloudPoints: 0,
     },
-    nakedEdgeDecodeBudget: nakedEdgeBudget(displayQuality),
     warn,
   }
   const definitions = readInstanceDefinitions(core, opened)

@@ -53,7 +53,6 @@ export function recordOf<Type extends keyof ObjectGeometries>(
     attributes,
     brepFaceCount: null,
     brepFaceGroups: null,
-    brepNakedEdgeData: null,
   }
   return record as DecodedObjectRecord
 }

@@ -21,17 +21,25 @@ test.each([
   ['a circle of 24 steps, 15° each', 12.5, 360, 24],
   ['a quarter', 0.25, 90, 12],
   ['an arc of 20°', 5000, 20, 6],
+  ['an arc of 3°', 20_000, 3, 6],
 ])('%s', (_, radius, span, steps) => {
   const fit = fitCircle(arc(radius, span, steps), { pickedPoint })
   if (!fit.ok) throw new Error(fit.reason)
   expect(fit.radius / radius).toBeCloseTo(1, 9)
   expect(fit.spanDegrees).toBeCloseTo(span, 6)
+  expect(fit.isRough).toBe(span < 15)
   const center = new Vector3(100, 50, 0).applyMatrix4(turned).toArray()
   expect(distanceBetween(fit.center, center) / radius).toBeLessThan(1e-8)
   expect(distanceBetween(fit.edgePoint, fit.center)).toBeCloseTo(radius, 6)
 })
 
 const quarter = arc(100, 90, 12)
+/** Rises by 0.4 above its chord, with points that are off by 0.002. */
+const unevenArc = Array.from({ length: 9 }, (_, step): Point3 => {
+  const radius = 100 + 0.002 * (step % 2)
+  const angle = (step * Math.PI) / 144
+  return [radius * Math.cos(angle), radius * Math.sin(angle), 0]
+})
 const square = [0, 1, 2, 3].flatMap((side): Point3[] => {
   const [x, y] = [
     [0, 0],
@@ -54,7 +62,7 @@ const square = [0, 1, 2, 3].flatMap((side): Point3[] => {
 test.each([
   ['samples_too_sparse', arc(100, 360, 20)],
   ['samples_too_sparse', arc(100, 360, 32).toSpliced(16, 1)],
-  ['insufficient_arc_span', arc(100, 10, 8)],
+  ['insufficient_arc_span', unevenArc],
   ['insufficient_points', arc(100, 20, 4)],
   ['inconsistent_curve_order', [...quarter, ...quarter.toReversed().slice(1, 6)]],
   ['radial_residual_exceeded', square],

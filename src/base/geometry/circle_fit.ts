@@ -1,6 +1,6 @@
 import { Matrix3, Vector3 } from 'three'
 import type { Point3 } from './points.ts'
-import { boundsDiagonal } from './polyline.ts'
+import { boundsDiagonal, polylineLength } from './polyline.ts'
 
 /** The circle that the points of a polyline lie on, or why they lie on none. In model units. */
 export type CircleFit =
@@ -13,6 +13,8 @@ export type CircleFit =
       readonly spanDegrees: number
       /** The largest distance of a point from the circle, as a share of the radius. */
       readonly residualRatio: number
+      /** The arc is so short that its radius is only about right. */
+      readonly isRough: boolean
     }
   | { readonly ok: false; readonly reason: CircleFailure }
 
@@ -31,11 +33,15 @@ export interface CircleFitOptions {
   readonly pickedPoint: Point3
   /** How far points may lie from where they belong because of the way they are stored. */
   readonly storageTolerance?: number
+  /** Where the file says it. */
+  readonly radius?: number | undefined
 }
 
 const fewestPoints = 6
 const mostPoints = 200_000
-const smallestSpan = 15
+const sureSpan = 15
+/** How many times as far as its points may be off, a shorter arc has to rise above its chord. */
+const leastRise = 400
 /** Half of one, drawn with a little less. */
 const smallestRoundHole = 175
 /** Seen from the centre, in degrees. Points farther apart would make a circle of a polygon. */
@@ -51,8 +57,9 @@ const steadyTurn = 0.99
 
 export function fitCircle(
   polyline: readonly Point3[],
-  { pickedPoint, storageTolerance = 0 }: CircleFitOptions,
+  { pickedPoint, storageTolerance = 0, radius: knownRadius }: CircleFitOptions,
 ): CircleFit {
+  if (knownRadius) return knownCircle(polyline, knownRadius, pickedPoint)
   if (polyline.length > mostPoints) return failed('curve_point_limit_exceeded')
   const size = boundsDiagonal(polyline)
   const { points, closed } = distinctPoints(polyline, size * 1e-9)
@@ -80,7 +87,9 @@ export function fitCircle(
   if (span < steadyTurn * allTurning) return failed('inconsistent_curve_order')
   // A twentieth of a degree for what stored coordinates make of an even division.
   if (longestStep > degrees(largestStep + 0.05)) return failed('samples_too_sparse')
-  if (span < degrees(smallestSpan)) return failed('insufficient_arc_span')
+  const isRough = span < degrees(sureSpan)
+  const noise = Math.max(storageTolerance, largestOf(residuals))
+  if (isRough && radius * (1 - Math.cos(span / 2)) < leastRise * noise) return failed('insufficient_arc_span')
 
   const center = origin.clone().addScaledVector(u, x).addScaledVector(v, y)
   const toEdge = new Vector3(...pickedPoint).sub(center).projectOnPlane(normal).normalize()
@@ -92,6 +101,30 @@ export function fitCircle(
     edgePoint: center.clone().addScaledVector(toEdge, radius).toArray(),
     spanDegrees: (span * 180) / Math.PI,
     residualRatio: largestOf(residuals) / radius,
+    isRough,
+  }
+}
+
+/** Of an arc that is drawn with even steps, however short it is. */
+function knownCircle(polyline: readonly Point3[], radius: number, pickedPoint: Point3): CircleFit {
+  const half = Math.floor((polyline.length - 1) / 2)
+  const [start, middle, end] = [0, half, 2 * half].map((at) => new Vector3(...polyline[at]!)) as [
+    Vector3,
+    Vector3,
+    Vector3,
+  ]
+  const inwards = start.clone().lerp(end, 0.5).sub(middle).normalize()
+  if (!(inwards.lengthSq() > 0)) return failed('degenerate_plane')
+  const center = middle.clone().addScaledVector(inwards, radius)
+  const toEdge = new Vector3(...pickedPoint).sub(center).setLength(radius)
+  return {
+    ok: true,
+    radius,
+    center: center.toArray(),
+    edgePoint: center.clone().add(toEdge).toArray(),
+    spanDegrees: (polylineLength(polyline) / radius) * (180 / Math.PI),
+    residualRatio: 0,
+    isRough: false,
   }
 }
 

@@ -55,18 +55,32 @@ test('a rim is followed all the way round; where the true one is a circle it is 
   expect(rim.points.at(-1)).toEqual(rim.points[0])
 })
 
-test('where the file has the rims of a surface they count, if they are meant; a gap ends one', () => {
-  const positions = [-150, 100, 0, 0, 100, 0, 0, 100, 0, 50, 100, 0, 60, 100, 0, 150, 100, 0]
-  const brepNakedEdgeData = {
-    positions: Float32Array.from(positions),
-    groups: [{ edgeIndex: 0, start: 0, count: 6 }],
-    truncated: false,
+test('a bent edge is as long as in the file; the line below a bowed panel is another one', () => {
+  // 1,200 wide and bent by R 1,000, drawn with four steps; at its ends it goes down by 300.
+  const span = 2 * Math.asin(0.6)
+  const arc = Array.from({ length: 5 }, (_, step) => {
+    const angle = (step / 4 - 0.5) * span
+    return new Vector2(1000 * Math.sin(angle), 1000 * Math.cos(angle) - 800)
+  })
+  const panel = new ExtrudeGeometry(new Shape(arc), { depth: 10, bevelEnabled: false })
+  const thirds = [0, 1, 2, 3].flatMap((part) => {
+    const angle = (part / 3 - 0.5) * span
+    return [1000 * Math.sin(angle), 1000 * Math.cos(angle) - 800, 10]
+  })
+  panel.userData = {
+    tavikFileEdges: {
+      count: 0,
+      positions: { array: Float32Array.from([...thirds, -600, 0, 10, 600, 0, 10]) },
+      edges: [4, 1000 * span, 1000, 2, 2, 1200, 0, 2],
+    },
   }
-  const brep = surface(new BoxGeometry(300, 200, 50), 'Brep', { brepNakedEdgeData })
-  expect(measureAt(brep, -50, 90)).toMatchObject({ value: 200, method: 'source-edge-group-sample-length' })
-  expect(measureAt(brep, 100, 90)).toMatchObject({ value: 90 })
-  expect(measureAt(brep, 145, 80)).toMatchObject({ value: 200, method: 'render-feature-edge-chain-length' })
-  expect(measureAt(brep, 0, -90)).toMatchObject({ value: 300, warning: '' })
+  const brep = surface(panel, 'Brep')
+  const tapped = [measureAt(brep, 150, 170), measureAt(brep, 0, 20)]
+  expect(tapped).toMatchObject([
+    { value: 1000 * span, radius: 1000, warning: '' },
+    { value: 1200, warning: '' },
+  ])
+  expect(tapped[1]).not.toHaveProperty('radius')
 })
 
 test('of a mesh too large for its edges only the tapped triangle is measured', () => {

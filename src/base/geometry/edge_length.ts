@@ -1,16 +1,12 @@
 import { type BufferAttribute, type BufferGeometry, type Intersection, type Mesh, Vector3 } from 'three'
-import { dataOf, type NakedEdgeData } from '../model/object_data.ts'
+import { dataOf } from '../model/object_data.ts'
 import { fitCircle } from './circle_fit.ts'
 import { buildEdgeGraph, type EdgeGraph, walkEdgeChain } from './edge_graph.ts'
 import { stretchAt } from './edge_stretch.ts'
+import { evenScaleOf } from './even_scale.ts'
+import { type FileEdge, fileEdgeAlong, fileEdgesOf } from './file_edges.ts'
 import { type GeometryVersion, isCurrentVersion, versionOf } from './geometry_version.ts'
-import {
-  distanceToPath,
-  pickNearestEdge,
-  type StraightEdge,
-  stepsOf,
-  type TapInView,
-} from './nearest_edge.ts'
+import { pickNearestEdge, type StraightEdge, stepsOf, type TapInView } from './nearest_edge.ts'
 import type { Point3 } from './points.ts'
 import { distanceBetween, distanceToPolyline, polylineLength } from './polyline.ts'
 import { edgePrecision } from './stored_precision.ts'
@@ -22,6 +18,8 @@ export interface MeasuredEdge {
   readonly method: EdgeMethod
   /** Why the length is not exact; empty when it is. */
   readonly warning: string
+  /** Of an arc of the file. */
+  readonly radius?: number
 }
 
 type EdgeMethod =
@@ -29,8 +27,8 @@ type EdgeMethod =
 
 /** In the mesh's own coordinates. */
 interface FoundEdge extends Pick<MeasuredEdge, 'points' | 'method' | 'warning'> {
-  /** The number of the point at which the tapped step begins. */
-  readonly step: number
+  /** As the file has it. */
+  readonly known: FileEdge | null
   /** A straight one is as long as it was drawn, whatever is said of the others. */
   readonly isExactWhenStraight: boolean
 }
@@ -41,64 +39,78 @@ const asDrawn = '按显示的边量得，为近似长度'
 /** As a part of the length. */
 const leastBend = 1e-6
 
-/** In pixels. The same edge may look as far apart in the file and in the display mesh. */
-const clearlyNearer = 6
-
-/** The same in the model, as a part of the mesh's size. */
-const mostBesideRim = 0.01
-
 /** Building one takes long. Copies of a block share their geometry, and moving an object leaves it as it is. */
 const graphs = new WeakMap<BufferGeometry, { version: GeometryVersion; graph: EdgeGraph | null }>()
 
 /** The edge next to a tap on a mesh, up to where it has a kink; null when there is none that close. */
-export function measureEdgeChainLength(hit: Intersection, tap: TapInView): MeasuredEdge | null {
-  return measureEdge(hit, tap, ({ points }) => points)
-}
+export const measureEdgeChainLength = (hit: Intersection, tap: TapInView) => measureEdge(hit, tap, wholeChain)
 
 /** The same, but of an edge that is made of lines and arcs only the one that was tapped. */
-export function measureEdgeStretch(hit: Intersection, tap: TapInView): MeasuredEdge | null {
-  return measureEdge(hit, tap, ({ points, step }) => stretchAt(points, step))
-}
+export const measureEdgeStretch = (hit: Intersection, tap: TapInView) => measureEdge(hit, tap, ownStretch)
 
 /** Like the two above, of an edge that passes through a point of the world; null for a mesh too large to find its edges. */
-export const measureChainThrough = (mesh: Mesh, point: Vector3) =>
-  measureThrough(mesh, point, ({ points }) => points)
+export const measureChainThrough = (mesh: Mesh, point: Vector3) => measureThrough(mesh, point, wholeChain)
 
-export const measureStretchThrough = (mesh: Mesh, point: Vector3) =>
-  measureThrough(mesh, point, ({ points, step }) => stretchAt(points, step))
+export const measureStretchThrough = (mesh: Mesh, point: Vector3) => measureThrough(mesh, point, ownStretch)
 
-function measureThrough(
-  mesh: Mesh,
-  point: Vector3,
-  partOf: (edge: FoundEdge) => readonly Point3[],
-): MeasuredEdge | null {
+/** What is meant by a side of the mesh. */
+type Meaning = (mesh: Mesh, graph: EdgeGraph, side: EdgeGraph['edges'][number]) => FoundEdge
+
+function measureThrough(mesh: Mesh, point: Vector3, meaning: Meaning): MeasuredEdge | null {
   const place = mesh.worldToLocal(point.clone())
   const graph = graphOf(mesh)
   const side = graph && nearestStep(graph.edges, place)
-  if (!side) return null
-  const rim = sampledEdgeThrough(mesh, place)
-  return measureFound(mesh, rim ?? drawnEdge(mesh, graph, side), partOf)
+  return side && measureFound(mesh, meaning(mesh, graph, side))
 }
 
-function measureEdge(
-  hit: Intersection,
-  tap: TapInView,
-  partOf: (edge: FoundEdge) => readonly Point3[],
-): MeasuredEdge | null {
+function measureEdge(hit: Intersection, tap: TapInView, meaning: Meaning): MeasuredEdge | null {
   const mesh = hit.object as Mesh
   const project = (point: Point3) =>
     tap.project(new Vector3(...point).applyMatrix4(mesh.matrixWorld).toArray())
-  const found = nearestEdgeAt({ place: tap.place, project }, hit)
-  return found && measureFound(mesh, found, partOf)
+  const tapOnMesh = { place: tap.place, project }
+  const graph = graphOf(mesh)
+  // Other edges may lie behind the face.
+  const side = graph && pickNearestEdge(graph.edgesAround(hit.faceIndex ?? -1), tapOnMesh)
+  const found = graph ? side && meaning(mesh, graph, side) : withoutGraph(tapOnMesh, hit)
+  return found && measureFound(mesh, found)
 }
 
-function measureFound(
-  mesh: Mesh,
-  found: FoundEdge,
-  partOf: (edge: FoundEdge) => readonly Point3[],
-): MeasuredEdge | null {
-  const points = partOf(found).map((point) => new Vector3(...point).applyMatrix4(mesh.matrixWorld).toArray())
-  const { method, isExactWhenStraight } = found
+/** Two faces may be drawn with other corners along the edge between them, and the way then ends where they touch. */
+const wholeChain: Meaning = (mesh, graph, side) => {
+  const drawn = drawnEdge(mesh, walkEdgeChain(graph, side), side)
+  const edge = fileEdgeAlong(mesh, side)
+  return edge && edge.length > polylineLength(drawn.points) ? knownEdge(edge) : drawn
+}
+
+const ownStretch: Meaning = (mesh, graph, side) => {
+  const edge = fileEdgeAlong(mesh, side)
+  if (edge) return knownEdge(edge)
+  const { points, step } = walkEdgeChain(graph, side)
+  // Where a line runs into an arc of the file, the line ends.
+  const isOwn = (at: number) => !fileEdgeAlong(mesh, { from: points[at]!, to: points[at + 1]! })
+  let [start, end] = [step, step + 1]
+  while (start > 0 && isOwn(start - 1)) start--
+  while (end < points.length - 1 && isOwn(end)) end++
+  const own = points.slice(start, end + 1)
+  return drawnEdge(mesh, { points: [...stretchAt(own, step - start)] }, side)
+}
+
+const knownEdge = (known: FileEdge): FoundEdge => ({
+  known,
+  points: known.points,
+  isExactWhenStraight: true,
+  method: 'source-edge-group-sample-length',
+  warning: asDrawn,
+})
+
+function measureFound(mesh: Mesh, found: FoundEdge): MeasuredEdge | null {
+  const { method, isExactWhenStraight, known } = found
+  const points = found.points.map((point) => new Vector3(...point).applyMatrix4(mesh.matrixWorld).toArray())
+  const scale = known && evenScaleOf(mesh.matrixWorld)
+  if (scale) {
+    const radius = known.radius === null ? {} : { radius: known.radius * scale }
+    return { value: known.length * scale, points, method, warning: '', ...radius }
+  }
   const warning = isExactWhenStraight && isStraight(points) ? '' : found.warning
   const value = warning ? roundedLength(points, mesh) : polylineLength(points)
   return value > 0 ? { value, points, method, warning } : null
@@ -109,27 +121,15 @@ export function isStraight(points: readonly Point3[]): boolean {
   return length - distanceBetween(points[0]!, points.at(-1)!) <= leastBend * length
 }
 
-/** False also where not all rims of the surface came with the file. */
-export function hasOnlyStraightRims(data: NakedEdgeData | undefined): boolean {
-  return data !== undefined && !data.truncated && sampledEdges(data).every(isStraight)
+/** False also where nobody knows the rims of the surface. */
+export function hasOnlyStraightRims({ geometry }: Mesh): boolean {
+  return fileEdgesOf(geometry)?.every((edge) => edge.isStraight) === true
 }
 
 /** Of points that only approach an edge: their steps cut a round one short. */
 export function roundedLength(points: readonly Point3[], mesh: Mesh): number {
   const circle = fitCircle(points, { pickedPoint: points[0]!, storageTolerance: 2 * edgePrecision(mesh) })
   return circle.ok ? (circle.radius * circle.spanDegrees * Math.PI) / 180 : polylineLength(points)
-}
-
-/** The rims of a surface come with the file, closer to the truth than its display mesh; but a tap may mean a fold beside one. */
-function nearestEdgeAt(tap: TapInView, hit: Intersection): FoundEdge | null {
-  const mesh = hit.object as Mesh
-  const rim = sampledEdgeAt(tap, dataOf(mesh).brepNakedEdgeData)
-  const graph = graphOf(mesh)
-  if (!rim || !graph) return rim ?? meshEdgeAt(tap, hit, graph)
-  const drawn = meshEdgeAt(tap, hit, graph)
-  const isBeside =
-    drawn && distanceToPath(drawn.points, tap) + clearlyNearer < distanceToPath(rim.points, tap)
-  return isBeside ? drawn : rim
 }
 
 function graphOf(mesh: Mesh): EdgeGraph | null {
@@ -139,19 +139,6 @@ function graphOf(mesh: Mesh): EdgeGraph | null {
   const graph = buildEdgeGraph(mesh)
   graphs.set(geometry, { version: versionOf(geometry), graph })
   return graph
-}
-
-function sampledEdgeAt(tap: TapInView, data: NakedEdgeData | undefined): FoundEdge | null {
-  const step = data && pickNearestEdge(sampledEdges(data).flatMap(stepsOf), tap)
-  return step ? sampledEdge(step) : null
-}
-
-/** The steps of the display mesh run beside those of the file. */
-function sampledEdgeThrough(mesh: Mesh, place: Vector3): FoundEdge | null {
-  const data = dataOf(mesh).brepNakedEdgeData
-  const step = data && nearestStep(sampledEdges(data).flatMap(stepsOf), place)
-  const farthest = mostBesideRim * (mesh.geometry.boundingSphere?.radius ?? 0)
-  return step && distanceToPolyline([step.from, step.to], place) <= farthest ? sampledEdge(step) : null
 }
 
 function nearestStep<Step extends StraightEdge>(steps: readonly Step[], place: Vector3): Step | null {
@@ -166,52 +153,28 @@ function nearestStep<Step extends StraightEdge>(steps: readonly Step[], place: V
   return nearest
 }
 
-function sampledEdge(step: ReturnType<typeof stepsOf>[number]): FoundEdge {
-  return {
-    points: step.path,
-    step: step.path.indexOf(step.from),
-    isExactWhenStraight: true,
-    method: 'source-edge-group-sample-length',
-    warning: asDrawn,
-  }
-}
-
-/** Every edge is a list of steps, two points each; where one doesn't begin at the end of the last, the edge is broken. */
-function sampledEdges({ positions, groups }: NakedEdgeData): Point3[][] {
-  const paths: Point3[][] = []
-  const pointAt = (at: number) => [...positions.subarray(at * 3, at * 3 + 3)] as unknown as Point3
-  for (const { start, count } of groups) {
-    let path: Point3[] | null = null
-    for (let at = start; at < start + count; at += 2) {
-      const [from, to] = [pointAt(at), pointAt(at + 1)]
-      const gap = path ? distanceBetween(path.at(-1)!, from) : Number.POSITIVE_INFINITY
-      if (path && gap <= Math.max(1e-8, 1e-7 * distanceBetween(from, to))) {
-        path.push(to)
-      } else {
-        path = [from, to]
-        paths.push(path)
-      }
-    }
-  }
-  return paths
-}
-
-function meshEdgeAt(tap: TapInView, hit: Intersection, graph: EdgeGraph | null): FoundEdge | null {
-  if (!graph) return triangleSideAt(tap, hit)
-  // Other edges may lie behind the face.
-  const side = pickNearestEdge(graph.edgesAround(hit.faceIndex ?? -1), tap)
-  if (!side) return null
-  return drawnEdge(hit.object as Mesh, graph, side)
-}
-
-function drawnEdge(mesh: Mesh, graph: EdgeGraph, side: EdgeGraph['edges'][number]): FoundEdge {
+function drawnEdge(
+  mesh: Mesh,
+  { points }: { readonly points: Point3[] },
+  side: EdgeGraph['edges'][number],
+): FoundEdge {
   const isMesh = dataOf(mesh).objectType === 'Mesh'
   return {
-    ...walkEdgeChain(graph, side),
+    known: null,
+    points,
     isExactWhenStraight: side.isStraight,
     method: 'render-feature-edge-chain-length',
     warning: isMesh ? '' : asDrawn,
   }
+}
+
+function withoutGraph(tap: TapInView, hit: Intersection): FoundEdge | null {
+  const edges = fileEdgesOf((hit.object as Mesh).geometry) ?? []
+  const step = pickNearestEdge(
+    edges.flatMap((edge) => stepsOf(edge.points).map((own) => ({ ...own, edge }))),
+    tap,
+  )
+  return step ? knownEdge(step.edge) : triangleSideAt(tap, hit)
 }
 
 /** All that can be said of a mesh too large to find its edges. */
@@ -228,8 +191,8 @@ function triangleSideAt(tap: TapInView, { object, face }: Intersection): FoundEd
   const side = pickNearestEdge(sides, tap)
   return (
     side && {
+      known: null,
       points: [side.from, side.to],
-      step: 0,
       isExactWhenStraight: false,
       method: 'render-triangle-edge-fallback',
       warning: '网格太细，只量了所点的一小段边',

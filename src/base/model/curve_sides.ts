@@ -17,6 +17,8 @@ export interface CurveBend {
   readonly steps: number
   /** Of the true curve, in the geometry's own units; NaN when it isn't known. */
   readonly length: number
+  /** 0 for what is no arc. */
+  readonly radius: number
 }
 
 /** One edge of a curve. */
@@ -38,14 +40,15 @@ export function curveSourceType(curve: Line): CurveType {
 export function bendsOf(curve: Line): CurveBend[] {
   const bends = geometryDataOf(curve.geometry).tavikCurveBends
   if (bends)
-    return Array.from({ length: bends.length / 3 }, (_, index) => ({
-      start: bends[index * 3]!,
-      steps: bends[index * 3 + 1]!,
-      length: bends[index * 3 + 2]!,
+    return Array.from({ length: bends.length / 4 }, (_, index) => ({
+      start: bends[index * 4]!,
+      steps: bends[index * 4 + 1]!,
+      length: bends[index * 4 + 2]!,
+      radius: bends[index * 4 + 3]!,
     }))
   const isStraight =
     straightCurves.includes(curveSourceType(curve)) || dataOf(curve).attributes?.geometry?.degree === 1
-  return isStraight ? [] : [{ start: 0, steps: stepCount(curve), length: Number.NaN }]
+  return isStraight ? [] : [{ start: 0, steps: stepCount(curve), length: Number.NaN, radius: 0 }]
 }
 
 function stepCount({ geometry }: Line): number {
@@ -80,4 +83,4 @@ export function curveSidesOf(object: Object3D): CurveSide[] | null {
 
 /** As the geometry keeps them. */
 export const packedBends = (bends: readonly CurveBend[]): number[] =>
-  bends.flatMap(({ start, steps, length }) => [start, steps, length])
+  bends.flatMap(({ start, steps, length, radius }) => [start, steps, length, radius])

@@ -72,10 +72,12 @@ export interface GeometryUserData {
    */
   tavikSavedRounding?: number
   /**
-   * Curves with bent parts: for each the point that it begins at, the number of steps that it is drawn with, and how long it truly is.
-   * All other steps are sides by themselves. Read it by `curve_sides.ts`.
+   * Curves with bent parts: for each the point that it begins at, the number of steps that it is drawn with, how long it truly is,
+   * and its radius (0 for what is no arc). All other steps are sides by themselves. Read it by `curve_sides.ts`.
    */
   tavikCurveBends?: readonly number[]
+  /** Surfaces only. */
+  tavikFileEdges?: FileEdgeSet
   /** Present only when a triangulated face offers display edges. */
   tavikBrepTrimEdges?: BrepTrimEdgeSet
 }
@@ -105,20 +107,17 @@ export interface BrepFaceGroup {
   count: number
 }
 
-/** A sample of the Brep edges that only one face uses. */
-export interface BrepNakedEdgeRecord {
-  version: 1
-  samplingSkipped: boolean
-  skipReason: '' | 'file-global-topology-budget' | 'file-global-curve-budget'
-  edgeCount: number
-  displayedEdgeCount: number
-  nonManifoldEdgeCount: number
-  /** True when edges are missing or were thinned out. */
-  truncated: boolean
-  /** Six numbers per segment, relative to the render origin when the geometry carries one. */
-  positions: number[]
-  /** One per displayed edge; `start` and `count` in vertices, two per segment. */
-  groups: { edgeIndex: number; start: number; count: number }[]
+/**
+ * Edges of a surface as the file has them: those that bend, and those that not exactly two faces share. All others run straight from
+ * corner to corner of the mesh. Read it by `file_edges.ts`.
+ */
+export interface FileEdgeSet {
+  /** Of all edges; 0 where the file doesn't say it. */
+  count: number
+  /** The points of the edges, one behind the other, relative to the render origin. An arc has four, evenly spread. */
+  positions?: GeometryArray
+  /** For each edge the number of its points, its true length, its radius (0 for what is no arc), and how many faces meet in it. */
+  edges?: readonly number[]
 }
 
 export interface TextDotGeometry {
@@ -327,10 +326,9 @@ export interface SourceObjectRecord<Type extends keyof ObjectGeometries> {
   objectType: Type
   geometry: ObjectGeometries[Type]
   attributes: CompactObjectAttributes
-  /** These three: Breps only. */
+  /** These two: Breps only. */
   brepFaceCount: number | null
   brepFaceGroups: BrepFaceGroup[] | null
-  brepNakedEdgeData: BrepNakedEdgeRecord | null
 }
 
 /** A block: its members are objects of the document, named by their ids. */

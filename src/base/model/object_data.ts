@@ -3,7 +3,6 @@ import type { DisplayMode } from '../view/display_modes.ts'
 import type {
   AnnotationRecord,
   BrepFaceGroup,
-  BrepNakedEdgeRecord,
   ColorRecord,
   CompactObjectAttributes,
   EnumValueRecord,
@@ -79,7 +78,6 @@ export interface SceneObjectData {
   objectType?: ObjectType
   brepFaceCount?: number
   brepFaceGroups?: BrepFaceGroup[]
-  brepNakedEdgeData?: NakedEdgeData
   annotation?: ShownAnnotation
   annotationText?: string
   /** Positions of dimension lines at the dimension's scale and at scale 1. */
@@ -303,5 +301,3 @@ export interface LabelRecipe {
   drawColor: ColorRecord
   options: LabelOptions
 }
-
-export type NakedEdgeData = Omit<BrepNakedEdgeRecord, 'positions'> & { positions: Float32Array }

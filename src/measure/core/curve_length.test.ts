@@ -45,7 +45,7 @@ test('of a joined curve the tapped segments are measured, else the whole', () =>
 })
 
 test('a bent part is as long as the file says, also in a scaled block; what was stretched is measured as it is drawn', () => {
-  const joined = curve([...corner, [0, 400, 0]], 'PolyCurve', [1, 2, 750])
+  const joined = curve([...corner, [0, 400, 0]], 'PolyCurve', [1, 2, 750, 0])
   const values = () => authoredSegments(joined)!.map(({ measured }) => [measured.value, measured.approximate])
   expect(measureRenderCurveLength(joined)).toMatchObject({ value: 1050, approximate: false })
   joined.scale.setScalar(2)

@@ -1,4 +1,5 @@
-import { type Line, type Matrix4, Vector3 } from 'three'
+import type { Line } from 'three'
+import { evenScaleOf } from '../../base/geometry/even_scale.ts'
 import type { Point3 } from '../../base/geometry/points.ts'
 import { polylineLength, sumOf } from '../../base/geometry/polyline.ts'
 import { bendsOf, type CurveBend, type CurveSide, curveSidesOf } from '../../base/model/curve_sides.ts'
@@ -12,6 +13,8 @@ export interface MeasuredCurve {
   readonly approximate: boolean
   /** All of it. */
   readonly isBent: boolean
+  /** Of an arc of the file. */
+  readonly radius?: number
   readonly method: 'render-curve-length' | 'hit-authored-curve-segment-length'
   readonly points: Point3[]
 }
@@ -22,7 +25,7 @@ const mostPoints = 2_000_000
 /** The whole curve; null for one without a length. */
 export function measureRenderCurveLength(curve: Line): MeasuredCurve | null {
   const points = readPoints(curve)
-  return measured('render-curve-length', points, bendsOf(curve), scaleOf(curve.matrixWorld))
+  return measured('render-curve-length', points, bendsOf(curve), evenScaleOf(curve.matrixWorld))
 }
 
 /**
@@ -71,7 +74,7 @@ function readPoints(curve: Line): Point3[] {
 function measuredSide({ matrixWorld }: Line, points: readonly Point3[], { start, count, bend }: CurveSide) {
   const bends = bend ? [{ ...bend, start: 0 }] : []
   const own = points.slice(start, start + count)
-  return measured('hit-authored-curve-segment-length', own, bends, scaleOf(matrixWorld))
+  return measured('hit-authored-curve-segment-length', own, bends, evenScaleOf(matrixWorld))
 }
 
 function measured(
@@ -95,23 +98,13 @@ function measured(
   const value = sumOf(lengths)
   if (!(value > 0 && value < Number.POSITIVE_INFINITY)) return null
   const isBent = bends[0]?.steps === points.length - 1
-  return { value, approximate: approximate && points.length > 2, isBent, method, points }
-}
-
-/** As a part of the scale. */
-const sameScale = 1e-7
-
-/** How much larger a curve stands in the world than it is; null when it is stretched, and nobody knows its length any more. */
-function scaleOf(matrix: Matrix4): number | null {
-  const axes = [new Vector3(), new Vector3(), new Vector3()] as const
-  matrix.extractBasis(...axes)
-  const scale = axes[0].length()
-  const isEven = axes.every((axis, index) => {
-    const next = axes[(index + 1) % 3]!
-    return (
-      Math.abs(axis.length() - scale) <= sameScale * scale &&
-      Math.abs(axis.dot(next)) <= sameScale * scale * scale
-    )
-  })
-  return isEven ? scale : null
+  const radius = isBent && scale !== null ? bends[0]!.radius * scale : 0
+  return {
+    value,
+    approximate: approximate && points.length > 2,
+    isBent,
+    method,
+    points,
+    ...(radius > 0 && { radius }),
+  }
 }

@@ -41,15 +41,14 @@ const wings = new BufferGeometry().setAttribute(
   ),
 )
 
-const brepNakedEdgeData = {
-  version: 1,
-  samplingSkipped: false,
-  edgeCount: 4,
-  displayedEdgeCount: 4,
-  nonManifoldEdgeCount: 0,
-  truncated: false,
-  positions: new Float32Array(5 * 6),
-  groups: [],
+/** Four sides are open, and three faces meet in one. */
+const knownEdges = (geometry: BufferGeometry) => {
+  geometry.userData['tavikFileEdges'] = {
+    count: 12,
+    positions: { array: new Float32Array(5 * 6) },
+    edges: [1, 1, 1, 1, 3].flatMap((faces) => [2, 1000, 0, faces]),
+  }
+  return geometry
 }
 const curve = new Line()
 curve.userData.objectType = 'Curve'
@@ -67,13 +66,14 @@ test.each([
   ],
   [
     'a surface whose edges the file knows',
-    [surface(box(), 'Brep', { brepNakedEdgeData })],
+    [surface(knownEdges(box()), 'Brep')],
     'naked',
-    '发现 4 条外露边缘',
+    '发现 4 条外露边缘；另有 1 条/段非流形边（未计入外露边缘）',
   ],
+  ['all of them', [surface(knownEdges(box()), 'Brep')], 'all', '发现 12 条全部边缘'],
   [
     'one face of it',
-    [surface(new PlaneGeometry(), 'Surface', { brepNakedEdgeData, sourceBrepFaceIndex: 0 })],
+    [surface(knownEdges(new PlaneGeometry()), 'Surface', { sourceBrepFaceIndex: 0 })],
     'naked',
     '发现 4 条/段外露边缘；网格边界为近似分析',
   ],
@@ -91,6 +91,7 @@ test.each([
   ],
   ['only curves', [curve], 'naked', '曲线和点没有面边界，不能进行外露边缘分析'],
   ['a block', [curve, block], 'naked', '图块暂不直接分析，请先炸开图块后选择其中的曲面或网格'],
+  ['a mesh without triangles', [surface(new BufferGeometry())], 'naked', '当前选择没有可分析的曲面或网格'],
   ['nothing', [], 'naked', '请先选中曲面、多重曲面或网格模型'],
 ] as [string, Object3D[], EdgeMode, string][])('%s', (_, objects, mode, text) => {
   expect(describeEdgeAnalysis(analyze(objects, mode))).toBe(text)

@@ -31,7 +31,7 @@ function unsuitability(object: Object3D): UnsuitableObject | null {
   const { isLine, isPoints, isSprite } = kindFlags(object)
   if (isBlockInstance(object)) return 'block'
   if (isLine || isPoints || isSprite) return 'curve'
-  return isPlainMesh(object) ? null : 'unsupported'
+  return isPlainMesh(object) && drawnTriangleCount(object.geometry) > 0 ? null : 'unsupported'
 }
 
 export function analyzeEdges(

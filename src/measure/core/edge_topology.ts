@@ -1,8 +1,11 @@
 import type { BufferGeometry, Mesh } from 'three'
+import { fileEdgesOf } from '../../base/geometry/file_edges.ts'
+import { edgesOf } from '../../base/geometry/known_edges.ts'
 import { drawnDiagonal, drawnTriangles } from '../../base/geometry/mesh_sides.ts'
+import { stepsOf } from '../../base/geometry/nearest_edge.ts'
 import { createVertexWeld, fineWeldStep } from '../../base/geometry/vertex_weld.ts'
 import { vertexAt } from '../../base/model/drawn_geometry.ts'
-import { dataOf } from '../../base/model/object_data.ts'
+import { dataOf, geometryDataOf } from '../../base/model/object_data.ts'
 
 /** Naked edges have one face, non-manifold ones more than two. */
 export type EdgeMode = 'naked' | 'all' | 'non-manifold'
@@ -21,17 +24,26 @@ export interface FoundEdges {
   readonly triangleCount: number
 }
 
-/** The naked edges of a whole surface come with the file; null for everything else. */
+const isWanted: Readonly<Record<EdgeMode, (faceCount: number) => boolean>> = {
+  all: () => true,
+  naked: (faceCount) => faceCount === 1,
+  'non-manifold': (faceCount) => faceCount > 2,
+}
+
+/** Those of a whole polysurface; null for everything else, and where the file doesn't count them. */
 export function edgesFromFile(mesh: Mesh, mode: EdgeMode): FoundEdges | null {
-  const { brepNakedEdgeData: data, sourceBrepFaceIndex } = dataOf(mesh)
+  const edgeCount = geometryDataOf(mesh.geometry).tavikFileEdges?.count
   // A face taken out of its polysurface still has the edges of the whole.
-  const isWhole = sourceBrepFaceIndex === undefined
-  if (mode !== 'naked' || !data || data.samplingSkipped || !isWhole) return null
+  if (!edgeCount || dataOf(mesh).sourceBrepFaceIndex !== undefined) return null
+  const edges = fileEdgesOf(mesh.geometry)!
+  const wanted = edges.filter(({ faceCount }) => isWanted[mode](faceCount))
+  const steps = wanted.flatMap(({ points }) => stepsOf(points).flatMap(({ from, to }) => [...from, ...to]))
   return {
-    edgeCount: data.edgeCount,
-    nonManifoldCount: data.nonManifoldEdgeCount,
-    positions: data.positions,
-    truncated: data.truncated || data.displayedEdgeCount < data.edgeCount,
+    edgeCount: mode === 'all' ? edgeCount : wanted.length,
+    nonManifoldCount: edges.filter(({ faceCount }) => faceCount > 2).length,
+    // Most of all edges are straight, and known by the mesh alone.
+    positions: mode === 'all' ? edgesOf(mesh).positions : Float32Array.from(steps),
+    truncated: false,
     exact: true,
     triangleCount: 0,
   }

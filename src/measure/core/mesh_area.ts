@@ -5,6 +5,7 @@ import {
   collectMeshSides,
   drawnDiagonal,
   drawnTriangles,
+  type MeshSide,
   type TriangleRange,
 } from '../../base/geometry/mesh_sides.ts'
 import { vertexAt, worldVertex } from '../../base/model/drawn_geometry.ts'
@@ -67,13 +68,23 @@ function creasedFaceAreas(mesh: Mesh): number[] {
   if (range.end - range.start > 3 * mostFaceTriangles) return []
   const sides = collectMeshSides(mesh.geometry, [range], weldStepFor(drawnDiagonal(mesh.geometry, range)))
   const areas = new Map<number, number>()
-  for (const [triangle, face] of facesOfMesh(sides, createBorderTest(sides, null)).entries()) {
+  const isCreased = createBorderTest(sides, null)
+  const bent = sides.positions.map(
+    (start) => dataOf(mesh).objectType !== 'Mesh' && isBentTriangle(mesh, start),
+  )
+  // A flat side of a rounded panel ends where the rounding begins, though there is no crease.
+  const isBorder = (side: MeshSide) =>
+    isCreased(side) || bent[side.triangles[0]!] !== bent[side.triangles[1]!]
+  for (const [triangle, face] of facesOfMesh(sides, isBorder).entries()) {
     const start = sides.positions[triangle]!
     const { value } = measureMesh(mesh, 1, { start, end: start + 3 })
     areas.set(face, (areas.get(face) ?? 0) + value)
   }
   return [...areas.values()]
 }
+
+const isBentTriangle = ({ geometry }: Mesh, start: number) =>
+  !isFlatBetween(geometry, start, start + 1) || !isFlatBetween(geometry, start + 1, start + 2)
 
 function measureMesh(
   mesh: Mesh,
@@ -102,7 +113,7 @@ function measureMesh(
     ac.subVectors(read(c, at + 2), a)
     const area = ab.cross(ac).length() / 2
     value += area
-    bent ||= !isFlatBetween(geometry, at, at + 1) || !isFlatBetween(geometry, at + 1, at + 2)
+    bent ||= isBentTriangle(mesh, at)
     weighted.addScaledVector(a.add(b).add(c), area / 3)
   }
   const share = triangleCount / Math.ceil(triangleCount / step)

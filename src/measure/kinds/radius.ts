@@ -34,7 +34,8 @@ export function createRadius(
     // The corners of a polygon lie on a circle too, but nobody drew one.
     if (!line.isEdge && !line.measured.isBent) return null
     const storageTolerance = 2 * edgePrecision(object)
-    return fitCircle(measured.points, { pickedPoint: point, storageTolerance })
+    const { points, radius } = measured
+    return fitCircle(points, { pickedPoint: point, storageTolerance, radius })
   }
 
   return {
@@ -62,8 +63,8 @@ export function createRadius(
         return
       }
       const { meant, other } = found
-      const { radius, center, edgePoint, spanDegrees, residualRatio } = meant.circle
-      const isUnsure = other !== null
+      const { radius, center, edgePoint, spanDegrees, residualRatio, isRough } = meant.circle
+      const isUnsure = other !== null || isRough
       const result = measure.addMeasurementResult([center, edgePoint], radius, {
         text: `R${lengthText(radius, isUnsure)}`,
         approximate: true,

@@ -7,7 +7,6 @@ import type {
   SourceObjectRecord,
 } from '../../base/model/decoded_objects.ts'
 import { dataOf, geometryDataOf, renderOriginOf } from '../../base/model/object_data.ts'
-import { normalizeNakedEdges } from '../core/naked_edges.ts'
 import { buildAnnotation, buildTextDot } from './annotation_objects.ts'
 import type { LabelMaker } from './label_sprites.ts'
 import { buildLight } from './light_objects.ts'
@@ -93,7 +92,6 @@ function buildMesh(record: SourceObjectRecord<'Mesh' | 'Extrusion' | 'SubD' | 'B
     const data = dataOf(mesh)
     if (record.brepFaceCount) data.brepFaceCount = record.brepFaceCount
     if (record.brepFaceGroups) data.brepFaceGroups = record.brepFaceGroups
-    if (record.brepNakedEdgeData) data.brepNakedEdgeData = normalizeNakedEdges(record.brepNakedEdgeData)
   }
   return mesh
 }

@@ -1,10 +1,10 @@
 import { describe, expect, test } from 'vitest'
-import { readingCore } from '../../../tests/support/fixtures.ts'
+import { decodeFile } from '../../../tests/support/decode.ts'
+import { modelFile, readingCore } from '../../../tests/support/fixtures.ts'
 import type { GeometryPayload, PointTuple } from '../../base/model/decoded_objects.ts'
 import type { CoreBrep } from '../reading/core_types.ts'
 import { exportBrepGeometry } from './brep_geometry.ts'
 import { type BrepFaceTools, type BrepMeshOptions, brepFaceTools } from './face_tools.ts'
-import { nakedEdgeBudget, sampleNakedEdges } from './naked_edges.ts'
 
 const core = await readingCore()
 
@@ -39,7 +39,6 @@ function exportBox(facesWithoutMesh: number[], tools: Partial<BrepFaceTools> = {
     core,
     document: new core.File3dm(),
     displayQuality: 'balanced',
-    nakedEdgeDecodeBudget: nakedEdgeBudget('balanced'),
     faceTools: { ...brepFaceTools, ...tools },
     reportFace: (face, reason) => failures.push([face, reason]),
   })
@@ -56,7 +55,7 @@ function extent(geometry: GeometryPayload | null): number[][] {
 }
 
 test('saved meshes are joined where they stand', () => {
-  const { geometry, brepFaceGroups, brepNakedEdgeData } = exportBox([])
+  const { geometry, brepFaceGroups } = exportBox([])
   expect(geometry!.data.index!.array).toHaveLength(36)
   expect(brepFaceGroups.map(({ start, count }) => [start, count])).toEqual([
     ...[0, 6, 12, 18, 24, 30].map((start) => [start, 6]),
@@ -65,8 +64,8 @@ test('saved meshes are joined where they stand', () => {
     [0, 0, 0],
     [2, 4, 6],
   ])
-  // A closed box has no naked edge.
-  expect(brepNakedEdgeData).toMatchObject({ samplingSkipped: false, edgeCount: 0, truncated: false })
+  // Those of a closed box are all known by the mesh.
+  expect(geometry!.userData!.tavikFileEdges).toEqual({ count: 12 })
 })
 
 test.each([[[]], [[2]]])(
@@ -129,40 +128,25 @@ describe('a face that is too large for its tolerance', () => {
   })
 })
 
-describe('naked edges', () => {
-  class BrepEdge {
-    domain = [0, 1]
-    pointAt = (parameter: number) => [parameter, 0, 0]
-    delete() {}
-  }
-  const edges = { get: () => new BrepEdge(), delete() {} }
-  const brep = { edges: () => edges } as unknown as CoreBrep
-
-  function sample(nakedEdges: number, remainingCurvePoints: number) {
-    const uses = new Uint32Array(nakedEdges + 2).fill(1)
-    uses.set([2, 3])
-    const budget = { remainingTopologyEdges: 0, remainingCurvePoints }
-    const { positions, groups, ...record } = sampleNakedEdges(brep, uses, budget)
-    return { ...record, segments: positions.length / 6, remaining: budget.remainingCurvePoints }
-  }
-
-  test.each([
-    ['plenty of points', 2, 1000, { displayedEdgeCount: 2, truncated: false, segments: 126, remaining: 872 }],
-    ['too few for all', 20, 100, { displayedEdgeCount: 12, truncated: true, segments: 84, remaining: 4 }],
-    [
-      'too few for one',
-      20,
-      7,
-      { samplingSkipped: true, skipReason: 'file-global-curve-budget', truncated: true },
-    ],
-    ['nothing to sample', 0, 7, { samplingSkipped: false, skipReason: '', truncated: false }],
-  ])('%s', (_, nakedEdges, points, expected) => {
-    const record = sample(nakedEdges, points)
-    expect(record).toMatchObject({ edgeCount: nakedEdges, nonManifoldEdgeCount: 1, ...expected })
+test('an open cylinder tells its rims, however many surfaces stand before it', async () => {
+  const { bytes } = await modelFile('open-cylinders', (core, document) => {
+    const cylinder = new core.Cylinder(new core.Circle(300), 1000).toBrep(false, false)
+    const panel = core.Brep.createFromSurface(
+      new core.PlaneSurface(core.Plane.worldXY(), [0, 1000], [0, 500]),
+    )
+    document.objects().addBrep(cylinder, null)
+    for (let index = 0; index < 3000; index++) document.objects().addBrep(panel, null)
+    document.objects().addBrep(cylinder, null)
   })
-
-  test('uses that were not counted', () => {
-    const record = sampleNakedEdges(brep, null, { remainingTopologyEdges: 0, remainingCurvePoints: 99 })
-    expect(record).toMatchObject({ samplingSkipped: true, skipReason: 'file-global-topology-budget' })
-  })
+  const { objects } = await decodeFile(bytes)
+  const [first, panel, last] = [objects[0], objects[1], objects.at(-1)].map(
+    (record) => (record!.geometry as GeometryPayload).userData!.tavikFileEdges!,
+  )
+  expect(last).toEqual(first)
+  const rim = [4, expect.closeTo(600 * Math.PI, 6), expect.closeTo(300, 9), 1]
+  const seam = [2, expect.closeTo(1000, 9), 0, 2]
+  expect(first!.count).toBe(3)
+  expect(first!.edges).toHaveLength(12)
+  expect(first!.edges).toEqual(expect.arrayContaining([...rim, ...seam]))
+  expect(panel!.edges!.filter((_, at) => at % 4 === 3)).toEqual([1, 1, 1, 1])
 })

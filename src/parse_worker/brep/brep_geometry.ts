@@ -1,6 +1,5 @@
 import type {
   BrepFaceGroup,
-  BrepNakedEdgeRecord,
   BrepTrimEdgeGroup,
   GeometryPayload,
   PointTuple,
@@ -15,14 +14,13 @@ import type {
   BrepTrimTables,
   GeneratedFaceMesh,
 } from './face_tools.ts'
-import { countEdgeUses, type NakedEdgeBudget, sampleNakedEdges, startEdgeUses } from './naked_edges.ts'
+import { readFileEdges } from './file_edges.ts'
 import { cornersOfBrep, restoreSavedCorners } from './saved_corners.ts'
 
 export interface BrepReading {
   core: ReadingCore
   document: CoreDocument
   displayQuality: string
-  nakedEdgeDecodeBudget: NakedEdgeBudget
   faceTools: BrepFaceTools
   /** A face that stays without a mesh, and why. */
   reportFace(faceIndex: number, reason: string): void
@@ -32,31 +30,24 @@ export interface BrepExport {
   /** One mesh for all faces, or null when none gave triangles. */
   geometry: GeometryPayload | null
   brepFaceGroups: BrepFaceGroup[]
-  brepNakedEdgeData: BrepNakedEdgeRecord
 }
 
 /** Puts a Brep together from the meshes saved with its faces, and triangulates the faces saved without one. */
 export function exportBrepGeometry(brep: CoreBrep, reading: BrepReading): BrepExport {
-  const { core, nakedEdgeDecodeBudget } = reading
+  const { core } = reading
   return using(new core.Mesh(), (savedMeshes) =>
     using(brep.faces(), (faces) => {
       const meshes = new FaceMeshes(brep, savedMeshes, reading)
       const brepFaceGroups: BrepFaceGroup[] = []
-      let edgeUses = startEdgeUses(brep, nakedEdgeDecodeBudget)
       let start = 0
       for (let faceIndex = 0; faceIndex < faces.count; faceIndex++) {
-        const count = using(faces.get(faceIndex)!, (face) => {
-          edgeUses = countEdgeUses(edgeUses, face, nakedEdgeDecodeBudget)
-          return meshes.addFace(face, faceIndex, start)
-        })
+        const count = using(faces.get(faceIndex)!, (face) => meshes.addFace(face, faceIndex, start))
         brepFaceGroups.push({ faceIndex, start, count })
         start += count
       }
-      const brepNakedEdgeData = sampleNakedEdges(brep, edgeUses, nakedEdgeDecodeBudget)
       const geometry = meshes.merge()
-      const origin = geometry?.userData?.tavikBrepRenderOrigin
-      if (origin) makeRelative(brepNakedEdgeData.positions, origin)
-      return { geometry, brepFaceGroups, brepNakedEdgeData }
+      if (geometry) geometry.userData!.tavikFileEdges = readFileEdges(brep, geometry, brepFaceGroups)
+      return { geometry, brepFaceGroups }
     }),
   )
 }

@@ -16,7 +16,11 @@ export function gatherGeometryBuffers(geometries: readonly unknown[]): ArrayBuff
   for (const geometry of geometries) {
     const { data, userData } = (geometry ?? {}) as Partial<GeometryPayload>
     if (!data) continue
-    for (const entry of [data.index, ...Object.values(data.attributes)]) {
+    for (const entry of [
+      data.index,
+      userData?.tavikFileEdges?.positions,
+      ...Object.values(data.attributes),
+    ]) {
       if (!entry) continue
       // To ask a small array for its buffer takes longer than to copy it.
       if (entry.array.byteLength >= SMALLEST_MOVED_ARRAY) {

@@ -81,8 +81,8 @@ test('of a joined curve only the bent parts are noted, with their true length', 
   const joined = sample(polyCurve(line(), arcCurve(90), corners.toPolylineCurve(), halfCircle), 'balanced')
   expect(joined.points).toHaveLength(2 + 180 + 2 + 360)
   expect(joined.bends).toEqual([
-    ...[1, 180, expect.closeTo(2.5 * Math.PI, 9)],
-    ...[183, 360, expect.closeTo(Math.PI, 9)],
+    ...[1, 180, expect.closeTo(2.5 * Math.PI, 9), 5],
+    ...[183, 360, expect.closeTo(Math.PI, 9), expect.closeTo(1, 9)],
   ])
   for (const straight of [line(), polyline(3000), nurbs(1, 700)])
     expect(sample(straight, 'balanced').bends).toEqual([])

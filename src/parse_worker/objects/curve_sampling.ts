@@ -48,8 +48,8 @@ export function curveToPoints(
   bends?: number[],
 ): PointTuple[] {
   const basePoints = Math.max(2, profile.baseCurvePoints)
-  const bent = (points: PointTuple[], lengthOf: () => number) => {
-    bends?.push(0, points.length - 1, lengthOf())
+  const bent = (points: PointTuple[], lengthOf: () => number, radius = 0) => {
+    bends?.push(0, points.length - 1, lengthOf(), radius)
     return points
   }
   switch (coreClassName(curve)) {
@@ -63,10 +63,10 @@ export function curveToPoints(
       const { angleDegrees, radius } = curve as CoreArcCurve
       const angle = Math.abs(angleDegrees)
       const count = Math.min(profile.arcMaxPoints, Math.max(3, Math.ceil(angle / profile.arcDegrees) + 1))
-      return bent(uniformPoints(curve, count), () => (radius * angle * Math.PI) / 180)
+      return bent(uniformPoints(curve, count), () => (radius * angle * Math.PI) / 180, radius)
     }
     case 'NurbsCurve': {
-      if (curve.degree === 1) return nurbsPolylinePoints(curve as CoreNurbsCurve)
+      if (curve.degree === 1) return cornersOfPolyline(curve)
       const spans = Math.max(2, curve.spanCount || 1)
       const finest = Math.min(profile.nurbsMaxPoints, spans * profile.nurbsPointsPerSpan)
       const count = Math.max(basePoints, finest, spans * fewestPointsPerSpan)
@@ -169,7 +169,7 @@ function polylinePoints(curve: CorePolylineCurve): PointTuple[] {
   return Array.from({ length: curve.pointCount }, (_, index) => curve.point(index))
 }
 
-export function nurbsPolylinePoints(curve: CoreNurbsCurve): PointTuple[] {
+export function cornersOfPolyline(curve: CoreCurve): PointTuple[] {
   return using(curve.tryGetPolyline(), (polyline) =>
     Array.from({ length: polyline?.count ?? 0 }, (_, index) => polyline!.get(index)),
   )
@@ -185,7 +185,8 @@ function polyCurvePoints(
     const own: number[] = []
     const samples = using(curve.segmentCurve(index), (segment) => curveToPoints(segment, profile, own))
     const joint = Math.max(0, points.length - 1)
-    for (let at = 0; at < own.length; at += 3) bends?.push(own[at]! + joint, own[at + 1]!, own[at + 2]!)
+    for (let at = 0; at < own.length; at += 4)
+      bends?.push(own[at]! + joint, own[at + 1]!, own[at + 2]!, own[at + 3]!)
     // Neighbours share their joint point.
     for (let at = index === 0 ? 0 : 1; at < samples.length; at++) points.push(samples[at]!)
   }

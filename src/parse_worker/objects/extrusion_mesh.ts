@@ -10,7 +10,7 @@ import type {
   CorePolyCurve,
   CorePolylineCurve,
 } from '../reading/core_types.ts'
-import { cornersOf, nurbsPolylinePoints } from './curve_sampling.ts'
+import { cornersOf, cornersOfPolyline } from './curve_sampling.ts'
 
 /**
  * The mesh of an extrusion that was saved without one: a wall along every smooth piece of its profile, and the caps. By way
@@ -74,7 +74,7 @@ function smoothPieces(curve: CoreCurve, origin: PointTuple, tolerance: number): 
     }
     default: {
       const isNurbs = coreClassName(curve) === 'NurbsCurve'
-      if (isNurbs && curve.degree === 1) return sides(nurbsPolylinePoints(curve as CoreNurbsCurve))
+      if (isNurbs && curve.degree === 1) return sides(cornersOfPolyline(curve))
       const spans = isNurbs ? spanEnds(curve as CoreNurbsCurve) : curve.domain
       const ends = [spans[0]!, ...(isNurbs ? cornersOf(curve as CoreNurbsCurve) : []), spans.at(-1)!]
       const pointAt = (parameter: number) => relative(curve.pointAt(parameter))

@@ -15,7 +15,7 @@ import {
 } from '../attributes/object_attributes.ts'
 import { exportBrepGeometry } from '../brep/brep_geometry.ts'
 import type { BrepFaceTools } from '../brep/face_tools.ts'
-import type { NakedEdgeBudget } from '../brep/naked_edges.ts'
+import { readExtrusionEdges } from '../brep/file_edges.ts'
 import { restoreSavedCorners } from '../brep/saved_corners.ts'
 import { LOADER_WARNING_PREFIX } from '../messages.ts'
 import { enumName, enumRecord, shortEnumName, using } from '../reading/core_adapter.ts'
@@ -52,7 +52,6 @@ export interface ObjectReading extends Appearance {
   /** Decals show textures of the document; without any, no object has to be asked for them. */
   hasTextures: boolean
   pointCloudDecodeStats: PointCloudStatistics
-  nakedEdgeDecodeBudget: NakedEdgeBudget
   warn(warning: LoadWarning): void
 }
 
@@ -130,7 +129,6 @@ export function extractObjectData(
     objectType,
     brepFaceCount: conversion.brepFaceCount ?? null,
     brepFaceGroups: conversion.brepFaceGroups ?? null,
-    brepNakedEdgeData: conversion.brepNakedEdgeData ?? null,
   }
   const overrides = extractRhinoObjectDisplayModeOverrides(attributes, reading.viewportIds)
   if (overrides.length > 0) record.attributes.displayModeOverrides = overrides
@@ -184,15 +182,23 @@ function convertExtrusion(
   const saved = exportAndRelease(extrusion.getMesh(core.MeshType.Any))
   if (saved.geometry?.data.index) {
     restoreSavedCorners(saved.geometry, () => verticesOf(ownMesh()))
-    return saved
+    return { geometry: withEdges(saved.geometry, extrusion) }
   }
   const geometry = ownMesh()
-  if (geometry) return { geometry }
-  // Its naked edges are never shown, and their budget belongs to the polysurfaces.
-  const nakedEdgeDecodeBudget = { remainingTopologyEdges: 0, remainingCurvePoints: 0 }
+  if (geometry) return { geometry: withEdges(geometry, extrusion) }
   return using(extrusion.toBrep(true), (brep) => ({
-    geometry: brep && convertBrep(brep, { ...reading, nakedEdgeDecodeBudget }, attributes).geometry,
+    geometry: brep && convertBrep(brep, reading, attributes).geometry,
   }))
+}
+
+/** A box has none that bend. */
+const cornersOfBox = 36
+
+function withEdges(geometry: GeometryPayload, extrusion: CoreExtrusion): GeometryPayload {
+  const { data, userData } = geometry
+  if (data.index!.array.length > cornersOfBox)
+    userData!.tavikFileEdges = readExtrusionEdges(extrusion, userData!.tavikBrepRenderOrigin)
+  return geometry
 }
 
 /** In the file's coordinates. */

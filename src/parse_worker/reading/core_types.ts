@@ -234,6 +234,22 @@ export interface CoreCurve extends CoreGeometry {
   pointAt(parameter: number): PointTuple
   /** Of length 1. */
   tangentAt(parameter: number): PointTuple
+  isLinear(): boolean
+  isPolyline(): boolean
+  tryGetPolyline(): CorePolyline | null
+  isArc(): boolean
+  /** Only of a curve that is one. */
+  tryGetArc(): CoreArc | null
+  toNurbsCurve(): CoreNurbsCurve | null
+  /** A new curve: the part between two parameters. */
+  trim(from: number, to: number): CoreCurve | null
+}
+
+export interface CoreArc extends CoreWrapper {
+  readonly radius: number
+  readonly length: number
+  readonly angleDomain: [start: number, end: number]
+  pointAt(angle: number): PointTuple
 }
 
 export interface CorePolylineCurve extends CoreCurve {
@@ -255,7 +271,6 @@ export interface CoreNurbsCurve extends CoreCurve {
   knots(): CoreList<number>
   /** Homogeneous: x·w, y·w, z·w, w. */
   points(): CoreList<[x: number, y: number, z: number, w: number]>
-  tryGetPolyline(): CorePolyline | null
 }
 
 export interface CorePolyline extends CoreWrapper {
@@ -312,6 +327,7 @@ export interface CoreBrepFace extends CoreSurface {
 }
 
 export interface CoreBrepLoop extends CoreWrapper {
+  readonly trimCount: number
   readonly trims: CoreList<CoreBrepTrim>
 }
 

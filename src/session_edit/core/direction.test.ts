@@ -36,10 +36,10 @@ test('separate segments keep their order', () => {
 
 test('the sides of a curve keep their numbers', () => {
   const line = new Line(corner.clone())
-  line.geometry.userData = { tavikCurveBends: [1, 2, 9] }
+  line.geometry.userData = { tavikCurveBends: [1, 2, 9, 4] }
   const turned = new Line(reversedGeometryOf(line)!)
   expect(curveSidesOf(turned)).toEqual([
-    { number: 1, start: 0, count: 3, bend: { start: 0, steps: 2, length: 9 } },
+    { number: 1, start: 0, count: 3, bend: { start: 0, steps: 2, length: 9, radius: 4 } },
     { number: 0, start: 2, count: 2, bend: null },
   ])
   expect(curveSidesOf(new Line(reversedGeometryOf(turned)!))).toEqual(curveSidesOf(line))

@@ -18,7 +18,9 @@ export function createAlignment({ shell, selection, field, edit }: App) {
     const units = selection
       .currentSelectionItems()
       .map(({ roots }) => (roots.every(isMovable) ? roots : roots.filter(isMovable)))
-      .filter((unit) => unit.length > 0)
+      .map((unit) => ({ unit, box: computePreciseBoxAround(unit) }))
+      // A mesh without triangles is nowhere.
+      .filter(({ box }) => !box.isEmpty())
     const distributes = key.startsWith('distribute')
     if (units.length < 2) {
       shell.showToast('对齐至少需要选择 2 个物件，平均分布至少需要 3 个')
@@ -31,16 +33,15 @@ export function createAlignment({ shell, selection, field, edit }: App) {
     const { xAxis, yAxis, sourceLabel } = field.drawingPlane()
     const isSideways = ['align-left', 'align-right', 'distribute-x'].includes(key)
     const axis = new Vector3(...(isSideways ? xAxis : yAxis))
-    const boxes = units.map((unit) => computePreciseBoxAround(unit))
-    const before = captureTransformSnapshot(roots)
-    if (!before.ok || boxes.some((box) => box.isEmpty())) {
+    const before = captureTransformSnapshot(units.flatMap(({ unit }) => unit))
+    if (!before.ok) {
       shell.showToast(notSafe)
       return
     }
     const movesAlong = (direction: Vector3) =>
       alignmentMoves(
         key,
-        boxes.map((box) => extentAlong(box, direction)),
+        units.map(({ box }) => extentAlong(box, direction)),
       )
     const moves = movesAlong(axis)
     if (moves.every(isNone)) {
@@ -51,7 +52,7 @@ export function createAlignment({ shell, selection, field, edit }: App) {
       return
     }
     const distances = new Map<Object3D, number>()
-    units.forEach((unit, index) => {
+    units.forEach(({ unit }, index) => {
       for (const root of unit) distances.set(root, moves[index]!)
     })
     const [delta, way] = [new Matrix4(), new Vector3()]
