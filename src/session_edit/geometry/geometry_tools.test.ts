@@ -195,6 +195,15 @@ test('a group lines up as a whole', () => {
   expect(boxes.map(({ position }) => position.x)).toEqual([10, 20, 20])
 })
 
+test('a mesh without triangles does not keep the others from lining up', () => {
+  const [left, empty, right] = [polysurface(1), polysurface(0), polysurface(1)]
+  right.position.x = 20
+  const { app, select } = openEditedModel(left, empty, right)
+  select(left, empty, right)
+  app.edit.runAdvancedCommand('align-right')
+  expect([left, empty, right].map(({ position }) => position.x)).toEqual([20, 0, 20])
+})
+
 test('the smallest box of flat things comes and goes with its two dimensions', () => {
   const { app, model, select, selectedRoots } = openEditedModel(joinedCurve(2), polysurface(1))
   const marks = () => app.session.field.markupRecords.length
