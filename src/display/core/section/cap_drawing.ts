@@ -35,7 +35,8 @@ export function createCapDrawing({ isSeenThrough }: { isSeenThrough: () => boole
   installLift(surfaceMaterial)
   const outlineMaterial = createEdgeLineMaterial({
     color: new Color(0x20150f),
-    opacity: 0.96,
+    // Its many short lines overlap at their ends.
+    opacity: 1,
     width: 2.35,
     closesCorners: true,
   })
