@@ -312,6 +312,15 @@ test('beside the model a tool gets a free place, but none behind a locked wall',
   expect(taken(0)).toEqual([0, 500, 10])
 })
 
+test('on a line that the tool gives, a corner counts, and not the wall behind the finger', () => {
+  const { app, pointerAt } = createSceneApp(box())
+  const upwards = new Ray(new Vector3(0, -300, 0), new Vector3(0, 0, 1))
+  const taken = (x: number, z: number) =>
+    app.selection.pickToolPoint(pointerAt(x, z), upwards).point?.toArray()
+  expect(taken(20, 30)?.map(Math.round)).toEqual([0, -300, 30])
+  expect(taken(98, 98)).toEqual([100, -100, 100])
+})
+
 test('a panel is moved by its corner, not by a line on the ground far before it, and a line by its end', () => {
   const ground = line([-100, -900, -100], [100, -900, -100])
   const { app, pointerAt } = createSceneApp(box(), ground)

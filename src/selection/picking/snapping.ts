@@ -121,7 +121,9 @@ export function createSnapping(app: App, ray: PickRay) {
 
   function pickToolPoint(pointer: PointerRecord, line?: Ray): ToolPoint | NoToolPoint {
     const snap = evaluateSnap(pointer, 'commit')
-    return snap.ok ? { point: new Vector3(...snap.point), snapped: true, snap } : freePlaceAt(pointer, line)
+    // A finger above a curve that is to grow upwards doesn't mean the wall behind it.
+    const isMeant = snap.ok && (!line || steadyTypes.has(snap.type))
+    return isMeant ? { point: new Vector3(...snap.point), snapped: true, snap } : freePlaceAt(pointer, line)
   }
 
   function describeNoSnap(otherwise: string): string {
