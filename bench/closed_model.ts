@@ -31,13 +31,12 @@ export async function findHeldModels(part: string): Promise<Record<string, strin
     let viewer = await phone.openViewer()
     await viewer.openModel(closed)
     const buttons = await viewer.page.$$eval(
-      'button[data-drawing-tool], button[data-tool], button[data-action]',
+      'button.command, button[data-drawing-tool], button[data-tool], button[data-action]',
       (all) =>
-        all.map((button) =>
-          button.id
-            ? `#${button.id}`
-            : `[data-${button.dataset.drawingTool ? 'drawing-tool' : button.dataset.tool ? 'tool' : 'action'}="${button.dataset.drawingTool ?? button.dataset.tool ?? button.dataset.action}"]`,
-        ),
+        all.map(({ id, dataset }) => {
+          const [name, value] = Object.entries(dataset)[0] ?? []
+          return id ? `#${id}` : `[data-${name?.replace(/[A-Z]/g, '-$&').toLowerCase()}="${value}"]`
+        }),
     )
     const tools = ['nothing', ...new Set(buttons)].filter((tool) => tool.includes(part) && !others.test(tool))
     for (const tool of tools) {

@@ -23,7 +23,7 @@ export function createHiddenReason({ session, loading, edit }: App) {
     const layers = notHiddenAlone.flatMap(loading.layerIndicesOf).toReversed()
     const layer = layers.find((index) => !loading.isLayerVisible(index))
     return layer === undefined
-      ? '当前已单独隐藏，点“选物”中的“显示物件”后可看到'
+      ? '已单独隐藏，点“选物”中的“显示物件”后可看到'
       : `图层“${loading.layerDisplayName(switchedOff(layer))}”已关闭，打开后可看到`
   }
 

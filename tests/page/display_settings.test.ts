@@ -32,9 +32,10 @@ test('a colour field opens the picker, which changes the field only when confirm
   const area = (await page.locator('#colorSvArea').boundingBox())!
   await tap({ x: area.x + 1, y: area.y + area.height / 2 })
   expect(await page.locator('#colorSaturation').inputValue()).toBe('0')
-  await page.fill('#colorHexInput', 'ff7a1a')
-  await page.locator('#colorHexInput').press('Tab')
+  await page.fill('#colorHexInput', 'ff7a1')
+  await page.click('#confirmColorPicker')
   await toastText('请输入 6 位 Hex 颜色')
+  expect(await dialog.isVisible()).toBe(true)
   await page.fill('#colorHexInput', '#FFFFFF')
   await page.click('#confirmColorPicker')
   // White panels would make their white text unreadable.
