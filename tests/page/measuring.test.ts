@@ -109,17 +109,17 @@ test('neighbouring panels show only their numbers; from afar some are dots, and 
   await viewer.toastText('测量完成，共保留 5 个结果')
   expect(await labels(viewer)).toEqual(Array(5).fill('3,000'))
 
-  const pinch = [60, 350].map((x) => ({ from: { x, y: 500 }, to: { x: (x + 820) / 5, y: 500 } }))
+  const pinch = [60, 350].map((x) => ({ from: { x, y: 500 }, to: { x: (x + 1640) / 9, y: 500 } }))
   await viewer.drag(pinch)
   const dots = page.locator('#markupItems .markup-item circle')
   await dots.first().waitFor()
-  const { x, y } = (await dots.first().boundingBox())!
-  await viewer.tap({ x: x + 4, y: y + 4 })
-  await page.locator('#markupItems .is-selected', { hasText: '距离 3,000 mm' }).waitFor()
-
   await page.tap('#fieldButton')
   await page.tap('#shareScreenshot')
   expect(await viewer.toastText('截图已生成')).toMatch(/；\d 个尺寸太挤，只画了圆点，放大后再截图可见数字$/)
+  await page.tap('#closeField')
+  const { x, y } = (await dots.first().boundingBox())!
+  await viewer.tap({ x: x + 4, y: y + 4 })
+  await page.locator('#markupItems .is-selected', { hasText: '距离 3,000 mm' }).waitFor()
   expect(viewer.problems).toEqual([])
   await viewer.close()
 })

@@ -133,7 +133,8 @@ const farthestLead = 4
 export function placeFarther(home: LabelBox, figure: LabelBox, taken: readonly LabelBox[], safe: LabelBox) {
   const [width, height] = [home.right - home.left, home.bottom - home.top]
   const middle = { x: (figure.left + figure.right) / 2, y: (figure.top + figure.bottom) / 2 }
-  const ends = grown(figure, height / 4, height / 4)
+  // The line back may touch what meets the measured line at its ends.
+  const hindrances = taken.filter((other) => !overlap(other, figure))
   for (let steps = 1; steps <= farthestLead; steps++) {
     for (const [across, down] of directions) {
       const left = middle.x - width / 2 + across * (width / 2 + steps * height)
@@ -142,8 +143,7 @@ export function placeFarther(home: LabelBox, figure: LabelBox, taken: readonly L
       const isFree = (box: LabelBox) => !taken.some((other) => overlap(box, other))
       if (!isWithin(place, safe) || overlap(place, figure) || !isFree(place)) continue
       const lead = boxesAlong([middle, nearestInBox(place, middle)], height / 4)
-      // Lines that meet the measured one at its ends are no hindrance.
-      if (lead.every((box) => overlap(box, ends) || isFree(box))) return place
+      if (!lead.some((box) => hindrances.some((other) => overlap(box, other)))) return place
     }
   }
   return null
