@@ -37,7 +37,7 @@ export function seenFlat(points: readonly Point3[], { direction }: FlatLook): Po
   return [first!, ...places].map((place) => place.toArray())
 }
 
-/** With the name of the view that a mark was made in; `text` is empty where it looks as it is. Null for marks of other views. */
+/** With the name of the view that a mark was made in. No line for marks of other views, and where it looks as it is: `textOf` is empty. */
 export function flatLookLine({ details }: MeasurementMark, textOf: (look: FlatLook) => string): string[] {
   const look = details?.['flatLook'] as FlatLook | undefined
   const text = look ? textOf(look) : ''

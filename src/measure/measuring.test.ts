@@ -95,6 +95,10 @@ test('between panels of different depth, the gap that one sees from the front is
   tap(16, 96)
   expect(labels()).toEqual(['距离 1,270 mm\n前视图 762 mm'])
   expect(lastToast()).toMatch('；距离 1,270 mm；两点深浅不同，画面上看是 762 mm')
+  // On no corner, the finger alone decides both.
+  tap(-16, 0)
+  tap(60, 60)
+  expect(labels().at(-1)).toMatch(/^距离 ≈.* mm\n前视图 ≈.* mm$/)
 })
 
 test('from the front, corners count that are level with each other, though others show at the same place', () => {

@@ -21,10 +21,10 @@ export function createAngle(
   { pointTaps, flatLooks }: MeasurementParts,
 ): MeasurementKindRecord {
   /** How wide it looks there; empty where that reads the same. */
-  function angleSeen(points: readonly Point3[], look: FlatLook): string {
+  function angleSeen(points: readonly Point3[], look: FlatLook, approximate = false): string {
     const [angle, seen] = [points, seenFlat(points, look)].map((places) => {
       const { degrees } = measureThreePointAngle(places) ?? {}
-      return degrees === undefined ? '' : formatAngle(degrees)
+      return degrees === undefined ? '' : formatAngle(degrees, approximate)
     })
     return seen === angle ? '' : seen!
   }
@@ -67,7 +67,7 @@ export function createAngle(
     labelAnchor: (points) => measureThreePointAngle(points)?.labelAnchor ?? points[1]!,
     labelLines(points, mark) {
       const angle = measureThreePointAngle(points)
-      const seen = flatLookLine(mark, (look) => angleSeen(points, look))
+      const seen = flatLookLine(mark, (look) => angleSeen(points, look, mark.approximate))
       return [angle ? formatAngle(angle.degrees, mark.approximate) : mark.text, ...seen]
     },
     drawnPaths: (points) => measureThreePointAngle(points)?.paths ?? [[...points]],

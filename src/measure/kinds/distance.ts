@@ -25,12 +25,12 @@ export function createDistance(
     formatLength(distanceBetween(points[0]!, points[1]!), measure.millimetersPerModelUnit(), approximate)
 
   /** How long it looks there; empty where that is as long as it is. */
-  function lengthSeen(points: readonly Point3[], look: FlatLook): string {
+  function lengthSeen(points: readonly Point3[], look: FlatLook, approximate = false): string {
     const unit = measure.millimetersPerModelUnit()
     const [length, seen] = [points, seenFlat(points, look)].map(([start, end]) =>
       distanceBetween(start!, end!),
     )
-    return (length! - seen!) * (unit ?? 1) < leastDifference ? '' : formatLength(seen!, unit)
+    return (length! - seen!) * (unit ?? 1) < leastDifference ? '' : formatLength(seen!, unit, approximate)
   }
 
   return {
@@ -63,7 +63,7 @@ export function createDistance(
     labelLines(points, mark) {
       const { labelPrefix, approximate } = mark
       const name = labelPrefix === prefix ? '' : labelPrefix
-      const seen = flatLookLine(mark, (look) => lengthSeen(points, look))
+      const seen = flatLookLine(mark, (look) => lengthSeen(points, look, approximate))
       return [prefix + name + lengthText(points, approximate), ...seen]
     },
   }
