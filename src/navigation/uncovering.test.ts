@@ -7,6 +7,7 @@ import { normalizeNamedView } from '../base/view/named_view_record.ts'
 import { createNavigation } from './index.ts'
 
 let app: App
+let isWallThere: boolean
 const wall = new Box3(new Vector3(-500, -500, 0), new Vector3(500, -490, 300))
 const chair = new Box3(new Vector3(0, 0, 0), new Vector3(1, 1, 1))
 
@@ -20,6 +21,8 @@ beforeEach(() => {
   app.session.loading.objectRecords = [wall, chair].map((box) => ({ box, object: new Group() })) as never
   Object.assign(app.navigation, createNavigation(app))
   app.loading.isVisibleInModel = () => true
+  app.selection.modelHitsAt = () => (isWallThere ? [{ point: new Vector3(0, -490, 0) }] : []) as never
+  isWallThere = true
   app.shell.runClipRangePass = app.navigation.updateCameraClipRange
   app.navigation.frameViewPreset('front')
 })
@@ -50,8 +53,15 @@ test.each<[string, change: () => void]>([
   expect(target).toEqual(before)
 })
 
+test('where nothing hides what was focused, nothing is left out', () => {
+  isWallThere = false
+  app.navigation.frameCameraToBox(chair)
+  expect(showsWall()).toBe(true)
+})
+
 test('one of the four views shows what was focused in it until it is moved', () => {
   const { front } = app.session.navigation.quadViewCameras
+  app.navigation.quadViewInputElement = () => app.ui.canvas
   const draw = () => app.navigation.resizeQuadViewCamera('front', 200, 300)
   draw()
   expect(showsWall(front)).toBe(true)

@@ -1,9 +1,18 @@
-import { type Box3, OrthographicCamera, Vector3 } from 'three'
-import { boxDepthRange } from '../base/view/camera_math.ts'
+import { type Box3, type Intersection, type Object3D, OrthographicCamera, Vector3 } from 'three'
+import { kindFlags } from '../base/model/object_kinds.ts'
+import { boxDepthRange, halfExtentAlong } from '../base/view/camera_math.ts'
 import type { ViewportKey } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
 import { isSameSight, type Sight, sightOf } from './core/view_sight.ts'
 import type { createSceneBounds } from './scene_bounds.ts'
+
+/** What stands so much before a focused object, as a share of its size, hides nothing of it: a frame, or a handle that moves it. */
+const roomBefore = 0.05
+/** From the middle of it, as shares of half its width and height. */
+const probes = [-0.6, 0, 0.6]
+const leastHidden = 2
+
+const isMesh = (object: Object3D) => kindFlags(object).isMesh === true
 
 /** What a view showed when something in it was uncovered. */
 interface UncoveredSight extends Sight {
@@ -12,11 +21,11 @@ interface UncoveredSight extends Sight {
 
 /**
  * A parallel view has no eye that could stand inside the model: it shows all that is switched on, and its camera steps back as far
- * as that takes. Only what was focused is seen without what stands before its camera, until the view is moved or something is
- * shown, hidden, cut or uncut.
+ * as that takes. Only where something hides what was focused, all that stands before that is left out, until the view is moved or
+ * something is shown, hidden, cut or uncut.
  */
 export function createUncovering(
-  { session }: App,
+  { ui, session, navigation, selection }: App,
   { currentVisibleBounds }: ReturnType<typeof createSceneBounds>,
 ) {
   const state = session.navigation
@@ -25,9 +34,43 @@ export function createUncovering(
   const cameraOf = (view: ViewportKey) =>
     view === 'single' ? state.activeCamera : state.quadViewCameras[view]
 
-  /** To be called when the camera stands where it shows the box: it was focused unless all of the model is in it. */
+  /** To be called when a view was brought to a box. The camera of a covered one comes as close as it takes. */
   function uncoverFocus(view: ViewportKey, box: Box3) {
-    if (!box.containsBox(currentVisibleBounds({ mainOnly: true }))) keepUncovered(view)
+    uncovered.delete(view)
+    const camera = cameraOf(view)
+    const everything = currentVisibleBounds({ withCutAway: true })
+    if (!(camera instanceof OrthographicCamera) || box.containsBox(everything)) return
+    stepOutOfModel(view, everything)
+    const room = roomBefore * box.min.distanceTo(box.max)
+    const front = boxDepthRange(box, camera).nearest - room
+    if (!isCovered(view, box, front)) return
+    camera.position.addScaledVector(camera.getWorldDirection(new Vector3()), front)
+    camera.updateMatrixWorld()
+    keepUncovered(view)
+  }
+
+  /** Looks at nine places, so that a rail or the frame of a window does not count. */
+  function isCovered(view: ViewportKey, box: Box3, front: number): boolean {
+    const camera = cameraOf(view)
+    const area = (
+      view === 'single' ? ui.canvas : navigation.quadViewInputElement(view)
+    )?.getBoundingClientRect()
+    if (!area) return false
+    const [right, upward, toEye] = [new Vector3(), new Vector3(), new Vector3()]
+    camera.matrixWorld.extractBasis(right, upward, toEye)
+    right.multiplyScalar(halfExtentAlong(box, right))
+    upward.multiplyScalar(halfExtentAlong(box, upward))
+    const hidesFocus = ({ point }: Intersection) => point.clone().sub(camera.position).dot(toEye) > -front
+    const places = probes.flatMap((across) => probes.map((up) => [across, up] as const))
+    const hidden = places.filter(([across, up]) => {
+      const place = box.getCenter(new Vector3()).addScaledVector(right, across).addScaledVector(upward, up)
+      const { x, y } = place.project(camera)
+      const clientX = area.left + ((1 + x) / 2) * area.width
+      const clientY = area.top + ((1 - y) / 2) * area.height
+      const quadView = view === 'single' ? '' : view
+      return selection.modelHitsAt({ clientX, clientY, pointerId: 0, quadView }, 0, isMesh).some(hidesFocus)
+    })
+    return hidden.length >= leastHidden
   }
 
   /** Leaves out what stands before the camera now. */
