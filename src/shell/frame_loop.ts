@@ -14,7 +14,7 @@ export function createFrameLoop({ ui, session, shell, loading, display, navigati
   }
 
   function runAnimationFrame(time: number) {
-    if (!letsPageGoFirst()) runFrame(time)
+    if (!session.loading.isInstalling && !letsPageGoFirst()) runFrame(time)
   }
 
   /**

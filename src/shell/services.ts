@@ -81,6 +81,8 @@ export interface ShellServices {
 
   /** Shows one line at the bottom; a new text replaces the old one. 2800 ms when no duration is given. */
   showToast(text: string, durationMs?: number): void
+  /** Runs work on objects; with many of them the text is shown first, and stays until the work is done or says more. */
+  announceWork(text: string, objectCount: number, work: () => void): void
   /** Shows one line under the top bar for at least 1200 ms; an empty text hides it. 4800 ms when not given. */
   showStatusLine(text: string, durationMs?: number): void
   /** A short vibration, where the phone offers one. */

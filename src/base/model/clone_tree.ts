@@ -4,6 +4,8 @@ import { lightCopyOf } from './light_copy.ts'
 export interface CloneTreeOptions {
   /** Children that are left out with all that lies below them. */
   excludeChild?: (child: Object3D) => boolean
+  /** Members of `userData` that the copies do without. */
+  excludeData?: ReadonlySet<string>
   /** Receives the copy of every source node. */
   copies?: Map<Object3D, Object3D>
 }
@@ -12,7 +14,7 @@ export interface CloneTreeOptions {
 export function cloneTree<T extends Object3D>(source: T, options: CloneTreeOptions = {}): T {
   const { excludeChild, copies } = options
   const copy = cloneNode(source)
-  copy.userData = { ...source.userData }
+  copy.userData = dataFor(source, options)
   copies?.set(source, copy)
   for (const child of source.children) {
     if (excludeChild?.(child)) continue
@@ -21,6 +23,12 @@ export function cloneTree<T extends Object3D>(source: T, options: CloneTreeOptio
     if (isTargetOf(source, child)) Object.assign(copy, { target: childCopy })
   }
   return copy
+}
+
+/** An object of which members are deleted afterwards would take several times the memory. */
+function dataFor({ userData }: Object3D, { excludeData }: CloneTreeOptions) {
+  if (!excludeData) return { ...userData }
+  return Object.fromEntries(Object.entries(userData).filter(([member]) => !excludeData.has(member)))
 }
 
 /** The library sends `userData` through JSON, which ruins everything but plain values: it is taken away meanwhile. */

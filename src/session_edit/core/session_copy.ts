@@ -24,11 +24,11 @@ export function createSessionCopy(
   attributesOf: (object: Object3D) => AttributeRecord = (object) => dataOf(object).attributes,
 ): SessionCopy {
   const copies = new Map<Object3D, Object3D>()
-  const copy = cloneTree(source, { copies })
+  const copy = cloneTree(source, { copies, excludeData: displayState })
   const prefix = `__tavik_layer_copy_${copy.uuid}`
   for (const [original, copied] of copies) {
     takeLoadedMaterial(original as Mesh, copied as Mesh)
-    takeOwnRecords(copied, attributesOf(original), prefix, original.uuid)
+    takeOwnRecords(copied, attributesOf(original), prefix, original)
     const data = dataOf(copied)
     const { tavikPlanarLabelProxy: proxy, tavikLabelSource: label } = data
     if (proxy && proxy !== true) data.tavikPlanarLabelProxy = copies.get(proxy) as Mesh
@@ -38,17 +38,18 @@ export function createSessionCopy(
   return { source, parent: placeCopy(source, copy), copy, copies }
 }
 
+const displayState: ReadonlySet<string> = new Set(displayStateKeys)
+
 /** What the original wears belongs to the display mode, to the selection, or to a cut. */
 function takeLoadedMaterial(original: Mesh, copy: Mesh) {
   const { tavikOriginalMaterial, tavikBaseMaterial } = dataOf(original)
   if (copy.material) copy.material = tavikOriginalMaterial ?? tavikBaseMaterial ?? original.material
-  for (const key of displayStateKeys) delete dataOf(copy)[key]
 }
 
-function takeOwnRecords(copy: Object3D, attributes: AttributeRecord, prefix: string, originalId: string) {
+function takeOwnRecords(copy: Object3D, attributes: AttributeRecord, prefix: string, original: Object3D) {
   const data = dataOf(copy)
   data.tavikSessionOnly = true
-  const id = `${prefix}:${attributes?.id || originalId}`
+  const id = `${prefix}:${attributes?.id || original.uuid}`
   if (attributes) {
     const own = { ...attributes, id }
     // Groups are compared as texts.

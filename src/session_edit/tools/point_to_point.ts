@@ -109,7 +109,12 @@ export function createPointToPoint(
     else shell.showToast('物件层级已变化，本次移动已安全取消')
   }
 
-  function copyBy({ plan: { before } }: PointToPoint, way: Matrix4) {
+  function copyBy(tool: PointToPoint, way: Matrix4) {
+    const { size } = session.selection.selectedMembers
+    shell.announceWork('正在复制，请稍候…', size, () => copyTo(tool, way))
+  }
+
+  function copyTo({ plan: { before } }: PointToPoint, way: Matrix4) {
     const count = before.roots.length
     const place = (placed: readonly Object3D[]) => {
       const { ok, reason } = applyPivotDelta(captureTransformSnapshot(placed), new Matrix4(), way)

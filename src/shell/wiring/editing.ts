@@ -11,9 +11,15 @@ export function wireEditingControls(app: App) {
   wireGeometryParameters(app)
 }
 
-function wireHistoryAndCommands({ ui, shell, edit }: App) {
-  ui.undoSessionEdit.addEventListener('click', () => edit.runHistoryStep('undo'))
-  ui.redoSessionEdit.addEventListener('click', () => edit.runHistoryStep('redo'))
+function wireHistoryAndCommands({ ui, session, shell, edit }: App) {
+  // Nobody knows before how much a step changes.
+  const modelSize = () => session.loading.renderableObjects.length
+  ui.undoSessionEdit.addEventListener('click', () =>
+    shell.announceWork('正在撤销，请稍候…', modelSize(), () => edit.runHistoryStep('undo')),
+  )
+  ui.redoSessionEdit.addEventListener('click', () =>
+    shell.announceWork('正在重做，请稍候…', modelSize(), () => edit.runHistoryStep('redo')),
+  )
   ui.restoreDeletedObjects.addEventListener('click', () => {
     shell.closeFloatingMenus()
     edit.restoreSessionDeletedObjects()

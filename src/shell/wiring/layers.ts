@@ -3,7 +3,7 @@ import { wireDialogKeys } from '../dialogs.ts'
 import { onBackdropTap, onClick, onKey } from './listeners.ts'
 
 /** The layer panel, the actions of a layer and the dialog of its edits. The rows are wired by the panel itself. */
-export function wireLayerControls({ ui, shell, loading, edit }: App) {
+export function wireLayerControls({ ui, session, shell, loading, edit }: App) {
   ui.layersButton.addEventListener('click', () => loading.openLayersPanel())
   ui.closeLayers.addEventListener('click', () => shell.closeLayersAndFieldPanels())
   ui.showAllLayers.addEventListener('click', () => loading.setAllLayersVisible(true))
@@ -18,8 +18,13 @@ export function wireLayerControls({ ui, shell, loading, edit }: App) {
 
   const closeSheet = () => loading.closeLayerActionSheet({ restoreFocus: true })
   ui.closeLayerAction.addEventListener('click', closeSheet)
-  ui.moveObjectsToLayerAction.addEventListener('click', () => edit.assignSelectionToLayer(false))
-  ui.copyObjectsToLayerAction.addEventListener('click', () => edit.assignSelectionToLayer(true))
+  const selectedCount = () => session.selection.selectedMembers.size
+  ui.moveObjectsToLayerAction.addEventListener('click', () =>
+    shell.announceWork('正在移动，请稍候…', selectedCount(), () => edit.assignSelectionToLayer(false)),
+  )
+  ui.copyObjectsToLayerAction.addEventListener('click', () =>
+    shell.announceWork('正在复制，请稍候…', selectedCount(), () => edit.assignSelectionToLayer(true)),
+  )
   ui.setCurrentLayerAction.addEventListener('click', () => loading.setSessionCurrentLayer())
   ui.renameLayerAction.addEventListener('click', () => loading.openLayerEditDialog('rename'))
   ui.selectLayerObjectsAction.addEventListener('click', () => loading.selectLayerObjects())
