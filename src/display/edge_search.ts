@@ -1,5 +1,5 @@
 import type { EdgeLines, FineOutline } from '../base/geometry/feature_edges.ts'
-import { finish } from '../base/geometry/mesh_sides.ts'
+import { finish } from '../base/interaction/steps.ts'
 import type { App } from './app.ts'
 
 /** A finger that comes down meanwhile waits for no longer, in milliseconds. */

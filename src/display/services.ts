@@ -53,6 +53,8 @@ export interface DisplayServices {
   renderMainView(): void
   /** Draws the scene with a camera now; `dynamicBounds`: with boxes in place of the model. */
   renderMainFrame(camera: Camera, dynamicBounds?: boolean): void
+  /** Makes ready, with pauses, what takes long in the first frame of a large model. */
+  mergeAhead(): Generator<void, void>
   /** Draws one frame of the four views. */
   renderQuadViews(options?: { interactionActive?: boolean; sceneInteractionActive?: boolean }): void
   /** Draws the scene as if the display mode were another one; call it through `shell.runQuadDisplayModePass`. */

@@ -32,7 +32,11 @@ function startHold({ tier = 'large' } = {}) {
   const edgeTaskTracker = createEdgeTaskTracker()
   edgeTaskTracker.bindOwner(model)
   edgeTaskTracker.begin(model)
-  Object.assign(app.display, { edgeTaskTracker, modelEdgesRequired: () => true })
+  Object.assign(app.display, {
+    edgeTaskTracker,
+    modelEdgesRequired: () => true,
+    mergeAhead: () => [][Symbol.iterator](),
+  })
   Object.assign(app.navigation, { isOrbitIdle: () => true })
 
   const task = createModelLoadTask(

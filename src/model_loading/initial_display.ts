@@ -1,8 +1,9 @@
 import type { Camera, Object3D, PerspectiveCamera, Quaternion, Vector3 } from 'three'
+import { inSlices } from '../base/interaction/steps.ts'
 import type { EdgeTaskSnapshot } from '../display/records.ts'
 import type { App } from './app.ts'
 import { makeLoadCancelledError } from './core/load_errors.ts'
-import { untilCancelled } from './core/load_task.ts'
+import { pause, untilCancelled } from './core/load_task.ts'
 import type { LoadingScreen } from './loading_screen.ts'
 import type { ModelLoadTask } from './records.ts'
 
@@ -129,6 +130,11 @@ export function createInitialDisplay({ session, display, navigation }: App, load
       const completed = await untilCancelled(task, watchEdgePass(started))
       task.throwIfCancelled()
       if (!completed || !isUnchanged(started)) return false
+      await untilCancelled(
+        task,
+        inSlices(display.mergeAhead(), () => pause(0)),
+      )
+      if (!isUnchanged(started)) return false
     } finally {
       hold = null
     }

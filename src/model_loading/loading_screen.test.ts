@@ -13,10 +13,11 @@ function showScreen() {
   const ui = createFakeUi()
   Object.assign(ui.progressBar, { style: {} })
   Object.assign(ui.loadingStages, { children: [] })
-  const screen = createLoadingScreen({ ...createRecordingApp().app, ui })
+  const { app } = createRecordingApp()
+  const screen = createLoadingScreen({ ...app, ui })
   vi.advanceTimersByTime(1000)
   screen.show('正在读取3DM文件', '', { name: 'a.3dm', size: 2048 })
-  return { ui, screen }
+  return { ui, session: app.session, screen }
 }
 
 test('while a file is parsed the bar only rises, and a new stage sets it', () => {
@@ -55,7 +56,7 @@ test('a long parse asks once whether to go on', () => {
 })
 
 test('who chose the wrong file can cancel while it is read and parsed, also after going on, but not with a double tap', () => {
-  const { ui, screen } = showScreen()
+  const { ui, session, screen } = showScreen()
   const mayCancel = () => !ui.cancelModelLoad.classList.contains('hidden')
   expect(mayCancel()).toBe(false)
   vi.advanceTimersByTime(3000)
@@ -66,5 +67,8 @@ test('who chose the wrong file can cancel while it is read and parsed, also afte
   vi.advanceTimersByTime(1000)
   expect(mayCancel()).toBe(true)
   screen.setStage(3, '正在建立现场索引', '', 82, true)
+  expect(mayCancel()).toBe(true)
+  session.loading.isInstalling = true
+  screen.setStage(3, '正在建立现场索引', '', 83, true)
   expect(mayCancel()).toBe(false)
 })

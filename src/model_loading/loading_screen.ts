@@ -1,4 +1,4 @@
-import { isShown, setShown } from '../page/elements/element_state.ts'
+import { setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
 import {
   cancelParseWait,
@@ -97,8 +97,8 @@ export function createLoadingScreen({ ui, session, shell, loading: services }: A
 
     const preparingDisplay = isPreparingDisplay()
     if (state.stage === 2 || preparingDisplay) askWhetherToWait(preparingDisplay)
-    // From stage 3 on it is nearly there, and soon the former model is gone.
-    const mayCancel = state.stage < 3 || isShown(ui.loadingWaitPrompt)
+    // While the former model gives way to the new one, neither is there.
+    const mayCancel = state.stage < 4 && !session.loading.isInstalling
     setShown(ui.cancelModelLoad, mayCancel && seconds >= cancelShownAfterSeconds)
   }
 

@@ -1,5 +1,6 @@
 import type { Object3D, Texture } from 'three'
 import { isForUsers } from '../base/host/host_call.ts'
+import { inSlices } from '../base/interaction/steps.ts'
 import { disposeModelTree } from '../base/model/disposal.ts'
 import { tablesOf } from '../base/model/model_tables.ts'
 import type { DisplayQuality } from '../base/view/settings_record.ts'
@@ -57,6 +58,7 @@ const streamedObjectChunkSize = 2048
 /** The freed memory of a failed parser needs a moment to come back. */
 const retryPauseMs = 450
 const completionShownMs = 320
+const setupProgress = 82
 /** Nobody has read why a file failed when the next one begins sooner. */
 const readingMs = 3000
 /** Every new figure costs the page, which builds the model meanwhile, a new layout. */
@@ -131,7 +133,12 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     // From a buffer this must happen before its bytes move to the parser.
     const viewDisplayModes = await readViewDisplayModes(data, task)
     const model = await parseModel(data, source, task)
-    const facts = sceneSetup.installModel(model, file, viewDisplayModes, secondsSinceStart)
+    const installing = sceneSetup.installModel(model, file, viewDisplayModes, secondsSinceStart)
+    let progress = setupProgress
+    const facts = await inSlices(installing, () => {
+      showSetupStage(++progress)
+      return pause(0)
+    })
     shownAskedAt = source.askedAt
     const { displayCount, leftOut, hiddenBy } = facts
     const displayHint =
@@ -262,7 +269,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     const parsing = parseWithLoader(data, parseQuality(task), task.parserLoader!, {
       streamObjects: true,
       objectChunkSize: streamedObjectChunkSize,
-      onRead: showSetupStage,
+      onRead: () => showSetupStage(),
       lookAhead: display.findEdgesAhead,
       sendTexture(texture) {
         if (task.cancelled) return
@@ -302,9 +309,9 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
   }
 
   /** Setting up the scene holds the page for a while: the screen says so while the last objects are built. */
-  function showSetupStage() {
+  function showSetupStage(progress = setupProgress) {
     journal.stage('建立显示对象与现场索引')
-    loadingScreen.setStage(3, '正在建立现场索引', '计算模型范围、板号信息与图层列表', 82, true)
+    loadingScreen.setStage(3, '正在建立现场索引', '计算模型范围、板号信息与图层列表', progress, true)
   }
 
   // Ending

@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { decodeStatistics } from '../../tests/support/decoded_records.ts'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import { finish } from '../base/interaction/steps.ts'
 import { createForgetModel as createDisplayForgetting } from '../display/forget_model.ts'
 import { createForgetModel as createFieldForgetting } from '../field/forget_model.ts'
 import { createForgetModel as createMeasureForgetting } from '../measure/forget_model.ts'
@@ -63,7 +64,7 @@ function openApp() {
   session.shell.scene.add(former)
   const { installModel } = createSceneSetup(app)
   const noModes = { valid: false, archiveVersion: null, views: [], namedViews: [] }
-  const install = (model: Group) => installModel(model, file, noModes, () => 1)
+  const install = (model: Group) => finish(installModel(model, file, noModes, () => 1))
   return { app, calls, former, install }
 }
 

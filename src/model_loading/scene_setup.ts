@@ -21,33 +21,37 @@ const boundsTreeTriangles = { normal: 4_000_000, large: 2_000_000, extreme: 2_00
 const surfaceTypes: readonly (ObjectType | 'Unknown')[] = ['Brep', 'Extrusion', 'SubD']
 
 /**
- * Replaces the shown model by a parsed one. Everything here runs in one turn and in an order on which every part relies: the
- * index needs the label proxies, the materials need the index, edges and views need the materials and bounds.
+ * Replaces the shown model by a parsed one, in an order on which every part relies: the index needs the label proxies, the materials
+ * need the index, edges and views need the materials and bounds. Between its steps the loading screen goes on; nothing is drawn, and
+ * nobody else touches the model.
  */
 export function createSceneSetup(app: App) {
   const { ui, session, shell, loading, display, navigation, selection, field } = app
   const state = session.loading
 
-  function installModel(
+  function* installModel(
     model: Object3D,
     file: ModelFileDescriptor,
     viewDisplayModes: ViewDisplayModeTable,
     secondsSinceStart: () => number,
-  ): OpenedModelFacts {
+  ): Generator<void, OpenedModelFacts> {
     try {
       loading.unloadCurrentModel()
     } catch (error) {
       disposeModelTree(model)
       throw error
     }
+    state.isInstalling = true
     try {
       enterModel(model, file, viewDisplayModes)
-      const facts = shell.withPassCache(() => {
-        const found = indexModel(model, file)
-        dressModel()
-        frameModel()
-        return { ...found, ...countShown() }
-      })
+      yield
+      const found = shell.withPassCache(() => indexModel(model, file))
+      yield
+      for (const step of [wearAppearance, arrangeLayers, frameModel]) {
+        shell.withPassCache(step)
+        yield
+      }
+      const facts = { ...found, ...shell.withPassCache(countShown) }
       field.loadSiteIssues()
       showModelPage(file, facts, secondsSinceStart())
       return facts
@@ -55,6 +59,8 @@ export function createSceneSetup(app: App) {
       // Half a model cannot be used: better none.
       loading.unloadCurrentModel()
       throw error
+    } finally {
+      state.isInstalling = false
     }
   }
 
@@ -131,16 +137,19 @@ export function createSceneSetup(app: App) {
     return !annotationsEnabled && shown.every(loading.isAnnotationObject) ? 'annotations' : null
   }
 
-  function dressModel() {
+  function wearAppearance() {
     const settings = session.shell.displaySettings
     if (settings.followFileAppearance) display.takeFileAppearance()
     else shell.wearAppearance()
     shell.syncSettingsControls()
     shell.runDisplayModePass({ refreshHighlights: false })
+  }
+
+  function arrangeLayers() {
     shell.runLayerTreePass()
     navigation.updateSceneBounds()
     field.scheduleSearchIndexBuild()
-    display.setModelEdgesEnabled(settings.modelEdgesEnabled === true)
+    display.setModelEdgesEnabled(session.shell.displaySettings.modelEdgesEnabled === true)
   }
 
   function frameModel() {

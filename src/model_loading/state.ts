@@ -25,6 +25,8 @@ export interface ModelLoadingState {
   openFileInfo: OpenFileInfo | null
   /** The load in progress. */
   activeModelLoad: ModelLoadTask | null
+  /** The model that comes is not complete yet: nobody may draw it, or ask what it holds. */
+  isInstalling: boolean
   modelPerformancePolicy: ModelPerformanceProfile
   loadingProgress: LoadingProgress
 
@@ -87,6 +89,7 @@ export function createModelLoadingState(): ModelLoadingState {
     currentModel: null,
     openFileInfo: null,
     activeModelLoad: null,
+    isInstalling: false,
     modelPerformancePolicy: buildModelPerformanceProfile(),
     loadingProgress: {
       startedAt: 0,

@@ -145,16 +145,27 @@ function withoutStrays(boxes: readonly Box3[]): readonly Box3[] {
   if (boxes.some((box) => diagonalOf(box) > reach)) return boxes
   // One of these is no stray.
   for (const { min: place } of boxes.slice(0, fewStrays + 1)) {
+    let strays = 0
+    for (const box of boxes) if (box.distanceToPoint(place) > reach && ++strays > fewStrays) break
+    if (strays > fewStrays || 2 * strays >= boxes.length) continue
     const others = boxes.filter((box) => box.distanceToPoint(place) <= reach)
-    const strays = boxes.length - others.length
-    if (strays <= fewStrays && strays < others.length && diagonalOf(unionOf(others)) <= reach) return others
+    if (diagonalOf(unionOf(others)) <= reach) return others
   }
   return boxes
 }
 
 function unionOf(boxes: Iterable<Box3>): Box3 {
   const union = new Box3()
-  for (const box of boxes) union.union(box)
+  const { min, max } = union
+  // Hundreds of thousands at a time.
+  for (const { min: low, max: high } of boxes) {
+    if (low.x < min.x) min.x = low.x
+    if (low.y < min.y) min.y = low.y
+    if (low.z < min.z) min.z = low.z
+    if (high.x > max.x) max.x = high.x
+    if (high.y > max.y) max.y = high.y
+    if (high.z > max.z) max.z = high.z
+  }
   return union
 }
 

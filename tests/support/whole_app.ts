@@ -9,6 +9,7 @@ import {
 } from 'three'
 import { vi } from 'vitest'
 import { createApp } from '../../src/app.ts'
+import { finish } from '../../src/base/interaction/steps.ts'
 import { LabelMaker } from '../../src/model_loading/loader/label_sprites.ts'
 import { createSceneSetup } from '../../src/model_loading/scene_setup.ts'
 import { fakeElement } from './fake_elements.ts'
@@ -125,12 +126,8 @@ export function createWholeApp(
   function openModel(layers: readonly object[], ...objects: Object3D[]) {
     const model = new Group().add(...objects)
     model.userData = { layers: structuredClone(layers), decodeStats: {}, warnings: [] }
-    installModel(
-      model,
-      { name: 'a.3dm', size: isLarge ? 60e6 : 1 } as never,
-      { valid: false } as never,
-      () => 0,
-    )
+    const file = { name: 'a.3dm', size: isLarge ? 60e6 : 1 } as never
+    finish(installModel(model, file, { valid: false } as never, () => 0))
     return model
   }
   return { app, toasts, openModel }

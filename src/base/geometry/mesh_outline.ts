@@ -1,9 +1,9 @@
 import type { BufferGeometry } from 'three'
+import { finish } from '../interaction/steps.ts'
 import { type EdgeLines, normalScale } from './feature_edges.ts'
 import {
   drawnDiagonal,
   drawnTriangles,
-  finish,
   type MeshSide,
   type MeshSides,
   searchMeshSides,

@@ -1,4 +1,5 @@
 import type { BufferAttribute, BufferGeometry, InterleavedBufferAttribute } from 'three'
+import { finish } from '../interaction/steps.ts'
 import { drawnRange, vertexAt } from '../model/drawn_geometry.ts'
 import { createVertexWeld } from './vertex_weld.ts'
 
@@ -73,13 +74,6 @@ export function drawnDiagonal(geometry: BufferGeometry, { start, end }: Triangle
 
 /** After so many triangles or sides, a search in steps gives the page time for other things: a millisecond or two. */
 export const sidesPerStep = 2048
-
-/** What a search finds that somebody waits for. */
-export function finish<T>(search: Generator<void, T>): T {
-  let step = search.next()
-  while (!step.done) step = search.next()
-  return step.value
-}
 
 export const collectMeshSides = (...of: Parameters<typeof searchMeshSides>) => finish(searchMeshSides(...of))
 

@@ -11,7 +11,7 @@ import { describe, expect, test, vi } from 'vitest'
 import type { EdgeLines } from '../../base/geometry/feature_edges.ts'
 import { edgesOf, findEdges } from '../../base/geometry/known_edges.ts'
 import { buildMeshOutline } from '../../base/geometry/mesh_outline.ts'
-import { finish } from '../../base/geometry/mesh_sides.ts'
+import { finish } from '../../base/interaction/steps.ts'
 import type { EdgeLineMaterial } from './edge_line_material.ts'
 import { makeEdgeLineObject } from './edge_line_table.ts'
 

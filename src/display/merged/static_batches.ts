@@ -1,4 +1,5 @@
 import { Group, type Material, type Object3D } from 'three'
+import { finish } from '../../base/interaction/steps.ts'
 import { dataOf } from '../../base/model/object_data.ts'
 import { isAnnotationType } from '../../base/model/object_types.ts'
 import type { App } from '../app.ts'
@@ -13,6 +14,9 @@ import type { EdgeOverlays } from '../edge_overlays.ts'
  * another material in between; where they are few, each is drawn in its turn.
  */
 const mostSingleSeeThrough = 300
+
+/** With all their parts they are looked through in some milliseconds. */
+const childrenPerStep = 1000
 
 /**
  * Draws the model in a few large pieces instead of object by object: a façade of 20,000 panels would take as many calls to
@@ -50,13 +54,16 @@ export function createStaticBatches(
   let followedStep = 0
   /** The dragged objects that have merged ones of their own. */
   let followed: readonly Object3D[] | null = null
+  /** The merging that goes on ahead of the next frame. */
+  let ahead: { merging: Generator<void, void>; model: Object3D; revision: number } | null = null
 
   function drawWithBatches(draw: () => void) {
+    finishAhead()
     const model = session.loading.currentModel
     if (model !== preparedModel) disposeStaticBatches()
     if (!model) return draw()
     if (state.renderRevision !== preparedRevision) {
-      if (preparedRevision < state.restyledSince || !restyleChanged()) prepare(model)
+      if (preparedRevision < state.restyledSince || !restyleChanged()) finish(prepare(model))
     } else if (followedStep !== state.dragStep) followDraggedObjects()
     if (state.renderRevision !== preparedRevision || state.labelStep !== preparedLabelStep) placeTexts()
     preparedModel = model
@@ -74,16 +81,46 @@ export function createStaticBatches(
     }
   }
 
-  function prepare(model: Object3D) {
+  /** What the next frame needs takes long for a large model that comes anew: here it is made with pauses. */
+  function* mergeAhead() {
+    const model = session.loading.currentModel
+    if (!model) return
+    if (model !== preparedModel) disposeStaticBatches()
+    const own = { merging: prepare(model), model, revision: state.renderRevision }
+    ahead = own
+    while (ahead === own && !own.merging.next().done) yield
+    if (ahead === own) finishAhead()
+  }
+
+  function finishAhead() {
+    if (!ahead) return
+    finish(ahead.merging)
+    preparedModel = ahead.model
+    preparedRevision = ahead.revision
+    preparedLabelStep = -1
+    ahead = null
+  }
+
+  function* prepare(model: Object3D): Generator<void, void> {
     model.updateMatrixWorld()
     seeThrough = showsFewSeeThrough() ? singles : objects
     trimmed = []
     labels = []
     followed = null
-    shell.withPassCache(() => {
-      if (model.visible) trimChildren(model)
-    })
-    for (const set of modelSets) set.endRound()
+    yield
+    if (model.visible) yield* trimModel(model)
+    for (const set of modelSets) yield* set.endRoundInSteps()
+  }
+
+  function* trimModel(model: Object3D) {
+    const { children } = model
+    const rest: Object3D[] = []
+    for (let at = 0; at < children.length; at += childrenPerStep) {
+      const some = children.slice(at, at + childrenPerStep)
+      shell.withPassCache(() => rest.push(...some.filter(isDrawnItself)))
+      yield
+    }
+    if (rest.length < children.length) trimmed.push({ parent: model, children, rest })
   }
 
   /** Looks only at what was selected or let go; false when that is not enough. */
@@ -143,12 +180,13 @@ export function createStaticBatches(
   /** True when none of the children is left to be drawn as it is. */
   function trimChildren(parent: Object3D): boolean {
     const { children } = parent
-    const rest = children.filter((child) =>
-      isAnnotation(child) ? !isAnnotationMerged(child) : child.visible && !isDrawnMerged(child),
-    )
+    const rest = children.filter(isDrawnItself)
     if (rest.length < children.length) trimmed.push({ parent, children, rest })
     return rest.length === 0
   }
+
+  const isDrawnItself = (child: Object3D) =>
+    isAnnotation(child) ? !isAnnotationMerged(child) : child.visible && !isDrawnMerged(child)
 
   /** Whether the parts of an annotation show now says nothing: the camera may need them before the model changes again. */
   function isAnnotationMerged(object: Object3D): boolean {
@@ -174,6 +212,7 @@ export function createStaticBatches(
   }
 
   function disposeStaticBatches() {
+    ahead = null
     for (const set of sets) set.dispose()
     trimmed = []
     labels = []
@@ -183,6 +222,7 @@ export function createStaticBatches(
 
   return {
     drawWithBatches,
+    mergeAhead,
     disposeStaticBatches,
   }
 }

@@ -31,6 +31,7 @@ export function createViewBatches({ session }: App, create: () => StaticBatches)
 
   return {
     drawWithBatches,
+    mergeAhead: ofSettings.mergeAhead,
     disposeOtherModes,
     disposeStaticBatches() {
       ofSettings.disposeStaticBatches()

@@ -238,7 +238,7 @@ export class BlockInstances {
 }
 
 /** What the document's tables say about the looks of its objects. */
-interface Looks {
+export interface Looks {
   readonly layers: readonly LayerRecord[]
   readonly materials: Pick<DocumentMaterials, 'dress'>
 }

@@ -1,17 +1,15 @@
 import { Group, type Mesh, type Object3D } from 'three'
+import { inSlices } from '../../base/interaction/steps.ts'
 import type { DecodedDocument, LoadWarning } from '../../base/model/decoded_document.ts'
 import type { DecodedObjectRecord } from '../../base/model/decoded_objects.ts'
 import { putTables } from '../../base/model/model_tables.ts'
 import { isPlainMesh } from '../../base/model/object_data.ts'
 import type { SharedMaterials } from '../core/shared_materials.ts'
-import { BlockInstances } from './block_instances.ts'
+import { BlockInstances, type Looks } from './block_instances.ts'
 import { fixScreenLabelScales, type LabelMaker } from './label_sprites.ts'
 import { areaLightsReady } from './light_objects.ts'
 import { DocumentMaterials } from './materials.ts'
 import { buildSceneObject, fileAttributesOf } from './scene_objects.ts'
-
-/** Longest stretch for which the build keeps the page from drawing and answering touches. */
-const SLICE_MS = 40
 
 /**
  * Builds a model's root in two steps. Records become scene objects as they arrive, while the worker is still reading. The
@@ -45,7 +43,7 @@ export class SceneBuilder {
    */
   convertRecords(rest: () => Promise<void>): Promise<void> {
     // After a failure the promise stays, and whoever asks next learns of it.
-    this.conversion ??= inSlices(this.takeRecords(), rest, (record) => this.convert(record)).then(() => {
+    this.conversion ??= inSlices(this.convertAll(), rest).then(() => {
       this.conversion = null
     })
     return this.conversion
@@ -65,11 +63,7 @@ export class SceneBuilder {
     // It never moves; else the library would take it for moved at each look, and all objects with it.
     root.matrixAutoUpdate = false
     const materials = new DocumentMaterials(document, sharedMaterials, warnings)
-    await inSlices(this.objects, rest, (object) => {
-      materials.dress(object)
-      object.visible = layers[fileAttributesOf(object).layerIndex]?.visible !== false
-      if (!blocks.keepMember(object)) root.add(object)
-    })
+    await inSlices(this.dressObjects(root, { layers, materials }), rest)
     await inSlices(blocks.placeBlocks(root, { layers, materials }), rest)
     await inSlices(this.labels.sendLabels(), rest)
     await Promise.all([materials.picturesArrived(), areaLightsReady()])
@@ -88,12 +82,21 @@ export class SceneBuilder {
     return root
   }
 
-  /** Drops each record from the list as it gives it, so that its memory can go. */
-  private *takeRecords() {
+  private *dressObjects(root: Group, { layers, materials }: Looks) {
+    for (const object of this.objects) {
+      materials.dress(object)
+      object.visible = layers[fileAttributesOf(object).layerIndex]?.visible !== false
+      if (!this.blocks.keepMember(object)) root.add(object)
+      yield
+    }
+  }
+
+  /** Drops each record from the list before it converts it, so that its memory can go. */
+  private *convertAll() {
     while (this.convertedCount < this.records.length) {
       const record = this.records[this.convertedCount]!
       this.records[this.convertedCount++] = null
-      yield record
+      yield this.convert(record)
     }
   }
 
@@ -110,15 +113,5 @@ export class SceneBuilder {
         this.lookAhead(object)
       }
     }
-  }
-}
-
-async function inSlices<T>(items: Iterable<T>, rest: () => Promise<void>, work?: (item: T) => void) {
-  let end = performance.now() + SLICE_MS
-  for (const item of items) {
-    work?.(item)
-    if (performance.now() < end) continue
-    await rest()
-    end = performance.now() + SLICE_MS
   }
 }

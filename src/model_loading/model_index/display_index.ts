@@ -227,7 +227,11 @@ function replaced<Item>(
   const kept: Item[] = []
   for (const item of list) {
     const object = objectOf(item)
-    const next = outdated.has(object) ? left.get(object) : item
+    if (!outdated.has(object)) {
+      kept.push(item)
+      continue
+    }
+    const next = left.get(object)
     if (next !== undefined) kept.push(next)
     left.delete(object)
   }

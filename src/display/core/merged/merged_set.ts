@@ -1,4 +1,5 @@
 import { type BufferGeometry, Group, Matrix4, type Mesh, type Object3D, Vector3 } from 'three'
+import { finish } from '../../../base/interaction/steps.ts'
 import { createMatrixCopies } from '../matrix_copies.ts'
 import { type Bin, createBins } from './bins.ts'
 
@@ -96,6 +97,8 @@ export interface MergedSet<Source extends Object3D> {
   add(source: Source): boolean
   /** Drops what was not named and brings the merged objects up to date. */
   endRound(): void
+  /** The same, with a pause after each merged object. */
+  endRoundInSteps(): Generator<void, void>
   /** Opens the last round again: what it named counts as named, but for what is taken back. */
   reopenRound(): void
   takeBack(source: Source): void
@@ -269,7 +272,7 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
     materialChanges.clear()
   }
 
-  function endRound() {
+  function* endRoundInSteps() {
     settleMoves()
     changeMaterials()
     const absent = takenBack ?? [...entries.values()].filter((entry) => entry.round !== round)
@@ -283,7 +286,7 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
     }
     takenBack = null
     round++
-    rebuildChanged()
+    yield* rebuildChanged()
   }
 
   function takeBack(source: Source) {
@@ -318,7 +321,7 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
       if (!whole.has(bin) && add(source, 'moving ')) entries.get(source)!.round = lastNamed
     }
     settleMoves()
-    rebuildChanged()
+    finish(rebuildChanged())
     const toPivot = pivot.clone().invert()
     for (const bin of new Set(own.map(({ source }) => entries.get(source)!.bin))) {
       const { drawable } = pieces.get(bin)!
@@ -334,10 +337,11 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
       placeDrawable(drawable, goal.multiplyMatrices(pivot, inPivot))
   }
 
-  function rebuildChanged() {
+  function* rebuildChanged() {
     for (const bin of bins.takeChanged()) {
       removeDrawable(bin)
       if (bin.items.size > 0) addDrawable(bin)
+      yield
     }
   }
 
@@ -372,7 +376,8 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
   return {
     group,
     add: (source) => add(source),
-    endRound,
+    endRound: () => finish(endRoundInSteps()),
+    endRoundInSteps,
     reopenRound() {
       round--
       takenBack = []
