@@ -112,7 +112,12 @@ test('what was drawn over one of the four views points at the same place when it
   app.navigation.maximizeQuadView('front')
   const placeAndView = (camera: Camera) => [{ ...placeIn(camera), drawnIn: showsAsMuchAs(camera) }]
   expect(app.session.field.markupRecords).toMatchObject(placeAndView(state.activeCamera))
+  // The phone is turned while it is.
+  const { clientWidth: width, clientHeight: height } = app.ui.viewport
+  Object.assign(app.ui.viewport, { clientWidth: height, clientHeight: width })
+  app.field.moveMarkupsWithView(width / height, height / width)
   app.field.returnEnlargedMarkups()
+  Object.assign(app.ui.viewport, { clientWidth: width, clientHeight: height })
   expect(app.session.field.markupRecords).toMatchObject(placeAndView(state.quadViewCameras.front))
   app.navigation.applyViewPreset('top')
   app.navigation.applyNamedView(saved)

@@ -25,8 +25,11 @@ export interface MarkupRecord {
   /** Size of the arrow head, 1 to 5. */
   arrowSizeLevel?: number
   screenQuadView?: string
-  /** Drawn over one of the four views, with this width by height, and seen in the single view while that shows the same side. */
-  enlarged?: { readonly view: string; readonly aspect: number }
+  /**
+   * Drawn over one of the four views, with this width by height, and seen in the single view while that shows the same side.
+   * `shownAspect`: of the single view when it took the place of the four.
+   */
+  enlarged?: { readonly view: string; readonly aspect: number; readonly shownAspect: number }
   /** Of what is fixed on the screen: the component that it was drawn for, and leaves the screen with. */
   component?: MarkedComponent
   /**

@@ -72,8 +72,9 @@ export function createMarkupList({ ui, session, navigation, field }: App) {
     keepStored(() => {
       fitMarkups(markups, cellAspect)
       for (const markup of markups) {
-        markup.enlarged = { view, aspect: cellAspect }
-        if (markup.drawnIn) markup.drawnIn = enlargeView(markup.drawnIn, navigation.viewportAspect())
+        const shownAspect = navigation.viewportAspect()
+        markup.enlarged = { view, aspect: cellAspect, shownAspect }
+        if (markup.drawnIn) markup.drawnIn = enlargeView(markup.drawnIn, shownAspect)
       }
     })
   }
@@ -83,8 +84,11 @@ export function createMarkupList({ ui, session, navigation, field }: App) {
       for (const markup of state.markupRecords) {
         const { enlarged, drawnIn } = markup
         if (!enlarged) continue
-        Object.assign(markup, unfitFromShape(markup, enlarged.aspect, navigation.viewportAspect()))
-        if (drawnIn) markup.drawnIn = returnView(drawnIn, enlarged.aspect)
+        const { aspect, shownAspect } = enlarged
+        // The phone may have been turned since.
+        const shown = moveWithView(markup, navigation.viewportAspect(), shownAspect)
+        Object.assign(markup, unfitFromShape(shown, aspect, shownAspect))
+        if (drawnIn) markup.drawnIn = returnView(reshapeView(drawnIn, shownAspect), aspect)
         markup.screenQuadView = enlarged.view
         delete markup.enlarged
       }
