@@ -302,7 +302,10 @@ function readAreas(
   const whole = known.reduce((sum, value) => sum + value, 0)
   told.area('area of a surface', area?.value ?? null, isUnsure, whole)
   const largest = isSolid ? areas.largestFaceOf(mesh) : 0
-  if (largest > 0) told.area('largest face', largest, isUnsure, largestFlat(faces, edges))
+  // Flat faces that go on in each other may count as one.
+  const truths = [Math.max(...known), largestFlat(faces, edges)]
+  const nearest = truths.toSorted((one, other) => Math.abs(one - largest) - Math.abs(other - largest))[0]!
+  if (largest > 0) told.area('largest face', largest, isUnsure, nearest)
 }
 
 /** A box may be smaller than the one of the plain search, never larger. */

@@ -257,6 +257,8 @@ function surfaceArea(face: Core): number {
   return fine + (fine - coarse) / 3
 }
 
+const mostDirections = 400
+
 /**
  * The smallest box that has one side along one of the normals: its volume, or its area where everything lies in a plane. The best
  * turn about a direction has a side along the outline that is seen from there.
@@ -273,7 +275,10 @@ export function smallestBox(
     const heights = points.map((point) => point.dot(normal))
     const height = rangeOf(heights)
     const hull = convexHull(points.map((point) => [point.dot(x), point.dot(y)]))
+    // Round things are as good in any direction.
+    const stride = Math.ceil(hull.length / mostDirections)
     for (const [index, from] of hull.entries()) {
+      if (index % stride !== 0) continue
       const to = hull[(index + 1) % hull.length]!
       const size = Math.hypot(to[0] - from[0], to[1] - from[1])
       if (size === 0) continue

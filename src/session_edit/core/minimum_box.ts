@@ -1,10 +1,12 @@
 import { Box3, Matrix4, type Mesh, type Object3D, Vector3 } from 'three'
+import { bendAt } from '../../base/geometry/bends.ts'
 import { boxCorners, boxEdges } from '../../base/geometry/box_corners.ts'
 import { isFlatBetween } from '../../base/geometry/mesh_faces.ts'
 import { basisFromAxes, type PlaneBasis } from '../../base/geometry/plane_basis.ts'
 import type { Point3 } from '../../base/geometry/points.ts'
 import { storedPrecision } from '../../base/geometry/stored_precision.ts'
-import { drawnRange, vertexAt, worldVertex } from '../../base/model/drawn_geometry.ts'
+import { bendsOf } from '../../base/model/curve_sides.ts'
+import { drawnRange, readLineWorldPoints, vertexAt, worldVertex } from '../../base/model/drawn_geometry.ts'
 import { dataOf, isOverlay } from '../../base/model/object_data.ts'
 import { computePreciseBoxAround } from '../../base/model/precise_bounds.ts'
 import { principalAxes } from './principal_axes.ts'
@@ -260,14 +262,34 @@ const lyingAlong = Math.cos(Math.PI / 360)
 
 /** As a part of the box. */
 const atSide = 1e-4
+/** As a part of that: what bends no farther beyond the steps of a curve changes no digit. */
+const mostBulge = 0.05
 
 /** The axes of the box at whose ends a round surface touches it with a corner of a facet. */
 function axesBentBeyond({ frame, box }: RatedBox, drawn: readonly Mesh[]): Set<'x' | 'y' | 'z'> {
   const found = new Set<'x' | 'y' | 'z'>()
   const [place, normal] = [new Vector3(), new Vector3()]
   const reach = atSide * box.min.distanceTo(box.max)
+  const touch = (point: Vector3, isBeyond: (axis: Vector3) => boolean) => {
+    for (const axis of ['x', 'y', 'z'] as const) {
+      const along = point.dot(frame[axis])
+      const isAtSide = along < box.min[axis] + reach || along > box.max[axis] - reach
+      if (isAtSide && isBeyond(frame[axis])) found.add(axis)
+    }
+  }
   for (const mesh of drawn) {
     const { geometry, matrixWorld } = mesh
+    if ('isLine' in mesh && !('isLineSegments' in mesh)) {
+      const points = readLineWorldPoints(mesh as never)
+      for (const { start, steps } of bendsOf(mesh as never)) {
+        for (let at = start + 1; at < start + steps; at++) {
+          const [before, point, after] = [points[at - 1]!, points[at]!, points[at + 1]!]
+          const bulge = (bendAt(before, point, after) * before.distanceTo(point)) / 8
+          if (bulge > mostBulge * reach) touch(point, () => true)
+        }
+      }
+      continue
+    }
     const normals = geometry.getAttribute('normal')
     // A mesh is what it is drawn as.
     if (!mesh.isMesh || !normals || dataOf(mesh).objectType === 'Mesh') continue
@@ -277,12 +299,10 @@ function axesBentBeyond({ frame, box }: RatedBox, drawn: readonly Mesh[]): Set<'
       for (const corner of [at, at + 1, at + 2]) {
         pointAt(mesh, corner, place)
         normal.fromBufferAttribute(normals, vertexAt(geometry, corner)).transformDirection(matrixWorld)
-        for (const axis of ['x', 'y', 'z'] as const) {
-          const along = place.dot(frame[axis])
-          const isAtSide = along < box.min[axis] + reach || along > box.max[axis] - reach
-          const cosine = Math.abs(normal.dot(frame[axis]))
-          if (isAtSide && cosine > turnedAway && cosine < lyingAlong) found.add(axis)
-        }
+        touch(place, (axis) => {
+          const cosine = Math.abs(normal.dot(axis))
+          return cosine > turnedAway && cosine < lyingAlong
+        })
       }
     }
   }
