@@ -158,6 +158,7 @@ export function createSceneSetup(app: App) {
       const box = mainOnly ? navigation.currentVisibleBounds({ mainOnly }) : null
       navigation.frameViewPreset('iso', box?.isEmpty() === false ? box : session.navigation.modelBounds)
     }
+    navigation.awaitRoom()
     loading.scheduleAnnotationLodUpdate(true)
   }
 

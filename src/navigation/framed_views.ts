@@ -7,7 +7,8 @@ import type { Uncovering } from './uncovering.ts'
 interface Framing {
   readonly sight: Sight
   readonly show: () => void
-  readonly besidePanel: boolean
+  /** It takes the middle of the view once the panel closes. */
+  readonly awaitsRoom: boolean
 }
 
 /**
@@ -29,7 +30,13 @@ export function createFramedViews({ ui, session }: App, { isFocusUncovered, cove
 
   /** `show` brings the view to the same again. */
   function noteFraming(view: ViewportKey, show: () => void) {
-    framings.set(view, { sight: sightIn(view), show, besidePanel: isPanelOpen() })
+    framings.set(view, { sight: sightIn(view), show, awaitsRoom: false })
+  }
+
+  /** What is looked for in a panel stays where it was found: marks on the screen may point there. An opened model goes to the middle. */
+  function awaitRoom() {
+    const framing = framings.get('single')
+    if (framing) framings.set('single', { ...framing, awaitsRoom: isPanelOpen() })
   }
 
   const framingOf = (view: ViewportKey) => framings.get(view)
@@ -52,9 +59,10 @@ export function createFramedViews({ ui, session }: App, { isFocusUncovered, cove
     state.workingBounds.copy(scale)
     if (!wasUncovered) coverFocus(view)
     noteFraming(view, show)
+    if (view === 'single') awaitRoom()
   }
 
-  return { noteFraming, framingOf, isAsFramed, fitAgain, isPanelOpen }
+  return { noteFraming, awaitRoom, framingOf, isAsFramed, fitAgain, isPanelOpen }
 }
 
 export type FramedViews = ReturnType<typeof createFramedViews>

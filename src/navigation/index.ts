@@ -50,6 +50,7 @@ export function createNavigation(app: App): NavigationServices {
     ...createZoomHold(app),
     ...sceneBounds,
     ...uncovering,
+    awaitRoom: framedViews.awaitRoom,
     ...freeView,
     ...createFraming(app, mainView, sceneBounds, freeView, uncovering, framedViews),
     ...createSightKeeping(app, sceneBounds),

@@ -95,6 +95,8 @@ export interface NavigationServices {
   /** Shows what the single view shows of the model beside the panel that has just been opened, until the room is taken back. */
   makeRoomForPanel(): void
   takeRoomBack(): void
+  /** What the single view was just brought to takes its middle once the open panel closes. */
+  awaitRoom(): void
 
   // Double tap and focus
 

@@ -85,7 +85,7 @@ export function createViewSliding(
     if (isPanelOpen()) return
     endRetreat()
     if (session.navigation.quadViewActive || !session.loading.currentModel) return
-    if (framingOf('single')?.besidePanel && isAsFramed('single')) fitAgain('single')
+    if (framingOf('single')?.awaitsRoom && isAsFramed('single')) fitAgain('single')
   }
 
   function endRetreat() {
