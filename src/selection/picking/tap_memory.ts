@@ -1,8 +1,8 @@
 import type { Vector3 } from 'three'
 import type { Point3 } from '../../base/geometry/points.ts'
 import type { RunningTool } from '../../base/interaction/running_tool.ts'
-import { keptWithModel } from '../../base/model/kept_with_model.ts'
 import type { App } from '../app.ts'
+import { keptWithModel } from '../core/kept_with_model.ts'
 
 interface KeptTap<Meaning> {
   readonly point: Vector3 | Point3
