@@ -12,6 +12,8 @@ const boardLayer = /板号|编号|panel|board|textdot/i
 
 /** Up to this share of the model's diagonal a text stands for the component beside it. */
 export const nearShare = 0.05
+/** The outline of a panel has its own number and those of the axes beside it. So many different ones stand in the frame of a plan. */
+const fewestInFrame = 6
 /** In shares of the diagonal: components whose distances differ by less are equally near. */
 const sameDistanceShare = 1e-5
 
@@ -100,10 +102,10 @@ export function* matchBoardLabels(
 
 /** A plan whose lines are one group, or lie in one frame, is no panel with a hundred numbers. */
 function isDrawing({ objects }: FieldComponentRecord, found: readonly PlacedLabel[]): boolean {
-  const [first] = found
-  return (
-    found.some(({ label }) => label.boardNumber !== first!.label.boardNumber) && !objects.some(isPlainMesh)
-  )
+  const numbers = new Set(found.map(({ label }) => label.boardNumber))
+  if (numbers.size < 2 || objects.some(isPlainMesh)) return false
+  const inGroup = found.filter(({ label }) => label.method === 'group')
+  return numbers.size >= fewestInFrame || new Set(inGroup.map(({ label }) => label.boardNumber)).size > 1
 }
 
 interface PlacedLabel {

@@ -212,7 +212,8 @@ test('each number in a drawing is found at its own place, that of a panel of lin
   const numbers = [label('A-1', 1, [4]), label('A-2', 30, [4])]
   const panelNumber = label('GB-305', 60, [5])
   const outline = line(60, [5])
-  const components = indexOf([line(0, [4]), line(40, [4]), outline, ...numbers, panelNumber])
+  const axis = label('B-7', 60.9)
+  const components = indexOf([line(0, [4]), line(40, [4]), outline, ...numbers, panelNumber, axis])
   const found = (typed: string) =>
     queryComponents(components, queriesFor(components, typed)).map(({ component }) => component.objects)
   expect(found('A-1')).toEqual([[numbers[0]]])
