@@ -1,4 +1,5 @@
 import {
+  Box3,
   BufferAttribute,
   BufferGeometry,
   Group,
@@ -13,11 +14,13 @@ import {
   PointsMaterial,
   Scene,
   Sprite,
+  Vector3,
   type Vector4,
   type WebGLRenderer,
 } from 'three'
 import { expect, test } from 'vitest'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import { createPointingOut } from '../selection/pointing_out.ts'
 import { createPictureLines } from './picture_lines.ts'
 import { createRedraw } from './redraw.ts'
 
@@ -64,7 +67,9 @@ function openDrawing() {
     })
     return { strips, thinLines, dotSize: dots.size, isLabelCulled: label.frustumCulled }
   }
-  return { ...createPictureLines(app, createRedraw(app)), state }
+  const { pointOut, endPointingOut } = createPointingOut(app)
+  Object.assign(app.selection, { endPointingOut })
+  return { ...createPictureLines(app, createRedraw(app)), state, scene, pointOut }
 }
 
 test('in a large picture strips stand in for the thin lines, and points grow; afterwards all is as before', () => {
@@ -89,4 +94,13 @@ test('a small picture is drawn with the lines as they are', () => {
     expect(state()).toEqual({ strips: [], thinLines: 3, dotSize: 1, isLabelCulled: false }),
   )
   expect.assertions(1)
+})
+
+test('the frame around something that was found is in no picture', () => {
+  const { drawForPicture, scene, pointOut } = openDrawing()
+  const shown = scene.children.length
+  pointOut(new Box3(new Vector3(), new Vector3(1, 1, 1)))
+  expect(scene.children).toHaveLength(shown + 1)
+  drawForPicture(1, () => expect(scene.children.filter(({ renderOrder }) => renderOrder > 0)).toEqual([]))
+  expect.assertions(2)
 })

@@ -9,6 +9,10 @@ import type { MarkupDragRole } from './core/markup_drag.ts'
 
 /** An arrow or screen leader that a pointer is drawing. */
 export interface MarkupStroke extends MarkupRecord {
+  x1: number
+  y1: number
+  x2: number
+  y2: number
   readonly pointerId: number
 }
 

@@ -78,6 +78,8 @@ export function createOpenServices(
     dismissLoadNotice: notice.dismissLoadNotice,
     restoreModelLoadJournal: journal.restore,
     reopenRecentFile: recentFiles.reopenRecentFile,
+    isRecentFileAwaited: recentFiles.isRecentFileAwaited,
+    tellAwaited: recentFiles.tellAwaited,
     refreshRecentFileList: recentFiles.refreshRecentFileList,
     clearRecentFiles: recentFiles.clearRecentFiles,
     isInitialDisplayHeld: initialDisplay.isInitialDisplayHeld,

@@ -52,7 +52,14 @@ export function createRecentFiles(
   let deliveryTimer = 0
 
   /** Whatever is opened now, nobody waits for the recent file any more. */
-  const stopWaiting = () => window.clearTimeout(deliveryTimer)
+  function stopWaiting() {
+    window.clearTimeout(deliveryTimer)
+    deliveryTimer = 0
+  }
+
+  const isRecentFileAwaited = () => deliveryTimer !== 0
+
+  const tellAwaited = () => shell.showToast('正在重新打开最近模型…')
 
   function queueIncomingModel(file: IncomingModelFile | null | undefined) {
     stopWaiting()
@@ -107,9 +114,10 @@ export function createRecentFiles(
       shell.recordUsageEvent('recent_reopen', 'launched')
       navigation.stopAutoOrbit({ closePanel: true })
       shell.closeFloatingMenus()
-      shell.showToast('正在重新打开最近模型…')
+      tellAwaited()
       stopWaiting()
       deliveryTimer = window.setTimeout(() => {
+        stopWaiting()
         showModelLoadNotice('最近文件一直没有送达，请再试一次或重新选择模型。原文件和最近记录不会自动删除。')
       }, longestDeliveryMs)
     } else {
@@ -121,6 +129,8 @@ export function createRecentFiles(
 
   return {
     stopWaiting,
+    isRecentFileAwaited,
+    tellAwaited,
     queueIncomingModel,
     drainIncomingModels: queue.drain,
     chooseModelFile,

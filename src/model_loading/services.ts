@@ -62,6 +62,10 @@ export interface OpenFlowServices {
   restoreModelLoadJournal(): ModelLoadJournalEntry | null
   /** Asks the host to open a recent file again; it then arrives as an incoming file. */
   reopenRecentFile(recentId: string): void
+  /** The host promised one that has not come yet. */
+  isRecentFileAwaited(): boolean
+  /** Says so. */
+  tellAwaited(): void
   /** Redraws the file menu's list of recent files. */
   refreshRecentFileList(): void
   /** Asks, then lets the host forget its recent files; the files themselves stay. */

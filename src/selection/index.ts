@@ -43,6 +43,7 @@ export function createSelection(app: App): SelectionServices {
       endPointingOut()
     }),
     pointOut,
+    endPointingOut,
     ...contexts,
     ...ray,
     ...createPicking(app, contexts, ray),

@@ -207,6 +207,7 @@ export interface SelectionServices {
   showLocked(roots: readonly Object3D[]): boolean
   /** Shows a box of the model for a moment. */
   pointOut(box: Box3): void
+  endPointingOut(): void
   /** Fills the active view with a box. */
   zoomToBox(box: Box3): void
 

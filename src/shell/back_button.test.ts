@@ -12,8 +12,9 @@ function createPhone() {
   app.field.isTextFindReplaceOpen = () => false
   app.shell.unsavedWork = () => ''
   app.loading.isLoadNoticeOpen = () => false
+  app.loading.isRecentFileAwaited = () => false
   const { handleBack } = createBackButton({ ...app, ui })
-  return { session: app.session, shell: app.shell, ui, calls, press: handleBack }
+  return { app, session: app.session, shell: app.shell, ui, calls, press: handleBack }
 }
 
 test('with nothing to close the press goes back to the host app', () => {
@@ -113,4 +114,16 @@ test('the privacy choice stays until the user has chosen', () => {
   setShown(ui.privacyChoicePanel, true)
   expect([press(), press()]).toEqual([true, true])
   expect(calls.map(([name]) => name)).toEqual(['shell.showToast', 'shell.showToast'])
+})
+
+test('the app is not left while a recent file is on its way, and menus close as always', () => {
+  const { press, calls, shell, app } = createPhone()
+  app.loading.isRecentFileAwaited = () => true
+  let isMenuOpen = true
+  Object.assign(shell, {
+    anyFloatingMenuOpen: () => isMenuOpen,
+    closeFloatingMenus: () => (isMenuOpen = false),
+  })
+  expect([press(), isMenuOpen, press()]).toEqual([true, false, true])
+  expect(calls).toEqual([['loading.tellAwaited']])
 })

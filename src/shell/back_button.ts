@@ -127,6 +127,12 @@ export function createBackButton(app: App) {
     close: () => navigation.setQuadViewEnabled(false),
   }
 
+  /** Nothing shows yet that it is on its way, and leaving the app would drop it. */
+  const recentFile: BackStep = {
+    isOpen: () => loading.isRecentFileAwaited(),
+    close: () => loading.tellAwaited(),
+  }
+
   let warnedUntil = 0
   /** With nothing open the app is left, and the work is lost with the page: the user is told once before. */
   const leaving: BackStep = {
@@ -137,7 +143,16 @@ export function createBackButton(app: App) {
     },
   }
 
-  const steps = [...opening, rectangle, ...dialogs, ...panelsAndMenus, ...inView, fourViews, leaving]
+  const steps = [
+    ...opening,
+    rectangle,
+    ...dialogs,
+    ...panelsAndMenus,
+    ...inView,
+    fourViews,
+    recentFile,
+    leaving,
+  ]
 
   function handleBack(): boolean {
     const step = steps.find(({ isOpen }) => isOpen())

@@ -7,7 +7,7 @@ import type { ShellServices } from './services.ts'
  * The one way into every pass over the whole model. An entry point opens a cache in which the ancestors of an object are
  * looked up only once.
  */
-export function createRenderPasses({ session, loading, display, navigation }: App) {
+export function createRenderPasses({ session, loading, display, navigation, selection }: App) {
   const state = session.shell
 
   const withPassCache: ShellServices['withPassCache'] = (pass) => {
@@ -93,6 +93,7 @@ export function createRenderPasses({ session, loading, display, navigation }: Ap
 
   function captureViewSessionThumbnailSafely(): string {
     try {
+      selection.endPointingOut()
       if (!session.navigation.quadViewActive)
         display.renderMainFrame(session.navigation.activeCamera, display.isDynamicBoundsActive())
       return navigation.captureViewSessionThumbnail()

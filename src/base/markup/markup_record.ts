@@ -198,7 +198,7 @@ export function isFixedOnScreen(markup: MarkupRecord): boolean {
 }
 
 /** The place of a new text beside its point, up and to the right, as fractions of a view. A dot sits on its point. */
-export function defaultMarkupTextOffset(
+export function offsetBesidePoint(
   type: MarkupType,
   fontSize: number,
   view: { readonly width: number; readonly height: number },

@@ -1,4 +1,4 @@
-import { defaultMarkupTextOffset, isMeasurement } from '../../base/markup/markup_record.ts'
+import { isMeasurement, offsetBesidePoint } from '../../base/markup/markup_record.ts'
 import { markupFontSizePx } from '../../base/markup/size_scale.ts'
 import type { App } from '../app.ts'
 import { convertMarkup, markupConversionOf } from '../core/markup_conversion.ts'
@@ -26,7 +26,7 @@ export function createMarkupCommands({ session, shell, field, edit }: App, place
       shell.showToast('请选择一个本次添加的文字或注解点')
       return
     }
-    const textOffset = defaultMarkupTextOffset('text', markupFontSizePx(markup), places.layerView())
+    const textOffset = offsetBesidePoint('text', markupFontSizePx(markup), places.layerView())
     state.markupRecords[state.markupRecords.indexOf(markup)] = convertMarkup(markup, conversion, textOffset)
     field.redrawMarkupLayer()
     shell.vibrate(18)

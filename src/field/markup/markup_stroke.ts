@@ -67,7 +67,7 @@ export function createMarkupStroke({ session, shell, selection, field }: App) {
     if (!extendMarkupStroke(pointer) || !state.markupStrokeDraft) return
     const { pointerId, ...markup } = state.markupStrokeDraft
     state.markupStrokeDraft = null
-    const { x1 = 0, y1 = 0, x2 = 0, y2 = 0 } = markup
+    const { x1, y1, x2, y2 } = markup
     const isLongEnough = Math.hypot(x2 - x1, y2 - y1) > shortestStroke
     if (isLongEnough) {
       field.addMarkups([markup])

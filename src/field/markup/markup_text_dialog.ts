@@ -1,12 +1,12 @@
 import {
   defaultMarkupColor,
-  defaultMarkupTextOffset,
   isMeasurement,
   isModelAnchored,
   type MarkupRecord,
   type MarkupType,
   type MeasurementMark,
   newMarkupId,
+  offsetBesidePoint,
 } from '../../base/markup/markup_record.ts'
 import {
   defaultSizeLevel,
@@ -123,7 +123,7 @@ export function createMarkupTextDialog(
     const type = state.markupDialogType
     const markup: MarkupRecord = { id: newMarkupId(), type, ...point, text, ...chosenLook(type, level) }
     if (isModelAnchored(markup)) {
-      const offset = defaultMarkupTextOffset(type, fontSizeForLevel(level), places.layerView())
+      const offset = offsetBesidePoint(type, fontSizeForLevel(level), places.layerView())
       Object.assign(markup, offset, type === 'leader' && leaderEnd(markup, offset))
     }
     const isBoundDot = type === 'dot' && isModelAnchored(markup)
