@@ -7,15 +7,22 @@ import {
   type MarkupRecord,
   textMarkupNames,
 } from '../../base/markup/markup_record.ts'
+import { isSeenEdgeOn, turnedToEye } from '../../base/view/facing_plane.ts'
 import { placeInRect, projectToView, worldUnitsPerPixelAt } from '../../base/view/view_projection.ts'
 import type { App } from '../app.ts'
+import type { MarkupPlanePick } from '../records.ts'
 import type { MarkupPlacing } from './markup_placement.ts'
 import type { MarkupPlaces } from './markup_places.ts'
 
 /** Where around a tap a short text or dot may stand, in pixels. */
 const textReach = [-60, 0, 60, 120].flatMap((x) => [-20, 20].map((y) => [x, y] as const))
 
-const textLengthPx = 120
+/** Where the corners of a short one lie, in pixels to the right of its place and above it. */
+const textCorners = [0, 120].flatMap((x) => [0, 30].map((y) => [x, y] as const))
+const dotCorners = [-60, 60].flatMap((x) => [-20, 20].map((y) => [x, y] as const))
+
+/** A text goes before what stands out from its surface by less, in pixels; a tower beside the roof may hide it. */
+const highestRidgePx = 40
 
 /** Gives a new text, dot or leader its place and asks for its text. Each one needs its tool to be started again. */
 export function createMarkupTap({ session, shell, selection, measure, field }: App, places: MarkupPlaces) {
@@ -53,13 +60,19 @@ export function createMarkupTap({ session, shell, selection, measure, field }: A
   }
 
   function planePlace(tap: PointerRecord, placing: MarkupPlacing): Partial<MarkupRecord> | null {
-    const plane = placing.plane && atTap(placing.plane, tap)
-    const picked = field.pickMarkupPlanePoint(tap, plane)
+    const towardsEye = new Vector3(...(field.currentViewMarkupPlane() ?? placing.plane!).zAxis)
+    const facing = turnedToEye(placing.plane!, towardsEye)
+    if (isSeenEdgeOn(new Vector3(...facing.zAxis), towardsEye)) {
+      shell.showToast('当前视线与所选平面平行，请换一个视角再放置')
+      return null
+    }
+    const isOfWorld = facing.source !== 'viewport' && facing.source !== 'workplane'
+    const plane = isOfWorld
+      ? onSurface(facing, tap, placing.mode === 'dot' ? dotCorners : textCorners)
+      : beforeSurfaces(facing, tap)
+    const picked = isOfWorld && plane ? originOf(plane) : field.pickMarkupPlanePoint(tap, plane)
     if (!picked.ok) {
-      const isParallel = picked.reason === 'parallel'
-      shell.showToast(
-        isParallel ? '当前视线与所选平面平行，请换一个视角再放置' : '无法投射到所选平面，请重新选择平面',
-      )
+      shell.showToast('无法投射到所选平面，请重新选择平面')
       return null
     }
     shell.vibrate(18)
@@ -73,32 +86,55 @@ export function createMarkupTap({ session, shell, selection, measure, field }: A
     }
   }
 
+  const hitAt = (tap: PointerRecord, x = 0, y = 0) =>
+    selection.modelHitsAt({ ...tap, clientX: tap.clientX + x, clientY: tap.clientY + y }, 0)[0]
+
+  const hitsAround = (tap: PointerRecord) => textReach.flatMap(([x, y]) => hitAt(tap, x, y)?.point ?? [])
+
+  /** The plane of a view says only how a text is turned. It goes before all surfaces around, which would hide the text. */
+  function beforeSurfaces(plane: MarkupPlane, tap: PointerRecord): MarkupPlane {
+    if (plane.source !== 'viewport') return plane
+    const towardsEye = new Vector3(...plane.zAxis)
+    const tapped = hitAt(tap)?.point ?? selection.freePlaceAt(tap).point
+    const [nearest] = [...(tapped ? [tapped] : []), ...hitsAround(tap)].sort(
+      (one, other) => other.dot(towardsEye) - one.dot(towardsEye),
+    )
+    return nearest ? { ...plane, origin: nearest.toArray() } : plane
+  }
+
   /**
-   * A plane of the world or of a view says only how a text is turned. The text lies on what was tapped, and before the surfaces around,
-   * which would hide it.
+   * A plane of the world says only how a text is turned, too. The text stands on what was tapped: flat before a wall that is turned
+   * alike, out of another one as a sign does, and not within it.
    */
-  function atTap(plane: MarkupPlane, tap: PointerRecord): MarkupPlane {
-    if (plane.source === 'workplane') return plane
-    const hitBeside = (x: number, y: number) =>
-      selection.modelHitsAt({ ...tap, clientX: tap.clientX + x, clientY: tap.clientY + y }, 0)[0]?.point
-    const place = hitBeside(0, 0) ?? selection.freePlaceAt(tap).point
-    if (!place) return plane
-    const outwards = new Vector3(...plane.zAxis)
-    const towardsEye = field.currentViewMarkupPlane()?.zAxis ?? plane.zAxis
-    if (outwards.dot(new Vector3(...towardsEye)) < 0) outwards.negate()
-    const heightOf = (point: Vector3) => point.clone().sub(place).dot(outwards)
-    // A tower beside the roof may hide a text on that.
-    const highest =
-      plane.source === 'viewport'
-        ? Number.POSITIVE_INFINITY
-        : textLengthPx * worldUnitsPerPixelAt(place.toArray(), places.activeView())
-    const heights = textReach.flatMap(([x, y]) => {
-      const beside = hitBeside(x, y)
-      return beside ? heightOf(beside) : []
-    })
-    const height = Math.max(0, ...heights.filter((above) => above <= highest))
+  function onSurface(
+    plane: MarkupPlane,
+    tap: PointerRecord,
+    corners: readonly (readonly [x: number, y: number])[],
+  ): MarkupPlane | null {
+    const hit = hitAt(tap)
+    const place = hit?.point ?? selection.freePlaceAt(tap).point
+    if (!place) return null
+    const [x, y, z] = [plane.xAxis, plane.yAxis, plane.zAxis].map((axis) => new Vector3(...axis)) as [
+      Vector3,
+      Vector3,
+      Vector3,
+    ]
+    const face = hit && measure.sampleMeshFace(hit)
+    const outwards = face?.ok ? new Vector3(...face.worldNormal) : z
+    const towardsEye = new Vector3(...(field.currentViewMarkupPlane() ?? plane).zAxis)
+    if (outwards.dot(towardsEye) < 0) outwards.negate()
+    const pixel = worldUnitsPerPixelAt(place.toArray(), places.activeView())
+    const ridges = hitsAround(tap)
+      .map((beside) => beside.sub(place).dot(outwards))
+      .filter((height) => height <= highestRidgePx * pixel)
+    const depths = hit
+      ? corners.map(([right, up]) => -pixel * (right * x.dot(outwards) + up * y.dot(outwards)))
+      : []
+    const height = Math.max(0, ...ridges, ...depths)
     return { ...plane, origin: outwards.multiplyScalar(height).add(place).toArray() }
   }
 
   return { placeMarkupAtTap }
 }
+
+const originOf = ({ origin }: MarkupPlane): MarkupPlanePick => ({ ok: true, point: origin, local: [0, 0] })

@@ -1,4 +1,4 @@
-import { BoxGeometry, Mesh, MeshBasicMaterial, type Vector3 } from 'three'
+import { BoxGeometry, Mesh, MeshBasicMaterial, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { createSceneApp } from '../../../tests/support/scene_app.ts'
 import { worldXYWorkplane } from '../../display/core/workplane_geometry.ts'
@@ -24,4 +24,13 @@ test.each([
     [100, -100, -100],
   ])
   expect(planeOf(points).zAxis.map((part) => Math.round(part) + 0)).toEqual([0, -1, 0])
+})
+
+test('on a workplane whose front is turned away from the eye one draws as if it were turned to the eye', () => {
+  const { app } = createSceneApp()
+  const behind = { ...worldXYWorkplane(), xAxis: [-1, 0, 0], yAxis: [0, 0, 1], zAxis: [0, 1, 0] } as const
+  const eye = { ...behind, xAxis: [1, 0, 0], zAxis: [0, -1, 0] }
+  Object.assign(app.field, { drawingPlane: () => behind, currentViewMarkupPlane: () => eye })
+  const corners = [new Vector3(0, 0, 0), new Vector3(4, 0, 3)]
+  expect(createTappedPlanes(app).planeOf(corners).xAxis[0]).toBe(1)
 })

@@ -2,6 +2,7 @@ import { Matrix3, Vector3 } from 'three'
 import { basisFromNormal } from '../../base/geometry/plane_basis.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { PlaneFrame } from '../../base/markup/markup_record.ts'
+import { turnedToEye } from '../../base/view/facing_plane.ts'
 import { worldUp } from '../../base/view/view_directions.ts'
 import type { FreeTap, ToolPoint } from '../../selection/records.ts'
 import type { App } from '../app.ts'
@@ -69,7 +70,8 @@ export function createTappedPlanes({ selection, field }: App) {
 
   /** The plane that the points mean: they lie in it, unless one looks straight at another, as in a plan. */
   function planeOf(points: readonly Vector3[]): PlaneFrame {
-    const drawn = field.drawingPlane()
+    const eye = towardsEye()
+    const drawn = turnedToEye(field.drawingPlane(), eye)
     const [start, end] = points
     if (!start || !end) return drawn
     const normal = new Vector3(...drawn.zAxis)
@@ -82,7 +84,6 @@ export function createTappedPlanes({ selection, field }: App) {
     if (areLevel(points, normal) && (!isOnSurface || areParallel(surface, normal)))
       return { ...drawn, origin: start.toArray() }
     if (surface) return readableFrame(start, surface, drawn)
-    const eye = towardsEye()
     // What lies in a plan, or on a lid that isn't quite level, must not sink into it.
     if (areParallel(normal, eye) || areLevel(points, normal, unevenness)) {
       const upwards = normal.multiplyScalar(Math.sign(normal.dot(eye)) || 1)
