@@ -319,6 +319,10 @@ test('on a line that the tool gives, a corner counts, and not the wall behind th
     app.selection.pickToolPoint(pointerAt(x, z), upwards).point?.toArray()
   expect(taken(20, 30)?.map(Math.round)).toEqual([0, -300, 30])
   expect(taken(98, 98)).toEqual([100, -100, 100])
+  const onFloor = new Ray(new Vector3(0, -300, 100), new Vector3(0, 0, 1))
+  expect(app.selection.pickToolPoint(pointerAt(98, 98), onFloor).point?.toArray().map(Math.round)).toEqual([
+    0, -300, 98,
+  ])
 })
 
 test('a panel is moved by its corner, not by a line on the ground far before it, and a line by its end', () => {

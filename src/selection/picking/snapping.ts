@@ -1,4 +1,5 @@
 import { type Object3D, type Ray, Vector3 } from 'three'
+import type { Point3 } from '../../base/geometry/points.ts'
 import { requestIdleSlot } from '../../base/interaction/idle_work.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { type SnapType, snapTypes } from '../../base/view/snap_types.ts'
@@ -17,6 +18,9 @@ import { createTapMeanings } from './tap_meanings.ts'
 
 /** A finger on a round or long edge means it, and not a corner farther away. */
 const cornerByEdgePx = 12
+
+/** A way that rises less, as a sine, stays on the floor. */
+const leastSlope = 0.003
 
 const idleTimeoutMs = 300
 
@@ -121,8 +125,8 @@ export function createSnapping(app: App, ray: PickRay) {
 
   function pickToolPoint(pointer: PointerRecord, line?: Ray): ToolPoint | NoToolPoint {
     const snap = evaluateSnap(pointer, 'commit')
-    // A finger above a curve that is to grow upwards doesn't mean the wall behind it.
-    const isMeant = snap.ok && (!line || steadyTypes.has(snap.type))
+    // A finger above a curve that is to grow upwards doesn't mean the wall behind it, nor a corner beside it on the same floor.
+    const isMeant = snap.ok && (!line || (steadyTypes.has(snap.type) && hasHeight(snap.point, line)))
     return isMeant ? { point: new Vector3(...snap.point), snapped: true, snap } : freePlaceAt(pointer, line)
   }
 
@@ -187,4 +191,9 @@ export function createSnapping(app: App, ray: PickRay) {
     ...createNearEdges(ray, sight, snapPoints),
     readObjectSnapOptions,
   }
+}
+
+function hasHeight(point: Point3, { origin, direction }: Ray): boolean {
+  const way = new Vector3(...point).sub(origin)
+  return Math.abs(way.dot(direction)) > leastSlope * way.length()
 }
