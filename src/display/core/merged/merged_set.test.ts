@@ -286,6 +286,21 @@ describe('a set of merged objects', () => {
     expect(new Set(shownMaterials(panels))).toEqual(new Set([red, paint]))
   })
 
+  test('what was hidden while it was selected stays so when another one is selected', () => {
+    const set = newSet()
+    const marked = new MeshStandardMaterial()
+    const panels = [panel(0, marked), panel(2), panel(4)] as const
+    new Group().add(...panels)
+    round(set, panels)
+    round(set, panels.slice(1))
+    panels[1].material = marked
+    set.reopenRound()
+    set.add(panels[1])
+    set.endRound()
+    const shown = (set.group.children as Mesh[]).filter(({ visible }) => visible)
+    expect(shown.map(({ geometry }) => geometry.getAttribute('position').count)).toEqual([24, 24])
+  })
+
   test('what is hidden stays so when a finger drags it along with what shows', () => {
     const set = newSet()
     const green = new MeshStandardMaterial()

@@ -159,16 +159,17 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
   function putInBin(entry: OwnEntry) {
     const { source, place, traits } = entry
     const gap = gapFor(entry)
-    if (!gap) {
+    if (gap) {
+      const { bin, part, piece } = gap
+      Object.assign(entry, { bin, part })
+      bins.putBack(entry, bin, traits.size)
+      piece.showPart!(part, true)
+      gaps.delete(source)
+    } else {
       entry.bin = bins.put(entry, place + traits.key, traits.size)
-      return
     }
-    const { bin, part, piece } = gap
-    Object.assign(entry, { bin, part })
-    bins.putBack(entry, bin, traits.size)
-    piece.showPart!(part, true)
-    gaps.delete(source)
-    if (!piece.drawable.visible) takenBack = null
+    // What is hidden there must not be drawn with it.
+    if (pieces.get(entry.bin)?.drawable.visible === false) takenBack = null
   }
 
   function gapFor({ source, place, traits, matrixWorld }: OwnEntry): Gap<Source, Traits> | null {
