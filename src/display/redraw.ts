@@ -29,7 +29,10 @@ export function createRedraw({ session, loading }: App) {
     if (state.displayModePassDepth > 0) return
     state.renderRevision += 1
     if (!restyling && !state.edgeStepRuns) state.nonEdgeRenderRevision += 1
-    for (const object of restyling ?? []) state.restyled.set(object, state.renderRevision)
+    for (const object of restyling ?? []) {
+      state.restyled.set(object, state.renderRevision)
+      if (state.restyled.size > mostRestyled) break
+    }
     if (!restyling || state.restyled.size > mostRestyled) {
       state.restyled.clear()
       state.restyledSince = state.renderRevision

@@ -1,5 +1,5 @@
 import type { Camera, Object3D, PerspectiveCamera, Quaternion, Vector3 } from 'three'
-import { inSlices } from '../base/interaction/steps.ts'
+import { inSlices, loadingSliceMs } from '../base/interaction/steps.ts'
 import type { EdgeTaskSnapshot } from '../display/records.ts'
 import type { App } from './app.ts'
 import { makeLoadCancelledError } from './core/load_errors.ts'
@@ -132,7 +132,7 @@ export function createInitialDisplay({ session, display, navigation }: App, load
       if (!completed || !isUnchanged(started)) return false
       await untilCancelled(
         task,
-        inSlices(display.mergeAhead(), () => pause(0)),
+        inSlices(display.mergeAhead(), () => pause(0), loadingSliceMs),
       )
       if (!isUnchanged(started)) return false
     } finally {

@@ -1,6 +1,6 @@
 import type { Object3D, Texture } from 'three'
 import { isForUsers } from '../base/host/host_call.ts'
-import { inSlices } from '../base/interaction/steps.ts'
+import { inSlices, loadingSliceMs } from '../base/interaction/steps.ts'
 import { disposeModelTree } from '../base/model/disposal.ts'
 import { tablesOf } from '../base/model/model_tables.ts'
 import type { DisplayQuality } from '../base/view/settings_record.ts'
@@ -135,10 +135,11 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     const model = await parseModel(data, source, task)
     const installing = sceneSetup.installModel(model, file, viewDisplayModes, secondsSinceStart)
     let progress = setupProgress
-    const facts = await inSlices(installing, () => {
+    const showProgress = () => {
       showSetupStage(++progress)
       return pause(0)
-    })
+    }
+    const facts = await inSlices(installing, showProgress, loadingSliceMs)
     shownAskedAt = source.askedAt
     const { displayCount, leftOut, hiddenBy } = facts
     const displayHint =

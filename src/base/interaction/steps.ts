@@ -7,10 +7,16 @@ export function finish<T>(work: Generator<unknown, T>): T {
 
 /** Longest stretch for which work keeps the page from drawing and answering touches. */
 const sliceMs = 40
+/** The same behind the loading screen, of which each picture takes time as well. */
+export const loadingSliceMs = 250
 
 /** Does work in short stretches, with `rest` between them; when that rejects, the work ends with its error. */
-export async function inSlices<T>(work: Iterator<unknown, T>, rest: () => Promise<void>): Promise<T> {
-  let end = performance.now() + sliceMs
+export async function inSlices<T>(
+  work: Iterator<unknown, T>,
+  rest: () => Promise<void>,
+  longest = sliceMs,
+): Promise<T> {
+  let end = performance.now() + longest
   for (;;) {
     const step = work.next()
     if (step.done) return step.value
@@ -22,6 +28,6 @@ export async function inSlices<T>(work: Iterator<unknown, T>, rest: () => Promis
       work.throw?.(error)
       throw error
     }
-    end = performance.now() + sliceMs
+    end = performance.now() + longest
   }
 }

@@ -28,7 +28,9 @@ export function cloneTree<T extends Object3D>(source: T, options: CloneTreeOptio
 /** An object of which members are deleted afterwards would take several times the memory. */
 function dataFor({ userData }: Object3D, { excludeData }: CloneTreeOptions) {
   if (!excludeData) return { ...userData }
-  return Object.fromEntries(Object.entries(userData).filter(([member]) => !excludeData.has(member)))
+  const own: Record<string, unknown> = {}
+  for (const member in userData) if (!excludeData.has(member)) own[member] = userData[member]
+  return own
 }
 
 /** The library sends `userData` through JSON, which ruins everything but plain values: it is taken away meanwhile. */
