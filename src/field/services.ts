@@ -228,6 +228,8 @@ export interface FieldServices {
   followSelection(): void
   /** Before one of the four views takes the place of the single one: what was drawn over that goes, and waits in the list. */
   putAsideSingleView(): void
+  /** Brings deleted markups back, and if need be shows the component and the view that they belong to. */
+  returnMarkups(markups: readonly MarkupRecord[]): void
   /** Redraws the list. */
   renderSiteIssueList(): void
   /** A note in the field that belongs to no issue yet. */

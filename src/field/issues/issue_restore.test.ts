@@ -265,3 +265,13 @@ test('a plan of an earlier version comes back in its size, and is no free view',
   expect(orbitControls.target.toArray()).toEqual([0, 0, 0])
   expect([singleViewPreset, orbitControls.enableRotate]).toEqual(['top', false])
 })
+
+test('a deleted mark comes back with its own panel when another one is selected meanwhile', () => {
+  const { app, first, other, marks } = marking()
+  const [deleted] = app.session.field.markupRecords
+  app.field.removeMarkups([deleted!])
+  app.selection.selectObject(other)
+  app.field.returnMarkups([deleted!])
+  expect([marks(), app.session.selection.primarySelectedObject]).toEqual([['a'], first])
+  expect(app.session.field.unsavedIssues).toEqual([])
+})

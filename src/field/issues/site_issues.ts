@@ -1,4 +1,4 @@
-import { isMeasurement } from '../../base/markup/markup_record.ts'
+import { isMeasurement, type MarkupRecord } from '../../base/markup/markup_record.ts'
 import { roomQuestion } from '../../base/storage/room_question.ts'
 import { formatSnapshotTime } from '../../base/storage/snapshot_texts.ts'
 import { pageStorage } from '../../base/storage/storage.ts'
@@ -128,6 +128,12 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
     unsaved.takeOffScreen(waiting)
   }
 
+  /** Undoing shows what it changes. */
+  function returnMarkups(markups: readonly MarkupRecord[]) {
+    const waiting = unsaved.returnMarkups(markups).at(-1)
+    if (waiting) restoreUnsavedIssue(waiting)
+  }
+
   async function askAndDelete(issue: StoredSiteIssue, remove: () => void) {
     if (await shell.askUser(deleteQuestion(issue))) remove()
   }
@@ -221,6 +227,7 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
     claimNote: unsaved.claimNote,
     claimRestoredMarks: unsaved.claimRestoredMarks,
     followSelection: unsaved.followSelection,
+    returnMarkups,
     putAsideSingleView: unsaved.putAsideSingleView,
     renderSiteIssueList,
     hasUnsavedNote,

@@ -86,10 +86,28 @@ export function createUnsavedIssues(app: App, { viewNow, noteMarkedViews, belong
     field.renderSiteIssueList()
   }
 
-  function keep(markups: readonly MarkupRecord[], note: string) {
+  /**
+   * Deleted marks come back to where they would be now, had they stayed. Answers those that are about another component than the
+   * selected one: they wait in the list.
+   */
+  function returnMarkups(markups: readonly MarkupRecord[]): SiteIssue[] {
+    const selectedId = selectedComponent(app)?.id
+    const isAway = ({ component }: MarkupRecord) => !!selectedId && !!component && component.id !== selectedId
+    const back = markups.filter((markup) => !isAway(markup))
+    for (const markup of back) {
+      const view = (markup.screenQuadView ?? '') as ViewKey | ''
+      if (!markup.drawnIn || Boolean(view) !== session.navigation.quadViewActive) continue
+      Object.assign(markup, moveWithView(markup, markup.drawnIn.aspect, viewNow(view).aspect))
+    }
+    field.addMarkups(back)
+    return groupsOfOneView(markups.filter(isAway)).map((group) => keep(group, ''))
+  }
+
+  function keep(markups: readonly MarkupRecord[], note: string): SiteIssue {
     const component = markups[0]?.component ?? (note ? state.noteComponent : null)
     const issue = issueOf({ component, markups, note }, markups[0]?.drawnIn ?? viewNow())
     state.unsavedIssues = [...state.unsavedIssues, issue]
+    return issue
   }
 
   function groupsOfOneView(markups: readonly MarkupRecord[]): MarkupRecord[][] {
@@ -163,6 +181,7 @@ export function createUnsavedIssues(app: App, { viewNow, noteMarkedViews, belong
     putAside,
     putAsideSingleView,
     takeOffScreen,
+    returnMarkups,
     bringBack,
     assign,
     clearNote,

@@ -11,7 +11,9 @@ test('deleted marks come back selected with undo, unless an issue has brought th
   const history = createEditHistory()
   app.edit.recordSessionEdit = history.record
   app.measure.isMarkupOnRemovedObject = () => false
-  Object.assign(app.field, createMarkupSelection(app), createMarkupList(app))
+  Object.assign(app.field, createMarkupSelection(app), createMarkupList(app), {
+    returnMarkups: (marks: MarkupRecord[]) => app.field.addMarkups(marks),
+  })
   const marks = ['a', 'b', 'c'].map((id) => ({ id, type: 'measurement' }) as MarkupRecord)
   app.field.addMarkups(marks)
   app.field.selectMarkups(['a', 'b'])

@@ -36,6 +36,8 @@ export function createMarkupCommands({ session, shell, field, edit }: App, place
   function deleteSelectedMarkups() {
     const selected = field.selectedMarkups()
     if (selected.length === 0) return
+    // The view in which they point right is known as long as they are on the screen.
+    field.claimMarks()
     const kind = selected.every(isMeasurement) ? '测量标注' : '截图标记'
     const counted = `${selected.length} 个${kind}`
     const ids = new Set(selected.map(({ id }) => id))
@@ -47,11 +49,16 @@ export function createMarkupCommands({ session, shell, field, edit }: App, place
       field.redrawMarkupLayer()
       return present().length !== before
     }
-    const remove = () => change(() => field.removeMarkups(present()))
+    let removed = selected
+    const remove = () =>
+      change(() => {
+        removed = present()
+        field.removeMarkups(removed)
+      })
     const bringBack = () =>
       change(() => {
-        field.addMarkups(selected.filter(({ id }) => !field.findMarkup(id)))
-        field.selectMarkups([...ids])
+        field.returnMarkups(removed.filter(({ id }) => !field.findMarkup(id)))
+        field.selectMarkups(present().map(({ id }) => id))
       })
     remove()
     edit.recordSessionEdit({ label: `删除 ${counted}`, undo: bringBack, redo: remove, sparesModel: true })
