@@ -256,6 +256,31 @@ test('what was drawn with nothing selected goes to no panel whose own marks come
   ])
 })
 
+test('marks of an issue about no panel are no marks of the next one', () => {
+  const { app, first } = marking()
+  const { field } = app.session
+  vi.stubGlobal('localStorage', createTextStore())
+  vi.stubGlobal('document', { createElement: () => Object.assign(fakeElement(), { append() {} }) })
+  app.session.loading.openFileInfo = { name: 'LB.3dm', size: 12, lastModified: 34 }
+  app.field.removeMarkups(field.markupRecords)
+  app.selection.clearSelection()
+  app.field.addMarkups([arrow('open')])
+  app.field.saveSiteIssue()
+  app.selection.selectObject(first)
+  expect([field.markupRecords, field.unsavedIssues]).toEqual([[], []])
+  vi.unstubAllGlobals()
+})
+
+test('what an earlier version drew in the four views waits for them, and else stays in its snapshot', () => {
+  const { app, other } = marking()
+  const { field } = app.session
+  app.field.restoreMarkups([{ ...arrow('cell'), screenQuadView: 'top' }], 0.5, 'snapshot')
+  app.field.claimRestoredMarks()
+  expect(field.markupRecords).toMatchObject([{ id: 'cell', screenQuadView: 'top' }])
+  app.selection.selectObject(other)
+  expect(field.unsavedIssues).toEqual([])
+})
+
 test('a plan of an earlier version comes back in its size, and is no free view', () => {
   const camera = { position: [0, 0, 9], target: [0, 0, 0], view: 'top', orthographicVisibleHeight: 30 }
   const { app } = restoring({ camera })

@@ -108,7 +108,8 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
     const markups = state.markupRecords.filter((markup) => markedViews.belongsTo(markup, view))
     const others = state.markupRecords.filter((markup) => !markups.includes(markup))
     const stored = others.filter((markup) => field.isMarkupStored(markup, 'issue'))
-    const waiting = others.filter((markup) => !stored.includes(markup))
+    // Those of an earlier version's snapshot know no view: they are to be seen in the four views, and stay in the snapshot.
+    const waiting = others.filter((markup) => markup.drawnIn && !stored.includes(markup))
     const issue = issueOf(
       {
         component: componentInQuestion(app),
@@ -125,6 +126,7 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
     unsaved.clearNote()
     savedAt = performance.now()
     field.noteStoredMarkups([...markups, ...stored], 'issue')
+    unsaved.closeMarks(markups)
     unsaved.takeOffScreen(waiting)
   }
 

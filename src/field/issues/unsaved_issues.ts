@@ -71,10 +71,11 @@ export function createUnsavedIssues(app: App, { viewNow, noteMarkedViews, belong
   /** What no issue holds goes into the list, with the view in which the marks point right. */
   function takeOffScreen(markups: readonly MarkupRecord[], leavesNote = false) {
     if (markups.length === 0 && !leavesNote) return
-    // Those of a snapshot may stand in the list from before it was restored.
+    // Those of a snapshot may stand in the list from before it was restored. Without a view they would point anywhere.
     const listed = new Set(state.unsavedIssues.flatMap((issue) => issue.markups.map(({ id }) => id)))
     const isSaved = (markup: MarkupRecord) =>
-      field.isMarkupStored(markup, 'issue') || (listed.has(markup.id) && field.isMarkupStored(markup))
+      field.isMarkupStored(markup, 'issue') ||
+      ((listed.has(markup.id) || !markup.drawnIn) && field.isMarkupStored(markup))
     const groups = groupsOfOneView(markups)
     const kept = groups.filter((group) => !group.every(isSaved))
     if (kept.length === 0 && leavesNote && field.hasUnsavedNote()) kept.push(groups.at(-1) ?? [])
@@ -161,6 +162,12 @@ export function createUnsavedIssues(app: App, { viewNow, noteMarkedViews, belong
     noteMarkedViews()
   }
 
+  /** An issue about no component is about none for good: its marks don't wait for the next one. */
+  function closeMarks(markups: readonly MarkupRecord[]) {
+    for (const markup of markups)
+      if (isFixedOnScreen(markup)) markup.component ??= { name: '', id: '', layer: '' }
+  }
+
   /** What would be lost when another issue took the place of what stands on the screen: the rest is put aside. */
   function looseWork(): Work[] {
     const isLoose = (markup: MarkupRecord) => !markup.component && !field.isMarkupStored(markup)
@@ -185,6 +192,7 @@ export function createUnsavedIssues(app: App, { viewNow, noteMarkedViews, belong
     bringBack,
     assign,
     clearNote,
+    closeMarks,
     forget,
     looseWork,
   }
