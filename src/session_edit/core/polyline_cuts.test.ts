@@ -1,6 +1,6 @@
 import { Vector3 } from 'three'
 import { expect, test } from 'vitest'
-import { isUnseenStart, resamplePolyline, splitPolyline, trimPolyline } from './polyline_cuts.ts'
+import { isUnseenStart, resamplePolyline, splitLoop, splitPolyline, trimPolyline } from './polyline_cuts.ts'
 
 const path = (...points: [number, number][]) => points.map(([x, y]) => new Vector3(x, y, 0))
 const at = (x: number, y: number) => new Vector3(x, y, 0)
@@ -58,6 +58,15 @@ test.each([
     [second, first],
   ] as const)
     expect(trimPolyline(square, ...taps).map((piece) => places(piece).map(String))).toEqual([kept])
+})
+
+test('two places split a closed curve in two, and its start is none of them', () => {
+  const parts = splitLoop(square, at(1, 0), at(0, 1)).map((part) => places(part).map(String))
+  expect(parts).toEqual([
+    ['1,0', '4,0', '4,4', '0,4', '0,1'],
+    ['0,1', '0,0', '1,0'],
+  ])
+  expect(splitLoop(square, at(1, 0), at(1, 0))).toEqual([])
 })
 
 test('a round curve has no corner where it closes, a square has', () => {

@@ -73,20 +73,33 @@ export function splitPolyline(points: readonly Vector3[], at: Vector3): CurveSpl
  * curve the shorter of its two parts goes, wherever the curve begins.
  */
 export function trimPolyline(points: readonly Vector3[], first: Vector3, second: Vector3): Vector3[][] {
+  if (meetsItself(points)) return splitLoop(points, first, second).slice(0, 1)
+  const between = placesInOrder(points, first, second)
+  return between ? [upTo(points, between.low), onFrom(points, between.high)].filter(isCurve) : []
+}
+
+/** The two parts of a closed curve between two places, the longer one first; none when the places are too close. */
+export function splitLoop(points: readonly Vector3[], first: Vector3, second: Vector3): Vector3[][] {
+  const between = placesInOrder(points, first, second)
+  if (!between) return []
+  const { low, high, length, leastPart } = between
+  const inner = high.along - low.along
+  if (length - inner <= leastPart) return []
+  const parts = [
+    onFrom(points.slice(0, high.step + 1), low).concat(high.point),
+    onFrom(points, high).slice(0, -1).concat(upTo(points, low)),
+  ].map((part) => withoutRepeats(part))
+  return inner > length / 2 ? parts : parts.reverse()
+}
+
+/** Null when next to nothing lies between them. */
+function placesInOrder(points: readonly Vector3[], first: Vector3, second: Vector3) {
   const [one, other] = [closestPlace(points, first), closestPlace(points, second)]
-  if (!one || !other) return []
+  if (!one || !other) return null
   const [low, high] = one.along <= other.along ? [one, other] : [other, one]
   const length = polylineLength(points)
-  const between = high.along - low.along
   const leastPart = Math.max(length * 1e-8, samePoint)
-  if (between <= leastPart) return []
-  if (!meetsItself(points)) return [upTo(points, low), onFrom(points, high)].filter(isCurve)
-  if (length - between <= leastPart) return []
-  const kept =
-    between > length / 2
-      ? onFrom(points.slice(0, high.step + 1), low).concat(high.point)
-      : onFrom(points, high).slice(0, -1).concat(upTo(points, low))
-  return [withoutRepeats(kept)]
+  return high.along - low.along > leastPart ? { low, high, length, leastPart } : null
 }
 
 const isCurve = (points: readonly Vector3[]) => points.length >= 2

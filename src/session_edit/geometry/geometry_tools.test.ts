@@ -50,6 +50,23 @@ test('a trimmed curve is hidden behind its pieces, and undo brings it back', () 
   expect(shown()).toEqual(pieces)
 })
 
+test('a closed curve is split by two taps, and nowhere else', () => {
+  const triangle = joinedCurve(3)
+  triangle.geometry.setAttribute(
+    'position',
+    new Float32BufferAttribute([0, 0, 0, 3, 0, 0, 3, 3, 0, 0, 0, 0], 3),
+  )
+  const { app, tap, shown } = openWithTaps(triangle, triangle)
+  app.edit.startTrimSplit('split')
+  tap(1)
+  expect(shown()).toEqual([triangle])
+  tap(2)
+  expect(shown().map((piece) => placesOf(piece).map(([x]) => x))).toEqual([
+    [2, 3, 3, 0, 1],
+    [1, 2],
+  ])
+})
+
 test('a curve is cut where the tap snaps to, if that place lies on it', () => {
   const curve = joinedCurve(3)
   const { app, model, tap } = openWithTaps(curve, curve)

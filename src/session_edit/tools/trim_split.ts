@@ -1,9 +1,16 @@
 import { type Line, type Object3D, Vector3 } from 'three'
+import { meetsItself } from '../../base/geometry/polyline.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
 import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import type { App } from '../app.ts'
-import { isUnseenStart, liesOnPolyline, splitPolyline, trimPolyline } from '../core/polyline_cuts.ts'
+import {
+  isUnseenStart,
+  liesOnPolyline,
+  splitLoop,
+  splitPolyline,
+  trimPolyline,
+} from '../core/polyline_cuts.ts'
 import { curveTypeOf } from '../geometry/session_geometry.ts'
 import type { ToolParts } from './index.ts'
 
@@ -11,20 +18,24 @@ const toolTexts = {
   'trim-curve': {
     name: '修剪',
     prompt: '在同一条曲线上依次点击两个修剪位置，删除两点之间的部分',
+    second: '请在同一条曲线上点击第2个修剪位置',
     next: '继续在另一条曲线上指定两个修剪位置',
     done: '两点之间的曲线段已修剪，可撤销',
+    tooClose: '两个修剪位置过近或会删除整条曲线，请重新选择',
   },
   'split-curve': {
     name: '分割',
     prompt: '点击曲线上的分割位置；可连续处理多条曲线',
+    second: '闭合曲线要在两处断开，请在同一条曲线上点击第2个分割位置',
     next: '继续点击曲线上的分割位置；完成 / 取消退出',
     done: '曲线已分成两个独立会话曲线，可撤销',
+    tooClose: '两个分割位置过近，请重新选择',
   },
 }
 
 interface CurveCutting extends RunningTool {
   readonly mode: keyof typeof toolTexts
-  /** The first of the two places of a trim. */
+  /** The first of the two places of a trim, or at which a closed curve is split. */
   first: { readonly curve: Object3D; readonly point: Vector3 } | null
   /** A piece of each curve that was cut; undone ones too. */
   readonly done: Object3D[]
@@ -49,7 +60,7 @@ export function createTrimSplit(
       },
       takeTap: handleTrimSplitTap,
       showGuide: showTrimSplitPrompt,
-      undoStep: clearTrimPosition,
+      undoStep: clearFirstPlace,
       finish: finishTrimSplit,
       cancel: () => finishTrimSplit('cancel'),
     }
@@ -64,10 +75,10 @@ export function createTrimSplit(
   function showTrimSplitPrompt() {
     const cutting = runningCutting()
     if (!cutting) return
-    const { name, prompt, next } = toolTexts[cutting.mode]
+    const { name, prompt, second, next } = toolTexts[cutting.mode]
     const count = geometry.keptOf(cutting.done).length
     if (firstPlace(cutting)) {
-      shell.showToolGuide(`${name}曲线 · 第1个位置已确定`, '请在同一条曲线上点击第2个修剪位置', {
+      shell.showToolGuide(`${name}曲线 · 第1个位置已确定`, second, {
         step: 2,
         total: 2,
       })
@@ -86,10 +97,7 @@ export function createTrimSplit(
     const curve = hit?.object
     if (!curve || !selected.isCurve(curve)) shell.showToast('请点击要处理的曲线')
     else if (!queries.isOnItsOwn(curve)) shell.showToast('图块内曲线请先炸开图块后再处理')
-    else {
-      const cutAt = cutting.mode === 'split-curve' ? splitAt : trimAt
-      cutAt(cutting, curve, snappedPlace(curve, tap) ?? new Vector3(...hit.point))
-    }
+    else cutAt(cutting, curve, snappedPlace(curve, tap) ?? new Vector3(...hit.point))
     return true
   }
 
@@ -102,26 +110,24 @@ export function createTrimSplit(
     return place && liesOnPolyline(points, place) && !isUnseenStart(points, place) ? place : null
   }
 
-  function splitAt(cutting: CurveCutting, curve: Line, point: Vector3) {
-    const split = splitPolyline(readLineWorldPoints(curve), point)
-    if (split.ok) replaceCurve(cutting, curve, split.pieces)
-    else shell.showToast(split.reason === 'endpoint' ? '分割点不能落在曲线端点' : '该曲线无法在此处分割')
-  }
-
-  function trimAt(cutting: CurveCutting, curve: Line, point: Vector3) {
+  function cutAt(cutting: CurveCutting, curve: Line, point: Vector3) {
+    const points = readLineWorldPoints(curve)
     const first = firstPlace(cutting)
-    if (!first) {
+    const isSplit = cutting.mode === 'split-curve'
+    if (first && first.curve !== curve) {
+      shell.showToast(`第二个${toolTexts[cutting.mode].name}位置必须在同一条曲线上`)
+    } else if (isSplit && !meetsItself(points)) {
+      const split = splitPolyline(points, point)
+      if (split.ok) replaceCurve(cutting, curve, split.pieces)
+      else shell.showToast(split.reason === 'endpoint' ? '分割点不能落在曲线端点' : '该曲线无法在此处分割')
+    } else if (!first) {
       cutting.first = { curve, point: point.clone() }
       shell.vibrate(14)
-      return
+    } else {
+      const pieces = (isSplit ? splitLoop : trimPolyline)(points, first.point, point)
+      if (pieces.length > 0) replaceCurve(cutting, curve, pieces)
+      else shell.showToast(toolTexts[cutting.mode].tooClose)
     }
-    if (first.curve !== curve) {
-      shell.showToast('第二个修剪位置必须在同一条曲线上')
-      return
-    }
-    const kept = trimPolyline(readLineWorldPoints(curve), first.point, point)
-    if (kept.length > 0) replaceCurve(cutting, curve, kept)
-    else shell.showToast('两个修剪位置过近或会删除整条曲线，请重新选择')
   }
 
   function replaceCurve(cutting: CurveCutting, curve: Line, pieces: readonly (readonly Vector3[])[]) {
@@ -156,7 +162,7 @@ export function createTrimSplit(
     shell.showToast(`${done}${geometry.unseenNote(made)}`)
   }
 
-  function clearTrimPosition(): boolean {
+  function clearFirstPlace(): boolean {
     const cutting = runningCutting()
     if (!cutting?.first) return false
     cutting.first = null
