@@ -73,7 +73,8 @@ export function createRotateOrient(
     if (!running) return false
     const picked = tapTools.pickPoint(tap)
     if (!picked) return true
-    tapTools.takePoint(running.points, picked, tap)
+    const { points } = running
+    tapTools.takePoint(points, picked, tap, points.length < 3 ? points : points.slice(3))
     if (running.points.length < texts[running.mode].pointCount) return true
     if (running.mode === 'rotate3d') openAngleDialog(running)
     else orient(running)

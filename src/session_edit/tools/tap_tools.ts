@@ -33,8 +33,9 @@ export function createTapTools(app: App) {
     return null
   }
 
-  function takePoint(points: Vector3[], picked: ToolPoint, tap: PointerRecord) {
-    planes.notePoint(points, picked, tap)
+  /** `figure`: those of the points that belong together with the new one. */
+  function takePoint(points: Vector3[], picked: ToolPoint, tap: PointerRecord, figure = points) {
+    planes.notePoint(figure, picked, tap)
     points.push(picked.point)
     selection.dropSnapPreview()
     shell.vibrate(14)

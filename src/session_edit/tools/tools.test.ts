@@ -103,6 +103,30 @@ test('a move that nobody would see asks for its target again', () => {
   expect(readLineWorldPoints(curve)[0]!.x).toBe(1)
 })
 
+test('three points in a plan come to lie as high as the first of them on the model: what is brought there stays level', () => {
+  const curve = joinedCurve(1)
+  const { app, select } = openEditedModel(curve)
+  const before = readLineWorldPoints(curve)
+  select(curve)
+  app.edit.startRotateOrient('orient3pt')
+  const above = { normal: new Vector3(0, 0, 1), depthless: new Vector3(0, 0, -1) }
+  const places = [
+    [0, 0, 0],
+    [1, 0, 0],
+    [0, 1, 0],
+    [5, 5, 0],
+    [8, 5, 6],
+    [5, 9, 6],
+  ] as const
+  for (const [index, place] of places.entries()) {
+    const kind = index === 3 ? { snapped: false, free: above } : { snapped: true, snap: {} }
+    app.selection.pickToolPoint = () => ({ point: new Vector3(...place), ...kind }) as unknown as ToolPoint
+    app.session.shell.runningTool!.takeTap({ clientX: 0, clientY: 0, pointerId: 1 })
+  }
+  const way = new Vector3(5, 5, 6)
+  expect(readLineWorldPoints(curve)).toEqual(before.map((point) => point.add(way)))
+})
+
 test.each<[string, (app: App) => unknown, number[][]]>([
   [
     'a line starts',
