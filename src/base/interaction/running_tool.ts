@@ -36,6 +36,8 @@ export interface RunningTool {
 
   /** World points that were taken; they are drawn with their numbers. */
   readonly points?: readonly (Vector3 | Point3)[]
+  /** Its points are the corners of a panel: once three are known, a place beside the model lies in their plane. */
+  readonly makesPanel?: true
   /** The start of a line that the next tap may close: it catches the finger as a corner of the model does. */
   startToClose?(): Vector3 | null
   /** Fills the step guide for the next tap. */

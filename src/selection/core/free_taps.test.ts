@@ -53,6 +53,13 @@ test.each<
   ['far beside it in a plan it is still on the ground', [90, 3, 0], above, {}, [90, 3, 0]],
   ['a workplane that was chosen is kept', [30, -5, 2], high, { workplane: wall }, [30, -5, 2]],
   [
+    'the last corner of a panel lies in its plane',
+    [-5, -5, 3],
+    high,
+    { last: new Vector3(5, -5, 10), panelNormal: new Vector3(0, -1, 0) },
+    [-5, -5, 3],
+  ],
+  [
     'unless one sees its edge',
     [8, 3, 0],
     above,

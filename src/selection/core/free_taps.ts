@@ -32,6 +32,8 @@ export interface FreeTapScene {
     readonly isSet: boolean
   }
   readonly last: Vector3 | null
+  /** Of the panel whose corners are tapped, once its plane is known. */
+  readonly panelNormal?: Vector3 | null
   /** Of what is shown of the model. */
   readonly box: Box3
   /** What the view turns round. */
@@ -39,8 +41,13 @@ export interface FreeTapScene {
 }
 
 /** Null only where all that could be meant lies behind the eye. */
-export function freeTap(look: Look, scene: FreeTapScene): FreeTap | null {
-  const { workplane, last } = scene
+export function freeTap(look: Look, { panelNormal, ...scene }: FreeTapScene): FreeTap | null {
+  const { workplane } = scene
+  if (panelNormal && !workplane.isSet) {
+    const inPanel = freeTap(look, { ...scene, workplane: { ...workplane, normal: panelNormal } })
+    if (inPanel && inPanel.on !== 'view') return inPanel
+  }
+  const { last } = scene
   const { normal, isSet } = workplane
   const level = meet(look, last ?? workplane.origin, normal)
   const facing = facingNormal(look.direction)

@@ -1,10 +1,14 @@
 import { type Object3D, type Ray, Vector3 } from 'three'
+import { normalOfCurve } from '../../base/geometry/flat_curve.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { App } from '../app.ts'
 import { freeTap, freeTapOnLine, type Look } from '../core/free_taps.ts'
 import type { NoToolPoint, ToolPoint } from '../records.ts'
 import type { PickRay } from './pick_ray.ts'
 import type { Sight } from './sight.ts'
+
+/** A plane through corners that are rather in a row may lean any way. */
+const narrowest = 0.05
 
 /** Finds the place that a finger means where there is nothing to snap to. */
 export function createFreePlaces(
@@ -27,7 +31,8 @@ export function createFreePlaces(
       const point = freeTapOnLine(look, line)
       return point ? { point, snapped: false } : { point: null, reason: 'end-on' }
     }
-    const last = session.shell.runningTool?.points?.at(-1)
+    const { points = [], makesPanel } = session.shell.runningTool ?? {}
+    const places = points.map((point) => new Vector3(...point))
     const { origin, zAxis, source } = session.display.workplane
     const free = freeTap(look, {
       workplane: {
@@ -35,7 +40,8 @@ export function createFreePlaces(
         normal: new Vector3(...zAxis),
         isSet: source !== 'world-xy',
       },
-      last: last ? new Vector3(...last) : null,
+      last: places.at(-1) ?? null,
+      panelNormal: makesPanel && places.length > 2 ? normalOfCurve(places, narrowest) : null,
       box: navigation.currentVisibleBounds({ mainOnly: true }),
       target: controls.target,
     })

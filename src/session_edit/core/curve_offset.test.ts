@@ -1,6 +1,7 @@
 import { Vector3 } from 'three'
 import { expect, test } from 'vitest'
-import { normalOfCurve, offsetPolyline } from './curve_offset.ts'
+import { normalOfCurve } from '../../base/geometry/flat_curve.ts'
+import { offsetPolyline } from './curve_offset.ts'
 import { arcPoints, circlePoints } from './drawn_curves.ts'
 
 const at = (x: number, y: number, z = 0) => new Vector3(x, y, z)

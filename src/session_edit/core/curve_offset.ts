@@ -1,5 +1,6 @@
 import { Vector2, type Vector3 } from 'three'
 import { haveCrossingSides } from '../../base/geometry/crossing_sides.ts'
+import { flatness, normalOfCurve } from '../../base/geometry/flat_curve.ts'
 import { basisFromNormal } from '../../base/geometry/plane_basis.ts'
 import { withoutRepeats } from './polyline_cuts.ts'
 
@@ -15,9 +16,6 @@ const sharpestCorner = 0.05
 const leastTurnedRound = 0.01
 /** All of them together stay within such a part of the distance. */
 const shrunkArc = 0.05
-
-/** What leaves its plane by no more than such a part of its size is flat. */
-const flatness = 1e-4
 
 /**
  * Moves a polyline sideways in a plane, to the left of its direction when seen against the normal. Corners stay corners. Empty
@@ -66,19 +64,6 @@ function crossesItself(line: readonly Vector3[], normal: Vector3, isClosed: bool
     return new Vector2(fromStart.dot(plane.x), fromStart.dot(plane.y))
   })
   return haveCrossingSides(isClosed ? flat.slice(0, -1) : flat, tolerance, { isClosed })
-}
-
-/** The direction square to a flat curve; null for a straight one and for one that is not flat. */
-export function normalOfCurve(points: readonly Vector3[]): Vector3 | null {
-  const arms = points.map((point) => point.clone().sub(points[0]!))
-  const longestOf = (vectors: readonly Vector3[]) =>
-    vectors.reduce((longest, vector) => (vector.lengthSq() > longest.lengthSq() ? vector : longest))
-  const reach = longestOf(arms)
-  const size = reach.length()
-  const normal = longestOf(arms.map((arm) => reach.clone().cross(arm)))
-  if (normal.length() <= flatness * size ** 2) return null
-  normal.normalize()
-  return arms.every((arm) => Math.abs(arm.dot(normal)) <= flatness * size) ? normal : null
 }
 
 /** False for a way within the plane of a flat curve, or along a straight one. */

@@ -9,13 +9,14 @@ import {
   TextureLoader,
   Vector3,
 } from 'three'
+import { normalOfCurve } from '../../base/geometry/flat_curve.ts'
 import { meetsItself } from '../../base/geometry/polyline.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
 import { materialDataOf } from '../../base/model/object_data.ts'
 import { fittingPicture } from '../../base/view/picture_sizes.ts'
 import type { App } from '../app.ts'
-import { leavesCurve, normalOfCurve } from '../core/curve_offset.ts'
+import { leavesCurve } from '../core/curve_offset.ts'
 import { withFrontTowards } from '../core/surface_shapes.ts'
 import type { ToolParts } from './index.ts'
 import { type SurfaceKind, surfaceKinds } from './surface_kinds.ts'
@@ -86,6 +87,7 @@ export function createSurfaceCommands(
       mode: `surface-${key}`,
       points: [],
       previewsSnap: true,
+      makesPanel: true,
       takeTap: addSurfaceCommandPick,
       showGuide: showSurfaceCommandPrompt,
       undoStep: () => sketch.points.pop(),

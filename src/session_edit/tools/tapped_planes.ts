@@ -1,4 +1,5 @@
 import { Matrix3, Vector3 } from 'three'
+import { normalOfCurve } from '../../base/geometry/flat_curve.ts'
 import { basisFromNormal } from '../../base/geometry/plane_basis.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { PlaneFrame } from '../../base/markup/markup_record.ts'
@@ -6,7 +7,6 @@ import { turnedToEye } from '../../base/view/facing_plane.ts'
 import { worldUp } from '../../base/view/view_directions.ts'
 import type { FreeTap, ToolPoint } from '../../selection/records.ts'
 import type { App } from '../app.ts'
-import { normalOfCurve } from '../core/curve_offset.ts'
 import { frameOf, planeThrough } from '../core/plane_through.ts'
 
 /** So much of the distance between two points is none. */
