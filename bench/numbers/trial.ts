@@ -175,7 +175,7 @@ function readCurve(core: RhinoModule, curve: unknown, line: Line, areas: Areas, 
   told.length('whole curve', measured?.value ?? null, measured?.approximate ?? false, whole.length)
 
   const steps = Array.from({ length: line.geometry.getAttribute('position').count - 1 }, (_, step) => step)
-  const parts = measureTappedParts(line, steps)
+  const parts = measureTappedParts(line, steps, () => true)
   if (parts.length !== sides.length)
     told.compare('side of a curve', `${parts.length} sides`, `${sides.length} sides`, true)
   else

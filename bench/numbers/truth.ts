@@ -126,14 +126,19 @@ export function edgesOf(core: RhinoModule, brep: Core, origin: Vector3): TrueEdg
     const [start, end] = edge.domain
     const middle = vectorOf(edge.pointAt((start + end) / 2))
     const arc = edge.isArc() && !edge.isLinear() ? edge.tryGetArc() : null
+    // The core takes more for arcs than is one.
+    const isRound =
+      arc && curve.points.every((point) => isAbout(point.distanceTo(vectorOf(arc.center)), arc.radius))
     return {
       ...curve,
       middle,
-      radius: arc?.radius ?? null,
+      radius: isRound ? arc.radius : null,
       isUnseen: isUnseen(index, middle),
     }
   })
 }
+
+const isAbout = (value: number, truth: number) => Math.abs(value - truth) < 1e-4 * truth
 
 /** Of a straight edge with those that go on straight ahead from its ends. */
 export function lengthOfRun(edge: TrueEdge, edges: readonly TrueEdge[]): number {

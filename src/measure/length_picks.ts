@@ -96,7 +96,8 @@ export function createLengthPicks(app: App) {
   function curvesNear(tap: PointerRecord): CurvePick[] {
     return selection.curveHitsNear(tap).flatMap(([object, hits]) => {
       const steps = hits.map(({ step }) => step)
-      return measureTappedParts(object, steps).flatMap(({ measured, step }) => {
+      const isSeen = (points: readonly Point3[]) => shownSize(points) >= leastSeenPx
+      return measureTappedParts(object, steps, isSeen).flatMap(({ measured, step }) => {
         const hit = hits.find((other) => other.step === step)!
         const { value, points } = measured
         return selection.isInSight({ object, worldPoint: hit.point }, tap)

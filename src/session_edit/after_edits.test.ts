@@ -99,8 +99,8 @@ test('an edge analysis in another mode draws other lines', () => {
     rest()
     return analysed()
   }
-  // Four sides; with them the line between the two triangles.
-  expect(['naked', 'all', 'non-manifold'].map(countIn)).toEqual([8, 10, 0])
+  // Four sides; the line between the two triangles is no edge.
+  expect(['naked', 'all', 'non-manifold'].map(countIn)).toEqual([8, 8, 0])
 })
 
 test('adjustments are reset to where each object stood at first, also when another one was moved before', () => {

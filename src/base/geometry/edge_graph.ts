@@ -104,6 +104,8 @@ interface EdgeChain {
   readonly points: Point3[]
   /** The number of the point at which the side begins that was asked for. */
   readonly step: number
+  /** All that it is made of. */
+  readonly sides: ReadonlySet<GraphEdge>
 }
 
 /** The edge that a side belongs to: it ends at a corner, at a fork, or where it comes round to its start. */
@@ -131,7 +133,7 @@ export function walkEdgeChain(graph: EdgeGraph, side: GraphEdge): EdgeChain {
   const before = walkOn(to, from, ends[0], ends[1])
   const isRing = before.length > 0 && distanceBetween(before.at(-1)!, to) === 0
   const after = isRing ? [] : walkOn(from, to, ends[1], ends[0])
-  return { points: [...before.reverse(), from, to, ...after], step: before.length }
+  return { points: [...before.reverse(), from, to, ...after], step: before.length, sides: walked }
 }
 
 /** The only way on from a point, if it is no sharp turn. */

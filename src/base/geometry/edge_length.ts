@@ -132,6 +132,27 @@ export function roundedLength(points: readonly Point3[], mesh: Mesh): number {
   return circle.ok ? (circle.radius * circle.spanDegrees * Math.PI) / 180 : polylineLength(points)
 }
 
+/** Rims and creases of a mesh, and how many edges they make: those of the file, and what goes on without a corner. */
+export function countEdges(mesh: Mesh): { count: number; sides: EdgeGraph['edges'] } {
+  const graph = graphOf(mesh)
+  if (!graph) return { count: 0, sides: [] }
+  const known = new Set<FileEdge>()
+  const counted = new Set<StraightEdge>()
+  for (const side of graph.edges) {
+    const edge = fileEdgeAlong(mesh, side)
+    if (!edge) continue
+    known.add(edge)
+    counted.add(side)
+  }
+  let count = known.size
+  for (const side of graph.edges) {
+    if (counted.has(side)) continue
+    count++
+    for (const own of walkEdgeChain(graph, side).sides) counted.add(own)
+  }
+  return { count, sides: graph.edges }
+}
+
 function graphOf(mesh: Mesh): EdgeGraph | null {
   const { geometry } = mesh
   const known = graphs.get(geometry)

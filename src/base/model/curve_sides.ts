@@ -56,18 +56,18 @@ function stepCount({ geometry }: Line): number {
   return end - start - 1
 }
 
-/** What has more was drawn so finely that nobody means a single one. */
-const mostSides = 2048
+/** What has more was mostly drawn so finely that nobody means a single one. */
+export const mostSides = 2048
 
-/** The sides of a joined curve or a polyline in their order; null for everything else. */
-export function curveSidesOf(object: Object3D): CurveSide[] | null {
+/** The sides of a joined curve or a polyline in their order; null for everything else, and where there are more than `most`. */
+export function curveSidesOf(object: Object3D, most = mostSides): CurveSide[] | null {
   const { isLine, isLineSegments } = object as Line & { isLineSegments?: boolean }
   if (!isLine || isLineSegments) return null
   const curve = object as Line
   const bends = bendsOf(curve)
   const steps = stepCount(curve)
   const count = steps - bends.reduce((sum, bend) => sum + bend.steps - 1, 0)
-  if (count < 2 || count > mostSides) return null
+  if (count < 2 || count > most) return null
   const runsBack = geometryDataOf(curve.geometry).tavikRunsBack === true
   const sides: CurveSide[] = []
   let next = 0

@@ -39,9 +39,17 @@ test('of a joined curve the tapped segments are measured, else the whole', () =>
   const joined = curve(corner, 'PolyCurve', [])
   expect(authoredSegments(joined)!.map(({ measured }) => measured.value)).toEqual([300, 400])
   const valuesAt = (line: Line, ...steps: number[]) =>
-    measureTappedParts(line, steps).map(({ measured }) => measured.value)
+    measureTappedParts(line, steps, () => true).map(({ measured }) => measured.value)
   expect([valuesAt(joined, 1), valuesAt(joined, 1, 0)]).toEqual([[400], [300, 400]])
   expect(valuesAt(curve(corner, 'PolyCurve'), 1)).toEqual([700])
+})
+
+test('of a finely traced curve a side is meant where it shows, else the whole', () => {
+  const traced = Array.from({ length: 3000 }, (_, step): Point3 => [300 + step, (step % 2) * 4, 0])
+  const line = curve([[0, 0, 0], ...traced], 'PolylineCurve')
+  const isSeen = (points: readonly Point3[]) => polylineLength(points) > 100
+  const valueAt = (step: number) => measureTappedParts(line, [step], isSeen)[0]!.measured.value
+  expect([valueAt(0), valueAt(1000)]).toEqual([300, expect.closeTo(300 + 2999 * Math.hypot(1, 4), 6)])
 })
 
 test('a bent part is as long as the file says, also in a scaled block; what was stretched is measured as it is drawn', () => {

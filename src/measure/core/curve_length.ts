@@ -2,7 +2,13 @@ import type { Line } from 'three'
 import { evenScaleOf } from '../../base/geometry/even_scale.ts'
 import type { Point3 } from '../../base/geometry/points.ts'
 import { polylineLength, sumOf } from '../../base/geometry/polyline.ts'
-import { bendsOf, type CurveBend, type CurveSide, curveSidesOf } from '../../base/model/curve_sides.ts'
+import {
+  bendsOf,
+  type CurveBend,
+  type CurveSide,
+  curveSidesOf,
+  mostSides,
+} from '../../base/model/curve_sides.ts'
 import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import { bentLength } from './bent_curve.ts'
 
@@ -30,23 +36,24 @@ export function measureRenderCurveLength(curve: Line): MeasuredCurve | null {
 
 /**
  * What taps on some steps of a curve mean: of a joined one the sides that they belong to, every other one as a whole. Each comes
- * with the first of its steps.
+ * with the first of its steps. Of a finely drawn curve, sides are meant only where they show: `isSeen`.
  */
 export function measureTappedParts(
   curve: Line,
   steps: readonly number[],
+  isSeen: (points: readonly Point3[]) => boolean,
 ): { readonly measured: MeasuredCurve; readonly step: number }[] {
-  const sides = curveSidesOf(curve)
-  if (!sides) {
-    const whole = measureRenderCurveLength(curve)
-    return whole ? [{ measured: whole, step: steps[0]! }] : []
-  }
-  const points = readPoints(curve)
-  return sides.flatMap((side) => {
+  const sides = curveSidesOf(curve, Number.POSITIVE_INFINITY) ?? []
+  const points = sides.length > 0 ? readPoints(curve) : []
+  const parts = sides.flatMap((side) => {
     const step = steps.find((step) => step >= side.start && step < side.start + side.count - 1)
     const part = step === undefined ? null : measuredSide(curve, points, side)
     return part ? [{ measured: part, step: step! }] : []
   })
+  const isOne =
+    sides.length === 0 || (sides.length > mostSides && !parts.some(({ measured }) => isSeen(measured.points)))
+  const whole = isOne ? measureRenderCurveLength(curve) : null
+  return whole ? [{ measured: whole, step: steps[0]! }] : parts
 }
 
 export interface AuthoredSegment {

@@ -59,10 +59,10 @@ test.each([
   ['a closed box', [surface(box())], 'naked', '未发现外露边缘（所选对象边界闭合）；网格边界为近似分析'],
   ['a box without a side', [surface(box(5))], 'naked', '发现 4 条/段外露边缘；网格边界为近似分析'],
   [
-    'all edges of a box, its diagonals too',
+    'all edges of a box, without its diagonals',
     [surface(box())],
     'all',
-    '发现 18 条/段全部边缘；依据显示网格近似分析',
+    '发现 12 条/段全部边缘；依据显示网格近似分析',
   ],
   [
     'a surface whose edges the file knows',

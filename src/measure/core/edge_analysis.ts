@@ -7,6 +7,7 @@ import {
   type EdgeMode,
   edgesFromFile,
   edgesFromMesh,
+  edgesSeenOn,
   type FoundEdges,
 } from './edge_topology.ts'
 
@@ -54,7 +55,8 @@ export function analyzeEdges(
       skipped.push('too-large')
       continue
     }
-    const edges = cutLines(fromFile ?? edgesFromMesh(mesh, mode, left.lines), left.lines)
+    const seen = fromFile ?? (mode === 'all' ? edgesSeenOn(mesh) : null)
+    const edges = cutLines(seen ?? edgesFromMesh(mesh, mode, left.lines), left.lines)
     left.triangles -= edges.triangleCount
     left.lines -= edges.positions.length / 6
     found.push({ mesh, edges })

@@ -1,4 +1,5 @@
 import type { BufferGeometry, Mesh } from 'three'
+import { countEdges } from '../../base/geometry/edge_length.ts'
 import { fileEdgesOf } from '../../base/geometry/file_edges.ts'
 import { edgesOf } from '../../base/geometry/known_edges.ts'
 import { drawnDiagonal, drawnTriangles } from '../../base/geometry/mesh_sides.ts'
@@ -52,6 +53,20 @@ export function edgesFromFile(mesh: Mesh, mode: EdgeMode): FoundEdges | null {
 export function drawnTriangleCount(geometry: BufferGeometry): number {
   const { start, end } = drawnTriangles(geometry)
   return (end - start) / 3
+}
+
+/** All edges as people count them: a panel has twelve, however it is triangulated. Null for what is smooth all over. */
+export function edgesSeenOn(mesh: Mesh): FoundEdges | null {
+  const { count, sides } = countEdges(mesh)
+  if (count === 0) return null
+  return {
+    edgeCount: count,
+    nonManifoldCount: 0,
+    positions: Float32Array.from(sides.flatMap(({ from, to }) => [...from, ...to])),
+    truncated: false,
+    exact: false,
+    triangleCount: drawnTriangleCount(mesh.geometry),
+  }
 }
 
 /** Counts the triangles at each side. Also those without an area count: they close the gap between their neighbours. */

@@ -150,3 +150,18 @@ test('an open cylinder tells its rims, however many surfaces stand before it', a
   expect(first!.edges).toEqual(expect.arrayContaining([...rim, ...seam]))
   expect(panel!.edges!.filter((_, at) => at % 4 === 3)).toEqual([1, 1, 1, 1])
 })
+
+test('a circle with a dent has a radius beside it alone', async () => {
+  const { bytes } = await modelFile('dented-tube', (core, document) => {
+    const outline = new core.Circle(300).toNurbsCurve()
+    const points = outline.points()
+    const [x, y, z, weight] = points.get(1)
+    points.set(1, [x * 1.01, y * 1.01, z, weight])
+    document.objects().addExtrusion(core.Extrusion.create(outline, 100, true), null)
+  })
+  const { objects } = await decodeFile(bytes)
+  const { edges } = (objects[0]!.geometry as GeometryPayload).userData!.tavikFileEdges!
+  const [dent, rest] = [0, 4].map((at) => edges!.slice(at + 1, at + 3))
+  expect(dent).toEqual([expect.closeTo(472.963, 3), 0])
+  expect(rest).toEqual([expect.closeTo(450 * Math.PI, 6), expect.closeTo(300, 6)])
+})

@@ -130,9 +130,32 @@ const lengthAlong = (points: readonly PointTuple[]) =>
     return sum + Math.hypot(x - fromX, y - fromY, z - fromZ)
   }, 0)
 
+/** As parts of a curve: places without any symmetry, so that another curve doesn't meet its circle in all of them. */
+const triedPlaces = [0.11, 0.29, 0.46, 0.67, 0.88]
+/** As a part of the radius. */
+const onCircle = 1e-6
+
+/** Null for what is no arc. The core also takes curves for arcs that leave the circle by several hundredths of its radius. */
+function arcOf(curve: CoreCurve) {
+  if (!curve.isArc()) return null
+  return using(curve.tryGetArc(), (arc) => {
+    if (!arc) return null
+    const { center, radius, length } = arc
+    const [start, end] = curve.domain
+    const isOnCircle = triedPlaces.every((place) => {
+      const away = lengthAlong([center, curve.pointAt(start + place * (end - start))])
+      return Math.abs(away - radius) <= onCircle * radius
+    })
+    if (!isOnCircle) return null
+    const [from, to] = arc.angleDomain
+    const points = [0, 1, 2, 3].map((part) => arc.pointAt(from + ((to - from) * part) / 3))
+    return { points, length, radius }
+  })
+}
+
 /** Parameters at which a free curve turns sharply, or runs from a line into a bend. */
 function kinksOf(curve: CoreCurve): number[] {
-  if (coreClassName(curve) !== 'NurbsCurve' || curve.isArc()) return []
+  if (coreClassName(curve) !== 'NurbsCurve' || arcOf(curve)) return []
   const [start, end] = curve.domain
   const ends = [start, ...cornersOf(curve as CoreNurbsCurve), end]
   const pieces = ends.slice(1).map((to, index) =>
@@ -172,12 +195,8 @@ class EdgeList {
     if (curve.isLinear()) return this.addStraight(curve.pointAtStart, curve.pointAtEnd, faces)
     this.hasBends = true
     // Of an arc four points say everything.
-    if (curve.isArc())
-      return using(curve.tryGetArc()!, (arc) => {
-        const [from, to] = arc.angleDomain
-        const points = [0, 1, 2, 3].map((part) => arc.pointAt(from + ((to - from) * part) / 3))
-        this.add(points, arc.length, arc.radius, faces)
-      })
+    const arc = arcOf(curve)
+    if (arc) return this.add(arc.points, arc.length, arc.radius, faces)
     using(curve.toNurbsCurve(), (free) => {
       if (!free) return
       const bends: number[] = []

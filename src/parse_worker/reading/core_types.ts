@@ -237,8 +237,9 @@ export interface CoreCurve extends CoreGeometry {
   isLinear(): boolean
   isPolyline(): boolean
   tryGetPolyline(): CorePolyline | null
+  /** True also for some that only look like one. */
   isArc(): boolean
-  /** Only of a curve that is one. */
+  /** Only of a curve that is one by that. */
   tryGetArc(): CoreArc | null
   toNurbsCurve(): CoreNurbsCurve | null
   /** A new curve: the part between two parameters. */
@@ -246,6 +247,7 @@ export interface CoreCurve extends CoreGeometry {
 }
 
 export interface CoreArc extends CoreWrapper {
+  readonly center: PointTuple
   readonly radius: number
   readonly length: number
   readonly angleDomain: [start: number, end: number]
