@@ -3,7 +3,8 @@ import { normalOfCurve } from '../../base/geometry/flat_curve.ts'
 import { basisFromNormal } from '../../base/geometry/plane_basis.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { PlaneFrame } from '../../base/markup/markup_record.ts'
-import { turnedToEye } from '../../base/view/facing_plane.ts'
+import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
+import { isSeenEdgeOn, turnedToEye } from '../../base/view/facing_plane.ts'
 import { worldUp } from '../../base/view/view_directions.ts'
 import type { FreeTap, ToolPoint } from '../../selection/records.ts'
 import type { App } from '../app.ts'
@@ -49,9 +50,18 @@ export function createTappedPlanes({ selection, field }: App) {
 
   function noteSurface(notes: WeakMap<Vector3, Vector3>, point: Vector3, below: PointerRecord) {
     const hit = selection.meshHitAt(below)
-    if (!hit) return
-    const toWorld = new Matrix3().getNormalMatrix(hit.object.matrixWorld)
-    notes.set(point, hit.face!.normal.clone().applyNormalMatrix(toWorld))
+    const normal = hit
+      ? hit.face!.normal.clone().applyNormalMatrix(new Matrix3().getNormalMatrix(hit.object.matrixWorld))
+      : normalOfLines(below)
+    if (normal) notes.set(point, normal)
+  }
+
+  /** A façade may be drawn of lines alone: those that meet below the finger say how it stands. */
+  function normalOfLines(below: PointerRecord): Vector3 | null {
+    const lines = selection.seenCurvesNear(below).flatMap(({ object }) => readLineWorldPoints(object))
+    const normal = lines.length > 2 ? normalOfCurve(lines) : null
+    // Above a plan nobody draws on walls.
+    return normal && !isSeenEdgeOn(normal, towardsEye()) ? normal : null
   }
 
   /**
