@@ -146,13 +146,16 @@ export function createCurveDrawing({ session, shell, edit }: App, { geometry, ta
   function handleCurveDrawingTap(tap: PointerRecord): boolean {
     const drawing = runningDrawing()
     if (!drawing) return false
-    const picked = tapTools.pickPoint(tap)
+    const { mode, points } = drawing
+    // An arc that ends where it starts is a circle.
+    const last = mode === 'arc' && points.length === 2 ? undefined : points.at(-1)
+    const picked = tapTools.pickNextPoint(last, tap)
     const isBackAtStart = picked?.snapped && picked.snap.candidate?.isStart
-    if (picked && drawing.mode === 'interp-on-surface' && !isOnSurface(picked) && !isBackAtStart) {
+    if (picked && mode === 'interp-on-surface' && !isOnSurface(picked) && !isBackAtStart) {
       shell.showToast('曲面上内插点必须点击曲面；请开启“面交点”物件锁点')
     } else if (picked) {
-      tapTools.takePoint(drawing.points, picked, tap)
-      if (drawing.points.length === kindOf(drawing.mode).steps?.length) completeCurve(drawing)
+      tapTools.takePoint(points, picked, tap)
+      if (points.length === kindOf(mode).steps?.length) completeCurve(drawing)
     }
     return true
   }

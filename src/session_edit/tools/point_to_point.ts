@@ -10,9 +10,6 @@ import { applyPivotDelta, captureTransformSnapshot } from '../core/transform_sna
 import type { ToolParts } from './index.ts'
 import type { PlannedTransform } from './planned_transform.ts'
 
-/** Nobody sees that something moved by less. */
-const leastMovePx = 2
-
 const words = { 'move-point': '移动', 'copy-point': '复制' }
 
 interface PointToPoint extends RunningTool {
@@ -79,7 +76,7 @@ export function createPointToPoint(
       running.baseSource = source
       selection.dropSnapPreview()
       shell.showToast(`基点已锁定（${source}）`)
-    } else if (isSamePoint(base, point) || !isSeenApart(base, point)) {
+    } else if (isSamePoint(base, point) || !tapTools.isSeenApart(base, point)) {
       shell.showToast('目标点与基点重合，请放大视图或重新指定目标点')
     } else {
       const way = new Matrix4().makeTranslation(point.clone().sub(base))
@@ -87,12 +84,6 @@ export function createPointToPoint(
       else copyBy(running, way)
     }
     return true
-  }
-
-  /** In a plan two taps beside each other may snap to the two sides of one thin wall. */
-  function isSeenApart(base: Vector3, point: Vector3): boolean {
-    const [from, to] = [base, point].map(selection.projectToLayerPixels)
-    return !from || !to || Math.hypot(to.x - from.x, to.y - from.y) >= leastMovePx
   }
 
   /** What the point was found on, as the user reads it. */

@@ -131,7 +131,7 @@ export function createSurfaceCommands(
   function addSurfaceCommandPick(tap: PointerRecord): boolean {
     const sketch = runningSketch()
     if (!sketch) return false
-    const picked = tapTools.pickPoint(tap, riseOf(sketch))
+    const picked = tapTools.pickNextPoint(sketch.points.at(-1), tap, riseOf(sketch))
     if (!picked) return true
     tapTools.takePoint(sketch.points, picked, tap)
     const { label, steps, advice } = sketch.kind

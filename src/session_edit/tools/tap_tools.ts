@@ -10,6 +10,9 @@ const refusals: Readonly<Record<NoToolPoint['reason'], string>> = {
   nowhere: '当前位置无法确定三维点，请调整视角后重试',
 }
 
+/** Nobody sees that two points are two which show closer together. */
+const leastApartPx = 2
+
 /** What the tools share that are worked by taps on the model. */
 export function createTapTools(app: App) {
   const { session, shell, selection } = app
@@ -33,6 +36,20 @@ export function createTapTools(app: App) {
     return null
   }
 
+  /** In a plan two taps beside each other may snap to the two sides of one thin wall. */
+  function isSeenApart(one: Vector3, other: Vector3): boolean {
+    const [from, to] = [one, other].map(selection.projectToLayerPixels)
+    return !from || !to || Math.hypot(to.x - from.x, to.y - from.y) >= leastApartPx
+  }
+
+  /** As `pickPoint`, and null, too, where nobody would see what lies between the place and the last one. */
+  function pickNextPoint(last: Vector3 | undefined, tap: PointerRecord, line?: Ray): ToolPoint | null {
+    const picked = pickPoint(tap, line)
+    if (!picked || !last || isSeenApart(last, picked.point)) return picked
+    shell.showToast('与上一点重合，请放大视图或重新指定')
+    return null
+  }
+
   /** `figure`: those of the points that belong together with the new one. */
   function takePoint(points: Vector3[], picked: ToolPoint, tap: PointerRecord, figure = points) {
     planes.notePoint(figure, picked, tap)
@@ -41,7 +58,7 @@ export function createTapTools(app: App) {
     shell.vibrate(14)
   }
 
-  return { ...planes, requireModel, pickPoint, takePoint }
+  return { ...planes, requireModel, pickPoint, pickNextPoint, isSeenApart, takePoint }
 }
 
 export type TapTools = ReturnType<typeof createTapTools>

@@ -86,7 +86,7 @@ test('three points of the selection come onto three others, and targets in one l
   ])
 })
 
-test('a move that nobody would see asks for its target again', () => {
+test('a move or a circle that nobody would see asks for its last point again', () => {
   const curve = joinedCurve(1)
   const { app, select, toasts } = openEditedModel(curve)
   app.selection.projectToLayerPixels = (point) => ({ x: 10 * [...point][0]!, y: 0 })
@@ -101,6 +101,14 @@ test('a move that nobody would see asks for its target again', () => {
   expect(tapAt(0.1)).toContain('请放大视图或重新指定目标点')
   expect(tapAt(1)).toContain('已完成点到点移动')
   expect(readLineWorldPoints(curve)[0]!.x).toBe(1)
+  app.edit.startCurveDrawing('circle')
+  const { points } = app.session.shell.runningTool!
+  const taken = [0, 0.1, 1].map((x) => {
+    app.selection.pickToolPoint = () => ({ point: new Vector3(x, 0, 0), snapped: false })
+    app.edit.handleCurveDrawingTap({ clientX: 0, clientY: 0, pointerId: 1 })
+    return points!.length
+  })
+  expect(taken).toEqual([1, 1, 0])
 })
 
 test('three points in a plan come to lie as high as the first of them on the model: what is brought there stays level', () => {
