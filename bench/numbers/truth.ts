@@ -126,9 +126,11 @@ export function edgesOf(core: RhinoModule, brep: Core, origin: Vector3): TrueEdg
     const [start, end] = edge.domain
     const middle = vectorOf(edge.pointAt((start + end) / 2))
     const arc = edge.isArc() && !edge.isLinear() ? edge.tryGetArc() : null
-    // The core takes more for arcs than is one.
+    // The core takes more for arcs than is one, and calls almost straight lines arcs of a thousand kilometres.
     const isRound =
-      arc && curve.points.every((point) => isAbout(point.distanceTo(vectorOf(arc.center)), arc.radius))
+      arc &&
+      arc.radius < 1000 * curve.length &&
+      curve.points.every((point) => isAbout(point.distanceTo(vectorOf(arc.center)), arc.radius))
     return {
       ...curve,
       middle,
