@@ -12,11 +12,25 @@ const slowness = 4
 const press = (selector: string) => (viewer: Viewer) =>
   viewer.page.locator(selector).evaluate((element: HTMLElement) => element.click())
 
+/** The text stays when the toast is gone. */
+const said = (viewer: Viewer, begin: string) =>
+  viewer.page.waitForFunction(
+    (text) => document.getElementById('toast')!.textContent!.startsWith(text),
+    begin,
+    { timeout: 200_000 },
+  )
+
+async function undo(viewer: Viewer) {
+  await press('#undoSessionEdit')(viewer)
+  await said(viewer, '已撤销')
+}
+
 async function copyToLayer(viewer: Viewer) {
   await press('#layersButton')(viewer)
   await viewer.page.locator('.layer-row').first().dispatchEvent('contextmenu')
   await press('#copyObjectsToLayerAction')(viewer)
   await press('#closeLayers')(viewer)
+  await said(viewer, '已复制')
 }
 
 const actions: readonly [name: string, act: (viewer: Viewer) => Promise<unknown>][] = [
@@ -25,7 +39,7 @@ const actions: readonly [name: string, act: (viewer: Viewer) => Promise<unknown>
   ['the first zoom to a unit', press('#focusSelected')],
   ['selecting all', press('#selectAllObjectsTool')],
   ['copying all', copyToLayer],
-  ['undoing the copy', press('#undoSessionEdit')],
+  ['undoing the copy', undo],
 ]
 
 async function heapBytes(page: Page): Promise<number> {
