@@ -77,7 +77,7 @@ export interface SnapCandidate {
   readonly marker: 'circle' | 'square' | 'diamond' | 'cross'
   /** The ends of the straight step of an edge or a curve that the point lies on. */
   readonly step?: readonly [Vector3, Vector3]
-  /** On the cut of the section plane, which nothing hides. */
+  /** On the cut of the section plane, where it is seen. */
   readonly isOnCut?: boolean
   /** The start of the line that is being drawn: it lies over everything, and closes the line. */
   readonly isStart?: boolean

@@ -121,6 +121,12 @@ test.each([
   cut({ scope, selectedKeys: ['cut'] })
   const finger = { clientX: sceneView.width / 2, clientY: sceneView.height / 2, pointerId: 1 }
   expect(bindingObjectKey(app.selection.pickObjectAt(finger))).toBe(taken)
+  // So does a tap near a corner of the cut, of which the larger one hides more.
+  before.scale.setScalar(5)
+  before.updateMatrixWorld()
+  finger.clientX += 5
+  const snap = app.selection.evaluateSnap(finger, 'commit')
+  expect(snap.candidate?.isOnCut ?? false).toBe(taken === 'cut')
   app.display.restoreSectionMaterials()
 })
 

@@ -17,7 +17,7 @@ const mostBend = (15.5 * Math.PI) / 180
 export function createSectionCut(app: App, ray: PickRay) {
   const { session, selection } = app
   const { aimRay } = ray
-  const { isSeenThrough, hidesWhatIsBehind } = createSight(app, ray)
+  const { isInSight, isSeenThrough, hidesWhatIsBehind } = createSight(app, ray)
   const { sectionCapGroup: group } = session.display
 
   /** From the other side the solids hide their cut. */
@@ -44,8 +44,10 @@ export function createSectionCut(app: App, ray: PickRay) {
   }
 
   /** Only what is not cut itself can stand before the cut. */
+  const canBeCovered = () => session.display.sectionPlaneState.scope !== 'all'
+
   function isCovered({ distance }: Intersection, pointer: PointerRecord, context: InteractionContext) {
-    if (session.display.sectionPlaneState.scope === 'all' || isSeenThrough(context)) return false
+    if (!canBeCovered() || isSeenThrough(context)) return false
     const [nearest] = ray.modelHits(pointer, context, 0, hidesWhatIsBehind)
     return nearest !== undefined && nearest.distance < distance * (1 - samePlaceShare)
   }
@@ -56,7 +58,10 @@ export function createSectionCut(app: App, ray: PickRay) {
     return hit?.face.solid ? { distance: hit.distance, point: hit.point, object: hit.face.solid } : null
   }
 
-  /** The sides of the cut that pass a pointer. */
+  const isSeen = (point: Vector3, object: Object3D, pointer: PointerRecord) =>
+    !canBeCovered() || isInSight({ worldPoint: point.toArray(), object }, pointer)
+
+  /** The sides of the cut that pass a pointer, where they are seen. */
   function sidesNear(pointer: PointerRecord): { near: NearLine[]; ray: Ray } | null {
     const context = selection.interactionContextOf(pointer)
     const sides = allSides()
@@ -68,7 +73,7 @@ export function createSectionCut(app: App, ray: PickRay) {
       to.copy(sides[line]!.to)
       return sides[line]!.solid !== null
     })
-    return { near, ray }
+    return { near: near.filter(({ line, point }) => isSeen(point, sides[line]!.solid!, pointer)), ray }
   }
 
   const allSides = () => shownCaps().flatMap((cap) => cap.sides)
@@ -81,7 +86,9 @@ export function createSectionCut(app: App, ray: PickRay) {
       const { corners, solid } = sides[line]!
       return [
         ...onCut('curve-nearest', point, solid!).map((onSide) => ({ ...onSide, step: ends })),
-        ...corners.flatMap((corner) => onCut('vertex', corner, solid!)),
+        ...corners
+          .filter((corner) => isSeen(corner, solid!, pointer))
+          .flatMap((corner) => onCut('vertex', corner, solid!)),
       ]
     })
 
