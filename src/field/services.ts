@@ -56,6 +56,8 @@ export interface FieldServices {
   copyMarkupsWithView(): MarkupRecord[]
   /** Markups whose view is back, seen in the single view with this width by height, point again at what they pointed at. */
   fitMarkups(markups: readonly MarkupRecord[], savedAspect: number): void
+  /** Runs a change of places that is none of the user's: what lies in storage is known to do so afterwards. */
+  keepStored(move: () => void): void
   /** One of the four views fills the screen: what was drawn over it goes on pointing at the same. */
   enlargeMarkups(view: ViewKey, cellAspect: number): void
   /** The four views are back, and with them what was drawn over each. */

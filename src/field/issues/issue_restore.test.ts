@@ -271,6 +271,17 @@ test('marks of an issue about no panel are no marks of the next one', () => {
   vi.unstubAllGlobals()
 })
 
+test('a mark that a snapshot holds is no unsaved one after it came back into another shape', () => {
+  const { app, other } = marking()
+  const { field } = app.session
+  const [mark] = field.markupRecords
+  app.field.removeMarkups([mark!])
+  app.selection.selectObject(other)
+  app.field.returnMarkups([{ ...mark!, drawnIn: { ...mark!.drawnIn!, aspect: 0.25 } }])
+  expect(field.markupRecords[0]!.x1).not.toBe(mark!.x1)
+  expect(app.field.hasUnsavedMarks()).toBe(false)
+})
+
 test('what an earlier version drew in the four views waits for them, and else stays in its snapshot', () => {
   const { app, other } = marking()
   const { field } = app.session

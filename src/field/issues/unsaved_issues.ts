@@ -95,12 +95,14 @@ export function createUnsavedIssues(app: App, { viewNow, noteMarkedViews, belong
     const selectedId = selectedComponent(app)?.id
     const isAway = ({ component }: MarkupRecord) => !!selectedId && !!component && component.id !== selectedId
     const back = markups.filter((markup) => !isAway(markup))
-    for (const markup of back) {
-      const view = (markup.screenQuadView ?? '') as ViewKey | ''
-      if (!markup.drawnIn || Boolean(view) !== session.navigation.quadViewActive) continue
-      Object.assign(markup, moveWithView(markup, markup.drawnIn.aspect, viewNow(view).aspect))
-    }
     field.addMarkups(back)
+    field.keepStored(() => {
+      for (const markup of back) {
+        const view = (markup.screenQuadView ?? '') as ViewKey | ''
+        if (!markup.drawnIn || Boolean(view) !== session.navigation.quadViewActive) continue
+        Object.assign(markup, moveWithView(markup, markup.drawnIn.aspect, viewNow(view).aspect))
+      }
+    })
     return groupsOfOneView(markups.filter(isAway)).map((group) => keep(group, ''))
   }
 
@@ -141,15 +143,17 @@ export function createUnsavedIssues(app: App, { viewNow, noteMarkedViews, belong
   function bringBack(issue: SiteIssue, { component = componentOf(issue), isViewRestored = false } = {}) {
     forget(issue)
     const { markups, camera, note } = issue
-    if (isViewRestored) field.fitMarkups(markups, camera.aspect)
-    else {
-      const { aspect } = viewNow((markups[0]?.screenQuadView ?? '') as ViewKey | '')
-      for (const markup of markups) Object.assign(markup, moveWithView(markup, camera.aspect, aspect))
-    }
     // A snapshot may have brought them back before.
     const ids = new Set(markups.map(({ id }) => id))
     field.removeMarkups(state.markupRecords.filter(({ id }) => ids.has(id)))
     field.addMarkups(markups)
+    field.keepStored(() => {
+      if (isViewRestored) field.fitMarkups(markups, camera.aspect)
+      else {
+        const { aspect } = viewNow((markups[0]?.screenQuadView ?? '') as ViewKey | '')
+        for (const markup of markups) Object.assign(markup, moveWithView(markup, camera.aspect, aspect))
+      }
+    })
     ui.issueNote.value = [ui.issueNote.value.trim(), note].filter(Boolean).join('\n')
     assign(markups, component)
     field.redrawMarkupLayer()

@@ -95,14 +95,14 @@ export function createMarkupList({ ui, session, navigation, field }: App) {
     })
   }
 
-  /** The user changes nothing. */
   function keepStored(move: () => void) {
     const stored = markupHolders.map((holder) => ({
-      holder,
+      texts: storedTexts[holder],
       markups: state.markupRecords.filter((markup) => isMarkupStored(markup, holder)),
     }))
     move()
-    for (const { holder, markups } of stored) noteStoredMarkups(markups, holder)
+    // Those that wait in the list of issues stay as they are.
+    for (const { texts, markups } of stored) for (const markup of markups) texts.add(textOf(markup))
   }
 
   function moveMarkupsWithView(formerAspect: number, aspect: number, quadView: ViewKey | '' = '') {
@@ -139,6 +139,7 @@ export function createMarkupList({ ui, session, navigation, field }: App) {
     removeMarkups,
     restoreMarkups,
     fitMarkups,
+    keepStored,
     enlargeMarkups,
     returnEnlargedMarkups,
     moveMarkupsWithView,
