@@ -60,11 +60,10 @@ export function distanceToPolyline(points: readonly Point3[], place: Vector3): n
   return shortest
 }
 
-/** Whether a line ends where it begins, as far as its coordinates are stored. */
+/** Whether a line ends where it begins. Its points are stored as they lie from its first one, so only its own size makes them coarse. */
 export function meetsItself(points: readonly Vector3[]): boolean {
   const [first, last] = [points[0], points.at(-1)]
   if (points.length < 3 || !first || !last) return false
-  const { min, max } = new Box3().setFromPoints([...points])
-  const reach = Math.max(10, ...[...min.toArray(), ...max.toArray()].map(Math.abs))
-  return first.distanceTo(last) <= reach * 1e-7
+  const size = new Box3().setFromPoints([...points]).getSize(new Vector3())
+  return first.distanceTo(last) <= Math.max(10, size.x, size.y, size.z) * 1e-7
 }

@@ -60,6 +60,13 @@ test.each([
     expect(trimPolyline(square, ...taps).map((piece) => places(piece).map(String))).toEqual([kept])
 })
 
+test('an open curve stays open far from the origin', () => {
+  const far = 4e8
+  const gap = 30
+  const seam = path([far, far], [far + 900, far], [far + 900, far + 900], [far, far + gap])
+  expect(trimPolyline(seam, at(far + 200, far), at(far + 400, far))).toHaveLength(2)
+})
+
 test('two places split a closed curve in two, and its start is none of them', () => {
   const parts = splitLoop(square, at(1, 0), at(0, 1)).map((part) => places(part).map(String))
   expect(parts).toEqual([
