@@ -1,4 +1,6 @@
-import type { Camera, Object3D } from 'three'
+import { type Camera, type Object3D, OrthographicCamera } from 'three'
+import { boxDepthRange } from '../base/view/camera_math.ts'
+import { isCutOpen } from '../base/view/shader_patches.ts'
 import type { App } from './app.ts'
 import type { BoundsProxies } from './bounds_proxies.ts'
 import { describeView, isSameView, type ShownView } from './core/shown_view.ts'
@@ -26,6 +28,7 @@ export function createMainRender(
   function renderMainFrame(camera: Camera, dynamicBounds = false) {
     if (loading.isInitialDisplayHeld(camera, dynamicBounds)) return
     aimCameraLights(camera)
+    isCutOpen.value = standsInModel(camera) ? 1 : 0
     const { renderer, scene } = session.shell
     // Shadows do not depend on the camera: they are drawn again only when the model changed.
     const model = `${state.renderRevision} ${state.dragStep}`
@@ -37,6 +40,12 @@ export function createMainRender(
     // Boxes throw no shadows: those of the model still have to be drawn after them.
     if (dynamicBounds && drawBoxes(draw)) renderer.shadowMap.needsUpdate = shadowsAreDue
     else drawWithBatches(draw)
+  }
+
+  /** A parallel view does so only where what stood before a focused object is left out. */
+  function standsInModel(camera: Camera): boolean {
+    const { visibleBounds } = session.navigation
+    return camera instanceof OrthographicCamera && boxDepthRange(visibleBounds, camera).nearest < 0
   }
 
   /**

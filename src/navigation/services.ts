@@ -1,4 +1,4 @@
-import type { Box3, Quaternion, Vector3 } from 'three'
+import type { Box3, Object3D, Quaternion, Vector3 } from 'three'
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import type { FramingTarget } from '../base/interaction/double_tap.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
@@ -83,8 +83,8 @@ export interface NavigationServices {
   frameViewPreset(preset?: ViewKey, box?: Box3): void
   /** Parallel views show all that is switched on again. */
   coverFocus(): void
-  /** After something was hidden or shown: a view in which nothing is left shows what is visible. */
-  keepModelInSight(): void
+  /** After something was hidden or shown: a view in which nothing is left, or nothing of what was `shown`, shows what is visible. */
+  keepModelInSight(shown?: readonly Object3D[]): void
   /** The parts of a view that no bar or panel lies over. */
   freeViewParts(view: ViewportKey): readonly PicturePart[]
   /**

@@ -1,38 +1,70 @@
+import { Box3, type Object3D } from 'three'
 import { VIEW_KEYS, type ViewportKey } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
-import { isAnythingInSight } from './core/sight.ts'
+import { isAnythingInSight, isWholeInSight } from './core/sight.ts'
 import type { createSceneBounds } from './scene_bounds.ts'
 
 /**
- * A layer that is shown alone may lie anywhere. A view that would be empty then shows what there is; others stay, also where
- * an open panel hides what is left: layers are switched one after the other, and the view must not jump in between.
+ * A layer that is shown alone may lie anywhere. A view that would be empty then shows what there is, and one that showed all of the
+ * model does so again when nothing of what is switched on lies in it. Others stay, also where an open panel hides what is left: layers
+ * are switched one after the other, and the view must not jump in between.
  */
 export function createSightKeeping(
   { session, navigation }: App,
-  { shownThings }: ReturnType<typeof createSceneBounds>,
+  { shownThings, currentVisibleBounds }: ReturnType<typeof createSceneBounds>,
 ) {
   const state = session.navigation
   let isScheduled = false
+  const appeared = new Set<Object3D>()
 
   /** Once the command is over: it may change the visibility in several steps, and the camera too. */
-  function keepModelInSight() {
+  function keepModelInSight(shown: readonly Object3D[] = []) {
+    for (const object of shown) appeared.add(object)
     if (isScheduled) return
     isScheduled = true
     queueMicrotask(() => {
       isScheduled = false
-      if (!session.loading.currentModel) return
-      if (!state.quadViewActive) {
-        if (isEmpty('single')) navigation.frameForDoubleTap()
-        return
-      }
-      for (const view of VIEW_KEYS) if (isEmpty(view)) navigation.frameQuadView(view, { allOnly: true })
+      if (session.loading.currentModel) showWhatIsMissed()
+      appeared.clear()
     })
   }
 
-  function isEmpty(view: ViewportKey): boolean {
+  function showWhatIsMissed() {
+    if (!state.quadViewActive) {
+      if ((isEmpty('single') || missesNews('single')) && navigation.frameForDoubleTap())
+        navigation.awaitRoom()
+      return
+    }
+    for (const view of VIEW_KEYS)
+      if (isEmpty(view) || missesNews(view)) navigation.frameQuadView(view, { allOnly: true })
+  }
+
+  function cameraOf(view: ViewportKey) {
     const camera = view === 'single' ? state.activeCamera : state.quadViewCameras[view]
     camera.updateMatrixWorld()
-    return !isAnythingInSight(camera, shownThings())
+    return camera
+  }
+
+  const isEmpty = (view: ViewportKey) => !isAnythingInSight(cameraOf(view), shownThings())
+
+  /** Who has selected something looks at that. */
+  function missesNews(view: ViewportKey): boolean {
+    if (appeared.size === 0 || session.selection.selectedMembers.size > 0) return false
+    const everything = currentVisibleBounds()
+    const former = new Box3()
+    const news = []
+    for (const thing of shownThings()) {
+      if (!thing.object) continue
+      if (!appeared.has(thing.object)) former.union(thing.box)
+      else if (thing.box.intersectsBox(everything)) news.push(thing)
+    }
+    const camera = cameraOf(view)
+    return (
+      news.length > 0 &&
+      !former.isEmpty() &&
+      isWholeInSight(camera, former) &&
+      !isAnythingInSight(camera, news)
+    )
   }
 
   return { keepModelInSight }

@@ -10,7 +10,7 @@ import { materialDataOf } from '../model/object_data.ts'
 
 /** Every program change made here has a key; materials whose patches have the same key may share a program. */
 export type PatchKey =
-  | `tavik-two-sided-v7${'' | '-final-back-color'}${'' | '-sketch'}`
+  | `tavik-two-sided-v8${'' | '-final-back-color'}${'' | '-sketch'}`
   | 'tavik-lifted-v1'
   | 'tavik-annotation-depth-bias-v1'
   | 'tavik-planar-annotation-depth-bias-v1'
@@ -142,7 +142,7 @@ function installTwoSided(
   change: Parameters<typeof installPatch>[2],
 ) {
   const { tavikIsSketch: isSketch } = materialDataOf(material)
-  installPatch(material, `tavik-two-sided-v7${kind}${isSketch ? '-sketch' : ''}`, (program) => {
+  installPatch(material, `tavik-two-sided-v8${kind}${isSketch ? '-sketch' : ''}`, (program) => {
     if (isSketch) liftSketch(program)
     change(program)
   })
@@ -157,23 +157,26 @@ export function installDeeperBackFaces(material: Material) {
   })
 }
 
+/** 1 while a view is drawn that cuts solids open without a section plane: their insides are no turned faces. */
+export const isCutOpen = { value: 0 }
+
 /** Back faces show one flat colour, whatever the light. Not those of what is seen through, which would tint everything behind. */
 export function installBackFaceColor(material: Material, color: ColorRepresentation) {
   const backColor = { value: new Color(color) }
   installTwoSided(material, '-final-back-color', (program) => {
-    program.uniforms.tavikBackColor = backColor
-    program.fragmentShader = `uniform vec3 tavikBackColor;\n${program.fragmentShader.replace(
+    Object.assign(program.uniforms, { tavikBackColor: backColor, tavikIsCutOpen: isCutOpen })
+    program.fragmentShader = `uniform vec3 tavikBackColor;\nuniform float tavikIsCutOpen;\n${program.fragmentShader.replace(
       '#include <opaque_fragment>',
       `#include <opaque_fragment>${deeperBackFaces}
       #if defined( OPAQUE ) && ! defined( USE_TRANSMISSION )
-        if ( facesAway ) gl_FragColor.rgb = tavikBackColor;
+        if ( facesAway && tavikIsCutOpen == 0.0 ) gl_FragColor.rgb = tavikBackColor;
       #endif`,
     )}`
   })
 }
 
 export const hasBackFaceColor = (material: Material) =>
-  patchKeyOf(material)?.startsWith('tavik-two-sided-v7-final-back-color') === true
+  patchKeyOf(material)?.startsWith('tavik-two-sided-v8-final-back-color') === true
 
 /**
  * Pulls a text towards the viewer. A parallel view takes the depth from z; a perspective one, with the renderer's

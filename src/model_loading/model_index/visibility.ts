@@ -19,6 +19,7 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
   function applyObjectVisibility() {
     const filterTerms = field.fieldFilterValues().filter(Boolean)
     let hasChanged = false
+    const shown: Object3D[] = []
     // The groups' own flags only; what lies inside them is decided below like everything else.
     state.currentModel?.traverse((node) => {
       if (node === state.currentModel || isRenderable(node)) return
@@ -32,7 +33,9 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
     })
     for (const object of state.renderableObjects) {
       const visible = isObjectVisible(object, filterTerms)
-      hasChanged ||= visible !== dataOf(object).tavikBaseVisible
+      const hasTurned = visible !== dataOf(object).tavikBaseVisible
+      hasChanged ||= hasTurned
+      if (hasTurned && visible) shown.push(object)
       dataOf(object).tavikBaseVisible = visible
       object.visible = visible
     }
@@ -45,7 +48,7 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
     measure.refreshEdgeAnalysis()
     if (!hasChanged) return
     navigation.coverFocus()
-    navigation.keepModelInSight()
+    navigation.keepModelInSight(shown)
   }
 
   function isInstanceVisible(instance: Object3D): boolean {

@@ -9,6 +9,7 @@ import {
   Vector3,
   Vector4,
 } from 'three'
+import { boxCorners } from '../../base/geometry/box_corners.ts'
 import { segmentPartInside } from '../../base/geometry/segment_part.ts'
 import { vertexAt } from '../../base/model/drawn_geometry.ts'
 
@@ -20,13 +21,21 @@ export interface ShownThing {
 
 /** Whether anything lies in the picture. The camera's matrices must be up to date. */
 export function isAnythingInSight(camera: Camera, things: Iterable<ShownThing>): boolean {
-  const toPicture = new Matrix4().multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse)
+  const toPicture = pictureOf(camera)
   const sides = sidesOf(toPicture)
   for (const { box, object } of things) {
     if (sides.intersectsBox(box) && (!isLine(object) || crosses(object, toPicture))) return true
   }
   return false
 }
+
+export function isWholeInSight(camera: Camera, box: Box3): boolean {
+  const sides = sidesOf(pictureOf(camera))
+  return boxCorners(box).every((corner) => sides.containsPoint(corner))
+}
+
+const pictureOf = ({ projectionMatrix, matrixWorldInverse }: Camera) =>
+  new Matrix4().multiplyMatrices(projectionMatrix, matrixWorldInverse)
 
 /** Near and far planes follow the model only with the next frame. */
 function sidesOf(toPicture: Matrix4): Frustum {

@@ -1,0 +1,61 @@
+import { Box3, Group, type Object3D, Vector3 } from 'three'
+import { beforeEach, expect, test } from 'vitest'
+import { createFakeUi } from '../../tests/support/fake_elements.ts'
+import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import type { App } from '../app.ts'
+import { isAnythingInSight } from './core/sight.ts'
+import { createNavigation } from './index.ts'
+
+const thingAt = (x: number) => ({
+  object: new Group(),
+  box: new Box3(new Vector3(x, 0, 0), new Vector3(x + 10, 10, 10)),
+})
+const ground = thingAt(0)
+const houses = [100, 120, 140, 160].map(thingAt)
+let app: App
+let shown: Set<Object3D>
+
+beforeEach(async () => {
+  const { app: recording } = createRecordingApp()
+  app = { ...recording, ui: createFakeUi() }
+  Object.assign(app.ui.canvas, { ownerDocument: new EventTarget(), clientWidth: 400, clientHeight: 800 })
+  Object.assign(app.ui.viewport, { clientWidth: 400, clientHeight: 800 })
+  app.session.navigation.orbitControls.domElement = app.ui.canvas
+  app.session.loading.currentModel = new Group()
+  app.session.loading.objectRecords = [ground, ...houses] as never
+  Object.assign(app.navigation, createNavigation(app))
+  app.selection.modelHitsAt = () => []
+  shown = new Set([ground.object])
+  app.loading.isVisibleInModel = (object) => shown.has(object!)
+  app.navigation.followViewport(400, 800)
+  app.navigation.frameViewPreset('front')
+})
+
+async function switchOn(things: readonly { object: Object3D }[]) {
+  const objects = things.map(({ object }) => object)
+  for (const object of objects) shown.add(object)
+  app.navigation.invalidateVisibleBounds()
+  app.navigation.keepModelInSight(objects)
+  await Promise.resolve()
+}
+
+function isSeen(thing: { object: Object3D; box: Box3 }): boolean {
+  const { activeCamera: camera } = app.session.navigation
+  camera.updateMatrixWorld()
+  return isAnythingInSight(camera, [thing])
+}
+
+test('what is switched on beside a view of all the rest is shown', async () => {
+  expect(isSeen(houses[0]!)).toBe(false)
+  await switchOn(houses)
+  expect(houses.every(isSeen)).toBe(true)
+})
+
+test.each([
+  ['looks at a part of the model', () => app.navigation.frameCameraToBox(thingAt(2).box.expandByScalar(-4))],
+  ['looks at a selected object', () => app.session.selection.selectedMembers.add(ground.object)],
+])('the view stays with who %s', async (_name, look) => {
+  look()
+  await switchOn(houses)
+  expect(isSeen(houses[0]!)).toBe(false)
+})
