@@ -59,6 +59,24 @@ test('where nothing hides what was focused, nothing is left out', () => {
   expect(showsWall()).toBe(true)
 })
 
+test('a panel right before a selected object hides it, too', () => {
+  const [object, panel] = [new Group(), new Group()]
+  const before = new Vector3(0, -0.01, 0)
+  app.selection.modelHitsAt = () =>
+    [
+      { point: before, object: panel },
+      { point: new Vector3(), object },
+    ] as never
+  const isPanelLeftOut = () => {
+    app.navigation.frameCameraToBox(chair)
+    app.navigation.updateCameraClipRange()
+    return Math.abs(before.clone().project(app.session.navigation.activeCamera).z) > 1
+  }
+  expect(isPanelLeftOut()).toBe(false)
+  app.session.selection.selectedMembers.add(object)
+  expect(isPanelLeftOut()).toBe(true)
+})
+
 test('one of the four views shows what was focused in it until it is moved', () => {
   const { front } = app.session.navigation.quadViewCameras
   app.navigation.quadViewInputElement = () => app.ui.canvas

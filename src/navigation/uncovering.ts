@@ -6,8 +6,12 @@ import type { App } from './app.ts'
 import { isSameSight, type Sight, sightOf } from './core/view_sight.ts'
 import type { createSceneBounds } from './scene_bounds.ts'
 
-/** What stands so much before a focused object, as a share of its size, hides nothing of it: a frame, or a handle that moves it. */
+/**
+ * What stands so much before what was focused, as a share of its size, hides nothing of it: a frame, or a handle that moves it. An
+ * object lies close behind the next one, as a wall behind its panels.
+ */
 const roomBefore = 0.05
+const roomBeforeObject = 0.001
 /** From the middle of it, as shares of half its width and height. */
 const probes = [-0.6, 0, 0.6]
 const leastHidden = 2
@@ -41,36 +45,40 @@ export function createUncovering(
     const everything = currentVisibleBounds({ withCutAway: true })
     if (!(camera instanceof OrthographicCamera) || box.containsBox(everything)) return
     stepOutOfModel(view, everything)
-    const room = roomBefore * box.min.distanceTo(box.max)
+    const hits = hitsOn(view, box)
+    const isOfFocus = ({ object }: Intersection) => session.selection.selectedMembers.has(object)
+    const onObject = hits.filter((atPlace) => atPlace.some(isOfFocus))
+    const room = (onObject.length > 0 ? roomBeforeObject : roomBefore) * box.min.distanceTo(box.max)
     const front = boxDepthRange(box, camera).nearest - room
-    if (!isCovered(view, box, front)) return
-    camera.position.addScaledVector(camera.getWorldDirection(new Vector3()), front)
+    const sight = camera.getWorldDirection(new Vector3())
+    const hidesFocus = ({ point }: Intersection) => point.clone().sub(camera.position).dot(sight) < front
+    const hidden = (onObject.length > 0 ? onObject : hits).filter((atPlace) => atPlace.some(hidesFocus))
+    if (hidden.length < leastHidden) return
+    camera.position.addScaledVector(sight, front)
     camera.updateMatrixWorld()
     keepUncovered(view)
   }
 
-  /** Looks at nine places, so that a rail or the frame of a window does not count. */
-  function isCovered(view: ViewportKey, box: Box3, front: number): boolean {
+  /** What a finger would meet at nine places, so that a rail or the frame of a window does not count. */
+  function hitsOn(view: ViewportKey, box: Box3): Intersection[][] {
     const camera = cameraOf(view)
     const area = (
       view === 'single' ? ui.canvas : navigation.quadViewInputElement(view)
     )?.getBoundingClientRect()
-    if (!area) return false
-    const [right, upward, toEye] = [new Vector3(), new Vector3(), new Vector3()]
-    camera.matrixWorld.extractBasis(right, upward, toEye)
+    if (!area) return []
+    const [right, upward] = [new Vector3(), new Vector3()]
+    camera.matrixWorld.extractBasis(right, upward, new Vector3())
     right.multiplyScalar(halfExtentAlong(box, right))
     upward.multiplyScalar(halfExtentAlong(box, upward))
-    const hidesFocus = ({ point }: Intersection) => point.clone().sub(camera.position).dot(toEye) > -front
     const places = probes.flatMap((across) => probes.map((up) => [across, up] as const))
-    const hidden = places.filter(([across, up]) => {
+    return places.map(([across, up]) => {
       const place = box.getCenter(new Vector3()).addScaledVector(right, across).addScaledVector(upward, up)
       const { x, y } = place.project(camera)
       const clientX = area.left + ((1 + x) / 2) * area.width
       const clientY = area.top + ((1 - y) / 2) * area.height
       const quadView = view === 'single' ? '' : view
-      return selection.modelHitsAt({ clientX, clientY, pointerId: 0, quadView }, 0, isMesh).some(hidesFocus)
+      return selection.modelHitsAt({ clientX, clientY, pointerId: 0, quadView }, 0, isMesh)
     })
-    return hidden.length >= leastHidden
   }
 
   /** Leaves out what stands before the camera now. */
