@@ -20,6 +20,8 @@ const viewOfOrientation = { horizontal: 'top', 'vertical-x': 'front', 'vertical-
 
 interface SectionDrawing extends RunningTool {
   readonly plane: SectionDrawPlane
+  /** No view looks straight at the plane: towards its horizon a corner would be anywhere. */
+  readonly isFreelySeen: boolean
   /** The first corner, once it was tapped. */
   readonly points: Point3[]
   /** As it was before the drawing chose its own. */
@@ -67,6 +69,7 @@ export function createSectionDrawing(
       mode: 'section-plane-draw',
       menu: 'view',
       plane: sectionDrawPlane(orientation, middle, state.workplane),
+      isFreelySeen: orientation === 'workplane',
       points: [],
       takeTap: handleSectionDrawTap,
       showGuide: () => showPrompt(drawing),
@@ -93,7 +96,7 @@ export function createSectionDrawing(
     const drawing = runningDrawing()
     if (!drawing) return false
     const picked = field.pickMarkupPlanePoint(tap, drawing.plane)
-    if (!picked.ok) {
+    if (!picked.ok || (drawing.isFreelySeen && isFarOut(picked.point))) {
       shell.showToast('当前视线与绘制平面平行，请调整视图后重试')
       return true
     }
@@ -105,6 +108,11 @@ export function createSectionDrawing(
       shell.vibrate(14)
     }
     return true
+  }
+
+  function isFarOut(corner: Point3): boolean {
+    const box = navigation.currentVisibleBounds({ withCutAway: true })
+    return box.distanceToPoint(new Vector3(...corner)) > box.min.distanceTo(box.max)
   }
 
   function finishRectangle({ plane }: SectionDrawing, corner: Point3, opposite: Point3) {
