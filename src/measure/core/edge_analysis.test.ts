@@ -41,6 +41,12 @@ const wings = new BufferGeometry().setAttribute(
   ),
 )
 
+/** As four-sided faces leave it that end in a point. */
+function withNeedle(geometry: BufferGeometry): BufferGeometry {
+  const corners = [...geometry.index!.array]
+  return geometry.setIndex([...corners, corners[0]!, corners[1]!, corners[1]!])
+}
+
 /** Four sides are open, and three faces meet in one. */
 const knownEdges = (geometry: BufferGeometry) => {
   geometry.userData['tavikFileEdges'] = {
@@ -88,6 +94,12 @@ test.each([
     [surface(wings), curve],
     'non-manifold',
     '发现 1 条/段非流形边缘；跳过 1 项不支持的物件；依据显示网格近似分析',
+  ],
+  [
+    'a box with a triangle that has two corners in one place',
+    [surface(withNeedle(new BoxGeometry()))],
+    'non-manifold',
+    '未发现非流形边缘；依据显示网格近似分析',
   ],
   ['only curves', [curve], 'naked', '曲线和点没有面边界，不能进行外露边缘分析'],
   ['a block', [curve, block], 'naked', '图块暂不直接分析，请先炸开图块后选择其中的曲面或网格'],

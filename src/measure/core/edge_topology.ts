@@ -77,7 +77,6 @@ export function edgesFromMesh({ geometry }: Mesh, mode: EdgeMode, mostLines: num
   const sides = new Map<number, number>()
 
   const addSide = (from: number, to: number) => {
-    if (from === to) return
     const key = Math.min(from, to) * position.count + Math.max(from, to)
     sides.set(key, (sides.get(key) ?? 0) + 1)
   }
@@ -86,6 +85,8 @@ export function edgesFromMesh({ geometry }: Mesh, mode: EdgeMode, mostLines: num
       const vertex = vertexAt(geometry, entry)
       return weld.numberOf(position.getX(vertex), position.getY(vertex), position.getZ(vertex))
     }) as [number, number, number]
+    // Towards the tip of a cone four-sided faces end in a point: one of their halves is no triangle.
+    if (a === b || b === c || c === a) continue
     addSide(a, b)
     addSide(b, c)
     addSide(c, a)

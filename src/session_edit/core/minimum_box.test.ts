@@ -94,6 +94,25 @@ test('only the side is unsure that has a column of 30 facets between two of them
   expect(approximate()).toEqual([false, false, false])
 })
 
+test('a tube of few facets is as wide as the rims that the file knows', () => {
+  const tube = new Mesh(new CylinderGeometry(300, 300, 2500, 24).rotateX(Math.PI / 2).rotateZ(0.05))
+  const rim = [0, 1, 2, 3].flatMap((third) => {
+    const angle = (third * 2 * Math.PI) / 3
+    return [300 * Math.cos(angle), 300 * Math.sin(angle), 1250]
+  })
+  tube.geometry.userData['tavikFileEdges'] = {
+    count: 0,
+    positions: { array: Float32Array.from(rim) },
+    edges: [4, 600 * Math.PI, 300, 2],
+  }
+  tube.userData['objectType'] = 'Extrusion'
+  expect(sizesOf(tube)).toEqual({
+    长: expect.closeTo(600, 2),
+    宽: expect.closeTo(600, 2),
+    高: expect.closeTo(2500, 2),
+  })
+})
+
 test('a turned façade of thousands of panels is framed along them', () => {
   const panels = Array.from({ length: 7000 }, (_, number) => {
     const geometry = new BoxGeometry(1, 0.04, 3).translate(number % 100, 0, 3 * Math.floor(number / 100))

@@ -9,6 +9,7 @@ import { bendsOf } from '../../base/model/curve_sides.ts'
 import { drawnRange, readLineWorldPoints, vertexAt, worldVertex } from '../../base/model/drawn_geometry.ts'
 import { dataOf, isOverlay } from '../../base/model/object_data.ts'
 import { computePreciseBoxAround } from '../../base/model/precise_bounds.ts'
+import { growToBends } from './bent_rims.ts'
 import { principalAxes } from './principal_axes.ts'
 import { smallestRectangle } from './smallest_rectangle.ts'
 
@@ -77,7 +78,9 @@ export function computeMinimumBox(
   }
   const settled = rateExactly(settle(best.frame, rateRoughly))
   const smallest = compareBoxes(settled, best) < 0 ? settled : best
-  return describeBox(smallest, noise, axesBentBeyond(smallest, drawn))
+  const bentAxes = axesBentBeyond(smallest, drawn)
+  if (bentAxes.size > 0) growToBends(smallest.box, smallest.frame, drawn)
+  return describeBox(smallest, noise, bentAxes)
 }
 
 /** About each axis in turn the box lies best with a side along the outline that is seen from there. */
