@@ -280,10 +280,11 @@ function readBrep(core: RhinoModule, brep: { isSolid: boolean }, mesh: Mesh, are
   }
   const normals = distinct(faces.flatMap(({ normal }) => normal ?? []))
   if (normals.length === 0) return
+  const rims = edges.flatMap((edge: TrueCurve) => edge.points)
   const isRuled = faces.every((face) => face.isRuled)
   const points = isRuled
-    ? edges.flatMap((edge: TrueCurve) => edge.points)
-    : drawnVertices(mesh.geometry).map((vertex) => worldVertex(mesh, vertex))
+    ? rims
+    : [...rims, ...drawnVertices(mesh.geometry).map((vertex) => worldVertex(mesh, vertex))]
   readBox(mesh, points, normals, told)
 }
 

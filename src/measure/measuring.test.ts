@@ -413,6 +413,17 @@ test('a finger on the filled cut measures its face, and its sides', () => {
   expect(started.labels().at(-1)).toBe('长度 5,080 mm')
 })
 
+test('the angle at a cut is that of the filled cut, not of the wall behind it', () => {
+  const block = new Mesh(new BoxGeometry(100, 100, 200).rotateZ(Math.PI / 4), new MeshBasicMaterial())
+  const panel = panelFrom(90, 150)
+  panel.position.y = 10
+  const started = startTool('face-angle', [block, panel])
+  cutAlong(started, new Plane(new Vector3(0, 1, 0), 0), block)
+  started.tap(20, 0)
+  started.tap(120, 0)
+  expect(started.labels()).toEqual(['0°'])
+})
+
 const nextOutline = closedCurve([110, -50], [160, -50], [160, 50], [110, 50])
 
 test.each([

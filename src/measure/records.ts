@@ -45,7 +45,7 @@ export interface MeasurementGroup {
 
 export interface TappedFace {
   readonly object: Object3D
-  /** Of the triangle in its mesh. */
+  /** Of the triangle in its mesh; null for a cut through it. */
   readonly faceIndex: number | null | undefined
   readonly point: Point3
   readonly normal: Point3

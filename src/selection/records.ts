@@ -108,6 +108,8 @@ export interface EdgeStep {
 export interface CutFaceHit {
   readonly face: CutFace
   readonly point: Vector3
+  /** Across the cut. */
+  readonly normal: Vector3
   readonly distance: number
 }
 

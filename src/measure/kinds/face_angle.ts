@@ -1,5 +1,6 @@
 import { formatAngle } from '../../base/geometry/formats.ts'
 import type { Point3 } from '../../base/geometry/points.ts'
+import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { MeasurementMark } from '../../base/markup/markup_record.ts'
 import type { App } from '../app.ts'
 import { measureFaceAngle, sampleMeshFace } from '../core/face_angle.ts'
@@ -17,6 +18,26 @@ export function createFaceAngle(
   { shell, selection, measure }: App,
   { pointTaps, bindings }: MeasurementParts,
 ): MeasurementKindRecord {
+  /** On the filled cut of a section plane the cut counts, and not the wall behind it. Says why there is no face. */
+  function faceAt(tap: PointerRecord): TappedFace | null {
+    const cut = selection.cutFaceAt(tap)
+    if (cut?.face.solid) {
+      const { face, point, normal } = cut
+      return { object: face.solid!, faceIndex: null, point: point.toArray(), normal: normal.toArray() }
+    }
+    const hit = cut ? null : selection.meshHitAt(tap)
+    const sample = hit && sampleMeshFace(hit)
+    if (sample?.ok)
+      return {
+        object: hit!.object,
+        faceIndex: hit!.faceIndex,
+        point: sample.worldPoint,
+        normal: sample.worldNormal,
+      }
+    shell.showToast(hit || cut ? '该位置无法取得稳定面方向，请放大后重新点击' : '请点击可见且未锁定的模型面')
+    return null
+  }
+
   function addMark(faces: readonly TappedFace[]): string {
     const [first, second] = faces as [TappedFace, TappedFace]
     const { degrees } = measureFaceAngle([first, second])
@@ -53,19 +74,14 @@ export function createFaceAngle(
 
     takeTap(tap, group) {
       const { points, pointObjects, faces } = group
-      const hit = selection.meshHitAt(tap)
-      const sample = hit && sampleMeshFace(hit)
-      if (!sample?.ok) {
-        shell.showToast(hit ? '该位置无法取得稳定面方向，请放大后重新点击' : '请点击可见且未锁定的模型面')
-        return
-      }
-      const { object, faceIndex } = hit!
+      const tapped = faceAt(tap)
+      if (!tapped) return
+      const { object, faceIndex, point } = tapped
       if (faces.some((face) => face.object === object && face.faceIndex === faceIndex)) {
         shell.showToast('这是同一个面，请点击另一个面')
         return
       }
-      const { worldPoint: point, worldNormal: normal } = sample
-      faces.push({ object, faceIndex, point, normal })
+      faces.push(tapped)
       points.push(point)
       pointObjects.push(object)
       const accepted = pointTaps.confirmStep(tap, steps[points.length - 1]!, '面交点')

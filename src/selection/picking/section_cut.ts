@@ -39,7 +39,7 @@ export function createSectionCut(app: App, ray: PickRay) {
     const cap = hit && shownCaps().find(({ surface }) => surface === (hit.object as Mesh).geometry)
     const face = cap?.faces[hit!.faceIndex!]
     return face && !isCovered(hit!, pointer, context)
-      ? { face, point: hit!.point, distance: hit!.distance }
+      ? { face, point: hit!.point, normal: hit!.face!.normal, distance: hit!.distance }
       : null
   }
 

@@ -12,8 +12,8 @@ const mostBend = 0.1
 const mostUneven = 1.5
 
 /** A tube reaches beyond its facets, and an arc beyond its steps: the box grows to where their true curves turn back. */
-export function growToBends(box: Box3, frame: PlaneBasis, drawn: readonly Mesh[]) {
-  for (const path of drawn.flatMap(bentPaths)) {
+export function growToBends(box: Box3, frame: PlaneBasis, bentPaths: readonly Vector3[][]) {
+  for (const path of bentPaths) {
     const isRing = path[0]!.distanceTo(path.at(-1)!) === 0
     const way = isRing ? [...path, path[1]!] : path
     for (const side of ['x', 'y', 'z'] as const) {
@@ -51,7 +51,8 @@ function turnBeside(way: readonly Vector3[], at: number, axis: Vector3): number 
   return bend === 0 ? place : place - slope ** 2 / (4 * bend)
 }
 
-function bentPaths(object: Mesh): Vector3[][] {
+/** The arcs and free curves of an object, rims of surfaces too, in points of the world. */
+export function bentPathsOf(object: Mesh): Vector3[][] {
   if ('isLine' in object) {
     if ('isLineSegments' in object) return []
     const line = object as unknown as Line

@@ -9,7 +9,7 @@ import { bendsOf } from '../../base/model/curve_sides.ts'
 import { drawnRange, readLineWorldPoints, vertexAt, worldVertex } from '../../base/model/drawn_geometry.ts'
 import { dataOf, isOverlay } from '../../base/model/object_data.ts'
 import { computePreciseBoxAround } from '../../base/model/precise_bounds.ts'
-import { growToBends } from './bent_rims.ts'
+import { bentPathsOf, growToBends } from './bent_rims.ts'
 import { principalAxes } from './principal_axes.ts'
 import { smallestRectangle } from './smallest_rectangle.ts'
 
@@ -59,9 +59,11 @@ export function computeMinimumBox(
     point.toArray(coordinates, 3 * number)
   })
   const rateRoughly = (frame: PlaneBasis) => rate(frame, extentOf(coordinates, frame), noise)
+  const bentPaths = drawn.flatMap(bentPathsOf)
   const rateExactly = (frame: PlaneBasis) => {
     const worldToTarget = rowsOf(frame)
     const box = computePreciseBoxAround(objects, { isUsableObject, worldToTarget })
+    growToBends(box, frame, bentPaths)
     return rate(frame, box, noise)
   }
   const tried = collectFrames(drawn, points).map(rateRoughly).toSorted(compareBoxes)
@@ -78,9 +80,7 @@ export function computeMinimumBox(
   }
   const settled = rateExactly(settle(best.frame, rateRoughly))
   const smallest = compareBoxes(settled, best) < 0 ? settled : best
-  const bentAxes = axesBentBeyond(smallest, drawn)
-  if (bentAxes.size > 0) growToBends(smallest.box, smallest.frame, drawn)
-  return describeBox(smallest, noise, bentAxes)
+  return describeBox(smallest, noise, axesBentBeyond(smallest, drawn))
 }
 
 /** About each axis in turn the box lies best with a side along the outline that is seen from there. */
