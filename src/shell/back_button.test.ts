@@ -12,6 +12,7 @@ function createPhone() {
   app.field.isTextFindReplaceOpen = () => false
   app.shell.unsavedWork = () => ''
   app.loading.isLoadNoticeOpen = () => false
+  app.field.selectedMarkups = () => app.session.field.markupRecords
   app.loading.isRecentFileAwaited = () => false
   const { handleBack } = createBackButton({ ...app, ui })
   return { app, session: app.session, shell: app.shell, ui, calls, press: handleBack }
@@ -52,7 +53,7 @@ test('each press closes the innermost thing, and only that', () => {
   ] as const)
     setShown(ui[id], true)
   ui.settingsPanel.classList.add('open')
-  session.field.selectedMarkupId = 'a'
+  session.field.markupRecords = [{ id: 'a', type: 'arrow', color: '' }]
 
   /** What would happen on the real page when the step has closed its thing. */
   const afterwards: (() => void)[] = [
@@ -64,7 +65,7 @@ test('each press closes the innermost thing, and only that', () => {
     () => setShown(ui.sectionClippingPanel, false),
     () => (session.shell.pendingCommand = null),
     () => (session.shell.toolMode = 'select'),
-    () => (session.field.selectedMarkupId = ''),
+    () => (session.field.markupRecords = []),
     () => (session.navigation.quadViewActive = false),
   ]
   const closers = afterwards.map((settle) => {

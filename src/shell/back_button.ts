@@ -113,7 +113,7 @@ export function createBackButton(app: App) {
       close: () => selection.setContinuousAdd(false, { announce: true, closeMenu: false }),
     },
     {
-      isOpen: () => session.field.selectedMarkupId !== '',
+      isOpen: () => field.selectedMarkups().length > 0,
       close() {
         field.clearMarkupSelection()
         field.redrawMarkupLayer()

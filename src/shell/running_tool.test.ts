@@ -25,7 +25,7 @@ function startUnknownTool(traits: Partial<RunningTool> = {}) {
     anyFloatingMenuOpen: () => false,
     isSidePanelOpen: () => false,
   })
-  Object.assign(app.field, { isTextFindReplaceOpen: () => false })
+  Object.assign(app.field, { isTextFindReplaceOpen: () => false, selectedMarkups: () => [] })
   const guide = createToolGuide(app)
   Object.assign(app.shell, guide)
   guide.wireToolGuide()

@@ -34,7 +34,7 @@ export function createMarkups(app: App) {
     ...plans,
     ...createMarkupDrawing(app, items),
     ...draftItems,
-    ...createMarkupToolbar(app, places, targets),
+    ...createMarkupToolbar(app, targets),
     ...planarMarkups,
   }
   const strokes = createMarkupStroke(app)

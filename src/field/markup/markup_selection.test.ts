@@ -2,9 +2,12 @@ import { expect, test } from 'vitest'
 import { createRecordingApp } from '../../../tests/support/recording_app.ts'
 import { createMarkupSelection } from './markup_selection.ts'
 
-test('a selected markup is selected only while its object is there', () => {
+test('a selected markup is selected only while its object is there, and its view', () => {
   const { app } = createRecordingApp()
-  const [text, arrow] = [{ id: 'text' }, { id: 'arrow' }]
+  const [text, arrow] = [
+    { id: 'text', type: 'text', anchorMode: 'model', worldPoint: [0, 0, 0] },
+    { id: 'arrow', type: 'arrow' },
+  ]
   app.session.field.markupRecords = [text, arrow] as never
   let isRemoved = true
   Object.assign(app.measure, { isMarkupOnRemovedObject: (markup: object) => markup === text && isRemoved })
@@ -14,4 +17,6 @@ test('a selected markup is selected only while its object is there', () => {
   expect(selectedMarkups()).toEqual([arrow])
   isRemoved = false
   expect(selectedMarkups()).toEqual([text, arrow])
+  app.session.navigation.quadViewActive = true
+  expect(selectedMarkups()).toEqual([text])
 })

@@ -1,8 +1,11 @@
 import type { MarkupRecord } from '../../base/markup/markup_record.ts'
 import type { App } from '../app.ts'
+import { createMarkupPlaces } from './markup_places.ts'
 
 /** Which markups are selected. Whoever changes it asks for a redraw of the markup layer. */
-export function createMarkupSelection({ session, measure }: App) {
+export function createMarkupSelection(app: App) {
+  const { session, measure } = app
+  const { isSeen } = createMarkupPlaces(app)
   const state = session.field
 
   function findMarkup(id: string): MarkupRecord | null {
@@ -18,10 +21,11 @@ export function createMarkupSelection({ session, measure }: App) {
   const selectMarkup = (id: string) => selectMarkups([id])
   const clearMarkupSelection = () => selectMarkups([])
 
-  /** Without those that went with their object: their buttons would stand beside nothing. */
+  /** Without those that went with their object, or belong to another view: their buttons would stand beside nothing. */
   function selectedMarkups(): MarkupRecord[] {
     return state.markupRecords.filter(
-      (markup) => state.selectedMarkupIds.has(markup.id) && !measure.isMarkupOnRemovedObject(markup),
+      (markup) =>
+        state.selectedMarkupIds.has(markup.id) && isSeen(markup) && !measure.isMarkupOnRemovedObject(markup),
     )
   }
 

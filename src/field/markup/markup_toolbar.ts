@@ -5,7 +5,6 @@ import type { App } from '../app.ts'
 import { placeBar } from '../core/bar_place.ts'
 import { markupConversionOf } from '../core/markup_conversion.ts'
 import type { MarkupTargets } from './markup_drawing.ts'
-import type { MarkupPlaces } from './markup_places.ts'
 
 const editLabels: Readonly<Record<MarkupType, string>> = {
   arrow: '',
@@ -16,15 +15,11 @@ const editLabels: Readonly<Record<MarkupType, string>> = {
 }
 
 /** The buttons that float beside the selected markups. */
-export function createMarkupToolbar(
-  { ui, session, measure, field }: App,
-  places: MarkupPlaces,
-  targets: MarkupTargets,
-) {
+export function createMarkupToolbar({ ui, session, measure, field }: App, targets: MarkupTargets) {
   const tools = ui.markupSelectionTools
 
   function refreshMarkupToolbar() {
-    const selected = field.selectedMarkups().filter(places.isSeen)
+    const selected = field.selectedMarkups()
     measure.updateBatchMeasurementSizeTool()
     measure.showMeasurementInfo(selected)
     labelButtons(selected)
