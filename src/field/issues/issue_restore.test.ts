@@ -292,6 +292,19 @@ test('what an earlier version drew in the four views waits for them, and else st
   expect(field.unsavedIssues).toEqual([])
 })
 
+test('what an earlier version drew in a view that was enlarged returns to its cell', () => {
+  const { app } = marking()
+  const { field } = app.session
+  const enlarged = { view: 'front', aspect: 0.25 } as never
+  app.field.restoreMarkups([{ ...arrow('front'), enlarged }], 0.5, 'snapshot')
+  expect(createMarkedViews(app).hiddenMarks()).toHaveLength(1)
+  app.field.returnEnlargedMarkups()
+  // The cell was half as wide as the screen, and filled its height.
+  expect(field.markupRecords).toMatchObject([
+    { screenQuadView: 'front', x1: expect.closeTo(-0.1), x2: expect.closeTo(0.3) },
+  ])
+})
+
 test('a plan of an earlier version comes back in its size, and is no free view', () => {
   const camera = { position: [0, 0, 9], target: [0, 0, 0], view: 'top', orthographicVisibleHeight: 30 }
   const { app } = restoring({ camera })

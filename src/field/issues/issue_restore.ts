@@ -52,7 +52,7 @@ export function createIssueRestore(app: App, { putAside, bringBack, assign }: Un
     const isGone = !found && (issue.objectId || issue.objectName)
     const done = isGone ? '模型中已找不到该问题的构件，只恢复了视角和标记' : '已恢复该现场问题的定位和标记'
     // Earlier versions stored no view for them.
-    const isElsewhere = session.field.markupRecords.some(({ screenQuadView }) => screenQuadView)
+    const isElsewhere = session.field.markupRecords.some((markup) => markup.screenQuadView || markup.enlarged)
     const restNote = isElsewhere ? '另有标记画在四视窗中，打开四视窗可见' : ''
     shell.showToast([done, note, cutNote, restNote].filter(Boolean).join('；'))
   }

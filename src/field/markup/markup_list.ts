@@ -51,12 +51,26 @@ export function createMarkupList({ ui, session, navigation, field }: App) {
     state.markupRecords = stored.map((markup) => ({ ...normalizeMarkupAnchor(markup) }))
     const { singleViewPreset } = session.navigation
     // Earlier versions left the mark of one of the four views there, and stored no view that it points right in.
-    const isOfView = ({ drawnIn, screenQuadView }: MarkupRecord) =>
-      !drawnIn && (!screenQuadView || screenQuadView === singleViewPreset)
+    const isOfView = ({ drawnIn, screenQuadView, enlarged }: MarkupRecord) => {
+      const view = screenQuadView || enlarged?.view
+      return !drawnIn && (!view || view === singleViewPreset)
+    }
     fitMarkups(state.markupRecords.filter(isOfView), savedAspect)
+    keepEnlargedMarkups(savedAspect)
     state.markupDrag = null
     field.clearMarkupSelection()
     noteStoredMarkups(state.markupRecords, holder)
+  }
+
+  /** Nor did they store the shape of the screen with one that was enlarged: it was that of the view that was saved. */
+  function keepEnlargedMarkups(savedAspect: number) {
+    const aspect = navigation.viewportAspect()
+    for (const markup of state.markupRecords) {
+      const { enlarged, drawnIn } = markup
+      if (!enlarged || drawnIn) continue
+      Object.assign(markup, moveWithView(markup, savedAspect, aspect))
+      markup.enlarged = { ...enlarged, shownAspect: savedAspect || aspect }
+    }
   }
 
   function fitMarkups(markups: readonly MarkupRecord[], savedAspect: number) {
