@@ -63,7 +63,8 @@ export function curveToPoints(
       const { angleDegrees, radius } = curve as CoreArcCurve
       const angle = Math.abs(angleDegrees)
       const count = Math.min(profile.arcMaxPoints, Math.max(3, Math.ceil(angle / profile.arcDegrees) + 1))
-      return bent(uniformPoints(curve, count), () => (radius * angle * Math.PI) / 180, radius)
+      const length = (radius * angle * Math.PI) / 180
+      return bent(arcPoints(curve, length / radius, count), () => length, radius)
     }
     case 'NurbsCurve': {
       if (curve.degree === 1) return cornersOfPolyline(curve)
@@ -81,6 +82,29 @@ export function curveToPoints(
 
 /** With fewer, a wavy curve would be drawn as a straight one. */
 const fewestPointsPerSpan = 2
+
+/** The same as `uniformPoints`, without a call into the reading core for each of them: drawings have thousands of arcs. */
+function arcPoints(arc: CoreCurve, angle: number, count: number): PointTuple[] {
+  const { pointAtStart: start, pointAtEnd: end, domain } = arc
+  const center = using(arc.tryGetArc(), (circle) => circle?.center)
+  if (!center) return uniformPoints(arc, count)
+  const [x, y, z] = start.map((value, axis) => value - center[axis]!) as PointTuple
+  const radius = Math.hypot(x, y, z)
+  const [alongX, alongY, alongZ] = arc.tangentAt(domain[0])
+  const points = [start]
+  for (let step = 1; step < count - 1; step++) {
+    const turn = (step / (count - 1)) * angle
+    const cos = Math.cos(turn)
+    const sin = radius * Math.sin(turn)
+    points.push([
+      center[0] + cos * x + sin * alongX,
+      center[1] + cos * y + sin * alongY,
+      center[2] + cos * z + sin * alongZ,
+    ])
+  }
+  points.push(end)
+  return points
+}
 
 function uniformPoints(curve: CoreCurve, count: number): PointTuple[] {
   const points = [curve.pointAt(curve.domain[0])]
