@@ -2,7 +2,7 @@ import type { Box3, BufferGeometry } from 'three'
 import type { BrepFaceGroup, BrepTrimEdgeGroup, BrepTrimEdgeSet } from '../model/decoded_objects.ts'
 import { geometryDataOf } from '../model/object_data.ts'
 import { type Flat, flatFace, isInOrder, normalsOfTrims } from './edge_normals.ts'
-import { isBetweenFaces, isCrease, knownFaces } from './mesh_faces.ts'
+import { isBetweenFaces, isCoplanar, isCrease, knownFaces } from './mesh_faces.ts'
 import {
   collectMeshSides,
   drawnDiagonal,
@@ -29,6 +29,8 @@ export interface EdgeLines {
   readonly normals: Int16Array | null
   /** Lines between two faces show only where one of them turns away from the viewer. */
   readonly isOutline?: boolean
+  /** The number of the first line that is one of an outline, where not all are. */
+  readonly outlineFrom?: number
   /** These are only the sharp lines of it. */
   readonly fineOutline?: FineOutline
 }
@@ -53,11 +55,18 @@ const relativeWeldStep = 1e-6
 const smallestWeldStep = 1e-9
 /** A line that touches no other and is shorter than this share of the diagonal is noise of the triangulation. */
 const shortLineShare = 0.06
+/** What turns less is flat: the corners of the file are rounded numbers. */
+const flatCosine = Math.cos(Math.PI / 900)
+const parallelCosine = Math.cos(Math.PI / 180)
 
+/**
+ * `drawn`: with the outline of tubes and rods, of which one would else see nothing but their ends. A surface that is round in all
+ * directions has edges enough, and would need more lines than those.
+ */
 export function buildFeatureEdges(
   geometry: BufferGeometry,
   faceGroups: readonly BrepFaceGroup[] = [],
-): EdgeLines {
+): EdgeLines & { readonly drawn?: EdgeLines } {
   const range = drawnTriangles(geometry)
   if (range.end - range.start < 3) return { positions: new Float32Array(), normals: null }
   const trimSet = geometryDataOf(geometry).tavikBrepTrimEdges
@@ -79,13 +88,24 @@ export function buildFeatureEdges(
   const kept = withoutShortLooseLines(creases.positions)
   const valuesOf = (values: readonly number[]) =>
     kept.length * 6 === values.length ? values : kept.flatMap((line) => values.slice(line * 6, line * 6 + 6))
-  return edgeLines(
-    [...valuesOf(creases.positions), ...trimLines],
-    [...valuesOf(creases.normals), ...trimNormals],
+  const edgeCount = kept.length + trimLines.length / 6
+  const isTube = creases.bends.length <= edgeCount || areParallel(mesh, creases.bends)
+  const bends = linesOf(mesh, isTube ? creases.bends : [])
+  const drawn = edgeLines(
+    [...valuesOf(creases.positions), ...trimLines, ...bends.positions],
+    [...valuesOf(creases.normals), ...trimNormals, ...bends.normals],
   )
+  if (bends.positions.length === 0) return drawn
+  const edgesOf = <Values extends Float32Array | Int16Array>(values: Values) =>
+    values.subarray(0, edgeCount * 6) as Values
+  return {
+    positions: edgesOf(drawn.positions),
+    normals: edgesOf(drawn.normals),
+    drawn: { ...drawn, outlineFrom: edgeCount },
+  }
 }
 
-function edgeLines(positions: readonly number[], normals: readonly number[]): EdgeLines {
+function edgeLines(positions: readonly number[], normals: readonly number[]) {
   return {
     positions: Float32Array.from(positions),
     normals: Int16Array.from(normals, (value) => Math.round(value * normalScale)),
@@ -131,12 +151,40 @@ function rangesBetween(groups: readonly BrepTrimEdgeGroup[], range: TriangleRang
   return gaps
 }
 
+/** `bends`: the sides in which a round surface turns a little. */
 function creaseLines(mesh: MeshSides, faces: readonly number[] | null) {
-  const positions: number[] = []
-  const normals: number[] = []
+  const creases: number[] = []
+  const bends: number[] = []
   for (let number = 0; number < mesh.sideCount; number++) {
     const side = mesh.sideAt(number)
-    if (side.triangles.length > 1 && !isBetweenFaces(side, faces) && !isCrease(side, mesh.normals)) continue
+    const { triangles } = side
+    if (triangles.length === 1 || isBetweenFaces(side, faces) || isCrease(side, mesh.normals))
+      creases.push(number)
+    else if (!isCoplanar(mesh.normals, triangles[0]!, triangles[1]!, flatCosine)) bends.push(number)
+  }
+  return { ...linesOf(mesh, creases), bends }
+}
+
+/** Those of a straight tube are, however often it is divided along its length. */
+function areParallel({ points, sideAt }: MeshSides, sides: readonly number[]): boolean {
+  const directionOf = (number: number) => {
+    const { low, high } = sideAt(number)
+    const [x, y, z] = [0, 1, 2].map((axis) => points[high * 3 + axis]! - points[low * 3 + axis]!)
+    const length = Math.hypot(x!, y!, z!)
+    return [x! / length, y! / length, z! / length] as const
+  }
+  const [ax, ay, az] = directionOf(sides[0]!)
+  return sides.every((side) => {
+    const [x, y, z] = directionOf(side)
+    return Math.abs(ax * x + ay * y + az * z) > parallelCosine
+  })
+}
+
+function linesOf(mesh: MeshSides, sides: readonly number[]) {
+  const positions: number[] = []
+  const normals: number[] = []
+  for (const number of sides) {
+    const side = mesh.sideAt(number)
     for (const point of [side.low, side.high]) {
       positions.push(mesh.points[point * 3]!, mesh.points[point * 3 + 1]!, mesh.points[point * 3 + 2]!)
     }

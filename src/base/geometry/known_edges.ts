@@ -9,6 +9,7 @@ interface KnownEdges {
   readonly version: GeometryVersion
   readonly outline: boolean
   readonly lines: EdgeLines
+  readonly drawn: EdgeLines
 }
 
 /**
@@ -71,7 +72,7 @@ export function findEdges(mesh: Mesh, { outline }: { outline: boolean }): boolea
   const { geometry } = mesh
   const known = knownEdges.get(geometry)
   if (known?.outline === outline && isCurrentVersion(known.version, geometry)) return false
-  let lines: EdgeLines = { positions: new Float32Array(), normals: null }
+  let lines: ReturnType<typeof buildFeatureEdges> = { positions: new Float32Array(), normals: null }
   try {
     if (!outline) lines = buildFeatureEdges(geometry, dataOf(mesh).brepFaceGroups)
     // A ball has no edges; where no surfaces are drawn it would not be there.
@@ -80,7 +81,7 @@ export function findEdges(mesh: Mesh, { outline }: { outline: boolean }): boolea
     // One broken mesh must not cost the model its edges.
     console.error('[Tavik edge batch] mesh generation failed', error)
   }
-  knownEdges.set(geometry, { version: versionOf(geometry), outline, lines })
+  knownEdges.set(geometry, { version: versionOf(geometry), outline, lines, drawn: lines.drawn ?? lines })
   return true
 }
 
@@ -90,7 +91,7 @@ export function edgesOf(mesh: Mesh): EdgeLines {
   return knownEdges.get(mesh.geometry)!.lines
 }
 
-/** Undefined while nobody has looked for them. */
+/** What is drawn of them; undefined while nobody has looked for them. */
 export function edgesFoundOn({ geometry }: Mesh): EdgeLines | undefined {
-  return knownEdges.get(geometry)?.lines
+  return knownEdges.get(geometry)?.drawn
 }

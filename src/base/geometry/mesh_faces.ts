@@ -49,6 +49,22 @@ export function isCrease({ triangles }: MeshSide, normals: readonly number[]): b
   return false
 }
 
+/** Faces whose normals agree that far lie in one plane: their common side is never an outline. */
+const coplanarCosine = 1 - 1e-10
+
+export function isCoplanar(
+  normals: readonly number[],
+  one: number,
+  other: number,
+  leastCosine = coplanarCosine,
+): boolean {
+  const a = one * 3
+  const b = other * 3
+  const cosine =
+    normals[a]! * normals[b]! + normals[a + 1]! * normals[b + 1]! + normals[a + 2]! * normals[b + 2]!
+  return Math.abs(cosine) >= leastCosine
+}
+
 /** What parts the faces of a mesh: a rim, a crease, a side of several triangles, and what the file says. */
 export function createBorderTest(
   { normals }: MeshSides,

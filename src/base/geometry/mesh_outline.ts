@@ -1,6 +1,7 @@
 import type { BufferGeometry } from 'three'
 import { finish } from '../interaction/steps.ts'
 import { type EdgeLines, normalScale } from './feature_edges.ts'
+import { isCoplanar } from './mesh_faces.ts'
 import {
   drawnDiagonal,
   drawnTriangles,
@@ -19,9 +20,6 @@ export interface MeshOutline extends EdgeLines {
   /** Normals of the two faces of each line, six values of 1/32767; the second is zero on a rim. */
   readonly normals: Int16Array
 }
-
-/** Faces whose normals agree that far lie in one plane: their common side is never an outline. */
-const coplanarCosine = 1 - 1e-10
 
 export const buildMeshOutline = (geometry: BufferGeometry) => finish(searchMeshOutline(geometry))
 
@@ -86,14 +84,6 @@ export function isSharpLine(normals: Int16Array, at: number): boolean {
   let cosine = 0
   for (let axis = 0; axis < 3; axis++) cosine += normals[at + axis]! * normals[at + 3 + axis]!
   return cosine < sharpCosine * normalScale ** 2
-}
-
-function isCoplanar(normals: readonly number[], one: number, other: number): boolean {
-  const a = one * 3
-  const b = other * 3
-  const cosine =
-    normals[a]! * normals[b]! + normals[a + 1]! * normals[b + 1]! + normals[a + 2]! * normals[b + 2]!
-  return Math.abs(cosine) >= coplanarCosine
 }
 
 /**

@@ -2,6 +2,7 @@ import {
   BoxGeometry,
   BufferAttribute,
   BufferGeometry,
+  CylinderGeometry,
   ExtrudeGeometry,
   Mesh,
   Shape,
@@ -150,6 +151,14 @@ describe('feature edges', () => {
     findEdges(shown, { outline: false })
     const { isOutline, positions } = edgesOf(shown)
     expect([isOutline, positions.length > 0]).toEqual([true, true])
+  })
+
+  test.each([1, 5])('a tube of %i parts is seen between its ends, where nothing can be measured', (parts) => {
+    const { positions, drawn } = buildFeatureEdges(new CylinderGeometry(1, 1, 20, 24, parts))
+    const alongLines = (lines: Float32Array) =>
+      Array.from({ length: lines.length / 6 }, (_, line) => lines[line * 6 + 1] !== lines[line * 6 + 4])
+    expect(alongLines(positions)).not.toContain(true)
+    expect(alongLines(drawn!.positions).slice(drawn!.outlineFrom)).toEqual(Array(24 * parts).fill(true))
   })
 
   test('short lines go only when they touch no other', () => {

@@ -198,19 +198,21 @@ function writePoints(positions: Float32Array, table: Uint32Array) {
 }
 
 function writeNormals(
-  { positions, normals, isOutline }: EdgeLines,
+  { positions, normals, isOutline, outlineFrom = isOutline ? 0 : Infinity }: EdgeLines,
   matrixWorld: Matrix4,
   table: Uint32Array,
   start: number,
 ) {
   normalMatrix.getNormalMatrix(matrixWorld)
   // Mirrored, a ridge would be a valley by the order of its normals. Outlines have none, and their second one may be missing.
-  const first = !isOutline && matrixWorld.determinant() < 0 ? 1 : 0
+  const isMirrored = matrixWorld.determinant() < 0
   for (let line = 0; line < positions.length / 6; line++) {
+    const isOfOutline = line >= outlineFrom
+    const first = !isOfOutline && isMirrored ? 1 : 0
     for (let face = 0; face < 2; face++) {
       if (normals) normal.fromArray(normals, line * 6 + (face === first ? 0 : 3)).applyMatrix3(normalMatrix)
       else normal.set(0, 0, 0)
-      const mark = face === 0 && !isOutline ? SHOWS_ALWAYS : 0
+      const mark = face === 0 && !isOfOutline ? SHOWS_ALWAYS : 0
       table[start + line * valuesPerLine + face * 4 + 3] = (packNormal(normal) | mark) >>> 0
     }
   }
