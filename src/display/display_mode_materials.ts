@@ -184,12 +184,16 @@ export function createDisplayModeMaterials(
     const data = dataOf(object)
     if (data.tavikSessionOnly !== true) return
     const { tavikDisplayMaterial: shown } = data
-    const kept = new Set<Material>([
-      ...materialsOf(data.tavikOriginalMaterial),
-      ...Object.values(shown?.taken ?? {}).flat(),
-    ])
-    const worn = [(object as Mesh).material, data.tavikBaseMaterial].flatMap(ownedMaterialsOf)
-    pool.release(new Set(worn.filter((material) => !kept.has(material))))
+    const { material } = object as Mesh
+    // Mostly there is nothing else on it.
+    if (!shown || material !== shown.material || data.tavikBaseMaterial !== material) {
+      const kept = new Set<Material>([
+        ...materialsOf(data.tavikOriginalMaterial),
+        ...Object.values(shown?.taken ?? {}).flat(),
+      ])
+      const worn = [material, data.tavikBaseMaterial].flatMap(ownedMaterialsOf)
+      pool.release(new Set(worn.filter((own) => !kept.has(own))))
+    }
     if (shown) letGo(shown)
     if (data.tavikOriginalMaterial) (object as Mesh).material = data.tavikOriginalMaterial
     for (const key of displaySlots) delete data[key]

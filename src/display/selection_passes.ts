@@ -1,5 +1,6 @@
 import type { Material, Mesh, Object3D } from 'three'
 import { materialsOf } from '../base/model/material_slots.ts'
+import type { MaterialSlot } from '../base/model/object_data.ts'
 import { cameraPose } from '../base/view/camera_math.ts'
 import type { App } from './app.ts'
 
@@ -25,7 +26,9 @@ export function createSelectionPasses({ session, loading, display, selection }: 
       display.applyHighlightMaterials()
       return
     }
-    const changed = new Set([...transition.previous, ...session.selection.selectedMembers])
+    const { selectedMembers } = session.selection
+    const changed = [...selectedMembers]
+    for (const member of transition.previous) if (!selectedMembers.has(member)) changed.push(member)
     display.restyle(changed, () => {
       restrictMaterialPass(changed, () => display.applyHighlightMaterials({ selectionOnly: true }))
     })
@@ -59,7 +62,14 @@ export function createSelectionPasses({ session, loading, display, selection }: 
 
   function restrictMaterialPass(objects: Iterable<Object3D>, pass: () => void) {
     const affected = [...objects]
-    const worn = new Set<Material>(affected.flatMap((object) => materialsOf((object as Mesh).material)))
+    const worn = new Set<Material>()
+    let last: MaterialSlot | undefined
+    for (const object of affected) {
+      const { material } = object as Mesh
+      // Of thousands of objects most wear what the one before them does.
+      if (material !== last) for (const own of materialsOf(material)) worn.add(own)
+      last = material
+    }
     const kept = state.ownedDisplayMaterials.filter((material) => !worn.has(material))
     const outer = state.objectsOfPass
     state.ownedDisplayMaterials = state.ownedDisplayMaterials.filter((material) => worn.has(material))

@@ -83,13 +83,15 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
   function boundsOf(records: readonly Extent[], annotations: Iterable<Box3>) {
     // Texts and dimensions have no object records.
     const boxes = [...records.map(({ box }) => box), ...annotations]
-    const visibleBounds = unionOf(withoutStrays(boxes))
+    const drawnBounds = unionOf(boxes)
+    const near = withoutStrays(boxes, drawnBounds)
+    const visibleBounds = near === boxes ? drawnBounds.clone() : unionOf(near)
     if (!visibleBounds.isEmpty() && diagonalOf(visibleBounds) === 0) visibleBounds.expandByScalar(1)
     const solids = new Box3()
     for (const { box, type } of records)
       if (solidTypes.has(type) && box.intersectsBox(visibleBounds)) solids.union(box)
     const visibleMainBounds = standForAll(solids, visibleBounds, records) ? solids : visibleBounds
-    return { drawnBounds: unionOf([visibleBounds, ...boxes]), visibleBounds, visibleMainBounds }
+    return { drawnBounds: drawnBounds.union(visibleBounds), visibleBounds, visibleMainBounds }
   }
 
   function recordsLeftByCut(): Extent[] {
@@ -140,8 +142,8 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
 }
 
 /** Leaves out the few small things that lie so far away that in one picture with them all others together would be a speck. */
-function withoutStrays(boxes: readonly Box3[]): readonly Box3[] {
-  const reach = speck * diagonalOf(unionOf(boxes))
+function withoutStrays(boxes: readonly Box3[], around: Box3): readonly Box3[] {
+  const reach = speck * diagonalOf(around)
   if (boxes.some((box) => diagonalOf(box) > reach)) return boxes
   // One of these is no stray.
   for (const { min: place } of boxes.slice(0, fewStrays + 1)) {

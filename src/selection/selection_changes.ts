@@ -42,8 +42,14 @@ export function createSelectionChanges(
       !session.navigation.quadViewActive &&
       !session.display.sectionPlaneSelected &&
       !display.isModelCut() &&
-      ![...transition.previous, ...state.selectedMembers].some(loading.isAnnotationObject)
+      !hasAnnotation(transition.previous) &&
+      (state.selectedMembers === transition.previous || !hasAnnotation(state.selectedMembers))
     )
+  }
+
+  function hasAnnotation(objects: Iterable<Object3D>): boolean {
+    for (const object of objects) if (loading.isAnnotationObject(object)) return true
+    return false
   }
 
   function selectObject(

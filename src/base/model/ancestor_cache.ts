@@ -71,11 +71,14 @@ export interface RenderPassCache {
   readonly nodes: SharedAnswers<Object3D, AncestorState>
   /** Of what stands right in the model. */
   readonly kinds: Kind
+  /** The parent that was asked about last: its other children come next. */
+  lastParent: { readonly node: Object3D; readonly kind: Kind } | null
   readonly layerMemos: SharedAnswers<LayerMemoKind, LayerMemo>
 }
 
 export function createRenderPassCache(model: Object3D): RenderPassCache {
-  return { model, nodes: new Map(), kinds: { facts: aboveTheModel, below: new Map() }, layerMemos: new Map() }
+  const kinds = { facts: aboveTheModel, below: new Map() }
+  return { model, nodes: new Map(), kinds, lastParent: null, layerMemos: new Map() }
 }
 
 /**
@@ -116,9 +119,15 @@ export function inheritedFactsOf(
   return { ...facts, inBlock: instance !== null }
 }
 
-function kindOf(node: Object3D | null, cache: RenderPassCache, lockOverrides: LockOverrides): Kind {
+function kindOfParent(node: Object3D | null, cache: RenderPassCache, lockOverrides: LockOverrides): Kind {
   if (!node || node === cache.model) return cache.kinds
-  const above = kindOf(node.parent, cache, lockOverrides)
+  if (cache.lastParent?.node !== node) cache.lastParent = { node, kind: kindOf(node, cache, lockOverrides) }
+  return cache.lastParent.kind
+}
+
+function kindOf(node: Object3D, cache: RenderPassCache, lockOverrides: LockOverrides): Kind {
+  if (node === cache.model) return cache.kinds
+  const above = kindOfParent(node.parent, cache, lockOverrides)
   const { attributes, annotation, objectType } = dataOf(node)
   const override = lockOverrides.get(node)
   const lock = override === undefined ? Number(isLocked(attributes)) : override ? 2 : 3

@@ -53,8 +53,8 @@ function lightKindOf(Kind: new () => Drawn) {
       this.name = source.name
       this.geometry = source.geometry
       this.material = Array.isArray(source.material) ? [...source.material] : source.material
-      this.matrix = source.matrix.clone()
-      this.matrixWorld = source.matrixWorld.clone()
+      this.matrix = matrixCopy(source.matrix)
+      this.matrixWorld = matrixCopy(source.matrixWorld)
       this.matrixWorldNeedsUpdate = source.matrixWorldNeedsUpdate
       this.layers.mask = source.layers.mask
       this.visible = source.visible
@@ -84,6 +84,11 @@ function lightKindOf(Kind: new () => Drawn) {
   // Copies of a copy are the library's own.
   Object.defineProperty(LightCopy.prototype, 'constructor', { value: Kind })
   return LightCopy
+}
+
+/** Quicker than to write the numbers over those of an identity. */
+function matrixCopy({ elements }: Matrix4): Matrix4 {
+  return Object.assign(new Matrix4(), { elements: elements.slice() })
 }
 
 function onDemand<Value>(field: string, make: () => Value): PropertyDescriptor & ThisType<object> {

@@ -223,9 +223,11 @@ function replaced<Item>(
   // An edit of the whole model mostly leaves each object in its place.
   const isInPlace = (item: Item, at: number) => objectOf(item) === objectOf(fresh[at]!)
   if (fresh.length === list.length && list.every(isInPlace)) return [...fresh]
+  const known = list.findIndex((item) => outdated.has(objectOf(item)))
+  if (known < 0) return [...list, ...fresh]
   const left = new Map(fresh.map((item) => [objectOf(item), item]))
-  const kept: Item[] = []
-  for (const item of list) {
+  const kept = list.slice(0, known)
+  for (const item of list.slice(known)) {
     const object = objectOf(item)
     if (!outdated.has(object)) {
       kept.push(item)

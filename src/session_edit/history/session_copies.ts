@@ -39,14 +39,16 @@ export function createSessionCopies(
   function attachCopies(copies: readonly SessionCopy[]) {
     for (const { parent, copy, copies: pairs } of copies) {
       if (!isInModel(parent)) continue
-      const originals = new Map([...pairs].map(([original, copied]) => [copied, original]))
       const coming = withStandIns([copy])
+      const isNew = new Set<Object3D>()
       for (const object of coming) {
         object.traverse((copied) => {
-          const original = originals.get(copied)
-          if (!loading.returnObjectFlags(copied) && original) loading.passOnObjectFlags(original, copied)
+          if (!loading.returnObjectFlags(copied)) isNew.add(copied)
         })
       }
+      if (isNew.size > 0)
+        for (const [original, copied] of pairs)
+          if (isNew.has(copied)) loading.passOnObjectFlags(original, copied)
       parent.add(...coming)
       edit.unmarkSessionRemoved(coming)
     }
