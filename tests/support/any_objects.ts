@@ -1,6 +1,8 @@
 import {
   BoxGeometry,
   BufferGeometry,
+  Float32BufferAttribute,
+  type Line,
   Mesh,
   MeshStandardMaterial,
   type Object3D,
@@ -18,6 +20,12 @@ function solid(): Mesh {
   const mesh = new Mesh(new BoxGeometry(2, 1, 3), new MeshStandardMaterial())
   mesh.userData = { objectType: 'Extrusion', attributes: { id: 'solid', layerIndex: 1 } }
   return mesh
+}
+
+function outline(): Line {
+  const line = joinedCurve(3)
+  line.geometry.setAttribute('position', new Float32BufferAttribute([0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 0, 0], 3))
+  return line
 }
 
 /** Has so many triangles that rays find them through a tree. */
@@ -73,6 +81,7 @@ export function someObjects(): Object3D[] {
     [drawing('Text'), 8, 12],
     [drawing('DimLinear'), 0, 12],
     [curvedSurface(), 4, 12],
+    [outline(), 2, 15],
   ]
   for (const [object, x, y] of placed) object.position.set(x, y, 0)
   return placed.map(([object]) => object)

@@ -91,16 +91,18 @@ export async function openAnyModel(
     }
   }
 
-  function cut() {
+  function cut(kind: 'trim' | 'split') {
     const curve = among(free().filter((object) => kindFlags(object).isLine && loading.isCurveObject(object)))
     if (!curve) return
     const [from, to] = readLineWorldPoints(curve as Line) as [Vector3, Vector3]
-    const point = from.clone().lerp(to, 0.3 + next() / 2)
-    selection.seenCurvesNear = () => [
-      { object: curve as Line, point: point.toArray(), step: 0, distancePx: 0 },
-    ]
-    edit.startTrimSplit('split')
-    edit.handleTrimSplitTap(tap)
+    edit.startTrimSplit(kind)
+    for (const part of [0.1 + next() / 3, 0.6 + next() / 3]) {
+      // One tap is enough to split an open curve.
+      if (!loading.isVisibleInModel(curve)) break
+      const point = from.clone().lerp(to, part).toArray()
+      selection.seenCurvesNear = () => [{ object: curve as Line, point, step: 0, distancePx: 0 }]
+      edit.handleTrimSplitTap(tap)
+    }
     edit.finishTrimSplit()
   }
 
@@ -212,7 +214,8 @@ export async function openAnyModel(
     drag,
     scale,
     copy,
-    cut,
+    cut: () => cut('split'),
+    trim: () => cut('trim'),
     draw,
     changeProperties,
     changeTexts,
