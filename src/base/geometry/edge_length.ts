@@ -132,25 +132,28 @@ export function roundedLength(points: readonly Point3[], mesh: Mesh): number {
   return circle.ok ? (circle.radius * circle.spanDegrees * Math.PI) / 180 : polylineLength(points)
 }
 
-/** Rims and creases of a mesh, and how many edges they make: those of the file, and what goes on without a corner. */
-export function countEdges(mesh: Mesh): { count: number; sides: EdgeGraph['edges'] } {
+/**
+ * Rims and creases of a mesh, or its rims alone, and how many edges they make: those of the file, and what goes on without a corner.
+ */
+export function countEdges(mesh: Mesh, onlyRims = false): { count: number; sides: EdgeGraph['edges'] } {
   const graph = graphOf(mesh)
   if (!graph) return { count: 0, sides: [] }
+  const sides = onlyRims ? graph.edges.filter(({ rimNormal }) => rimNormal) : graph.edges
   const known = new Set<FileEdge>()
   const counted = new Set<StraightEdge>()
-  for (const side of graph.edges) {
+  for (const side of sides) {
     const edge = fileEdgeAlong(mesh, side)
     if (!edge) continue
     known.add(edge)
     counted.add(side)
   }
   let count = known.size
-  for (const side of graph.edges) {
+  for (const side of sides) {
     if (counted.has(side)) continue
     count++
     for (const own of walkEdgeChain(graph, side).sides) counted.add(own)
   }
-  return { count, sides: graph.edges }
+  return { count, sides }
 }
 
 function graphOf(mesh: Mesh): EdgeGraph | null {

@@ -2,6 +2,7 @@ import {
   BoxGeometry,
   BufferAttribute,
   BufferGeometry,
+  CircleGeometry,
   Group,
   Line,
   Mesh,
@@ -64,6 +65,12 @@ block.userData.isRhinoInstance = true
 test.each([
   ['a closed box', [surface(box())], 'naked', '未发现外露边缘（所选对象边界闭合）；网格边界为近似分析'],
   ['a box without a side', [surface(box(5))], 'naked', '发现 4 条/段外露边缘；网格边界为近似分析'],
+  [
+    'a round plate',
+    [surface(new CircleGeometry(500, 48))],
+    'naked',
+    '发现 1 条/段外露边缘；网格边界为近似分析',
+  ],
   [
     'all edges of a box, without its diagonals',
     [surface(box())],

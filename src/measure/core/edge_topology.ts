@@ -70,7 +70,8 @@ export function edgesSeenOn(mesh: Mesh): FoundEdges | null {
 }
 
 /** Counts the triangles at each side. Also those without an area count: they close the gap between their neighbours. */
-export function edgesFromMesh({ geometry }: Mesh, mode: EdgeMode, mostLines: number): FoundEdges {
+export function edgesFromMesh(mesh: Mesh, mode: EdgeMode, mostLines: number): FoundEdges {
+  const { geometry } = mesh
   const range = drawnTriangles(geometry)
   const position = geometry.getAttribute('position')
   const weld = createVertexWeld(fineWeldStep(drawnDiagonal(geometry, range)), position.count)
@@ -99,8 +100,11 @@ export function edgesFromMesh({ geometry }: Mesh, mode: EdgeMode, mostLines: num
     const [low, high] = [Math.floor(key / position.count) * 3, (key % position.count) * 3]
     return [...weld.points.slice(low, low + 3), ...weld.points.slice(high, high + 3)]
   })
+  // The rim of a round hole is one edge, and not one for each step.
+  const rimCount = mode === 'naked' && wanted.length > 0 ? countEdges(mesh, true).count : 0
+  const edgeCount = Math.min(rimCount || wanted.length, wanted.length)
   return {
-    edgeCount: wanted.length,
+    edgeCount,
     nonManifoldCount: [...sides.values()].filter((count) => count > 2).length,
     positions: Float32Array.from(lines),
     truncated: wanted.length > mostLines,
