@@ -11,7 +11,7 @@ const solidTypes: ReadonlySet<string> = new Set(['Brep', 'Extrusion', 'SubD', 'M
 /** Solids smaller than this share of everything would be lost in a view of it. */
 const smallPart = 0.5
 /** What is smaller than this share of the picture is no larger than a fingertip on a phone. */
-const speck = 0.1
+export const speck = 0.1
 /** So many objects far from the others, or from the solids this share of all, are there by mistake. */
 const fewStrays = 3
 const strayShare = 0.05

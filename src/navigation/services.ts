@@ -83,7 +83,10 @@ export interface NavigationServices {
   frameViewPreset(preset?: ViewKey, box?: Box3): void
   /** Parallel views show all that is switched on again. */
   coverFocus(): void
-  /** After something was hidden or shown: a view in which nothing is left, or nothing of what was `shown`, shows what is visible. */
+  /**
+   * After something was hidden or shown: a view in which nothing is left shows what is visible, and one that has only a speck of it
+   * and nothing of what was `shown`.
+   */
   keepModelInSight(shown?: readonly Object3D[]): void
   /** The parts of a view that no bar or panel lies over. */
   freeViewParts(view: ViewportKey): readonly PicturePart[]

@@ -11,7 +11,7 @@ const thingAt = (x: number) => ({
   box: new Box3(new Vector3(x, 0, 0), new Vector3(x + 10, 10, 10)),
 })
 const ground = thingAt(0)
-const houses = [100, 120, 140, 160].map(thingAt)
+const houses = [100, 200, 300, 400].map(thingAt)
 let app: App
 let shown: Set<Object3D>
 
@@ -45,7 +45,7 @@ function isSeen(thing: { object: Object3D; box: Box3 }): boolean {
   return isAnythingInSight(camera, [thing])
 }
 
-test('what is switched on beside a view of all the rest is shown', async () => {
+test('what is switched on is shown where the view holds no more than a speck beside it', async () => {
   expect(isSeen(houses[0]!)).toBe(false)
   await switchOn(houses)
   expect(houses.every(isSeen)).toBe(true)
@@ -57,5 +57,10 @@ test.each([
 ])('the view stays with who %s', async (_name, look) => {
   look()
   await switchOn(houses)
+  expect(isSeen(houses[0]!)).toBe(false)
+})
+
+test('the view stays where it holds a good part of the model', async () => {
+  await switchOn(houses.slice(0, 1))
   expect(isSeen(houses[0]!)).toBe(false)
 })

@@ -2,11 +2,11 @@ import { Box3, type Object3D } from 'three'
 import { VIEW_KEYS, type ViewportKey } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
 import { isAnythingInSight, isWholeInSight } from './core/sight.ts'
-import type { createSceneBounds } from './scene_bounds.ts'
+import { type createSceneBounds, diagonalOf, speck } from './scene_bounds.ts'
 
 /**
- * A layer that is shown alone may lie anywhere. A view that would be empty then shows what there is, and one that showed all of the
- * model does so again when nothing of what is switched on lies in it. Others stay, also where an open panel hides what is left: layers
+ * A layer that is shown alone may lie anywhere. A view that would be empty then shows what there is, and so does one that
+ * holds no more than a speck of it, and nothing of what is switched on. Others stay, also where an open panel hides what is left: layers
  * are switched one after the other, and the view must not jump in between.
  */
 export function createSightKeeping(
@@ -62,6 +62,7 @@ export function createSightKeeping(
     return (
       news.length > 0 &&
       !former.isEmpty() &&
+      diagonalOf(former) < speck * diagonalOf(everything) &&
       isWholeInSight(camera, former) &&
       !isAnythingInSight(camera, news)
     )
