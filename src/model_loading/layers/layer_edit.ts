@@ -81,6 +81,8 @@ export function createLayerEdit(
   function prepareDelete({ index }: LayerTreeNode): HTMLElement {
     const { total, blockCount, objectCount, lockedItems, blocked } = deletionOf(index)
     const inBlocks = blockCount > 0 ? `${blockCount} 个图块会失去在这些图层上的部件；` : ''
+    const counted = objectCount > 0 ? `该图层及子图层共含 ${objectCount} 个显示物件。` : ''
+    const removed = objectCount > 0 ? `并移除全部 ${objectCount} 个物件` : ''
     ui.layerEditTitle.textContent = '确认删除图层'
     ui.confirmLayerEdit.textContent =
       objectCount > 0 ? `删除图层并移除 ${objectCount} 个物件` : blockCount > 0 ? '删除图层' : '删除空图层'
@@ -88,7 +90,7 @@ export function createLayerEdit(
     ui.layerEditWarning.textContent = blocked
       ? `该图层子树含 ${total} 个显示物件，其中 ${lockedItems} 个物件或相关图层已锁定。为避免误删，请先解锁；本次没有删除任何内容。`
       : total > 0
-        ? `该图层及子图层共含 ${objectCount} 个显示物件。再次确认后，将在本次查看中删除这些图层并移除全部 ${objectCount} 个物件；${inBlocks}原始3DM文件不会改变。`
+        ? `${counted}再次确认后，将在本次查看中删除这些图层${removed}；${inBlocks}原始3DM文件不会改变。`
         : '这是空图层。再次确认后只从本次查看的图层树中删除，原始3DM文件不会改变。'
     return blocked ? ui.cancelLayerEditButton : ui.confirmLayerEdit
   }
