@@ -15,6 +15,16 @@ import type { MeasurementMark } from '../base/markup/markup_record.ts'
 import { isPlainMesh } from '../base/model/object_data.ts'
 import { createComponentSearch } from '../field/search/component_search.ts'
 
+/** Merged objects fill up with these few panels, and are then kept in place as those of a large façade are. */
+vi.mock('../display/core/merged/merged_objects.ts', async (original) => {
+  const all = await original<typeof import('../display/core/merged/merged_objects.ts')>()
+  return { ...all, mergedObjects: { ...all.mergedObjects, capacity: 300 } }
+})
+vi.mock('../display/core/edge_line_table.ts', async (original) => ({
+  ...(await original<typeof import('../display/core/edge_line_table.ts')>()),
+  largestLineCount: 150,
+}))
+
 /** More of them find rarer faults: KEPT_RESULTS=2000. */
 const sessions = Number(process.env['KEPT_RESULTS'] ?? 10)
 const firstSession = Number(process.env['FROM'] ?? 1)

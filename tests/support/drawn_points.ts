@@ -1,4 +1,5 @@
 import type {
+  BufferAttribute,
   BufferGeometry,
   Camera,
   Color,
@@ -7,10 +8,11 @@ import type {
   Mesh,
   Scene,
   ShaderMaterial,
+  TypedArray,
   WebGLRenderer,
 } from 'three'
 import { Vector3 } from 'three'
-import { drawnVertices } from '../../src/base/model/drawn_geometry.ts'
+import { drawnRange } from '../../src/base/model/drawn_geometry.ts'
 import { materialsOf, type SurfaceMaterial } from '../../src/base/model/material_slots.ts'
 
 interface DrawnPoint {
@@ -31,9 +33,10 @@ export function drawnPoints(renderer: WebGLRenderer, scene: Scene, camera: Camer
     const [material] = materialsOf((object as Mesh).material)
     if (!geometry || !material?.visible) return
     object.onBeforeRender(renderer, scene, camera, geometry, material, null as never)
+    if (geometry.index) sendToCard(geometry.index)
     const look = `${renderOrder} ${lookOf(material)}`
     const { lineTable } = (material as ShaderMaterial).uniforms ?? {}
-    const points = lineTable ? edgeEnds(lineTable.value, geometry) : corners(geometry)
+    const points = lineTable ? edgeEnds(lineTable.value, geometry) : corners(geometry, cornersOf(object))
     for (const { place, facts } of points)
       lines.push(`${rounded(place.applyMatrix4(matrixWorld))} ${facts} ${look}`)
   })
@@ -51,11 +54,16 @@ function lookOf(material: Material): string {
 }
 
 /** Of texts also their size, their picture and their colour. */
-function corners(geometry: BufferGeometry): DrawnPoint[] {
+function corners(geometry: BufferGeometry, cornersOfPiece: number): DrawnPoint[] {
   const { position, corner, place, tint } = geometry.attributes
   if (!position) return []
   const others = [corner, place, tint].filter((attribute) => attribute !== undefined)
-  return drawnVertices(geometry).map((vertex) => ({
+  const { start, end } = drawnRange(geometry)
+  const indices = geometry.index && onCard.get(geometry.index)
+  const vertices = Array.from({ length: end - start }, (_, at) =>
+    indices ? indices[start + at]! : start + at,
+  )
+  return withoutPoints(vertices, cornersOfPiece).map((vertex) => ({
     place: new Vector3().fromBufferAttribute(position, vertex),
     facts: others
       .map(({ array, itemSize }) => rounded(array.slice(vertex * itemSize, (vertex + 1) * itemSize)))
@@ -67,8 +75,43 @@ function corners(geometry: BufferGeometry): DrawnPoint[] {
 function edgeEnds(table: DataTexture | null, { index }: BufferGeometry): DrawnPoint[] {
   if (!table || !index) return []
   const ends = new Float32Array((table.image.data as Uint32Array).buffer)
-  return Array.from({ length: index.count / 3 }, (_, end) => ({
+  const indices = onCard.get(index)!
+  // Two triangles for each line; those of one that is left out have no room between their corners.
+  const drawn = Array.from({ length: index.count / 3 }, (_, end) => end).filter(
+    (end) => indices[end * 3] !== indices[end * 3 + 1],
+  )
+  return drawn.map((end) => ({
     place: new Vector3().fromArray(ends, end * 4),
     facts: 'edge',
   }))
+}
+
+const cornersOf = (object: object) => ('isMesh' in object ? 3 : 'isLineSegments' in object ? 2 : 1)
+
+/** Triangles and lines that end where they begin show nothing: merged objects leave parts out by them. */
+function withoutPoints(vertices: readonly number[], cornersOfPiece: number): readonly number[] {
+  if (cornersOfPiece === 1) return vertices
+  return vertices.filter((_, at) => {
+    const start = at - (at % cornersOfPiece)
+    const piece = vertices.slice(start, start + cornersOfPiece)
+    return piece.some((vertex) => vertex !== piece[0])
+  })
+}
+
+/** The graphics card's copies of index lists, and which version of the list each is. */
+const onCard = new WeakMap<BufferAttribute, TypedArray>()
+const versions = new WeakMap<BufferAttribute, number>()
+
+/** As the library does: all of it at first, then the stretches that are named. The list may be dropped after it. */
+function sendToCard(index: BufferAttribute) {
+  const copy = onCard.get(index)
+  if (copy && versions.get(index) === index.version) return
+  versions.set(index, index.version)
+  if (!copy) onCard.set(index, index.array.slice())
+  else if (index.updateRanges.length === 0) copy.set(index.array)
+  else
+    for (const { start, count } of index.updateRanges)
+      copy.set(index.array.subarray(start, start + count), start)
+  if (copy) index.clearUpdateRanges()
+  index.onUploadCallback()
 }
