@@ -1,4 +1,5 @@
 import type { ViewportKey } from '../base/view/view_keys.ts'
+import { isShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
 import { isSameSight, type Sight, sightOf } from './core/view_sight.ts'
 import { followsTheModel } from './main_view.ts'
@@ -20,7 +21,8 @@ export function createFramedViews({ ui, session }: App, { isFocusUncovered, cove
   const framings = new Map<ViewportKey, Framing>()
 
   const sidePanels = () => [ui.layersPanel, ui.fieldPanel, ui.settingsPanel]
-  const isPanelOpen = () => sidePanels().some((panel) => panel.classList.contains('open'))
+  const isPanelOpen = () =>
+    isShown(ui.sectionClippingPanel) || sidePanels().some((panel) => panel.classList.contains('open'))
 
   function sightIn(view: ViewportKey): Sight {
     return view === 'single'
@@ -36,7 +38,7 @@ export function createFramedViews({ ui, session }: App, { isFocusUncovered, cove
   /** What is looked for in a panel stays where it was found: marks on the screen may point there. An opened model goes to the middle. */
   function awaitRoom() {
     const framing = framings.get('single')
-    if (framing) framings.set('single', { ...framing, awaitsRoom: isPanelOpen() })
+    if (framing) framings.set('single', { ...framing, sight: sightIn('single'), awaitsRoom: isPanelOpen() })
   }
 
   const framingOf = (view: ViewportKey) => framings.get(view)

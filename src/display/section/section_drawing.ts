@@ -140,6 +140,7 @@ export function createSectionDrawing(
     // What is left, beside the panel.
     navigation.frameForDoubleTap()
     navigation.slideIntoFreeView(edit.gizmoHandlePlaces())
+    navigation.awaitRoom()
     shell.vibrate(24)
     shell.showToast('剖切面已建立；操作轴已自动加载，箭头指向保留显示的一侧')
   }

@@ -177,6 +177,7 @@ export function createSectionPanel(
     setExpanded(ui.sectionPreviewButton, false)
     syncSectionPanel()
     edit.attachTransformGizmo()
+    navigation.takeRoomBack()
   }
 
   function resetSectionPlane() {
