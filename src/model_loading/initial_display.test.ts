@@ -2,7 +2,6 @@ import { Group } from 'three'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import { createEdgeTaskTracker } from '../display/core/edge_tasks.ts'
-import { isLoadCancelledError } from './core/load_errors.ts'
 import { createModelLoadTask } from './core/load_task.ts'
 import { buildModelPerformanceProfile } from './core/size_tiers.ts'
 import { createInitialDisplay } from './initial_display.ts'
@@ -78,6 +77,7 @@ test('a small model does not wait', async () => {
 test.each<[string, (hold: ReturnType<typeof startHold>) => void]>([
   ['the camera moved', ({ app }) => app.session.navigation.activeCamera.position.set(1, 2, 3)],
   ['the scene changed', ({ app }) => app.session.display.nonEdgeRenderRevision++],
+  ['it was cancelled', ({ task }) => task.cancel()],
   ['something was selected', ({ app }) => app.session.selection.selectionItems.push({} as never)],
   [
     'the app went to the background',
@@ -96,11 +96,7 @@ test.each<[string, (hold: ReturnType<typeof startHold>) => void]>([
   expect(hold.drawn()).toBe(false)
 })
 
-test('a cancel ends the wait, and so does an edge pass that stopped', async () => {
-  const cancelled = startHold()
-  cancelled.task.cancel()
-  await expect(cancelled.waiting).rejects.toSatisfy(isLoadCancelledError)
-
+test('an edge pass that stopped ends the wait', async () => {
   const stopped = startHold()
   stopped.app.session.display.edgeBuildFrame = 0
   nextFrame()

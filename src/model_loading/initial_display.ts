@@ -2,8 +2,7 @@ import type { Camera, Object3D, PerspectiveCamera, Quaternion, Vector3 } from 't
 import { inSlices, loadingSliceMs } from '../base/interaction/steps.ts'
 import type { EdgeTaskSnapshot } from '../display/records.ts'
 import type { App } from './app.ts'
-import { makeLoadCancelledError } from './core/load_errors.ts'
-import { pause, untilCancelled } from './core/load_task.ts'
+import { pause } from './core/load_task.ts'
 import type { LoadingScreen } from './loading_screen.ts'
 import type { ModelLoadTask } from './records.ts'
 
@@ -108,7 +107,10 @@ export function createInitialDisplay({ session, display, navigation }: App, load
     return session.display.edgeBatchRunning && session.display.edgeBuildFrame !== 0
   }
 
-  /** True when the first picture was drawn complete; false when the normal loop draws it as far as it is. */
+  /**
+   * True when the first picture was drawn complete; false when the normal loop draws it as far as it is. That is also what a cancel
+   * comes to: the former model is gone, and this one is open.
+   */
   async function awaitInitialDisplayPreparation(task: ModelLoadTask): Promise<boolean> {
     const model = session.loading.currentModel
     if (hold || !model || !canHoldInitialDisplay(task)) return false
@@ -127,13 +129,9 @@ export function createInitialDisplay({ session, display, navigation }: App, load
     loadingScreen.allowWaitPromptAgain()
     loadingScreen.setStage(3, '正在准备模型显示', '模型已读取，正在准备显示', 94)
     try {
-      const completed = await untilCancelled(task, watchEdgePass(started))
-      task.throwIfCancelled()
+      const completed = await watchEdgePass(started)
       if (!completed || !isUnchanged(started)) return false
-      await untilCancelled(
-        task,
-        inSlices(display.mergeAhead(), () => pause(0), loadingSliceMs),
-      )
+      await inSlices(mergeWhileHeld(started), () => pause(0), loadingSliceMs)
       if (!isUnchanged(started)) return false
     } finally {
       hold = null
@@ -142,12 +140,19 @@ export function createInitialDisplay({ session, display, navigation }: App, load
     return true
   }
 
+  /** What is left of it, the next frame does. */
+  function* mergeWhileHeld(held: InitialDisplayHold) {
+    for (const _ of display.mergeAhead()) {
+      if (!isUnchanged(held)) return
+      yield
+    }
+  }
+
   /** Looks at the edge pass on every frame until it ends or the hold is given up. */
   function watchEdgePass(held: InitialDisplayHold): Promise<boolean> {
     const { orbitControls } = session.navigation
     const listeners = new AbortController()
     let frame = 0
-    let removeCancel = () => {}
 
     const watched = new Promise<boolean>((resolve, reject) => {
       const giveUp = () => {
@@ -155,7 +160,6 @@ export function createInitialDisplay({ session, display, navigation }: App, load
         resolve(false)
       }
       const look = () => {
-        if (held.task.cancelled) return reject(makeLoadCancelledError())
         if (!isUnchanged(held)) return giveUp()
         if (!session.display.edgeBatchRunning && session.display.edgeBatchCompletedModel === held.model) {
           return resolve(true)
@@ -176,10 +180,6 @@ export function createInitialDisplay({ session, display, navigation }: App, load
       )
       orbitControls.addEventListener('start', giveUp)
       orbitControls.addEventListener('change', giveUp)
-      removeCancel = held.task.registerReadCancellation((reason) => {
-        if (display.edgeTaskTracker.isCurrent(held.edges, held.model)) display.cancelModelEdgeBuild()
-        reject(reason)
-      })
       listeners.signal.addEventListener('abort', () => {
         orbitControls.removeEventListener('start', giveUp)
         orbitControls.removeEventListener('change', giveUp)
@@ -188,7 +188,6 @@ export function createInitialDisplay({ session, display, navigation }: App, load
     })
     return watched.finally(() => {
       cancelAnimationFrame(frame)
-      removeCancel()
       listeners.abort()
     })
   }

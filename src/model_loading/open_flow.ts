@@ -148,7 +148,6 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
         : ''
 
     const prepared = await initialDisplay.awaitInitialDisplayPreparation(task)
-    task.throwIfCancelled()
     if (prepared) shell.showStatusLine(openedStatusLine(facts, secondsSinceStart()))
 
     const title = displayHint ? '模型已读取，请查看显示提示' : '模型加载完成'
