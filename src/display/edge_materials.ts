@@ -31,21 +31,20 @@ interface LayerEdgeColors {
 /** The materials of edge lines: for each colour one, and one that the section cuts, since all objects of a colour share them. */
 export function createEdgeMaterials({ session, loading }: App, { drawnMode }: Pick<ViewModes, 'drawnMode'>) {
   const settings = () => session.shell.displaySettings
-  const plainMaterials = new Map<string, EdgeLineMaterial>()
-  const selectedMaterials = new Map<string, EdgeLineMaterial>()
+  const plainMaterials = materialsOfStates()
+  const selectedMaterials = materialsOfStates()
   /** Holds until the next refresh of the edges, for which every object asks. */
   const layerColors = new Map<number, LayerEdgeColors>()
 
   function edgeMaterialFor(mesh: Mesh, { selected = false, ghosted = false } = {}): EdgeLineMaterial {
-    const materials = selected ? selectedMaterials : plainMaterials
     const color = selected ? 'selected' : edgeColorOf(mesh)
     const isCut = session.display.sectionCutObjects.has(mesh)
-    const key = `${color} ${isCut} ${ghosted}`
-    let material = materials.get(key)
+    const ofState = (selected ? selectedMaterials : plainMaterials)[2 * +isCut + +ghosted]!
+    let material = ofState.get(color)
     if (!material) {
       material = createEdgeLineMaterial(selected ? selectedStyle() : plainStyle(color, ghosted))
       if (isCut) material.clippingPlanes = session.display.sectionClippingPlanes
-      materials.set(key, material)
+      ofState.set(color, material)
     }
     return material
   }
@@ -90,10 +89,10 @@ export function createEdgeMaterials({ session, loading }: App, { drawnMode }: Pi
 
   /** Brings a changed width or selection colour to the lines; another edge colour is another material. */
   function restyleEdgeMaterials() {
-    for (const { uniforms } of plainMaterials.values())
+    for (const { uniforms } of allOf(plainMaterials))
       uniforms.width.value = clampEdgeWidth(settings().modelEdgeWidth)
     const { color, rimColor, width } = selectedStyle()
-    for (const { uniforms } of selectedMaterials.values()) {
+    for (const { uniforms } of allOf(selectedMaterials)) {
       uniforms.color.value = color
       uniforms.rimColor.value = rimColor
       uniforms.width.value = width
@@ -101,8 +100,8 @@ export function createEdgeMaterials({ session, loading }: App, { drawnMode }: Pi
   }
 
   function disposeEdgeMaterials() {
-    for (const material of plainMaterials.values()) material.dispose()
-    plainMaterials.clear()
+    for (const material of allOf(plainMaterials)) material.dispose()
+    for (const ofState of plainMaterials) ofState.clear()
   }
 
   return {
@@ -112,5 +111,11 @@ export function createEdgeMaterials({ session, loading }: App, { drawnMode }: Pi
     disposeEdgeMaterials,
   }
 }
+
+/** By their colours: whole ones, ghosted, cut, and both. Each object of a large model asks for its own. */
+const materialsOfStates = () => Array.from({ length: 4 }, () => new Map<string, EdgeLineMaterial>())
+
+const allOf = (materials: ReturnType<typeof materialsOfStates>) =>
+  materials.flatMap((ofState) => [...ofState.values()])
 
 export type EdgeMaterials = ReturnType<typeof createEdgeMaterials>

@@ -50,10 +50,10 @@ export interface SelectionItem {
 
 /** One running change of the selection; the display passes that it causes read it. */
 export interface SelectionTransition {
-  /** The open model, the isolation mode and the selected members when the change began. */
+  /** The open model, the isolation mode and the selected members that were in the model when the change began. */
   readonly model: Object3D | null
   readonly mode: IsolationMode
-  readonly previous: ReadonlySet<Object3D>
+  readonly previous: readonly Object3D[]
   readonly camera: Camera
   /** Position, rotation and zoom of that camera. */
   readonly pose: readonly number[]

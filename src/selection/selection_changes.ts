@@ -22,7 +22,7 @@ export function createSelectionChanges(
     state.selectionTransition = {
       model: session.loading.currentModel,
       mode: session.loading.isolationMode,
-      previous: state.selectedMembers,
+      previous: presentMembers(),
       camera,
       pose: cameraPose(camera),
     }
@@ -31,6 +31,12 @@ export function createSelectionChanges(
     } finally {
       state.selectionTransition = outer
     }
+  }
+
+  /** Undo may have taken some of them out of the scene: how they look is nothing to anybody. */
+  function presentMembers(): Object3D[] {
+    const { currentModel } = session.loading
+    return [...state.selectedMembers].filter((member) => loading.isDescendantOf(member, currentModel))
   }
 
   function canRefreshChangedMembersOnly(transition: SelectionTransition | null): boolean {
@@ -43,7 +49,7 @@ export function createSelectionChanges(
       !session.display.sectionPlaneSelected &&
       !display.isModelCut() &&
       !hasAnnotation(transition.previous) &&
-      (state.selectedMembers === transition.previous || !hasAnnotation(state.selectedMembers))
+      !hasAnnotation(state.selectedMembers)
     )
   }
 

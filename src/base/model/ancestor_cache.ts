@@ -145,15 +145,15 @@ function kindOf(node: Object3D, cache: RenderPassCache, lockOverrides: LockOverr
 }
 
 /** A layer's answer, computed once per pass for one tree and one set of overrides. */
-export function memoisedLayerAnswer(
+export function memoisedLayerAnswer<Tree extends object, Overrides extends object>(
   cache: RenderPassCache | null,
   kind: LayerMemoKind,
-  tree: object,
-  overrides: object,
+  tree: Tree,
+  overrides: Overrides,
   layerIndex: number,
-  compute: () => boolean,
+  compute: (layerIndex: number, tree: Tree, overrides: Overrides) => boolean,
 ): boolean {
-  if (!cache) return compute()
+  if (!cache) return compute(layerIndex, tree, overrides)
   let memo = cache.layerMemos.get(kind)
   if (memo?.tree !== tree || memo.overrides !== overrides) {
     memo = { tree, overrides, values: new Map() }
@@ -161,7 +161,7 @@ export function memoisedLayerAnswer(
   }
   let answer = memo.values.get(layerIndex)
   if (answer === undefined) {
-    answer = compute()
+    answer = compute(layerIndex, tree, overrides)
     memo.values.set(layerIndex, answer)
   }
   return answer

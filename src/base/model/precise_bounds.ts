@@ -94,14 +94,18 @@ function isInside({ min, max }: Box3, mesh: Mesh, { elements }: Matrix4): boolea
 
 /** The least that a coordinate of a box's corner can be in another frame, to the last digit. */
 function reachesDownTo({ min, max }: Box3, frame: readonly number[], row: number): number {
-  const [x, y, z] = [frame[row]!, frame[row + 4]!, frame[row + 8]!]
+  const x = frame[row]!
+  const y = frame[row + 4]!
+  const z = frame[row + 8]!
   return (
     x * (x < 0 ? max.x : min.x) + y * (y < 0 ? max.y : min.y) + z * (z < 0 ? max.z : min.z) + frame[row + 12]!
   )
 }
 
 function reachesUpTo({ min, max }: Box3, frame: readonly number[], row: number): number {
-  const [x, y, z] = [frame[row]!, frame[row + 4]!, frame[row + 8]!]
+  const x = frame[row]!
+  const y = frame[row + 4]!
+  const z = frame[row + 8]!
   return (
     x * (x < 0 ? min.x : max.x) + y * (y < 0 ? min.y : max.y) + z * (z < 0 ? min.z : max.z) + frame[row + 12]!
   )

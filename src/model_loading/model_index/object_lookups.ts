@@ -133,17 +133,13 @@ export function createObjectLookups({ session }: App) {
   function isLayerVisibleNow(layerIndex: number): boolean {
     const { layerTree: tree, layerVisibilityOverrides: overrides } = state
     if (!tree) return true
-    return memoisedLayerAnswer(passCache(), 'layerVisibility', tree, overrides, layerIndex, () =>
-      isLayerVisible(layerIndex, tree, overrides),
-    )
+    return memoisedLayerAnswer(passCache(), 'layerVisibility', tree, overrides, layerIndex, isLayerVisible)
   }
 
   function isLayerLockedNow(layerIndex: number): boolean {
     const { layerTree: tree, layerLockOverrides: overrides } = state
     if (!tree) return false
-    return memoisedLayerAnswer(passCache(), 'layerLocks', tree, overrides, layerIndex, () =>
-      isLayerLocked(layerIndex, tree, overrides),
-    )
+    return memoisedLayerAnswer(passCache(), 'layerLocks', tree, overrides, layerIndex, isLayerLocked)
   }
 
   function passCache() {
@@ -187,11 +183,11 @@ export function createObjectLookups({ session }: App) {
   }
 
   function isVisibleInModel(object: Object3D | null | undefined): boolean {
-    return isShownThroughout(object, (node) => node.visible || isLeftOutByCamera(node))
+    return isShownThroughout(object, isVisibleOrLeftOut)
   }
 
   function isDrawnNow(object: Object3D): boolean {
-    return isShownThroughout(object, (node) => node.visible)
+    return isShownThroughout(object, isVisible)
   }
 
   function isShownThroughout(
@@ -199,8 +195,13 @@ export function createObjectLookups({ session }: App) {
     isShown: (node: Object3D) => boolean,
   ): boolean {
     if (!object || state.currentModel?.visible === false) return false
-    return !nearest(object, (node) => !isShown(node))
+    for (let node: Object3D | null = object; node && node !== state.currentModel; node = node.parent)
+      if (!isShown(node)) return false
+    return true
   }
+
+  const isVisible = (node: Object3D) => node.visible
+  const isVisibleOrLeftOut = (node: Object3D) => node.visible || isLeftOutByCamera(node)
 
   /** Labels outside of the view or too small in it, and the one of a text's two forms that is not used. */
   function isLeftOutByCamera(node: Object3D): boolean {

@@ -24,10 +24,11 @@ export function mergeGeometries(objects: readonly Drawable[]): {
     const { itemSize, normalized, array } = first as BufferAttribute
     const merged = new (array.constructor as new (length: number) => TypedArray)(vertexCount * itemSize)
     let at = 0
+    const writeNormals = createNormalWriter(merged)
     for (const object of objects) {
       const source = object.geometry.attributes[name]!.array as TypedArray
       if (name === 'position') placePoints(source, object.matrixWorld, origin, merged, at)
-      else if (name === 'normal') writeNormals(source, object.matrixWorld, merged, at)
+      else if (name === 'normal') writeNormals(source, object.matrixWorld, at)
       else merged.set(source, at)
       at += source.length
     }
@@ -112,6 +113,26 @@ export function placePoints(
   }
 }
 
+/** The parts of placed blocks have the same normals in each placement that is turned alike: they are worked out once. */
+function createNormalWriter(target: TypedArray) {
+  const written = new Map<TypedArray, { readonly elements: readonly number[]; readonly start: number }>()
+  return (source: TypedArray, matrixWorld: Matrix4, start: number) => {
+    const { elements } = matrixWorld
+    const former = written.get(source)
+    if (former && turnAlike(former.elements, elements)) {
+      target.copyWithin(start, former.start, former.start + source.length)
+      return
+    }
+    writeNormals(source, matrixWorld, target, start)
+    written.set(source, { elements, start })
+  }
+}
+
+function turnAlike(one: readonly number[], other: readonly number[]): boolean {
+  for (let at = 0; at < 11; at++) if (one[at] !== other[at]) return false
+  return true
+}
+
 const normalMatrix = new Matrix3()
 
 function writeNormals(source: TypedArray, matrixWorld: Matrix4, target: TypedArray, start: number) {
@@ -167,8 +188,8 @@ function elementCountOf(object: Placed): number {
 function writeIndices(object: Placed, firstVertex: number, target: Uint16Array | Uint32Array) {
   const { start, end } = drawnRange(object.geometry)
   const count = end - start
-  const mergedVertexAt = (at: number) => firstVertex + vertexAt(object.geometry, start + at)
   if (isStrip(object)) {
+    const mergedVertexAt = (at: number) => firstVertex + vertexAt(object.geometry, start + at)
     // A strip of lines becomes single lines; a closed one ends where it began.
     for (let at = 0; at < target.length; at += 2) {
       target[at] = mergedVertexAt(at / 2)
@@ -176,7 +197,9 @@ function writeIndices(object: Placed, firstVertex: number, target: Uint16Array |
     }
     return
   }
-  for (let at = 0; at < count; at++) target[at] = mergedVertexAt(at)
+  const { index } = object.geometry
+  if (index) for (let at = 0; at < count; at++) target[at] = firstVertex + index.array[start + at]!
+  else for (let at = 0; at < count; at++) target[at] = firstVertex + start + at
   // Mirrored triangles are seen from behind unless they run the other way round.
   if (object.type === 'Mesh' && object.matrixWorld.determinant() < 0) {
     for (let at = 0; at + 2 < count; at += 3) {
