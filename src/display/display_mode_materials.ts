@@ -69,10 +69,6 @@ export function createDisplayModeMaterials(
       const shown = displayMaterialOf(object, mode)
       shown.users += 1
       data.tavikDisplayMaterial = shown
-      data.tavikPreparedMaterials = shown.taken.forColor
-      data.tavikModeMaterial = shown.taken.forMode
-      data.tavikFaceMaterial = shown.taken.forFaces
-      data.tavikRhinoMaterial = shown.colored
       data.tavikBaseMaterial = shown.material
       if (isPlainMesh(object)) data.tavikRhinoDisplayMode = mode
       object.material = shown.material
@@ -196,7 +192,9 @@ export function createDisplayModeMaterials(
     }
     if (shown) letGo(shown)
     if (data.tavikOriginalMaterial) (object as Mesh).material = data.tavikOriginalMaterial
-    for (const key of displaySlots) delete data[key]
+    // Taking the members away would make each of thousands of records slow and large.
+    data.tavikBaseMaterial = undefined
+    data.tavikDisplayMaterial = undefined
   }
 
   return {
@@ -209,15 +207,6 @@ export function createDisplayModeMaterials(
     disposeSessionObjectMaterials,
   }
 }
-
-const displaySlots = [
-  'tavikBaseMaterial',
-  'tavikRhinoMaterial',
-  'tavikFaceMaterial',
-  'tavikModeMaterial',
-  'tavikPreparedMaterials',
-  'tavikDisplayMaterial',
-] as const
 
 function hasMaterial(object: Object3D): object is Mesh {
   return Boolean((object as Mesh).material) && !('isSprite' in object)

@@ -151,7 +151,8 @@ test('unloading frees what objects share once, and forgets the tools, the select
   const other = new MeshBasicMaterial({ map: texture })
   const [first, second] = [new Mesh(undefined, material), new Mesh(undefined, other)]
   first.userData.tavikOriginalMaterial = material
-  second.userData.tavikPreparedMaterials = [material, null]
+  const taken = { forColor: [material, null], forMode: [], forFaces: [] }
+  second.userData.tavikDisplayMaterial = { colored: material, material: other, taken, users: 1 }
   former.add(first, second)
   former.userData.materials = [other]
   const disposals = [texture, material, other].map((item) => vi.spyOn(item, 'dispose'))

@@ -1,15 +1,6 @@
 import type { BufferGeometry, Light, Material, Mesh, Object3D, Texture } from 'three'
 import { tablesOf } from './model_tables.ts'
-import { dataOf, type SceneObjectData } from './object_data.ts'
-
-/** Where an object may keep materials beside the one that it shows. */
-const materialSlots = [
-  'tavikOriginalMaterial',
-  'tavikRhinoMaterial',
-  'tavikFaceMaterial',
-  'tavikModeMaterial',
-  'tavikPreparedMaterials',
-] as const satisfies (keyof SceneObjectData)[]
+import { type DisplayMaterial, dataOf } from './object_data.ts'
 
 type Disposable = BufferGeometry | Material | Texture
 
@@ -17,6 +8,7 @@ type Disposable = BufferGeometry | Material | Texture
 export function disposeModelTree(root: Object3D | null | undefined) {
   if (!root?.traverse) return
   const disposed = new Set<Disposable>()
+  const worn = new Set<DisplayMaterial>()
   const disposeOnce = (item: Disposable) => {
     if (disposed.has(item)) return
     disposed.add(item)
@@ -36,7 +28,11 @@ export function disposeModelTree(root: Object3D | null | undefined) {
     // Its shadow is a picture as large as the screen.
     if ((object as Light).isLight) (object as Light).dispose()
     disposeMaterials(material)
-    for (const key of materialSlots) disposeMaterials(dataOf(object)[key])
+    const { tavikOriginalMaterial, tavikDisplayMaterial } = dataOf(object)
+    disposeMaterials(tavikOriginalMaterial)
+    if (tavikDisplayMaterial) worn.add(tavikDisplayMaterial)
   })
+  for (const { colored, taken } of worn)
+    for (const materials of [colored, ...Object.values(taken)]) disposeMaterials(materials)
   disposeMaterials(tablesOf(root).materials)
 }

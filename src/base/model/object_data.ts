@@ -129,17 +129,11 @@ export interface SceneObjectData {
   tavikBaseVisible?: boolean
   tavikBaseRenderOrder?: number
   /** The material that the object shows outside temporary passes. */
-  tavikBaseMaterial?: MaterialSlot
+  tavikBaseMaterial?: MaterialSlot | undefined
   /** The material that the object was loaded with. */
   tavikOriginalMaterial?: MaterialSlot
-  /** The one in its display colour, from which the material for the display mode is made. */
-  tavikRhinoMaterial?: MaterialSlot
-  /** What the object holds of the display's pool of materials: for its colour, its display mode and its back faces. */
-  tavikPreparedMaterials?: readonly Material[]
-  tavikModeMaterial?: readonly Material[]
-  tavikFaceMaterial?: readonly Material[]
-  /** All of them together. Objects that look alike share one. */
-  tavikDisplayMaterial?: DisplayMaterial
+  /** What it wears in its colour and its display mode. Objects that look alike share one. */
+  tavikDisplayMaterial?: DisplayMaterial | undefined
   /** The display mode that the surface is dressed for. */
   tavikRhinoDisplayMode?: DisplayMode
   /** A display aid that hangs below the object it shows, and is no part of the model. */
@@ -204,10 +198,6 @@ export const displayStateKeys = [
   'tavikBaseRenderOrder',
   'tavikBaseMaterial',
   'tavikOriginalMaterial',
-  'tavikRhinoMaterial',
-  'tavikModeMaterial',
-  'tavikFaceMaterial',
-  'tavikPreparedMaterials',
   'tavikDisplayMaterial',
 ] as const satisfies (keyof SceneObjectData)[]
 

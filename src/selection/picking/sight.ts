@@ -2,7 +2,7 @@ import { type BufferGeometry, type Intersection, Matrix3, type Mesh, type Object
 import type { Point3 } from '../../base/geometry/points.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { hasTransparency, materialsOf } from '../../base/model/material_slots.ts'
-import { dataOf, type MaterialSlot } from '../../base/model/object_data.ts'
+import { dataOf } from '../../base/model/object_data.ts'
 import { kindFlags } from '../../base/model/object_kinds.ts'
 import { isSeeThrough, normalizeDisplayMode } from '../../base/view/display_modes.ts'
 import type { App } from '../app.ts'
@@ -85,7 +85,7 @@ export function createSight({ session, loading, selection }: App, { aimAtPoint, 
       session.loading.isolationMode === 'ghost' && !session.selection.selectedMembers.has(object)
     if (isGhost || !kindFlags(object).isMesh || loading.isAnnotationObject(object)) return false
     // In four views an object wears the material of the single view, which may be another one.
-    const colored = dataOf(object)['tavikRhinoMaterial'] as MaterialSlot | undefined
+    const colored = dataOf(object).tavikDisplayMaterial?.colored
     return !materialsOf(colored ?? (object as Mesh).material).some(hasTransparency)
   }
 
