@@ -8,10 +8,11 @@ import type {
   Mesh,
   Scene,
   ShaderMaterial,
+  Side,
   TypedArray,
   WebGLRenderer,
 } from 'three'
-import { Vector3 } from 'three'
+import { DoubleSide, Vector3 } from 'three'
 import { drawnRange } from '../../src/base/model/drawn_geometry.ts'
 import { materialsOf, type SurfaceMaterial } from '../../src/base/model/material_slots.ts'
 
@@ -30,11 +31,12 @@ export function drawnPoints(renderer: WebGLRenderer, scene: Scene, camera: Camer
   scene.updateMatrixWorld()
   scene.traverseVisible((object) => {
     const { geometry, matrixWorld, renderOrder } = object as Mesh
-    const [material] = materialsOf((object as Mesh).material)
+    const materials = materialsOf((object as Mesh).material)
+    const [material] = materials
     if (!geometry || !material?.visible) return
     object.onBeforeRender(renderer, scene, camera, geometry, material, null as never)
     if (geometry.index) sendToCard(geometry.index)
-    const look = `${renderOrder} ${lookOf(material)}`
+    const look = `${renderOrder} ${lookOf(material, materials.length > 1 ? DoubleSide : material.side)}`
     const { lineTable } = (material as ShaderMaterial).uniforms ?? {}
     const points = lineTable ? edgeEnds(lineTable.value, geometry) : corners(geometry, cornersOf(object))
     for (const { place, facts } of points)
@@ -43,8 +45,9 @@ export function drawnPoints(renderer: WebGLRenderer, scene: Scene, camera: Camer
   return lines.sort()
 }
 
-function lookOf(material: Material): string {
-  const { type, transparent, opacity, side, depthTest, polygonOffset, clippingPlanes } = material
+/** What is drawn in two turns, one for each side, looks like what is drawn on both at once. */
+function lookOf(material: Material, side: Side): string {
+  const { type, transparent, opacity, depthTest, polygonOffset, clippingPlanes } = material
   const { emissive, color = (material as ShaderMaterial).uniforms?.['color']?.value as Color } =
     material as SurfaceMaterial
   const colors = [color, emissive].map((one) => one?.getHexString())
