@@ -15,6 +15,7 @@ import type { MarkExtents } from './mark_extents.ts'
 import type { QuadCameras } from './quad_cameras.ts'
 import type { ViewCamera } from './records.ts'
 import type { Uncovering } from './uncovering.ts'
+import { cameraOf, controlsOf } from './view_cameras.ts'
 
 /**
  * Brings what the user works on into the middle of a view: selected marks with their labels, the selected section plane, the
@@ -141,8 +142,8 @@ export function createFocusFraming(
 
   function viewToFrame(view: ViewportKey): FramedView {
     const isSingle = view === 'single'
-    const camera = isSingle ? state.activeCamera : state.quadViewCameras[view]
-    const controls = isSingle ? state.orbitControls : state.quadViewControls[view]
+    const camera = cameraOf(state, view)
+    const controls = controlsOf(state, view)
     const preset = viewDirections[isSingle ? state.singleViewPreset : view]
     const isFixed = preset !== viewDirections.iso
     const current = camera.position.clone().sub(controls.target).normalize()

@@ -4,6 +4,7 @@ import type { App } from './app.ts'
 import { isSameSight, type Sight, sightOf } from './core/view_sight.ts'
 import { followsTheModel } from './main_view.ts'
 import type { Uncovering } from './uncovering.ts'
+import { cameraOf, controlsOf } from './view_cameras.ts'
 
 interface Framing {
   readonly sight: Sight
@@ -24,11 +25,7 @@ export function createFramedViews({ ui, session }: App, { isFocusUncovered, cove
   const isPanelOpen = () =>
     isShown(ui.sectionClippingPanel) || sidePanels().some((panel) => panel.classList.contains('open'))
 
-  function sightIn(view: ViewportKey): Sight {
-    return view === 'single'
-      ? sightOf(state.activeCamera, state.orbitControls.target)
-      : sightOf(state.quadViewCameras[view], state.quadViewControls[view].target)
-  }
+  const sightIn = (view: ViewportKey): Sight => sightOf(cameraOf(state, view), controlsOf(state, view).target)
 
   /** `show` brings the view to the same again. */
   function noteFraming(view: ViewportKey, show: () => void) {

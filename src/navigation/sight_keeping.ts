@@ -3,6 +3,7 @@ import { VIEW_KEYS, type ViewportKey } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
 import { isAnythingInSight, isWholeInSight } from './core/sight.ts'
 import { type createSceneBounds, diagonalOf, speck } from './scene_bounds.ts'
+import { cameraOf } from './view_cameras.ts'
 
 /**
  * A layer that is shown alone may lie anywhere. A view that would be empty then shows what there is, and so does one that
@@ -39,13 +40,13 @@ export function createSightKeeping(
       if (isEmpty(view) || missesNews(view)) navigation.frameQuadView(view, { allOnly: true })
   }
 
-  function cameraOf(view: ViewportKey) {
-    const camera = view === 'single' ? state.activeCamera : state.quadViewCameras[view]
+  function cameraNow(view: ViewportKey) {
+    const camera = cameraOf(state, view)
     camera.updateMatrixWorld()
     return camera
   }
 
-  const isEmpty = (view: ViewportKey) => !isAnythingInSight(cameraOf(view), shownThings())
+  const isEmpty = (view: ViewportKey) => !isAnythingInSight(cameraNow(view), shownThings())
 
   /** Who has selected something looks at that. */
   function missesNews(view: ViewportKey): boolean {
@@ -58,7 +59,7 @@ export function createSightKeeping(
       if (!appeared.has(thing.object)) former.union(thing.box)
       else if (thing.box.intersectsBox(everything)) news.push(thing)
     }
-    const camera = cameraOf(view)
+    const camera = cameraNow(view)
     return (
       news.length > 0 &&
       !former.isEmpty() &&

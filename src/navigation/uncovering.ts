@@ -5,6 +5,7 @@ import type { ViewportKey } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
 import { isSameSight, type Sight, sightOf } from './core/view_sight.ts'
 import type { createSceneBounds } from './scene_bounds.ts'
+import { cameraOf } from './view_cameras.ts'
 
 /**
  * What stands so much before what was focused, as a share of its size, hides nothing of it: a frame, or a handle that moves it. An
@@ -35,13 +36,10 @@ export function createUncovering(
   const state = session.navigation
   const uncovered = new Map<ViewportKey, UncoveredSight>()
 
-  const cameraOf = (view: ViewportKey) =>
-    view === 'single' ? state.activeCamera : state.quadViewCameras[view]
-
   /** To be called when a view was brought to a box. The camera of a covered one comes as close as it takes. */
   function uncoverFocus(view: ViewportKey, box: Box3) {
     uncovered.delete(view)
-    const camera = cameraOf(view)
+    const camera = cameraOf(state, view)
     const everything = currentVisibleBounds({ withCutAway: true })
     if (!(camera instanceof OrthographicCamera) || box.containsBox(everything)) return
     stepOutOfModel(view, everything)
@@ -61,7 +59,7 @@ export function createUncovering(
 
   /** What a finger would meet at nine places, so that a rail or the frame of a window does not count. */
   function hitsOn(view: ViewportKey, box: Box3): Intersection[][] {
-    const camera = cameraOf(view)
+    const camera = cameraOf(state, view)
     const area = (
       view === 'single' ? ui.canvas : navigation.quadViewInputElement(view)
     )?.getBoundingClientRect()
@@ -100,7 +98,7 @@ export function createUncovering(
   }
 
   function sightIn(view: ViewportKey): UncoveredSight | null {
-    const camera = cameraOf(view)
+    const camera = cameraOf(state, view)
     if (!(camera instanceof OrthographicCamera)) return null
     const { sectionPlaneState, sectionCutObjects, sectionClippingPlanes } = session.display
     const planes = sectionClippingPlanes.flatMap(({ normal, constant }) => [...normal, constant])
@@ -110,7 +108,7 @@ export function createUncovering(
 
   /** True when the camera moved, which changes nothing in its picture but what it had left out. */
   function stepOutOfModel(view: ViewportKey, box: Box3): boolean {
-    const camera = cameraOf(view)
+    const camera = cameraOf(state, view)
     if (!(camera instanceof OrthographicCamera) || isFocusUncovered(view)) return false
     camera.updateMatrixWorld()
     const { nearest } = boxDepthRange(box, camera)

@@ -1,12 +1,10 @@
 import { Vector3 } from 'three'
-import { bendAt } from './bends.ts'
+import { areStepsOfArc, bendAt } from './bends.ts'
 import type { Point3 } from './points.ts'
 import { distanceBetween } from './polyline.ts'
 
 /** In radians. Steps that turn less are one line. */
 const leastTurn = 1e-3
-/** In an arc one step is about as long as the next. */
-const mostUneven = 1.5
 /** A line is the tangent of its arc: there the way turns by half of what it turns between two steps of the arc. */
 const mostTurnIntoArc = 0.75
 
@@ -29,8 +27,7 @@ export function stretchAt(points: readonly Point3[], step: number): readonly Poi
   const isEnd = (corner: number) => corner <= 0 || corner >= corners.length - 1
   const isInArc = (corner: number) => {
     if (isEnd(corner)) return false
-    const [one, next] = [lineAfter(corner - 1), lineAfter(corner)]
-    return Math.max(one, next) <= mostUneven * Math.min(one, next)
+    return areStepsOfArc(lineAfter(corner - 1), lineAfter(corner))
   }
   const turnsInto = (corner: number, inArc: number, further: number) =>
     isInArc(inArc) && isInArc(further) && turns[corners[corner]!]! < mostTurnIntoArc * turns[corners[inArc]!]!

@@ -1,12 +1,10 @@
 import { Vector3 } from 'three'
+import { areStepsOfArc } from '../../base/geometry/bends.ts'
 import type { Point3 } from '../../base/geometry/points.ts'
 import { sumOf } from '../../base/geometry/polyline.ts'
 
 /** In radians. Where a polyline turns by more from one step to the next, the curve may have a corner. */
 const mostBend = 0.07
-
-/** In a bend one step is about as long as the next. Where they differ by more, a line runs into an arc, and does not turn itself. */
-const mostUneven = 1.5
 
 interface BentStep {
   readonly way: Vector3
@@ -26,8 +24,7 @@ function bentSteps(points: readonly Point3[]): BentStep[] {
   const turns = ways.slice(1).map((way, index) => {
     const before = ways[index]!
     const angle = before.angleTo(way)
-    const [length, next] = [before.length(), way.length()]
-    const isBend = angle <= mostBend && Math.max(length, next) <= mostUneven * Math.min(length, next)
+    const isBend = angle <= mostBend && areStepsOfArc(before.length(), way.length())
     return isBend ? before.clone().cross(way).setLength(angle) : null
   })
   return ways.map((way, index) => {

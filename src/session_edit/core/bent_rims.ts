@@ -1,5 +1,5 @@
 import { type Box3, type Line, type Mesh, Vector3 } from 'three'
-import { bendAt } from '../../base/geometry/bends.ts'
+import { areStepsOfArc, bendAt } from '../../base/geometry/bends.ts'
 import { fileEdgesOf } from '../../base/geometry/file_edges.ts'
 import type { PlaneBasis } from '../../base/geometry/plane_basis.ts'
 import { bendsOf } from '../../base/model/curve_sides.ts'
@@ -8,8 +8,6 @@ import { dataOf } from '../../base/model/object_data.ts'
 
 /** In radians. What turns by more from one step to the next has a corner. */
 const mostBend = 0.1
-/** In a bend one step is about as long as the next: where a line runs into an arc, nothing turns back beyond it. */
-const mostUneven = 1.5
 
 /** A tube reaches beyond its facets, and an arc beyond its steps: the box grows to where their true curves turn back. */
 export function growToBends(box: Box3, frame: PlaneBasis, bentPaths: readonly Vector3[][]) {
@@ -43,8 +41,7 @@ function turnBeside(way: readonly Vector3[], at: number, axis: Vector3): number 
   const place = point.dot(axis)
   if (!last || !next) return place
   const [back, ahead] = [last.distanceTo(point), next.distanceTo(point)]
-  const isEven = Math.max(back, ahead) <= mostUneven * Math.min(back, ahead)
-  if (!isEven || bendAt(last, point, next) > mostBend) return place
+  if (!areStepsOfArc(back, ahead) || bendAt(last, point, next) > mostBend) return place
   const [before, after] = [last.dot(axis) - place, next.dot(axis) - place]
   const bend = (after / ahead + before / back) / (ahead + back)
   const slope = bend * back - before / back
