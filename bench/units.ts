@@ -42,6 +42,10 @@ const actions: readonly [name: string, act: (viewer: Viewer) => Promise<unknown>
   ['undoing the copy', undo],
 ]
 
+/** Until a frame that began later has been drawn. */
+const nextFrame = (page: Page) =>
+  page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))))
+
 async function heapBytes(page: Page): Promise<number> {
   const session: CDPSession = await page.context().newCDPSession(page)
   await session.send('HeapProfiler.enable')
@@ -58,14 +62,23 @@ async function measureOne(phone: Phone, layers: number): Promise<string[]> {
   await session.send('Emulation.setCPUThrottlingRate', { rate: slowness })
   const figures = [ms(await longestTaskOf(viewer.page, () => viewer.openModel(path)))]
   figures.push(`${((await heapBytes(viewer.page)) / 1048576).toFixed(0)} MiB`)
-  for (const [, act] of actions) figures.push(ms(await longestTaskOf(viewer.page, () => act(viewer))))
+  for (const [, act] of actions) {
+    let shownAfter = 0
+    const longest = await longestTaskOf(viewer.page, async () => {
+      const started = Date.now()
+      await act(viewer)
+      await nextFrame(viewer.page)
+      shownAfter = Date.now() - started
+    })
+    figures.push(`${ms(longest)} (shown after ${ms(shownAfter)})`)
+  }
   await viewer.close()
   return figures
 }
 
 /**
  * A façade of placed blocks on a few and on many layers, with a slow processor: how long the page's thread is kept busy at a stretch,
- * and what the page holds.
+ * when the result is seen, and what the page holds.
  */
 export async function measureUnits(): Promise<Record<string, string>> {
   const phone = await startPhone()
