@@ -19,10 +19,14 @@ const smallestGapPixels = 1
 /** The same while the view moves, when nobody looks that closely and each frame counts. */
 const smallestMovingGapPixels = 2.5
 
+/** So many selected parts wear one colour, but are merged by those that they go back to: then their merged objects do as a whole. */
+const manySelected = 1000
+
 interface EdgeTraits extends MergeTraits {
   readonly content: EdgeLines
   readonly geometry: GeometryVersion
   readonly material: EdgeLineMaterial
+  readonly formerMaterial: EdgeLineMaterial | null
   readonly renderOrder: number
   readonly styleRevision: number
   readonly isSelected: boolean
@@ -43,11 +47,7 @@ export function createEdgeOverlays(
   const mergedEdges: MergeKind<Mesh, EdgeTraits> = {
     capacity: largestLineCount,
     traitsOf,
-    isCurrent: (traits, mesh) =>
-      traits.styleRevision === styleRevision &&
-      traits.isSelected === session.selection.selectedMembers.has(mesh) &&
-      traits.isCut === isCut(mesh) &&
-      isCurrentVersion(traits.geometry, mesh.geometry),
+    isCurrent: (traits, mesh) => isInState(traits, mesh, session.selection.selectedMembers.has(mesh)),
     merge(parts) {
       const { material, renderOrder } = parts[0]!.traits
       const placed = parts.map(({ traits, matrixWorld }) => ({ lines: traits.content, matrixWorld }))
@@ -60,6 +60,12 @@ export function createEdgeOverlays(
       return true
     },
   }
+
+  const isInState = (traits: EdgeTraits, mesh: Mesh, isSelected: boolean) =>
+    traits.styleRevision === styleRevision &&
+    traits.isSelected === isSelected &&
+    traits.isCut === isCut(mesh) &&
+    isCurrentVersion(traits.geometry, mesh.geometry)
 
   const isCut = (mesh: Mesh) => session.display.sectionCutObjects.has(mesh)
 
@@ -81,22 +87,26 @@ export function createEdgeOverlays(
     if (!lines) return null
     const selected = isSelected && !loading.isEffectivelyLocked(mesh)
     const material = edgeMaterialFor(mesh, { selected, ghosted })
+    const isOneOfMany = selected && session.selection.selectedMembers.size > manySelected
+    const formerMaterial = isOneOfMany ? edgeMaterialFor(mesh) : null
     const { fineOutline } = lines
     const last = lastTraits.get(mesh.geometry)
     if (
       last?.material === material &&
+      last.formerMaterial === formerMaterial &&
       last.content === lines &&
       !fineOutline &&
-      mergedEdges.isCurrent(last, mesh)
+      isInState(last, mesh, isSelected)
     )
       return last
     const traits: EdgeTraits = {
       // Each of the fine ones is left out or drawn by itself.
-      key: fineOutline ? `${material.id} ${mesh.id}` : String(material.id),
+      key: `${material.id} ${fineOutline ? mesh.id : (formerMaterial?.id ?? '')}`,
       content: lines,
       size: fineOutline?.lineCount ?? lines.positions.length / 6,
       geometry: versionOf(mesh.geometry),
       material,
+      formerMaterial,
       renderOrder: selected ? selectedRenderOrder : plainRenderOrder,
       styleRevision,
       isSelected,

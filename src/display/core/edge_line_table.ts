@@ -20,10 +20,10 @@ import { pixelsPerWorldUnit } from '../../base/view/camera_math.ts'
 import { type EdgeLineMaterial, NO_FACE, SHOWS_ALWAYS, TABLE_WIDTH } from './edge_line_material.ts'
 import { entryOf } from './entry_of.ts'
 import { foldDirection } from './folded_direction.ts'
+import { createIndexList, type IndexList } from './merged/index_list.ts'
 import { placePoints } from './merged/merge_geometry.ts'
-import { dropAfterUpload } from './merged/merged_objects.ts'
 import type { Merged } from './merged/merged_set.ts'
-import { createPartSwitch } from './merged/part_switch.ts'
+import { createSharedMakes } from './merged/shared_makes.ts'
 
 export interface PlacedEdgeLines {
   readonly lines: EdgeLines
@@ -35,6 +35,18 @@ interface TableTurns {
   readonly takeLines: (outline: FineOutline, options: { atOnce: boolean }) => EdgeLines | null
   readonly makeInTurn: (make: () => void, options: { atOnce: boolean }) => void
 }
+
+/** What the edges of the same parts are drawn from, in whichever colour. */
+interface LineBuffers {
+  readonly origin: Vector3
+  /** About how far the lines are apart, in model units. */
+  readonly gap: number
+  readonly bounds: Sphere
+  /** Made when a view shows them. */
+  table: { readonly texture: DataTexture; readonly list: IndexList } | null
+}
+
+const shareBuffers = createSharedMakes<PlacedEdgeLines, LineBuffers>(({ lines }) => lines)
 
 /** Each line has four vertices, and 16 bits do for their numbers. Objects with more lines are drawn by themselves. */
 export const largestLineCount = 16_000
@@ -56,13 +68,11 @@ export function makeEdgeLineObject(
 ): Merged & { drawable: Mesh<BufferGeometry, EdgeLineMaterial> } {
   const { lines, matrixWorld } = parts[0]!
   const { fineOutline } = lines
-  const origin = fineOutline ? fineOutline.box.min.clone() : new Vector3().fromArray(lines.positions)
-  origin.applyMatrix4(matrixWorld)
-  const { gap, bounds } = measureLines(parts, origin)
+  const { made: buffers, release } = shareBuffers(parts, () => measureLines(parts))
+  const { origin, gap, bounds } = buffers
   const geometry = new BufferGeometry()
   geometry.boundingSphere = bounds
 
-  let texture: DataTexture | null = null
   let switchPart: Merged['showPart'] | null = null
   /** Before there is a table. */
   const leftOut = new Set<number>()
@@ -71,36 +81,36 @@ export function makeEdgeLineObject(
     renderer.getViewport(viewport)
     const picture = renderer.getRenderTarget()
     const isWanted = !isLeftOut(gap * pixelsPerUnitAt(drawable, camera, viewport.w))
-    if (isWanted && !texture) {
+    if (isWanted && !buffers.table) {
       const atOnce = picture !== null
       const all = fineOutline ? takeLines(fineOutline, { atOnce }) : lines
-      if (all) makeInTurn(() => makeTable(all === lines ? parts : [{ lines: all, matrixWorld }]), { atOnce })
+      const drawn = all === lines ? parts : all && [{ lines: all, matrixWorld }]
+      if (drawn) makeInTurn(() => (buffers.table = makeTable(drawn, origin)), { atOnce })
     }
+    if (isWanted && !geometry.index) takeList()
     const { uniforms } = drawable.material
     const { lineTable, resolution, pixelSize, wholePixels } = uniforms
-    lineTable.value = texture
+    lineTable.value = buffers.table?.texture ?? null
     resolution.value.set(viewport.z, viewport.w)
     pixelSize.value = picture ? viewport.w / picture.height : 1 / renderer.getPixelRatio()
     wholePixels.value = picture !== null
     drawable.material.uniformsNeedUpdate = true
     // The library draws a range of no lines as well, here without a table. One that ends before its start it passes over.
-    const isDrawn = isWanted && texture !== null
+    const isDrawn = isWanted && geometry.index !== null
     geometry.setDrawRange(isDrawn ? 0 : 1, isDrawn ? Infinity : -1)
   }
+  geometry.addEventListener('dispose', function leave() {
+    geometry.removeEventListener('dispose', leave)
+    buffers.table?.list.leave(geometry)
+    if (release()) buffers.table?.texture.dispose()
+  })
 
-  function makeTable(drawn: readonly PlacedEdgeLines[]) {
-    const placed = placeLines(drawn, origin)
-    const table = createTableTexture(writeTable(drawn, placed))
-    const indices = new BufferAttribute(quadIndices(placed.length / 6), 1)
-    dropAfterUpload(indices)
-    geometry.setIndex(indices)
-    geometry.addEventListener('dispose', () => table.dispose())
-    texture = table
+  function takeList() {
+    if (!buffers.table) return
+    const { list } = buffers.table
+    list.share(geometry)
     if (fineOutline) return
-    // A line has as many indices as coordinates.
-    const starts = new Uint32Array(parts.length + 1)
-    for (const [part, own] of parts.entries()) starts[part + 1] = starts[part]! + own.lines.positions.length
-    switchPart = createPartSwitch(indices, starts, (_, target, start) => writeQuads(target, start / 6))
+    switchPart = list.createPartSwitch(geometry)
     for (const part of leftOut) switchPart(part, false)
   }
 
@@ -110,6 +120,19 @@ export function makeEdgeLineObject(
     else leftOut.add(part)
   }
   return fineOutline ? { drawable, origin } : { drawable, origin, showPart }
+}
+
+function makeTable(parts: readonly PlacedEdgeLines[], origin: Vector3): LineBuffers['table'] {
+  const placed = placeLines(parts, origin)
+  const texture = createTableTexture(writeTable(parts, placed))
+  // A line has as many indices as coordinates.
+  const starts = new Uint32Array(parts.length + 1)
+  for (const [part, { lines }] of parts.entries()) starts[part + 1] = starts[part]! + lines.positions.length
+  const index = new BufferAttribute(quadIndices(placed.length / 6), 1)
+  return {
+    texture,
+    list: createIndexList(index, starts, (_, target, start) => writeQuads(target, start / 6)),
+  }
 }
 
 function placeLines(parts: readonly PlacedEdgeLines[], origin: Vector3): Float32Array {
@@ -122,11 +145,13 @@ function placeLines(parts: readonly PlacedEdgeLines[], origin: Vector3): Float32
   return positions
 }
 
-/**
- * `gap`: about how far the lines of an object are apart, in model units, where that is most. Their length tells, not their
- * number: a round edge is many short ones.
- */
-function measureLines(parts: readonly PlacedEdgeLines[], origin: Vector3) {
+/** The gap is that of the object where it is most. Its lines' length tells, not their number: a round edge is many short ones. */
+function measureLines(parts: readonly PlacedEdgeLines[]): LineBuffers {
+  const { lines, matrixWorld } = parts[0]!
+  const origin = lines.fineOutline
+    ? lines.fineOutline.box.min.clone()
+    : new Vector3().fromArray(lines.positions)
+  origin.applyMatrix4(matrixWorld)
   let gap = 0
   const all = new Box3()
   for (const { lines, matrixWorld } of parts) {
@@ -134,7 +159,8 @@ function measureLines(parts: readonly PlacedEdgeLines[], origin: Vector3) {
     gap = Math.max(gap, gapBetween(own, length) * matrixWorld.getMaxScaleOnAxis())
     all.union(box.copy(own).applyMatrix4(matrixWorld))
   }
-  return { gap, bounds: all.translate(origin.clone().negate()).getBoundingSphere(new Sphere()) }
+  const bounds = all.translate(origin.clone().negate()).getBoundingSphere(new Sphere())
+  return { origin, gap, bounds, table: null }
 }
 
 /** Equal objects share their lines. */

@@ -45,6 +45,8 @@ export function createStaticBatches(
   const merged = new Group().add(...sets.map(({ group }) => group))
   /** Parents of whose children only the rest is drawn as it is. */
   let trimmed: { parent: Object3D; children: Object3D[]; rest: Object3D[] }[] = []
+  /** Met by the look through the model. */
+  let seeThroughObjects: Drawable[] = []
   /** Of the texts that can be merged. Which of them show, the camera decides. */
   let labels: Label[] = []
   let seeThrough = singles
@@ -103,12 +105,14 @@ export function createStaticBatches(
 
   function* prepare(model: Object3D): Generator<void, void> {
     model.updateMatrixWorld()
-    seeThrough = showsFewSeeThrough() ? singles : objects
     trimmed = []
+    seeThroughObjects = []
     labels = []
     followed = null
     yield
     if (model.visible) yield* trimModel(model)
+    seeThrough = seeThroughObjects.length > mostSingleSeeThrough ? objects : singles
+    for (const object of seeThroughObjects) seeThrough.add(object)
     for (const set of modelSets) yield* set.endRoundInSteps()
   }
 
@@ -170,13 +174,6 @@ export function createStaticBatches(
     followed = draggedObjects
   }
 
-  function showsFewSeeThrough(): boolean {
-    let count = 0
-    for (const { object } of session.loading.objectRecords)
-      if (object.visible && isSeeThrough(object as Drawable)) count++
-    return count <= mostSingleSeeThrough
-  }
-
   /** True when none of the children is left to be drawn as it is. */
   function trimChildren(parent: Object3D): boolean {
     const { children } = parent
@@ -206,7 +203,10 @@ export function createStaticBatches(
         analysed.add(object)
       }
       if (isInvisible(object)) return true
-      return (isSeeThrough(object) ? seeThrough : objects).add(object)
+      if (!isSeeThrough(object)) return objects.add(object)
+      if (!mergedObjects.traitsOf(object)) return false
+      seeThroughObjects.push(object)
+      return true
     }
     return isGroup(object) && trimChildren(object)
   }

@@ -1,8 +1,18 @@
-/** Items that are drawn together, each with its size. */
+/** Items that are drawn together. */
 export interface Bin<Item> {
   key: string
-  readonly items: Map<Item, number>
+  /** Null in the place of one that was taken out. */
+  items: (Item | null)[]
+  count: number
+  /** Of all its items. */
   size: number
+}
+
+/** An item knows its bin, and its place among the others there. */
+export interface BinItem<Item> {
+  readonly size: number
+  bin: Bin<Item>
+  part: number
 }
 
 /**
@@ -10,11 +20,11 @@ export interface Bin<Item> {
  * however many items there are.
  */
 export interface Bins<Item> {
-  put(item: Item, key: string, size: number): Bin<Item>
+  put(item: Item, key: string): void
   /** `leavesGap`: what was made of the bin still holds for the others. */
-  take(item: Item, bin: Bin<Item>, leavesGap?: boolean): void
+  take(item: Item, leavesGap?: boolean): void
   /** Back into the gap that it left. */
-  putBack(item: Item, bin: Bin<Item>, size: number): void
+  putBack(item: Item, bin: Bin<Item>, part: number): void
   /** What is made of so little costs little to make anew. */
   isSmall(made: { readonly size: number }): boolean
   /** Whether a bin that gets this key had better give its items to another one: both are small, and each costs a draw. */
@@ -22,14 +32,20 @@ export interface Bins<Item> {
   /** All items of a bin have another key now. The bin itself did not change. */
   rename(bin: Bin<Item>, key: string): void
   isChanged(bin: Bin<Item>): boolean
-  /** The bins that changed since the last call. Those that are empty are forgotten with it. */
+  /** The bins that changed since the last call, without gaps. Those that are empty are forgotten with it. */
   takeChanged(): Bin<Item>[]
 }
 
 /** Bins that hold less than one in so many of what they may hold are small. */
 const smallShare = 16
 
-export function createBins<Item>(capacity: number): Bins<Item> {
+export const emptyBin = <Item>(key: string): Bin<Item> => ({ key, items: [], count: 0, size: 0 })
+
+/** `isLeft`: all items of a bin are about to leave it, and take along what was made of it. */
+export function createBins<Item extends BinItem<Item>>(
+  capacity: number,
+  isLeft: (bin: Bin<Item>) => boolean,
+): Bins<Item> {
   const binsByKey = new Map<string, Bin<Item>[]>()
   const changed = new Set<Bin<Item>>()
 
@@ -37,12 +53,14 @@ export function createBins<Item>(capacity: number): Bins<Item> {
 
   /** Large ones that are made already are left as they are. */
   const knownWithRoom = (key: string, size: number) =>
-    binsByKey.get(key)?.findLast((bin) => bin.size + size <= capacity && (changed.has(bin) || isSmall(bin)))
+    binsByKey
+      .get(key)
+      ?.findLast((bin) => bin.size + size <= capacity && (changed.has(bin) || (isSmall(bin) && !isLeft(bin))))
 
   function binWithRoom(key: string, size: number): Bin<Item> {
     const known = knownWithRoom(key, size)
     if (known) return known
-    const bin = { key, items: new Map<Item, number>(), size: 0 }
+    const bin = emptyBin<Item>(key)
     binsByKey.set(key, [...(binsByKey.get(key) ?? []), bin])
     return bin
   }
@@ -53,23 +71,34 @@ export function createBins<Item>(capacity: number): Bins<Item> {
     else binsByKey.delete(key)
   }
 
+  function place(item: Item, bin: Bin<Item>, part: number) {
+    item.bin = bin
+    item.part = part
+    bin.items[part] = item
+    bin.count++
+    bin.size += item.size
+  }
+
+  function closeGaps(bin: Bin<Item>) {
+    if (bin.count === bin.items.length) return
+    bin.items = bin.items.filter((item) => item !== null)
+    for (const [part, item] of bin.items.entries()) item!.part = part
+  }
+
   return {
-    put(item, key, size) {
-      const bin = binWithRoom(key, size)
-      bin.items.set(item, size)
-      bin.size += size
+    put(item, key) {
+      const bin = binWithRoom(key, item.size)
+      place(item, bin, bin.items.length)
       changed.add(bin)
-      return bin
     },
-    take(item, bin, leavesGap = false) {
-      bin.size -= bin.items.get(item) ?? 0
-      bin.items.delete(item)
-      if (!leavesGap || bin.items.size === 0) changed.add(bin)
+    take(item, leavesGap = false) {
+      const { bin, part, size } = item
+      bin.items[part] = null
+      bin.count--
+      bin.size -= size
+      if (!leavesGap || bin.count === 0) changed.add(bin)
     },
-    putBack(item, bin, size) {
-      bin.items.set(item, size)
-      bin.size += size
-    },
+    putBack: place,
     isSmall,
     joinsSmallBin(bin, key) {
       const other = isSmall(bin) && knownWithRoom(key, bin.size)
@@ -84,8 +113,9 @@ export function createBins<Item>(capacity: number): Bins<Item> {
     takeChanged() {
       const result = [...changed]
       changed.clear()
-      for (const { key, items } of result) {
-        if (items.size === 0) keepOnly(key, (bin) => bin.items.size > 0)
+      for (const bin of result) {
+        closeGaps(bin)
+        if (bin.count === 0) keepOnly(bin.key, ({ count }) => count > 0)
       }
       return result
     },

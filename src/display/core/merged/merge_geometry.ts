@@ -45,19 +45,21 @@ export function mergeGeometries(objects: readonly Drawable[]): {
   return { geometry, origin, indexStarts, firstVertices }
 }
 
-/**
- * Writes the indices of single objects again, as `mergeGeometries` did: one after the other they give the same list. `matrices`: where
- * the objects stood then.
- */
+/** What remains of a merged object when it is gone itself. */
+export interface PlacedContent {
+  readonly content: Pick<Drawable, 'type' | 'geometry'>
+  readonly matrixWorld: Matrix4
+}
+
+/** Writes the indices of single parts again, as `mergeGeometries` did: one after the other they give the same list. */
 export function createPartWriter(
-  objects: readonly Drawable[],
-  matrices: readonly Matrix4[],
+  parts: readonly PlacedContent[],
   firstVertices: Uint32Array,
   origin: Vector3,
 ): (part: number, target: TypedArray) => void {
   return (part, target) => {
-    const { type, geometry } = objects[part]!
-    const matrixWorld = matrices[part]!
+    const { content, matrixWorld } = parts[part]!
+    const { type, geometry } = content
     const placed = { type, geometry, matrixWorld }
     let indices: Uint16Array = new Uint16Array(elementCountOf(placed))
     writeIndices(placed, 0, indices)

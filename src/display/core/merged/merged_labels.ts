@@ -1,9 +1,9 @@
 import { type BufferAttribute, Mesh, type SpriteMaterial, type Texture, Vector3, Vector4 } from 'three'
 import { setLabelView } from '../../../base/view/shader_patches.ts'
 import { keepDepthOrder } from './depth_order.ts'
+import { dropAfterUpload } from './index_list.ts'
 import { labelMaterials, mostPages } from './label_material.ts'
 import { indicesPerLabel, type Label, labelQuads } from './label_quads.ts'
-import { dropAfterUpload } from './merged_objects.ts'
 import type { MergeKind, MergeTraits } from './merged_set.ts'
 
 /** Four vertices each: 16 bits do for their numbers. */

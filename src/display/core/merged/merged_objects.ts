@@ -1,6 +1,6 @@
 import {
   type BufferAttribute,
-  type BufferGeometry,
+  BufferGeometry,
   type Line,
   LineSegments,
   type Material,
@@ -12,9 +12,10 @@ import { type GeometryVersion, isCurrentVersion, versionOf } from '../../../base
 import { drawnRange } from '../../../base/model/drawn_geometry.ts'
 import { drawBackBeforeFront } from './both_sides.ts'
 import { keepDepthOrder, type MergedPart } from './depth_order.ts'
-import { createPartWriter, mergeGeometries } from './merge_geometry.ts'
-import type { MergeKind, MergeTraits } from './merged_set.ts'
-import { createPartSwitch } from './part_switch.ts'
+import { createIndexList, dropAfterUpload } from './index_list.ts'
+import { createPartWriter, mergeGeometries, type PlacedContent } from './merge_geometry.ts'
+import type { MergeKind, MergePart, MergeTraits } from './merged_set.ts'
+import { createSharedMakes } from './shared_makes.ts'
 
 /** What the library draws from one geometry. */
 export type Drawable = Mesh | Line | Points
@@ -37,6 +38,8 @@ const primitives: Readonly<Record<string, 'triangles' | 'lines' | 'points'>> = {
 }
 
 interface ObjectContent extends GeometryVersion {
+  /** The library's name for the type of the object. */
+  readonly type: string
   /** Names and types of the vertex data; empty when it cannot be merged. */
   readonly layout: string
   /** Of the last object that has it: the parts of placed blocks share theirs. */
@@ -67,7 +70,7 @@ export const mergedObjects: MergeKind<Drawable, ObjectTraits> = {
   traitsOf(source, former) {
     const { geometry } = source
     const hasFormer = former && isCurrentVersion(former.content, geometry)
-    const content = hasFormer ? former.content : contentOf(geometry)
+    const content = hasFormer ? former.content : contentOf(source)
     const style = mergeStyleOf(source, content)
     if (!style) return null
     if (content.traits?.style !== style)
@@ -81,8 +84,7 @@ export const mergedObjects: MergeKind<Drawable, ObjectTraits> = {
   merge(parts) {
     const sources = parts.map(({ source }) => source)
     const { type, material, renderOrder, castShadow, receiveShadow } = sources[0]!
-    const { geometry, origin, indexStarts, firstVertices } = mergeGeometries(sources)
-    for (const attribute of Object.values(geometry.attributes)) dropAfterUpload(attribute as BufferAttribute)
+    const { geometry, list, origin, indexStarts } = geometryOf(parts)
     const primitive = primitives[type]
     const drawable =
       primitive === 'triangles'
@@ -91,19 +93,16 @@ export const mergedObjects: MergeKind<Drawable, ObjectTraits> = {
           ? new Points(geometry, material)
           : new LineSegments(geometry, material)
     Object.assign(drawable, { renderOrder, castShadow, receiveShadow })
-    if ((material as Material).transparent) {
-      if (sources.length > 1) {
-        const showPart = keepDepthOrder(drawable, geometry, describeParts(sources, indexStarts, origin))
-        return { drawable, origin, showPart }
-      }
-      if (drawable instanceof Mesh) drawBackBeforeFront(drawable)
+    if ((material as Material).transparent && sources.length > 1) {
+      list.giveOwn(geometry)
+      const showPart = keepDepthOrder(drawable, geometry, describeParts(sources, indexStarts, origin))
+      return { drawable, origin, showPart }
     }
+    list.share(geometry)
+    if ((material as Material).transparent && drawable instanceof Mesh) drawBackBeforeFront(drawable)
     // The library sends changed stretches of the list together with a single index between them.
     if (primitive === 'points') return { drawable, origin }
-    dropAfterUpload(geometry.index!)
-    const matrices = parts.map(({ matrixWorld }) => matrixWorld)
-    const write = createPartWriter(sources, matrices, firstVertices, origin)
-    return { drawable, origin, showPart: createPartSwitch(geometry.index!, indexStarts, write) }
+    return { drawable, origin, showPart: list.createPartSwitch(geometry) }
   },
 
   changeMaterial(drawable, { style: { material, renderOrder, castShadow, receiveShadow } }) {
@@ -113,6 +112,36 @@ export const mergedObjects: MergeKind<Drawable, ObjectTraits> = {
     Object.assign(drawable, { material, renderOrder, castShadow, receiveShadow })
     return true
   },
+}
+
+type Parts = readonly MergePart<Drawable, ObjectTraits>[]
+
+const shareBuffers = createSharedMakes<PlacedContent, ReturnType<typeof mergeBuffers>>(
+  ({ content }) => content,
+)
+
+/** A geometry that draws all parts, without an index. */
+function geometryOf(parts: Parts) {
+  const contents = parts.map(({ traits: { content }, matrixWorld }) => ({ content, matrixWorld }))
+  const { made, release } = shareBuffers(contents, () => mergeBuffers(parts, contents))
+  const geometry = new BufferGeometry()
+  geometry.attributes = { ...made.attributes }
+  geometry.boundingSphere = made.boundingSphere
+  geometry.addEventListener('dispose', function leave() {
+    geometry.removeEventListener('dispose', leave)
+    made.list.leave(geometry)
+    // The graphics card keeps those of the others.
+    if (!release()) geometry.attributes = {}
+  })
+  return { ...made, geometry }
+}
+
+function mergeBuffers(parts: Parts, placed: readonly PlacedContent[]) {
+  const { geometry, origin, indexStarts, firstVertices } = mergeGeometries(parts.map(({ source }) => source))
+  const { attributes, boundingSphere, index } = geometry
+  for (const attribute of Object.values(attributes)) dropAfterUpload(attribute as BufferAttribute)
+  const list = createIndexList(index!, indexStarts, createPartWriter(placed, firstVertices, origin))
+  return { attributes, boundingSphere, list, origin, indexStarts }
 }
 
 /** Most objects have it in common with the last one of their material. */
@@ -173,10 +202,10 @@ function drawsSmallShare(geometry: BufferGeometry): boolean {
 /** Objects change their materials far more often than their geometries. */
 const knownContents = new WeakMap<BufferGeometry, ObjectContent>()
 
-function contentOf(geometry: BufferGeometry): ObjectContent {
+function contentOf({ type, geometry }: Drawable): ObjectContent {
   let content = knownContents.get(geometry)
-  if (!content || !isCurrentVersion(content, geometry)) {
-    content = Object.assign(versionOf(geometry), { layout: layoutOf(geometry) })
+  if (content?.type !== type || !isCurrentVersion(content, geometry)) {
+    content = Object.assign(versionOf(geometry), { type, layout: layoutOf(geometry) })
     knownContents.set(geometry, content)
   }
   return content
@@ -197,11 +226,4 @@ function layoutOf(geometry: BufferGeometry): string {
     layout += `${name}:${itemSize}${array.constructor.name}${normalized ? ' normalized' : ''},`
   }
   return layout
-}
-
-/** The graphics card has its copy, and the model keeps the originals. */
-export function dropAfterUpload(attribute: BufferAttribute) {
-  attribute.onUpload(() => {
-    attribute.array = attribute.array.slice(0, 0)
-  })
 }

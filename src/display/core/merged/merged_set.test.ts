@@ -134,6 +134,55 @@ describe('a set of merged objects', () => {
   }
   const newSet = () => createMergedSet(mergedObjects) as ReturnType<typeof createMergedSet<Drawable, never>>
 
+  /** Keeps what it was sent, as a graphics card does. */
+  function createCard() {
+    const sent = new WeakMap<object, { values: number[]; version: number }>()
+    const watched = new WeakSet<BufferGeometry>()
+    /** As the graphics card gets it: a changed list only in the stretches that are named. */
+    function send(attribute: BufferAttribute): number[] {
+      const { array, updateRanges, version } = attribute
+      const known = sent.get(attribute) ?? { values: [...array], version }
+      if (version > known.version) {
+        if (updateRanges.length === 0) known.values = [...array]
+        for (const { start, count } of updateRanges)
+          for (let at = start; at < start + count; at++) known.values[at] = array[at]!
+      }
+      if (version > known.version || !sent.has(attribute)) attribute.onUploadCallback()
+      attribute.clearUpdateRanges()
+      sent.set(attribute, { ...known, version })
+      return known.values
+    }
+    /** It loses what a geometry still has when that is disposed. */
+    function watch(geometry: BufferGeometry) {
+      if (watched.has(geometry)) return
+      watched.add(geometry)
+      geometry.addEventListener('dispose', () => {
+        for (const attribute of [geometry.index, ...Object.values(geometry.attributes)])
+          if (attribute) sent.delete(attribute)
+      })
+    }
+    function cornersDrawn(set: ReturnType<typeof newSet>) {
+      const corners: string[] = []
+      for (const drawable of set.group.children as Mesh[]) {
+        if (!drawable.visible) continue
+        drawable.updateMatrixWorld()
+        const { id } = drawable.material as Material
+        const { index, attributes } = drawable.geometry
+        watch(drawable.geometry)
+        const vertices = send(index!)
+        const points = send(attributes['position'] as BufferAttribute)
+        for (let at = 0; at < vertices.length; at += 3) {
+          if (vertices[at] === vertices[at + 1]) continue
+          const corner = new Vector3().fromArray(points, 3 * vertices[at]!)
+          corner.applyMatrix4(drawable.matrixWorld).multiplyScalar(100).round()
+          corners.push(`${id} ${corner.toArray()}`)
+        }
+      }
+      return corners.sort()
+    }
+    return { cornersDrawn }
+  }
+
   test('is rebuilt only where something changed', () => {
     const set = newSet()
     const green = new MeshStandardMaterial()
@@ -315,36 +364,7 @@ describe('a set of merged objects', () => {
   })
 
   test('draws what a new set would, whatever was painted, moved, hidden and shown before', () => {
-    const sent = new WeakMap<object, number[]>()
-    /** As the graphics card gets it: a changed list only in the stretches that are named. */
-    function send(index: BufferAttribute): number[] {
-      const { array, updateRanges } = index
-      const known = sent.get(index) ?? []
-      if (!sent.has(index)) known.push(...array)
-      for (const { start, count } of updateRanges)
-        for (let at = start; at < start + count; at++) known[at] = array[at]!
-      sent.set(index, known)
-      index.clearUpdateRanges()
-      index.onUploadCallback()
-      return known
-    }
-    function cornersDrawn(set: ReturnType<typeof newSet>) {
-      const corners: string[] = []
-      for (const drawable of set.group.children as Mesh[]) {
-        if (!drawable.visible) continue
-        drawable.updateMatrixWorld()
-        const { id } = drawable.material as Material
-        const { index, attributes } = drawable.geometry
-        const vertices = send(index!)
-        for (let at = 0; at < vertices.length; at += 3) {
-          if (vertices[at] === vertices[at + 1]) continue
-          const corner = new Vector3().fromBufferAttribute(attributes['position']!, vertices[at]!)
-          corner.applyMatrix4(drawable.matrixWorld).multiplyScalar(100).round()
-          corners.push(`${id} ${corner.toArray()}`)
-        }
-      }
-      return corners.sort()
-    }
+    const { cornersDrawn } = createCard()
     const materials = [paint, new MeshStandardMaterial(), new MeshStandardMaterial()] as const
     const panels = Array.from({ length: 700 }, (_, number) => panel(2 * number, materials[number % 2]))
     new Group().add(...panels)
@@ -367,6 +387,7 @@ describe('a set of merged objects', () => {
       const anew = newSet()
       round(anew, shown)
       expect(cornersDrawn(set)).toEqual(cornersDrawn(anew))
+      if (step % 3 > 0) anew.dispose()
     }
     for (const [number, mesh] of panels.entries()) {
       mesh.material = materials[number % 2]!
@@ -374,6 +395,34 @@ describe('a set of merged objects', () => {
     }
     expect(round(set, panels).length).toBeLessThan(20)
     expect(first).toHaveLength(2)
+  })
+
+  test('copies draw from the buffers of the originals, until either changes or goes', () => {
+    const { cornersDrawn } = createCard()
+    const [originals, copies] = [newSet(), newSet()]
+    const panels = Array.from({ length: 400 }, (_, number) => panel(2 * number))
+    const buffersOf = (set: typeof copies) => {
+      const { index, attributes } = (set.group.children[0] as Mesh).geometry
+      return [index, attributes['position']]
+    }
+    round(originals, panels)
+    const drawn = cornersDrawn(originals)
+    round(copies, panels)
+    expect(buffersOf(copies)).toEqual(buffersOf(originals))
+    expect(buffersOf(copies)[0]).toBe(buffersOf(originals)[0])
+
+    panels[100]!.material = new MeshStandardMaterial()
+    round(copies, panels)
+    const changed = cornersDrawn(copies)
+    expect(changed).not.toEqual(drawn)
+    expect(cornersDrawn(originals)).toEqual(drawn)
+    expect(buffersOf(copies)[1]).toBe(buffersOf(originals)[1])
+
+    originals.dispose()
+    expect(cornersDrawn(copies)).toEqual(changed)
+    panels[100]!.material = paint
+    round(copies, panels)
+    expect(cornersDrawn(copies)).toEqual(drawn)
   })
 
   test('one of many that is selected and let go costs the others nothing', () => {

@@ -1,7 +1,8 @@
 import { type BufferGeometry, Group, Matrix4, type Mesh, type Object3D, Vector3 } from 'three'
 import { finish } from '../../../base/interaction/steps.ts'
 import { createMatrixCopies } from '../matrix_copies.ts'
-import { type Bin, createBins } from './bins.ts'
+import { type Bin, type BinItem, createBins, emptyBin } from './bins.ts'
+import { createSourceEntries } from './source_entries.ts'
 
 /** What an object adds to a merged one. */
 export interface MergeTraits {
@@ -40,15 +41,15 @@ export interface MergePart<Source, Traits> {
   readonly matrixWorld: Matrix4
 }
 
-interface Entry<Source, Traits> extends MergePart<Source, Traits> {
+interface Entry<Source, Traits> extends MergePart<Source, Traits>, BinItem<Entry<Source, Traits>> {
+  readonly parent: Object3D | null
   traits: Traits
   matrixWorld: Matrix4
   /** Objects of different places are never merged with each other. */
   readonly place: '' | 'moving '
-  bin: Bin<Entry<Source, Traits>>
-  /** Its place among the parts of the merged object. */
-  part: number
   round: number
+  /** The one that was named after it. */
+  next: Entry<Source, Traits> | null
 }
 
 interface Piece extends Merged {
@@ -119,20 +120,30 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
 ): MergedSet<Source> {
   type OwnEntry = Entry<Source, Traits>
   const group = new Group()
-  const entries = new Map<Source, OwnEntry>()
-  const bins = createBins<OwnEntry>(kind.capacity)
+  const entries = createSourceEntries<OwnEntry>()
+  const materialChanges = new Map<Bin<OwnEntry>, MaterialChange<OwnEntry>>()
+  const bins = createBins<OwnEntry>(
+    kind.capacity,
+    (bin) => materialChanges.get(bin)?.entries.length === bin.count,
+  )
   const pieces = new Map<Bin<OwnEntry>, Piece>()
   const gaps = new WeakMap<Source, Gap<Source, Traits>>()
   const moves = new Map<Bin<OwnEntry>, Move<OwnEntry>>()
-  const materialChanges = new Map<Bin<OwnEntry>, MaterialChange<OwnEntry>>()
   /** The merged objects that a finger moves: where they were merged, and their place in the finger's pivot. */
   const followed = new Map<Object3D, { merged: Matrix4; inPivot: Matrix4 }>()
   let round = 0
+  /** Named last. Most rounds name the same objects in the same order: the next one is found without a search. */
+  let last: OwnEntry | null = null
   /** Of a round that was opened again; null when the whole model is looked through. */
   let takenBack: OwnEntry[] | null = null
 
+  function entryFor(source: Source): OwnEntry | undefined {
+    const next = last?.next
+    return next?.source === source && next.round !== gone ? next : entries.get(source)
+  }
+
   function add(source: Source, place: OwnEntry['place'] = ''): boolean {
-    const known = entries.get(source)
+    const known = entryFor(source)
     const isCurrent = known?.place === place && kind.isCurrent(known.traits, source)
     const traits = isCurrent ? known.traits : kind.traitsOf(source, known?.traits)
     if (!traits) return false
@@ -142,18 +153,38 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
       const hasSameKey = known.traits.key === traits.key
       known.traits = traits
       known.round = round
-      if (!known.matrixWorld.equals(source.matrixWorld)) noteMove(known)
+      if (last && last.next !== known) last.next = known
+      last = known
+      if (copyOf(source, known) !== known.matrixWorld) noteMove(known)
       if (!hasSameKey) noteMaterialChange(known)
       return true
     }
     if (known) leaveBin(known)
-    const matrixWorld = known?.matrixWorld.equals(source.matrixWorld)
-      ? known.matrixWorld
-      : copyOf(source.matrixWorld)
-    const entry: OwnEntry = { source, traits, matrixWorld, place, bin: noBin, part: 0, round }
+    const matrixWorld = copyOf(source, known)
+    const { size } = traits
+    if (known) forget(known)
+    const entry: OwnEntry = {
+      source,
+      parent: source.parent,
+      traits,
+      matrixWorld,
+      place,
+      size,
+      bin: noBin,
+      part: 0,
+      round,
+      next: null,
+    }
     putInBin(entry)
-    entries.set(source, entry)
+    entries.add(entry)
+    if (last) last.next = entry
+    last = entry
     return true
+  }
+
+  function forget(entry: OwnEntry) {
+    entries.remove(entry)
+    entry.round = gone
   }
 
   function putInBin(entry: OwnEntry) {
@@ -161,12 +192,11 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
     const gap = gapFor(entry)
     if (gap) {
       const { bin, part, piece } = gap
-      Object.assign(entry, { bin, part })
-      bins.putBack(entry, bin, traits.size)
+      bins.putBack(entry, bin, part)
       piece.showPart!(part, true)
       gaps.delete(source)
     } else {
-      entry.bin = bins.put(entry, place + traits.key, traits.size)
+      bins.put(entry, place + traits.key)
     }
     // What is hidden there must not be drawn with it.
     if (pieces.get(entry.bin)?.drawable.visible === false) takenBack = null
@@ -201,7 +231,7 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
       if (!former || !isOpen(former))
         gaps.set(source, { bin, piece, part, matrixWorld, moves: piece.moves, content: traits.content })
     }
-    bins.take(entry, bin, leavesGap)
+    bins.take(entry, leavesGap)
   }
 
   function noteMove(entry: OwnEntry) {
@@ -215,7 +245,7 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
     move.entries.push(entry)
     move.from.push(from)
     move.isShared &&= isNearly(goal.multiplyMatrices(move.delta, from), source.matrixWorld)
-    entry.matrixWorld = copyOf(source.matrixWorld)
+    entry.matrixWorld = copyOf(source)
   }
 
   function settleMoves() {
@@ -224,7 +254,7 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
     for (const [bin, { delta, entries: moved, from, isShared }] of moves) {
       const piece = pieces.get(bin)
       if (bins.isChanged(bin)) continue
-      if (isShared && moved.length === bin.items.size && piece) {
+      if (isShared && moved.length === bin.count && piece) {
         placeDrawable(piece.drawable, goal.multiplyMatrices(delta, piece.drawable.matrix))
         piece.moves++
         continue
@@ -249,6 +279,7 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
 
   function changeMaterials() {
     for (const [bin, { entries: noted, isShared }] of materialChanges) {
+      materialChanges.delete(bin)
       // Those that moved as well have found their place.
       const changed = noted.filter((entry) => entry.bin === bin && entry.place + entry.traits.key !== bin.key)
       if (changed.length === 0) continue
@@ -256,13 +287,16 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
       const { place, traits } = changed[0]!
       if (
         isShared &&
-        changed.length === bin.items.size &&
+        changed.length * 2 > bin.count &&
         drawable &&
         !gapFor(changed[0]!) &&
         !bins.joinsSmallBin(bin, place + traits.key) &&
         kind.changeMaterial?.(drawable, traits)
       ) {
+        const others = changed.length === bin.count ? [] : unchangedOf(bin)
+        for (const entry of others) leaveBin(entry)
         bins.rename(bin, place + traits.key)
+        for (const entry of others) putInBin(entry)
         continue
       }
       for (const entry of changed) {
@@ -270,24 +304,37 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
         putInBin(entry)
       }
     }
-    materialChanges.clear()
   }
 
+  const unchangedOf = ({ items, key }: Bin<OwnEntry>) =>
+    items.filter((entry) => entry?.round === round && entry.place + entry.traits.key === key) as OwnEntry[]
+
   function* endRoundInSteps() {
+    lastCopied = null
     settleMoves()
     changeMaterials()
-    const absent = takenBack ?? [...entries.values()].filter((entry) => entry.round !== round)
+    const absent = takenBack ?? findAbsent()
     const hidden = hiddenBins(absent)
     if (!takenBack) for (const { drawable } of pieces.values()) drawable.visible = true
     for (const bin of hidden) pieces.get(bin)!.drawable.visible = false
     for (const entry of absent) {
       if (hidden.has(entry.bin)) continue
       leaveBin(entry, { isHidden: true })
-      entries.delete(entry.source)
+      forget(entry)
     }
     takenBack = null
+    if (last) last.next = null
+    last = null
     round++
     yield* rebuildChanged()
+  }
+
+  function findAbsent(): OwnEntry[] {
+    const absent: OwnEntry[] = []
+    entries.forEach((entry) => {
+      if (entry.round !== round) absent.push(entry)
+    })
+    return absent
   }
 
   function takeBack(source: Source) {
@@ -302,7 +349,9 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
    * while they are hidden: nobody knows how they will look.
    */
   function hiddenBins(absent: readonly OwnEntry[]): Set<Bin<OwnEntry>> {
-    const whole = wholeBinsOf(absent.filter(({ source }) => source.parent !== null))
+    const whole = wholeBinsOf(
+      absent.filter(({ source, parent }) => parent !== null && source.parent === parent),
+    )
     return new Set([...whole].filter((bin) => !bins.isChanged(bin)))
   }
 
@@ -310,7 +359,7 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
   function wholeBinsOf(some: readonly OwnEntry[]): Set<Bin<OwnEntry>> {
     const counts = new Map<Bin<OwnEntry>, number>()
     for (const { bin } of some) counts.set(bin, (counts.get(bin) ?? 0) + 1)
-    return new Set([...counts].filter(([{ items }, count]) => items.size === count).map(([bin]) => bin))
+    return new Set([...counts].filter(([bin, count]) => bin.count === count).map(([bin]) => bin))
   }
 
   function follow(moved: readonly Object3D[], pivot: Matrix4) {
@@ -326,10 +375,11 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
     const toPivot = pivot.clone().invert()
     for (const bin of new Set(own.map(({ source }) => entries.get(source)!.bin))) {
       const { drawable } = pieces.get(bin)!
-      const [{ source, matrixWorld }] = bin.items.keys() as Iterable<OwnEntry> as [OwnEntry]
+      const { source, matrixWorld } = bin.items.find((entry) => entry !== null)!
       const inPivot = drawable.matrix.clone().premultiply(moveBetween(matrixWorld, source.matrixWorld))
       followed.set(drawable, { merged: drawable.matrix.clone(), inPivot: inPivot.premultiply(toPivot) })
     }
+    lastCopied = null
     carry(pivot)
   }
 
@@ -341,15 +391,13 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
   function* rebuildChanged() {
     for (const bin of bins.takeChanged()) {
       removeDrawable(bin)
-      if (bin.items.size > 0) addDrawable(bin)
+      if (bin.count > 0) addDrawable(bin)
       yield
     }
   }
 
   function addDrawable(bin: Bin<OwnEntry>) {
-    const parts = [...bin.items.keys()]
-    for (const [part, entry] of parts.entries()) entry.part = part
-    const merged = kind.merge(parts)
+    const merged = kind.merge(bin.items as OwnEntry[])
     const { drawable, origin } = merged
     drawable.matrixAutoUpdate = false
     placeDrawable(drawable, goal.makeTranslation(origin))
@@ -366,8 +414,12 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
   }
 
   function dispose() {
-    for (const entry of entries.values()) bins.take(entry, entry.bin)
+    entries.forEach((entry) => {
+      bins.take(entry)
+    })
     entries.clear()
+    last = null
+    lastCopied = null
     followed.clear()
     moves.clear()
     materialChanges.clear()
@@ -392,10 +444,23 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
 }
 
 const never = -1
+/** Of an entry that was dropped. */
+const gone = -2
 /** Of an entry that is about to get its own. */
-const noBin: Bin<never> = { key: '', items: new Map<never, number>(), size: 0 }
-/** The sets ask for each object one after the other, and share its copy. */
-const copyOf = createMatrixCopies()
+const noBin = emptyBin<never>('')
+const copyOfMatrix = createMatrixCopies()
+/** Until the end of a round. */
+let lastCopied: Object3D | null = null
+let lastCopy = new Matrix4()
+
+/** Where an object stands; the known copy if it stands there still. The sets ask for each object one after the other, and share it. */
+function copyOf(source: Object3D, known?: { readonly matrixWorld: Matrix4 }): Matrix4 {
+  if (source === lastCopied && (!known || known.matrixWorld === lastCopy)) return lastCopy
+  lastCopy = copyOfMatrix(source.matrixWorld, known?.matrixWorld)
+  lastCopied = source
+  return lastCopy
+}
+
 const goal = new Matrix4()
 
 const moveBetween = (from: Matrix4, to: Matrix4) => from.clone().invert().premultiply(to)

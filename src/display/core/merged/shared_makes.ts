@@ -1,0 +1,55 @@
+import type { Matrix4 } from 'three'
+import { entryOf } from '../entry_of.ts'
+
+interface Placed {
+  readonly matrixWorld: Matrix4
+}
+
+interface Shared<Part, Made> {
+  readonly parts: readonly Part[]
+  readonly made: Made
+  users: number
+}
+
+/** One use of what was made. */
+interface Use<Made> {
+  readonly made: Made
+  /** Answers whether it was the last one. */
+  release(): boolean
+}
+
+/**
+ * Copies stand where their originals do until somebody moves them, and the four views show the same parts in several modes: what was
+ * made of the same parts in the same places serves all of them, and is there once. `contentOf`: what a part adds; equal ones are the
+ * same object.
+ */
+export function createSharedMakes<Part extends Placed, Made>(
+  contentOf: (part: Part) => object,
+): (parts: readonly Part[], make: () => Made) => Use<Made> {
+  const madeByFirstPart = new WeakMap<object, Shared<Part, Made>[]>()
+
+  const areSame = (some: readonly Part[], others: readonly Part[]) =>
+    some.length === others.length && some.every((part, at) => isSame(part, others[at]!))
+
+  const isSame = (one: Part, other: Part) =>
+    contentOf(one) === contentOf(other) && one.matrixWorld.equals(other.matrixWorld)
+
+  return (parts, make) => {
+    const known = entryOf(madeByFirstPart, contentOf(parts[0]!), () => [])
+    let shared = known.find((other) => areSame(other.parts, parts))
+    if (!shared) {
+      shared = { parts, made: make(), users: 0 }
+      known.push(shared)
+    }
+    const used = shared
+    used.users++
+    return {
+      made: used.made,
+      release() {
+        used.users--
+        if (used.users === 0) known.splice(known.indexOf(used), 1)
+        return used.users === 0
+      },
+    }
+  }
+}
