@@ -1,11 +1,13 @@
 import type { Object3D } from 'three'
 import type { App } from './app.ts'
 
-/** As an object left the scene. The sets tell whether the hiding or the isolation has been ended since, and another one begun. */
+/** As an object left the scene, of all that is in it. The sets tell whether the hiding or the isolation has been ended since, and another one begun. */
 interface KeptFlags {
-  readonly hiddenAmong: ReadonlySet<Object3D> | null
-  readonly leftOutOf: ReadonlySet<Object3D> | null
-  readonly lock: boolean | undefined
+  readonly hidden: readonly Object3D[]
+  readonly hiddenAmong: ReadonlySet<Object3D>
+  readonly isolated: readonly Object3D[]
+  readonly isolatedAmong: ReadonlySet<Object3D>
+  readonly locks: ReadonlyMap<Object3D, boolean>
 }
 
 /** What the user set on single objects for this viewing: hidden, shown while the others are not, locked. */
@@ -40,22 +42,30 @@ export function createObjectFlags({ session }: App) {
     state.objectLockOverrides.delete(object)
   }
 
-  function keepObjectFlags(object: Object3D) {
-    const { hiddenObjects, isolatedObjects, objectLockOverrides } = state
-    keptFlags.set(object, {
-      hiddenAmong: hiddenObjects.has(object) ? hiddenObjects : null,
-      leftOutOf: isolatedObjects.has(object) ? null : isolatedObjects,
-      lock: objectLockOverrides.get(object),
-    })
-    dropObjectFlags(object)
+  function keepObjectFlags(root: Object3D) {
+    const { hiddenObjects: hiddenAmong, isolatedObjects: isolatedAmong, objectLockOverrides } = state
+    const [hidden, isolated]: Object3D[][] = [[], []]
+    const locks = new Map<Object3D, boolean>()
+    // Mostly there is nothing to look for among thousands of objects.
+    if (hiddenAmong.size + isolatedAmong.size + objectLockOverrides.size > 0) {
+      root.traverse((object) => {
+        if (hiddenAmong.has(object)) hidden.push(object)
+        if (isolatedAmong.has(object)) isolated.push(object)
+        const lock = objectLockOverrides.get(object)
+        if (lock !== undefined) locks.set(object, lock)
+        dropObjectFlags(object)
+      })
+    }
+    keptFlags.set(root, { hidden, hiddenAmong, isolated, isolatedAmong, locks })
   }
 
-  function returnObjectFlags(object: Object3D): boolean {
-    const kept = keptFlags.get(object)
+  function returnObjectFlags(root: Object3D): boolean {
+    const kept = keptFlags.get(root)
     if (!kept) return false
-    setHidden(object, kept.hiddenAmong === state.hiddenObjects)
-    if (kept.leftOutOf !== state.isolatedObjects) showAmongIsolated(object)
-    setLockOverride(object, kept.lock)
+    if (kept.hiddenAmong === state.hiddenObjects) for (const object of kept.hidden) setHidden(object, true)
+    if (kept.isolatedAmong === state.isolatedObjects) kept.isolated.forEach(showAmongIsolated)
+    else if (state.isolationMode === 'hide') root.traverse(showAmongIsolated)
+    for (const [object, lock] of kept.locks) setLockOverride(object, lock)
     return true
   }
 

@@ -255,10 +255,10 @@ export interface ObjectFlagServices {
   showAmongIsolated(object: Object3D): void
   /** Forgets all of it, for an object that leaves the scene for good. */
   dropObjectFlags(object: Object3D): void
-  /** Puts all of it aside, for an object that redo may bring back. */
-  keepObjectFlags(object: Object3D): void
+  /** Puts all of it aside, for an object with all below it that redo may bring back. */
+  keepObjectFlags(root: Object3D): void
   /** The way back, as far as the user has not shown everything since; false for an object that comes for the first time. */
-  returnObjectFlags(object: Object3D): boolean
+  returnObjectFlags(root: Object3D): boolean
 }
 
 export interface IsolationServices {

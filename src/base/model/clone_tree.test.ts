@@ -19,11 +19,9 @@ test('a copy shares geometry, material and stored records, but has its own list 
   const overlay = new Group()
   const group = new Group().add(mesh, overlay)
 
-  const copies = new Map()
-  const copy = cloneTree(group, { excludeChild: (child) => child === overlay, copies })
+  const copy = cloneTree(group, { excludeChild: (child) => child === overlay })
   expect(copy.children).toHaveLength(1)
   const [meshCopy] = copy.children as [Mesh]
-  expect(copies.get(mesh)).toBe(meshCopy)
   expect(meshCopy.position.toArray()).toEqual([1, 2, 3])
   expect(meshCopy.geometry).toBe(mesh.geometry)
   expect(meshCopy.material).toBe(mesh.material)

@@ -4,18 +4,13 @@ import { lightCopyOf } from './light_copy.ts'
 export interface CloneTreeOptions {
   /** Children that are left out with all that lies below them. */
   excludeChild?: (child: Object3D) => boolean
-  /** Members of `userData` that the copies do without. */
-  excludeData?: ReadonlySet<string>
-  /** Receives the copy of every source node. */
-  copies?: Map<Object3D, Object3D>
 }
 
 /** Copies an object with everything below it. Geometries and materials are shared, and so are the records in `userData`. */
 export function cloneTree<T extends Object3D>(source: T, options: CloneTreeOptions = {}): T {
-  const { excludeChild, copies } = options
+  const { excludeChild } = options
   const copy = cloneNode(source)
-  copy.userData = dataFor(source, options)
-  copies?.set(source, copy)
+  copy.userData = { ...source.userData }
   for (const child of source.children) {
     if (excludeChild?.(child)) continue
     const childCopy = cloneTree(child, options)
@@ -25,12 +20,16 @@ export function cloneTree<T extends Object3D>(source: T, options: CloneTreeOptio
   return copy
 }
 
-/** An object of which members are deleted afterwards would take several times the memory. */
-function dataFor({ userData }: Object3D, { excludeData }: CloneTreeOptions) {
-  if (!excludeData) return { ...userData }
-  const own: Record<string, unknown> = {}
-  for (const member in userData) if (!excludeData.has(member)) own[member] = userData[member]
-  return own
+/** For every object of a tree and what was copied from it, from the top. */
+export function forEachCopied(
+  source: Object3D,
+  copy: Object3D,
+  visit: (original: Object3D, copied: Object3D) => void,
+) {
+  visit(source, copy)
+  source.children.forEach((child, index) => {
+    forEachCopied(child, copy.children[index]!, visit)
+  })
 }
 
 /** The library sends `userData` through JSON, which ruins everything but plain values: it is taken away meanwhile. */

@@ -39,8 +39,8 @@ function lightKindOf(Kind: new () => Drawn) {
     children = []
     geometry: BufferGeometry
     material: Material | Material[]
-    matrix: Matrix4
-    matrixWorld: Matrix4
+    matrix: MatrixCopy
+    matrixWorld: MatrixCopy
     matrixWorldNeedsUpdate: boolean
     layers = new Layers()
     visible: boolean
@@ -53,8 +53,8 @@ function lightKindOf(Kind: new () => Drawn) {
       this.name = source.name
       this.geometry = source.geometry
       this.material = Array.isArray(source.material) ? [...source.material] : source.material
-      this.matrix = matrixCopy(source.matrix)
-      this.matrixWorld = matrixCopy(source.matrixWorld)
+      this.matrix = new MatrixCopy(source.matrix)
+      this.matrixWorld = new MatrixCopy(source.matrixWorld)
       this.matrixWorldNeedsUpdate = source.matrixWorldNeedsUpdate
       this.layers.mask = source.layers.mask
       this.visible = source.visible
@@ -86,10 +86,15 @@ function lightKindOf(Kind: new () => Drawn) {
   return LightCopy
 }
 
-/** Quicker than to write the numbers over those of an identity. */
-function matrixCopy({ elements }: Matrix4): Matrix4 {
-  return Object.assign(new Matrix4(), { elements: elements.slice() })
+/** The library would first make the numbers of an identity, to write over them. */
+class MatrixCopy {
+  elements: number[]
+
+  constructor({ elements }: Matrix4) {
+    this.elements = elements.slice()
+  }
 }
+Object.setPrototypeOf(MatrixCopy.prototype, Matrix4.prototype)
 
 function onDemand<Value>(field: string, make: () => Value): PropertyDescriptor & ThisType<object> {
   const keep = (object: object, value: unknown) =>

@@ -125,13 +125,13 @@ export interface SceneObjectData {
   /** Shown when it was first indexed. */
   tavikInitialVisible?: boolean
   /** The file hid neither it nor anything around it when it was indexed. */
-  tavikSourceVisible?: boolean
-  tavikBaseVisible?: boolean
-  tavikBaseRenderOrder?: number
+  tavikSourceVisible?: boolean | undefined
+  tavikBaseVisible?: boolean | undefined
+  tavikBaseRenderOrder?: number | undefined
   /** The material that the object shows outside temporary passes. */
   tavikBaseMaterial?: MaterialSlot | undefined
   /** The material that the object was loaded with. */
-  tavikOriginalMaterial?: MaterialSlot
+  tavikOriginalMaterial?: MaterialSlot | undefined
   /** What it wears in its colour and its display mode. Objects that look alike share one. */
   tavikDisplayMaterial?: DisplayMaterial | undefined
   /** The display mode that the surface is dressed for. */
@@ -192,14 +192,15 @@ export interface MaterialData {
 }
 
 /** What the index and the display keep on an object for themselves: a copy of the object starts without it. */
-export const displayStateKeys = [
-  'tavikSourceVisible',
-  'tavikBaseVisible',
-  'tavikBaseRenderOrder',
-  'tavikBaseMaterial',
-  'tavikOriginalMaterial',
-  'tavikDisplayMaterial',
-] as const satisfies (keyof SceneObjectData)[]
+export function forgetDisplayState(data: SceneObjectData) {
+  // Taking the members away would make each of thousands of records slow and large.
+  data.tavikSourceVisible = undefined
+  data.tavikBaseVisible = undefined
+  data.tavikBaseRenderOrder = undefined
+  data.tavikBaseMaterial = undefined
+  data.tavikOriginalMaterial = undefined
+  data.tavikDisplayMaterial = undefined
+}
 
 export function dataOf(object: Object3D): SceneObjectData {
   return object.userData

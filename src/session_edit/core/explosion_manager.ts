@@ -3,7 +3,7 @@ import { cloneTree } from '../../base/model/clone_tree.ts'
 import { vertexAt } from '../../base/model/drawn_geometry.ts'
 import {
   dataOf,
-  displayStateKeys,
+  forgetDisplayState,
   type GeometryData,
   geometryDataOf,
   type SceneObjectData,
@@ -176,7 +176,7 @@ function buildPart<Range extends PartRange>(kind: ExplodableKind<Range>, source:
   part.geometry = markedGeometry(kind, source.geometry, range)
   // What it was loaded with: what it wears belongs to the display mode of the moment.
   part.material = dataOf(source).tavikOriginalMaterial ?? source.material
-  for (const key of displayStateKeys) delete dataOf(part)[key]
+  forgetDisplayState(dataOf(part))
   Object.assign(dataOf(part), kind.dataOf(range))
   copyLocalTransform(unmoved, part)
   return part

@@ -1,8 +1,9 @@
-import { Matrix4, type Mesh, type Object3D, type Sprite } from 'three'
-import { cloneTree } from '../../base/model/clone_tree.ts'
+import { MathUtils, Matrix4, type Mesh, type Object3D, type Sprite } from 'three'
+import { cloneTree, forEachCopied } from '../../base/model/clone_tree.ts'
 import { drawnRange } from '../../base/model/drawn_geometry.ts'
-import { dataOf, displayStateKeys } from '../../base/model/object_data.ts'
-import { type AttributeRecord, putAttributes } from './attribute_records.ts'
+import { dataOf, forgetDisplayState } from '../../base/model/object_data.ts'
+import { isBlockInstance } from '../../base/model/object_kinds.ts'
+import type { AttributeRecord } from './attribute_records.ts'
 import { partGeometry } from './explosion_manager.ts'
 import { placeExactly } from './transform_snapshot.ts'
 
@@ -11,34 +12,56 @@ export interface SessionCopy {
   readonly source: Object3D
   readonly parent: Object3D
   readonly copy: Object3D
-  /** Every copied object with its copy. */
-  readonly copies: ReadonlyMap<Object3D, Object3D>
 }
+
+type AttributesOf = (object: Object3D) => AttributeRecord
 
 /**
- * Copies an object with everything below it for this session. Geometries and materials are shared. The records are the
- * copy's own, with ids of their own: sharing those, original and copy would be selected and edited as one.
+ * Copies objects with everything below them for this session. Geometries and materials are shared. The records are the
+ * copies' own, with ids of their own: sharing those, original and copy would be selected and edited as one.
  */
-export function createSessionCopy(
-  source: Object3D,
-  attributesOf: (object: Object3D) => AttributeRecord = (object) => dataOf(object).attributes,
-): SessionCopy {
-  const copies = new Map<Object3D, Object3D>()
-  const copy = cloneTree(source, { copies, excludeData: displayState })
-  const prefix = `__tavik_layer_copy_${copy.uuid}`
-  for (const [original, copied] of copies) {
-    takeLoadedMaterial(original as Mesh, copied as Mesh)
-    takeOwnRecords(copied, attributesOf(original), prefix, original)
-    const data = dataOf(copied)
-    const { tavikPlanarLabelProxy: proxy, tavikLabelSource: label } = data
-    if (proxy && proxy !== true) data.tavikPlanarLabelProxy = copies.get(proxy) as Mesh
-    if (label) data.tavikLabelSource = copies.get(label) as Sprite
+export function copyForSession(
+  sources: readonly Object3D[],
+  attributesOf: AttributesOf = (object) => dataOf(object).attributes,
+): SessionCopy[] {
+  const partPrefix = prefixOf(MathUtils.generateUUID())
+  const partRecords = new Map<AttributeRecord, AttributeRecord>()
+  /** The placements of a block share the records of its parts, and so do their copies. */
+  const partRecordOf = (part: Object3D) => {
+    const attributes = attributesOf(part)
+    if (!attributes?.id) return ownRecord(attributes, part, partPrefix)
+    let record = partRecords.get(attributes)
+    if (!record) {
+      record = ownRecord(attributes, part, partPrefix)
+      partRecords.set(attributes, record)
+    }
+    return record
   }
-  copy.name = `${source.name || '物件'}（副本）`
-  return { source, parent: placeCopy(source, copy), copy, copies }
+  return sources.map((source) => {
+    const copy = cloneTree(source)
+    const prefix = prefixOf(copy.uuid)
+    const hasParts = isBlockInstance(source)
+    forEachCopied(source, copy, (original, copied) => {
+      const isPart = hasParts && original !== source
+      const data = dataOf(copied)
+      takeLoadedMaterial(original as Mesh, copied as Mesh)
+      forgetDisplayState(data)
+      data.tavikSessionOnly = true
+      data.attributes = isPart ? partRecordOf(original) : ownRecord(attributesOf(original), original, prefix)
+      if (data.instanceKey) data.instanceKey = `${prefix}/${data.instanceKey}`
+      // These are written into when a text is edited.
+      if (data.annotation) data.annotation = structuredClone(data.annotation)
+      if (data.tavikLabelRecipe) data.tavikLabelRecipe = structuredClone(data.tavikLabelRecipe)
+      const { tavikPlanarLabelProxy: proxy, tavikLabelSource: label } = data
+      if (proxy && proxy !== true) data.tavikPlanarLabelProxy = copiedSibling(copied, proxy) as Mesh
+      if (label) data.tavikLabelSource = copiedSibling(copied, label) as Sprite
+    })
+    copy.name = `${source.name || '物件'}（副本）`
+    return { source, parent: placeCopy(source, copy), copy }
+  })
 }
 
-const displayState: ReadonlySet<string> = new Set(displayStateKeys)
+const prefixOf = (uuid: string) => `__tavik_layer_copy_${uuid}`
 
 /** What the original wears belongs to the display mode, to the selection, or to a cut. */
 function takeLoadedMaterial(original: Mesh, copy: Mesh) {
@@ -46,22 +69,17 @@ function takeLoadedMaterial(original: Mesh, copy: Mesh) {
   if (copy.material) copy.material = tavikOriginalMaterial ?? tavikBaseMaterial ?? original.material
 }
 
-function takeOwnRecords(copy: Object3D, attributes: AttributeRecord, prefix: string, original: Object3D) {
-  const data = dataOf(copy)
-  data.tavikSessionOnly = true
-  const id = `${prefix}:${attributes?.id || original.uuid}`
-  if (attributes) {
-    const own = { ...attributes, id }
-    // Groups are compared as texts.
-    if (own.groupIds) own.groupIds = own.groupIds.map((groupId) => `${prefix}:${groupId}`) as never
-    putAttributes(copy, own)
-  }
-  if (data.instanceKey) {
-    data.instanceKey = `${prefix}/${data.instanceKey}`
-  }
-  // These are written into when a text is edited.
-  if (data.annotation) data.annotation = structuredClone(data.annotation)
-  if (data.tavikLabelRecipe) data.tavikLabelRecipe = structuredClone(data.tavikLabelRecipe)
+function ownRecord(attributes: AttributeRecord, original: Object3D, prefix: string): AttributeRecord {
+  if (!attributes) return attributes
+  const own = { ...attributes, id: `${prefix}:${attributes.id || original.uuid}` }
+  // Groups are compared as texts.
+  if (own.groupIds) own.groupIds = own.groupIds.map((groupId) => `${prefix}:${groupId}`) as never
+  return own
+}
+
+/** A label and its flat stand-in hang in the same parent: the copy of one finds that of the other there. */
+function copiedSibling(copy: Object3D, sibling: Object3D): Object3D | undefined {
+  return copy.parent?.children[sibling.parent!.children.indexOf(sibling)]
 }
 
 /** The copy of a part must outlive the explosion, which ends when the parts are joined: it stands beside, not in it. */

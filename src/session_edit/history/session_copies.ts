@@ -1,9 +1,10 @@
 import type { Object3D } from 'three'
+import { forEachCopied } from '../../base/model/clone_tree.ts'
 import { dataOf } from '../../base/model/object_data.ts'
 import type { SelectionItem } from '../../selection/records.ts'
 import type { App } from '../app.ts'
 import type { AttributeRecord } from '../core/attribute_records.ts'
-import { createSessionCopy, type SessionCopy } from '../core/session_copy.ts'
+import { copyForSession, type SessionCopy } from '../core/session_copy.ts'
 import type { LabelColors } from '../labels/label_colors.ts'
 import type { AttributeEdits } from '../properties/attribute_edits.ts'
 import type { HistoryEntry } from '../records.ts'
@@ -30,25 +31,22 @@ export function createSessionCopies(
     roots: readonly Object3D[],
     attributesOf?: (object: Object3D) => AttributeRecord,
   ): SessionCopy[] {
-    const made = roots.map((root) => createSessionCopy(root, attributesOf))
-    for (const [original, copied] of made.flatMap(({ copies }) => [...copies]))
-      followColor(copied, dataOf(original).attributes?.drawColor, dataOf(copied).attributes?.drawColor)
+    const made = copyForSession(roots, attributesOf)
+    for (const { source, copy } of made) {
+      forEachCopied(source, copy, (original, copied) => {
+        const painted = dataOf(original).attributes?.drawColor
+        followColor(copied, painted, dataOf(copied).attributes?.drawColor)
+      })
+    }
     return made
   }
 
   function attachCopies(copies: readonly SessionCopy[]) {
-    for (const { parent, copy, copies: pairs } of copies) {
+    for (const { source, parent, copy } of copies) {
       if (!isInModel(parent)) continue
       const coming = withStandIns([copy])
-      const isNew = new Set<Object3D>()
-      for (const object of coming) {
-        object.traverse((copied) => {
-          if (!loading.returnObjectFlags(copied)) isNew.add(copied)
-        })
-      }
-      if (isNew.size > 0)
-        for (const [original, copied] of pairs)
-          if (isNew.has(copied)) loading.passOnObjectFlags(original, copied)
+      const isBack = coming.map(loading.returnObjectFlags).some(Boolean)
+      if (!isBack) forEachCopied(source, copy, loading.passOnObjectFlags)
       parent.add(...coming)
       edit.unmarkSessionRemoved(coming)
     }
@@ -60,10 +58,8 @@ export function createSessionCopies(
     // What was measured and written on them goes, too.
     edit.markSessionRemoved(leaving)
     for (const object of leaving) {
-      object.traverse((copied) => {
-        display.disposeSessionObjectMaterials(copied)
-        loading.keepObjectFlags(copied)
-      })
+      object.traverse(display.disposeSessionObjectMaterials)
+      loading.keepObjectFlags(object)
     }
   }
 
