@@ -42,6 +42,7 @@ test.each([
   ['mesh', () => new Mesh()],
   ['line', () => new Line()],
   ['points', () => new Points()],
+  ['group', () => new Group()],
 ])('the copy of a %s that keeps its matrix has all that the library gives it', (_, make) => {
   const source = make()
   source.name = 'GB-1'
@@ -66,4 +67,24 @@ test.each([
     new Set([source, copy, cloneTree(copy), copy.clone()].flatMap(({ id, uuid }) => [id, uuid])).size,
   ).toBe(8)
   expect(copy.uuid).toBe(copy.uuid)
+})
+
+test('a copy stays where it is when its original moves, and the other way round', () => {
+  const original = cloneTree(Object.assign(new Group().add(new Mesh()), { matrixAutoUpdate: false }))
+  const copy = cloneTree(original)
+  const placeOf = ({ matrix, matrixWorld }: Group) => [matrix.elements[12], matrixWorld.elements[12]]
+  copy.position.x = 3
+  copy.updateMatrix()
+  copy.updateMatrixWorld(true)
+  expect([original, copy].map(placeOf)).toEqual([
+    [0, 0],
+    [3, 3],
+  ])
+  original.matrix.makeTranslation(5, 0, 0)
+  original.updateMatrixWorld(true)
+  expect([original, copy, copy.children[0] as Group].map(placeOf)).toEqual([
+    [5, 5],
+    [3, 3],
+    [0, 3],
+  ])
 })

@@ -10,11 +10,12 @@ export interface CloneTreeOptions {
 export function cloneTree<T extends Object3D>(source: T, options: CloneTreeOptions = {}): T {
   const { excludeChild } = options
   const copy = cloneNode(source)
-  copy.userData = { ...source.userData }
   for (const child of source.children) {
     if (excludeChild?.(child)) continue
     const childCopy = cloneTree(child, options)
-    copy.add(childCopy)
+    // The library would also tell both of it, which nobody listens to.
+    childCopy.parent = copy
+    copy.children.push(childCopy)
     if (isTargetOf(source, child)) Object.assign(copy, { target: childCopy })
   }
   return copy
@@ -42,7 +43,9 @@ function cloneNode<T extends Object3D>(source: T): T {
   const { userData } = source
   source.userData = {}
   try {
-    return new (source.constructor as new (...parts: unknown[]) => T)(...parts).copy(source, false)
+    const copy = new (source.constructor as new (...parts: unknown[]) => T)(...parts).copy(source, false)
+    copy.userData = { ...userData }
+    return copy
   } finally {
     source.userData = userData
   }

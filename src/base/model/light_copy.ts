@@ -1,5 +1,6 @@
 import {
   type BufferGeometry,
+  Group,
   Layers,
   Line,
   type Material,
@@ -10,8 +11,9 @@ import {
   Object3D,
   Points,
 } from 'three'
+import { shareMatrix } from './shared_matrix.ts'
 
-type Drawn = Mesh | Line | Points
+type Lightened = Group | Mesh | Line | Points
 
 const placeFields = ['position', 'rotation', 'quaternion', 'scale'] as const
 
@@ -20,47 +22,51 @@ const placeFields = ['position', 'rotation', 'quaternion', 'scale'] as const
  * never asked for: position, rotation and scale beside the matrix, an identity, room for animations. These copies have it when
  * somebody asks, and are in all else what the library's own objects are.
  */
-const lightKinds = new Map<unknown, new (source: Drawn) => object>(
-  [Mesh, Line, Points].map((Kind) => [Kind, lightKindOf(Kind)]),
+const lightKinds = new Map<unknown, new (source: Lightened) => object>(
+  [Group, Mesh, Line, Points].map((Kind) => [Kind, lightKindOf(Kind)]),
 )
 
-/** A copy without children and `userData`; null for objects that need all of it. */
+/** A copy without children; null for objects that need all of it. */
 export function lightCopyOf(source: Object3D): Object3D | null {
   const LightKind = lightKinds.get(source.constructor)
-  const { geometry } = source as Partial<Drawn>
-  if (!LightKind || source.matrixAutoUpdate || Object.keys(geometry!.morphAttributes).length > 0) return null
-  return new LightKind(source as Drawn) as Object3D
+  if (!LightKind || source.matrixAutoUpdate) return null
+  const { geometry } = source as Partial<Mesh>
+  if (geometry && Object.keys(geometry.morphAttributes).length > 0) return null
+  return new LightKind(source as Lightened) as Object3D
 }
 
-function lightKindOf(Kind: new () => Drawn) {
+function lightKindOf(Kind: new () => Lightened) {
   class LightCopy {
     name: string
     parent = null
     children = []
-    geometry: BufferGeometry
-    material: Material | Material[]
-    matrix: MatrixCopy
-    matrixWorld: MatrixCopy
+    declare geometry: BufferGeometry
+    declare material: Material | Material[]
+    matrix: Matrix4
+    matrixWorld: Matrix4
     matrixWorldNeedsUpdate: boolean
     layers = new Layers()
     visible: boolean
     castShadow: boolean
     receiveShadow: boolean
     renderOrder: number
-    userData = {}
+    userData: object
 
-    constructor(source: Drawn) {
+    constructor(source: Lightened) {
       this.name = source.name
-      this.geometry = source.geometry
-      this.material = Array.isArray(source.material) ? [...source.material] : source.material
-      this.matrix = new MatrixCopy(source.matrix)
-      this.matrixWorld = new MatrixCopy(source.matrixWorld)
+      this.matrix = shareMatrix(source, 'matrix')
+      this.matrixWorld = shareMatrix(source, 'matrixWorld')
       this.matrixWorldNeedsUpdate = source.matrixWorldNeedsUpdate
       this.layers.mask = source.layers.mask
       this.visible = source.visible
       this.castShadow = source.castShadow
       this.receiveShadow = source.receiveShadow
       this.renderOrder = source.renderOrder
+      this.userData = { ...source.userData }
+      if ('geometry' in source) {
+        this.geometry = source.geometry
+        this.material = Array.isArray(source.material) ? [...source.material] : source.material
+      }
       if (!source.frustumCulled) Object.assign(this, { frustumCulled: false })
     }
   }
@@ -85,16 +91,6 @@ function lightKindOf(Kind: new () => Drawn) {
   Object.defineProperty(LightCopy.prototype, 'constructor', { value: Kind })
   return LightCopy
 }
-
-/** The library would first make the numbers of an identity, to write over them. */
-class MatrixCopy {
-  elements: number[]
-
-  constructor({ elements }: Matrix4) {
-    this.elements = elements.slice()
-  }
-}
-Object.setPrototypeOf(MatrixCopy.prototype, Matrix4.prototype)
 
 function onDemand<Value>(field: string, make: () => Value): PropertyDescriptor & ThisType<object> {
   const keep = (object: object, value: unknown) =>

@@ -1,0 +1,54 @@
+import { Matrix4 } from 'three'
+
+type Placed = Record<'matrix' | 'matrixWorld', Matrix4>
+
+/**
+ * Of thousands of copies most stay where their originals stand. Their matrices have the numbers in common, which are most of what
+ * such a copy would hold. One that is written to takes its own first.
+ */
+class SharedMatrix {
+  elements: number[]
+  isShared = true
+
+  constructor(elements: number[]) {
+    this.elements = elements
+  }
+}
+
+const readers = [
+  'constructor',
+  'clone',
+  'decompose',
+  'determinant',
+  'determinantAffine',
+  'equals',
+  'extractBasis',
+  'getMaxScaleOnAxis',
+  'toArray',
+]
+
+const writers = Object.getOwnPropertyNames(Matrix4.prototype).filter((name) => !readers.includes(name))
+for (const name of writers) {
+  const write = Matrix4.prototype[name as 'multiplyMatrices']
+  Object.defineProperty(SharedMatrix.prototype, name, {
+    value(this: SharedMatrix & Matrix4, ...given: Parameters<typeof write>) {
+      if (this.isShared) {
+        this.elements = this.elements.slice() as never
+        this.isShared = false
+      }
+      return write.apply(this, given)
+    },
+  })
+}
+Object.setPrototypeOf(SharedMatrix.prototype, Matrix4.prototype)
+
+/** The same matrix for another object. */
+export function shareMatrix(holder: Placed, field: keyof Placed): Matrix4 {
+  let matrix = holder[field] as unknown as SharedMatrix
+  if (matrix.isShared === undefined) {
+    matrix = new SharedMatrix(matrix.elements)
+    holder[field] = matrix as unknown as Matrix4
+  }
+  matrix.isShared = true
+  return new SharedMatrix(matrix.elements) as unknown as Matrix4
+}
