@@ -56,6 +56,7 @@ test('an object that the file draws rendered keeps its render material in shaded
     })
   }
   rendered.userData.attributes.displayModeOverrides = [{ viewportId: all, displayModeId: renderedModeId }]
+  app.session.loading.modelHasOwnDisplayModes = true
   showIn('shaded')
   expect([plain, rendered, onBlackLayer].map(colorOf)).toEqual(['#c81e1e', '#000080', '#ffffff'])
   app.session.loading.layerSessionColors.set(0, '#00ff00')

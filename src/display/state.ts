@@ -61,8 +61,6 @@ export interface DisplayState {
   objectsOfPass: readonly Object3D[] | null
   /** State clones made by the highlight pass; disposed by `restoreBaseMaterials`. */
   ownedDisplayMaterials: Material[]
-  /** Whether the open model has an object drawn rendered in a shaded view; null: not known yet. */
-  displayModeOverrideCache: { model: Object3D; hasOverrides: boolean } | null
   /** The open model's meshes that take part in the views' own display modes; null after a structure change. */
   modelMeshListCache: { model: Object3D; meshes: Mesh[] } | null
   /** Every material made for the quad views. */
@@ -146,7 +144,6 @@ export function createDisplayState(): DisplayState {
 
     objectsOfPass: null,
     ownedDisplayMaterials: [],
-    displayModeOverrideCache: null,
     modelMeshListCache: null,
     quadOwnedMaterials: new Set(),
 

@@ -10,7 +10,6 @@ import {
   allOverridesRendered,
   effectiveDisplayMode,
   type OverrideLists,
-  renderedModeId,
   viewportIdOf,
 } from './core/display_mode_overrides.ts'
 import { mergeViewDisplayModes, readFileBackground, readFileDisplayModes } from './core/file_appearance.ts'
@@ -38,19 +37,7 @@ export function createViewModes({ session, shell, display, navigation }: App) {
   }
 
   /** Nearly every file has none, and then nobody asks its objects. */
-  function hasRenderedOverrides(): boolean {
-    const model = session.loading.currentModel
-    if (!model) return false
-    if (state.displayModeOverrideCache?.model !== model) {
-      let hasOverrides = false
-      model.traverse((object) => {
-        const overrides = dataOf(object).attributes?.displayModeOverrides
-        hasOverrides ||= overrides?.some(({ displayModeId }) => displayModeId === renderedModeId) === true
-      })
-      state.displayModeOverrideCache = { model, hasOverrides }
-    }
-    return state.displayModeOverrideCache.hasOverrides
-  }
+  const hasOverrides = () => session.loading.modelHasOwnDisplayModes
 
   function overridesOf(object: Object3D): OverrideLists {
     const lists = []
@@ -67,23 +54,23 @@ export function createViewModes({ session, shell, display, navigation }: App) {
 
   /** The file's view that a camera stands for; empty as long as no object has a display mode of its own. */
   function overridingViewportOf(camera: Camera): string {
-    if (!hasRenderedOverrides()) return ''
+    if (!hasOverrides()) return ''
     const view = VIEW_KEYS.find((key) => session.navigation.quadViewCameras[key] === camera)
     return view ? viewportIdOf(fileViews(), view) : currentViewportId()
   }
 
   /** The display mode in which an object is drawn when its view has the given one. */
   function modeOf(object: Object3D, mode = ownMode(), viewportId?: string): DisplayMode {
-    if (mode !== 'shaded' || !hasRenderedOverrides()) return mode
+    if (mode !== 'shaded' || !hasOverrides()) return mode
     return effectiveDisplayMode(overridesOf(object), mode, viewportId ?? currentViewportId())
   }
 
   function isAlwaysRendered(object: Object3D): boolean {
-    return hasRenderedOverrides() && allOverridesRendered(overridesOf(object), fileViews())
+    return hasOverrides() && allOverridesRendered(overridesOf(object), fileViews())
   }
 
   function refreshDisplayModeOverrides() {
-    if (ownMode() !== 'shaded' || !hasRenderedOverrides()) return
+    if (ownMode() !== 'shaded' || !hasOverrides()) return
     const changed = session.loading.renderableObjects.filter(
       (object): object is Mesh =>
         isPlainMesh(object) && modeOf(object) !== (dataOf(object).tavikRhinoDisplayMode ?? 'shaded'),
@@ -100,7 +87,6 @@ export function createViewModes({ session, shell, display, navigation }: App) {
     currentViewportId,
     overridingViewportOf,
     forgetObjectList() {
-      state.displayModeOverrideCache = null
       state.modelMeshListCache = null
     },
     mergeViewDisplayModes(model: Object3D, { valid, views, namedViews }: ViewDisplayModeTable): boolean {

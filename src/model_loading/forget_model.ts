@@ -51,6 +51,7 @@ export function createForgetModel(
     state.isolatedLayerIndices = null
     state.objectLockOverrides.clear()
     state.modelHasHiddenObjects = false
+    state.modelHasOwnDisplayModes = false
     state.showAllOverride = false
     state.isolationMode = 'normal'
   }
@@ -62,7 +63,6 @@ export function createForgetModel(
     state.modelPerformancePolicy = buildModelPerformanceProfile()
     state.renderableObjects = []
     state.objectRecords = []
-    state.objectRecordByObject = new WeakMap()
     state.annotationLabelRecords = []
     state.logicalAnnotations = []
     resetLayerState()

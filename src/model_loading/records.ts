@@ -170,24 +170,6 @@ export interface DimensionAnchorReport {
 
 // The index of what is shown
 
-/** What search, filters, bounds and framing know about a renderable that is no annotation. */
-export interface ObjectSearchRecord {
-  object: Object3D
-  /** Its own name, else the label of its type. */
-  name: string
-  layerName: string
-  type: string
-  /** Name, layer path and attribute texts, in lower case. */
-  baseCorpus: string
-  /** What the panel-number search knows of the object's component, in lower case. */
-  componentText: string
-  /** All that the object can be found by. */
-  readonly corpus: string
-  /** World box. */
-  box: Box3
-  readonly center: Vector3
-}
-
 export interface AnnotationLabelRecord {
   readonly object: Sprite
   readonly text: string

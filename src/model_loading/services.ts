@@ -2,6 +2,7 @@ import type { Camera, Object3D, Sprite } from 'three'
 import type { ColorRecord } from '../base/model/decoded_objects.ts'
 import type { ModelLayer } from '../base/model/model_tables.ts'
 import type { LabelOptions } from '../base/model/object_data.ts'
+import type { ObjectSearchRecord } from '../base/model/object_search_record.ts'
 import type { ObjectType } from '../base/model/object_types.ts'
 import type { SelectionItem } from '../selection/records.ts'
 import type {
@@ -16,7 +17,6 @@ import type {
   ModelLoadJournalEntry,
   ModelOpenSource,
   ModelPerformanceProfile,
-  ObjectSearchRecord,
   RequestedLayer,
 } from './records.ts'
 

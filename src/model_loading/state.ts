@@ -1,4 +1,5 @@
 import type { BufferGeometry, Object3D } from 'three'
+import type { ObjectSearchRecord } from '../base/model/object_search_record.ts'
 import { createParseWaitState } from './core/load_task.ts'
 import { buildModelPerformanceProfile } from './core/size_tiers.ts'
 import type {
@@ -9,7 +10,6 @@ import type {
   LogicalAnnotation,
   ModelLoadTask,
   ModelPerformanceProfile,
-  ObjectSearchRecord,
   OpenFileInfo,
 } from './records.ts'
 
@@ -36,11 +36,12 @@ export interface ModelLoadingState {
   renderableObjects: Object3D[]
   /** One record per renderable that is no annotation. */
   objectRecords: ObjectSearchRecord[]
-  objectRecordByObject: WeakMap<Object3D, ObjectSearchRecord>
   annotationLabelRecords: AnnotationLabelRecord[]
   logicalAnnotations: LogicalAnnotation[]
   /** The file itself hides at least one object. */
   modelHasHiddenObjects: boolean
+  /** The file has display modes for single objects. */
+  modelHasOwnDisplayModes: boolean
   /** Placed blocks → whether a whole building was drawn in them, as far as somebody asked. */
   isBuilding: WeakMap<Object3D, boolean>
 
@@ -100,10 +101,10 @@ export function createModelLoadingState(): ModelLoadingState {
     },
     renderableObjects: [],
     objectRecords: [],
-    objectRecordByObject: new WeakMap(),
     annotationLabelRecords: [],
     logicalAnnotations: [],
     modelHasHiddenObjects: false,
+    modelHasOwnDisplayModes: false,
     isBuilding: new WeakMap(),
     annotationLabelTimer: null,
     lastAnnotationLabelUpdate: 0,

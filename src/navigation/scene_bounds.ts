@@ -1,5 +1,5 @@
 import { Box3, type Object3D, OrthographicCamera, type Plane, Vector3 } from 'three'
-import type { ObjectSearchRecord } from '../model_loading/records.ts'
+import type { ObjectSearchRecord } from '../base/model/object_search_record.ts'
 import type { App } from './app.ts'
 import type { ShownThing } from './core/sight.ts'
 import type { ViewCamera } from './records.ts'

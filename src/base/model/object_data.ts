@@ -10,6 +10,7 @@ import type {
   PointTuple,
   UserStringPairs,
 } from './decoded_objects.ts'
+import type { ObjectSearchRecord } from './object_search_record.ts'
 import type { ObjectType } from './object_types.ts'
 
 /*
@@ -122,6 +123,9 @@ export interface SceneObjectData {
 
   // Written by the index and the display
 
+  tavikSearchRecord?: ObjectSearchRecord | undefined
+  /** The last time that it was indexed with others that changed. */
+  tavikReindexed?: number
   /** Shown when it was first indexed. */
   tavikInitialVisible?: boolean
   /** The file hid neither it nor anything around it when it was indexed. */

@@ -1,6 +1,7 @@
 import { Box3, BoxGeometry, Group, Mesh, type Object3D, Vector3 } from 'three'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createSceneApp } from '../../../tests/support/scene_app.ts'
+import { dataOf } from '../../base/model/object_data.ts'
 import { createSearchRecord } from '../../model_loading/core/search_record.ts'
 import { createDisplayIndex } from '../../model_loading/model_index/display_index.ts'
 import { createObjectLookups } from '../../model_loading/model_index/object_lookups.ts'
@@ -21,17 +22,20 @@ function panel(name: string, x = 0): Mesh {
 function searching(objects: Object3D[], { isLarge = false } = {}) {
   const { app } = createSceneApp(...objects)
   const { loading, field } = app.session
-  const { noteComponentText } = createDisplayIndex(app, createObjectLookups(app))
-  Object.assign(app.loading, { layerDisplayName: () => '面板', noteComponentText })
+  const { noteComponentText, objectRecordOf } = createDisplayIndex(app, createObjectLookups(app))
+  Object.assign(app.loading, { layerDisplayName: () => '面板', noteComponentText, objectRecordOf })
   Object.assign(app.field, { fieldFilterValues: () => [] })
   Object.assign(loading.modelPerformancePolicy, { deferSearchIndex: isLarge })
   loading.objectRecords = loading.renderableObjects.map((object) => {
-    const name: string = object.userData['attributes'].name
-    const box = new Box3().setFromObject(object)
-    const facts = { object, name, layerName: '面板', type: 'Mesh', box, center: box.getCenter(new Vector3()) }
-    return createSearchRecord(facts, () => `${name.toLowerCase()} 面板`)
+    const nameOf = () => object.userData['attributes'].name as string
+    const record = createSearchRecord(object, 'Mesh', new Box3().setFromObject(object), {
+      nameOf,
+      layerNameOf: () => '面板',
+      searchTextOf: () => `${nameOf().toLowerCase()} 面板`,
+    })
+    dataOf(object).tavikSearchRecord = record
+    return record
   })
-  loading.objectRecordByObject = new WeakMap(loading.objectRecords.map((record) => [record.object, record]))
   const index = createSearchIndex(app)
   const { searchFieldComponents } = createComponentSearch(app)
   const found = (text: string) => searchFieldComponents(text).results.map(({ name }) => name)
@@ -93,7 +97,7 @@ test('a number names the panel beside it as soon as one of the two was moved the
     object.position.x = x
     object.updateMatrixWorld()
     if (object === text) position.x = x
-    else loading.objectRecordByObject.get(object)!.box.setFromObject(object)
+    else dataOf(object).tavikSearchRecord!.box = new Box3().setFromObject(object)
     index.renumberMoved([object])
   }
   moveTo(text, 90)

@@ -54,14 +54,14 @@ export function createSearchIndex({ session, shell, loading, field }: App) {
 
   /** Those on panels that were moved stay theirs: only texts that were moved, and lone ones near by, have to look for a panel. */
   function renumberMoved(roots: readonly Object3D[]) {
-    const { annotationLabelRecords, objectRecordByObject } = session.loading
+    const { annotationLabelRecords } = session.loading
     if (annotationLabelRecords.length === 0) return
     const moved = new Set<Object3D>()
     const reach = new Box3()
     for (const root of roots)
       root.traverse((object) => {
         moved.add(object)
-        const record = objectRecordByObject.get(object)
+        const record = loading.objectRecordOf(object)
         if (record) reach.union(record.box)
       })
     reach.expandByScalar(nearShare * diagonalOf(session.loading.currentModel!))

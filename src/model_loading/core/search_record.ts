@@ -1,45 +1,56 @@
 import { type Box3, type Object3D, Vector3 } from 'three'
-import type { ObjectSearchRecord } from '../records.ts'
+import type { ObjectSearchRecord } from '../../base/model/object_search_record.ts'
 
-type SearchedFacts = Omit<ObjectSearchRecord, 'baseCorpus' | 'center' | 'componentText' | 'corpus'>
+/** What is said of an object. */
+export interface RecordTexts {
+  nameOf(object: Object3D): string
+  layerNameOf(object: Object3D): string
+  searchTextOf(object: Object3D): string
+}
 
 /**
- * The record of one object for search and filters. Its text is put together when something is first searched: the texts of a
- * large model would hold up its first frame.
+ * The record of one object for search and filters. Its texts are put together when somebody asks: those of a large model would
+ * hold up its first frame.
  */
 export function createSearchRecord(
-  facts: SearchedFacts,
-  readText: (object: Object3D) => string,
+  object: Object3D,
+  type: string,
+  box: Box3,
+  texts: RecordTexts,
 ): ObjectSearchRecord {
-  return new SearchRecord(facts, readText)
+  return new SearchRecord(object, type, box, texts)
 }
 
 class SearchRecord implements ObjectSearchRecord {
   readonly object: Object3D
-  name: string
-  layerName: string
-  type: string
+  readonly type: string
   box: Box3
   componentText = ''
-  private text: string | null = null
-  private readonly readText: (object: Object3D) => string
+  private searchText: string | null = null
+  private readonly texts: RecordTexts
 
-  constructor({ object, name, layerName, type, box }: SearchedFacts, readText: SearchRecord['readText']) {
+  constructor(object: Object3D, type: string, box: Box3, texts: RecordTexts) {
     this.object = object
-    this.name = name
-    this.layerName = layerName
     this.type = type
     this.box = box
-    this.readText = readText
+    this.texts = texts
+  }
+
+  get name(): string {
+    return this.texts.nameOf(this.object)
+  }
+
+  get layerName(): string {
+    return this.texts.layerNameOf(this.object)
   }
 
   get baseCorpus(): string {
-    this.text ??= this.readText(this.object)
-    return this.text
+    this.searchText ??= this.texts.searchTextOf(this.object)
+    return this.searchText
   }
 
   set baseCorpus(text) {
-    this.text = text
+    this.searchText = text
   }
 
   get center(): Vector3 {

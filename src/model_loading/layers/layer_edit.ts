@@ -155,7 +155,6 @@ export function createLayerEdit(
     for (const record of state.objectRecords) {
       // The parts of a block are found by the layer that it was placed on, too.
       if (!loading.layerIndicesOf(record.object).some((layer) => renamed.has(layer))) continue
-      record.layerName = loading.objectLayerPath(record.object)
       record.baseCorpus = baseSearchText(record.object)
     }
     field.scheduleSearchIndexBuild()

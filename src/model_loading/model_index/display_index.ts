@@ -7,18 +7,14 @@ import {
   isScreenSpaceLabel,
   kindFlags,
 } from '../../base/model/object_kinds.ts'
+import type { ObjectSearchRecord } from '../../base/model/object_search_record.ts'
 import { isDimensionType } from '../../base/model/object_types.ts'
 import { halfExtentAlong } from '../../base/view/camera_math.ts'
 import type { App } from '../app.ts'
-import { createSearchRecord } from '../core/search_record.ts'
+import { createSearchRecord, type RecordTexts } from '../core/search_record.ts'
 import { collectAttributeTexts } from '../core/search_text.ts'
 import { detectDetachedDimensionBatch } from '../core/size_tiers.ts'
-import type {
-  AnnotationLabelRecord,
-  DimensionAnchorReport,
-  LogicalAnnotation,
-  ObjectSearchRecord,
-} from '../records.ts'
+import type { AnnotationLabelRecord, DimensionAnchorReport, LogicalAnnotation } from '../records.ts'
 import type { ModelLoadingState } from '../state.ts'
 import type { ObjectLookups } from './object_lookups.ts'
 
@@ -32,10 +28,11 @@ type IndexLists = Pick<
 /** One walk over the model builds everything that search, picking, labels and the display passes ask for. */
 export function createDisplayIndex({ session, display, navigation }: App, lookups: ObjectLookups) {
   const state = session.loading
+  let reindexRound = 0
 
   function buildDisplayObjectIndex() {
-    state.objectRecordByObject = new WeakMap()
     state.modelHasHiddenObjects = false
+    state.modelHasOwnDisplayModes = false
     state.isBuilding = new WeakMap()
     const model = state.currentModel
     if (model) {
@@ -53,28 +50,33 @@ export function createDisplayIndex({ session, display, navigation }: App, lookup
         lookups.isAnnotationObject(object) ? lookups.annotationOwnerOf(object) : object,
       ),
     )
-    const outdated = new Set<Object3D>()
-    for (const root of roots) root.traverse((node) => outdated.add(node))
-    for (const object of outdated) state.objectRecordByObject.delete(object)
+    const round = ++reindexRound
+    let isAnyKnown = false
+    const outdate = (node: Object3D) => {
+      const data = dataOf(node)
+      isAnyKnown ||= data.tavikSourceVisible !== undefined
+      if (data.tavikSearchRecord?.object === node) data.tavikSearchRecord = undefined
+      data.tavikReindexed = round
+    }
+    for (const root of roots) root.traverse(outdate)
+    const isOutdated = (object: Object3D) => dataOf(object).tavikReindexed === round
     // A root inside another one is met with that.
     const left = [...roots].filter(
-      (root) => !outdated.has(root.parent!) && lookups.isDescendantOf(root, state.currentModel),
+      (root) => !(root.parent && isOutdated(root.parent)) && lookups.isDescendantOf(root, state.currentModel),
     )
     for (const root of left) root.updateWorldMatrix(true, true)
     const fresh = indexTrees(left)
-    const itself = (object: Object3D) => object
+    const replace = <Item>(
+      list: readonly Item[],
+      found: readonly Item[],
+      objectOf: (item: Item) => Object3D,
+    ) => (isAnyKnown ? replaced(list, found, objectOf, isOutdated) : [...list, ...found])
     const objectOf = ({ object }: { readonly object: Object3D }) => object
-    const rootOf = ({ root }: LogicalAnnotation) => root
     Object.assign(state, {
-      renderableObjects: replaced(state.renderableObjects, fresh.renderableObjects, itself, outdated),
-      objectRecords: replaced(state.objectRecords, fresh.objectRecords, objectOf, outdated),
-      annotationLabelRecords: replaced(
-        state.annotationLabelRecords,
-        fresh.annotationLabelRecords,
-        objectOf,
-        outdated,
-      ),
-      logicalAnnotations: replaced(state.logicalAnnotations, fresh.logicalAnnotations, rootOf, outdated),
+      renderableObjects: replace(state.renderableObjects, fresh.renderableObjects, (object) => object),
+      objectRecords: replace(state.objectRecords, fresh.objectRecords, objectOf),
+      annotationLabelRecords: replace(state.annotationLabelRecords, fresh.annotationLabelRecords, objectOf),
+      logicalAnnotations: replace(state.logicalAnnotations, fresh.logicalAnnotations, ({ root }) => root),
     } satisfies IndexLists)
   }
 
@@ -88,14 +90,15 @@ export function createDisplayIndex({ session, display, navigation }: App, lookup
     const annotationMembers = new Map<Object3D, Object3D[]>()
     const visit = (node: Object3D) => {
       const renderable = isRenderable(node) && !isEdgeOverlay(node)
-      const fileVisible = lookups.isFileVisible(node)
-      if (node !== state.currentModel && !fileVisible && (renderable || isBlockInstance(node))) {
+      const { visible, annotation } = lookups.inheritedFactsOf(node)
+      if (node !== state.currentModel && !visible && (renderable || isBlockInstance(node))) {
         state.modelHasHiddenObjects = true
       }
+      if (dataOf(node).attributes?.displayModeOverrides) state.modelHasOwnDisplayModes = true
       if (!renderable) return
       lists.renderableObjects.push(node)
-      stampBaseState(node, fileVisible)
-      if (lookups.isAnnotationObject(node)) {
+      stampBaseState(node, visible)
+      if (annotation) {
         const owner = lookups.annotationOwnerOf(node)
         const members = annotationMembers.get(owner)
         if (members) members.push(node)
@@ -103,9 +106,9 @@ export function createDisplayIndex({ session, display, navigation }: App, lookup
         const text = kindFlags(node).isSprite && lookups.findAnnotationText(node)
         if (text) lists.annotationLabelRecords.push(labelRecord(node as Sprite, text))
       } else {
-        const record = searchRecord(node)
+        const record = createSearchRecord(node, lookups.objectTypeOf(node), boxOf(node), texts)
         lists.objectRecords.push(record)
-        state.objectRecordByObject.set(node, record)
+        dataOf(node).tavikSearchRecord = record
       }
     }
     for (const root of roots) root.traverse(visit)
@@ -122,9 +125,9 @@ export function createDisplayIndex({ session, display, navigation }: App, lookup
       root.traverse((node) => moved.add(node))
     }
     for (const object of moved) {
-      const record = state.objectRecordByObject.get(object)
-      if (!record) continue
-      record.box.setFromObject(object)
+      const record = objectRecordOf(object)
+      // Copies in the same place have the box in common.
+      if (record) record.box = measured(object)
     }
     for (const { object, position } of state.annotationLabelRecords) {
       if (moved.has(object)) position.setFromMatrixPosition(object.matrixWorld)
@@ -144,19 +147,14 @@ export function createDisplayIndex({ session, display, navigation }: App, lookup
   }
 
   function noteComponentText(object: Object3D, text: string) {
-    const record = state.objectRecordByObject.get(object)
+    const record = objectRecordOf(object)
     if (record) record.componentText = text
   }
 
-  function searchRecord(object: Object3D): ObjectSearchRecord {
-    const facts = {
-      object,
-      name: ownName(object) || lookups.objectTypeLabel(object),
-      layerName: lookups.objectLayerPath(object),
-      type: lookups.objectTypeOf(object),
-      box: new Box3().setFromObject(object),
-    }
-    return createSearchRecord(facts, baseSearchText)
+  const texts: RecordTexts = {
+    nameOf: (object) => ownName(object) || lookups.objectTypeLabel(object),
+    layerNameOf: lookups.objectLayerPath,
+    searchTextOf: baseSearchText,
   }
 
   function baseSearchText(object: Object3D): string {
@@ -172,7 +170,9 @@ export function createDisplayIndex({ session, display, navigation }: App, lookup
   }
 
   function objectRecordOf(object: Object3D): ObjectSearchRecord | null {
-    return state.objectRecordByObject.get(object) ?? null
+    const { tavikSearchRecord: record } = dataOf(object)
+    // A copy still has that of its original.
+    return record?.object === object ? record : null
   }
 
   /** Faulty exports leave dimensions hanging far from the model; what was repaired is told after the load. */
@@ -218,18 +218,18 @@ function replaced<Item>(
   list: readonly Item[],
   fresh: readonly Item[],
   objectOf: (item: Item) => Object3D,
-  outdated: ReadonlySet<Object3D>,
+  isOutdated: (object: Object3D) => boolean,
 ): Item[] {
   // An edit of the whole model mostly leaves each object in its place.
   const isInPlace = (item: Item, at: number) => objectOf(item) === objectOf(fresh[at]!)
   if (fresh.length === list.length && list.every(isInPlace)) return [...fresh]
-  const known = list.findIndex((item) => outdated.has(objectOf(item)))
+  const known = list.findIndex((item) => isOutdated(objectOf(item)))
   if (known < 0) return [...list, ...fresh]
   const left = new Map(fresh.map((item) => [objectOf(item), item]))
   const kept = list.slice(0, known)
   for (const item of list.slice(known)) {
     const object = objectOf(item)
-    if (!outdated.has(object)) {
+    if (!isOutdated(object)) {
       kept.push(item)
       continue
     }
@@ -239,6 +239,19 @@ function replaced<Item>(
   }
   return [...kept, ...left.values()]
 }
+
+/** A copy that stands where its original does, in the same form, takes its box, too. */
+function boxOf(object: Object3D): Box3 {
+  const { object: original, box } = dataOf(object).tavikSearchRecord ?? {}
+  const isInPlace =
+    original &&
+    original !== object &&
+    original.matrixWorld.elements === object.matrixWorld.elements &&
+    (original as Mesh).geometry === (object as Mesh).geometry
+  return isInPlace ? box! : measured(object)
+}
+
+const measured = (object: Object3D) => new Box3().setFromObject(object)
 
 /** What the display passes put an object back to. */
 function stampBaseState(object: Object3D, fileVisible: boolean) {

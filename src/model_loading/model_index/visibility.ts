@@ -102,7 +102,7 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
   }
 
   function passesFilters(object: Object3D, terms: readonly string[]): boolean {
-    const corpus = state.objectRecordByObject.get(object)?.corpus
+    const corpus = loading.objectRecordOf(object)?.corpus
     return corpus !== undefined && terms.every((term) => hasTerm(corpus, term))
   }
 
