@@ -215,6 +215,7 @@ export function createStaticBatches(
     ahead = null
     for (const set of sets) set.dispose()
     trimmed = []
+    seeThroughObjects = []
     labels = []
     preparedModel = null
     preparedRevision = -1

@@ -1,3 +1,5 @@
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
 import {
   BackSide,
   Box3,
@@ -453,5 +455,20 @@ describe('a set of merged objects', () => {
     set.dispose()
     expect(built.size).toBe(0)
     expect(set.group.children).toEqual([])
+  })
+  test('lets go of the model when it is disposed', async () => {
+    const set = newSet()
+    const drawOnce = () => {
+      const panels = [panel(0), panel(2)]
+      const model = new Group().add(...panels)
+      round(set, panels)
+      set.dispose()
+      return new WeakRef(model)
+    }
+    const model = drawOnce()
+    await new Promise((resolve) => setTimeout(resolve))
+    setFlagsFromString('--expose-gc')
+    runInNewContext('gc')()
+    expect(model.deref()).toBeUndefined()
   })
 })

@@ -29,6 +29,12 @@ export function createSourceEntries<Entry extends SourceEntry>() {
     return lastFamily
   }
 
+  /** A closed model must leave the memory. */
+  function forgetLast() {
+    lastParent = undefined
+    lastFamily = undefined
+  }
+
   function keepFamily(parent: Object3D | null, family: Family<Entry>) {
     families.set(parent, family)
     lastParent = parent
@@ -63,7 +69,7 @@ export function createSourceEntries<Entry extends SourceEntry>() {
       else family.delete(source)
       if ((Array.isArray(family) ? family.length : family.size) > 0) return
       families.delete(parent)
-      lastParent = undefined
+      forgetLast()
     },
 
     forEach(look: (entry: Entry) => void) {
@@ -72,7 +78,7 @@ export function createSourceEntries<Entry extends SourceEntry>() {
 
     clear() {
       families.clear()
-      lastParent = undefined
+      forgetLast()
       size = 0
     },
   }
