@@ -128,7 +128,7 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
   function castAtModel(radius: number, isWanted: (object: Object3D) => boolean): Intersection[] {
     raycaster.params.Line.threshold = radius
     raycaster.params.Points.threshold = radius
-    const beam = { ray: raycaster.ray, radius, slope: 0 }
+    const beam = { ray: raycaster.ray, radius: 0, slope: 0, thinRadius: radius }
     // Asked of each object: a finger on a fine drawing hits thousands of segments.
     const targeted = targets.objectsIn(beam, (object) => isWanted(object) && loading.isDrawnNow(object))
     const hits = raycaster.intersectObjects(targeted, false)

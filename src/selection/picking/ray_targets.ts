@@ -7,26 +7,34 @@ interface RayTargets {
   /** What the model looked like when this was collected. */
   readonly revision: number
   readonly objects: readonly Object3D[]
-  /** Centre and radius of each object, four numbers in world units. */
+  /** Where the objects stand, each with `numbersEach` numbers. */
   readonly spheres: Float64Array
   /** The same around each so many objects that follow each other: the parts of a panel, or its neighbours. */
   readonly groups: Float64Array
   /** Labels turn and grow with the camera; they are always asked. */
   readonly labels: readonly Object3D[]
+  /** What was found in the last beam. */
+  around?: { readonly beam: Beam; readonly found: readonly Found[] }
+}
+
+/** A group that a beam may meet, and where in the list those of its objects stand that it may meet. */
+interface Found {
+  readonly group: number
+  readonly places: readonly number[]
 }
 
 const groupSize = 32
 
-interface ModelTargets extends RayTargets {
-  /** What was found in the last beam. */
-  around?: RayTargets & { readonly beam: Beam }
-}
+/** Centre and radius in world units, then 1 where there are lines or points: a finger meets these from beside. */
+const numbersEach = 5
 
 /** The room around a ray: `radius` wide where it starts, and wider by `slope` with each unit of its length. */
 export interface Beam {
   readonly ray: Ray
   readonly radius: number
   readonly slope: number
+  /** So much wider it is for lines and points. */
+  readonly thinRadius?: number
 }
 
 /**
@@ -35,9 +43,9 @@ export interface Beam {
  * together: they look through what was found in the beam that holds them all.
  */
 export function createRayTargets({ session }: App) {
-  const targetsByModel = new WeakMap<Object3D, ModelTargets>()
+  const targetsByModel = new WeakMap<Object3D, RayTargets>()
 
-  function targetsOf(model: Object3D): ModelTargets {
+  function targetsOf(model: Object3D): RayTargets {
     const revision = session.display.nonEdgeRenderRevision
     const known = targetsByModel.get(model)
     if (known?.revision === revision) return known
@@ -59,20 +67,20 @@ export function createRayTargets({ session }: App) {
     const all = targetsOf(currentModel)
     const beam = { ray: ray.clone(), radius, slope }
     if (all.around && isBeamWithin(beam, all.around.beam)) return
-    all.around = { ...targetsIn(beam, all), beam }
+    all.around = { beam, found: find(beam, all) }
   }
 
   function objectsIn(beam: Beam, isWanted: (object: Object3D) => boolean): Object3D[] {
     const { currentModel } = session.loading
     if (!currentModel) return []
     const all = targetsOf(currentModel)
-    const { around } = all
-    const near = around && isBeamWithin(beam, around.beam) ? around : all
-    const wanted = near.labels.filter(isWanted)
+    const wanted = all.labels.filter(isWanted)
     for (const label of wanted) label.updateWorldMatrix(true, false)
-    for (const index of placesIn(beam, near)) {
-      const object = near.objects[index]!
-      if (isWanted(object)) wanted.push(object)
+    for (const { places } of find(beam, all)) {
+      for (const place of places) {
+        const object = all.objects[place]!
+        if (isWanted(object)) wanted.push(object)
+      }
     }
     return wanted
   }
@@ -90,73 +98,72 @@ function collectTargets(model: Object3D): Omit<RayTargets, 'revision'> {
     if (kindFlags(node).isSprite) labels.push(node)
     else objects.push(node)
   })
-  const spheres = new Float64Array(objects.length * 4)
+  const spheres = new Float64Array(objects.length * numbersEach)
   const sphere = new Sphere()
   objects.forEach((object, index) => {
     const geometry: BufferGeometry = (object as Mesh).geometry
     if (!geometry.boundingSphere) geometry.computeBoundingSphere()
     sphere.copy(geometry.boundingSphere!).applyMatrix4(object.matrixWorld)
-    spheres.set([sphere.center.x, sphere.center.y, sphere.center.z, sphere.radius], index * 4)
+    const { center, radius } = sphere
+    const isThin = Number(!kindFlags(object).isMesh)
+    spheres.set([center.x, center.y, center.z, radius, isThin], index * numbersEach)
   })
   return { objects, spheres, groups: spheresAround(spheres), labels }
 }
 
 function spheresAround(spheres: Float64Array): Float64Array {
-  const groups = new Float64Array(Math.ceil(spheres.length / 4 / groupSize) * 4)
+  const groups = new Float64Array(Math.ceil(spheres.length / numbersEach / groupSize) * numbersEach)
   const box = new Box3()
   const one = new Sphere()
   const part = new Box3()
-  for (let at = 0; at < groups.length; at += 4) {
-    const own = spheres.subarray(at * groupSize, (at + 4) * groupSize)
+  for (let at = 0; at < groups.length; at += numbersEach) {
+    const own = spheres.subarray(at * groupSize, (at + numbersEach) * groupSize)
+    let hasThin = 0
     box.makeEmpty()
-    for (let place = 0; place < own.length; place += 4) {
+    for (let place = 0; place < own.length; place += numbersEach) {
       one.center.fromArray(own, place)
       one.radius = own[place + 3]!
+      hasThin = Math.max(hasThin, own[place + 4]!)
       // An object without any point has none.
       if (one.radius >= 0) box.union(one.getBoundingBox(part))
     }
     box.getBoundingSphere(one)
-    groups.set([one.center.x, one.center.y, one.center.z, one.radius], at)
+    groups.set([one.center.x, one.center.y, one.center.z, one.radius, hasThin], at)
   }
   return groups
 }
 
-/** Where in the list the objects stand that the beam may meet. */
-function placesIn(beam: Beam, { spheres, groups }: RayTargets): number[] {
-  const found: number[] = []
-  for (const group of spheresMet(beam, groups, 0, groups.length / 4)) {
-    const first = group * groupSize
-    found.push(...spheresMet(beam, spheres, first, Math.min(first + groupSize, spheres.length / 4)))
+function find(beam: Beam, { objects, spheres, groups, around }: RayTargets): Found[] {
+  const found: Found[] = []
+  const look = (group: number, placesOf: (group: number) => readonly number[]) => {
+    if (!meets(beam, groups, group)) return
+    const places = placesOf(group).filter((place) => meets(beam, spheres, place))
+    if (places.length > 0) found.push({ group, places })
+  }
+  if (around && isBeamWithin(beam, around.beam)) {
+    for (const { group, places } of around.found) look(group, () => places)
+  } else {
+    const allOf = (group: number) => {
+      const first = group * groupSize
+      return Array.from({ length: Math.min(groupSize, objects.length - first) }, (_, index) => first + index)
+    }
+    for (let group = 0; group < groups.length / numbersEach; group++) look(group, allOf)
   }
   return found
 }
 
-function spheresMet({ ray, radius, slope }: Beam, spheres: Float64Array, first: number, end: number) {
+function meets({ ray, radius, slope, thinRadius = 0 }: Beam, spheres: Float64Array, place: number): boolean {
   const { origin, direction } = ray
-  const found: number[] = []
-  for (let index = first; index < end; index++) {
-    const at = index * 4
-    const x = spheres[at]! - origin.x
-    const y = spheres[at + 1]! - origin.y
-    const z = spheres[at + 2]! - origin.z
-    const along = x * direction.x + y * direction.y + z * direction.z
-    const squared = x * x + y * y + z * z
-    const reach = spheres[at + 3]! * (1 + slope) + radius + slope * Math.abs(along)
-    // The second term covers what the difference of two large squares loses.
-    if (squared - along * along <= reach * reach + squared * 1e-12) found.push(index)
-  }
-  return found
-}
-
-function targetsIn(beam: Beam, targets: RayTargets): RayTargets {
-  const { revision, objects, spheres, labels } = targets
-  const places = placesIn(beam, targets)
-  const ownSpheres = new Float64Array(places.length * 4)
-  places.forEach((place, index) => {
-    for (let part = 0; part < 4; part++) ownSpheres[index * 4 + part] = spheres[place * 4 + part]!
-  })
-  const groups = spheresAround(ownSpheres)
-  return { revision, objects: places.map((place) => objects[place]!), spheres: ownSpheres, groups, labels }
+  const at = place * numbersEach
+  const x = spheres[at]! - origin.x
+  const y = spheres[at + 1]! - origin.y
+  const z = spheres[at + 2]! - origin.z
+  const along = x * direction.x + y * direction.y + z * direction.z
+  const squared = x * x + y * y + z * z
+  const width = radius + thinRadius * spheres[at + 4]! + slope * Math.abs(along)
+  const reach = spheres[at + 3]! * (1 + slope) + width
+  // The second term covers what the difference of two large squares loses.
+  return squared - along * along <= reach * reach + squared * 1e-12
 }
 
 const offset = new Vector3()
@@ -166,5 +173,6 @@ function isBeamWithin(inner: Beam, outer: Beam): boolean {
   offset.copy(inner.ray.origin).sub(origin)
   const aside = offset.addScaledVector(direction, -offset.dot(direction)).length()
   const turn = inner.ray.direction.distanceTo(direction)
-  return aside + inner.radius <= outer.radius * (1 + 1e-9) && turn + inner.slope <= outer.slope + 1e-12
+  const { radius, thinRadius = 0 } = inner
+  return aside + radius + thinRadius <= outer.radius * (1 + 1e-9) && turn + inner.slope <= outer.slope + 1e-12
 }
