@@ -35,10 +35,10 @@ export function createSelectionPasses({ session, loading, display, selection }: 
     highlighted.set(transition, 'changed')
   }
 
-  function fastVisibilityPass() {
+  function fastVisibilityPass(objects?: readonly Object3D[]) {
     const transition = session.selection.selectionTransition
     if (!transition || shown.has(transition)) {
-      recomputeVisibility()
+      recomputeVisibility(objects)
       return
     }
     shown.add(transition)
@@ -54,8 +54,8 @@ export function createSelectionPasses({ session, loading, display, selection }: 
     loading.scheduleAnnotationLodUpdate(true)
   }
 
-  function recomputeVisibility() {
-    loading.applyObjectVisibility()
+  function recomputeVisibility(objects?: readonly Object3D[]) {
+    loading.applyObjectVisibility(objects)
     // What is hidden now has no cut any more.
     if (state.sectionPlaneState.enabled) display.rebuildSectionCaps()
   }

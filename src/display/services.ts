@@ -101,7 +101,7 @@ export interface DisplayServices {
   /** The same, limited to what a selection change touched where that is enough; wrapped by `shell.runMaterialPass`. */
   fastHighlightPass(): void
   /** The visibility pass, skipped where a selection change cannot matter; wrapped by `shell.runVisibilityPass`. */
-  fastVisibilityPass(): void
+  fastVisibilityPass(changed?: readonly Object3D[]): void
   /** Runs a material pass as if these objects were the whole model. */
   restrictMaterialPass(objects: Iterable<Object3D>, pass: () => void): void
   /** The section plane cuts, or objects still wear what they got for it. */

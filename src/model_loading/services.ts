@@ -135,9 +135,9 @@ export interface IndexServices {
   buildDisplayObjectIndex(): void
   /**
    * The same for these objects and all below them alone: they came, went or have other records now. Call it through
-   * `runRecordBuildPass`.
+   * `runRecordBuildPass`. Answers what is drawn of them, and of the annotations that they belong to.
    */
-  reindexObjects(roots: readonly Object3D[]): void
+  reindexObjects(roots: readonly Object3D[]): readonly Object3D[]
   /** An annotation shows another text now. */
   reindexLabel(sprite: Sprite, text: string): void
   /** What the panel-number index knows of an object's component: search and filters find the object by that, too. */
@@ -148,8 +148,11 @@ export interface IndexServices {
   recordAnnotationLineQuarantine(): DimensionAnchorReport
   /** The search record of a renderable. */
   objectRecordOf(object: Object3D): ObjectSearchRecord | null
-  /** Recomputes what is drawn from all switches at once. Call it through `runVisibilityPass`. */
-  applyObjectVisibility(): void
+  /**
+   * Recomputes what is drawn from all switches at once; for these objects of the model alone when nothing else changed. Call it
+   * through `runVisibilityPass`.
+   */
+  applyObjectVisibility(changed?: readonly Object3D[]): void
   /** Schedules the label level of detail: at most every 120 ms, at once when forced. */
   scheduleAnnotationLodUpdate(forced?: boolean): void
   /** Decides which labels the current camera shows. Call it through `runAnnotationScalePass`. */

@@ -23,7 +23,11 @@ export function createRenderPasses({ session, loading, display, navigation, sele
 
   const runRecordBuildPass: ShellServices['runRecordBuildPass'] = (changed) => {
     display.forgetObjectList()
-    withPassCache(() => (changed ? loading.reindexObjects(changed) : loading.buildDisplayObjectIndex()))
+    return withPassCache(() => {
+      if (changed) return loading.reindexObjects(changed)
+      loading.buildDisplayObjectIndex()
+      return session.loading.renderableObjects
+    })
   }
 
   function runLayerTreePass() {
@@ -79,8 +83,8 @@ export function createRenderPasses({ session, loading, display, navigation, sele
     withPassCache(() => display.fastHighlightPass())
   }
 
-  function runVisibilityPass() {
-    withPassCache(() => display.fastVisibilityPass())
+  const runVisibilityPass: ShellServices['runVisibilityPass'] = (changed) => {
+    withPassCache(() => display.fastVisibilityPass(changed))
   }
 
   function runClipRangePass() {

@@ -158,14 +158,15 @@ export interface ShellServices {
   /** All passes inside share what they find out about objects and their ancestors. None may be regrouped meanwhile. */
   withPassCache<Result>(passes: () => Result): Result
 
-  /** Rebuilds the records of all objects, or of these and what is below them. */
-  runRecordBuildPass(changed?: readonly Object3D[]): void
+  /** Rebuilds the records of all objects, or of these and what is below them; answers what is drawn of them. */
+  runRecordBuildPass(changed?: readonly Object3D[]): readonly Object3D[]
   runLayerTreePass(): void
   /** Rebuilds the materials for the display mode. */
   runDisplayModePass(options?: { refreshHighlights?: boolean }): void
   /** Colours selected and locked objects. */
   runMaterialPass(): void
-  runVisibilityPass(): void
+  /** Decides what is drawn: of the whole model, or of these objects when nothing else changed. */
+  runVisibilityPass(changed?: readonly Object3D[]): void
   /** Fits the camera's near and far planes to what is visible. */
   runClipRangePass(): void
   /** Places annotation texts anew. */

@@ -42,7 +42,7 @@ export function createDisplayIndex({ session, display, navigation }: App, lookup
     Object.assign(state, indexTrees(model ? [model] : []))
   }
 
-  function reindexObjects(changed: readonly Object3D[]) {
+  function reindexObjects(changed: readonly Object3D[]): readonly Object3D[] {
     state.isBuilding = new WeakMap()
     // The parts of an annotation are indexed together.
     const roots = new Set(
@@ -78,6 +78,7 @@ export function createDisplayIndex({ session, display, navigation }: App, lookup
       annotationLabelRecords: replace(state.annotationLabelRecords, fresh.annotationLabelRecords, objectOf),
       logicalAnnotations: replace(state.logicalAnnotations, fresh.logicalAnnotations, ({ root }) => root),
     } satisfies IndexLists)
+    return fresh.renderableObjects
   }
 
   function indexTrees(roots: readonly Object3D[]): IndexLists {

@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
 import type { InheritedFacts } from '../../base/model/ancestor_cache.ts'
-import { dataOf, isReplaced } from '../../base/model/object_data.ts'
+import { dataOf, isEdgeOverlay, isReplaced } from '../../base/model/object_data.ts'
 import { isBlockInstance, isRenderable } from '../../base/model/object_kinds.ts'
 import type { App } from '../app.ts'
 import { isLayerVisible } from '../core/layer_tree.ts'
@@ -16,29 +16,32 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
   const { session, shell, loading, display, navigation, measure, field, edit } = app
   const state = session.loading
 
-  function applyObjectVisibility() {
+  function applyObjectVisibility(changed?: readonly Object3D[]) {
     const filterTerms = field.fieldFilterValues().filter(Boolean)
     let hasChanged = false
     const shown: Object3D[] = []
-    // The groups' own flags only; what lies inside them is decided below like everything else.
-    state.currentModel?.traverse((node) => {
-      if (node === state.currentModel || isRenderable(node)) return
-      if (isBlockInstance(node)) {
+    const decide = (node: Object3D) => {
+      if (node === state.currentModel || isEdgeOverlay(node)) return
+      const data = dataOf(node)
+      if (isRenderable(node)) {
+        const visible = isObjectVisible(node, filterTerms)
+        const hasTurned = visible !== data.tavikBaseVisible
+        hasChanged ||= hasTurned
+        if (hasTurned && visible) shown.push(node)
+        data.tavikBaseVisible = visible
+        node.visible = visible
+      } else if (isBlockInstance(node)) {
+        // The group's own flag only; what lies inside it is decided like everything else.
         const visible = isInstanceVisible(node)
         hasChanged ||= visible !== node.visible
         node.visible = visible
       }
       // The file's layer hid the text or dimension as a whole when it was loaded.
-      else if (dataOf(node).annotation) node.visible = true
-    })
-    for (const object of state.renderableObjects) {
-      const visible = isObjectVisible(object, filterTerms)
-      const hasTurned = visible !== dataOf(object).tavikBaseVisible
-      hasChanged ||= hasTurned
-      if (hasTurned && visible) shown.push(object)
-      dataOf(object).tavikBaseVisible = visible
-      object.visible = visible
+      else if (data.annotation) node.visible = true
     }
+    // Whether a text passes the filters, what stands beside it decides.
+    const isLimited = changed !== undefined && filterTerms.length === 0
+    for (const root of isLimited ? changed : [state.currentModel]) root?.traverse(decide)
     display.modelChanged()
     shell.runAnnotationLabelPass()
     display.refreshEdgeOverlays({ restyle: false })

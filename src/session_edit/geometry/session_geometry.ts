@@ -227,17 +227,18 @@ export function createSessionGeometry(
     edit.reselectObjects(roots, 'mixed', { preserveView: true, selectionItems })
   }
 
-  function attach(objects: readonly Object3D[]) {
+  /** `replaced`: what they take the place of, or leave it to again. */
+  function attach(objects: readonly Object3D[], replaced: readonly Object3D[] = []) {
     const coming = withStandIns(objects)
     for (const object of coming) session.loading.currentModel!.add(object)
     edit.unmarkSessionRemoved(coming)
     for (const object of withParts(objects)) {
       if (!loading.returnObjectFlags(object)) loading.showAmongIsolated(object)
     }
-    refreshAfterChange(objects)
+    refreshAfterChange([...objects, ...replaced])
   }
 
-  function detach(objects: readonly Object3D[]) {
+  function detach(objects: readonly Object3D[], replaced: readonly Object3D[] = []) {
     const leaving = withParts(objects)
     if (leaving.some((object) => session.selection.selectedMembers.has(object))) selection.clearSelection()
     for (const object of leaving) {
@@ -248,7 +249,7 @@ export function createSessionGeometry(
     for (const object of gone) object.removeFromParent()
     // What was measured and written on them goes, too.
     edit.markSessionRemoved(gone)
-    refreshAfterChange(objects)
+    refreshAfterChange([...objects, ...replaced])
   }
 
   function refreshAfterChange(objects: readonly Object3D[]) {

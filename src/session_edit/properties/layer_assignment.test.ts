@@ -111,7 +111,7 @@ test('an edit that cannot be shown is taken back and not recorded', () => {
     const { reindexObjects } = app.loading
     app.loading.reindexObjects = (objects) => {
       if (calls++ === 0) throw new Error('broken')
-      reindexObjects(objects)
+      return reindexObjects(objects)
     }
     expect(assign(opened, surface, 1, copy)).toBe('当前层级或属性已变化，操作未执行，请重新选择')
     expect(surface.userData.attributes).toBe(record)

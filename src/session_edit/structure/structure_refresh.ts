@@ -15,15 +15,14 @@ export function createStructureRefresh({ session, shell, loading, display, navig
   }
 
   function registerStructureEdit(objects: readonly Object3D[]) {
-    shell.runRecordBuildPass(objects)
-    const present = drawnOf(
-      objects.filter((object) => loading.isDescendantOf(object, session.loading.currentModel)),
-    )
+    const present = shell.runRecordBuildPass(objects)
     display.runPassFor(present, shell.runDisplayModePass)
     loading.endIsolationOfNothing()
     navigation.updateSceneBounds()
     field.scheduleSearchIndexBuild()
-    loading.renderLayerPanel()
+    shell.runVisibilityPass(
+      objects.filter((object) => loading.isDescendantOf(object, session.loading.currentModel)),
+    )
     if (present.some(isPlainMesh)) display.scheduleEdgeBatch()
     loading.scheduleAnnotationLodUpdate(true)
     field.scheduleMarkupRedraw()

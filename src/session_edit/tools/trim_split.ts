@@ -141,14 +141,14 @@ export function createTrimSplit(
       steps.isInModel(curve)
         ? steps.changePresence([curve, ...made], () => {
             edit.markSessionRemoved(queries.withParts([curve]))
-            geometry.attach(made)
+            geometry.attach(made, [curve])
             edit.reselectObjects(made.slice(0, 1), 'curve', { preserveView: true })
           })
         : 'gone'
     const showCurve = () =>
       steps.changePresence([curve, ...made], () => {
         edit.unmarkSessionRemoved(queries.withParts([curve]))
-        geometry.detach(made)
+        geometry.detach(made, [curve])
         edit.reselectObjects([curve], 'curve', { preserveView: true })
       })
     showPieces()
