@@ -1,4 +1,14 @@
-import { Color, DoubleSide, type Material, type Mesh, MeshBasicMaterial, type Object3D } from 'three'
+import {
+  type BufferGeometry,
+  Color,
+  DoubleSide,
+  type Material,
+  type Mesh,
+  MeshBasicMaterial,
+  type Object3D,
+} from 'three'
+import type { InheritedFacts } from '../base/model/ancestor_cache.ts'
+import { resolveColorSource } from '../base/model/color_sources.ts'
 import {
   hasColorTexture,
   isOwnedMaterial,
@@ -16,6 +26,7 @@ import {
   isPlainMesh,
   type MaterialSlot,
   materialDataOf,
+  type ObjectAttributes,
 } from '../base/model/object_data.ts'
 import { type DisplayMode, normalizeDisplayMode } from '../base/view/display_modes.ts'
 import {
@@ -36,7 +47,7 @@ import type { createViewportColorMaterials, MaterialFacts } from './viewport_col
  * highlight and section start from there and go back to it.
  */
 export function createDisplayModeMaterials(
-  { session, shell, display }: App,
+  { session, shell, loading, display }: App,
   pool: MaterialPool,
   { materialFactsOf, viewportColorMaterial }: ReturnType<typeof createViewportColorMaterials>,
   { modeOf }: ViewModes,
@@ -48,9 +59,19 @@ export function createDisplayModeMaterials(
     if (!session.loading.currentModel) return
     display.clearQuadModeCaches()
     restoreBaseMaterials()
-    applyDisplayMaterials(state.objectsOfPass ?? session.loading.renderableObjects)
-    if (refreshHighlights) shell.runMaterialPass()
+    const objects = state.objectsOfPass ?? session.loading.renderableObjects
+    applyDisplayMaterials(objects)
+    if (!refreshHighlights) return
+    if (state.objectsOfPass && !display.isModelCut() && !objects.some(isMarked))
+      display.refreshEdgeOverlays({ scheduleSectionRebuild: false })
+    else shell.runMaterialPass()
   }
+
+  /** It wears something over its own look. */
+  const isMarked = (object: Object3D) =>
+    session.loading.isolationMode === 'ghost' ||
+    session.selection.selectedMembers.has(object) ||
+    loading.isEffectivelyLocked(object)
 
   function applyDisplayMaterials(objects: Iterable<Object3D>) {
     const displayMaterialOf = createDisplayMaterialChoice()
@@ -83,13 +104,39 @@ export function createDisplayModeMaterials(
    */
   function createDisplayMaterialChoice(): (object: Mesh, mode: DisplayMode) => DisplayMaterial {
     const latest = new Map<MaterialSlot, Map<number, { facts: MaterialFacts; shown: DisplayMaterial }>>()
-    return (object, mode) => {
+    const choose = (object: Mesh, mode: DisplayMode) => {
       const facts = materialFactsOf(object, mode)
       const ofLayer = entryOf(latest, facts.loaded, () => new Map())
       const known = ofLayer.get(facts.colorLayer)
       if (known && areAlike(known.facts, facts)) return known.shown
       const shown = makeDisplayMaterial(facts)
       ofLayer.set(facts.colorLayer, { facts, shown })
+      return shown
+    }
+    const ofPart = new Map<ObjectAttributes, PartLook>()
+    return (object, mode) => {
+      const { attributes, tavikOriginalMaterial: loaded, tavikObjectColorOverride: ownColor } = dataOf(object)
+      // What the file says of the blocks around it may count, too.
+      if (
+        !attributes ||
+        session.loading.modelHasOwnDisplayModes ||
+        resolveColorSource(attributes) === 'parent'
+      )
+        return choose(object, mode)
+      const { geometry } = object
+      const inherited = loading.inheritedFactsOf(object)
+      const known = ofPart.get(attributes)
+      if (
+        known &&
+        known.inherited === inherited &&
+        known.geometry === geometry &&
+        known.loaded === loaded &&
+        known.ownColor === ownColor &&
+        known.mode === mode
+      )
+        return known.shown
+      const shown = choose(object, mode)
+      ofPart.set(attributes, { inherited, geometry, loaded, ownColor, mode, shown })
       return shown
     }
   }
@@ -206,6 +253,16 @@ export function createDisplayModeMaterials(
     restoreBaseMaterials,
     disposeSessionObjectMaterials,
   }
+}
+
+/** What a part of a placed block wears. In the other placements it has the same records, and the same geometry. */
+interface PartLook {
+  readonly inherited: InheritedFacts
+  readonly geometry: BufferGeometry
+  readonly loaded: MaterialSlot | undefined
+  readonly ownColor: string | undefined
+  readonly mode: DisplayMode
+  readonly shown: DisplayMaterial
 }
 
 function hasMaterial(object: Object3D): object is Mesh {

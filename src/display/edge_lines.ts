@@ -68,7 +68,7 @@ export function createEdgeLines(app: App) {
     state.edgeBatchRunning = true
     state.edgeBatchProgress = 0
 
-    const targets = session.loading.renderableObjects.filter(hasEdges)
+    const targets = session.loading.renderableObjects
     let next = 0
     let shown = 0
     let hasNew = false
@@ -80,7 +80,8 @@ export function createEdgeLines(app: App) {
         const held = loading.isInitialDisplayHeld(session.navigation.activeCamera)
         const end = performance.now() + (held ? heldStepMs : stepMs)
         while (next < targets.length && performance.now() < end) {
-          if (findOwnEdges(targets[next++]!)) hasNew = true
+          const object = targets[next++]!
+          if (hasEdges(object) && findOwnEdges(object)) hasNew = true
         }
         state.edgeBatchProgress = next / Math.max(1, targets.length)
         // Showing them takes a look at the whole model: each time when twice as many objects have theirs.

@@ -1,4 +1,5 @@
 import type { Camera, Object3D, Sprite } from 'three'
+import type { InheritedFacts } from '../base/model/ancestor_cache.ts'
 import type { ColorRecord } from '../base/model/decoded_objects.ts'
 import type { ModelLayer } from '../base/model/model_tables.ts'
 import type { LabelOptions } from '../base/model/object_data.ts'
@@ -84,6 +85,8 @@ export interface OpenFlowServices {
 
 /** Facts of a scene object that come from it and its ancestors below the model root. */
 export interface ObjectLookupServices {
+  /** What comes from an object and all around it. Within a pass, objects for which that is the same share the answer. */
+  inheritedFactsOf(object: Object3D): InheritedFacts
   /** The nearest one; "Unknown" for an object outside of the model. */
   objectTypeOf(object: Object3D | null | undefined): ObjectType | 'Unknown'
   /** The object type as shown to the user; a Brep with its number of faces. */

@@ -14,7 +14,12 @@ export interface SessionCopy {
   readonly copy: Object3D
 }
 
-type AttributesOf = (object: Object3D) => AttributeRecord
+interface CopyOptions {
+  /** The record that an object's copy takes; its own when not given. */
+  readonly attributesOf?: ((object: Object3D) => AttributeRecord) | undefined
+  /** Is told of every copied object. */
+  readonly onCopied: (original: Object3D, copied: Object3D) => void
+}
 
 /**
  * Copies objects with everything below them for this session. Geometries and materials are shared. The records are the
@@ -22,7 +27,7 @@ type AttributesOf = (object: Object3D) => AttributeRecord
  */
 export function copyForSession(
   sources: readonly Object3D[],
-  attributesOf: AttributesOf = (object) => dataOf(object).attributes,
+  { attributesOf = (object) => dataOf(object).attributes, onCopied }: CopyOptions,
 ): SessionCopy[] {
   const partPrefix = prefixOf(MathUtils.generateUUID())
   const partRecords = new Map<AttributeRecord, AttributeRecord>()
@@ -44,7 +49,7 @@ export function copyForSession(
     forEachCopied(source, copy, (original, copied) => {
       const isPart = hasParts && original !== source
       const data = dataOf(copied)
-      takeLoadedMaterial(original as Mesh, copied as Mesh)
+      takeLoadedLook(original as Mesh, copied as Mesh)
       forgetDisplayState(data)
       data.tavikSessionOnly = true
       data.attributes = isPart ? partRecordOf(original) : ownRecord(attributesOf(original), original, prefix)
@@ -55,6 +60,7 @@ export function copyForSession(
       const { tavikPlanarLabelProxy: proxy, tavikLabelSource: label } = data
       if (proxy && proxy !== true) data.tavikPlanarLabelProxy = copiedSibling(copied, proxy) as Mesh
       if (label) data.tavikLabelSource = copiedSibling(copied, label) as Sprite
+      onCopied(original, copied)
     })
     copy.name = `${source.name || '物件'}（副本）`
     return { source, parent: placeCopy(source, copy), copy }
@@ -64,9 +70,10 @@ export function copyForSession(
 const prefixOf = (uuid: string) => `__tavik_layer_copy_${uuid}`
 
 /** What the original wears belongs to the display mode, to the selection, or to a cut. */
-function takeLoadedMaterial(original: Mesh, copy: Mesh) {
-  const { tavikOriginalMaterial, tavikBaseMaterial } = dataOf(original)
+function takeLoadedLook(original: Mesh, copy: Mesh) {
+  const { tavikOriginalMaterial, tavikBaseMaterial, tavikBaseRenderOrder } = dataOf(original)
   if (copy.material) copy.material = tavikOriginalMaterial ?? tavikBaseMaterial ?? original.material
+  copy.renderOrder = tavikBaseRenderOrder ?? original.renderOrder
 }
 
 function ownRecord(attributes: AttributeRecord, original: Object3D, prefix: string): AttributeRecord {

@@ -1,4 +1,6 @@
 import type { Object3D } from 'three'
+import { isEdgeOverlay } from '../../base/model/object_data.ts'
+import { isRenderable } from '../../base/model/object_kinds.ts'
 import type { App } from '../app.ts'
 import type { StepOutcome } from '../records.ts'
 import type { SelectionQueries } from '../selection_queries.ts'
@@ -12,13 +14,17 @@ import type { SelectionQueries } from '../selection_queries.ts'
 export function createEditSteps({ session, loading, selection }: App, { shownInsteadOf }: SelectionQueries) {
   const isInModel = (object: Object3D) => loading.isDescendantOf(object, session.loading.currentModel)
 
-  /** Everything that is drawn of the objects, or of their parts when they came apart. */
-  const drawnOf = (objects: readonly Object3D[]) =>
-    shownInsteadOf(objects.flatMap(loading.collectDrawableObjects))
+  /** Something is drawn of the object, or of its parts when it came apart. */
+  const isThere = (object: Object3D) => isInModel(object) && isAnyPartThere(object)
+
+  const isAnyPartThere = (object: Object3D): boolean =>
+    (isRenderable(object) &&
+      !isEdgeOverlay(object) &&
+      shownInsteadOf([object]).some(selection.isAttachedToModel)) ||
+    object.children.some(isAnyPartThere)
 
   /** A step that changed these objects changed something that is there. */
-  const isAnythingThere = (objects: readonly Object3D[]) =>
-    objects.some((object) => drawnOf([object]).some(selection.isAttachedToModel))
+  const isAnythingThere = (objects: readonly Object3D[]) => objects.some(isThere)
 
   /** `write` answers whether it changed the object. */
   function changeEach<Change extends { readonly object: Object3D }>(
@@ -32,11 +38,9 @@ export function createEditSteps({ session, loading, selection }: App, { shownIns
 
   /** For a change that lets objects come or go; answers whether any of them did. */
   function changePresence(objects: readonly Object3D[], change: () => void): boolean {
-    const findThere = () => drawnOf(objects).filter(selection.isAttachedToModel)
-    const former = findThere()
+    const former = objects.map(isThere)
     change()
-    const there = findThere()
-    return there.length !== former.length || there.some((object, index) => object !== former[index])
+    return objects.some((object, index) => isThere(object) !== former[index])
   }
 
   return { isInModel, isAnythingThere, changeEach, changePresence }

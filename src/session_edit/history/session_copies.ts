@@ -1,5 +1,4 @@
 import type { Object3D } from 'three'
-import { forEachCopied } from '../../base/model/clone_tree.ts'
 import { dataOf } from '../../base/model/object_data.ts'
 import type { SelectionItem } from '../../selection/records.ts'
 import type { App } from '../app.ts'
@@ -31,22 +30,24 @@ export function createSessionCopies(
     roots: readonly Object3D[],
     attributesOf?: (object: Object3D) => AttributeRecord,
   ): SessionCopy[] {
-    const made = copyForSession(roots, attributesOf)
-    for (const { source, copy } of made) {
-      forEachCopied(source, copy, (original, copied) => {
-        const painted = dataOf(original).attributes?.drawColor
-        followColor(copied, painted, dataOf(copied).attributes?.drawColor)
-      })
-    }
-    return made
+    const labels: (readonly [original: Object3D, copied: Object3D])[] = []
+    const copies = copyForSession(roots, {
+      attributesOf,
+      onCopied(original, copied) {
+        loading.passOnObjectFlags(original, copied)
+        if (dataOf(copied).tavikLabelRecipe) labels.push([original, copied])
+      },
+    })
+    for (const [original, copied] of labels)
+      followColor(copied, dataOf(original).attributes?.drawColor, dataOf(copied).attributes?.drawColor)
+    return copies
   }
 
   function attachCopies(copies: readonly SessionCopy[]) {
-    for (const { source, parent, copy } of copies) {
+    for (const { parent, copy } of copies) {
       if (!isInModel(parent)) continue
       const coming = withStandIns([copy])
-      const isBack = coming.map(loading.returnObjectFlags).some(Boolean)
-      if (!isBack) forEachCopied(source, copy, loading.passOnObjectFlags)
+      coming.forEach(loading.returnObjectFlags)
       parent.add(...coming)
       edit.unmarkSessionRemoved(coming)
     }
@@ -94,11 +95,9 @@ export function createSessionCopies(
       return isDone
     }
     const detach = () => changePresence(copiedRoots(), () => detachCopies(copies))
-    // Before there are copies, the originals must look as they do when they are not selected: a copy would keep the rest.
-    const changed = () => (copies.length > 0 ? copiedRoots() : roots)
     return {
-      redo: () => changeAndRefresh(changed, attach, detach, () => selectUnlocked(copiedRoots(), [])),
-      undo: () => changeAndRefresh(changed, detach, attach, () => selectUnlocked(roots, items)),
+      redo: () => changeAndRefresh(copiedRoots, attach, detach, () => selectUnlocked(copiedRoots(), [])),
+      undo: () => changeAndRefresh(copiedRoots, detach, attach, () => selectUnlocked(roots, items)),
     }
   }
 

@@ -1,0 +1,119 @@
+import { Group, type Mesh, type MeshStandardMaterial, type Object3D } from 'three'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { someObjects } from '../../../tests/support/any_objects.ts'
+import { lockedMode } from '../../../tests/support/decoded_records.ts'
+import { blockOf, editedLayers, polysurface } from '../../../tests/support/edited_model.ts'
+import { createWholeApp, stubPage } from '../../../tests/support/whole_app.ts'
+import { materialsOf } from '../../base/model/material_slots.ts'
+import { dataOf } from '../../base/model/object_data.ts'
+import type { DisplayMode } from '../../base/view/display_modes.ts'
+
+beforeEach(stubPage)
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+/** Placements of one block share the records of its parts, one of which the file locks. */
+function placements(): Object3D[] {
+  const inLayer = (layerIndex: number, more: object = {}) => ({
+    attributes: { id: `part-${layerIndex}`, layerIndex, drawColor: editedLayers[layerIndex]!.color, ...more },
+  })
+  const parts = [
+    polysurface(1, inLayer(0)),
+    polysurface(2, inLayer(1, { colorSource: { name: 'parent', value: 3 } })),
+    polysurface(1, inLayer(2, { mode: lockedMode })),
+  ]
+  return [0, 1, 2].map((at) => {
+    const members = parts.map((part) => Object.assign(part.clone(), { userData: { ...part.userData } }))
+    return blockOf(...members).translateX(20 + 5 * at)
+  })
+}
+
+function openMixedModel(displayMode: DisplayMode) {
+  const { app, openModel } = createWholeApp(() => {})
+  const { session, shell, loading, display, selection, edit } = app
+  openModel([...editedLayers, newLayer], ...someObjects(), ...placements(), new Group().add(polysurface(1)))
+  for (const object of session.loading.renderableObjects)
+    if (loading.isObjectLocked(object)) loading.setLockOverride(object, false)
+  shell.changeSettings({ displayMode })
+  vi.runAllTimers()
+
+  const looksOf = (object: Object3D) =>
+    materialsOf((object as Mesh).material).map((material) => {
+      const { type, color, emissive, opacity, transparent, side, depthTest, visible } =
+        material as MeshStandardMaterial
+      return [type, color?.getHex(), emissive?.getHex(), opacity, transparent, side, depthTest, visible]
+    })
+  /** What the index and the display keep of each object. */
+  const kept = () =>
+    session.loading.renderableObjects.map((object) => {
+      const record = loading.objectRecordOf(object)
+      const { tavikBaseVisible, tavikBaseRenderOrder } = dataOf(object)
+      return {
+        id: object.id,
+        looks: looksOf(object),
+        shown: [object.visible, tavikBaseVisible, loading.isVisibleInModel(object)],
+        order: [object.renderOrder, tavikBaseRenderOrder],
+        record: record && [record.name, record.layerName, record.type, record.baseCorpus],
+        box: record && [...record.box.min, ...record.box.max].map((value) => Math.round(value * 1e6)),
+      }
+    })
+  const byId = (one: { id: number }, other: { id: number }) => one.id - other.id
+  /** The same after a look at the whole model. */
+  function keptAnew() {
+    display.restoreBaseMaterials()
+    shell.runRecordBuildPass()
+    shell.runDisplayModePass()
+    shell.runVisibilityPass()
+    return kept().sort(byId)
+  }
+  const assignAll = (layer: number, copy: boolean) => {
+    selection.selectAllVisible()
+    session.loading.layerActionSheetIndex = layer
+    edit.assignSelectionToLayer(copy)
+  }
+  return { app, kept: () => kept().sort(byId), keptAnew, assignAll }
+}
+
+const newLayer = { id: 'layer-3', name: 'new', fullPath: 'new', color: { r: 200, g: 20, b: 20, a: 255 } }
+const target = 3
+
+const switches: Readonly<Record<string, (app: ReturnType<typeof openMixedModel>['app']) => void>> = {
+  'another layer': () => {},
+  'a layer with a colour of the session': ({ session }) =>
+    session.loading.layerSessionColors.set(target, '#00ff00'),
+  'a hidden layer': ({ session }) => session.loading.layerVisibilityOverrides.set(target, false),
+  'a locked layer': ({ session }) => session.loading.layerLockOverrides.set(target, true),
+}
+
+test.each([
+  ['another layer', 'shaded'],
+  ['another layer', 'rendered'],
+  ['another layer', 'transparent'],
+  ['another layer', 'wireframe'],
+  ['a layer with a colour of the session', 'shaded'],
+  ['a hidden layer', 'shaded'],
+  ['a locked layer', 'shaded'],
+  ['a locked layer', 'rendered'],
+] as const)('what goes to %s is kept as a look at the whole model would find it (%s)', (name, mode) => {
+  const { app, kept, keptAnew, assignAll } = openMixedModel(mode)
+  switches[name]!(app)
+  app.loading.renderLayerPanel()
+  app.shell.runDisplayModePass()
+  const count = kept().length
+  const steps = [
+    () => assignAll(target, true),
+    () => app.edit.runHistoryStep('undo'),
+    () => app.edit.runHistoryStep('redo'),
+    () => assignAll(target, false),
+    () => app.edit.runHistoryStep('undo'),
+  ]
+  const counts = steps.map((step) => {
+    step()
+    const quick = kept()
+    expect(quick).toEqual(keptAnew())
+    return quick.length
+  })
+  expect(counts.slice(0, 3)).toEqual([2 * count, count, 2 * count])
+})
