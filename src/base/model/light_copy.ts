@@ -31,7 +31,7 @@ export function lightCopyOf(source: Object3D): Object3D | null {
   const LightKind = lightKinds.get(source.constructor)
   if (!LightKind || source.matrixAutoUpdate) return null
   const { geometry } = source as Partial<Mesh>
-  if (geometry && Object.keys(geometry.morphAttributes).length > 0) return null
+  for (const _ in geometry?.morphAttributes) return null
   return new LightKind(source as Lightened) as Object3D
 }
 

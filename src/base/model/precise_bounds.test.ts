@@ -16,6 +16,7 @@ import { expect, test } from 'vitest'
 import {
   computePreciseBoxAround,
   computePreciseWorldBox,
+  computeRoughWorldBox,
   computeSelectionWorldBounds,
 } from './precise_bounds.ts'
 
@@ -44,6 +45,15 @@ test('a turned object is measured by its points, not by its turned box', () => {
   parent.add(mesh)
   const half = Number(Math.SQRT2.toFixed(6))
   expect(boundsOf(parent)).toEqual([10 - half, 0, 0, 10 + half, half, 0])
+})
+
+test('the rough box is around the corners of the turned one', () => {
+  const mesh = new Mesh(new BoxGeometry(1, 2, 3))
+  mesh.rotation.set(0.3, 2, 1)
+  mesh.position.set(4, 5, 6)
+  const [rough, expected] = [computeRoughWorldBox(mesh), new Box3().setFromObject(mesh)]
+  expect(rough.min.distanceTo(expected.min) + rough.max.distanceTo(expected.max)).toBeLessThan(1e-9)
+  expect(computeRoughWorldBox(new Mesh(new BufferGeometry())).isEmpty()).toBe(true)
 })
 
 test('only what the draw range shows counts', () => {

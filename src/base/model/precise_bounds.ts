@@ -92,6 +92,25 @@ function isInside({ min, max }: Box3, mesh: Mesh, { elements }: Matrix4): boolea
   )
 }
 
+/** Around the corners of the box of all that the object draws: larger than it, where it is turned, but found without a look at a point. */
+export function computeRoughWorldBox(object: Object3D): Box3 {
+  const box = new Box3()
+  const { geometry } = object as Partial<Mesh>
+  if (!geometry || 'boundingBox' in object || object.children.length > 0) return box.setFromObject(object)
+  object.updateWorldMatrix(false, false)
+  if (!geometry.boundingBox) geometry.computeBoundingBox()
+  const own = geometry.boundingBox!
+  if (own.isEmpty()) return box
+  const { elements } = object.matrixWorld
+  box.min.set(
+    reachesDownTo(own, elements, 0),
+    reachesDownTo(own, elements, 1),
+    reachesDownTo(own, elements, 2),
+  )
+  box.max.set(reachesUpTo(own, elements, 0), reachesUpTo(own, elements, 1), reachesUpTo(own, elements, 2))
+  return box
+}
+
 /** The least that a coordinate of a box's corner can be in another frame, to the last digit. */
 function reachesDownTo({ min, max }: Box3, frame: readonly number[], row: number): number {
   const x = frame[row]!

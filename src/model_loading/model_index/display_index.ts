@@ -9,6 +9,7 @@ import {
 } from '../../base/model/object_kinds.ts'
 import type { ObjectSearchRecord } from '../../base/model/object_search_record.ts'
 import { isDimensionType } from '../../base/model/object_types.ts'
+import { computeRoughWorldBox } from '../../base/model/precise_bounds.ts'
 import { halfExtentAlong } from '../../base/view/camera_math.ts'
 import type { App } from '../app.ts'
 import { createSearchRecord, type RecordTexts } from '../core/search_record.ts'
@@ -128,7 +129,7 @@ export function createDisplayIndex({ session, display, navigation }: App, lookup
     for (const object of moved) {
       const record = objectRecordOf(object)
       // Copies in the same place have the box in common.
-      if (record) record.box = measured(object)
+      if (record) record.box = computeRoughWorldBox(object)
     }
     for (const { object, position } of state.annotationLabelRecords) {
       if (moved.has(object)) position.setFromMatrixPosition(object.matrixWorld)
@@ -249,10 +250,8 @@ function boxOf(object: Object3D): Box3 {
     original !== object &&
     original.matrixWorld.elements === object.matrixWorld.elements &&
     (original as Mesh).geometry === (object as Mesh).geometry
-  return isInPlace ? box! : measured(object)
+  return isInPlace ? box! : computeRoughWorldBox(object)
 }
-
-const measured = (object: Object3D) => new Box3().setFromObject(object)
 
 /** What the display passes put an object back to. */
 function stampBaseState(object: Object3D, fileVisible: boolean) {
