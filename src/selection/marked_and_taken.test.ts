@@ -324,3 +324,23 @@ test.each(ways)('%s: what is marked is what each command takes', async (_, expec
   const wanted = expected.split(' ').sort().join(' ')
   expect(found.filter(([, names]) => names !== wanted)).toEqual([])
 })
+
+test.each([false, true])(
+  'the copy of a placed block is described as its original is, large model: %s',
+  (isLarge) => {
+    const { app, openModel } = createWholeApp(() => {}, { isLarge })
+    const [leaf, sill] = [polysurface(2), polysurface(2)]
+    for (const [layerIndex, part] of [leaf, sill].entries())
+      Object.assign(part.userData['attributes'], { layerIndex })
+    openModel(layers, blockOf(leaf, sill))
+    vi.runAllTimers()
+    const describe = () => app.ui.objectInfoLine.textContent
+    app.selection.selectObject(leaf)
+    const original = describe()
+    app.session.loading.layerActionSheetIndex = 0
+    app.edit.assignSelectionToLayer(true)
+    vi.runAllTimers()
+    expect(app.session.selection.primarySelectedObject).not.toBe(leaf.parent)
+    expect(describe()).toBe(original)
+  },
+)

@@ -170,6 +170,17 @@ export function createSelectionChanges(
     state.selectedComponentRecord = withLayerNames(state.selectedComponentRecord)
   }
 
+  /** In a large model the index of components stands only some time after an edit. */
+  function refreshSelectedComponent() {
+    const [item, ...others] = state.selectionItems
+    if (!item || state.selectedComponentRecord || others.length > 0) return
+    const described = selection.resolveSelectionItem(item.hitObject)
+    if (!described?.componentRecord || described.key !== item.key) return
+    state.selectedComponentRecord = described.componentRecord
+    state.selectionDisplayName ||= ownNameOf(described)
+    selection.renderSelectionDetails()
+  }
+
   function withLayerNames(component: FieldComponentRecord | null): FieldComponentRecord | null {
     if (!component) return null
     const layerPaths = [...new Set(component.layerIndices.map(loading.layerDisplayName))]
@@ -230,6 +241,7 @@ export function createSelectionChanges(
     clearSelection: (...given: Parameters<typeof clearSelection>) =>
       runSelectionTransition(() => clearSelection(...given)),
     refreshSelectedNames,
+    refreshSelectedComponent,
     resetSelection,
     currentSelectionItems: () => [...state.selectionItems],
   }

@@ -9,11 +9,11 @@ import { nearShare, numberOfLabel } from './board_labels.ts'
 import { indexComponents } from './component_index.ts'
 import type { IndexRules } from './component_parts.ts'
 
-/** Keeps the panel-number index of the open model: built anew whenever names, layers, texts or objects change. */
 /** The parts of a panel share it. */
 const lowerCaseOf = forRecurringTexts((text) => text.toLowerCase())
 
-export function createSearchIndex({ session, shell, loading, field }: App) {
+/** Keeps the panel-number index of the open model: built anew whenever names, layers, texts or objects change. */
+export function createSearchIndex({ session, shell, loading, selection, field }: App) {
   const state = session.field
   const diagonals = new WeakMap<Object3D, number>()
   /** Stops the build that is still to come or half done. */
@@ -48,8 +48,13 @@ export function createSearchIndex({ session, shell, loading, field }: App) {
     if (!model) return
     const build = buildIndex(model)
     // A tap asks the index what belongs together, so it must stand at once wherever that is quick enough.
-    if (session.loading.modelPerformancePolicy.deferSearchIndex) stopBuild = runWhenIdle(build)
+    if (session.loading.modelPerformancePolicy.deferSearchIndex) stopBuild = runWhenIdle(buildLater(build))
     else while (!build.next().done);
+  }
+
+  function* buildLater(build: Generator<void, void>): Generator<void, void> {
+    yield* build
+    selection.refreshSelectedComponent()
   }
 
   /** Those on panels that were moved stay theirs: only texts that were moved, and lone ones near by, have to look for a panel. */
@@ -85,6 +90,9 @@ export function createSearchIndex({ session, shell, loading, field }: App) {
       for (const record of records) {
         yield
         for (const object of record.objects) recordByObject.set(object, record)
+        // Edits select a block by itself, taps by one of its parts.
+        const block = record.groupIds.length === 0 && loading.componentBlockOf(record.objects[0]!)
+        if (block) recordByObject.set(block, record)
         for (const { owner } of record.labels) componentByLabel.set(owner, record)
       }
       // The filters find a panel by everything that is known of its component.
