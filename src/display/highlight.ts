@@ -63,26 +63,30 @@ export function createHighlight({ session, loading, display }: App) {
     })
   }
 
-  function applyHighlightMaterials({ selectionOnly = false }: { selectionOnly?: boolean } = {}) {
+  function applyHighlightMaterials({ letGo }: { letGo?: readonly Object3D[] } = {}) {
     display.restoreBaseMaterials()
     clones = new Map()
     const colors = highlightColors()
     const highlightOf = createHighlightChoice(colors)
     const { selectedMembers } = session.selection
 
-    for (const object of state.objectsOfPass ?? session.loading.renderableObjects) {
-      if (!dataOf(object).tavikBaseMaterial) continue
-      if (loading.isAnnotationObject(object)) {
-        const locked = loading.isEffectivelyLocked(object)
-        if (locked) recolor(object as Mesh, ...lockedLook(object, colors))
-        if (selectedMembers.has(object)) highlightAnnotation(object as Mesh, locked, colors)
-      } else {
-        const highlight = highlightOf(object as Mesh)
-        if (highlight) show(object as Mesh, highlight)
+    const highlight = (object: Object3D, isSelected: boolean) => {
+      if (!dataOf(object).tavikBaseMaterial) return
+      const look = highlightOf(object as Mesh, isSelected)
+      if (look) show(object as Mesh, look)
+    }
+    if (letGo) {
+      for (const object of selectedMembers) highlight(object, true)
+      for (const object of letGo) highlight(object, false)
+    } else {
+      for (const object of state.objectsOfPass ?? session.loading.renderableObjects) {
+        const isSelected = selectedMembers.has(object)
+        if (loading.isAnnotationObject(object)) highlightAnnotation(object as Mesh, isSelected, colors)
+        else highlight(object, isSelected)
       }
     }
     clones = new Map()
-    display.refreshEdgeOverlays({ scheduleSectionRebuild: false, restyle: !selectionOnly })
+    display.refreshEdgeOverlays({ scheduleSectionRebuild: false, restyle: !letGo })
     if (state.sectionPlaneState.enabled) display.applySectionClipping()
     display.modelChanged()
   }
@@ -119,13 +123,14 @@ export function createHighlight({ session, loading, display }: App) {
    * Answers what ghosting, locking and selecting do together to an object's material; null when it is in none of these states.
    * Objects in the same state share the answer. It holds while no setting changes.
    */
-  function createHighlightChoice(colors = highlightColors()): (object: Mesh) => Highlight | null {
+  function createHighlightChoice(
+    colors = highlightColors(),
+  ): (object: Mesh, selected?: boolean) => Highlight | null {
     const { selectedMembers } = session.selection
     const isGhosting = session.loading.isolationMode === 'ghost'
     const known: Highlight[] = []
     const textures = new Map<MaterialSlot, Textures>()
-    return (object) => {
-      const selected = selectedMembers.has(object)
+    return (object, selected = selectedMembers.has(object)) => {
       const locked = loading.isEffectivelyLocked(object)
       const ghosted = !selected && isGhosting
       if (!selected && !locked && !ghosted) return null
@@ -186,9 +191,13 @@ export function createHighlight({ session, loading, display }: App) {
     }
   }
 
-  function highlightAnnotation(object: Mesh, locked: boolean, colors: HighlightColors) {
-    const { isSprite, isMesh } = kindFlags(object)
+  function highlightAnnotation(object: Mesh, isSelected: boolean, colors: HighlightColors) {
     const data = dataOf(object)
+    if (!data.tavikBaseMaterial) return
+    const locked = loading.isEffectivelyLocked(object)
+    if (locked) recolor(object, ...lockedLook(object, colors))
+    if (!isSelected) return
+    const { isSprite, isMesh } = kindFlags(object)
     const role = selectionHighlightRole(object, { annotation: true, locked, textured: false })
     if (isSprite) {
       // Their size and their place over the others are those that the display of texts gives them.

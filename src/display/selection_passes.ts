@@ -27,10 +27,10 @@ export function createSelectionPasses({ session, loading, display, selection }: 
       return
     }
     const { selectedMembers } = session.selection
-    const changed = [...selectedMembers]
-    for (const member of transition.previous) if (!selectedMembers.has(member)) changed.push(member)
+    const letGo = transition.previous.filter((member) => !selectedMembers.has(member))
+    const changed = [...selectedMembers, ...letGo]
     display.restyle(changed, () => {
-      restrictMaterialPass(changed, () => display.applyHighlightMaterials({ selectionOnly: true }))
+      restrictMaterialPass(changed, () => display.applyHighlightMaterials({ letGo }))
     })
     highlighted.set(transition, 'changed')
   }
@@ -60,8 +60,7 @@ export function createSelectionPasses({ session, loading, display, selection }: 
     if (state.sectionPlaneState.enabled) display.rebuildSectionCaps()
   }
 
-  function restrictMaterialPass(objects: Iterable<Object3D>, pass: () => void) {
-    const affected = [...objects]
+  function restrictMaterialPass(affected: readonly Object3D[], pass: () => void) {
     const worn = new Set<Material>()
     let last: MaterialSlot | undefined
     for (const object of affected) {

@@ -96,14 +96,17 @@ export interface DisplayServices {
   restoreBaseMaterials(): void
   /** Releases the display materials of an object made in this session and puts its loaded material back. */
   disposeSessionObjectMaterials(object: Object3D): void
-  /** Draws selection, locks and ghosting over the base materials. `selectionOnly`: nothing else changed. */
-  applyHighlightMaterials(options?: { selectionOnly?: boolean }): void
+  /**
+   * Draws selection, locks and ghosting over the base materials. `letGo`: nothing else changed than that these are no longer selected
+   * and others are, and there is no annotation among them.
+   */
+  applyHighlightMaterials(options?: { letGo?: readonly Object3D[] }): void
   /** The same, limited to what a selection change touched where that is enough; wrapped by `shell.runMaterialPass`. */
   fastHighlightPass(): void
   /** The visibility pass, skipped where a selection change cannot matter; wrapped by `shell.runVisibilityPass`. */
   fastVisibilityPass(changed?: readonly Object3D[]): void
   /** Runs a material pass as if these objects were the whole model. */
-  restrictMaterialPass(objects: Iterable<Object3D>, pass: () => void): void
+  restrictMaterialPass(objects: readonly Object3D[], pass: () => void): void
   /** The section plane cuts, or objects still wear what they got for it. */
   isModelCut(): boolean
   /** Runs a material pass for changed objects, or for all where the section cuts: it dresses all of them at once. */

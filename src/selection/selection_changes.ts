@@ -15,6 +15,8 @@ export function createSelectionChanges(
   steps: ChangeSteps,
 ) {
   const state = session.selection
+  /** Members among which there is no annotation: each change asks about the former and the new ones, and asks twice. */
+  const plainMembers = new WeakSet<Iterable<Object3D>>()
 
   function runSelectionTransition<T>(change: () => T): T {
     const outer = state.selectionTransition
@@ -36,7 +38,11 @@ export function createSelectionChanges(
   /** Undo may have taken some of them out of the scene: how they look is nothing to anybody. */
   function presentMembers(): Object3D[] {
     const { currentModel } = session.loading
-    return [...state.selectedMembers].filter((member) => loading.isDescendantOf(member, currentModel))
+    const present = [...state.selectedMembers].filter((member) =>
+      loading.isDescendantOf(member, currentModel),
+    )
+    if (plainMembers.has(state.selectedMembers)) plainMembers.add(present)
+    return present
   }
 
   function canRefreshChangedMembersOnly(transition: SelectionTransition | null): boolean {
@@ -54,7 +60,9 @@ export function createSelectionChanges(
   }
 
   function hasAnnotation(objects: Iterable<Object3D>): boolean {
+    if (plainMembers.has(objects)) return false
     for (const object of objects) if (loading.isAnnotationObject(object)) return true
+    plainMembers.add(objects)
     return false
   }
 

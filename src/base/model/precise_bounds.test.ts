@@ -105,10 +105,9 @@ test('a box in another frame', () => {
   expect(boundsOf(cube(), { worldToTarget: new Matrix4().makeScale(Number.NaN, 1, 1) })).toEqual([])
 })
 
-test('a selection counts each object once, an annotation by its label, and by itself when that covers nothing', () => {
+test('a selection is as large as its objects; an annotation as its label, or by itself when that covers nothing', () => {
   const [mesh, text, note] = [cube(), cube(), cube(8)]
   const items = [
-    { annotation: false, members: [mesh] },
     { annotation: false, members: [mesh] },
     { annotation: true, members: [text] },
     { annotation: true, members: [note] },
@@ -118,12 +117,10 @@ test('a selection counts each object once, an annotation by its label, and by it
     members[0] === text ? label : new Box3()
   expect(computeSelectionWorldBounds(items, { annotationBoundsOf })).toMatchObject({
     ok: true,
-    objectCount: 3,
     box: { min: { x: -4 }, max: { x: 21 } },
   })
   const isUsableObject = (object: Object3D) => object !== note
   expect(computeSelectionWorldBounds(items, { annotationBoundsOf, isUsableObject })).toMatchObject({
-    objectCount: 2,
     center: { x: 10, y: 0, z: 0 },
   })
   expect(computeSelectionWorldBounds([]).reason).toBe('empty-selection')

@@ -18,8 +18,6 @@ import { isOverlay } from './object_data.ts'
 export interface PreciseBoxOptions {
   /** Objects that answer false are left out with everything below them. */
   isUsableObject?: ((object: Object3D) => boolean) | undefined
-  /** Shared between calls, so that nothing counts twice in a union. */
-  visited?: Set<Object3D>
   /** Measure in this frame instead of the world's. */
   worldToTarget?: Matrix4 | null
 }
@@ -57,25 +55,18 @@ const instanceMatrix = new Matrix4()
 const point = new Vector3()
 const nodeBox = new Box3()
 
-/** False when there is nothing to see of the object. */
-function growByTree(box: Box3, node: Object3D, options: PreciseBoxOptions): boolean {
-  const { visited, worldToTarget, isUsableObject } = options
-  if (visited?.has(node)) return false
-  visited?.add(node)
-  if (isOverlay(node) || (isUsableObject && !answersTrue(isUsableObject, node))) return false
-  let isDrawn = false
-  if ((node as Mesh).geometry) {
-    let matrix = node.matrixWorld
-    if (worldToTarget) matrix = nodeMatrix.multiplyMatrices(worldToTarget, matrix)
-    isDrawn = isInside(box, node as Mesh, matrix)
-    if (!isDrawn && isFiniteMatrix(matrix)) {
-      measureNode(node as Mesh, matrix)
-      isDrawn = !nodeBox.isEmpty()
-      if (isDrawn) box.union(nodeBox)
-    }
+function growByTree(box: Box3, node: Object3D, options: PreciseBoxOptions) {
+  const { worldToTarget, isUsableObject } = options
+  let matrix = node.matrixWorld
+  if (worldToTarget) matrix = nodeMatrix.multiplyMatrices(worldToTarget, matrix)
+  const isMeasured = !(node as Mesh).geometry || isInside(box, node as Mesh, matrix)
+  if (isMeasured && node.children.length === 0) return
+  if (isOverlay(node) || (isUsableObject && !answersTrue(isUsableObject, node))) return
+  if (!isMeasured && isFiniteMatrix(matrix)) {
+    measureNode(node as Mesh, matrix)
+    if (!nodeBox.isEmpty()) box.union(nodeBox)
   }
-  for (const child of node.children) isDrawn = growByTree(box, child, options) || isDrawn
-  return isDrawn
+  for (const child of node.children) growByTree(box, child, options)
 }
 
 /** Most of thousands of objects lie within the box around those before them: their own boxes say so, without a look at a point. */
@@ -241,27 +232,21 @@ export function computeSelectionWorldBounds<Item extends MeasuredItem>(
     isUsableObject?: (object: Object3D) => boolean
     annotationBoundsOf?: (item: Item) => Box3 | null
   } = {},
-): WorldBoxResult & { readonly objectCount: number } {
+): WorldBoxResult {
   const { isUsableObject, annotationBoundsOf } = options
   const box = new Box3()
   const measured: Object3D[] = []
-  let objectCount = 0
   for (const item of items) {
     const labelBox = item.annotation ? annotationBoundsOf?.(item) : null
-    if (labelBox && isValidBox(labelBox)) {
-      box.union(labelBox)
-      objectCount++
-    } else {
-      for (const member of item.members) measured.push(member)
-    }
+    if (labelBox && isValidBox(labelBox)) box.union(labelBox)
+    else for (const member of item.members) measured.push(member)
   }
   refreshPlaces(measured)
-  const boxOptions = { isUsableObject, visited: new Set<Object3D>() }
-  for (const object of measured) if (growByTree(box, object, boxOptions)) objectCount++
-  if (items.length === 0)
-    return { ok: false, reason: 'empty-selection', box: null, center: null, objectCount }
+  const boxOptions = { isUsableObject }
+  for (const object of measured) growByTree(box, object, boxOptions)
   const result = worldBoxResult(box)
-  return result.ok ? { ...result, objectCount } : { ...result, reason: 'empty-world-bounds', objectCount }
+  if (result.ok) return result
+  return { ...result, reason: items.length === 0 ? 'empty-selection' : 'empty-world-bounds' }
 }
 
 export function isValidBox(box: Box3): boolean {
