@@ -54,6 +54,17 @@ test.each([
   for (const { box } of records) expect(seen.containsBox(box)).toBe(true)
 })
 
+test('what is hidden changes nothing: neither a ground, nor points as far away as one that is left out', () => {
+  const { app } = createRecordingApp()
+  const hidden = [record('Mesh', 0, 1e6), stray, { ...stray }, { ...stray }, { ...stray }]
+  const far = record('Point', 1e6, 0)
+  Object.assign(app.loading, {
+    isVisibleInModel: (object: Group) => !hidden.some((one) => one.object === object),
+  })
+  app.session.loading.objectRecords = [...hidden, far, ...houses] as never
+  expect(createSceneBounds(app).currentVisibleBounds().max.x).toBe(300)
+})
+
 test('after a cut a view shows what is left, and everything when nothing is', () => {
   const { app } = createRecordingApp()
   Object.assign(app.loading, { isVisibleInModel: () => true })

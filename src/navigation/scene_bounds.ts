@@ -16,7 +16,8 @@ export const speck = 0.1
 const fewStrays = 3
 const strayShare = 0.05
 
-type Extent = Pick<ObjectSearchRecord, 'box' | 'type'>
+/** Without an object it is known to show. Texts and dimensions have no object records, and no type. */
+type Extent = Pick<ObjectSearchRecord, 'box'> & { readonly object: Object3D | null; readonly type?: string }
 
 /** The boxes of what the model holds and of what is shown of it. Each stays one object and is changed in place. */
 export function createSceneBounds({ session, loading, display, edit }: App) {
@@ -52,7 +53,7 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
     if (!withCutAway && session.display.sectionCutObjects.size > 0) {
       const [plane] = session.display.sectionClippingPlanes
       if (!left || left.plane !== plane)
-        left = { plane, ...boundsOf(recordsLeftByCut(), annotationBoxes(display.isKeptBySection)) }
+        left = { plane, ...boundsOf([...recordsLeftByCut(), ...annotationExtents(display.isKeptBySection)]) }
       // With everything cut away the user looks for the section plane.
       if (!left.visibleBounds.isEmpty()) return left[which].clone()
     }
@@ -62,7 +63,11 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
   /** The boxes themselves, for reading on every frame. What a section cuts away is in them. */
   function visibleBoxes() {
     if (state.visibleBoundsStale) {
-      const { drawnBounds, visibleBounds, visibleMainBounds } = boundsOf(shownRecords(), annotationBoxes())
+      const annotations = [...annotationExtents()]
+      const { objectRecords } = session.loading
+      const { drawnBounds, visibleBounds, visibleMainBounds } = boundsOf(
+        annotations.length > 0 ? [...objectRecords, ...annotations] : objectRecords,
+      )
       state.drawnBounds.copy(drawnBounds)
       state.visibleBounds.copy(visibleBounds)
       state.visibleMainBounds.copy(visibleMainBounds)
@@ -80,35 +85,69 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
     return camera instanceof OrthographicCamera ? visibleBounds : drawnBounds
   }
 
-  function boundsOf(records: readonly Extent[], annotations: Iterable<Box3>) {
-    // Texts and dimensions have no object records.
-    const boxes = [...records.map(({ box }) => box), ...annotations]
-    const drawnBounds = unionOf(boxes)
-    const near = withoutStrays(boxes, drawnBounds)
-    const visibleBounds = near === boxes ? drawnBounds.clone() : unionOf(near)
+  /** Whether one of thousands of objects shows takes longer to find out than where it is: it is asked only where that matters. */
+  function boundsOf(extents: readonly Extent[]) {
+    const drawn = measure(extents)
+    const near = withoutStrays(extents, drawn)
+    const { around, solids } = near ? measure(near) : drawn
+    const visibleBounds = around.clone()
     if (!visibleBounds.isEmpty() && diagonalOf(visibleBounds) === 0) visibleBounds.expandByScalar(1)
+    const visibleMainBounds = standForAll(solids, visibleBounds, extents) ? solids : visibleBounds
+    return { drawnBounds: drawn.around.union(visibleBounds), visibleBounds, visibleMainBounds }
+  }
+
+  function measure(extents: readonly Extent[]) {
+    const around = new Box3()
     const solids = new Box3()
-    for (const { box, type } of records)
-      if (solidTypes.has(type) && box.intersectsBox(visibleBounds)) solids.union(box)
-    const visibleMainBounds = standForAll(solids, visibleBounds, records) ? solids : visibleBounds
-    return { drawnBounds: drawnBounds.union(visibleBounds), visibleBounds, visibleMainBounds }
+    let largest = 0
+    for (const extent of extents) {
+      const { box, type = '' } = extent
+      const isWithin = around.containsBox(box) && (!solidTypes.has(type) || solids.containsBox(box))
+      if ((isWithin && diagonalOf(box) <= largest) || !isSeen(extent)) continue
+      around.union(box)
+      if (solidTypes.has(type)) solids.union(box)
+      largest = Math.max(largest, diagonalOf(box))
+    }
+    return { around, solids, largest }
+  }
+
+  /** Leaves out the few small things that lie so far away that in one picture with them all others together would be a speck. */
+  function withoutStrays(
+    extents: readonly Extent[],
+    { around, largest }: ReturnType<typeof measure>,
+  ): Extent[] | null {
+    const reach = speck * diagonalOf(around)
+    if (largest > reach) return null
+    // One of these is no stray.
+    for (const { box } of firstOf(extents, fewStrays + 1, isSeen)) {
+      const isFar = (extent: Extent) => extent.box.distanceToPoint(box.min) > reach
+      const strays = firstOf(extents, fewStrays + 1, (extent) => isFar(extent) && isSeen(extent)).length
+      if (strays === 0 || strays > fewStrays) continue
+      const others = extents.filter((extent) => !isFar(extent) && isSeen(extent))
+      if (strays < others.length && diagonalOf(measure(others).around) <= reach) return others
+    }
+    return null
   }
 
   function recordsLeftByCut(): Extent[] {
     const left = shownRecords().map(({ object, box, type }) => ({
       box: display.boxKeptBySection(object, box),
       type,
+      object: null,
     }))
     return left.filter(({ box }) => !box.isEmpty())
   }
 
   function shownRecords(): ObjectSearchRecord[] {
-    return session.loading.objectRecords.filter(({ box, object }) => !box.isEmpty() && isShown(object))
+    return session.loading.objectRecords.filter(isSeen)
   }
 
+  const isSeen = ({ box, object }: Extent) => !box.isEmpty() && (object === null || isShown(object))
+
   /** A few things around it must not shrink a building; a few solids are not all of a drawing, nor cut it off. */
-  function standForAll(solids: Box3, everything: Box3, shown: readonly Extent[]): boolean {
+  function standForAll(solids: Box3, everything: Box3, extents: readonly Extent[]): boolean {
     if (solids.isEmpty() || diagonalOf(solids) >= smallPart * diagonalOf(everything)) return false
+    const shown = extents.filter((extent) => extent.type !== undefined && isSeen(extent))
     const outside = shown.filter(({ box }) => !box.intersectsBox(solids)).length
     return outside <= Math.max(fewStrays, strayShare * shown.length)
   }
@@ -116,18 +155,21 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
   /** What the user may see now, with the object where there is one. */
   function* shownThings(): Generator<ShownThing> {
     yield* shownRecords()
-    for (const box of annotationBoxes()) yield { box, object: null }
+    yield* annotationExtents()
   }
 
-  function isShown(object: ObjectSearchRecord['object']): boolean {
+  function isShown(object: Object3D): boolean {
     return loading.isVisibleInModel(object) && !edit.isSessionRemoved(object)
   }
 
-  function* annotationBoxes(isLeft: (member: Object3D, anchor: Vector3) => boolean = () => true) {
+  function* annotationExtents(
+    isLeft: (member: Object3D, anchor: Vector3) => boolean = () => true,
+  ): Generator<Extent & ShownThing> {
     for (const { members, bounds, anchor, worldSpan } of session.loading.logicalAnnotations) {
       if (!members.some((member) => isShown(member) && isLeft(member, anchor))) continue
-      if (bounds.isEmpty()) yield new Box3().setFromCenterAndSize(anchor, new Vector3().setScalar(worldSpan))
-      else yield bounds
+      const size = new Vector3().setScalar(worldSpan)
+      const box = bounds.isEmpty() ? new Box3().setFromCenterAndSize(anchor, size) : bounds
+      yield { box, object: null }
     }
   }
 
@@ -141,34 +183,13 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
   }
 }
 
-/** Leaves out the few small things that lie so far away that in one picture with them all others together would be a speck. */
-function withoutStrays(boxes: readonly Box3[], around: Box3): readonly Box3[] {
-  const reach = speck * diagonalOf(around)
-  if (boxes.some((box) => diagonalOf(box) > reach)) return boxes
-  // One of these is no stray.
-  for (const { min: place } of boxes.slice(0, fewStrays + 1)) {
-    let strays = 0
-    for (const box of boxes) if (box.distanceToPoint(place) > reach && ++strays > fewStrays) break
-    if (strays > fewStrays || 2 * strays >= boxes.length) continue
-    const others = boxes.filter((box) => box.distanceToPoint(place) <= reach)
-    if (diagonalOf(unionOf(others)) <= reach) return others
+function firstOf<T>(all: readonly T[], most: number, isWanted: (one: T) => boolean): T[] {
+  const found: T[] = []
+  for (const one of all) {
+    if (found.length === most) break
+    if (isWanted(one)) found.push(one)
   }
-  return boxes
-}
-
-function unionOf(boxes: Iterable<Box3>): Box3 {
-  const union = new Box3()
-  const { min, max } = union
-  // Hundreds of thousands at a time.
-  for (const { min: low, max: high } of boxes) {
-    if (low.x < min.x) min.x = low.x
-    if (low.y < min.y) min.y = low.y
-    if (low.z < min.z) min.z = low.z
-    if (high.x > max.x) max.x = high.x
-    if (high.y > max.y) max.y = high.y
-    if (high.z > max.z) max.z = high.z
-  }
-  return union
+  return found
 }
 
 export const diagonalOf = ({ min, max }: Box3) => min.distanceTo(max)
