@@ -680,10 +680,10 @@ test('the segments of a curve are unsure where another curve is about as near', 
 })
 
 test.each([
-  ['segment-length', 50, '长度 25.4 mm', '已生成 50 个逐段长度标注；合计 1,524 mm；每条曲线最多 50 段'],
-  ['joined-total-length', 1, '长度 1,524 mm', '已生成组合总长；合计 1,524 mm'],
-] as const)('%s of a curve of 60 segments', (tool, count, label, toast) => {
-  const { app, tap, labels, lastToast } = startTool(tool, [polyline(0, ...Array(60).fill(1))])
+  ['segment-length', 50, '长度 25.4 mm', '已生成 50 个逐段长度标注；合计 76,200 mm；每条曲线最多 50 段'],
+  ['joined-total-length', 1, '长度 76,200 mm', '已生成组合总长；合计 76,200 mm'],
+] as const)('%s of a curve of 3,000 segments', (tool, count, label, toast) => {
+  const { app, tap, labels, lastToast } = startTool(tool, [polyline(0, ...Array(3000).fill(1))])
   tap(-80, 0)
   expect([labels().length, labels()[0], lastToast()]).toEqual([count, label, toast])
   app.measure.finishSegmentLengthTool()

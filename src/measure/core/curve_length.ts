@@ -64,7 +64,7 @@ export interface AuthoredSegment {
 
 /** The sides that a joined curve was drawn with, in their order; null for every other curve. */
 export function authoredSegments(curve: Line): AuthoredSegment[] | null {
-  const sides = curveSidesOf(curve)
+  const sides = curveSidesOf(curve, Number.POSITIVE_INFINITY)
   if (!sides) return null
   const points = readPoints(curve)
   return sides.flatMap((side) => {
