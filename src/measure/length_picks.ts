@@ -9,7 +9,7 @@ import {
 import { stretchAt } from '../base/geometry/edge_stretch.ts'
 import { distanceToPath, type TapInView } from '../base/geometry/nearest_edge.ts'
 import type { Point3, ScreenPoint } from '../base/geometry/points.ts'
-import { distanceToPolyline, polylineLength } from '../base/geometry/polyline.ts'
+import { distanceBetween, distanceToPolyline, polylineLength } from '../base/geometry/polyline.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import type { EdgeStep } from '../selection/records.ts'
 import type { App } from './app.ts'
@@ -18,7 +18,7 @@ import { keptPath } from './core/kept_path.ts'
 import { createPanelOutlines } from './panel_outlines.ts'
 
 /** Where there are more, the nearest ones are enough. */
-const mostEdges = 12
+const mostEdges = 24
 
 /** As a part of its length. */
 const onEdge = 1e-6
@@ -152,7 +152,9 @@ export function createLengthPicks(app: App) {
     for (const step of selection.seenEdgesNear(tap, isNew)) {
       const { object, point, distancePx } = step
       const measured = measureStretchThrough(object, middleOf(step))
-      if (measured) edges.push(edgePick(object, measured, point, distancePx))
+      // The steps of a round edge lie beside its true course, on which it was measured.
+      const isKnown = edges.some((edge) => edge.object === object && isSamePath(edge.measured, measured))
+      if (measured && !isKnown) edges.push(edgePick(object, measured, point, distancePx))
     }
     return edges.flatMap(leftByCut)
   }
@@ -232,6 +234,10 @@ export function createLengthPicks(app: App) {
 }
 
 export type LengthPicks = ReturnType<typeof createLengthPicks>
+
+const isSamePath = ({ points }: MeasuredEdge, other: MeasuredEdge | null) =>
+  points.length === other?.points.length &&
+  points.every((point, at) => distanceBetween(point, other.points[at]!) === 0)
 
 const byDistance = (one: { distancePx: number }, other: { distancePx: number }) =>
   one.distancePx - other.distancePx

@@ -3,12 +3,16 @@ import {
   BufferGeometry,
   CylinderGeometry,
   DoubleSide,
+  ExtrudeGeometry,
   Group,
   Line,
   Mesh,
   MeshBasicMaterial,
   type Object3D,
+  Path,
   Plane,
+  Shape,
+  Vector2,
   Vector3,
 } from 'three'
 import { expect, test, vi } from 'vitest'
@@ -582,6 +586,35 @@ test.each([
   ] as const)
     tap(x, z)
   expect(labels()).toEqual([expected, expected, expected])
+})
+
+test('from afar the many steps of a hole leave room for the edge beside it, which a finger may mean as well', () => {
+  const outline = new Shape(
+    [
+      [-15, -100],
+      [15, -100],
+      [15, 100],
+      [-15, 100],
+    ].map(([x, y]) => new Vector2(x, y)),
+  )
+  outline.holes = [new Path().absarc(0, 0, 7, 0, 2 * Math.PI)]
+  const geometry = new ExtrudeGeometry(outline, { depth: 0.002, curveSegments: 24, bevelEnabled: false })
+  const rims = [0, 0.002].map((y) =>
+    [0, 1, 2, 3].flatMap((third) => {
+      const angle = (third * 2 * Math.PI) / 3
+      return [7 * Math.cos(angle), -y, 7 * Math.sin(angle)]
+    }),
+  )
+  geometry.userData['tavikFileEdges'] = {
+    positions: { array: Float32Array.from(rims.flat()) },
+    edges: rims.flatMap(() => [4, 14 * Math.PI, 7, 2]),
+  }
+  const plate = new Mesh(geometry.rotateX(Math.PI / 2), new MeshBasicMaterial())
+  plate.userData = { objectType: 'Brep' }
+  const { tap, labels } = startTool('length', [plate])
+  tap(10, 0)
+  tap(0, 0)
+  expect(labels()).toEqual(['长度 ≈1,117.2 mm', '长度 1,117.2 mm'])
 })
 
 test.each([
