@@ -1,6 +1,7 @@
 import { Vector3 } from 'three'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
 import { isCorner } from './snap_points.ts'
+import { doubtfulLead } from './tap_readings.ts'
 import type { TappedPanels } from './tapped_panels.ts'
 
 /** Between two taps on what is smaller on the screen there is rather a joint. */
@@ -10,6 +11,8 @@ const smallPx = 24
 const handicaps = {
   /** To an edge within a panel, as between its frame and its glass. */
   inside: 160,
+  /** The same in a panel that is one solid, as to the side of a window. */
+  opening: 160,
   /** The same from end to end of an edge, as of an opening. */
   edge: 80,
   /** From one panel to another. */
@@ -35,6 +38,9 @@ const rivalLead = { usual: 50, unusual: 160 }
 /** Two fingers rarely miss what they mean by more than 9 pixels each. */
 const mostMiss = 2 * 9 ** 2
 
+/** An opening that shows longer or shorter by less can't be told from the panel around it: nobody aims at it. */
+const clearlyOtherPx = 6
+
 /** The corners and edges of a panel that shows smaller are close to each other all round, and more of them may be meant. */
 const clearPx = 80
 
@@ -59,8 +65,10 @@ export interface Distance {
   readonly cost: number
 }
 
-type Kind = 'whole' | 'edge' | 'inside' | 'apart' | 'nothing'
+type Kind = 'whole' | 'edge' | 'inside' | 'opening' | 'apart' | 'nothing'
 type SortedDistance = Distance & { readonly kind: Kind }
+/** `byFingers`: what it costs, however often people measure such. */
+type JudgedDistance = SortedDistance & { readonly byFingers: number }
 
 export type LikelyDistance = Distance & Pick<TapMeaning, 'doubt' | 'withJoint'>
 
@@ -69,9 +77,10 @@ export function kindOf(distance: Distance, panels: TappedPanels): Kind {
   if (length === 0) return 'nothing'
   if (!panels.areOne(start.object, end.object)) return 'apart'
   if (isWhole(distance, panels.pointsOf(start.object))) return 'whole'
-  if (!isCorner(start) || !isCorner(end)) return 'inside'
+  const within = panels.isOneSolid(start.object) ? 'opening' : 'inside'
+  if (!isCorner(start) || !isCorner(end)) return within
   if (panels.isOuter(start) && panels.isOuter(end)) return 'whole'
-  return panels.areOnOneEdge(start, end) ? 'edge' : 'inside'
+  return panels.areOnOneEdge(start, end) ? 'edge' : within
 }
 
 /** Nothing of the panel lies beyond either end. */
@@ -92,11 +101,14 @@ export function likeliestOf(distances: readonly SortedDistance[]): LikelyDistanc
   const joint = jointAmong(distances)
   const judged = distances.map((distance) => ({
     ...distance,
+    byFingers: distance.cost,
     cost: distance.cost + handicapOf(distance, joint),
   }))
   const best = judged.reduce((one, other) => (other.cost < one.cost ? other : one))
   const farthest = best.cost + leadOf(best, joint)
-  const rivals = judged.filter(({ kind, cost }) => kind !== 'nothing' && cost < farthest)
+  const rivals = judged.filter(
+    (other) => other.kind !== 'nothing' && (other.cost < farthest || isOpeningBeside(other, best)),
+  )
   const withNext = judged.filter(
     (other) =>
       other.kind === 'apart' &&
@@ -112,11 +124,20 @@ export function likeliestOf(distances: readonly SortedDistance[]): LikelyDistanc
   }
 }
 
+/**
+ * People measure openings less often, but they do: where the fingers came about as close to one as to what is likelier, nobody can
+ * tell which was meant.
+ */
+const isOpeningBeside = (distance: JudgedDistance, best: JudgedDistance) =>
+  (distance.kind === 'opening' || distance.kind === 'edge') &&
+  distance.byFingers < best.byFingers + doubtfulLead &&
+  Math.abs(distance.shown - best.shown) >= clearlyOtherPx
+
 function leadOf(distance: SortedDistance, joint: Joint): number {
   const { kind, shown, miss } = distance
   if (shown < smallPx) return isJoint(distance, joint) ? rivalLead.usual : rivalLead.unusual
   if (kind !== 'whole' || miss > mostMiss) return rivalLead.unusual
-  return rivalLead.usual * Math.min(2, Math.max(1, clearPx / shown))
+  return rivalLead.usual * Math.max(1, clearPx / shown)
 }
 
 function handicapOf(distance: SortedDistance, joint: Joint): number {

@@ -113,3 +113,11 @@ test('between the edge of a wall and its window one measures the wall, and not o
   const walls = [-81.5, 0, 81.5].map((x) => placed(plate(outline), x))
   expect(tappedDistance(walls, [-44, -3], [-26, -4])).toEqual([20, true])
 })
+
+test('from afar the width of a wall is unsure where the fingers came as close to its window', () => {
+  const outline = shape([-20, -50], [20, -50], [20, 50], [-20, 50])
+  outline.holes.push(shape([-10, -23], [10, -23], [10, 23], [-10, 23]))
+  const walls = [-41, 0, 41].map((x) => placed(plate(outline), x))
+  expect(tappedDistance(walls, [-16, 1], [15, -2])).toEqual([40, true])
+  expect(tappedDistance(walls, [-19, 1], [22, -2])).toEqual([40, false])
+})

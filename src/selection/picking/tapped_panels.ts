@@ -45,9 +45,11 @@ export function createTappedPanels({ loading }: App) {
       return answer
     }
 
+    const isOneSolid = (part: Object3D) => partsOf(part).length === 1
+
     /** Whether one straight edge leads from corner to corner of a panel that is one solid: nobody counts the edges of its parts. */
     function areOnOneEdge(one: SnapCandidate, other: SnapCandidate): boolean {
-      if (one.object !== other.object || partsOf(one.object).length > 1) return false
+      if (one.object !== other.object || !isOneSolid(one.object)) return false
       const way = new Vector3(...other.worldPoint).sub(new Vector3(...one.worldPoint)).normalize()
       const leads = (corner: SnapCandidate, way: Vector3) =>
         waysFrom(corner).some((edge) => edge.dot(way) > 1 - 1e-6)
@@ -61,7 +63,7 @@ export function createTappedPanels({ loading }: App) {
       return ways
     }
 
-    return { areOne, pointsOf, isOuter, areOnOneEdge }
+    return { areOne, pointsOf, isOuter, isOneSolid, areOnOneEdge }
   }
 
   return { panelsAmong }
