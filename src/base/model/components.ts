@@ -81,14 +81,28 @@ function limitsOf(data: SceneObjectData): BuildingLimits {
   return { own, stated: fewestInBuilding, any: own === '' ? fewestInBuilding : fewestInNumberedBuilding }
 }
 
+type PanelNumber = readonly [stated: string, named: string]
+
+const noNumber: PanelNumber = ['', '']
+/** Of the parts of a block, all placements share the records. */
+const numbersOfParts = new WeakMap<ObjectAttributes, PanelNumber>()
+
 /** As its texts state it, and as its name looks. */
-function panelNumberOf(object: Object3D): readonly [stated: string, named: string] {
+function panelNumberOf(object: Object3D): PanelNumber {
   const data = dataOf(object)
-  const isBlock = isBlockInstance(object)
-  const names = isBlock ? blockNames(data) : [data.attributes?.name ?? '']
-  const named = names.find(looksLikePanelNumber) ?? ''
-  const hasTexts =
-    isBlock || data.attributes?.userStrings?.length || data.attributes?.geometry?.userStrings?.length
-  if (!hasTexts) return ['', named]
-  return [statedBoardNumbers(mergeUserTexts(isBlock ? blockTexts(data) : [data.attributes]))[0] ?? '', named]
+  if (isBlockInstance(object)) return numberIn(blockTexts(data), blockNames(data))
+  const { attributes } = data
+  if (!attributes) return noNumber
+  let number = numbersOfParts.get(attributes)
+  if (!number) {
+    const hasTexts = attributes.userStrings?.length || attributes.geometry?.userStrings?.length
+    number = numberIn(hasTexts ? [attributes] : [], [attributes.name ?? ''])
+    numbersOfParts.set(attributes, number)
+  }
+  return number
+}
+
+function numberIn(texts: readonly ObjectAttributes[], names: readonly string[]): PanelNumber {
+  const [stated = ''] = texts.length > 0 ? statedBoardNumbers(mergeUserTexts(texts)) : []
+  return [stated, names.find(looksLikePanelNumber) ?? '']
 }
