@@ -1,5 +1,6 @@
 import {
   type BufferGeometry,
+  Euler,
   Group,
   Layers,
   Line,
@@ -10,6 +11,8 @@ import {
   Mesh,
   Object3D,
   Points,
+  Quaternion,
+  Vector3,
 } from 'three'
 import { shareMatrix } from './shared_matrix.ts'
 
@@ -110,8 +113,16 @@ function onDemand<Value>(field: string, make: () => Value): PropertyDescriptor &
 /** They belong together: a new rotation changes the quaternion, and the other way round. */
 function placeOf(field: (typeof placeFields)[number]) {
   return function (this: Object3D) {
-    const place = new Object3D()
-    this.matrix.decompose(place.position, place.quaternion, place.scale)
+    const place = {
+      position: new Vector3(),
+      rotation: new Euler(),
+      quaternion: new Quaternion(),
+      scale: new Vector3(),
+    }
+    const { rotation, quaternion } = place
+    rotation._onChange(() => quaternion.setFromEuler(rotation, false))
+    quaternion._onChange(() => rotation.setFromQuaternion(quaternion, undefined, false))
+    this.matrix.decompose(place.position, quaternion, place.scale)
     for (const own of placeFields)
       Object.defineProperty(this, own, { value: place[own], enumerable: true, configurable: true })
     return place[field]
