@@ -109,7 +109,7 @@ export function createAnnotationDisplay(app: App) {
         changed = true
       }
     }
-    if (changed) display.modelChanged()
+    if (changed) display.invalidateStaticBatches()
   }
 
   function showLabel(shown: ShownLabel, proxy: Mesh, selected: boolean) {

@@ -47,7 +47,9 @@ export function createEdgeOverlays(
   const mergedEdges: MergeKind<Mesh, EdgeTraits> = {
     capacity: largestLineCount,
     traitsOf,
-    isCurrent: (traits, mesh) => isInState(traits, mesh, session.selection.selectedMembers.has(mesh)),
+    isCurrent: (traits, mesh) =>
+      traits.styleRevision === styleRevision &&
+      isInState(traits, mesh, session.selection.selectedMembers.has(mesh)),
     merge(parts) {
       const { material, renderOrder } = parts[0]!.traits
       const placed = parts.map(({ traits, matrixWorld }) => ({ lines: traits.content, matrixWorld }))

@@ -1,6 +1,15 @@
 import type { Mesh, Object3D, Vector3 } from 'three'
 import type { Point3 } from '../base/geometry/points.ts'
 
+/** What changed in the model, and nothing else did. */
+export interface ModelChange {
+  readonly objects: readonly Object3D[]
+  /** They look different, and are where they were. Otherwise they and what is below them may have come, gone or become others. */
+  readonly isRestyle: boolean
+  /** That of the model when it happened last. */
+  revision: number
+}
+
 export type SectionScope = 'all' | 'selected' | 'layer'
 export type SectionOrientation = 'horizontal' | 'vertical-x' | 'vertical-y' | 'workplane'
 

@@ -1,22 +1,23 @@
 import type { Matrix4, Object3D } from 'three'
 import { VIEW_KEYS } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
+import type { ModelChange } from './records.ts'
 
-/** Where more of them were selected, the next frame looks through the whole model, and each one after it is quick again. */
-const mostRestyled = 500
+/** Between two frames there are fewer. Their objects must not be held for long. */
+const mostChanges = 12
 
 /**
  * Whoever changes something that can be seen says here what it was, and the main loop draws. What this promises:
  *
  * - A picture that no longer holds is drawn again in the next frame, or in the one after it. A view at rest draws nothing.
  * - The objects of the model are looked through only when the model itself changed: not for the camera, not for what is drawn
- *   around the model, and not for objects that a finger drags. Of a selection only what it changed is looked at.
+ *   around the model, and not for objects that a finger drags. Where somebody says which objects changed, only these are looked at.
  * - What changes while a view is drawn is put back after it, and does not count.
  * - The revisions only rise. What was made from the model holds for as long as its revision is the same.
  */
 export function createRedraw({ session, loading }: App) {
   const state = session.display
-  let restyling: Iterable<Object3D> | null = null
+  let limits: Pick<ModelChange, 'objects' | 'isRestyle'> | null = null
 
   function overlayChanged() {
     if (state.displayModePassDepth > 0) return
@@ -28,28 +29,46 @@ export function createRedraw({ session, loading }: App) {
   function modelChanged() {
     if (state.displayModePassDepth > 0) return
     state.renderRevision += 1
-    if (!restyling && !state.edgeStepRuns) state.nonEdgeRenderRevision += 1
-    for (const object of restyling ?? []) {
-      state.restyled.set(object, state.renderRevision)
-      if (state.restyled.size > mostRestyled) break
-    }
-    if (!restyling || state.restyled.size > mostRestyled) {
-      state.restyled.clear()
-      state.restyledSince = state.renderRevision
-    }
+    if (!limits?.isRestyle && !state.edgeStepRuns) state.nonEdgeRenderRevision += 1
+    noteChange()
     state.draggedObjects = []
     overlayChanged()
   }
 
-  /** While `change` runs, the model changes in nothing but the looks of these objects. */
-  function restyle(objects: Iterable<Object3D>, change: () => void) {
-    restyling = objects
+  function noteChange() {
+    const { changes, renderRevision: revision } = state
+    if (!limits) {
+      changes.length = 0
+      state.changesSince = revision
+      return
+    }
+    const last = changes.at(-1)
+    if (last?.objects === limits.objects && last.isRestyle === limits.isRestyle) last.revision = revision
+    else changes.push({ ...limits, revision })
+    if (changes.length > mostChanges) state.changesSince = changes.shift()!.revision
+  }
+
+  function changeOnly(own: typeof limits, change: () => void) {
+    const outer = limits
+    limits = own
     try {
       change()
     } finally {
-      restyling = null
+      limits = outer
     }
   }
+
+  const restyle = (objects: readonly Object3D[], change: () => void) =>
+    changeOnly({ objects, isRestyle: true }, change)
+
+  function replace(objects: readonly Object3D[], change: () => void) {
+    changeOnly({ objects, isRestyle: false }, () => {
+      change()
+      modelChanged()
+    })
+  }
+
+  const invalidateStaticBatches = () => changeOnly(null, modelChanged)
 
   function cameraMoved() {
     overlayChanged()
@@ -87,13 +106,14 @@ export function createRedraw({ session, loading }: App) {
     drawWithoutTrace,
     modelChanged,
     restyle,
+    replace,
     overlayChanged,
     cameraMoved,
     objectsDragged,
     textsPlaced,
     requestRedraw,
     invalidateIdleFrame: requestRedraw,
-    invalidateStaticBatches: modelChanged,
+    invalidateStaticBatches,
     bumpRenderRevision() {
       modelChanged()
       return state.renderRevision

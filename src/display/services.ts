@@ -28,7 +28,9 @@ export interface DisplayServices {
   /** Objects of the model came, went or changed in form, place, material or visibility; or the lights did. */
   modelChanged(): void
   /** While `change` runs, `modelChanged` means nothing but the looks of these objects. */
-  restyle(objects: Iterable<Object3D>, change: () => void): void
+  restyle(objects: readonly Object3D[], change: () => void): void
+  /** The same for objects that came or went, or changed in anything else, with what is below them. */
+  replace(objects: readonly Object3D[], change: () => void): void
   /** Something that is drawn around the model changed: labels, grids, the gizmo, the frame of the section. */
   overlayChanged(): void
   /** One of the four views looks from elsewhere. The camera of the single view is watched. */
@@ -79,7 +81,7 @@ export interface DisplayServices {
 
   /** Forgets them and their model. */
   disposeStaticBatches(): void
-  /** Another name of `modelChanged`: they are compared with the model again before the next frame. */
+  /** They are compared with the whole model again before the next frame, whatever `restyle` and `replace` say. */
   invalidateStaticBatches(): void
 
   // Materials. Whole-model passes run through the shell's pass entry points.

@@ -18,7 +18,7 @@ import { VIEW_KEYS, type ViewKey } from '../base/view/view_keys.ts'
 import type { SectionCap } from './core/section/section_cap.ts'
 import { initialSectionPlaneState } from './core/section/section_geometry.ts'
 import { worldXYWorkplane } from './core/workplane_geometry.ts'
-import type { SectionCapOutcome, SectionPlaneState, WorkplaneRecord } from './records.ts'
+import type { ModelChange, SectionCapOutcome, SectionPlaneState, WorkplaneRecord } from './records.ts'
 
 /** This subsystem's slice of the session state. */
 export interface DisplayState {
@@ -28,9 +28,9 @@ export interface DisplayState {
   renderRevision: number
   /** The same, except when only more of its edge lines were found, or something was selected. */
   nonEdgeRenderRevision: number
-  /** All that has changed in the model since its revision was `restyledSince`: the looks of these objects, last at that revision. */
-  readonly restyled: Map<Object3D, number>
-  restyledSince: number
+  /** All that has changed in the model since its revision was `changesSince`, the oldest first. */
+  readonly changes: ModelChange[]
+  changesSince: number
   /** The objects that a finger drags, what moves as they do, and a number that rises with each of its steps. */
   draggedObjects: readonly Object3D[]
   readonly dragPivot: Matrix4
@@ -125,8 +125,8 @@ export function createDisplayState(): DisplayState {
   return {
     renderRevision: 0,
     nonEdgeRenderRevision: 0,
-    restyled: new Map(),
-    restyledSince: 0,
+    changes: [],
+    changesSince: 0,
     draggedObjects: [],
     dragPivot: new Matrix4(),
     dragStep: 0,

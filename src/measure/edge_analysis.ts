@@ -67,7 +67,7 @@ export function createEdgeAnalysis({ ui, session, shell, display, navigation, se
         positions.length > 0 ? [[mesh, { positions, normals: null }]] : [],
       ),
     )
-    display.modelChanged()
+    display.invalidateStaticBatches()
   }
 
   function stopEdgeAnalysis({ announce = false } = {}): boolean {

@@ -52,3 +52,14 @@ export function shareMatrix(holder: Placed, field: keyof Placed): Matrix4 {
   matrix.isShared = true
   return new SharedMatrix(matrix.elements) as unknown as Matrix4
 }
+
+/** What a matrix is now, for somebody who keeps it. */
+export function keepMatrix(matrix: Matrix4): Matrix4 {
+  if (!(matrix instanceof SharedMatrix)) return matrix.clone()
+  matrix.isShared = true
+  return new SharedMatrix(matrix.elements) as unknown as Matrix4
+}
+
+/** Mostly they have their numbers in common. */
+export const isSameMatrix = (one: Matrix4, other: Matrix4) =>
+  one.elements === other.elements || one.equals(other)

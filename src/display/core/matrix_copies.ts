@@ -1,14 +1,15 @@
 import { Matrix4 } from 'three'
+import { isSameMatrix, keepMatrix } from '../../base/model/shared_matrix.ts'
 
 /**
  * Copies matrices of objects one after the other. Most objects of a file stand where they were drawn, with the same matrix: one
- * copy does for all of them.
+ * copy does for all of them. `known`: the copy that an object had before.
  */
 export function createMatrixCopies(): (matrix: Matrix4, known?: Matrix4) => Matrix4 {
   let last = new Matrix4()
   return (matrix, known) => {
-    if (known?.equals(matrix)) last = known
-    else if (!last.equals(matrix)) last = matrix.clone()
+    if (known && isSameMatrix(known, matrix)) last = known
+    else if (!isSameMatrix(last, matrix)) last = keepMatrix(matrix)
     return last
   }
 }

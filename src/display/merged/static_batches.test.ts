@@ -10,6 +10,7 @@ import {
   Sprite,
   SpriteMaterial,
   Texture,
+  Vector3,
 } from 'three'
 import { expect, test } from 'vitest'
 import { createRecordingApp } from '../../../tests/support/recording_app.ts'
@@ -256,4 +257,89 @@ test('a panel that is selected is looked at without the others, also when it is 
   redraw.modelChanged()
   wear(mark)
   expect(looks).toBeGreaterThan(0)
+})
+
+test('what is said to have come, gone or changed is drawn as if all had been looked through', () => {
+  const { app, scene, model, label, dimension, drawn } = openModel()
+  const redraw = createRedraw(app)
+  const paints = [0, 1, 2].map((number) => new MeshStandardMaterial({ transparent: number === 2 }))
+  const unit = new Group().add(
+    ...Array.from({ length: 6 }, (_, x) => new Mesh(new BoxGeometry(), paints[x % 2])),
+  )
+  unit.add(new Group().add(new Mesh(new BoxGeometry(), paints[0]), new Mesh(new BoxGeometry(), paints)))
+  for (const [x, part] of unit.children.entries()) part.position.x = x % 5
+  unit.add(makeText())
+  model.remove(dimension)
+  model.add(...Array.from({ length: 70 }, () => unit.clone()))
+  const removed: Object3D[] = []
+
+  const cornersOf = (pieces: readonly Object3D[]) =>
+    (pieces as Mesh[])
+      .flatMap((piece) => {
+        piece.updateWorldMatrix(true, false)
+        const { index, attributes } = piece.geometry
+        const corners = []
+        for (let at = 0; at < index!.count; at += 3) {
+          const vertex = index!.getX(at)
+          if (vertex === index!.getX(at + 1)) continue
+          const corner = new Vector3().fromBufferAttribute(attributes['position']!, vertex)
+          corner.applyMatrix4(piece.matrixWorld).multiplyScalar(100).round()
+          corners.push(`${[piece.material].flat().map(({ id }) => id)} ${corner.toArray()}`)
+        }
+        return corners
+      })
+      .sort()
+  const drawnAnew = () => {
+    const batches = createStaticBatches(app, noEdges)
+    const pieces: Object3D[] = []
+    batches.drawWithBatches(() => scene.traverseVisible((part) => (part as Mesh).isMesh && pieces.push(part)))
+    const corners = cornersOf(pieces)
+    batches.disposeStaticBatches()
+    return corners
+  }
+
+  let seed = 5
+  const random = (below: number) => {
+    seed = (seed * 16807) % 2147483647
+    return seed % below
+  }
+  label.removeFromParent()
+  drawn()
+  let looks = 0
+  const [first] = model.children
+  Object.defineProperty(first, 'visible', { get: () => ++looks > 0, set() {} })
+  for (let step = 0; step < 80; step++) {
+    const from = random(model.children.length - 30)
+    const some = model.children.slice(1 + from, 2 + from + random(20))
+    const parts = some.flatMap((part) => part.children.filter((child) => (child as Mesh).isMesh)) as Mesh[]
+    const change = random(6)
+    if (change < 2)
+      redraw.restyle(parts, () => {
+        for (const part of parts) part.material = paints[random(step % 9 === 8 ? 3 : 2)]!
+        redraw.modelChanged()
+      })
+    if (change === 2)
+      redraw.replace(some, () => {
+        model.children = model.children.filter((child) => !some.includes(child))
+        for (const root of some) root.parent = null
+        removed.push(...some)
+      })
+    if (change === 3) {
+      const coming = [...removed.splice(0, 9), ...some.map((root) => root.clone())]
+      redraw.replace(coming, () => model.add(...coming))
+    }
+    if (change > 3)
+      redraw.replace(some, () => {
+        for (const root of some) {
+          if (change === 4) root.position.z = random(9)
+          else root.visible = !root.visible
+        }
+      })
+    if (random(3) > 0) {
+      looks = 0
+      const corners = cornersOf(drawn())
+      if (step < 8) expect(looks).toBe(0)
+      expect(corners).toEqual(drawnAnew())
+    }
+  }
 })

@@ -1,4 +1,4 @@
-import { Group, type Material, type Object3D } from 'three'
+import { Group, type Material, type Mesh, type Object3D } from 'three'
 import { finish } from '../../base/interaction/steps.ts'
 import { dataOf } from '../../base/model/object_data.ts'
 import { isAnnotationType } from '../../base/model/object_types.ts'
@@ -23,7 +23,8 @@ const childrenPerStep = 1000
  * the graphics card for every frame. The scene stays what everybody works on. Just before a frame is drawn, merged copies
  * take the place of the objects that look alike, and afterwards the scene is as it was. Edge lines exist merged only.
  *
- * The model is looked through only when its revision has risen, and then only at what was selected, if that was all.
+ * The model is looked through only when its revision has risen. Where those who changed it said which objects that were, as a
+ * selection or a copy does, only these are looked at.
  *
  * To read on, in this order: in `core/merged/`, `merged_set.ts` keeps the copies in step with the objects, `merged_objects.ts`
  * says what can be merged, and `merge_geometry.ts` merges it. `edge_overlays.ts` does the same for edge lines. `view_batches.ts`
@@ -44,9 +45,11 @@ export function createStaticBatches(
   const sets = [...modelSets, texts]
   const merged = new Group().add(...sets.map(({ group }) => group))
   /** Parents of whose children only the rest is drawn as it is. */
-  let trimmed: { parent: Object3D; children: Object3D[]; rest: Object3D[] }[] = []
-  /** Met by the look through the model. */
-  let seeThroughObjects: Drawable[] = []
+  const trimmed = new Map<Object3D, { children: Object3D[]; rest: Object3D[] }>()
+  /** Met while all objects are looked through, and not merged before it is known how many there are. */
+  let seeThroughObjects: Drawable[] | null = null
+  /** What is looked at has not moved since it was merged. */
+  let areStanding = false
   /** Of the texts that can be merged. Which of them show, the camera decides. */
   let labels: Label[] = []
   let seeThrough = singles
@@ -65,7 +68,7 @@ export function createStaticBatches(
     if (model !== preparedModel) disposeStaticBatches()
     if (!model) return draw()
     if (state.renderRevision !== preparedRevision) {
-      if (preparedRevision < state.restyledSince || !restyleChanged()) finish(prepare(model))
+      if (!followChanges()) finish(prepare(model))
     } else if (followedStep !== state.dragStep) followDraggedObjects()
     if (state.renderRevision !== preparedRevision || state.labelStep !== preparedLabelStep) placeTexts()
     preparedModel = model
@@ -74,11 +77,11 @@ export function createStaticBatches(
     followedStep = state.dragStep
 
     session.shell.scene.add(merged)
-    for (const { parent, rest } of trimmed) parent.children = rest
+    for (const [parent, { rest }] of trimmed) parent.children = rest
     try {
       draw()
     } finally {
-      for (const { parent, children } of trimmed) parent.children = children
+      for (const [parent, { children }] of trimmed) parent.children = children
       merged.removeFromParent()
     }
   }
@@ -104,15 +107,18 @@ export function createStaticBatches(
   }
 
   function* prepare(model: Object3D): Generator<void, void> {
+    areStanding = false
     model.updateMatrixWorld()
-    trimmed = []
-    seeThroughObjects = []
+    trimmed.clear()
+    const unmerged: Drawable[] = []
+    seeThroughObjects = unmerged
     labels = []
     followed = null
     yield
     if (model.visible) yield* trimModel(model)
-    seeThrough = seeThroughObjects.length > mostSingleSeeThrough ? objects : singles
-    for (const object of seeThroughObjects) seeThrough.add(object)
+    seeThroughObjects = null
+    seeThrough = unmerged.length > mostSingleSeeThrough ? objects : singles
+    for (const object of unmerged) seeThrough.add(object)
     for (const set of modelSets) yield* set.endRoundInSteps()
   }
 
@@ -124,29 +130,107 @@ export function createStaticBatches(
       shell.withPassCache(() => rest.push(...some.filter(isDrawnItself)))
       yield
     }
-    if (rest.length < children.length) trimmed.push({ parent: model, children, rest })
+    trimmed.set(model, { children, rest })
   }
 
-  /** Looks only at what was selected or let go; false when that is not enough. */
-  function restyleChanged(): boolean {
+  /** Looks only at what is known to have changed; false when that is not enough. */
+  function followChanges(): boolean {
     // What a finger moved stands elsewhere than it was merged.
-    if (followed) return false
-    const held = new Map<Drawable, MergedSet<Drawable>>()
-    for (const [object, revision] of state.restyled) {
-      if (revision <= preparedRevision) continue
-      if (!isDrawable(object) || isAnnotation(object)) return false
-      const set = [objects, singles].find(({ holds }) => holds(object))
-      if (!set || (isSeeThrough(object) && set !== seeThrough)) return false
-      held.set(object, set)
-    }
+    if (followed || preparedRevision < state.changesSince) return false
+    const changes = state.changes.filter(({ revision }) => revision > preparedRevision)
+    const replaced = new Set(changes.flatMap(({ objects, isRestyle }) => (isRestyle ? [] : objects)))
+    const restyled = changes.flatMap(({ objects, isRestyle }) => (isRestyle ? [objects] : []))
     for (const set of modelSets) set.reopenRound()
-    let isDone = true
-    for (const [object, set] of held) {
-      if (!set.add(object)) isDone = false
-      if (hasEdges(object) && !edges.add(object)) edges.takeBack(object)
+    takeOut(replaced)
+    // What is new finds its place after the others have changed theirs.
+    const isEnough = shell.withPassCache(() => followRestyled(restyled, replaced) && putBack(replaced))
+    if (!isEnough) {
+      for (const set of modelSets) set.leaveRound()
+      return false
     }
+    if (replaced.size > 0) renewTrimmed()
     for (const set of modelSets) set.endRound()
-    return isDone
+    return true
+  }
+
+  /** With all that was merged below them. */
+  function takeOut(roots: ReadonlySet<Object3D>) {
+    if ([...roots].some(isDrawable)) for (const set of modelSets) set.takeBackLeft()
+    for (const root of roots) {
+      if (isDrawable(root)) takeBack(root)
+      // Of what is new nothing is merged yet.
+      else if (trimmed.has(root)) root.traverse(takeOutChildren)
+    }
+    if (roots.size > 0) labels = labels.filter((label) => !isBelow(label, roots))
+  }
+
+  function takeOutChildren(parent: Object3D) {
+    if (parent.children.length === 0) return
+    for (const set of modelSets) set.takeBackBelow(parent)
+    trimmed.delete(parent)
+  }
+
+  /** But for the replaced ones, which are put back as they are now. */
+  function followRestyled(lists: readonly (readonly Object3D[])[], replaced: ReadonlySet<Object3D>): boolean {
+    areStanding = true
+    let siblings: Object3D | null = null
+    let areReplaced = false
+    const isReplaced = (object: Object3D) => {
+      if (object.parent !== siblings) {
+        siblings = object.parent
+        areReplaced = siblings !== null && isBelow(siblings, replaced)
+      }
+      return areReplaced
+    }
+    return lists.every(
+      (objects, at) =>
+        lists.some((later, place) => place > at && holdsInOrder(later, objects)) ||
+        objects.every((object) => isReplaced(object) || isRestyleFollowed(object)),
+    )
+  }
+
+  function isRestyleFollowed(object: Object3D): boolean {
+    if (!isDrawable(object) || isAnnotation(object)) return false
+    if (!isInSight(object)) {
+      takeBack(object)
+      return true
+    }
+    const own = isInvisible(object) ? null : isSeeThrough(object) ? seeThrough : objects
+    for (const set of [objects, singles]) if (set !== own) set.takeBack(object)
+    return isDrawnItself(object) === isInRest(object)
+  }
+
+  function putBack(roots: ReadonlySet<Object3D>): boolean {
+    areStanding = false
+    for (const root of roots) {
+      // Whether a text shows now says nothing.
+      if (!isInSight(isAnnotation(root) ? root.parent : root)) continue
+      root.updateMatrixWorld()
+      if (isDrawnItself(root) !== isInRest(root)) return false
+    }
+    return true
+  }
+
+  function takeBack(object: Drawable) {
+    for (const set of modelSets) set.takeBack(object as Mesh)
+  }
+
+  function isInSight(object: Object3D | null): boolean {
+    if (!object?.visible) return false
+    return object === session.loading.currentModel || isInSight(object.parent)
+  }
+
+  function isInRest(object: Object3D): boolean {
+    const { rest } = trimmed.get(object.parent!) ?? {}
+    return !rest || (rest.length > 0 && rest.includes(object))
+  }
+
+  /** Objects came to their parents, or went from them. */
+  function renewTrimmed() {
+    for (const [parent, own] of trimmed) {
+      own.children = parent.children
+      if (own.rest.length > 0) own.rest = own.rest.filter((child) => child.parent === parent)
+    }
   }
 
   /** Texts are sized, turned and left out for each camera, several times a second while it moves. */
@@ -178,7 +262,7 @@ export function createStaticBatches(
   function trimChildren(parent: Object3D): boolean {
     const { children } = parent
     const rest = children.filter(isDrawnItself)
-    if (rest.length < children.length) trimmed.push({ parent, children, rest })
+    trimmed.set(parent, { children, rest })
     return rest.length === 0
   }
 
@@ -199,11 +283,12 @@ export function createStaticBatches(
   function isDrawnMerged(object: Object3D): boolean {
     if (isDrawable(object)) {
       if (hasEdges(object)) {
-        edges.add(object)
-        analysed.add(object)
+        addOrTakeBack(edges, object)
+        if (session.measure.edgeAnalysisLines.size > 0) addOrTakeBack(analysed, object)
       }
       if (isInvisible(object)) return true
-      if (!isSeeThrough(object)) return objects.add(object)
+      if (!isSeeThrough(object)) return objects.add(object, areStanding)
+      if (!seeThroughObjects) return seeThrough.add(object, areStanding)
       if (!mergedObjects.traitsOf(object)) return false
       seeThroughObjects.push(object)
       return true
@@ -211,11 +296,15 @@ export function createStaticBatches(
     return isGroup(object) && trimChildren(object)
   }
 
+  function addOrTakeBack(set: MergedSet<Mesh>, object: Mesh) {
+    if (!set.add(object, areStanding)) set.takeBack(object)
+  }
+
   function disposeStaticBatches() {
     ahead = null
     for (const set of sets) set.dispose()
-    trimmed = []
-    seeThroughObjects = []
+    trimmed.clear()
+    seeThroughObjects = null
     labels = []
     preparedModel = null
     preparedRevision = -1
@@ -226,6 +315,17 @@ export function createStaticBatches(
     mergeAhead,
     disposeStaticBatches,
   }
+}
+
+/** One of them, or below one. */
+function isBelow(object: Object3D, roots: ReadonlySet<Object3D>): boolean {
+  return roots.has(object) || (object.parent !== null && isBelow(object.parent, roots))
+}
+
+/** As a selection does with those that were restyled to be edited. */
+function holdsInOrder(all: readonly Object3D[], some: readonly Object3D[]): boolean {
+  const start = some.length > 0 ? all.indexOf(some[0]!) : 0
+  return start >= 0 && some.every((object, at) => object === all[start + at])
 }
 
 /** Texts and dimensions change with every move of the camera, also whether they show. */

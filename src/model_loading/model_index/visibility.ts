@@ -42,7 +42,8 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
     // Whether a text passes the filters, what stands beside it decides.
     const isLimited = changed !== undefined && filterTerms.length === 0
     for (const root of isLimited ? changed : [state.currentModel]) root?.traverse(decide)
-    display.modelChanged()
+    if (isLimited) display.modelChanged()
+    else display.invalidateStaticBatches()
     shell.runAnnotationLabelPass()
     display.refreshEdgeOverlays({ restyle: false })
     loading.scheduleAnnotationLodUpdate(true)

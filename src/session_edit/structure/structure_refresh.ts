@@ -11,18 +11,26 @@ export function createStructureRefresh({ session, shell, loading, display, navig
 
   /** The index takes what an object wears for its own: highlight and section must be gone by then. */
   function beginStructureEdit(objects: readonly Object3D[]) {
-    display.runPassFor(drawnOf(objects), display.restoreBaseMaterials)
+    const drawn = drawnOf(objects)
+    const restore = () => display.runPassFor(drawn, display.restoreBaseMaterials)
+    // A cut dresses all objects at once.
+    if (display.isModelCut()) restore()
+    else display.restyle(drawn, restore)
+  }
+
+  function replace(objects: readonly Object3D[], change: () => void) {
+    if (display.isModelCut()) change()
+    else display.replace(objects, change)
   }
 
   function registerStructureEdit(objects: readonly Object3D[]) {
     const present = shell.runRecordBuildPass(objects)
-    display.runPassFor(present, shell.runDisplayModePass)
+    replace(objects, () => display.runPassFor(present, shell.runDisplayModePass))
     loading.endIsolationOfNothing()
     navigation.updateSceneBounds()
     field.scheduleSearchIndexBuild()
-    shell.runVisibilityPass(
-      objects.filter((object) => loading.isDescendantOf(object, session.loading.currentModel)),
-    )
+    const left = objects.filter((object) => loading.isDescendantOf(object, session.loading.currentModel))
+    replace(objects, () => shell.runVisibilityPass(left))
     if (present.some(isPlainMesh)) display.scheduleEdgeBatch()
     loading.scheduleAnnotationLodUpdate(true)
     field.scheduleMarkupRedraw()

@@ -94,8 +94,8 @@ interface Move<Entry> {
 export interface MergedSet<Source extends Object3D> {
   /** The merged objects. */
   readonly group: Group
-  /** Names an object of this round; false when it cannot be merged. */
-  add(source: Source): boolean
+  /** Names an object of this round; false when it cannot be merged. `stands`: it is where it was in the last one. */
+  add(source: Source, stands?: boolean): boolean
   /** Drops what was not named and brings the merged objects up to date. */
   endRound(): void
   /** The same, with a pause after each merged object. */
@@ -103,8 +103,12 @@ export interface MergedSet<Source extends Object3D> {
   /** Opens the last round again: what it named counts as named, but for what is taken back. */
   reopenRound(): void
   takeBack(source: Source): void
-  /** Whether the last round named it. */
-  holds(source: Source): boolean
+  /** All that are directly below this parent. */
+  takeBackBelow(parent: Object3D): void
+  /** All that are no longer below the parent that they had when they were named. */
+  takeBackLeft(): void
+  /** Gives up an opened round: the next one names all objects. */
+  leaveRound(): void
   /**
    * Between rounds, for objects that a finger moves, all of them as it does `pivot`: they get merged objects of their own.
    * Objects that are hidden or not merged are passed over.
@@ -135,27 +139,27 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
   /** Named last. Most rounds name the same objects in the same order: the next one is found without a search. */
   let last: OwnEntry | null = null
   /** Of a round that was opened again; null when the whole model is looked through. */
-  let takenBack: OwnEntry[] | null = null
+  let takenBack: Set<OwnEntry> | null = null
 
   function entryFor(source: Source): OwnEntry | undefined {
     const next = last?.next
     return next?.source === source && next.round !== gone ? next : entries.get(source)
   }
 
-  function add(source: Source, place: OwnEntry['place'] = ''): boolean {
+  function add(source: Source, stands: boolean, place: OwnEntry['place'] = ''): boolean {
     const known = entryFor(source)
     const isCurrent = known?.place === place && kind.isCurrent(known.traits, source)
     const traits = isCurrent ? known.traits : kind.traitsOf(source, known?.traits)
     if (!traits) return false
     // Others that were hidden with it need a look.
-    if (known && known.round !== round) takenBack = null
+    if (known && known.round !== round && known.round !== taken) takenBack = null
     if (known?.place === place && known.traits.content === traits.content) {
       const hasSameKey = known.traits.key === traits.key
       known.traits = traits
       known.round = round
       if (last && last.next !== known) last.next = known
       last = known
-      if (copyOf(source, known) !== known.matrixWorld) noteMove(known)
+      if (!stands && copyOf(source, known) !== known.matrixWorld) noteMove(known)
       if (!hasSameKey) noteMaterialChange(known)
       return true
     }
@@ -313,12 +317,15 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
     lastCopied = null
     settleMoves()
     changeMaterials()
-    const absent = takenBack ?? findAbsent()
+    const absent = takenBack ? [...takenBack].filter(isAbsent) : findAbsent()
     const hidden = hiddenBins(absent)
     if (!takenBack) for (const { drawable } of pieces.values()) drawable.visible = true
     for (const bin of hidden) pieces.get(bin)!.drawable.visible = false
     for (const entry of absent) {
-      if (hidden.has(entry.bin)) continue
+      if (hidden.has(entry.bin)) {
+        entry.round = never
+        continue
+      }
       leaveBin(entry, { isHidden: true })
       forget(entry)
     }
@@ -329,19 +336,25 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
     yield* rebuildChanged()
   }
 
+  const isAbsent = (entry: OwnEntry) => entry.round !== round
+
   function findAbsent(): OwnEntry[] {
     const absent: OwnEntry[] = []
     entries.forEach((entry) => {
-      if (entry.round !== round) absent.push(entry)
+      if (isAbsent(entry)) absent.push(entry)
     })
     return absent
   }
 
   function takeBack(source: Source) {
     const entry = entries.get(source)
-    if (entry?.round !== round) return
-    entry.round = never
-    takenBack?.push(entry)
+    if (entry) takeEntryBack(entry)
+  }
+
+  function takeEntryBack(entry: OwnEntry) {
+    if (isAbsent(entry)) return
+    entry.round = taken
+    takenBack?.add(entry)
   }
 
   /**
@@ -368,7 +381,7 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
       .filter((entry) => entry.round === round - 1)
     const whole = wholeBinsOf(own)
     for (const { source, bin, round: lastNamed } of own) {
-      if (!whole.has(bin) && add(source, 'moving ')) entries.get(source)!.round = lastNamed
+      if (!whole.has(bin) && add(source, false, 'moving ')) entries.get(source)!.round = lastNamed
     }
     settleMoves()
     finish(rebuildChanged())
@@ -428,15 +441,25 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
 
   return {
     group,
-    add: (source) => add(source),
+    add: (source, stands = false) => add(source, stands),
     endRound: () => finish(endRoundInSteps()),
     endRoundInSteps,
     reopenRound() {
       round--
-      takenBack = []
+      takenBack = new Set()
     },
     takeBack,
-    holds: (source) => entries.get(source)?.round === round - 1,
+    takeBackBelow: (parent) => entries.forEachBelow(parent, takeEntryBack),
+    takeBackLeft() {
+      entries.forEach((entry) => {
+        if (entry.source.parent !== entry.parent) takeEntryBack(entry)
+      })
+    },
+    leaveRound() {
+      lastCopied = null
+      round++
+      takenBack = null
+    },
     follow,
     carry,
     dispose,
@@ -444,6 +467,8 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
 }
 
 const never = -1
+/** Of an entry that was taken back in a round that was opened again. */
+const taken = -3
 /** Of an entry that was dropped. */
 const gone = -2
 /** Of an entry that is about to get its own. */

@@ -1,4 +1,5 @@
 import type { Matrix4 } from 'three'
+import { isSameMatrix } from '../../../base/model/shared_matrix.ts'
 import { entryOf } from '../entry_of.ts'
 
 interface Placed {
@@ -32,7 +33,7 @@ export function createSharedMakes<Part extends Placed, Made>(
     some.length === others.length && some.every((part, at) => isSame(part, others[at]!))
 
   const isSame = (one: Part, other: Part) =>
-    contentOf(one) === contentOf(other) && one.matrixWorld.equals(other.matrixWorld)
+    contentOf(one) === contentOf(other) && isSameMatrix(one.matrixWorld, other.matrixWorld)
 
   return (parts, make) => {
     const known = entryOf(madeByFirstPart, contentOf(parts[0]!), () => [])

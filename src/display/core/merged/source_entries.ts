@@ -19,7 +19,6 @@ export function createSourceEntries<Entry extends SourceEntry>() {
   const families = new Map<Object3D | null, Family<Entry>>()
   let lastParent: Object3D | null | undefined
   let lastFamily: Family<Entry> | undefined
-  let size = 0
 
   function familyOf(parent: Object3D | null): Family<Entry> | undefined {
     if (parent !== lastParent) {
@@ -42,8 +41,6 @@ export function createSourceEntries<Entry extends SourceEntry>() {
   }
 
   return {
-    size: () => size,
-
     get(source: Object3D): Entry | undefined {
       const family = familyOf(source.parent)
       if (!Array.isArray(family)) return family?.get(source)
@@ -52,7 +49,6 @@ export function createSourceEntries<Entry extends SourceEntry>() {
     },
 
     add(entry: Entry) {
-      size++
       const { source, parent } = entry
       const family = familyOf(parent)
       if (!family) keepFamily(parent, [entry])
@@ -62,7 +58,6 @@ export function createSourceEntries<Entry extends SourceEntry>() {
     },
 
     remove(entry: Entry) {
-      size--
       const { source, parent } = entry
       const family = familyOf(parent)!
       if (Array.isArray(family)) family.splice(family.indexOf(entry), 1)
@@ -72,6 +67,11 @@ export function createSourceEntries<Entry extends SourceEntry>() {
       forgetLast()
     },
 
+    /** Those whose sources were below this parent. */
+    forEachBelow(parent: Object3D, look: (entry: Entry) => void) {
+      familyOf(parent)?.forEach(look)
+    },
+
     forEach(look: (entry: Entry) => void) {
       for (const family of families.values()) family.forEach(look)
     },
@@ -79,7 +79,6 @@ export function createSourceEntries<Entry extends SourceEntry>() {
     clear() {
       families.clear()
       forgetLast()
-      size = 0
     },
   }
 }
