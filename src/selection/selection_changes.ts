@@ -151,7 +151,8 @@ export function createSelectionChanges(
     state.selectionItems = items
     state.primarySelectedObject = first!.root
     state.selectedComponentRecord = single?.componentRecord ?? null
-    state.selectedMembers = new Set(items.flatMap((item) => item.members))
+    state.selectedMembers = new Set()
+    for (const { members } of items) for (const member of members) state.selectedMembers.add(member)
     state.selectionRoots = keepsRoots ? items.flatMap((item) => item.roots) : []
     state.selectionKind = !keepsRoots ? '' : isGroup ? groupKind(single!) : kind
     state.selectionDisplayName = displayName || (single ? ownNameOf(single) : '')

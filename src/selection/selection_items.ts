@@ -153,6 +153,7 @@ export function createSelectionItems({ session, loading, edit }: App) {
   function drawablesOf(roots: readonly Object3D[]): readonly Object3D[] {
     // Nearly all of thousands of panels.
     if (roots.length === 1 && roots[0]!.children.length === 0) return roots
+    if (roots.length === 1) return loading.collectDrawableObjects(roots[0])
     return [...new Set(roots.flatMap((root) => loading.collectDrawableObjects(root)))]
   }
 
