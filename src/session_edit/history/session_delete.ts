@@ -17,7 +17,9 @@ export function createSessionDelete(
 
   function currentDeletePlan(): DeletePlan {
     const items = selection.currentSelectionItems()
-    return planSessionDelete(items, session.loading.currentModel, loading.isEffectivelyLocked)
+    return shell.withPassCache(() =>
+      planSessionDelete(items, session.loading.currentModel, loading.isEffectivelyLocked),
+    )
   }
 
   async function deleteSelectionForSession() {
