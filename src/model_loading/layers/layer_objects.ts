@@ -1,3 +1,4 @@
+import type { Object3D } from 'three'
 import { isReplaced } from '../../base/model/object_data.ts'
 import type { SelectionItem } from '../../selection/records.ts'
 import type { App } from '../app.ts'
@@ -17,7 +18,7 @@ export function createLayerObjects({ session, shell, loading, selection, field, 
     const gather = () =>
       collectLayerSubtreeItems(present, state.layerTree, layerIndex, {
         layerIndicesOf: loading.layerIndicesOf,
-        itemOf: selection.resolveWithoutGroup,
+        itemOf: itemsInOrder(selection.resolveWithoutGroup),
         isVisible: loading.isVisibleInModel,
         isLocked: (object, root) =>
           loading.isEffectivelyLocked(object) || (root !== object && loading.isEffectivelyLocked(root)),
@@ -77,4 +78,20 @@ export function createLayerObjects({ session, shell, loading, selection, field, 
   }
 
   return { collectLayerObjects, selectLayerObjects, isolateLayerSubtree }
+}
+
+/** The parts of a placed block follow each other, and stand for the same item: only the first one needs a look at all of it. */
+function itemsInOrder(resolve: (object: Object3D) => SelectionItem | null) {
+  let last: SelectionItem | null = null
+  let next = 0
+  return (object: Object3D): SelectionItem | null => {
+    if (last) {
+      const { members } = last
+      while (next < members.length && members[next] !== object) next++
+      if (next < members.length) return last
+    }
+    last = resolve(object)
+    next = 0
+    return last
+  }
 }
