@@ -46,13 +46,23 @@ export function installOpenProbe(page: Page) {
 
     let vertices = 0
     const context = WebGL2RenderingContext.prototype
-    const { drawElements, drawArrays } = context
+    const { drawElements, drawArrays, enable, disable } = context
+    // What the page only hands to the graphics card, it draws within an empty frame.
+    let isSeen = true
+    context.enable = function (ability) {
+      if (ability === this.SCISSOR_TEST) isSeen = false
+      enable.call(this, ability)
+    }
+    context.disable = function (ability) {
+      if (ability === this.SCISSOR_TEST) isSeen = true
+      disable.call(this, ability)
+    }
     context.drawElements = function (mode, count, type, offset) {
-      vertices += count
+      if (isSeen) vertices += count
       drawElements.call(this, mode, count, type, offset)
     }
     context.drawArrays = function (mode, first, count) {
-      vertices += count
+      if (isSeen) vertices += count
       drawArrays.call(this, mode, first, count)
     }
     const watchFrame = () => {

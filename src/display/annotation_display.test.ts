@@ -14,6 +14,7 @@ import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { labelSurface } from '../../tests/support/label_surface.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { App } from '../app.ts'
+import { finish } from '../base/interaction/steps.ts'
 import type { AnnotationLine, AnnotationRecord, PointTuple } from '../base/model/decoded_objects.ts'
 import { dataOf } from '../base/model/object_data.ts'
 import { pixelsPerWorldUnit } from '../base/view/camera_math.ts'
@@ -78,7 +79,7 @@ function add(kind: string, more: Partial<AnnotationRecord> = {}) {
 function look(from: [number, number, number], up: [number, number, number] = [0, 1, 0]) {
   if (app.session.loading.annotationLabelRecords.length === 0) {
     app.display.buildPlanarLabelProxies()
-    app.loading.buildDisplayObjectIndex()
+    finish(app.loading.buildDisplayObjectIndexInSteps())
   }
   camera.up.set(...up)
   camera.position.set(...from)
@@ -174,7 +175,7 @@ test('a selected dimension keeps the size of its text when the highlights are dr
   app.session.selection.primarySelectedObject = dimension
   const label = spriteOf(dimension)
   app.display.buildPlanarLabelProxies()
-  app.loading.buildDisplayObjectIndex()
+  finish(app.loading.buildDisplayObjectIndexInSteps())
   app.display.applyHighlightMaterials()
   look([2500, 0, 2000])
   const height = label.scale.y
@@ -222,8 +223,8 @@ test('every part of a selected text or dimension shows that it is selected, also
   model.add(panel)
   const owners = [add('DimLinear'), add('Text'), addDot()]
   app.display.buildPlanarLabelProxies()
-  app.loading.buildDisplayObjectIndex()
-  app.display.rebuildDisplayMaterials()
+  finish(app.loading.buildDisplayObjectIndexInSteps())
+  finish(app.display.rebuildDisplayMaterialsInSteps())
   const members = owners.flatMap(app.loading.collectDrawableObjects) as Mesh[]
   const colors = () => members.map(({ material }) => (material as MeshBasicMaterial).color.getHexString())
   const plain = colors()

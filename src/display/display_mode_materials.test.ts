@@ -18,6 +18,7 @@ import { lockedMode } from '../../tests/support/decoded_records.ts'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { App } from '../app.ts'
+import { finish } from '../base/interaction/steps.ts'
 import { installLineLift } from '../base/view/line_lift.ts'
 import { createObjectLookups } from '../model_loading/model_index/object_lookups.ts'
 import { renderedModeId } from './core/display_mode_overrides.ts'
@@ -68,7 +69,7 @@ test('an object that the file draws rendered keeps its render material in shaded
 
 function showIn(displayMode: App['session']['shell']['displaySettings']['displayMode']) {
   app.session.shell.displaySettings.displayMode = displayMode
-  app.display.rebuildDisplayMaterials()
+  finish(app.display.rebuildDisplayMaterialsInSteps())
 }
 
 const colorOf = (object: Mesh) => `#${(object.material as MeshStandardMaterial).color.getHexString()}`

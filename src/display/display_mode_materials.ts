@@ -7,6 +7,7 @@ import {
   MeshBasicMaterial,
   type Object3D,
 } from 'three'
+import { finish, forEachInSteps } from '../base/interaction/steps.ts'
 import type { InheritedFacts } from '../base/model/ancestor_cache.ts'
 import { resolveColorSource } from '../base/model/color_sources.ts'
 import {
@@ -55,12 +56,16 @@ export function createDisplayModeMaterials(
   const state = session.display
   const settings = () => session.shell.displaySettings
 
-  function rebuildDisplayMaterials({ refreshHighlights = true }: { refreshHighlights?: boolean } = {}) {
+  function* rebuildDisplayMaterialsInSteps({
+    refreshHighlights = true,
+  }: {
+    refreshHighlights?: boolean
+  } = {}): Generator<void, void> {
     if (!session.loading.currentModel) return
     display.clearQuadModeCaches()
-    restoreBaseMaterials()
+    yield* restoreInSteps()
     const objects = state.objectsOfPass ?? session.loading.renderableObjects
-    applyDisplayMaterials(objects)
+    yield* dressInSteps(objects)
     if (!refreshHighlights) return
     if (state.objectsOfPass && !display.isModelCut() && !objects.some(isMarked))
       display.refreshEdgeOverlays({ scheduleSectionRebuild: false })
@@ -73,15 +78,15 @@ export function createDisplayModeMaterials(
     session.selection.selectedMembers.has(object) ||
     loading.isEffectivelyLocked(object)
 
-  function applyDisplayMaterials(objects: Iterable<Object3D>) {
+  function* dressInSteps(objects: Iterable<Object3D>): Generator<void, void> {
     const displayMaterialOf = createDisplayMaterialChoice()
     const viewMode = normalizeDisplayMode(settings().displayMode)
-    for (const object of objects) {
-      if (!hasMaterial(object) || isEdgeOverlay(object)) continue
+    yield* forEachInSteps(objects, (object) => {
+      if (!hasMaterial(object) || isEdgeOverlay(object)) return
       const data = dataOf(object)
       if (data.tavikPlanarLabelProxy === true) {
         data.tavikBaseMaterial = object.material
-        continue
+        return
       }
       // An empty entry counts as present: the object was looked at before.
       if (!('tavikOriginalMaterial' in data)) data.tavikOriginalMaterial = object.material
@@ -95,8 +100,10 @@ export function createDisplayModeMaterials(
       object.material = shown.material
       // Only now: what stays the same must not be disposed in between.
       if (former) letGo(former)
-    }
+    })
   }
+
+  const applyDisplayMaterials = (objects: Iterable<Object3D>) => finish(dressInSteps(objects))
 
   /**
    * Answers what objects wear in a display mode. Of a large model most look like another one of their layer, and share its
@@ -208,17 +215,19 @@ export function createDisplayModeMaterials(
     })
   }
 
-  function restoreBaseMaterials() {
+  const restoreBaseMaterials = () => finish(restoreInSteps())
+
+  function* restoreInSteps(): Generator<void, void> {
     display.modelChanged()
     display.restoreSectionMaterials()
-    for (const object of state.objectsOfPass ?? session.loading.renderableObjects) {
+    yield* forEachInSteps(state.objectsOfPass ?? session.loading.renderableObjects, (object) => {
       const { tavikBaseMaterial, tavikBaseRenderOrder, tavikBaseLabelScale, tavikPlanarLabelProxy } =
         dataOf(object)
       if (tavikBaseMaterial) (object as Mesh).material = tavikBaseMaterial
       if (Number.isFinite(tavikBaseRenderOrder)) object.renderOrder = tavikBaseRenderOrder!
       // A text that lies in a plane, and its flat stand-in, have the size that the camera asks for.
       if (tavikBaseLabelScale && !tavikPlanarLabelProxy) object.scale.fromArray(tavikBaseLabelScale)
-    }
+    })
     for (const material of state.ownedDisplayMaterials) material.dispose()
     state.ownedDisplayMaterials = []
   }
@@ -249,7 +258,7 @@ export function createDisplayModeMaterials(
     applyDisplayMaterials,
     createDisplayMaterialChoice,
     giveBack,
-    rebuildDisplayMaterials,
+    rebuildDisplayMaterialsInSteps,
     restoreBaseMaterials,
     disposeSessionObjectMaterials,
   }

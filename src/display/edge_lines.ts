@@ -6,9 +6,9 @@ import { normalizeDisplayMode } from '../base/view/display_modes.ts'
 import type { App } from './app.ts'
 import { createEdgeSearch } from './edge_search.ts'
 
-/** Longest stretch of work between two frames. Behind the loading screen nobody waits for a frame. */
+/** Longest stretch of work between two frames. Behind the loading screen few of them do. */
 const stepMs = 8
-const heldStepMs = 100
+const heldStepMs = 48
 /** With edges switched off, so many of the selected objects still show theirs. */
 const selectedEdgeLimit = 48
 

@@ -1,4 +1,5 @@
 import { Color, type Material, type Mesh, type Object3D } from 'three'
+import { finish, forEachInSteps } from '../base/interaction/steps.ts'
 import {
   hasColorTexture,
   isPicture,
@@ -65,6 +66,13 @@ export function createHighlight({ session, loading, display }: App) {
 
   function applyHighlightMaterials({ letGo }: { letGo?: readonly Object3D[] } = {}) {
     display.restoreBaseMaterials()
+    finish(drawStatesInSteps(letGo))
+    display.refreshEdgeOverlays({ scheduleSectionRebuild: false, restyle: !letGo })
+    if (state.sectionPlaneState.enabled) display.applySectionClipping()
+    display.modelChanged()
+  }
+
+  function* drawStatesInSteps(letGo?: readonly Object3D[]): Generator<void, void> {
     clones = new Map()
     const colors = highlightColors()
     const highlightOf = createHighlightChoice(colors)
@@ -79,16 +87,13 @@ export function createHighlight({ session, loading, display }: App) {
       for (const object of selectedMembers) highlight(object, true)
       for (const object of letGo) highlight(object, false)
     } else {
-      for (const object of state.objectsOfPass ?? session.loading.renderableObjects) {
+      yield* forEachInSteps(state.objectsOfPass ?? session.loading.renderableObjects, (object) => {
         const isSelected = selectedMembers.has(object)
         if (loading.isAnnotationObject(object)) highlightAnnotation(object as Mesh, isSelected, colors)
         else highlight(object, isSelected)
-      }
+      })
     }
     clones = new Map()
-    display.refreshEdgeOverlays({ scheduleSectionRebuild: false, restyle: !letGo })
-    if (state.sectionPlaneState.enabled) display.applySectionClipping()
-    display.modelChanged()
   }
 
   function highlightColors(): HighlightColors {
@@ -253,7 +258,7 @@ export function createHighlight({ session, loading, display }: App) {
     })
   }
 
-  return { applyHighlightMaterials, createHighlightChoice }
+  return { applyHighlightMaterials, drawStatesInSteps, createHighlightChoice }
 }
 
 export interface Highlight {

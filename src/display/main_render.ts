@@ -14,7 +14,7 @@ const settleMs = 150
 export function createMainRender(
   { session, loading, display }: App,
   { aimCameraLights }: ReturnType<typeof createLights>,
-  { drawWithBatches }: ReturnType<typeof createViewBatches>,
+  { drawWithBatches, mergeAhead }: ReturnType<typeof createViewBatches>,
   { drawBoxes }: BoundsProxies,
 ) {
   const state = session.display
@@ -42,6 +42,29 @@ export function createMainRender(
     else drawWithBatches(draw)
   }
 
+  function* prepareFrameInSteps() {
+    const { activeCamera: camera } = session.navigation
+    aimCameraLights(camera)
+    yield* mergeAhead(() => drawUnseen(camera))
+  }
+
+  /** The picture on the canvas stays as it is, and so do the shadows. */
+  function drawUnseen(camera: Camera) {
+    const { renderer, scene } = session.shell
+    const { shadowMap } = renderer
+    const shadowsAreDue = shadowMap.needsUpdate
+    shadowMap.autoUpdate = false
+    shadowMap.needsUpdate = false
+    renderer.setScissor(0, 0, 0, 0)
+    renderer.setScissorTest(true)
+    try {
+      renderer.render(scene, camera)
+    } finally {
+      renderer.setScissorTest(false)
+      shadowMap.needsUpdate = shadowsAreDue
+    }
+  }
+
   /** A parallel view does so only where what stood before a focused object is left out. */
   function standsInModel(camera: Camera): boolean {
     const { visibleBounds } = session.navigation
@@ -54,7 +77,6 @@ export function createMainRender(
    */
   function renderMainView() {
     const { activeCamera: camera } = session.navigation
-    if (loading.isInitialDisplayHeld(camera)) return
     const { currentModel } = session.loading
     const view = describeView(camera, session.shell.renderer.domElement)
     const hasMoved = currentModel === lastModel && !(lastView && isSameView(view, lastView))
@@ -71,5 +93,5 @@ export function createMainRender(
     state.viewMoving = false
   }
 
-  return { renderMainFrame, renderMainView }
+  return { renderMainFrame, renderMainView, prepareFrameInSteps }
 }

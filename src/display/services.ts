@@ -56,7 +56,7 @@ export interface DisplayServices {
   /** Draws the scene with a camera now; `dynamicBounds`: with boxes in place of the model. */
   renderMainFrame(camera: Camera, dynamicBounds?: boolean): void
   /** Makes ready, with pauses, what takes long in the first frame of a large model. */
-  mergeAhead(): Generator<void, void>
+  prepareFrameInSteps(): Generator<void, void>
   /** Draws one frame of the four views. */
   renderQuadViews(options?: { interactionActive?: boolean; sceneInteractionActive?: boolean }): void
   /** Draws the scene as if the display mode were another one; call it through `shell.runQuadDisplayModePass`. */
@@ -93,7 +93,7 @@ export interface DisplayServices {
   /** The same for many, of which those that look alike share the work. */
   applyDisplayMaterials(objects: Iterable<Object3D>): void
   /** The same for every renderable; wrapped by `shell.runDisplayModePass`. */
-  rebuildDisplayMaterials(options?: { refreshHighlights?: boolean }): void
+  rebuildDisplayMaterialsInSteps(options?: { refreshHighlights?: boolean }): Generator<void, void>
   /** Ends every temporary material state: section clipping, highlight, render order, label size. */
   restoreBaseMaterials(): void
   /** Releases the display materials of an object made in this session and puts its loaded material back. */
@@ -103,6 +103,8 @@ export interface DisplayServices {
    * and others are, and there is no annotation among them.
    */
   applyHighlightMaterials(options?: { letGo?: readonly Object3D[] }): void
+  /** The same, with pauses, for a model of which everything wears its base materials. */
+  drawStatesInSteps(): Generator<void, void>
   /** The same, limited to what a selection change touched where that is enough; wrapped by `shell.runMaterialPass`. */
   fastHighlightPass(): void
   /** The visibility pass, skipped where a selection change cannot matter; wrapped by `shell.runVisibilityPass`. */

@@ -2,7 +2,7 @@ import { Group } from 'three'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import { createEdgeTaskTracker } from '../display/core/edge_tasks.ts'
-import { createModelLoadTask } from './core/load_task.ts'
+import { createModelLoadTask, pause } from './core/load_task.ts'
 import { buildModelPerformanceProfile } from './core/size_tiers.ts'
 import { createInitialDisplay } from './initial_display.ts'
 import type { LoadingScreen } from './loading_screen.ts'
@@ -24,7 +24,7 @@ function nextFrame() {
 }
 
 /** A large model that has just entered the scene, with its edges being built. */
-function startHold({ tier = 'large' } = {}) {
+async function startHold({ tier = 'large' } = {}) {
   const { app, calls } = createRecordingApp()
   const { loading, display, navigation } = app.session
   const model = new Group()
@@ -34,7 +34,6 @@ function startHold({ tier = 'large' } = {}) {
   Object.assign(app.display, {
     edgeTaskTracker,
     modelEdgesRequired: () => true,
-    mergeAhead: () => [][Symbol.iterator](),
   })
   Object.assign(app.navigation, { isOrbitIdle: () => true })
 
@@ -53,28 +52,48 @@ function startHold({ tier = 'large' } = {}) {
   const held = createInitialDisplay(app, screen)
   const isHeld = () => held.isInitialDisplayHeld(navigation.activeCamera)
   const waiting = held.awaitInitialDisplayPreparation(task)
-  const drawn = () => calls.some(([name]) => name === 'display.renderMainFrame')
-  return { app, model, task, waiting, isHeld, drawn }
+  await pause(0)
+  const isPrepared = () => calls.some(([name]) => name === 'display.prepareFrameInSteps')
+  return { app, model, task, waiting, isHeld, isPrepared }
 }
 
 test('the first picture of a large model waits for its edges', async () => {
-  const { app, model, waiting, isHeld, drawn } = startHold()
+  const { app, model, waiting, isHeld, isPrepared } = await startHold()
   nextFrame()
   expect(isHeld()).toBe(true)
+  expect(isPrepared()).toBe(false)
   app.session.display.edgeBatchRunning = false
   app.session.display.edgeBuildFrame = 0
   app.session.display.edgeBatchCompletedModel = model
   nextFrame()
-  expect(await waiting).toBe(true)
-  expect(drawn()).toBe(true)
+  await waiting
+  expect(isPrepared()).toBe(true)
   expect(isHeld()).toBe(false)
 })
 
 test('a small model does not wait', async () => {
-  expect(await startHold({ tier: 'normal' }).waiting).toBe(false)
+  const small = await startHold({ tier: 'normal' })
+  await small.waiting
+  expect(small.isPrepared()).toBe(true)
 })
 
-test.each<[string, (hold: ReturnType<typeof startHold>) => void]>([
+test('while the picture is made ready nobody draws it, whatever happens', async () => {
+  const { app, task, waiting, isHeld } = await startHold()
+  const held: boolean[] = []
+  app.display.prepareFrameInSteps = function* () {
+    held.push(isHeld())
+    yield
+    app.session.display.nonEdgeRenderRevision++
+    held.push(isHeld())
+  }
+  task.cancel()
+  nextFrame()
+  await waiting
+  expect(held).toEqual([true, true])
+  expect(isHeld()).toBe(false)
+})
+
+test.each<[string, (hold: Awaited<ReturnType<typeof startHold>>) => void]>([
   ['the camera moved', ({ app }) => app.session.navigation.activeCamera.position.set(1, 2, 3)],
   ['the scene changed', ({ app }) => app.session.display.nonEdgeRenderRevision++],
   ['it was cancelled', ({ task }) => task.cancel()],
@@ -86,18 +105,18 @@ test.each<[string, (hold: ReturnType<typeof startHold>) => void]>([
       page.dispatchEvent(new Event('visibilitychange'))
     },
   ],
-])('the wait is given up when %s', async (_case, change) => {
-  const hold = startHold()
+])('the wait for the edges is given up when %s', async (_case, change) => {
+  const hold = await startHold()
   expect(hold.isHeld()).toBe(true)
   change(hold)
   expect(hold.isHeld()).toBe(false)
   nextFrame()
-  expect(await hold.waiting).toBe(false)
-  expect(hold.drawn()).toBe(false)
+  await hold.waiting
+  expect(hold.isPrepared()).toBe(true)
 })
 
 test('an edge pass that stopped ends the wait', async () => {
-  const stopped = startHold()
+  const stopped = await startHold()
   stopped.app.session.display.edgeBuildFrame = 0
   nextFrame()
   await expect(stopped.waiting).rejects.toThrow('stopped before completion')

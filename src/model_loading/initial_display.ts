@@ -1,8 +1,8 @@
 import type { Camera, Object3D, PerspectiveCamera, Quaternion, Vector3 } from 'three'
-import { inSlices, loadingSliceMs } from '../base/interaction/steps.ts'
+import { inSlices } from '../base/interaction/steps.ts'
 import type { EdgeTaskSnapshot } from '../display/records.ts'
 import type { App } from './app.ts'
-import { pause } from './core/load_task.ts'
+import { letPageWork } from './core/load_task.ts'
 import type { LoadingScreen } from './loading_screen.ts'
 import type { ModelLoadTask } from './records.ts'
 
@@ -13,7 +13,10 @@ interface InitialDisplayHold {
   readonly edges: EdgeTaskSnapshot
   readonly nonEdgeRevision: number
   readonly camera: CameraSnapshot
+  /** The edges are not waited for any longer. */
   released: boolean
+  /** From here on it stays until the picture can be drawn in one go, whatever changes. */
+  isPreparingFrame: boolean
 }
 
 interface CameraSnapshot {
@@ -29,7 +32,8 @@ const samePlace = 1e-12
 
 /**
  * A large model would first appear without its edge lines and then fill them in over many frames. The loading screen stays
- * instead until the first edges are built, unless the user does something: nothing is locked, the hold only ever gives way.
+ * instead until the first edges are built, unless the user does something. What else takes long in the first picture is made then, with
+ * pauses.
  */
 export function createInitialDisplay({ session, display, navigation }: App, loadingScreen: LoadingScreen) {
   let hold: InitialDisplayHold | null = null
@@ -60,10 +64,9 @@ export function createInitialDisplay({ session, display, navigation }: App, load
   function isInitialDisplayHeld(camera: Camera, forced = false): boolean {
     return (
       hold !== null &&
-      !hold.released &&
       !forced &&
       camera === session.navigation.activeCamera &&
-      isUnchanged(hold)
+      (hold.isPreparingFrame || (!hold.released && isUnchanged(hold)))
     )
   }
 
@@ -103,18 +106,13 @@ export function createInitialDisplay({ session, display, navigation }: App, load
     )
   }
 
-  function isEdgePassScheduled(): boolean {
-    return session.display.edgeBatchRunning && session.display.edgeBuildFrame !== 0
-  }
-
   /**
-   * True when the first picture was drawn complete; false when the normal loop draws it as far as it is. That is also what a cancel
-   * comes to: the former model is gone, and this one is open.
+   * Makes ready what the first picture needs. A cancel comes too late to go back: the former model is gone, and this one is open. It only
+   * ends the wait for the edges.
    */
-  async function awaitInitialDisplayPreparation(task: ModelLoadTask): Promise<boolean> {
+  async function awaitInitialDisplayPreparation(task: ModelLoadTask) {
     const model = session.loading.currentModel
-    if (hold || !model || !canHoldInitialDisplay(task)) return false
-    if (!display.modelEdgesRequired() || !isEdgePassScheduled()) return false
+    if (hold || !model) return
     const started: InitialDisplayHold = {
       task,
       model,
@@ -122,47 +120,40 @@ export function createInitialDisplay({ session, display, navigation }: App, load
       nonEdgeRevision: session.display.nonEdgeRenderRevision,
       camera: takeCameraSnapshot(),
       released: false,
+      isPreparingFrame: false,
     }
-    if (!display.edgeTaskTracker.isCurrent(started.edges, model)) return false
-
     hold = started
     loadingScreen.allowWaitPromptAgain()
-    loadingScreen.setStage(3, '正在准备模型显示', '模型已读取，正在准备显示', 94)
+    const show = (detail: string, progress: number) =>
+      loadingScreen.setStage(3, '正在准备模型显示', detail, progress)
+    show('模型已读取，正在准备显示', 94)
+    task.registerReadCancellation(() => show('模型已读取，马上显示', 99))
     try {
-      const completed = await watchEdgePass(started)
-      if (!completed || !isUnchanged(started)) return false
-      await inSlices(mergeWhileHeld(started), () => pause(0), loadingSliceMs)
-      if (!isUnchanged(started)) return false
+      // What is left of the set-up took its time, too.
+      await letPageWork()
+      if (session.display.edgeBatchRunning && isUnchanged(started)) await watchEdgePass(started)
+      started.isPreparingFrame = true
+      await inSlices(display.prepareFrameInSteps(), letPageWork)
     } finally {
       hold = null
-    }
-    display.renderMainFrame(session.navigation.activeCamera)
-    return true
-  }
-
-  /** What is left of it, the next frame does. */
-  function* mergeWhileHeld(held: InitialDisplayHold) {
-    for (const _ of display.mergeAhead()) {
-      if (!isUnchanged(held)) return
-      yield
     }
   }
 
   /** Looks at the edge pass on every frame until it ends or the hold is given up. */
-  function watchEdgePass(held: InitialDisplayHold): Promise<boolean> {
+  function watchEdgePass(held: InitialDisplayHold): Promise<void> {
     const { orbitControls } = session.navigation
     const listeners = new AbortController()
     let frame = 0
 
-    const watched = new Promise<boolean>((resolve, reject) => {
+    const watched = new Promise<void>((resolve, reject) => {
       const giveUp = () => {
         held.released = true
-        resolve(false)
+        resolve()
       }
       const look = () => {
         if (!isUnchanged(held)) return giveUp()
         if (!session.display.edgeBatchRunning && session.display.edgeBatchCompletedModel === held.model) {
-          return resolve(true)
+          return resolve()
         }
         if (session.display.edgeBuildFrame === 0)
           return reject(new Error('Initial edge task stopped before completion'))

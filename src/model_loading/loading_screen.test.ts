@@ -55,8 +55,8 @@ test('a long parse asks once whether to go on', () => {
   expect(isAsking()).toBe(false)
 })
 
-test('who chose the wrong file can cancel while it is read and parsed, also after going on, but not with a double tap', () => {
-  const { ui, session, screen } = showScreen()
+test('who chose the wrong file can cancel it from start to end, also after going on, but not with a double tap', () => {
+  const { ui, screen } = showScreen()
   const mayCancel = () => !ui.cancelModelLoad.classList.contains('hidden')
   expect(mayCancel()).toBe(false)
   vi.advanceTimersByTime(3000)
@@ -68,7 +68,4 @@ test('who chose the wrong file can cancel while it is read and parsed, also afte
   expect(mayCancel()).toBe(true)
   screen.setStage(3, '正在建立现场索引', '', 82, true)
   expect(mayCancel()).toBe(true)
-  session.loading.isInstalling = true
-  screen.setStage(3, '正在建立现场索引', '', 83, true)
-  expect(mayCancel()).toBe(false)
 })

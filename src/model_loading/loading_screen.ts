@@ -97,9 +97,7 @@ export function createLoadingScreen({ ui, session, shell, loading: services }: A
 
     const preparingDisplay = isPreparingDisplay()
     if (state.stage === 2 || preparingDisplay) askWhetherToWait(preparingDisplay)
-    // While the former model gives way to the new one, neither is there.
-    const mayCancel = state.stage < 4 && !session.loading.isInstalling
-    setShown(ui.cancelModelLoad, mayCancel && seconds >= cancelShownAfterSeconds)
+    setShown(ui.cancelModelLoad, state.stage < 4 && seconds >= cancelShownAfterSeconds)
   }
 
   function isPreparingDisplay(): boolean {

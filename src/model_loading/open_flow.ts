@@ -1,6 +1,6 @@
 import type { Object3D, Texture } from 'three'
 import { isForUsers } from '../base/host/host_call.ts'
-import { inSlices, loadingSliceMs } from '../base/interaction/steps.ts'
+import { inSlices } from '../base/interaction/steps.ts'
 import { disposeModelTree } from '../base/model/disposal.ts'
 import { tablesOf } from '../base/model/model_tables.ts'
 import type { DisplayQuality } from '../base/view/settings_record.ts'
@@ -14,7 +14,7 @@ import {
   ParserPolicyError,
 } from './core/load_errors.ts'
 import { type createModelLoadJournal, sanitizeModelFileName } from './core/load_journal.ts'
-import { createModelLoadTask, pause, untilCancelled } from './core/load_task.ts'
+import { createModelLoadTask, letPageWork, pause, untilCancelled } from './core/load_task.ts'
 import {
   describeFailedFiles,
   describeLoadingSuffix,
@@ -59,6 +59,9 @@ const streamedObjectChunkSize = 2048
 const retryPauseMs = 450
 const completionShownMs = 320
 const setupProgress = 82
+/** Nobody knows how long it takes: the bar comes ever closer to this, by a share of the way each time. */
+const setupDoneProgress = 94
+const setupProgressShare = 0.06
 /** Nobody has read why a file failed when the next one begins sooner. */
 const readingMs = 3000
 /** Every new figure costs the page, which builds the model meanwhile, a new layout. */
@@ -135,11 +138,18 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     const model = await parseModel(data, source, task)
     const installing = sceneSetup.installModel(model, file, viewDisplayModes, secondsSinceStart)
     let progress = setupProgress
-    const showProgress = () => {
-      showSetupStage(++progress)
-      return pause(0)
+    let nextProgress = 0
+    const rest = async () => {
+      if (performance.now() >= nextProgress) {
+        nextProgress = performance.now() + progressPauseMs
+        progress += (setupDoneProgress - progress) * setupProgressShare
+        loadingScreen.setProgress(progress, true)
+      }
+      await letPageWork()
+      task.throwIfCancelled()
     }
-    const facts = await inSlices(installing, showProgress, loadingSliceMs)
+    await rest()
+    const facts = await inSlices(installing, rest)
     shownAskedAt = source.askedAt
     const { displayCount, leftOut, hiddenBy } = facts
     const displayHint =
@@ -147,8 +157,8 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
         ? describeLoadWarnings(tablesOf(model).warnings!, displayCount, leftOut.isDamaged, hiddenBy)
         : ''
 
-    const prepared = await initialDisplay.awaitInitialDisplayPreparation(task)
-    if (prepared) shell.showStatusLine(openedStatusLine(facts, secondsSinceStart()))
+    await initialDisplay.awaitInitialDisplayPreparation(task)
+    shell.showStatusLine(openedStatusLine(facts, secondsSinceStart()))
 
     const title = displayHint ? '模型已读取，请查看显示提示' : '模型加载完成'
     loadingScreen.setStage(4, title, `${facts.displayCount} 个显示对象`, 100)
@@ -309,9 +319,9 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
   }
 
   /** Setting up the scene holds the page for a while: the screen says so while the last objects are built. */
-  function showSetupStage(progress = setupProgress) {
+  function showSetupStage() {
     journal.stage('建立显示对象与现场索引')
-    loadingScreen.setStage(3, '正在建立现场索引', '计算模型范围、板号信息与图层列表', progress, true)
+    loadingScreen.setStage(3, '正在建立现场索引', '计算模型范围、板号信息与图层列表', setupProgress, true)
   }
 
   // Ending

@@ -26,6 +26,11 @@ function openApp() {
   const { session, loading } = app
   const forgetting = createForgetModel(app, { resetAnnotationLod() {} }, { resetLayerState() {} })
   Object.assign(loading, forgetting, {
+    buildDisplayObjectIndexInSteps: () => {
+      calls.push(['loading.buildDisplayObjectIndexInSteps'])
+      session.loading.renderableObjects = [...(session.loading.currentModel?.children ?? [])]
+      return [].values()
+    },
     recordAnnotationLineQuarantine: () => ({ individuallyRepaired: 0 }),
     applyPointCloudBudget: () => ({ totalPoints: 0, renderedPoints: 0, ratio: 1 }),
     annotationOwnerOf: (object: Mesh) => object,
@@ -52,20 +57,15 @@ function openApp() {
     app.navigation,
     createNavigationForgetting(app, () => {}),
   )
-  Object.assign(app.shell, createShellForgetting(app), {
-    withPassCache: (passes: () => unknown) => passes(),
-    runRecordBuildPass: () => {
-      calls.push(['shell.runRecordBuildPass'])
-      session.loading.renderableObjects = [...(session.loading.currentModel?.children ?? [])]
-    },
-  })
+  Object.assign(app.shell, createShellForgetting(app), {})
   const former = modelWith(new Mesh())
   session.loading.currentModel = former
   session.shell.scene.add(former)
   const { installModel } = createSceneSetup(app)
   const noModes = { valid: false, archiveVersion: null, views: [], namedViews: [] }
-  const install = (model: Group) => finish(installModel(model, file, noModes, () => 1))
-  return { app, calls, former, install }
+  const begin = (model: Group) => installModel(model, file, noModes, () => 1)
+  const install = (model: Group) => finish(begin(model))
+  return { app, calls, former, begin, install }
 }
 
 function modelWith(...meshes: Mesh[]): Group {
@@ -100,13 +100,15 @@ test('a parsed model takes the place of the shown one, in the order that the par
     'edit.disposeSessionGeometry',
     'display.mergeViewDisplayModes',
     'display.buildPlanarLabelProxies',
-    'shell.runRecordBuildPass',
+    'loading.buildDisplayObjectIndexInSteps',
     'display.loadFileLights',
     'selection.scheduleBoundsTreeBuild',
     'display.takeFileAppearance',
     'shell.syncSettingsControls',
-    'shell.runDisplayModePass',
-    'shell.runLayerTreePass',
+    'shell.displayModePassInSteps',
+    'loading.rebuildLayerTreeFromModel',
+    'display.drawStatesInSteps',
+    'loading.applyObjectVisibilityInSteps',
     'navigation.updateSceneBounds',
     'field.scheduleSearchIndexBuild',
     'display.setModelEdgesEnabled',
@@ -128,8 +130,11 @@ test.each([
   expect(install(modelWith(...meshes))).toMatchObject({ displayCount: meshCount, meshCount, hiddenBy })
 })
 
-test('a model that fails while it is set up is taken out and freed', () => {
-  const { app, install } = openApp()
+test.each([
+  ['fails', () => {}],
+  ['is cancelled', (installing: Generator) => installing.throw(new Error('broken'))],
+])('a model that %s while it is set up is taken out and freed', (_case, interrupt) => {
+  const { app, begin } = openApp()
   const mesh = new Mesh()
   const freed = vi.spyOn(mesh.geometry, 'dispose')
   Object.assign(app.navigation, {
@@ -137,7 +142,14 @@ test('a model that fails while it is set up is taken out and freed', () => {
       throw new Error('broken')
     },
   })
-  expect(() => install(modelWith(mesh))).toThrow('broken')
+  const installing = begin(modelWith(mesh))
+  installing.next()
+  expect(app.session.loading.isInstalling).toBe(true)
+  expect(() => {
+    interrupt(installing)
+    finish(installing)
+  }).toThrow('broken')
+  expect(app.session.loading.isInstalling).toBe(false)
   expect(app.session.loading.currentModel).toBeNull()
   expect(app.session.loading.openFileInfo).toBeNull()
   expect(app.session.shell.scene.children).toEqual([])

@@ -1,4 +1,5 @@
 import type { Object3D, Points } from 'three'
+import { forEachInSteps } from '../base/interaction/steps.ts'
 import { disposeModelTree } from '../base/model/disposal.ts'
 import { type ModelTables, tablesOf } from '../base/model/model_tables.ts'
 import { dataOf } from '../base/model/object_data.ts'
@@ -18,12 +19,14 @@ import type { ModelFileDescriptor, ViewDisplayModeTable } from './records.ts'
 /** Picking trees of a large model leave the phone's memory to the model itself. */
 const boundsTreeTriangles = { normal: 4_000_000, large: 2_000_000, extreme: 2_000_000 }
 
+type TypeCounts = Map<ObjectType | 'Unknown', number>
+
 const surfaceTypes: readonly (ObjectType | 'Unknown')[] = ['Brep', 'Extrusion', 'SubD']
 
 /**
  * Replaces the shown model by a parsed one, in an order on which every part relies: the index needs the label proxies, the materials
  * need the index, edges and views need the materials and bounds. Between its steps the loading screen goes on; nothing is drawn, and
- * nobody else touches the model.
+ * nobody else touches the model. Whoever throws at one of its pauses ends it, and the model goes.
  */
 export function createSceneSetup(app: App) {
   const { ui, session, shell, loading, display, navigation, selection, field } = app
@@ -43,18 +46,7 @@ export function createSceneSetup(app: App) {
     }
     state.isInstalling = true
     try {
-      enterModel(model, file, viewDisplayModes)
-      yield
-      const found = shell.withPassCache(() => indexModel(model, file))
-      yield
-      for (const step of [wearAppearance, arrangeLayers, frameModel]) {
-        shell.withPassCache(step)
-        yield
-      }
-      const facts = { ...found, ...shell.withPassCache(countShown) }
-      field.loadSiteIssues()
-      showModelPage(file, facts, secondsSinceStart())
-      return facts
+      return yield* shell.withPassCacheInSteps(setUp(model, file, viewDisplayModes, secondsSinceStart))
     } catch (error) {
       // Half a model cannot be used: better none.
       loading.unloadCurrentModel()
@@ -64,6 +56,29 @@ export function createSceneSetup(app: App) {
     }
   }
 
+  function* setUp(
+    model: Object3D,
+    file: ModelFileDescriptor,
+    viewDisplayModes: ViewDisplayModeTable,
+    secondsSinceStart: () => number,
+  ): Generator<void, OpenedModelFacts> {
+    enterModel(model, file, viewDisplayModes)
+    yield
+    const found = yield* indexModel(model, file)
+    yield
+    yield* wearAppearance()
+    yield
+    yield* arrangeLayers()
+    yield
+    frameModel()
+    yield
+    const facts = { ...found, ...(yield* countShown()) }
+    yield
+    field.loadSiteIssues()
+    showModelPage(file, facts, secondsSinceStart())
+    return facts
+  }
+
   function enterModel(model: Object3D, file: ModelFileDescriptor, viewDisplayModes: ViewDisplayModeTable) {
     state.currentModel = model
     display.mergeViewDisplayModes(model, viewDisplayModes)
@@ -71,11 +86,14 @@ export function createSceneSetup(app: App) {
     session.shell.scene.add(model)
   }
 
-  function indexModel(model: Object3D, file: ModelFileDescriptor) {
+  function* indexModel(model: Object3D, file: ModelFileDescriptor) {
     display.buildPlanarLabelProxies()
-    shell.runRecordBuildPass()
+    yield* loading.buildDisplayObjectIndexInSteps()
+    yield
     const { individuallyRepaired } = loading.recordAnnotationLineQuarantine()
+    yield
     display.loadFileLights()
+    yield
 
     const { renderableObjects, logicalAnnotations } = state
     const profile = buildModelPerformanceProfile({
@@ -85,7 +103,9 @@ export function createSceneSetup(app: App) {
       points: countPoints(renderableObjects),
     })
     state.modelPerformancePolicy = profile
+    yield
     selection.scheduleBoundsTreeBuild(model, { maximumTriangles: boundsTreeTriangles[profile.tier] })
+    yield
     const pointBudget = loading.applyPointCloudBudget(profile)
 
     const { decodeStats, warnings } = tablesOf(model) as ModelTables
@@ -100,34 +120,43 @@ export function createSceneSetup(app: App) {
   }
 
   /** The layers must be known. */
-  function countShown() {
+  function* countShown() {
     const isOnShownLayer = (object: Object3D) => loading.layerIndicesOf(object).every(loading.isLayerVisible)
-    const onShownLayers = state.renderableObjects.filter(isOnShownLayer)
+    const onShownLayers: Object3D[] = []
+    const onHiddenLayers: Object3D[] = []
+    yield* forEachInSteps(state.renderableObjects, (object) => {
+      if (isOnShownLayer(object)) onShownLayers.push(object)
+      else onHiddenLayers.push(object)
+    })
     const shown = onShownLayers.filter(loading.isFileVisible)
-    const shownTypes = typesOf(shown)
-    const count = (...wanted: (ObjectType | 'Unknown')[]) =>
-      shownTypes.filter((type) => wanted.includes(type)).length
-    const hiddenTypes = typesOf(state.renderableObjects.filter((object) => !isOnShownLayer(object)))
+    yield
+    const shownTypes = yield* countTypes(shown)
+    const hiddenTypes = yield* countTypes(onHiddenLayers)
     return {
-      displayCount: shownTypes.length,
-      surfaceCount: count(...surfaceTypes),
-      meshCount: count('Mesh'),
-      curveCount: count('Curve'),
+      displayCount: sum(shownTypes.values()),
+      surfaceCount: countOf(shownTypes, surfaceTypes),
+      meshCount: countOf(shownTypes, ['Mesh']),
+      curveCount: countOf(shownTypes, ['Curve']),
       dashedCount: shown.filter((object) => dataOf(object).attributes?.isDashed).length,
       annotationCount: state.logicalAnnotations.filter(
         ({ root }) => isOnShownLayer(root) && loading.isFileVisible(root),
       ).length,
       hiddenBy: hidingSwitch(onShownLayers, shown),
-      onHiddenLayers: hiddenTypes.length,
-      surfacesOnHiddenLayers: hiddenTypes.filter((type) => type === 'Mesh' || surfaceTypes.includes(type))
-        .length,
+      onHiddenLayers: sum(hiddenTypes.values()),
+      surfacesOnHiddenLayers: countOf(hiddenTypes, ['Mesh', ...surfaceTypes]),
     }
   }
 
   /** Letters, lines and arrows of a dimension are one thing. */
-  function typesOf(objects: readonly Object3D[]) {
-    const owners = new Set(objects.map((object) => loading.annotationOwnerOf(object)))
-    return [...owners].map((owner) => loading.objectTypeOf(owner))
+  function* countTypes(objects: readonly Object3D[]): Generator<void, TypeCounts> {
+    const owners = new Set<Object3D>()
+    yield* forEachInSteps(objects, (object) => owners.add(loading.annotationOwnerOf(object)))
+    const counts: TypeCounts = new Map()
+    yield* forEachInSteps(owners, (owner) => {
+      const type = loading.objectTypeOf(owner)
+      counts.set(type, (counts.get(type) ?? 0) + 1)
+    })
+    return counts
   }
 
   function hidingSwitch(onShownLayers: readonly Object3D[], shown: readonly Object3D[]): HiddenBy | null {
@@ -137,17 +166,22 @@ export function createSceneSetup(app: App) {
     return !annotationsEnabled && shown.every(loading.isAnnotationObject) ? 'annotations' : null
   }
 
-  function wearAppearance() {
+  function* wearAppearance() {
     const settings = session.shell.displaySettings
     if (settings.followFileAppearance) display.takeFileAppearance()
     else shell.wearAppearance()
     shell.syncSettingsControls()
-    shell.runDisplayModePass({ refreshHighlights: false })
+    yield* shell.displayModePassInSteps({ refreshHighlights: false })
   }
 
-  function arrangeLayers() {
-    shell.runLayerTreePass()
+  function* arrangeLayers() {
+    loading.rebuildLayerTreeFromModel()
+    loading.showLayers({ preserveScroll: false })
+    yield* display.drawStatesInSteps()
+    yield* loading.applyObjectVisibilityInSteps()
+    yield
     navigation.updateSceneBounds()
+    yield
     field.scheduleSearchIndexBuild()
     display.setModelEdgesEnabled(session.shell.displaySettings.modelEdgesEnabled === true)
   }
@@ -176,6 +210,12 @@ export function createSceneSetup(app: App) {
 }
 
 export type SceneSetup = ReturnType<typeof createSceneSetup>
+
+function countOf(counts: TypeCounts, types: readonly (ObjectType | 'Unknown')[]): number {
+  return sum(types.map((type) => counts.get(type) ?? 0))
+}
+
+const sum = (numbers: Iterable<number>) => [...numbers].reduce((total, number) => total + number, 0)
 
 function countPoints(renderables: readonly Object3D[]): number {
   let count = 0

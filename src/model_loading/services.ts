@@ -134,8 +134,8 @@ export interface ObjectLookupServices {
 export interface IndexServices {
   /** Layer records of the open model, session layers included. */
   modelLayers(): ModelLayer[]
-  /** Rebuilds every list of the model index. Call it through `runRecordBuildPass`. */
-  buildDisplayObjectIndex(): void
+  /** Builds every list of the model index, for a newly opened model. */
+  buildDisplayObjectIndexInSteps(): Generator<void, void>
   /**
    * The same for these objects and all below them alone: they came, went or have other records now. Call it through
    * `runRecordBuildPass`. Answers what is drawn of them, and of the annotations that they belong to.
@@ -156,6 +156,8 @@ export interface IndexServices {
    * through `runVisibilityPass`.
    */
   applyObjectVisibility(changed?: readonly Object3D[]): void
+  /** The same with pauses; inside `withPassCacheInSteps`. */
+  applyObjectVisibilityInSteps(changed?: readonly Object3D[]): Generator<void, void>
   /** Schedules the label level of detail: at most every 120 ms, at once when forced. */
   scheduleAnnotationLodUpdate(forced?: boolean): void
   /** Decides which labels the current camera shows. Call it through `runAnnotationScalePass`. */
@@ -177,7 +179,7 @@ export interface LayerServices {
   isLayerLocked(layerIndex: number): boolean
   /** The live values that the tests of layers for new objects take. */
   layerTreeState(): LayerTreeState
-  /** Starts the layer state of a newly opened model. Call it through `runLayerTreePass`. */
+  /** Starts the layer state of a newly opened model. */
   rebuildLayerTreeFromModel(): void
   /** Rebuilds the tree after layers were added and keeps the session's state. */
   rebuildLayerTree(): void
@@ -197,6 +199,8 @@ export interface LayerServices {
   openLayersPanel(): void
   /** Redraws the layer rows and runs the visibility pass. */
   renderLayerPanel(options?: { preserveScroll?: boolean }): void
+  /** Redraws the layer rows alone. */
+  showLayers(options?: { preserveScroll?: boolean }): void
   /** Ends a selection of which something is hidden altogether: the next command would change what nobody sees. */
   deselectHidden(): void
   /** Ends layer isolation and shows or hides every layer. */

@@ -2,6 +2,7 @@ import { Box3, type BufferAttribute, type Mesh, type Object3D, Vector3 } from 't
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openAnyModel } from '../../tests/support/any_steps.ts'
 import { stubPage } from '../../tests/support/whole_app.ts'
+import { finish } from '../base/interaction/steps.ts'
 import { drawnVertices } from '../base/model/drawn_geometry.ts'
 import { isReplaced } from '../base/model/object_data.ts'
 import { kindFlags } from '../base/model/object_kinds.ts'
@@ -77,7 +78,7 @@ function watchModel({ app, shown, rest }: Awaited<ReturnType<typeof openAnyModel
   function joinEverything() {
     surfaceExplosions!.restoreAll()
     curveExplosions!.restoreAll()
-    shell.runRecordBuildPass()
+    finish(loading.buildDisplayObjectIndexInSteps())
     shell.runVisibilityPass()
   }
   /** What the model index says, places aside. */
@@ -102,7 +103,7 @@ function watchModel({ app, shown, rest }: Awaited<ReturnType<typeof openAnyModel
     selection.clearSelection()
     display.restoreBaseMaterials()
     const known = indexed()
-    shell.runRecordBuildPass()
+    finish(loading.buildDisplayObjectIndexInSteps())
     app.field.scheduleSearchIndexBuild()
     rest()
     return difference(known, indexed())

@@ -14,7 +14,9 @@ export function createFrameLoop({ ui, session, shell, loading, display, navigati
   }
 
   function runAnimationFrame(time: number) {
-    if (!session.loading.isInstalling && !letsPageGoFirst()) runFrame(time)
+    const isModelReady =
+      !session.loading.isInstalling && !loading.isInitialDisplayHeld(session.navigation.activeCamera)
+    if (isModelReady && !letsPageGoFirst()) runFrame(time)
   }
 
   /**

@@ -1,3 +1,4 @@
+import { finish } from '../base/interaction/steps.ts'
 import { createRenderPassCache } from '../base/model/ancestor_cache.ts'
 import { dataOf, isPlainMesh } from '../base/model/object_data.ts'
 import type { App } from './app.ts'
@@ -21,28 +22,28 @@ export function createRenderPasses({ session, loading, display, navigation, sele
     }
   }
 
-  const runRecordBuildPass: ShellServices['runRecordBuildPass'] = (changed) => {
-    display.forgetObjectList()
-    return withPassCache(() => {
-      if (changed) return loading.reindexObjects(changed)
-      loading.buildDisplayObjectIndex()
-      return session.loading.renderableObjects
-    })
+  const withPassCacheInSteps: ShellServices['withPassCacheInSteps'] = function* (passes) {
+    for (;;) {
+      const step = withPassCache(() => passes.next())
+      if (step.done) return step.value
+      yield
+    }
   }
 
-  function runLayerTreePass() {
-    withPassCache(() => loading.rebuildLayerTreeFromModel())
+  const runRecordBuildPass: ShellServices['runRecordBuildPass'] = (changed) => {
+    display.forgetObjectList()
+    return withPassCache(() => loading.reindexObjects(changed))
   }
 
   const runDisplayModePass: ShellServices['runDisplayModePass'] = (options) => {
-    withPassCache(() => switchDisplayMode(options))
+    withPassCache(() => finish(displayModePassInSteps(options)))
   }
 
   /**
    * When nothing but the display mode changed since the last rebuild, lines, points and texts that have their material
    * already keep it. Layers may have got another colour since.
    */
-  function switchDisplayMode(options: { refreshHighlights?: boolean } | undefined) {
+  function* displayModePassInSteps(options?: { refreshHighlights?: boolean }): Generator<void, void> {
     const { currentModel: model } = session.loading
     const renderables = session.display.objectsOfPass ?? session.loading.renderableObjects
     const { displayMode: mode, ...others } = state.displaySettings
@@ -62,9 +63,9 @@ export function createRenderPasses({ session, loading, display, navigation, sele
       const affected = renderables.filter(
         (object) => isPlainMesh(object) || !dataOf(object).tavikBaseMaterial,
       )
-      display.restrictMaterialPass(affected, () => display.rebuildDisplayMaterials(options))
+      display.restrictMaterialPass(affected, () => finish(display.rebuildDisplayMaterialsInSteps(options)))
     } else {
-      display.rebuildDisplayMaterials(options)
+      yield* display.rebuildDisplayMaterialsInSteps(options)
     }
     state.displayModeSwitchRecord = { model, renderables, count: renderables.length, signature, mode }
   }
@@ -122,9 +123,10 @@ export function createRenderPasses({ session, loading, display, navigation, sele
 
   return {
     withPassCache,
+    withPassCacheInSteps,
     runRecordBuildPass,
-    runLayerTreePass,
     runDisplayModePass,
+    displayModePassInSteps,
     runMaterialPass,
     runVisibilityPass,
     runClipRangePass,

@@ -157,12 +157,15 @@ export interface ShellServices {
 
   /** All passes inside share what they find out about objects and their ancestors. None may be regrouped meanwhile. */
   withPassCache<Result>(passes: () => Result): Result
+  /** The same for passes that pause, as while a model is opened. */
+  withPassCacheInSteps<Result>(passes: Generator<void, Result>): Generator<void, Result>
 
-  /** Rebuilds the records of all objects, or of these and what is below them; answers what is drawn of them. */
-  runRecordBuildPass(changed?: readonly Object3D[]): readonly Object3D[]
-  runLayerTreePass(): void
+  /** Rebuilds the records of these objects and of what is below them; answers what is drawn of them. */
+  runRecordBuildPass(changed: readonly Object3D[]): readonly Object3D[]
   /** Rebuilds the materials for the display mode. */
   runDisplayModePass(options?: { refreshHighlights?: boolean }): void
+  /** The same with pauses; inside `withPassCacheInSteps`. */
+  displayModePassInSteps(options?: { refreshHighlights?: boolean }): Generator<void, void>
   /** Colours selected and locked objects. */
   runMaterialPass(): void
   /** Decides what is drawn: of the whole model, or of these objects when nothing else changed. */

@@ -9,6 +9,7 @@ import {
   type Sprite,
 } from 'three'
 import type { App } from '../../src/app.ts'
+import { finish } from '../../src/base/interaction/steps.ts'
 import { createDisplay } from '../../src/display/index.ts'
 import { createMarkupPlanes } from '../../src/field/markup/markup_planes.ts'
 import { createModelLoading } from '../../src/model_loading/index.ts'
@@ -64,7 +65,7 @@ export function openEditedModel(...objects: Object3D[]) {
   model.userData.layers = structuredClone(editedLayers)
   model.add(...objects)
   app.session.loading.currentModel = model
-  app.shell.runRecordBuildPass()
+  finish(app.loading.buildDisplayObjectIndexInSteps())
   app.loading.rebuildLayerTreeFromModel()
   app.shell.runDisplayModePass()
   app.shell.runVisibilityPass()

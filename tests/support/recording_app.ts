@@ -16,7 +16,10 @@ export function createRecordingApp(): { app: App; calls: [name: string, ...args:
         get: (assigned, name) =>
           name in assigned
             ? assigned[String(name)]
-            : (...args: unknown[]) => void calls.push([`${folder}.${String(name)}`, ...args]),
+            : (...args: unknown[]) => {
+                calls.push([`${folder}.${String(name)}`, ...args])
+                return String(name).endsWith('InSteps') ? [].values() : undefined
+              },
       },
     ) as never
   const app: App = {
@@ -33,6 +36,10 @@ export function createRecordingApp(): { app: App; calls: [name: string, ...args:
   }
   Object.assign(app.field, createMarkupList(app))
   const atOnce = (work: () => unknown) => work()
-  Object.assign(app.shell, { withPassCache: atOnce, withSelectAllCache: atOnce })
+  Object.assign(app.shell, {
+    withPassCache: atOnce,
+    withPassCacheInSteps: (work: unknown) => work,
+    withSelectAllCache: atOnce,
+  })
   return { app, calls }
 }

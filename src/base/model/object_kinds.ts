@@ -19,6 +19,16 @@ export function isRenderable(object: Object3D): boolean {
   return Boolean(isMesh || isLine || isPoints || isSprite)
 }
 
+/** The object and all that is below it, in the order of the library's own `traverse`, for who wants to pause on the way. */
+export function* treeOf(root: Object3D): Generator<Object3D, void> {
+  const waiting = [root]
+  for (let node = waiting.pop(); node; node = waiting.pop()) {
+    yield node
+    const { children } = node
+    for (let at = children.length - 1; at >= 0; at--) waiting.push(children[at]!)
+  }
+}
+
 /** True when the object is the ancestor or lies below it. */
 export function isDescendantOf(
   object: Object3D | null | undefined,

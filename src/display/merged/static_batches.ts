@@ -15,8 +15,8 @@ import type { EdgeOverlays } from '../edge_overlays.ts'
  */
 const mostSingleSeeThrough = 300
 
-/** With all their parts they are looked through in some milliseconds. */
-const childrenPerStep = 1000
+/** They are looked through in some milliseconds. */
+const objectsPerStep = 500
 
 /**
  * Draws the model in a few large pieces instead of object by object: a façade of 20,000 panels would take as many calls to
@@ -57,6 +57,7 @@ export function createStaticBatches(
   let preparedRevision = -1
   let preparedLabelStep = -1
   let followedStep = 0
+  let lookedAt = 0
   /** The dragged objects that have merged ones of their own. */
   let followed: readonly Object3D[] | null = null
   /** The merging that goes on ahead of the next frame. */
@@ -86,15 +87,37 @@ export function createStaticBatches(
     }
   }
 
-  /** What the next frame needs takes long for a large model that comes anew: here it is made with pauses. */
-  function* mergeAhead() {
+  /**
+   * What the next frame needs takes long for a large model that comes anew: here it is made with pauses. `draw` draws the scene where
+   * nobody sees it: the graphics card takes over each merged object alone, and the page need not keep the data of all of them.
+   */
+  function* mergeAhead(draw: () => void) {
     const model = session.loading.currentModel
     if (!model) return
     if (model !== preparedModel) disposeStaticBatches()
     const own = { merging: prepare(model), model, revision: state.renderRevision }
     ahead = own
-    while (ahead === own && !own.merging.next().done) yield
+    const handedOver = new Set<Object3D>()
+    while (ahead === own && !own.merging.next().done) {
+      const fresh = sets.flatMap(({ group }) => group.children.filter((piece) => !handedOver.has(piece)))
+      if (fresh.length > 0) drawAlone(fresh, draw)
+      for (const piece of fresh) handedOver.add(piece)
+      yield
+    }
     if (ahead === own) finishAhead()
+  }
+
+  /** In the light in which they will stand: the library prepares each look for the lights around it. */
+  function drawAlone(pieces: readonly Object3D[], draw: () => void) {
+    const { scene } = session.shell
+    const { children } = scene
+    const around = children.filter((child) => child !== session.loading.currentModel)
+    scene.children = [...around, ...state.fileLights, ...pieces]
+    try {
+      draw()
+    } finally {
+      scene.children = children
+    }
   }
 
   function finishAhead() {
@@ -115,22 +138,24 @@ export function createStaticBatches(
     labels = []
     followed = null
     yield
-    if (model.visible) yield* trimModel(model)
+    if (model.visible) yield* shell.withPassCacheInSteps(trimInSteps(model))
     seeThroughObjects = null
     seeThrough = unmerged.length > mostSingleSeeThrough ? objects : singles
     for (const object of unmerged) seeThrough.add(object)
     for (const set of modelSets) yield* set.endRoundInSteps()
   }
 
-  function* trimModel(model: Object3D) {
-    const { children } = model
+  /** True when none of the children is left to be drawn as it is. */
+  function* trimInSteps(parent: Object3D): Generator<void, boolean> {
+    const { children } = parent
     const rest: Object3D[] = []
-    for (let at = 0; at < children.length; at += childrenPerStep) {
-      const some = children.slice(at, at + childrenPerStep)
-      shell.withPassCache(() => rest.push(...some.filter(isDrawnItself)))
-      yield
+    for (const child of children) {
+      const isBlock = isGroup(child) && child.visible && !isAnnotation(child)
+      if (isBlock ? !(yield* trimInSteps(child)) : isDrawnItself(child)) rest.push(child)
+      if (++lookedAt % objectsPerStep === 0) yield
     }
-    trimmed.set(model, { children, rest })
+    trimmed.set(parent, { children, rest })
+    return rest.length === 0
   }
 
   /** Looks only at what is known to have changed; false when that is not enough. */
@@ -258,7 +283,7 @@ export function createStaticBatches(
     followed = draggedObjects
   }
 
-  /** True when none of the children is left to be drawn as it is. */
+  /** The same at once, for what is in an annotation. */
   function trimChildren(parent: Object3D): boolean {
     const { children } = parent
     const rest = children.filter(isDrawnItself)

@@ -90,6 +90,11 @@ export function pause(milliseconds: number): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve, milliseconds))
 }
 
+/** Between two slices of work. In the background a timer waits for a second, and nobody looks at the page. */
+export async function letPageWork() {
+  if (!globalThis.document?.hidden) await pause(0)
+}
+
 function quietly(run: () => unknown) {
   try {
     run()

@@ -19,7 +19,7 @@ import { installRowGestures } from './layer_row_gestures.ts'
 const rowsPerFrame = 200
 
 /**
- * The side panel that lists the layers. Every render ends with the visibility pass, so that a change of the layers
+ * The side panel that lists the layers. `renderLayerPanel` ends with the visibility pass, so that a change of the layers
  * reaches the scene through the panel.
  */
 export function createLayerPanel(app: App) {
@@ -42,7 +42,12 @@ export function createLayerPanel(app: App) {
     requestAnimationFrame(syncLayerListScrollbar)
   }
 
-  function renderLayerPanel({ preserveScroll = true } = {}) {
+  function renderLayerPanel(options?: { preserveScroll?: boolean }) {
+    showLayers(options)
+    shell.runVisibilityPass()
+  }
+
+  function showLayers({ preserveScroll = true } = {}) {
     refreshCurrentLayerStatus()
     const { deletedLayerIndices } = session.edit
     const layerCount = (state.layerTree?.nodes.length ?? 0) - deletedLayerIndices.size
@@ -51,7 +56,6 @@ export function createLayerPanel(app: App) {
     isOutdated = true
     if (!preserveScroll) scrollsToTop = true
     listOutdatedLayers()
-    shell.runVisibilityPass()
     requestAnimationFrame(syncLayerListScrollbar)
   }
 
@@ -218,6 +222,7 @@ export function createLayerPanel(app: App) {
   return {
     openLayersPanel,
     renderLayerPanel,
+    showLayers,
     deselectHidden,
     setAllLayersVisible,
     refreshCurrentLayerStatus,

@@ -4,7 +4,7 @@ import type { ObjectLookups } from '../model_index/object_lookups.ts'
 import type { LayerState, LayerTreeNode, LayerTreeState, RequestedLayer } from '../records.ts'
 
 /** What the user changes about layers, for this viewing only. The file's own layer records stay as they are. */
-export function createLayerState({ session, shell, loading, edit }: App, { modelLayers }: ObjectLookups) {
+export function createLayerState({ session, loading, edit }: App, { modelLayers }: ObjectLookups) {
   const state = session.loading
 
   function layerTreeState(): LayerTreeState {
@@ -25,8 +25,6 @@ export function createLayerState({ session, shell, loading, edit }: App, { model
       seedOverrides(node)
       if (node.children.length > 0 && node.layer.expanded !== true) state.collapsedLayerIds.add(node.id)
     }
-    shell.runMaterialPass()
-    loading.renderLayerPanel({ preserveScroll: false })
   }
 
   function rebuildLayerTree() {

@@ -5,7 +5,7 @@ import { type DisplayQuality, normalizeDisplayQuality } from '../../base/view/se
 import type { DecodeMessage, DecodeProgress, WorkerThread } from '../../parse_worker/messages.ts'
 import { DecodeWorker } from '../core/decode_worker.ts'
 import { makeLoadCancelledError } from '../core/load_errors.ts'
-import { pause } from '../core/load_task.ts'
+import { letPageWork, pause } from '../core/load_task.ts'
 import { SharedMaterials } from '../core/shared_materials.ts'
 import { type CoreLibrary, type DocumentReadMode, loadCoreLibrary } from './core_library.ts'
 import { LabelMaker } from './label_sprites.ts'
@@ -124,8 +124,7 @@ export class ModelLoader {
     const isLarge = bytes >= LARGE_SOURCE_BYTES
     const transfer = content.buffer ? [content.buffer] : []
     const rest = async () => {
-      // In the background a timer waits for a second, and nobody looks at the page.
-      if (!globalThis.document?.hidden) await pause(0)
+      await letPageWork()
       this.throwIfCancelled()
     }
     const document = await this.worker.decode(request, transfer, (records, progress) => {

@@ -1,4 +1,5 @@
 import { Box3, type BufferAttribute, Matrix4, type Mesh, type Object3D, type Sprite, Vector3 } from 'three'
+import { finish, forEachInSteps } from '../../base/interaction/steps.ts'
 import type { AnnotationRecord } from '../../base/model/decoded_objects.ts'
 import { dataOf, isEdgeOverlay, type ObjectAttributes } from '../../base/model/object_data.ts'
 import {
@@ -6,6 +7,7 @@ import {
   isRenderable,
   isScreenSpaceLabel,
   kindFlags,
+  treeOf,
 } from '../../base/model/object_kinds.ts'
 import type { ObjectSearchRecord } from '../../base/model/object_search_record.ts'
 import { isDimensionType } from '../../base/model/object_types.ts'
@@ -31,16 +33,16 @@ export function createDisplayIndex({ session, display, navigation }: App, lookup
   const state = session.loading
   let reindexRound = 0
 
-  function buildDisplayObjectIndex() {
+  function* buildDisplayObjectIndexInSteps(): Generator<void, void> {
     state.modelHasHiddenObjects = false
     state.modelHasOwnDisplayModes = false
     state.isBuilding = new WeakMap()
     const model = state.currentModel
     if (model) {
       display.bindModelEdgeTaskOwner(model)
-      model.updateMatrixWorld(true)
+      yield* forEachInSteps(treeOf(model), (node) => node.updateWorldMatrix(false, false, true))
     }
-    Object.assign(state, indexTrees(model ? [model] : []))
+    Object.assign(state, yield* indexTrees(model ? [model] : []))
   }
 
   function reindexObjects(changed: readonly Object3D[]): readonly Object3D[] {
@@ -66,7 +68,7 @@ export function createDisplayIndex({ session, display, navigation }: App, lookup
       (root) => !(root.parent && isOutdated(root.parent)) && lookups.isDescendantOf(root, state.currentModel),
     )
     for (const root of left) root.updateWorldMatrix(true, true)
-    const fresh = indexTrees(left)
+    const fresh = finish(indexTrees(left))
     const replace = <Item>(
       list: readonly Item[],
       found: readonly Item[],
@@ -82,7 +84,7 @@ export function createDisplayIndex({ session, display, navigation }: App, lookup
     return fresh.renderableObjects
   }
 
-  function indexTrees(roots: readonly Object3D[]): IndexLists {
+  function* indexTrees(roots: readonly Object3D[]): Generator<void, IndexLists> {
     const lists: IndexLists = {
       renderableObjects: [],
       objectRecords: [],
@@ -113,10 +115,10 @@ export function createDisplayIndex({ session, display, navigation }: App, lookup
         dataOf(node).tavikSearchRecord = record
       }
     }
-    for (const root of roots) root.traverse(visit)
-    for (const [owner, members] of annotationMembers) {
+    for (const root of roots) yield* forEachInSteps(treeOf(root), visit)
+    yield* forEachInSteps(annotationMembers, ([owner, members]) => {
       lists.logicalAnnotations.push(logicalAnnotation(owner, members))
-    }
+    })
     return lists
   }
 
@@ -185,7 +187,8 @@ export function createDisplayIndex({ session, display, navigation }: App, lookup
       return annotation && 'diagnostics' in annotation && annotation.diagnostics.repairedDetachedAnchor > 0
     }).length
     const solids = new Box3()
-    for (const { type, box } of state.objectRecords) {
+    // Without dimensions there is nothing to judge.
+    for (const { type, box } of dimensions.length > 0 ? state.objectRecords : []) {
       if (solidTypes.has(type) && !box.isEmpty()) solids.union(box)
     }
     const report: DimensionAnchorReport = {
@@ -202,7 +205,7 @@ export function createDisplayIndex({ session, display, navigation }: App, lookup
   }
 
   return {
-    buildDisplayObjectIndex,
+    buildDisplayObjectIndexInSteps,
     reindexObjects,
     reindexLabel,
     noteComponentText,

@@ -12,6 +12,7 @@ import {
 import { beforeEach, describe, expect, test } from 'vitest'
 import { createRecordingApp } from '../../../tests/support/recording_app.ts'
 import type { App } from '../../app.ts'
+import { finish } from '../../base/interaction/steps.ts'
 import { createSessionRemoved } from '../../session_edit/history/session_removed.ts'
 import { createModelLoading } from '../index.ts'
 
@@ -56,7 +57,7 @@ function text(shown: string, mode: 'screen' | 'world' = 'screen') {
 
 function index(...objects: Object3D[]) {
   model.add(...objects)
-  app.loading.buildDisplayObjectIndex()
+  finish(app.loading.buildDisplayObjectIndexInSteps())
   app.loading.rebuildLayerTreeFromModel()
 }
 
@@ -140,7 +141,7 @@ test('the file’s own hidden objects are noticed, also inside a block', () => {
   index(panel(), block({}, panel({ mode: { name: 'ObjectMode_Hidden', value: 1 } })))
   expect(app.session.loading.modelHasHiddenObjects).toBe(true)
   app.session.loading.currentModel = null
-  app.loading.buildDisplayObjectIndex()
+  finish(app.loading.buildDisplayObjectIndexInSteps())
   expect(app.session.loading.modelHasHiddenObjects).toBe(false)
   expect(app.session.loading.renderableObjects).toEqual([])
 })
@@ -149,7 +150,7 @@ test('an object that is hidden while the index is rebuilt comes back', () => {
   const bare = panel()
   index(bare)
   shownAfter(({ loading }) => loading.hiddenObjects.add(bare))
-  app.loading.buildDisplayObjectIndex()
+  finish(app.loading.buildDisplayObjectIndexInSteps())
   expect(shownAfter(({ loading }) => loading.hiddenObjects.clear())(bare)).toBe(true)
 })
 

@@ -1,7 +1,8 @@
 import type { Object3D } from 'three'
+import { finish, forEachInSteps } from '../../base/interaction/steps.ts'
 import type { InheritedFacts } from '../../base/model/ancestor_cache.ts'
 import { dataOf, isEdgeOverlay, isReplaced } from '../../base/model/object_data.ts'
-import { isBlockInstance, isRenderable } from '../../base/model/object_kinds.ts'
+import { isBlockInstance, isRenderable, treeOf } from '../../base/model/object_kinds.ts'
 import type { App } from '../app.ts'
 import { isLayerVisible } from '../core/layer_tree.ts'
 import { hasTerm } from '../core/search_text.ts'
@@ -16,7 +17,10 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
   const { session, shell, loading, display, navigation, measure, field, edit } = app
   const state = session.loading
 
-  function applyObjectVisibility(changed?: readonly Object3D[]) {
+  const applyObjectVisibility = (changed?: readonly Object3D[]) =>
+    finish(applyObjectVisibilityInSteps(changed))
+
+  function* applyObjectVisibilityInSteps(changed?: readonly Object3D[]): Generator<void, void> {
     const filterTerms = field.fieldFilterValues().filter(Boolean)
     let hasChanged = false
     const shown: Object3D[] = []
@@ -41,7 +45,8 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
     }
     // Whether a text passes the filters, what stands beside it decides.
     const isLimited = changed !== undefined && filterTerms.length === 0
-    for (const root of isLimited ? changed : [state.currentModel]) root?.traverse(decide)
+    for (const root of isLimited ? changed : [state.currentModel])
+      if (root) yield* forEachInSteps(treeOf(root), decide)
     if (isLimited) display.modelChanged()
     else display.invalidateStaticBatches()
     shell.runAnnotationLabelPass()
@@ -52,7 +57,8 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
     measure.refreshEdgeAnalysis()
     if (!hasChanged) return
     navigation.coverFocus()
-    navigation.keepModelInSight(shown)
+    // What a new model shows first is chosen when all of it is known.
+    if (!state.isInstalling) navigation.keepModelInSight(shown)
   }
 
   function isInstanceVisible(instance: Object3D): boolean {
@@ -116,7 +122,7 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
     return !panel || panel.objects.some((object) => passesFilters(object, terms))
   }
 
-  return { applyObjectVisibility }
+  return { applyObjectVisibility, applyObjectVisibilityInSteps }
 }
 
 const noOverrides: ReadonlyMap<number, boolean> = new Map()

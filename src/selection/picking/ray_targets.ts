@@ -1,6 +1,7 @@
 import { Box3, type BufferGeometry, type Mesh, type Object3D, type Ray, Sphere, Vector3 } from 'three'
+import { finish, forEachInSteps } from '../../base/interaction/steps.ts'
 import { isEdgeOverlay } from '../../base/model/object_data.ts'
-import { isRenderable, kindFlags } from '../../base/model/object_kinds.ts'
+import { isRenderable, kindFlags, treeOf } from '../../base/model/object_kinds.ts'
 import type { App } from '../app.ts'
 
 interface RayTargets {
@@ -45,19 +46,21 @@ export interface Beam {
 export function createRayTargets({ session }: App) {
   const targetsByModel = new WeakMap<Object3D, RayTargets>()
 
-  function targetsOf(model: Object3D): RayTargets {
-    const revision = session.display.nonEdgeRenderRevision
+  const targetsOf = (model: Object3D) => finish(lookThrough(model))
+
+  function* lookThrough(model: Object3D): Generator<void, RayTargets> {
     const known = targetsByModel.get(model)
-    if (known?.revision === revision) return known
-    const targets = { revision, ...collectTargets(model) }
+    if (known?.revision === session.display.nonEdgeRenderRevision) return known
+    const revision = session.display.nonEdgeRenderRevision
+    const targets = { revision, ...(yield* collectTargets(model)) }
     targetsByModel.set(model, targets)
     return targets
   }
 
   /** The first ray after a change of a large model would take long. */
-  function lookThroughModel() {
+  function* lookThroughModel(): Generator<void, void> {
     const { currentModel } = session.loading
-    if (currentModel) targetsOf(currentModel)
+    if (currentModel) yield* lookThrough(currentModel)
   }
 
   /** Until the model changes, rays in this beam meet only what is in it. */
@@ -88,19 +91,19 @@ export function createRayTargets({ session }: App) {
   return { lookThroughModel, lookAround, objectsIn }
 }
 
-function collectTargets(model: Object3D): Omit<RayTargets, 'revision'> {
+function* collectTargets(model: Object3D): Generator<void, Omit<RayTargets, 'revision'>> {
   const objects: Object3D[] = []
   const labels: Object3D[] = []
   // A pick may follow an edit at once, before the next frame has brought the matrices up to date.
   model.updateMatrixWorld()
-  model.traverse((node) => {
+  yield* forEachInSteps(treeOf(model), (node) => {
     if (!isRenderable(node) || isEdgeOverlay(node)) return
     if (kindFlags(node).isSprite) labels.push(node)
     else objects.push(node)
   })
   const spheres = new Float64Array(objects.length * numbersEach)
   const sphere = new Sphere()
-  objects.forEach((object, index) => {
+  yield* forEachInSteps(objects.entries(), ([index, object]) => {
     const geometry: BufferGeometry = (object as Mesh).geometry
     if (!geometry.boundingSphere) geometry.computeBoundingSphere()
     sphere.copy(geometry.boundingSphere!).applyMatrix4(object.matrixWorld)

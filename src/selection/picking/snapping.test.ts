@@ -416,7 +416,7 @@ test('from afar a tap looks closely at the few panels below the middle of the fi
 
 test('the model has been looked through before the first tap of a tool', async () => {
   const { app, pointerAt } = createSceneApp(new Mesh(new BoxGeometry(100, 100, 100)))
-  const lookThrough = vi.spyOn(app.session.loading.currentModel!, 'traverse')
+  const lookThrough = vi.spyOn(app.session.loading.currentModel!, 'updateMatrixWorld')
   app.selection.preparePicking()
   await expect.poll(() => lookThrough.mock.calls.length).toBe(1)
   app.selection.evaluateSnap(pointerAt(0, 0), 'commit')

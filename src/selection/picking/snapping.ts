@@ -1,6 +1,6 @@
 import { type Object3D, type Ray, Vector3 } from 'three'
 import type { Point3 } from '../../base/geometry/points.ts'
-import { requestIdleSlot } from '../../base/interaction/idle_work.ts'
+import { runWhenIdle } from '../../base/interaction/idle_work.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { type SnapType, snapTypes } from '../../base/view/snap_types.ts'
 import type { App } from '../app.ts'
@@ -21,8 +21,6 @@ const cornerByEdgePx = 12
 
 /** A way that rises less, as a sine, stays on the floor. */
 const leastSlope = 0.003
-
-const idleTimeoutMs = 300
 
 /** Points that belong to the model and not to the place where the pointer was. */
 const steadyTypes: ReadonlySet<SnapType> = new Set(['point-object', 'endpoint', 'vertex'])
@@ -157,7 +155,7 @@ export function createSnapping(app: App, ray: PickRay) {
     session.shell.runningTool?.previewsSnap || session.display.workplanePickMode === 'three-point'
 
   /** While the user reads what to tap. */
-  const preparePicking = () => void requestIdleSlot(ray.lookThroughModel, idleTimeoutMs)
+  const preparePicking = () => void runWhenIdle(ray.lookThroughModel())
 
   function dropSnapPreview() {
     state.currentSnap = null

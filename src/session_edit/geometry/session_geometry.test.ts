@@ -2,6 +2,7 @@ import { type Line, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
 import type { App } from '../../app.ts'
+import { finish } from '../../base/interaction/steps.ts'
 import { curveSidesOf } from '../../base/model/curve_sides.ts'
 import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import type { CurveDrawingMode } from '../tools/curve_drawing.ts'
@@ -55,7 +56,7 @@ test('undo takes a drawn curve out of model, index and selection, and redo bring
   expect(app.edit.isSessionRemoved(line)).toBe(false)
   expect(selectedRoots()).toEqual([])
   // The whole index made anew finds it once, without the line that only makes it wider.
-  app.shell.runRecordBuildPass()
+  finish(app.loading.buildDisplayObjectIndexInSteps())
   expect(app.session.loading.objectRecords.map(({ object }) => object)).toEqual([model.children[0], line])
 })
 

@@ -4,6 +4,7 @@ import { someObjects } from '../../../tests/support/any_objects.ts'
 import { lockedMode } from '../../../tests/support/decoded_records.ts'
 import { blockOf, editedLayers, polysurface } from '../../../tests/support/edited_model.ts'
 import { createWholeApp, stubPage } from '../../../tests/support/whole_app.ts'
+import { finish } from '../../base/interaction/steps.ts'
 import { materialsOf } from '../../base/model/material_slots.ts'
 import { dataOf } from '../../base/model/object_data.ts'
 import type { DisplayMode } from '../../base/view/display_modes.ts'
@@ -63,7 +64,7 @@ function openMixedModel(displayMode: DisplayMode) {
   /** The same after a look at the whole model. */
   function keptAnew() {
     display.restoreBaseMaterials()
-    shell.runRecordBuildPass()
+    finish(loading.buildDisplayObjectIndexInSteps())
     shell.runDisplayModePass()
     shell.runVisibilityPass()
     return kept().sort(byId)
