@@ -88,8 +88,7 @@ export function createDisplayModeMaterials(
         data.tavikBaseMaterial = object.material
         return
       }
-      // An empty entry counts as present: the object was looked at before.
-      if (!('tavikOriginalMaterial' in data)) data.tavikOriginalMaterial = object.material
+      data.tavikOriginalMaterial ??= object.material
       const mode = modeOf(object, viewMode)
       const former = data.tavikDisplayMaterial
       const shown = displayMaterialOf(object, mode)

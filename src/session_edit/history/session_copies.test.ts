@@ -1,8 +1,8 @@
-import { Group, type Mesh, type MeshStandardMaterial, type Object3D } from 'three'
+import { Group, type Mesh, MeshPhysicalMaterial, type MeshStandardMaterial, type Object3D } from 'three'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { someObjects } from '../../../tests/support/any_objects.ts'
 import { lockedMode } from '../../../tests/support/decoded_records.ts'
-import { blockOf, editedLayers, polysurface } from '../../../tests/support/edited_model.ts'
+import { blockOf, editedLayers, openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
 import { createWholeApp, stubPage } from '../../../tests/support/whole_app.ts'
 import { finish } from '../../base/interaction/steps.ts'
 import { materialsOf } from '../../base/model/material_slots.ts'
@@ -117,4 +117,26 @@ test.each([
     return quick.length
   })
   expect(counts.slice(0, 3)).toEqual([2 * count, count, 2 * count])
+})
+
+test('copies and exploded parts keep the material of the file from one display mode to the next', () => {
+  const glass = new MeshPhysicalMaterial({ opacity: 0.4, transparent: true })
+  const materialSource = { name: 'ObjectMaterialSource_MaterialFromObject', value: 1 }
+  const panel = polysurface(2)
+  panel.material = glass
+  Object.assign(dataOf(panel).attributes!, { materialSource, materialIndex: 0 })
+  const { app, model, select } = openEditedModel(panel)
+  select(panel)
+  app.session.loading.layerActionSheetIndex = 1
+  app.edit.assignSelectionToLayer(true)
+  select(panel)
+  app.edit.explodeSelection()
+  app.selection.clearSelection()
+  for (const displayMode of ['shaded', 'rendered'] as const) {
+    app.session.shell.displaySettings = { ...app.session.shell.displaySettings, displayMode }
+    app.shell.runDisplayModePass()
+  }
+  const drawn = app.session.loading.renderableObjects.filter((object) => object !== panel) as Mesh[]
+  expect(model.children).toHaveLength(3)
+  expect(drawn.map(({ material }) => (material as MeshPhysicalMaterial).opacity)).toEqual([0.4, 0.4, 0.4])
 })
