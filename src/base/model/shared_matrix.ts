@@ -63,3 +63,6 @@ export function keepMatrix(matrix: Matrix4): Matrix4 {
 /** Mostly they have their numbers in common. */
 export const isSameMatrix = (one: Matrix4, other: Matrix4) =>
   one.elements === other.elements || one.equals(other)
+
+/** Keeping it takes no room for its numbers. */
+export const isSharedMatrix = (matrix: Matrix4) => matrix instanceof SharedMatrix

@@ -1,5 +1,5 @@
 import { Matrix4 } from 'three'
-import { isSameMatrix, keepMatrix } from '../../base/model/shared_matrix.ts'
+import { isSameMatrix, isSharedMatrix, keepMatrix } from '../../base/model/shared_matrix.ts'
 
 /**
  * Copies matrices of objects one after the other. Most objects of a file stand where they were drawn, with the same matrix: one
@@ -9,7 +9,7 @@ export function createMatrixCopies(): (matrix: Matrix4, known?: Matrix4) => Matr
   let last = new Matrix4()
   return (matrix, known) => {
     if (known && isSameMatrix(known, matrix)) last = known
-    else if (!isSameMatrix(last, matrix)) last = keepMatrix(matrix)
+    else if (isSharedMatrix(matrix) || !last.equals(matrix)) last = keepMatrix(matrix)
     return last
   }
 }

@@ -45,7 +45,9 @@ export function createStaticBatches(
   const sets = [...modelSets, texts]
   const merged = new Group().add(...sets.map(({ group }) => group))
   /** Parents of whose children only the rest is drawn as it is. */
-  const trimmed = new Map<Object3D, { children: Object3D[]; rest: Object3D[] }>()
+  const trimmed = new Map<Object3D, Object3D[]>()
+  /** Those that have such a rest. */
+  const partlyMerged = new Set<Object3D>()
   /** Met while all objects are looked through, and not merged before it is known how many there are. */
   let seeThroughObjects: Drawable[] | null = null
   /** What is looked at has not moved since it was merged. */
@@ -78,11 +80,16 @@ export function createStaticBatches(
     followedStep = state.dragStep
 
     session.shell.scene.add(merged)
-    for (const [parent, { rest }] of trimmed) parent.children = rest
+    const whole: Object3D[][] = []
+    for (const [parent, rest] of trimmed) {
+      whole.push(parent.children)
+      parent.children = rest
+    }
     try {
       draw()
     } finally {
-      for (const [parent, { children }] of trimmed) parent.children = children
+      let at = 0
+      for (const parent of trimmed.keys()) parent.children = whole[at++]!
       merged.removeFromParent()
     }
   }
@@ -133,6 +140,7 @@ export function createStaticBatches(
     areStanding = false
     model.updateMatrixWorld()
     trimmed.clear()
+    partlyMerged.clear()
     const unmerged: Drawable[] = []
     seeThroughObjects = unmerged
     labels = []
@@ -154,7 +162,7 @@ export function createStaticBatches(
       if (isBlock ? !(yield* trimInSteps(child)) : isDrawnItself(child)) rest.push(child)
       if (++lookedAt % objectsPerStep === 0) yield
     }
-    trimmed.set(parent, { children, rest })
+    trim(parent, rest)
     return rest.length === 0
   }
 
@@ -173,7 +181,7 @@ export function createStaticBatches(
       for (const set of modelSets) set.leaveRound()
       return false
     }
-    if (replaced.size > 0) renewTrimmed()
+    if (replaced.size > 0) forgetLeft()
     for (const set of modelSets) set.endRound()
     return true
   }
@@ -193,6 +201,7 @@ export function createStaticBatches(
     if (parent.children.length === 0) return
     for (const set of modelSets) set.takeBackBelow(parent)
     trimmed.delete(parent)
+    partlyMerged.delete(parent)
   }
 
   /** But for the replaced ones, which are put back as they are now. */
@@ -246,16 +255,22 @@ export function createStaticBatches(
   }
 
   function isInRest(object: Object3D): boolean {
-    const { rest } = trimmed.get(object.parent!) ?? {}
+    const rest = trimmed.get(object.parent!)
     return !rest || (rest.length > 0 && rest.includes(object))
   }
 
-  /** Objects came to their parents, or went from them. */
-  function renewTrimmed() {
-    for (const [parent, own] of trimmed) {
-      own.children = parent.children
-      if (own.rest.length > 0) own.rest = own.rest.filter((child) => child.parent === parent)
+  /** What is drawn as it is may have gone as well. */
+  function forgetLeft() {
+    for (const parent of partlyMerged) {
+      const rest = trimmed.get(parent)?.filter((child) => child.parent === parent)
+      if (rest) trim(parent, rest)
     }
+  }
+
+  function trim(parent: Object3D, rest: Object3D[]) {
+    trimmed.set(parent, rest)
+    if (rest.length > 0) partlyMerged.add(parent)
+    else partlyMerged.delete(parent)
   }
 
   /** Texts are sized, turned and left out for each camera, several times a second while it moves. */
@@ -287,7 +302,7 @@ export function createStaticBatches(
   function trimChildren(parent: Object3D): boolean {
     const { children } = parent
     const rest = children.filter(isDrawnItself)
-    trimmed.set(parent, { children, rest })
+    trim(parent, rest)
     return rest.length === 0
   }
 
@@ -329,6 +344,7 @@ export function createStaticBatches(
     ahead = null
     for (const set of sets) set.dispose()
     trimmed.clear()
+    partlyMerged.clear()
     seeThroughObjects = null
     labels = []
     preparedModel = null

@@ -52,10 +52,15 @@ export function createBins<Item extends BinItem<Item>>(
   const isSmall = ({ size }: { readonly size: number }) => size * smallShare < capacity
 
   /** Large ones that are made already are left as they are. */
-  const knownWithRoom = (key: string, size: number) =>
-    binsByKey
-      .get(key)
-      ?.findLast((bin) => bin.size + size <= capacity && (changed.has(bin) || (isSmall(bin) && !isLeft(bin))))
+  const hasRoom = (bin: Bin<Item>, size: number) =>
+    bin.size + size <= capacity && (changed.has(bin) || (isSmall(bin) && !isLeft(bin)))
+
+  function knownWithRoom(key: string, size: number): Bin<Item> | undefined {
+    const known = binsByKey.get(key)
+    // Thousands of items come one after the other.
+    const last = known?.at(-1)
+    return last && hasRoom(last, size) ? last : known?.findLast((bin) => hasRoom(bin, size))
+  }
 
   function binWithRoom(key: string, size: number): Bin<Item> {
     const known = knownWithRoom(key, size)
