@@ -177,16 +177,14 @@ export function createSelectionItems({ session, loading, edit }: App) {
     stored: readonly SelectionItem[],
     objects: readonly Object3D[],
   ): SelectionItem[] {
-    const isWhole = ({ roots, members, hitObject }: SelectionItem) =>
-      roots.every(isAttachedToModel) &&
-      (members === roots || members.every(isAttachedToModel)) &&
-      isAttachedToModel(hitObject)
-    if (!stored.every(isWhole)) return []
+    const isPresent = ({ roots, hitObject }: SelectionItem) =>
+      isAttachedToModel(hitObject) && roots.every(isAttachedToModel)
+    if (!stored.every(isPresent)) return []
     // What has been grouped since is one item now.
     const items = new Map<unknown, SelectionItem>()
     for (const former of stored) {
       const resolved = resolveAgain(former, former.hitObject)
-      if (!resolved || !isWhole(resolved)) return []
+      if (!resolved || !isPresent(resolved) || !resolved.members.every(isAttachedToModel)) return []
       items.set(resolved.key, resolved)
     }
     const roots = [...items.values()].flatMap((entry) => entry.roots)
