@@ -33,10 +33,20 @@ const toolTexts = {
   },
 }
 
+/** Nobody comes down so far beside a corner that he means, in pixels. */
+const rightOnPx = 12
+
+interface TappedPlace {
+  /** Where the curve is cut: a corner, if the tap snaps to one. */
+  readonly point: Vector3
+  /** The place below the finger; the corner itself when the finger came down right on it. */
+  readonly below: Vector3
+}
+
 interface CurveCutting extends RunningTool {
   readonly mode: keyof typeof toolTexts
   /** The first of the two places of a trim, or at which a closed curve is split. */
-  first: { readonly curve: Object3D; readonly point: Vector3 } | null
+  first: (TappedPlace & { readonly curve: Object3D }) | null
   /** A piece of each curve that was cut; undone ones too. */
   readonly done: Object3D[]
 }
@@ -97,8 +107,16 @@ export function createTrimSplit(
     const curve = hit?.object
     if (!curve || !selected.isCurve(curve)) shell.showToast('请点击要处理的曲线')
     else if (!queries.isOnItsOwn(curve)) shell.showToast('图块内曲线请先炸开图块后再处理')
-    else cutAt(cutting, curve, snappedPlace(curve, tap) ?? new Vector3(...hit.point))
+    else cutAt(cutting, curve, tappedPlace(curve, tap, new Vector3(...hit.point)))
     return true
+  }
+
+  function tappedPlace(curve: Line, tap: PointerRecord, below: Vector3): TappedPlace {
+    const corner = snappedPlace(curve, tap)
+    const shown = corner && selection.projectToLayerPixels(corner.toArray())
+    const finger = selection.pointerLayerPoint(tap)
+    const isRightOn = shown && Math.hypot(shown.x - finger.x, shown.y - finger.y) <= rightOnPx
+    return { point: corner ?? below, below: isRightOn ? corner : below }
   }
 
   /** A corner or an end that the finger means, also that of another object, where it lies on the curve. */
@@ -110,7 +128,8 @@ export function createTrimSplit(
     return place && liesOnPolyline(points, place) && !isUnseenStart(points, place) ? place : null
   }
 
-  function cutAt(cutting: CurveCutting, curve: Line, point: Vector3) {
+  function cutAt(cutting: CurveCutting, curve: Line, tapped: TappedPlace) {
+    const { point } = tapped
     const points = readLineWorldPoints(curve)
     const first = firstPlace(cutting)
     const isSplit = cutting.mode === 'split-curve'
@@ -121,10 +140,13 @@ export function createTrimSplit(
       if (split.ok) replaceCurve(cutting, curve, split.pieces)
       else shell.showToast(split.reason === 'endpoint' ? '分割点不能落在曲线端点' : '该曲线无法在此处分割')
     } else if (!first) {
-      cutting.first = { curve, point: point.clone() }
+      cutting.first = { curve, ...tapped }
       shell.vibrate(14)
     } else {
-      const pieces = (isSplit ? splitLoop : trimPolyline)(points, first.point, point)
+      // Two taps on either side of a corner both snap to it, but don't mean it.
+      const isOneCorner = first.point.equals(point)
+      const [from, to] = isOneCorner ? [first.below, tapped.below] : [first.point, point]
+      const pieces = (isSplit ? splitLoop : trimPolyline)(points, from, to)
       if (pieces.length > 0) replaceCurve(cutting, curve, pieces)
       else shell.showToast(toolTexts[cutting.mode].tooClose)
     }
