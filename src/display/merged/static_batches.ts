@@ -15,6 +15,9 @@ import type { EdgeOverlays } from '../edge_overlays.ts'
  */
 const mostSingleSeeThrough = 300
 
+/** A frame hands so many new ones to the graphics card within some milliseconds. */
+const verticesPerDraw = 150_000
+
 /** They are looked through in some milliseconds. */
 const objectsPerStep = 500
 
@@ -96,7 +99,7 @@ export function createStaticBatches(
 
   /**
    * What the next frame needs takes long for a large model that comes anew: here it is made with pauses. `draw` draws the scene where
-   * nobody sees it: the graphics card takes over each merged object alone, and the page need not keep the data of all of them.
+   * nobody sees it: the graphics card takes over a few merged objects at a time, and the page need not keep the data of all of them.
    */
   function* mergeAhead(draw: () => void) {
     const model = session.loading.currentModel
@@ -106,9 +109,12 @@ export function createStaticBatches(
     ahead = own
     const handedOver = new Set<Object3D>()
     while (ahead === own && !own.merging.next().done) {
-      const fresh = sets.flatMap(({ group }) => group.children.filter((piece) => !handedOver.has(piece)))
-      if (fresh.length > 0) drawAlone(fresh, draw)
-      for (const piece of fresh) handedOver.add(piece)
+      const fresh = objects.group.children.filter((piece) => !handedOver.has(piece)) as Drawable[]
+      const vertexCount = fresh.reduce((sum, { geometry }) => sum + geometry.attributes['position']!.count, 0)
+      if (vertexCount >= verticesPerDraw) {
+        drawAlone(fresh, draw)
+        for (const piece of fresh) handedOver.add(piece)
+      }
       yield
     }
     if (ahead === own) finishAhead()
