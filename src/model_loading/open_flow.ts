@@ -158,6 +158,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
         : ''
 
     await initialDisplay.awaitInitialDisplayPreparation(task)
+    await inSlices(selection.lookThroughModel(), letPageWork)
     shell.showStatusLine(openedStatusLine(facts, secondsSinceStart()))
 
     const title = displayHint ? '模型已读取，请查看显示提示' : '模型加载完成'
@@ -168,7 +169,6 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     shell.showToast(summary.text + hint, hint ? 9000 : summary.durationMs)
     commitSource(source)
     loading.refreshRecentFileList()
-    selection.preparePicking()
     journal.clear()
     if (displayHint) notice.showModelLoadNotice(displayHint, { reselect: !hiddenBy })
     shell.recordUsageEvent('model_open', 'success', performance.now() - startedAt)

@@ -158,6 +158,8 @@ export interface SelectionServices {
   onSnapPointerMove(pointer: PointerRecord): void
   /** The next tap would else wait until a large model was looked through. */
   preparePicking(): void
+  /** The same for a new model, whose first tap may come at once. */
+  lookThroughModel(): Generator<void, void>
   dropSnapPreview(): void
   /** The first mesh face under a pointer. */
   meshHitAt(pointer: PointerRecord): Intersection | null

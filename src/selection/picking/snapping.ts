@@ -179,6 +179,7 @@ export function createSnapping(app: App, ray: PickRay) {
     freePlaceAt,
     onSnapPointerMove,
     preparePicking,
+    lookThroughModel: ray.lookThroughModel,
     dropSnapPreview,
     meshHitAt,
     solidPointsNear,
