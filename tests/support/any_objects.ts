@@ -65,8 +65,18 @@ function drawing(kind: 'Text' | 'DimLinear'): Object3D {
   return buildAnnotation(record as never, new LabelMaker(labelSurface))
 }
 
-/** One of each kind, and two panels side by side with their numbers. */
+/** As the loader leaves what is no text. */
+function keepMatrix(object: Object3D) {
+  if ('isSprite' in object) return
+  object.updateMatrix()
+  object.matrixAutoUpdate = false
+}
+
+/** One of each kind, two placements of a block with the same parts, and two panels side by side with their numbers. */
 export function someObjects(): Object3D[] {
+  const members = [polysurface(2), joinedCurve(2)]
+  const placement = () =>
+    blockOf(...members.map((part) => Object.assign(part.clone(), { userData: { ...part.userData } })))
   const placed: [Object3D, x: number, y: number][] = [
     [polysurface(2), 0, 0],
     [polysurface(3), 2.1, 0],
@@ -82,8 +92,11 @@ export function someObjects(): Object3D[] {
     [drawing('DimLinear'), 0, 12],
     [curvedSurface(), 4, 12],
     [outline(), 2, 15],
+    [placement(), 8, 15],
+    [placement(), 8, 18],
   ]
   for (const [object, x, y] of placed) object.position.set(x, y, 0)
+  for (const [object] of placed) object.traverse(keepMatrix)
   return placed.map(([object]) => object)
 }
 

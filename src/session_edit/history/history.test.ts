@@ -87,6 +87,7 @@ test('undoing a move of an object that came apart since moves its parts', () => 
   expect(faces[0]!.matrixWorld.elements[12]).toBe(7)
   app.edit.runHistoryStep('undo')
   expect(faces[0]!.matrixWorld.elements[12]).toBe(0)
+  expect(app.loading.objectRecordOf(surface)!.box.max.x).toBe(2)
   expect(selectedRoots()).toEqual(faces)
 
   // The parts go when they are joined. What was done to them is passed over, and holds up nothing.

@@ -106,7 +106,7 @@ export function createHistoryCommands(
     if (moved.length === 0) return 'gone'
     restoreTransformSnapshot(move[to], isRetraced)
     const isDone = steps.isAnythingThere(moved)
-    edit.refreshAfterTransform(moved.map(moveParts), { selectsNext: isDone })
+    edit.refreshAfterTransform(moved.flatMap(withMovedParts), { selectsNext: isDone })
     if (!isDone) return false
     reselectObjects(queries.shownInsteadOf(objects), kind, { preserveView: true, selectionItems })
     return true
@@ -122,12 +122,12 @@ export function createHistoryCommands(
     return true
   }
 
-  /** The parts of an object that came apart since move with it. What moved: the object, or the group of its parts. */
-  function moveParts(root: Object3D): Object3D {
+  /** The parts of an object that came apart since move with it. */
+  function withMovedParts(root: Object3D): Object3D[] {
     const explosion = queries.explosionOf(root)
-    if (!explosion) return root
+    if (!explosion) return [root]
     copyLocalTransform(root, explosion.group)
-    return explosion.group
+    return [root, explosion.group]
   }
 
   const reselectObjects: SessionEditServices['reselectObjects'] = (
