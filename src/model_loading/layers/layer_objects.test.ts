@@ -1,7 +1,7 @@
 import { Mesh } from 'three'
 import { afterEach, expect, test, vi } from 'vitest'
 import { layerRecord } from '../../../tests/support/decoded_records.ts'
-import { blockOf, openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
+import { blockOf, joinedCurve, openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
 import { createSceneApp } from '../../../tests/support/scene_app.ts'
 import { buildLayerTree } from '../core/layer_tree.ts'
 import { createLayerObjects } from './layer_objects.ts'
@@ -40,6 +40,16 @@ test('selecting a layer marks what the next command takes: a block as a whole, o
   expect([...app.session.selection.selectedMembers]).toEqual([glass, frame, pane])
   await app.edit.deleteSelectionForSession()
   expect(shown()).toEqual([beside])
+})
+
+test('the segments of a curve in a block that came apart count one by one, as they are tapped', () => {
+  const [single, other, block] = [polysurface(1), polysurface(1), blockOf(polysurface(1), joinedCurve(2))]
+  const { app, select } = openEditedModel(single, other, block)
+  select(block, single)
+  app.edit.groupSelectionTemporarily()
+  select(block, other)
+  app.edit.explodeSelection()
+  expect(app.loading.collectLayerObjects(0).stats.total).toBe(5)
 })
 
 test('a block is found by the new name of the layer that it was placed on', () => {

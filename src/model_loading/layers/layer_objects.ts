@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import { isReplaced } from '../../base/model/object_data.ts'
+import { dataOf, isReplaced } from '../../base/model/object_data.ts'
 import type { SelectionItem } from '../../selection/records.ts'
 import type { App } from '../app.ts'
 import { stillIsolated } from '../core/layer_texts.ts'
@@ -80,12 +80,16 @@ export function createLayerObjects({ session, shell, loading, selection, field, 
   return { collectLayerObjects, selectLayerObjects, isolateLayerSubtree }
 }
 
-/** The parts of a placed block follow each other, and stand for the same item: only the first one needs a look at all of it. */
+/**
+ * The parts of a placed block follow each other, and stand for the same item: only the first one needs a look at all of it. Pieces
+ * of one that came apart are items of their own.
+ */
 function itemsInOrder(resolve: (object: Object3D) => SelectionItem | null) {
   let last: SelectionItem | null = null
   let next = 0
   return (object: Object3D): SelectionItem | null => {
-    if (last) {
+    const { tavikBrepExplosionId, tavikCurveExplosionId } = dataOf(object)
+    if (last && !tavikBrepExplosionId && !tavikCurveExplosionId) {
       const { members } = last
       while (next < members.length && members[next] !== object) next++
       if (next < members.length) return last
