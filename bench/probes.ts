@@ -80,7 +80,9 @@ export function installOpenProbe(page: Page) {
   }, MODEL_FRAME_VERTICES)
 }
 
-export function readProbe(page: Page): Promise<OpenProbe> {
+/** The first frame may come after the word that the model is open. */
+export async function readProbe(page: Page): Promise<OpenProbe> {
+  await page.waitForFunction(() => (window as unknown as ProbedWindow).probe.firstFrame > 0)
   return page.evaluate(() => (window as unknown as ProbedWindow).probe)
 }
 
