@@ -11,6 +11,7 @@ export function createForgetModel({ session, shell }: App) {
     shell.cancelPendingCommand({ announce: false })
     shell.setToolMode('select')
     shell.showStatusLine('')
+    session.shell.displayModeSwitchRecord = null
   }
 
   return { forgetModel }

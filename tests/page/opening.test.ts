@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { facadeFile } from '../support/fixtures.ts'
+import { holderOf } from '../support/heap_holders.ts'
 import { hostCalls, sendHostEvent, setHostAnswer } from '../support/host_stand_in.ts'
 import { SETTLED_HOST } from '../support/page_driver.ts'
 import { sharedPhone } from '../support/shared_phone.ts'
@@ -169,6 +170,7 @@ test('a model makes room for one too large for both only when the user says so',
   expect(await page.isVisible('#emptyOpenButton')).toBe(true)
   expect(await page.isVisible('#toolbar')).toBe(false)
   await page.locator('#layersPanel').waitFor({ state: 'hidden' })
+  expect(await holderOf(page, 'GB-11')).toBe(null)
   await close()
 })
 
