@@ -54,7 +54,7 @@ async function startHold({ tier = 'large' } = {}) {
   const waiting = held.awaitInitialDisplayPreparation(task)
   await pause(0)
   const isPrepared = () => calls.some(([name]) => name === 'display.prepareFrameInSteps')
-  return { app, model, task, waiting, isHeld, isPrepared }
+  return { app, calls, model, task, waiting, isHeld, isPrepared }
 }
 
 test('the first picture of a large model waits for its edges', async () => {
@@ -120,4 +120,16 @@ test('an edge pass that stopped ends the wait', async () => {
   stopped.app.session.display.edgeBuildFrame = 0
   nextFrame()
   await expect(stopped.waiting).rejects.toThrow('stopped before completion')
+})
+
+test('a model for whose picture the memory is too small goes, so that another one can be opened', async () => {
+  const { app, calls, task, waiting } = await startHold()
+  app.display.prepareFrameInSteps = function* () {
+    yield
+    throw new RangeError('no memory')
+  }
+  task.cancel()
+  nextFrame()
+  await expect(waiting).rejects.toThrow('no memory')
+  expect(calls.map(([name]) => name)).toContain('loading.unloadCurrentModel')
 })

@@ -35,7 +35,10 @@ const samePlace = 1e-12
  * instead until the first edges are built, unless the user does something. What else takes long in the first picture is made then, with
  * pauses.
  */
-export function createInitialDisplay({ session, display, navigation }: App, loadingScreen: LoadingScreen) {
+export function createInitialDisplay(
+  { session, loading, display, navigation }: App,
+  loadingScreen: LoadingScreen,
+) {
   let hold: InitialDisplayHold | null = null
 
   function canHoldInitialDisplay(task: ModelLoadTask): boolean {
@@ -133,9 +136,19 @@ export function createInitialDisplay({ session, display, navigation }: App, load
       await letPageWork()
       if (session.display.edgeBatchRunning && isUnchanged(started)) await watchEdgePass(started)
       started.isPreparingFrame = true
-      await inSlices(display.prepareFrameInSteps(), letPageWork)
+      await prepareFrame()
     } finally {
       hold = null
+    }
+  }
+
+  async function prepareFrame() {
+    try {
+      await inSlices(display.prepareFrameInSteps(), letPageWork)
+    } catch (error) {
+      // Mostly the memory is too small: no frame could draw the model, and each would try again.
+      loading.unloadCurrentModel()
+      throw error
     }
   }
 

@@ -14,6 +14,7 @@ import {
 } from 'three'
 import { expect, test } from 'vitest'
 import { createRecordingApp } from '../../../tests/support/recording_app.ts'
+import { finish } from '../../base/interaction/steps.ts'
 import { dataOf } from '../../base/model/object_data.ts'
 import type { EdgeOverlays } from '../edge_overlays.ts'
 import { createRedraw } from '../redraw.ts'
@@ -92,6 +93,22 @@ test('the scene is as before also when drawing failed', () => {
   expect(() => batches.drawWithBatches(fail)).toThrow('lost')
   expect(model.children).toHaveLength(4)
   expect(scene.children).toEqual([model])
+})
+
+test('what could not be merged ahead of the first frame, as the memory was too small, is not missing in it', () => {
+  const { second, dimension, drawn, batches } = openModel()
+  const normals = second.geometry.getAttribute('normal')
+  const { array } = normals
+  Object.defineProperty(normals, 'array', {
+    configurable: true,
+    get() {
+      throw new RangeError('no memory')
+    },
+  })
+  expect(() => finish(batches.mergeAhead(() => {}))).toThrow('no memory')
+  Object.defineProperty(normals, 'array', { value: array })
+  const merged = drawn().filter((piece) => piece !== dimension) as Mesh[]
+  expect(merged.map(({ geometry }) => geometry.getAttribute('position').count)).toEqual([3 * 24, 4])
 })
 
 test('a change shows in the next frame', () => {

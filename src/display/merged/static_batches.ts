@@ -143,6 +143,16 @@ export function createStaticBatches(
   }
 
   function* prepare(model: Object3D): Generator<void, void> {
+    try {
+      yield* mergeAnew(model)
+    } catch (error) {
+      // The next frame must not leave out what was not merged any more.
+      disposeStaticBatches()
+      throw error
+    }
+  }
+
+  function* mergeAnew(model: Object3D): Generator<void, void> {
     areStanding = false
     model.updateMatrixWorld()
     trimmed.clear()
