@@ -5,7 +5,7 @@ import { isAnnotationType } from '../../base/model/object_types.ts'
 import type { App } from '../app.ts'
 import type { Label } from '../core/merged/label_quads.ts'
 import { mergedLabels } from '../core/merged/merged_labels.ts'
-import { type Drawable, mergedObjects } from '../core/merged/merged_objects.ts'
+import { type Drawable, mergedObjects, singleObjects } from '../core/merged/merged_objects.ts'
 import { createMergedSet, type MergedSet } from '../core/merged/merged_set.ts'
 import type { EdgeOverlays } from '../edge_overlays.ts'
 
@@ -39,8 +39,7 @@ export function createStaticBatches(
 ) {
   const state = session.display
   const objects = createMergedSet(mergedObjects)
-  /** Each by itself. */
-  const singles = createMergedSet({ ...mergedObjects, capacity: 0 })
+  const singles = createMergedSet(singleObjects)
   const edges = createMergedSet(mergedEdges)
   const analysed = createMergedSet(analysedEdges)
   const texts = createMergedSet(mergedLabels)

@@ -1,5 +1,6 @@
 import { BackSide, DoubleSide, FrontSide, type Material, type Mesh } from 'three'
 import { cloneMaterialKeepingPrograms } from '../../../base/view/shader_patches.ts'
+import type { Drawable } from './merged_objects.ts'
 
 interface BothSides {
   readonly version: number
@@ -22,6 +23,23 @@ export function drawBackBeforeFront(drawable: Mesh) {
     // A section cuts materials that are in use.
     const { clippingPlanes, clipIntersection, clipShadows } = material
     Object.assign(side, { clippingPlanes, clipIntersection, clipShadows })
+  }
+}
+
+/**
+ * Where see-through objects are drawn many at once: in two turns, the far sides of the near ones would hide what is behind them. The
+ * library takes two for some materials, and counts each of them as a change to the material.
+ */
+export function drawBothSidesAtOnce(drawable: Drawable) {
+  const material = drawable.material as Material
+  const { onBeforeRender } = drawable
+  const { forceSinglePass } = material
+  drawable.onBeforeRender = (...given) => {
+    onBeforeRender.apply(drawable, given)
+    material.forceSinglePass = true
+  }
+  drawable.onAfterRender = () => {
+    material.forceSinglePass = forceSinglePass
   }
 }
 

@@ -10,7 +10,7 @@ import {
 } from 'three'
 import { type GeometryVersion, isCurrentVersion, versionOf } from '../../../base/geometry/geometry_version.ts'
 import { drawnRange } from '../../../base/model/drawn_geometry.ts'
-import { drawBackBeforeFront } from './both_sides.ts'
+import { drawBackBeforeFront, drawBothSidesAtOnce } from './both_sides.ts'
 import { keepDepthOrder, type MergedPart } from './depth_order.ts'
 import { createIndexList, dropAfterUpload } from './index_list.ts'
 import { createPartWriter, mergeGeometries, type PlacedContent } from './merge_geometry.ts'
@@ -96,10 +96,12 @@ export const mergedObjects: MergeKind<Drawable, ObjectTraits> = {
     if ((material as Material).transparent && sources.length > 1) {
       list.giveOwn(geometry)
       const showPart = keepDepthOrder(drawable, geometry, describeParts(sources, indexStarts, origin))
+      drawBothSidesAtOnce(drawable)
       return { drawable, origin, showPart }
     }
     list.share(geometry)
-    if ((material as Material).transparent && drawable instanceof Mesh) drawBackBeforeFront(drawable)
+    // Alone or not, it must look the same: which others it is merged with depends on what was done before.
+    if ((material as Material).transparent) drawBothSidesAtOnce(drawable)
     // The library sends changed stretches of the list together with a single index between them.
     if (primitive === 'points') return { drawable, origin }
     return { drawable, origin, showPart: list.createPartSwitch(geometry) }
@@ -111,6 +113,18 @@ export const mergedObjects: MergeKind<Drawable, ObjectTraits> = {
     if (material.transparent || Array.isArray(former) || former.transparent) return false
     Object.assign(drawable, { material, renderOrder, castShadow, receiveShadow })
     return true
+  },
+}
+
+/** Each by itself, for see-through objects as long as they are few. */
+export const singleObjects: typeof mergedObjects = {
+  ...mergedObjects,
+  capacity: 0,
+  merge(parts) {
+    const merged = mergedObjects.merge(parts)
+    const { drawable } = merged
+    if (drawable instanceof Mesh && drawable.material.transparent) drawBackBeforeFront(drawable)
+    return merged
   },
 }
 

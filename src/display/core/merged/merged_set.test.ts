@@ -26,7 +26,7 @@ import {
 } from 'three'
 import { describe, expect, test } from 'vitest'
 import { mergeGeometries } from './merge_geometry.ts'
-import { type Drawable, mergedObjects } from './merged_objects.ts'
+import { type Drawable, mergedObjects, singleObjects } from './merged_objects.ts'
 import { createMergedSet } from './merged_set.ts'
 
 const paint = new MeshStandardMaterial()
@@ -269,7 +269,7 @@ describe('a set of merged objects', () => {
     const glass = new MeshStandardMaterial({ transparent: true, side: DoubleSide })
     const source = panel(0, glass)
     const traits = mergedObjects.traitsOf(source)!
-    const { drawable } = mergedObjects.merge([{ source, traits, matrixWorld: source.matrixWorld }])
+    const { drawable } = singleObjects.merge([{ source, traits, matrixWorld: source.matrixWorld }])
     const { geometry, material } = drawable as Mesh
     expect(
       geometry.groups.map(({ materialIndex }) => (material as Material[])[materialIndex!]!.side),
@@ -279,6 +279,21 @@ describe('a set of merged objects', () => {
     const [side] = material as Material[]
     drawable.onBeforeRender(nobody, nobody, nobody, nobody, side!, nobody)
     expect(side!.clippingPlanes).toBe(glass.clippingPlanes)
+  })
+
+  test('among many, a see-through object looks the same whether others are merged with it or not', () => {
+    const glass = new MeshStandardMaterial({ transparent: true, side: DoubleSide })
+    const turns = [[panel(0, glass)], [panel(0, glass), panel(2, glass)]].map((panes) => {
+      const [merged] = round(newSet(), panes) as [Mesh]
+      const camera = new PerspectiveCamera()
+      merged.onBeforeRender(...([null, null, camera] as unknown as Parameters<Mesh['onBeforeRender']>))
+      // Otherwise the library draws it twice.
+      const isDrawnOnce = glass.forceSinglePass && merged.material === glass
+      merged.onAfterRender(...([] as unknown as Parameters<Mesh['onAfterRender']>))
+      return isDrawnOnce
+    })
+    expect(turns).toEqual([true, true])
+    expect(glass.forceSinglePass).toBe(false)
   })
 
   test('draws see-through objects from back to front, from wherever they are seen', () => {
