@@ -47,9 +47,6 @@ export function createEdgeOverlays(
   const mergedEdges: MergeKind<Mesh, EdgeTraits> = {
     capacity: largestLineCount,
     traitsOf,
-    isCurrent: (traits, mesh) =>
-      traits.styleRevision === styleRevision &&
-      isInState(traits, mesh, session.selection.selectedMembers.has(mesh)),
     merge(parts) {
       const { material, renderOrder } = parts[0]!.traits
       const placed = parts.map(({ traits, matrixWorld }) => ({ lines: traits.content, matrixWorld }))
@@ -81,8 +78,9 @@ export function createEdgeOverlays(
   /** The parts of placed blocks share theirs. */
   const lastTraits = new WeakMap<BufferGeometry, EdgeTraits>()
 
-  function traitsOf(mesh: Mesh): EdgeTraits | null {
+  function traitsOf(mesh: Mesh, former?: EdgeTraits): EdgeTraits | null {
     const isSelected = session.selection.selectedMembers.has(mesh)
+    if (former && isInState(former, mesh, isSelected)) return former
     const ghosted = !isSelected && session.loading.isolationMode === 'ghost'
     if (!isSelected && (ghosted ? !isWireframe() : !showsModelEdges())) return null
     const lines = edgeLinesOf(mesh)

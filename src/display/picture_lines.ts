@@ -111,7 +111,6 @@ function wideLines(materials: Map<Material, EdgeLineMaterial>): MergeKind<ThinLi
       content: line.geometry,
       size: verticesOfPieces(line).length / 2,
     }),
-    isCurrent: () => true,
     merge(parts) {
       const { material, renderOrder } = parts[0]!.source
       const origin = worldVertex(parts[0]!.source, 0)

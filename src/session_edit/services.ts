@@ -91,8 +91,8 @@ export interface SessionEditServices {
 
   /** Moves or copies the selection to the layer of the layer sheet. */
   assignSelectionToLayer(copy: boolean): void
-  /** Enables the sheet's move and copy for that layer; the text that ends the sheet's summary. */
-  refreshLayerAssignmentActions(layerIndex: number): string
+  /** Enables the sheet's move and copy for its layer; the text that ends the sheet's summary. */
+  refreshLayerAssignmentActions(): string
   /** Opens the properties of the selection. */
   openObjectPropertiesDialog(): void
   /** Hides the properties. */

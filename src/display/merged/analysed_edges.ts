@@ -26,7 +26,6 @@ export function createAnalysedEdges({ session }: App) {
       const content = linesOf(mesh)
       return content ? { key: '', content, size: content.positions.length / 6 } : null
     },
-    isCurrent: ({ content }, mesh) => linesOf(mesh) === content,
     merge(parts) {
       const placed = parts.map(({ traits, matrixWorld }) => ({ lines: traits.content, matrixWorld }))
       const merged = makeEdgeLineObject(placed, material, () => false)

@@ -25,7 +25,7 @@ export function createLayerSheet({ ui, session, shell, loading, edit }: App) {
     ui.layerActionTitle.textContent = node.layer.name || numberedLayerName(layerIndex)
     ui.layerActionSummary.textContent = `${sublayers > 0 ? `含 ${sublayers} 个子图层 · ` : ''}${
       stats.total
-    } 个显示物件。以下操作仅影响本次查看，不改写原始3DM。 ${edit.refreshLayerAssignmentActions(layerIndex)}`
+    } 个显示物件。以下操作仅影响本次查看，不改写原始3DM。 ${edit.refreshLayerAssignmentActions()}`
     refreshSetCurrentLayerAction(layerIndex)
     ui.createLayerHint.textContent =
       node.parentIndex === null ? '默认建立根层级平级图层，也可建子层' : '默认建立同一父层下的平级子图层'
@@ -55,7 +55,7 @@ export function createLayerSheet({ ui, session, shell, loading, edit }: App) {
       closeLayerActionSheet({ restoreFocus: true })
       return
     }
-    edit.refreshLayerAssignmentActions(node.index)
+    edit.refreshLayerAssignmentActions()
     refreshSetCurrentLayerAction(node.index)
     showSheet()
   }

@@ -49,6 +49,20 @@ export function createLayerAssignment(
     )
   }
 
+  /** What the action sheet has found out when it opened, the press on one of its buttons need not find out again. */
+  const plansOfSheet = new WeakMap<object, { layerIndex: number; revision: number; plan: LayerPlan }>()
+
+  function planOfSheet(): LayerPlan {
+    const { selectionItems } = session.selection
+    const { renderRevision: revision } = session.display
+    const { layerActionSheetIndex: layerIndex } = session.loading
+    const known = plansOfSheet.get(selectionItems)
+    if (known?.revision === revision && known.layerIndex === layerIndex) return known.plan
+    const plan = planFor()
+    plansOfSheet.set(selectionItems, { layerIndex, revision, plan })
+    return plan
+  }
+
   const selectedRoots = () => selection.currentSelectionItems().flatMap(({ roots }) => roots)
 
   function assignSelectionToLayer(copy: boolean) {
@@ -56,7 +70,7 @@ export function createLayerAssignment(
       shell.showToast('请先完成或取消当前移动/旋转命令')
       return
     }
-    const plan = planFor()
+    const plan = planOfSheet()
     if (!plan.ok || !(copy || plan.changesLayer)) {
       shell.showToast(layerRefusals[plan.ok ? 'same-layer' : plan.reason])
       return
@@ -100,8 +114,8 @@ export function createLayerAssignment(
     return copySteps(roots, { attributesOf: (object) => records.get(object) ?? dataOf(object).attributes })
   }
 
-  function refreshLayerAssignmentActions(layerIndex: number): string {
-    const plan = planFor(layerIndex)
+  function refreshLayerAssignmentActions(): string {
+    const plan = planOfSheet()
     const { moveObjectsToLayerAction: move, copyObjectsToLayerAction: copy } = ui
     move.disabled = !plan.ok || !plan.changesLayer
     copy.disabled = !plan.ok
@@ -112,7 +126,7 @@ export function createLayerAssignment(
     }
     move.title = plan.changesLayer ? '原位置改变图层，可撤销' : layerRefusals['same-layer']
     copy.title = '原位置建立独立副本，保留原件，可撤销'
-    const { visible, locked } = loading.requestLayer(layerIndex)
+    const { visible, locked } = loading.requestLayer(session.loading.layerActionSheetIndex)
     const warnings = [!visible && '目标当前隐藏，归层后可能不可见', locked && '目标已锁定，归层后不可编辑']
     return `已选 ${plan.roots.length} 个物件；原位移动/复制可撤销。${warnings.filter(Boolean).join('；')}`
   }

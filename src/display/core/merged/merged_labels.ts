@@ -21,18 +21,21 @@ const materialOf = ({ material }: Label) => material as SpriteMaterial
 export const mergedLabels: MergeKind<Label, LabelTraits> = {
   capacity: mostLabels,
 
-  traitsOf(label) {
+  traitsOf(label, former) {
     const material = materialOf(label)
     const { map, depthTest, version: materialVersion } = material
-    if (!map) return null
     const { renderOrder } = label
+    if (
+      former?.material === material &&
+      former.materialVersion === materialVersion &&
+      former.renderOrder === renderOrder
+    )
+      return former
+    if (!map) return null
     const pages = Math.floor(pageNumberOf(map) / mostPages)
     const key = `${renderOrder} ${depthTest} ${pages}`
     return { key, content: {}, size: 1, material, materialVersion, renderOrder }
   },
-
-  isCurrent: ({ material, materialVersion, renderOrder }, label) =>
-    label.material === material && material.version === materialVersion && label.renderOrder === renderOrder,
 
   merge(parts) {
     const labels = parts.map(({ source }) => source)

@@ -70,6 +70,7 @@ export const mergedObjects: MergeKind<Drawable, ObjectTraits> = {
   traitsOf(source, former) {
     const { geometry } = source
     const hasFormer = former && isCurrentVersion(former.content, geometry)
+    if (hasFormer && hasStyle(source, former.style) && source.children.length === 0) return former
     const content = hasFormer ? former.content : contentOf(source)
     const style = mergeStyleOf(source, content)
     if (!style) return null
@@ -77,9 +78,6 @@ export const mergedObjects: MergeKind<Drawable, ObjectTraits> = {
       content.traits = { key: style.key, content, size: geometry.attributes['position']!.count, style }
     return content.traits
   },
-
-  isCurrent: ({ style, content }, source) =>
-    hasStyle(source, style) && source.children.length === 0 && isCurrentVersion(content, source.geometry),
 
   merge(parts) {
     const sources = parts.map(({ source }) => source)

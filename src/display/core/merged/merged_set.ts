@@ -17,10 +17,8 @@ export interface MergeTraits {
 export interface MergeKind<Source extends Object3D, Traits extends MergeTraits> {
   /** Largest sum of sizes in one merged object. A change to one source costs the rebuild of that much. */
   readonly capacity: number
-  /** Null for what cannot be merged. `former`: how the source looked when it was merged. */
+  /** Null for what cannot be merged. `former`: how the source looked when it was merged; the same is given back where it still does. */
   traitsOf(source: Source, former?: Traits): Traits | null
-  /** A quick test; false when in doubt. */
-  isCurrent(traits: Traits, source: Source): boolean
   /** `origin`: the point from which the geometry's positions count. */
   merge(parts: readonly MergePart<Source, Traits>[]): Merged
   /** Makes a merged object look as its parts do now, whose content is the same; false when they have to be merged anew. */
@@ -148,8 +146,7 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
 
   function add(source: Source, stands: boolean, place: OwnEntry['place'] = ''): boolean {
     const known = entryFor(source)
-    const isCurrent = known?.place === place && kind.isCurrent(known.traits, source)
-    const traits = isCurrent ? known.traits : kind.traitsOf(source, known?.traits)
+    const traits = kind.traitsOf(source, known?.traits)
     if (!traits) return false
     // Others that were hidden with it need a look.
     if (known && known.round !== round && known.round !== taken) takenBack = null
