@@ -143,3 +143,16 @@ test('what a tool is about to move stays on its layer', () => {
   expect(assign(opened, surface, 2)).toBe('请先完成或取消当前移动/旋转命令')
   expect(layerOf(surface)).toBe(0)
 })
+
+test('what is locked while the sheet of the layer is open stays where it is', () => {
+  const surface = polysurface(1)
+  const { app, select, toasts } = openEditedModel(surface)
+  select(surface)
+  app.session.loading.layerActionSheetIndex = 2
+  app.edit.refreshLayerAssignmentActions()
+  app.session.loading.layerLockOverrides.set(0, true)
+  app.shell.runMaterialPass()
+  app.edit.assignSelectionToLayer(false)
+  expect(toasts().at(-1)).toBe('所选内容含锁定或已删除物件，请先检查选择')
+  expect(layerOf(surface)).toBe(0)
+})
