@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
 import { isFixedOnScreen, type MarkedComponent } from '../base/markup/markup_record.ts'
-import { dataOf } from '../base/model/object_data.ts'
+import { idInModel } from '../base/model/id_in_model.ts'
 import type { App } from './app.ts'
 
 /** What was looked for must show: filters that hide it give way. Answers what the user should know about it, if anything. */
@@ -12,25 +12,6 @@ export function reveal({ loading, field }: App, members: readonly Object3D[]): s
   if (loading.isHideIsolationActive()) loading.setIsolationMode('normal')
   if (isSeen()) return '已取消隔离，以显示该构件'
   return loading.whyHidden(members)
-}
-
-/** What was made in this session has an id for as long; a copy has that of its original in its attributes. */
-export function ownId(object: Object3D): string {
-  const { tavikSessionOnly, attributes } = dataOf(object)
-  return tavikSessionOnly ? object.uuid : (attributes?.id ?? '')
-}
-
-/** Members of a block have the same id in all its placements: that of the placement goes before it. */
-export function idInModel(object: Object3D): string {
-  const { instanceKey, tavikSessionOnly } = dataOf(object)
-  const id = ownId(object)
-  if (tavikSessionOnly) return id
-  if (instanceKey || !id) return instanceKey ?? ''
-  for (let node = object.parent; node; node = node.parent) {
-    const placement = dataOf(node).instanceKey
-    if (placement) return `${placement}/${id}`
-  }
-  return id
 }
 
 /**

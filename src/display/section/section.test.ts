@@ -35,7 +35,7 @@ function box(id: string): Mesh {
 /** A block placed in the model; its members have the same ids in all placements. */
 function placement(id: string): Group {
   const block = new Group().add(box('member'))
-  Object.assign(block.userData, { isRhinoInstance: true, attributes: { id } })
+  Object.assign(block.userData, { isRhinoInstance: true, instanceKey: id, attributes: { id } })
   return block
 }
 
@@ -154,6 +154,17 @@ test('the scope of the selection is the selected placement of a block, not all o
   app.selection.selectObject(member)
   app.display.openSectionPanel()
   expect(state.sectionScope.selectedKeys).toEqual(['first'])
+  cut({ scope: 'selected', ...state.sectionScope })
+  expect([member, otherMember].map(isCut)).toEqual([true, false])
+})
+
+test('of a block that was taken apart, the scope of the selection is the selected part, not that of every placement', () => {
+  const [one, other] = [placement('first'), placement('second')]
+  const { app, state, cut } = sectionApp(one, other)
+  const [member, otherMember] = [one.children[0] as Mesh, other.children[0] as Mesh]
+  app.session.edit.sessionGroupRegistry.ignoreImportedGrouping({ owner: one, key: one.uuid })
+  app.selection.selectObject(member)
+  app.display.openSectionPanel()
   cut({ scope: 'selected', ...state.sectionScope })
   expect([member, otherMember].map(isCut)).toEqual([true, false])
 })

@@ -1,4 +1,5 @@
 import { Box3, type Material, type Mesh, type Object3D, Vector3 } from 'three'
+import { placedId } from '../../base/model/id_in_model.ts'
 import { mapMaterialSlots, materialsOf } from '../../base/model/material_slots.ts'
 import { isTextLabel } from '../../base/model/object_data.ts'
 import { cloneMaterialKeepingPrograms } from '../../base/view/shader_patches.ts'
@@ -7,6 +8,9 @@ import { isBehind, keptBox, keptTolerance } from '../core/section/kept_box.ts'
 import { sectionClipPlanes } from '../core/section/section_geometry.ts'
 import type { SectionCaps } from './section_caps.ts'
 import type { SectionScene } from './section_scene.ts'
+
+/** What a section limited to selected objects remembers of each. Pieces of one that came apart later are cut as it was. */
+export const sectionKeyOf = (object: Object3D) => placedId(object) || object.uuid
 
 /**
  * Cuts the model. The materials of what is cut hold the section's planes; since all of them hold the same list, a plane that
@@ -100,7 +104,7 @@ export function createSectionClipping(
     const keys = new Set(selectedKeys)
     return (object) => {
       let node: Object3D | null = object
-      while (node && node !== session.loading.currentModel && !keys.has(measure.bindingObjectKey(node))) {
+      while (node && node !== session.loading.currentModel && !keys.has(sectionKeyOf(node))) {
         node = node.parent
       }
       return node !== null && node !== session.loading.currentModel

@@ -4,7 +4,7 @@ import type { App } from '../app.ts'
 import { initialSectionPlaneState, normalizeSectionState } from '../core/section/section_geometry.ts'
 import type { SectionPlaneState, SectionScope } from '../records.ts'
 import type { SectionCaps } from './section_caps.ts'
-import type { SectionClipping } from './section_clipping.ts'
+import { type SectionClipping, sectionKeyOf } from './section_clipping.ts'
 import type { SectionScene } from './section_scene.ts'
 
 /** What the depth field offers while no depth is set. */
@@ -12,7 +12,7 @@ const suggestedDepthMm = 100
 
 /** The panel of the section plane and its commands. */
 export function createSectionPanel(
-  { ui, session, shell, loading, display, navigation, selection, measure, edit }: App,
+  { ui, session, shell, loading, display, navigation, selection, edit }: App,
   { clearSectionCaps, updateSectionStatusText }: SectionCaps,
   { cancelSectionRefresh }: SectionClipping,
   {
@@ -69,13 +69,10 @@ export function createSectionPanel(
     }
   }
 
-  /** A block's members have the same keys in all its placements: the placement stands for them. */
   function selectedSectionKeys(): string[] {
     const { selectionItems, selectedMembers } = session.selection
     const selected = [...selectionItems.flatMap(({ roots }) => roots), ...selectedMembers]
-    const keys = selected.map((object) =>
-      measure.bindingObjectKey(loading.componentBlockOf(object) ?? object),
-    )
+    const keys = selected.map((object) => sectionKeyOf(loading.componentBlockOf(object) ?? object))
     return [...new Set(keys)]
   }
 
