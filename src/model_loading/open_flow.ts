@@ -148,7 +148,11 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
       await letPageWork()
       task.throwIfCancelled()
     }
-    await rest()
+    await rest().catch((error) => {
+      // The set-up, which would free it, has not begun.
+      disposeModelTree(model)
+      throw error
+    })
     const facts = await inSlices(installing, rest)
     shownAskedAt = source.askedAt
     const { displayCount, leftOut, hiddenBy } = facts

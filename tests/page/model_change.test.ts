@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { facadeFile, freeFormFile, practiceModels } from '../support/fixtures.ts'
+import { facadeFile, freeFormFile, modelFile, practiceModels } from '../support/fixtures.ts'
 import { holderOf } from '../support/heap_holders.ts'
 import { hostCalls, sendHostEvent } from '../support/host_stand_in.ts'
 import { SETTLED_HOST } from '../support/page_driver.ts'
@@ -47,6 +47,37 @@ test('a closed model leaves the memory, also after a distance was begun on it', 
   await viewer.page.locator('#toast.hidden').waitFor({ state: 'attached' })
   await viewer.openModel((await freeFormFile({ width: 2000, length: 3000, height: 400 })).path)
   expect(await holderOf(viewer.page, 'GB-11')).toBe(null)
+  await viewer.close()
+})
+
+test('a model that is cancelled just before it takes the place of another one leaves nothing on the graphics card', async () => {
+  const viewer = await phone.openViewer({ prepare: countGraphicsObjects })
+  const { page } = viewer
+  await viewer.openModel((await facadeFile({ panels: 12, layers: 3 })).path)
+  await viewer.settledShare()
+  const { textures } = await heldResources(page)
+
+  await page.evaluate(() => {
+    const [, , setUp] = document.getElementById('loadingStages')!.children
+    let shown = ''
+    const watch = new MutationObserver(() => {
+      const progress = document.getElementById('loadingPercent')!.textContent!
+      if (!setUp!.classList.contains('active') || progress === shown) return
+      if (shown) {
+        document.getElementById('cancelModelLoad')!.click()
+        watch.disconnect()
+      }
+      shown = progress
+    })
+    watch.observe(document.getElementById('loading')!, { childList: true, attributes: true, subtree: true })
+  })
+  const { path } = await modelFile('one-dot', (_core, document) => {
+    document.objects().addTextDot('轴线', [0, 0, 0], null)
+  })
+  await viewer.chooseFile(path)
+  await viewer.toastText('已取消模型加载')
+  expect(await page.textContent('#fileName')).toContain('facade-12')
+  expect((await heldResources(page)).textures).toBe(textures)
   await viewer.close()
 })
 
