@@ -130,16 +130,12 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
   }
 
   function recordsLeftByCut(): Extent[] {
-    const left = shownRecords().map(({ object, box, type }) => ({
+    const left = session.loading.objectRecords.filter(isSeen).map(({ object, box, type }) => ({
       box: display.boxKeptBySection(object, box),
       type,
       object: null,
     }))
     return left.filter(({ box }) => !box.isEmpty())
-  }
-
-  function shownRecords(): ObjectSearchRecord[] {
-    return session.loading.objectRecords.filter(isSeen)
   }
 
   const isSeen = ({ box, object }: Extent) => !box.isEmpty() && (object === null || isShown(object))
@@ -152,9 +148,9 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
     return outside <= Math.max(fewStrays, strayShare * shown.length)
   }
 
-  /** What the user may see now, with the object where there is one. */
+  /** What the user may see now, with the object where there is one. Mostly the first few of thousands do for an answer. */
   function* shownThings(): Generator<ShownThing> {
-    yield* shownRecords()
+    for (const record of session.loading.objectRecords) if (isSeen(record)) yield record
     yield* annotationExtents()
   }
 

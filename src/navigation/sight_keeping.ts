@@ -16,17 +16,17 @@ export function createSightKeeping(
 ) {
   const state = session.navigation
   let isScheduled = false
-  const appeared = new Set<Object3D>()
+  let appeared: readonly Object3D[] = []
 
   /** Once the command is over: it may change the visibility in several steps, and the camera too. */
   function keepModelInSight(shown: readonly Object3D[] = []) {
-    for (const object of shown) appeared.add(object)
+    appeared = appeared.length > 0 ? [...appeared, ...shown] : shown
     if (isScheduled) return
     isScheduled = true
     queueMicrotask(() => {
       isScheduled = false
       if (session.loading.currentModel) showWhatIsMissed()
-      appeared.clear()
+      appeared = []
     })
   }
 
@@ -50,13 +50,14 @@ export function createSightKeeping(
 
   /** Who has selected something looks at that. */
   function missesNews(view: ViewportKey): boolean {
-    if (appeared.size === 0 || session.selection.selectedMembers.size > 0) return false
+    if (appeared.length === 0 || session.selection.selectedMembers.size > 0) return false
+    const fresh = new Set(appeared)
     const everything = currentVisibleBounds()
     const former = new Box3()
     const news = []
     for (const thing of shownThings()) {
       if (!thing.object) continue
-      if (!appeared.has(thing.object)) former.union(thing.box)
+      if (!fresh.has(thing.object)) former.union(thing.box)
       else if (thing.box.intersectsBox(everything)) news.push(thing)
     }
     const camera = cameraNow(view)

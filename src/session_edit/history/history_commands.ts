@@ -160,8 +160,7 @@ export function createHistoryCommands(
     )
   }
 
-  const isSeen = ({ roots }: SelectionItem) =>
-    roots.flatMap(loading.collectDrawableObjects).some(loading.isVisibleInModel)
+  const isSeen = ({ members }: SelectionItem) => members.some(loading.isVisibleInModel)
 
   /** Objects of one group come back as that group, once. */
   function itemsOf(objects: readonly Object3D[]): SelectionItem[] {
