@@ -5,6 +5,7 @@ import {
   createModelLoadTask,
   createParseWaitState,
   isParseWaitPromptDue,
+  letPageWork,
   markParseWaitPromptShown,
   startParseWaitClock,
   untilCancelled,
@@ -75,4 +76,14 @@ test('a long parse asks once, after 45 seconds', () => {
   const answered = markParseWaitPromptShown(waiting)
   expect(isParseWaitPromptDue(answered, 90_000)).toBe(false)
   expect(isParseWaitPromptDue(startParseWaitClock(answered, 50_000), 95_000)).toBe(true)
+})
+
+test('also in the background a cancel gets its turn between two slices of work, without a timer', async () => {
+  vi.stubGlobal('document', { hidden: true })
+  vi.stubGlobal('setTimeout', () => {})
+  const { task } = startedTask()
+  setImmediate(task.cancel)
+  for (let slice = 0; slice < 50 && !task.cancelled; slice++) await letPageWork()
+  vi.unstubAllGlobals()
+  expect(task.cancelled).toBe(true)
 })

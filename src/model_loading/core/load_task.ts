@@ -90,9 +90,18 @@ export function pause(milliseconds: number): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve, milliseconds))
 }
 
-/** Between two slices of work. In the background a timer waits for a second, and nobody looks at the page. */
-export async function letPageWork() {
-  if (!globalThis.document?.hidden) await pause(0)
+/** Between two slices of work. In the background a timer waits for a second; a message does not, and who comes back is answered. */
+export const letPageWork = () => (globalThis.document?.hidden ? nextMessage() : pause(0))
+
+function nextMessage(): Promise<void> {
+  const { port1, port2 } = new MessageChannel()
+  return new Promise((resolve) => {
+    port1.onmessage = () => {
+      port1.close()
+      resolve()
+    }
+    port2.postMessage(null)
+  })
 }
 
 function quietly(run: () => unknown) {
