@@ -81,8 +81,12 @@ export function createDisplay(app: App): DisplayServices {
       workplane.createWorkplaneGrid()
       worldGrid.createWorldGridGroup()
       createShaderWarmUp(app).scheduleShaderWarmUp()
-      // Merged objects keep their data on the graphics card only.
-      app.ui.canvas.addEventListener('webglcontextrestored', batches.disposeStaticBatches)
+      app.ui.canvas.addEventListener('webglcontextrestored', () => {
+        // Merged objects and the outline of a cut keep their data on the graphics card only.
+        batches.disposeStaticBatches()
+        section.clearSectionCaps()
+        section.rebuildSectionCaps()
+      })
     },
     edgeTaskTracker,
   }

@@ -61,14 +61,7 @@ test('selecting, un-selecting and hiding a panel among many shows at once', asyn
   await page.tap('#closeLayers')
   await expect.poll(color).toBe(plain)
 
-  // Phones take the graphics card away from a page in the background.
-  await page.evaluate(async () => {
-    const canvas = document.getElementById('canvas') as HTMLCanvasElement
-    const card = canvas.getContext('webgl2')!.getExtension('WEBGL_lose_context')!
-    card.loseContext()
-    await new Promise((lost) => setTimeout(lost, 300))
-    card.restoreContext()
-  })
+  await viewer.loseGraphics()
   await expect.poll(color).toBe(plain)
   expect(viewer.problems).toEqual([])
   await viewer.close()

@@ -93,6 +93,11 @@ test('draw a section plane by two corners, flip it and delete it', async () => {
   await page.tap('#closeSectionClipping')
   await showFrom(viewer, 'top')
   await expect.poll(() => colorAt(viewer, cube)).toEqual(capColor)
+  const fromMiddleOutwards = () =>
+    Promise.all(Array.from({ length: 80 }, (_, step) => colorAt(viewer, { x: cube.x - step, y: cube.y })))
+  const withOutline = await fromMiddleOutwards()
+  await viewer.loseGraphics()
+  await expect.poll(fromMiddleOutwards).toEqual(withOutline)
 
   // The plane is the selection, and lets go of the delete button like an object.
   const deleteLabel = () => page.textContent('#deleteSelectedObjectsLabel')

@@ -223,9 +223,20 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
     return share
   }
 
+  /** Phones take the graphics card away from a page in the background, and give it back later. */
+  const loseGraphics = () =>
+    page.evaluate(async () => {
+      const canvas = document.getElementById('canvas') as HTMLCanvasElement
+      const card = canvas.getContext('webgl2')!.getExtension('WEBGL_lose_context')!
+      card.loseContext()
+      await new Promise((lost) => setTimeout(lost, 300))
+      card.restoreContext()
+    })
+
   return {
     page,
     problems,
+    loseGraphics,
     touch,
     drag,
     tap,
