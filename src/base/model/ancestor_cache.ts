@@ -74,11 +74,13 @@ export interface RenderPassCache {
   /** The parent that was asked about last: its other children come next. */
   lastParent: { readonly node: Object3D; readonly kind: Kind } | null
   readonly layerMemos: SharedAnswers<LayerMemoKind, LayerMemo>
+  /** Whether one of these layers is locked. Objects of one kind have their list in common. */
+  readonly lockedLists: SharedAnswers<readonly number[], boolean>
 }
 
 export function createRenderPassCache(model: Object3D): RenderPassCache {
   const kinds = { facts: aboveTheModel, below: new Map() }
-  return { model, nodes: new Map(), kinds, lastParent: null, layerMemos: new Map() }
+  return { model, nodes: new Map(), kinds, lastParent: null, layerMemos: new Map(), lockedLists: new Map() }
 }
 
 /**

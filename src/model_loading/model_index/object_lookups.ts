@@ -150,7 +150,17 @@ export function createObjectLookups({ session }: App) {
   function isEffectivelyLocked(object: Object3D | null | undefined): boolean {
     if (!object) return false
     const { locked, layers } = inheritedFactsOf(object)
-    return locked || layers.some(isLayerLockedNow)
+    return locked || isAnyLocked(layers)
+  }
+
+  function isAnyLocked(layers: readonly number[]): boolean {
+    const known = passCache()?.lockedLists
+    let answer = known?.get(layers)
+    if (answer === undefined) {
+      answer = layers.some(isLayerLockedNow)
+      known?.set(layers, answer)
+    }
+    return answer
   }
 
   function modelLayers(): ModelLayer[] {
