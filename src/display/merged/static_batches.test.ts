@@ -85,6 +85,20 @@ test('a few see-through objects are drawn one by one, and none of their faces tw
   expect(panes.map(({ geometry }) => geometry.index!.count)).toEqual([36, 36, 36])
 })
 
+test('hundreds of panes that were selected as a whole are drawn as one again when they are let go', () => {
+  const { app, model, first, drawn } = openModel()
+  const redraw = createRedraw(app)
+  const [glass, mark] = [new MeshStandardMaterial({ transparent: true }), new MeshStandardMaterial()]
+  const panes = Array.from({ length: 301 }, () => new Mesh(first.geometry, mark))
+  model.add(...panes)
+  drawn()
+  redraw.restyle(panes, () => {
+    for (const pane of panes) pane.material = glass
+    redraw.modelChanged()
+  })
+  expect(drawn().filter((piece) => (piece as Mesh).material === glass)).toHaveLength(1)
+})
+
 test('the scene is as before also when drawing failed', () => {
   const { batches, model, scene } = openModel()
   const fail = () => {

@@ -8,6 +8,7 @@ import { mergedLabels } from '../core/merged/merged_labels.ts'
 import { type Drawable, mergedObjects, singleObjects } from '../core/merged/merged_objects.ts'
 import { createMergedSet, type MergedSet } from '../core/merged/merged_set.ts'
 import type { EdgeOverlays } from '../edge_overlays.ts'
+import type { ModelChange } from '../records.ts'
 
 /**
  * See-through objects must be drawn from back to front. Merged ones keep that order among themselves, but not with those of
@@ -186,6 +187,7 @@ export function createStaticBatches(
     // What a finger moved stands elsewhere than it was merged.
     if (followed || preparedRevision < state.changesSince) return false
     const changes = state.changes.filter(({ revision }) => revision > preparedRevision)
+    if (seeThrough === singles && !areFewSeeThrough(changes)) return false
     const replaced = new Set(changes.flatMap(({ objects, isRestyle }) => (isRestyle ? [] : objects)))
     const restyled = changes.flatMap(({ objects, isRestyle }) => (isRestyle ? [objects] : []))
     for (const set of modelSets) set.reopenRound()
@@ -199,6 +201,16 @@ export function createStaticBatches(
     if (replaced.size > 0) forgetLeft()
     for (const set of modelSets) set.endRound()
     return true
+  }
+
+  /** As glass that was selected as a whole, and is let go. Those that changed twice may count twice. */
+  function areFewSeeThrough(changes: readonly ModelChange[]): boolean {
+    let count = singles.group.children.length
+    const look = (object: Object3D) => {
+      if (isDrawable(object) && isSeeThrough(object)) count++
+    }
+    for (const { objects } of changes) for (const object of objects) object.traverse(look)
+    return count <= mostSingleSeeThrough
   }
 
   /** With all that was merged below them. */
