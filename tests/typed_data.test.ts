@@ -6,7 +6,12 @@ import { expect, test } from 'vitest'
 const source = fileURLToPath(new URL('../src', import.meta.url))
 
 /** They give the library's untyped `userData` its types, or copy it whole. */
-const owners = ['base/model/object_data.ts', 'base/model/model_tables.ts', 'base/model/clone_tree.ts']
+const owners = [
+  'base/model/object_data.ts',
+  'base/model/model_tables.ts',
+  'base/model/clone_tree.ts',
+  'base/model/light_copy.ts',
+]
 
 test('what the page keeps on objects, geometries and materials is read and written through its types', () => {
   const files = readdirSync(source, { recursive: true, encoding: 'utf8' })
