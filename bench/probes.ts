@@ -57,22 +57,26 @@ export function installOpenProbe(page: Page) {
       if (ability === this.SCISSOR_TEST) isSeen = true
       disable.call(this, ability)
     }
+    // The next frame may be late, while the graphics card still works on this one.
+    const noteDrawn = (count: number) => {
+      if (!isSeen) return
+      vertices += count
+      if (probe.decodeEnded && !probe.firstFrame && vertices > modelFrameVertices)
+        probe.firstFrame = performance.now()
+    }
     context.drawElements = function (mode, count, type, offset) {
-      if (isSeen) vertices += count
+      noteDrawn(count)
       drawElements.call(this, mode, count, type, offset)
     }
     context.drawArrays = function (mode, first, count) {
-      if (isSeen) vertices += count
+      noteDrawn(count)
       drawArrays.call(this, mode, first, count)
     }
-    const watchFrame = () => {
-      const drawn = vertices
+    const beginFrame = () => {
       vertices = 0
-      if (probe.decodeEnded && !probe.firstFrame && drawn > modelFrameVertices)
-        probe.firstFrame = performance.now()
-      requestAnimationFrame(watchFrame)
+      requestAnimationFrame(beginFrame)
     }
-    requestAnimationFrame(watchFrame)
+    requestAnimationFrame(beginFrame)
 
     new PerformanceObserver((list) => {
       for (const task of list.getEntries()) probe.longestTask = Math.max(probe.longestTask, task.duration)
