@@ -1,10 +1,11 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { RhinoModule } from 'rhino3dm/rhino3dm.module.js'
-import { type Line, type Mesh, type Object3D, Vector3 } from 'three'
+import { type Line, Line3, type Mesh, type Object3D, Vector3 } from 'three'
 import { fitCircle } from '../../src/base/geometry/circle_fit.ts'
-import { measureStretchThrough } from '../../src/base/geometry/edge_length.ts'
+import { measureStretchOf } from '../../src/base/geometry/edge_length.ts'
 import { formatArea, formatLength } from '../../src/base/geometry/formats.ts'
+import { edgesOf as drawnEdgesOf } from '../../src/base/geometry/known_edges.ts'
 import { edgePrecision } from '../../src/base/geometry/stored_precision.ts'
 import { drawnVertices, worldVertex } from '../../src/base/model/drawn_geometry.ts'
 import { dataOf } from '../../src/base/model/object_data.ts'
@@ -269,7 +270,7 @@ function readBrep(core: RhinoModule, brep: { isSolid: boolean }, mesh: Mesh, are
   readAreas(faces, edges, brep.isSolid, mesh, areas, told)
   for (const edge of edges) {
     if (edge.isUnseen || edge.length < 1e-6 * size) continue
-    const measured = measureStretchThrough(mesh, edge.middle)
+    const measured = measureStretchOf(mesh, drawnStepAt(mesh, edge.middle))
     // Where two edges go on in each other, they look like one.
     const own = [edge.length, lengthOfRun(edge, edges)]
     const truth =
@@ -286,6 +287,18 @@ function readBrep(core: RhinoModule, brep: { isSolid: boolean }, mesh: Mesh, are
     ? rims
     : [...rims, ...drawnVertices(mesh.geometry).map((vertex) => worldVertex(mesh, vertex))]
   readBox(mesh, points, normals, told)
+}
+
+/** The step that a finger at a place means. */
+function drawnStepAt(mesh: Mesh, place: Vector3): [Vector3, Vector3] {
+  const { positions } = drawnEdgesOf(mesh)
+  const steps = Array.from({ length: positions.length / 6 }, (_, line) => {
+    const ends = [0, 3].map((end) => mesh.localToWorld(new Vector3().fromArray(positions, line * 6 + end)))
+    const step = new Line3(...ends)
+    return { step, gap: step.closestPointToPoint(place, true, new Vector3()).distanceTo(place) }
+  })
+  const { step } = steps.reduce((one, other) => (other.gap < one.gap ? other : one))
+  return [step.start, step.end]
 }
 
 function readAreas(

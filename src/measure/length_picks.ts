@@ -3,7 +3,7 @@ import {
   isStraight,
   type MeasuredEdge,
   measureEdgeStretch,
-  measureStretchThrough,
+  measureStretchOf,
   roundedLength,
 } from '../base/geometry/edge_length.ts'
 import { stretchAt } from '../base/geometry/edge_stretch.ts'
@@ -151,7 +151,7 @@ export function createLengthPicks(app: App) {
       !edges.some(({ object, measured }) => object === step.object && isOn(measured, middleOf(step)))
     for (const step of selection.seenEdgesNear(tap, isNew)) {
       const { object, point, distancePx } = step
-      const measured = measureStretchThrough(object, middleOf(step))
+      const measured = measureStretchOf(object, step.ends)
       // The steps of a round edge lie beside its true course, on which it was measured.
       const isKnown = edges.some((edge) => edge.object === object && isSamePath(edge.measured, measured))
       if (measured && !isKnown) edges.push(edgePick(object, measured, point, distancePx))

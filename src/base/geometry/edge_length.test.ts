@@ -9,11 +9,12 @@ import {
   PlaneGeometry,
   Raycaster,
   Shape,
+  SphereGeometry,
   Vector2,
   Vector3,
 } from 'three'
 import { expect, test } from 'vitest'
-import { measureEdgeChainLength, measureEdgeStretch } from './edge_length.ts'
+import { measureEdgeChainLength, measureEdgeStretch, measureStretchOf } from './edge_length.ts'
 
 function surface(geometry: BufferGeometry, objectType = 'Mesh', data: object = {}): Mesh {
   const mesh = new Mesh(geometry, new MeshBasicMaterial())
@@ -81,6 +82,28 @@ test('a bent edge is as long as in the file; the line below a bowed panel is ano
     { value: 1200, warning: '' },
   ])
   expect(tapped[1]).not.toHaveProperty('radius')
+})
+
+test('an edge of the file is measured where the surface goes on smoothly over it, and the mesh shows none', () => {
+  const rim = [0, 1, 2, 3].flatMap((third) => {
+    const angle = (third * 2 * Math.PI) / 3
+    return [100 * Math.cos(angle), 0, 100 * Math.sin(angle)]
+  })
+  const lens = surface(new SphereGeometry(100, 36, 18).scale(1, 0.1, 1), 'Brep')
+  lens.geometry.userData = {
+    tavikFileEdges: { positions: { array: Float32Array.from(rim) }, edges: [4, 200 * Math.PI, 100, 2] },
+  }
+  lens.position.x = 50
+  lens.updateMatrixWorld()
+  const [start, end] = [0, 10].map((degrees) => {
+    const angle = (degrees * Math.PI) / 180
+    return new Vector3(50 + 100 * Math.cos(angle), 0, 100 * Math.sin(angle))
+  })
+  expect(measureStretchOf(lens, [start!, end!])).toMatchObject({
+    value: 200 * Math.PI,
+    radius: 100,
+    warning: '',
+  })
 })
 
 test('of a mesh too large for its edges only the tapped triangle is measured', () => {

@@ -51,7 +51,17 @@ export const measureEdgeStretch = (hit: Intersection, tap: TapInView) => measure
 /** Like the two above, of an edge that passes through a point of the world; null for a mesh too large to find its edges. */
 export const measureChainThrough = (mesh: Mesh, point: Vector3) => measureThrough(mesh, point, wholeChain)
 
-export const measureStretchThrough = (mesh: Mesh, point: Vector3) => measureThrough(mesh, point, ownStretch)
+/**
+ * The edge that a step was drawn for, given by its ends in the world. Other sides of the mesh may come as near to it: folds in a fine
+ * surface, or the rims at both ends of a seam.
+ */
+export function measureStretchOf(mesh: Mesh, [start, end]: readonly [Vector3, Vector3]): MeasuredEdge | null {
+  const [from, to] = [start, end].map((place): Point3 => mesh.worldToLocal(place.clone()).toArray())
+  const edge = fileEdgeAlong(mesh, { from: from!, to: to! })
+  return edge
+    ? measureFound(mesh, knownEdge(edge))
+    : measureThrough(mesh, start.clone().lerp(end, 0.5), ownStretch)
+}
 
 /** What is meant by a side of the mesh. */
 type Meaning = (mesh: Mesh, graph: EdgeGraph, side: EdgeGraph['edges'][number]) => FoundEdge
