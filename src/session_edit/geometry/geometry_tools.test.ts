@@ -87,16 +87,14 @@ test.each([
   ['beside it', [0.8, 1.3], [0, 0.8, 1.3, 2, 3]],
   ['on it and beside it', [0.95, 1.3], [0, 1, 1.3, 2, 3]],
   ['on it', [0.95, 1.05], []],
+  ['twice at one place beside it', [0.8, 0.85], []],
 ])('where two taps both snap to one corner, the fingers decide what is trimmed: %s', (_, places, left) => {
   const curve = joinedCurve(3)
   const { app, model, tap } = openWithTaps(curve, curve)
   app.selection.projectToLayerPixels = ([x]) => ({ x: 100 * x!, y: 0 })
   app.selection.evaluateSnap = () => ({ ok: true, point: [1, 0, 0] }) as never
   app.edit.startTrimSplit('trim')
-  for (const x of places) {
-    app.selection.pointerLayerPoint = () => ({ x: 100 * x, y: 0 })
-    tap(x)
-  }
+  places.forEach(tap)
   const kept = model.children
     .slice(1)
     .flatMap((piece) => placesOf(piece).map(([x]) => Math.round(100 * x!) / 100))

@@ -37,9 +37,9 @@ export function createTapTools(app: App) {
   }
 
   /** In a plan two taps beside each other may snap to the two sides of one thin wall. */
-  function isSeenApart(one: Vector3, other: Vector3): boolean {
+  function isSeenApart(one: Vector3, other: Vector3, leastPx = leastApartPx): boolean {
     const [from, to] = [one, other].map(selection.projectToLayerPixels)
-    return !from || !to || Math.hypot(to.x - from.x, to.y - from.y) >= leastApartPx
+    return !from || !to || Math.hypot(to.x - from.x, to.y - from.y) >= leastPx
   }
 
   /** As `pickPoint`, and null, too, where nobody would see what lies between the place and the last one. */

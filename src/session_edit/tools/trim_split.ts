@@ -33,13 +33,13 @@ const toolTexts = {
   },
 }
 
-/** Nobody comes down so far beside a corner that he means, in pixels. */
-const rightOnPx = 12
+/** A finger may come down so far beside the place that it means: places that show closer together are one. */
+const aimPx = 12
 
 interface TappedPlace {
   /** Where the curve is cut: a corner, if the tap snaps to one. */
   readonly point: Vector3
-  /** The place below the finger; the corner itself when the finger came down right on it. */
+  /** The place below the finger; the corner itself when the finger came down on it. */
   readonly below: Vector3
 }
 
@@ -112,11 +112,8 @@ export function createTrimSplit(
   }
 
   function tappedPlace(curve: Line, tap: PointerRecord, below: Vector3): TappedPlace {
-    const corner = snappedPlace(curve, tap)
-    const shown = corner && selection.projectToLayerPixels(corner.toArray())
-    const finger = selection.pointerLayerPoint(tap)
-    const isRightOn = shown && Math.hypot(shown.x - finger.x, shown.y - finger.y) <= rightOnPx
-    return { point: corner ?? below, below: isRightOn ? corner : below }
+    const point = snappedPlace(curve, tap) ?? below
+    return { point, below: tapTools.isSeenApart(point, below, aimPx) ? below : point }
   }
 
   /** A corner or an end that the finger means, also that of another object, where it lies on the curve. */
@@ -143,10 +140,12 @@ export function createTrimSplit(
       cutting.first = { curve, ...tapped }
       shell.vibrate(14)
     } else {
-      // Two taps on either side of a corner both snap to it, but don't mean it.
-      const isOneCorner = first.point.equals(point)
-      const [from, to] = isOneCorner ? [first.below, tapped.below] : [first.point, point]
-      const pieces = (isSplit ? splitLoop : trimPolyline)(points, from, to)
+      // Two taps on either side of a corner both snap to it, but don't mean it. One that is repeated means nothing more.
+      const meant = (['point', 'below'] as const).find((place) =>
+        tapTools.isSeenApart(first[place], tapped[place], aimPx),
+      )
+      const cut = isSplit ? splitLoop : trimPolyline
+      const pieces = meant ? cut(points, first[meant], tapped[meant]) : []
       if (pieces.length > 0) replaceCurve(cutting, curve, pieces)
       else shell.showToast(toolTexts[cutting.mode].tooClose)
     }
