@@ -198,8 +198,8 @@ export interface DisplayServices {
   setSectionPlaneSelected(selected: boolean): void
   /** The plane as it is stored with a view. */
   sectionSnapshot(): SectionSnapshot
-  /** Places the plane as a stored view had it. */
-  restoreSectionPlane(stored: SectionSnapshot): void
+  /** Places the plane as a stored view had it. Answers what the user should know about it, if anything. */
+  restoreSectionPlane(stored: SectionSnapshot): string
   /** Drops the plane without a word. */
   resetSectionPlane(): void
   /** Switches the placed plane's cut off or on and says so; its place is kept. */

@@ -38,8 +38,11 @@ export function createViewSession({ session, shell, loading, display, navigation
     })
   }
 
-  /** Everything that others draw comes first, the camera last: the passes in between move it. */
-  function applyViewSession(stored: ViewSession) {
+  /**
+   * Everything that others draw comes first, the camera last: the passes in between move it. Answers what the user should know, if
+   * anything.
+   */
+  function applyViewSession(stored: ViewSession): string {
     loading.endIsolation()
     field.clearFilters()
     selection.clearSelection()
@@ -49,12 +52,13 @@ export function createViewSession({ session, shell, loading, display, navigation
     // The new materials that come with the display mode also bring the layers' colours.
     shell.changeSettings(changedSettings(stored), { forThisModel: true })
     loading.renderLayerPanel({ preserveScroll: false })
-    if (stored.section.created) display.restoreSectionPlane(stored.section)
+    const cutNote = stored.section.created ? display.restoreSectionPlane(stored.section) : ''
     navigation.applyNamedView(stored.camera, { announce: false, applyMode: false })
     // Which of them are seen depends on the view, and so does what they point at.
     field.restoreMarkups(stored.markups, stored.camera.aspect, 'snapshot')
     field.claimRestoredMarks()
     field.redrawMarkupLayer()
+    return cutNote
   }
 
   function changedSettings({ display: stored }: ViewSession): Partial<DisplaySettings> {

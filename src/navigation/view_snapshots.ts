@@ -80,10 +80,11 @@ export function createViewSnapshots(
       return
     }
     shell.replaceWork('恢复快照', ['标记和测量', '命名视图'], () => {
-      applyViewSession(record.session)
+      const note = applyViewSession(record.session)
       shell.closeFloatingMenus()
       navigation.closeViewSessionHistoryPanel()
-      shell.showToast(`已恢复“${record.name}” · ${formatSnapshotTime(record.savedAt)}`)
+      const done = `已恢复“${record.name}” · ${formatSnapshotTime(record.savedAt)}`
+      shell.showToast(note ? `${done}；${note}` : done)
     })
   }
 

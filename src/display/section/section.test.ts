@@ -169,6 +169,20 @@ test('of a block that was taken apart, the scope of the selection is the selecte
   expect([member, otherMember].map(isCut)).toEqual([true, false])
 })
 
+test.each([
+  ['member', [true, true], ''],
+  ['second/member', [false, true], ''],
+  ['a copy of that time', [false, false], '当时剖切的物件已不在模型中，未剖切'],
+])('a stored cut that is limited to "%s" comes back, or it is told that it could not', (key, cut, told) => {
+  const blocks = [placement('first'), placement('second')]
+  const { app, state } = sectionApp(...blocks)
+  const section = normalizeSectionState({ enabled: true, scope: 'selected', selectedKeys: [key] })
+  state.sectionPlaneState = section
+  expect(app.display.restoreSectionPlane(app.display.sectionSnapshot())).toBe(told)
+  expect(blocks.map((block) => isCut(block.children[0] as Mesh))).toEqual(cut)
+  app.display.restoreSectionMaterials()
+})
+
 test('a slab that appears and goes again reaches the materials that are cut already', () => {
   const mesh = box('one')
   const { app, state, cut } = sectionApp(mesh)

@@ -1,7 +1,7 @@
 import { Box3, type Material, type Mesh, type Object3D, Vector3 } from 'three'
 import { placedId } from '../../base/model/id_in_model.ts'
 import { mapMaterialSlots, materialsOf } from '../../base/model/material_slots.ts'
-import { isTextLabel } from '../../base/model/object_data.ts'
+import { dataOf, isTextLabel } from '../../base/model/object_data.ts'
 import { cloneMaterialKeepingPrograms } from '../../base/view/shader_patches.ts'
 import type { App } from '../app.ts'
 import { isBehind, keptBox, keptTolerance } from '../core/section/kept_box.ts'
@@ -102,9 +102,12 @@ export function createSectionClipping(
     if (scope === 'layer')
       return (object) => layerIndex !== null && loading.layerIndexOf(object) === layerIndex
     const keys = new Set(selectedKeys)
+    // Earlier versions stored the id alone, also of what lies in a block.
+    const isSelected = (node: Object3D) =>
+      keys.has(sectionKeyOf(node)) || keys.has(dataOf(node).attributes?.id ?? '')
     return (object) => {
       let node: Object3D | null = object
-      while (node && node !== session.loading.currentModel && !keys.has(sectionKeyOf(node))) {
+      while (node && node !== session.loading.currentModel && !isSelected(node)) {
         node = node.parent
       }
       return node !== null && node !== session.loading.currentModel

@@ -202,7 +202,7 @@ export function createSectionPanel(
     }
   }
 
-  function restoreSectionPlane({ state: section, position, quaternion, scale }: SectionSnapshot) {
+  function restoreSectionPlane({ state: section, position, quaternion, scale }: SectionSnapshot): string {
     const { sectionPlaneHandle: handle } = state
     state.sectionPlaneState = normalizeSectionState(section)
     state.sectionPlanePlaced = true
@@ -213,6 +213,9 @@ export function createSectionPanel(
     updateSectionPlaneMarker()
     display.applySectionClipping()
     syncSectionPanel()
+    // It may have been limited to a copy of that time, or to what another version of the file has no more.
+    const isMissed = state.sectionPlaneState.enabled && state.sectionCutObjects.size === 0
+    return isMissed ? '当时剖切的物件已不在模型中，未剖切' : ''
   }
 
   function setSectionPlaneSelected(selected: boolean) {

@@ -67,8 +67,7 @@ export function createIssueRestore(app: App, { putAside, bringBack, assign }: Un
     const stored = readSectionSnapshot(section)
     if (!stored.created) return ''
     display.resetSectionPlane()
-    display.restoreSectionPlane(stored)
-    return '剖切面已恢复'
+    return display.restoreSectionPlane(stored) || '剖切面已恢复'
   }
 
   /** It was meant for the component that is selected now. */
