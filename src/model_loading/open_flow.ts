@@ -26,7 +26,7 @@ import {
   openedStatusLine,
   openedSummary,
 } from './core/open_messages.ts'
-import { isWasmMemoryExhaustion } from './core/parser_policy.ts'
+import { isMemoryShortage, isWasmMemoryExhaustion } from './core/parser_policy.ts'
 import { checkDeclaredLength, toPositiveSafeInteger } from './core/source_readers.ts'
 import { readViewDisplayModesFromBlob, readViewDisplayModesFromBuffer } from './core/view_display_modes.ts'
 import type { createInitialDisplay } from './initial_display.ts'
@@ -209,7 +209,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
       if (task.parserDecision?.channel === 'wasm32' && isSourceAllocationError(error)) {
         return retryInSlices(source, task)
       }
-      if (isForUsers(String((error as Error | null)?.message))) throw error
+      if (isMemoryShortage(error) || isForUsers(String((error as Error | null)?.message))) throw error
       throw new Error('文件读取失败，请重新选择文件', { cause: error })
     }
   }
@@ -353,7 +353,10 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
       const reason = describeParseFailure(error, task.filePolicy.tier)
       journal.fail(
         (source.errorPrefix ?? '模型打开失败：') + reason + describeFailedFiles(takeUntoldFailures()),
-        { memoryLimited: refused && error.reason === 'device-memory-insufficient' },
+        {
+          memoryLimited:
+            isMemoryShortage(error) || (refused && error.reason === 'device-memory-insufficient'),
+        },
       )
       noteFailure(task.file)
     }

@@ -1,5 +1,7 @@
+import rhino3dm from 'rhino3dm/rhino3dm.module.js'
 import { expect, test } from 'vitest'
-import { facadeFile, readingCore } from '../../tests/support/fixtures.ts'
+import { facadeFile, modelFile, readingCore } from '../../tests/support/fixtures.ts'
+import { watchMemory } from './memory_watch.ts'
 import { createMessageLoop, type WorkerHost } from './message_loop.ts'
 import type { DecodeMessage, WorkerReply } from './messages.ts'
 import type { ReadingCore } from './reading/core_types.ts'
@@ -7,11 +9,16 @@ import type { ReadingCore } from './reading/core_types.ts'
 const wasmBinary = new Uint8Array([1, 2, 3]).buffer
 
 /** Sends `init` and one `decode` to a worker and gives its replies, "closed" at the end when it ended itself. */
-async function decodeWith(startCore: WorkerHost['startCore'], decode: Partial<DecodeMessage> = {}) {
+async function decodeWith(
+  startCore: WorkerHost['startCore'],
+  decode: Partial<DecodeMessage> = {},
+  isMemoryRefused = () => false,
+) {
   const replies: WorkerReply[] = []
   const log: (WorkerReply['type'] | 'closed')[] = []
   const handleMessage = createMessageLoop({
     startCore,
+    isMemoryRefused,
     post(reply, transfer) {
       replies.push(structuredClone(reply, { transfer: transfer ?? [] }))
       log.push(reply.type)
@@ -87,6 +94,33 @@ test.each<[string, WorkerHost['startCore'], object]>([
   const { replies, log } = await decodeWith(startCore)
   expect(log).toEqual(['error'])
   expect(replies[0]).toMatchObject({ type: 'error', error: detail })
+})
+
+test.each([
+  [60, 'error', { error: { name: 'RhinoWasmMemoryAllocationError' } }],
+  // Less than the core asks for first, but enough.
+  [175, 'decode', { data: { decodeStats: { isDamaged: false } } }],
+])('on a phone that has memory for %i pages more the answer is: %s', async (pages, type, answer) => {
+  const { bytes } = await modelFile('points-of-6-mb', (core, document) => {
+    for (let cloud = 0; cloud < 8; cloud++) {
+      const points = new core.PointCloud()
+      for (let at = 0; at < 30_000; at++) points.add([Math.sin(at), Math.cos(at * cloud), at])
+      document.objects().addPointCloud(points, null)
+    }
+  })
+  const { prototype } = WebAssembly.Memory
+  const { grow } = prototype
+  let left = pages
+  prototype.grow = function (wanted) {
+    if (wanted > left) throw new RangeError('Maximum memory size exceeded')
+    left -= wanted
+    return grow.call(this, wanted)
+  }
+  const isRefused = watchMemory()
+  const startCore = async () => (await rhino3dm()) as unknown as ReadingCore
+  const { replies } = await decodeWith(startCore, { buffer: bytes.buffer }, isRefused)
+  prototype.grow = grow
+  expect(replies).toMatchObject([{ type, ...answer }])
 })
 
 test('only an abort names the module', async () => {

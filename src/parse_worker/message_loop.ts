@@ -5,6 +5,7 @@ import { decodeObjects } from './decode_driver.ts'
 import {
   type DecodeMessage,
   type LibraryConfig,
+  memoryAllocationError,
   WORKER_ERRORS,
   type WorkerErrorDetail,
   type WorkerReply,
@@ -16,6 +17,8 @@ import type { ReadingCore } from './reading/core_types.ts'
 /** What the worker's program runs in. */
 export interface WorkerHost {
   startCore(config: LibraryConfig): Promise<ReadingCore>
+  /** Whether the core once went without memory that it needed: then nothing that it read is sure to be whole. */
+  isMemoryRefused(): boolean
   post(reply: WorkerReply, transfer?: ArrayBuffer[]): void
   /** Ends the worker, which gives the core's memory back. */
   close(): void
@@ -62,13 +65,14 @@ export function createMessageLoop(host: WorkerHost): (message: WorkerRequest) =>
         warn: (warning) => host.post({ type: 'warning', data: warning }),
         emitObjectChunk: message.streamObjects === true ? emitObjectChunk : undefined,
         emitDocument(data) {
+          if (host.isMemoryRefused()) throw memoryAllocationError()
           host.post({ type: 'decode', data }, buffersOf(data.objects))
           answered = true
         },
       })
     } catch (error) {
       // The document has its one answer; whatever fails while the core cleans up no longer matters.
-      if (!answered) return reportRhinoDocumentError(error)
+      if (!answered) return reportRhinoDocumentError(host.isMemoryRefused() ? memoryAllocationError() : error)
     }
     host.close()
   }

@@ -89,6 +89,12 @@ export const WORKER_ERRORS = {
   memoryAllocationCode: 'R3DM_INPUT_ALLOCATION_FAILED',
 } as const
 
+/** The page then tries again with the parser that needs the least memory. */
+export function memoryAllocationError(): Error {
+  const { memoryAllocation: name, memoryAllocationCode: code } = WORKER_ERRORS
+  return Object.assign(new Error('3DM读取缓冲区内存分配失败'), { name, code })
+}
+
 /** Begins every warning text but those about a single Brep face. */
 export const LOADER_WARNING_PREFIX = '3DM loader: '
 

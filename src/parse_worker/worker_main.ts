@@ -1,3 +1,4 @@
+import { watchMemory } from './memory_watch.ts'
 import { createMessageLoop } from './message_loop.ts'
 import type { LibraryConfig, WorkerScope } from './messages.ts'
 import type { ReadingCore } from './reading/core_types.ts'
@@ -17,6 +18,7 @@ Object.assign(globalThis, { FinalizationRegistry: undefined, TextDecoder: ShortT
 
 const handleMessage = createMessageLoop({
   startCore: async (config) => rhino3dm(config),
+  isMemoryRefused: watchMemory(),
   post: (reply, transfer = []) => scope.postMessage(reply, transfer),
   close: () => scope.close(),
 })

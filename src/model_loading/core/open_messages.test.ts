@@ -133,6 +133,7 @@ test.each([
     new Error('Aborted(). Build with -sASSERTIONS for more info.'),
     '3DM解析线程异常退出，请确认文件完整后重试',
   ],
+  [new RangeError('Array buffer allocation failed'), '手机可用内存不足，模型未能打开；请关闭后台应用后重试'],
   [{ message: '[object Object]' }, '3DM解析线程异常退出，请确认文件完整后重试'],
   [undefined, '3DM解析线程异常退出，请确认文件完整后重试'],
 ])('the failure %j', (error, text) => {

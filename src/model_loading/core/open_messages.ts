@@ -1,6 +1,7 @@
 import { isForUsers } from '../../base/host/host_call.ts'
 import type { DecodeStatistics, LoadWarning } from '../../base/model/decoded_document.ts'
 import type { ModelLoadTask, ModelSizeTier } from '../records.ts'
+import { isMemoryShortage } from './parser_policy.ts'
 
 // The texts of the open flow.
 
@@ -43,8 +44,9 @@ export function describeParseFailure(error: unknown, tier: ModelSizeTier): strin
   const { message, error: inner } = (error ?? {}) as { message?: unknown; error?: { message?: unknown } }
   const text = String(message || inner?.message || (typeof error === 'string' ? error : ''))
   if (isForUsers(text)) return text
-  return tier === 'extreme'
-    ? '超大模型解析线程异常退出，通常是手机可用内存不足；请关闭后台应用后重试'
+  if (tier === 'extreme') return '超大模型解析线程异常退出，通常是手机可用内存不足；请关闭后台应用后重试'
+  return isMemoryShortage(error)
+    ? '手机可用内存不足，模型未能打开；请关闭后台应用后重试'
     : '3DM解析线程异常退出，请确认文件完整后重试'
 }
 

@@ -1,4 +1,5 @@
 import type { DeviceMemoryFacts, ParserChannelDecision } from '../records.ts'
+import { isSourceAllocationError } from './load_errors.ts'
 
 const GIB = 1024 ** 3
 
@@ -96,6 +97,16 @@ export function isWasmMemoryExhaustion(error: unknown): boolean {
   const expected = exhaustionFunctions[rhinoWasmCoreSha256 || wasm32CoreSha256]
   const functions = [...stackText.matchAll(/wasm-function\[(\d+)\]/g)].map((match) => Number(match[1]))
   return expected?.every((number, depth) => functions[depth] === number) ?? false
+}
+
+/** True when the phone had no memory left for the model, wherever that showed. */
+export function isMemoryShortage(error: unknown): boolean {
+  const { name, message } = (error ?? {}) as Partial<Error>
+  return (
+    isWasmMemoryExhaustion(error) ||
+    isSourceAllocationError(error) ||
+    (name === 'RangeError' && /allocat|out of memory/i.test(String(message)))
+  )
 }
 
 function parseRecord(text: string): unknown {

@@ -5,7 +5,7 @@ import {
   hasSoundTables,
   indexArchive,
 } from '../core/archive_slicer.ts'
-import { WORKER_ERRORS } from '../messages.ts'
+import { memoryAllocationError, WORKER_ERRORS } from '../messages.ts'
 import { blobSource, bufferSource, bytesSource } from './byte_source.ts'
 import { release, releaseTable } from './core_adapter.ts'
 import type {
@@ -87,10 +87,7 @@ function openArchive(
     if (refusal !== 'memory short') throw error
   }
   if (document) return document
-  if (refusal === 'memory short') {
-    const { memoryAllocation: name, memoryAllocationCode: code } = WORKER_ERRORS
-    throw Object.assign(new Error('3DM读取缓冲区内存分配失败'), { name, code })
-  }
+  if (refusal === 'memory short') throw memoryAllocationError()
   // A chat often hands over half a download, or the text of an error page.
   const message = readArchiveVersion(archive)
     ? refusalTexts[refusal]
