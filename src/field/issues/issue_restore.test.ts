@@ -64,6 +64,10 @@ test('a panel of a building that stands twice is found in its own one', () => {
   expect(objectId).toBe('east/GB-2')
   const { app } = restoring({ objectId, objectName: 'GB-2' }, towers)
   expect(app.session.selection.primarySelectedObject).toBe(meant)
+
+  // Another version of the file may have numbered the panels anew.
+  const { name, toasts } = restoring({ objectId, objectName: 'GB-1' }, towers)
+  expect([name, toasts().at(-1)]).toEqual(['', expect.stringContaining('“GB-1”现在名为“GB-2”')])
 })
 
 test('a damaged issue brings back what can be read of it', () => {

@@ -40,7 +40,7 @@ export function createIssueRestore(app: App, { putAside, bringBack, assign }: Un
     selection.clearSelection()
     const cutNote = restoreCut(issue.section)
     const found = findIssueObject(issue.objectId)
-    if (found) selectAlone(found.object, textWithin(issue.objectName, 200))
+    if (found) selectAlone(found.object)
     restoreCamera(fieldsOf(issue.camera), found?.owner ?? null)
     showMarks()
     shell.closeLayersAndFieldPanels()
@@ -55,7 +55,14 @@ export function createIssueRestore(app: App, { putAside, bringBack, assign }: Un
     // Earlier versions stored no view for them.
     const isElsewhere = session.field.markupRecords.some((markup) => markup.screenQuadView || markup.enlarged)
     const restNote = isElsewhere ? '另有标记画在四视窗中，打开四视窗可见' : ''
-    shell.showToast([done, note, cutNote, restNote].filter(Boolean).join('；'))
+    const nameNote = isSelected ? renamedNote(textWithin(issue.objectName, 200)) : ''
+    shell.showToast([done, nameNote, note, cutNote, restNote].filter(Boolean).join('；'))
+  }
+
+  /** Panels keep their ids when they are numbered anew in another version of the file. */
+  function renamedNote(formerName: string): string {
+    const { name } = selectedComponent(app)!
+    return formerName && name !== formerName ? `“${formerName}”现在名为“${name}”` : ''
   }
 
   /** The panel may lie inside, or where another cut takes it away. Answers what the user should know. */
@@ -84,10 +91,10 @@ export function createIssueRestore(app: App, { putAside, bringBack, assign }: Un
   }
 
   /** Without what else is kept for the object. */
-  function selectAlone(object: Object3D, name: string) {
+  function selectAlone(object: Object3D) {
     const { unsavedIssues } = session.field
     session.field.unsavedIssues = []
-    selection.selectObject(object, name)
+    selection.selectObject(object)
     session.field.unsavedIssues = unsavedIssues
   }
 
