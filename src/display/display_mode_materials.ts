@@ -7,7 +7,7 @@ import {
   MeshBasicMaterial,
   type Object3D,
 } from 'three'
-import { finish, forEachInSteps } from '../base/interaction/steps.ts'
+import { forEachInSteps } from '../base/interaction/steps.ts'
 import type { InheritedFacts } from '../base/model/ancestor_cache.ts'
 import { resolveColorSource } from '../base/model/color_sources.ts'
 import {
@@ -63,14 +63,23 @@ export function createDisplayModeMaterials(
   } = {}): Generator<void, void> {
     if (!session.loading.currentModel) return
     display.clearQuadModeCaches()
-    yield* restoreInSteps()
-    const objects = state.objectsOfPass ?? session.loading.renderableObjects
-    yield* dressInSteps(objects)
+    const isLimited = state.objectsOfPass !== null && !display.isModelCut()
+    const dress = createDresser()
+    let isAnyMarked = !isLimited
+    const { restore, end } = beginRestoring()
+    // Among hundreds of thousands, each further look at all of them would be felt.
+    yield* forEachInSteps(objectsToDress(), (object) => {
+      restore(object)
+      dress(object)
+      isAnyMarked ||= isMarked(object)
+    })
+    end()
     if (!refreshHighlights) return
-    if (state.objectsOfPass && !display.isModelCut() && !objects.some(isMarked))
-      display.refreshEdgeOverlays({ scheduleSectionRebuild: false })
-    else shell.runMaterialPass()
+    if (isAnyMarked) shell.runMaterialPass()
+    else display.refreshEdgeOverlays({ scheduleSectionRebuild: false })
   }
+
+  const objectsToDress = () => state.objectsOfPass ?? session.loading.renderableObjects
 
   /** It wears something over its own look. */
   const isMarked = (object: Object3D) =>
@@ -78,10 +87,11 @@ export function createDisplayModeMaterials(
     session.selection.selectedMembers.has(object) ||
     loading.isEffectivelyLocked(object)
 
-  function* dressInSteps(objects: Iterable<Object3D>): Generator<void, void> {
+  /** Gives objects their base materials; for one pass. */
+  function createDresser(): (object: Object3D) => void {
     const displayMaterialOf = createDisplayMaterialChoice()
     const viewMode = normalizeDisplayMode(settings().displayMode)
-    yield* forEachInSteps(objects, (object) => {
+    return (object) => {
       if (!hasMaterial(object) || isEdgeOverlay(object)) return
       const data = dataOf(object)
       if (data.tavikPlanarLabelProxy === true) {
@@ -99,10 +109,13 @@ export function createDisplayModeMaterials(
       object.material = shown.material
       // Only now: what stays the same must not be disposed in between.
       if (former) letGo(former)
-    })
+    }
   }
 
-  const applyDisplayMaterials = (objects: Iterable<Object3D>) => finish(dressInSteps(objects))
+  function applyDisplayMaterials(objects: Iterable<Object3D>) {
+    const dress = createDresser()
+    for (const object of objects) dress(object)
+  }
 
   /**
    * Answers what objects wear in a display mode. Of a large model most look like another one of their layer, and share its
@@ -214,21 +227,32 @@ export function createDisplayModeMaterials(
     })
   }
 
-  const restoreBaseMaterials = () => finish(restoreInSteps())
+  function restoreBaseMaterials() {
+    const { restore, end } = beginRestoring()
+    for (const object of objectsToDress()) restore(object)
+    end()
+  }
 
-  function* restoreInSteps(): Generator<void, void> {
+  function beginRestoring() {
     display.modelChanged()
     display.restoreSectionMaterials()
-    yield* forEachInSteps(state.objectsOfPass ?? session.loading.renderableObjects, (object) => {
-      const { tavikBaseMaterial, tavikBaseRenderOrder, tavikBaseLabelScale, tavikPlanarLabelProxy } =
-        dataOf(object)
-      if (tavikBaseMaterial) (object as Mesh).material = tavikBaseMaterial
-      if (Number.isFinite(tavikBaseRenderOrder)) object.renderOrder = tavikBaseRenderOrder!
-      // A text that lies in a plane, and its flat stand-in, have the size that the camera asks for.
-      if (tavikBaseLabelScale && !tavikPlanarLabelProxy) object.scale.fromArray(tavikBaseLabelScale)
-    })
-    for (const material of state.ownedDisplayMaterials) material.dispose()
+    const former = state.ownedDisplayMaterials
     state.ownedDisplayMaterials = []
+    return {
+      restore,
+      end() {
+        for (const material of former) material.dispose()
+      },
+    }
+  }
+
+  function restore(object: Object3D) {
+    const { tavikBaseMaterial, tavikBaseRenderOrder, tavikBaseLabelScale, tavikPlanarLabelProxy } =
+      dataOf(object)
+    if (tavikBaseMaterial) (object as Mesh).material = tavikBaseMaterial
+    if (Number.isFinite(tavikBaseRenderOrder)) object.renderOrder = tavikBaseRenderOrder!
+    // A text that lies in a plane, and its flat stand-in, have the size that the camera asks for.
+    if (tavikBaseLabelScale && !tavikPlanarLabelProxy) object.scale.fromArray(tavikBaseLabelScale)
   }
 
   function disposeSessionObjectMaterials(object: Object3D) {
@@ -259,6 +283,7 @@ export function createDisplayModeMaterials(
     giveBack,
     rebuildDisplayMaterialsInSteps,
     restoreBaseMaterials,
+    beginRestoring,
     disposeSessionObjectMaterials,
   }
 }

@@ -1,6 +1,9 @@
 import type { BufferGeometry, Mesh } from 'three'
 import type { EdgeLines } from '../base/geometry/feature_edges.ts'
 import { type GeometryVersion, isCurrentVersion, versionOf } from '../base/geometry/geometry_version.ts'
+import type { InheritedFacts } from '../base/model/ancestor_cache.ts'
+import { membershipOf } from '../base/model/family_members.ts'
+import { oncePerPass } from '../base/model/once_per_pass.ts'
 import type { App } from './app.ts'
 import type { EdgeLineMaterial } from './core/edge_line_material.ts'
 import { largestLineCount, makeEdgeLineObject } from './core/edge_line_table.ts'
@@ -31,6 +34,8 @@ interface EdgeTraits extends MergeTraits {
   readonly styleRevision: number
   readonly isSelected: boolean
   readonly isCut: boolean
+  /** Of the last object that had them: the same answer within one pass. */
+  inherited: InheritedFacts
 }
 
 /** Decides which objects show their edges, and how. */
@@ -75,12 +80,21 @@ export function createEdgeOverlays(
   const isLeftOut = (gapPixels: number) =>
     gapPixels < (session.display.viewMoving ? smallestMovingGapPixels : smallestGapPixels) && !isWireframe()
 
+  const passNow = () => session.shell.renderPassCache
+  const selectedNow = () => session.selection.selectedMembers
+  const membership = oncePerPass(passNow, selectedNow, membershipOf)
+  const isSelectedMember = (mesh: Mesh) => (passNow() ? membership()(mesh) : selectedNow().has(mesh))
+
   /** The parts of placed blocks share theirs. */
   const lastTraits = new WeakMap<BufferGeometry, EdgeTraits>()
 
   function traitsOf(mesh: Mesh, former?: EdgeTraits): EdgeTraits | null {
-    const isSelected = session.selection.selectedMembers.has(mesh)
+    const isSelected = isSelectedMember(mesh)
     if (former && isInState(former, mesh, isSelected)) return former
+    const inherited = loading.inheritedFactsOf(mesh)
+    const last = lastTraits.get(mesh.geometry)
+    // On the same layers in the same state it has the same lines, in the same material.
+    if (last?.inherited === inherited && isInState(last, mesh, isSelected)) return last
     const ghosted = !isSelected && session.loading.isolationMode === 'ghost'
     if (!isSelected && (ghosted ? !isWireframe() : !showsModelEdges())) return null
     const lines = edgeLinesOf(mesh)
@@ -90,15 +104,15 @@ export function createEdgeOverlays(
     const isOneOfMany = selected && session.selection.selectedMembers.size > manySelected
     const formerMaterial = isOneOfMany ? edgeMaterialFor(mesh) : null
     const { fineOutline } = lines
-    const last = lastTraits.get(mesh.geometry)
     if (
       last?.material === material &&
       last.formerMaterial === formerMaterial &&
       last.content === lines &&
-      !fineOutline &&
       isInState(last, mesh, isSelected)
-    )
+    ) {
+      last.inherited = inherited
       return last
+    }
     const traits: EdgeTraits = {
       // Each of the fine ones is left out or drawn by itself.
       key: `${material.id} ${fineOutline ? mesh.id : (formerMaterial?.id ?? '')}`,
@@ -111,8 +125,9 @@ export function createEdgeOverlays(
       styleRevision,
       isSelected,
       isCut: isCut(mesh),
+      inherited,
     }
-    lastTraits.set(mesh.geometry, traits)
+    if (!fineOutline) lastTraits.set(mesh.geometry, traits)
     return traits
   }
 

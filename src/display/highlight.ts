@@ -65,20 +65,29 @@ export function createHighlight({ session, loading, display }: App) {
   }
 
   function applyHighlightMaterials({ letGo }: { letGo?: readonly Object3D[] } = {}) {
-    display.restoreBaseMaterials()
-    finish(drawStatesInSteps(letGo))
+    const { restore, end } = display.beginRestoring()
+    finish(drawStatesInSteps({ letGo, before: restore }))
+    end()
     display.refreshEdgeOverlays({ scheduleSectionRebuild: false, restyle: !letGo })
     if (state.sectionPlaneState.enabled) display.applySectionClipping()
     display.modelChanged()
   }
 
-  function* drawStatesInSteps(letGo?: readonly Object3D[]): Generator<void, void> {
+  function* drawStatesInSteps({
+    letGo,
+    before = () => {},
+  }: {
+    letGo?: readonly Object3D[] | undefined
+    /** Is done with each object first. */
+    before?: (object: Object3D) => void
+  } = {}): Generator<void, void> {
     clones = new Map()
     const colors = highlightColors()
     const highlightOf = createHighlightChoice(colors)
     const { selectedMembers } = session.selection
 
     const highlight = (object: Object3D, isSelected: boolean) => {
+      before(object)
       if (!dataOf(object).tavikBaseMaterial) return
       const look = highlightOf(object as Mesh, isSelected)
       if (look) show(object as Mesh, look)
@@ -89,8 +98,10 @@ export function createHighlight({ session, loading, display }: App) {
     } else {
       yield* forEachInSteps(state.objectsOfPass ?? session.loading.renderableObjects, (object) => {
         const isSelected = selectedMembers.has(object)
-        if (loading.isAnnotationObject(object)) highlightAnnotation(object as Mesh, isSelected, colors)
-        else highlight(object, isSelected)
+        if (loading.isAnnotationObject(object)) {
+          before(object)
+          highlightAnnotation(object as Mesh, isSelected, colors)
+        } else highlight(object, isSelected)
       })
     }
     clones = new Map()

@@ -96,6 +96,8 @@ export interface DisplayServices {
   rebuildDisplayMaterialsInSteps(options?: { refreshHighlights?: boolean }): Generator<void, void>
   /** Ends every temporary material state: section clipping, highlight, render order, label size. */
   restoreBaseMaterials(): void
+  /** The same for those who look at each object anyway. They call `end` when none wears anything else any more. */
+  beginRestoring(): { restore(object: Object3D): void; end(): void }
   /** Releases the display materials of an object made in this session and puts its loaded material back. */
   disposeSessionObjectMaterials(object: Object3D): void
   /**

@@ -14,6 +14,7 @@ import {
   Quaternion,
   Vector3,
 } from 'three'
+import type { SceneObjectData } from './object_data.ts'
 import { shareMatrix } from './shared_matrix.ts'
 
 type Lightened = Group | Mesh | Line | Points
@@ -33,9 +34,35 @@ const lightKinds = new Map<unknown, new (source: Lightened) => object>(
 export function lightCopyOf(source: Object3D): Object3D | null {
   const LightKind = lightKinds.get(source.constructor)
   if (!LightKind || source.matrixAutoUpdate) return null
+  if (!('tavikReindexed' in source.userData)) makeRoomIn(source)
   const { geometry } = source as Partial<Mesh>
   for (const _ in geometry?.morphAttributes) return null
   return new LightKind(source as Lightened) as Object3D
+}
+
+/**
+ * Whatever is written into the records of an object later on finds its place there, and in those of its copies. Otherwise each of
+ * them would get a second one for it.
+ */
+function makeRoomIn(source: Object3D) {
+  const room: SceneObjectData = {
+    attributes: undefined,
+    objectType: undefined,
+    brepFaceCount: undefined,
+    brepFaceGroups: undefined,
+    tavikSearchRecord: undefined,
+    tavikReindexed: undefined,
+    tavikInitialVisible: undefined,
+    tavikSourceVisible: undefined,
+    tavikBaseVisible: undefined,
+    tavikBaseRenderOrder: undefined,
+    tavikBaseMaterial: undefined,
+    tavikOriginalMaterial: undefined,
+    tavikDisplayMaterial: undefined,
+    tavikRhinoDisplayMode: undefined,
+    tavikSessionOnly: undefined,
+  } as never
+  source.userData = Object.assign(room, source.userData)
 }
 
 function lightKindOf(Kind: new () => Lightened) {

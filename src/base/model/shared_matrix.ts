@@ -61,8 +61,10 @@ export function keepMatrix(matrix: Matrix4): Matrix4 {
 }
 
 /** Mostly they have their numbers in common. */
-export const isSameMatrix = (one: Matrix4, other: Matrix4) =>
-  one.elements === other.elements || one.equals(other)
+export const isSameMatrix = (one: Matrix4, other: Matrix4) => hasElements(one, other.elements)
+
+export const hasElements = ({ elements }: Matrix4, others: Matrix4['elements']) =>
+  elements === others || elements.every((value, at) => value === others[at])
 
 /** Keeping it takes no room for its numbers. */
 export const isSharedMatrix = (matrix: Matrix4) => matrix instanceof SharedMatrix

@@ -8,7 +8,6 @@ import { mergedLabels } from '../core/merged/merged_labels.ts'
 import { type Drawable, mergedObjects, singleObjects } from '../core/merged/merged_objects.ts'
 import { createMergedSet, type MergedSet } from '../core/merged/merged_set.ts'
 import type { EdgeOverlays } from '../edge_overlays.ts'
-import type { ModelChange } from '../records.ts'
 
 /**
  * See-through objects must be drawn from back to front. Merged ones keep that order among themselves, but not with those of
@@ -53,6 +52,8 @@ export function createStaticBatches(
   const partlyMerged = new Set<Object3D>()
   /** Met while all objects are looked through, and not merged before it is known how many there are. */
   let seeThroughObjects: Drawable[] | null = null
+  /** While changes are followed. Those that changed twice may count twice. */
+  let seeThroughCount = 0
   /** What is looked at has not moved since it was merged. */
   let areStanding = false
   /** Of the texts that can be merged. Which of them show, the camera decides. */
@@ -187,7 +188,7 @@ export function createStaticBatches(
     // What a finger moved stands elsewhere than it was merged.
     if (followed || preparedRevision < state.changesSince) return false
     const changes = state.changes.filter(({ revision }) => revision > preparedRevision)
-    if (seeThrough === singles && !areFewSeeThrough(changes)) return false
+    seeThroughCount = singles.group.children.length
     const replaced = new Set(changes.flatMap(({ objects, isRestyle }) => (isRestyle ? [] : objects)))
     const restyled = changes.flatMap(({ objects, isRestyle }) => (isRestyle ? [objects] : []))
     for (const set of modelSets) set.reopenRound()
@@ -203,15 +204,8 @@ export function createStaticBatches(
     return true
   }
 
-  /** As glass that was selected as a whole, and is let go. Those that changed twice may count twice. */
-  function areFewSeeThrough(changes: readonly ModelChange[]): boolean {
-    let count = singles.group.children.length
-    const look = (object: Object3D) => {
-      if (isDrawable(object) && isSeeThrough(object)) count++
-    }
-    for (const { objects } of changes) for (const object of objects) object.traverse(look)
-    return count <= mostSingleSeeThrough
-  }
+  /** False when too many are seen through to be drawn one by one, as glass that was selected as a whole, and is let go. */
+  const areFewSeeThrough = () => seeThrough !== singles || seeThroughCount <= mostSingleSeeThrough
 
   /** With all that was merged below them. */
   function takeOut(roots: ReadonlySet<Object3D>) {
@@ -258,7 +252,7 @@ export function createStaticBatches(
     }
     const own = isInvisible(object) ? null : isSeeThrough(object) ? seeThrough : objects
     for (const set of [objects, singles]) if (set !== own) set.takeBack(object)
-    return isDrawnItself(object) === isInRest(object)
+    return isDrawnItself(object) === isInRest(object) && areFewSeeThrough()
   }
 
   function putBack(roots: ReadonlySet<Object3D>): boolean {
@@ -267,7 +261,7 @@ export function createStaticBatches(
       // Whether a text shows now says nothing.
       if (!isInSight(isAnnotation(root) ? root.parent : root)) continue
       root.updateMatrixWorld()
-      if (isDrawnItself(root) !== isInRest(root)) return false
+      if (isDrawnItself(root) !== isInRest(root) || !areFewSeeThrough()) return false
     }
     return true
   }
@@ -355,7 +349,10 @@ export function createStaticBatches(
       }
       if (isInvisible(object)) return true
       if (!isSeeThrough(object)) return objects.add(object, areStanding)
-      if (!seeThroughObjects) return seeThrough.add(object, areStanding)
+      if (!seeThroughObjects) {
+        seeThroughCount++
+        return seeThrough.add(object, areStanding)
+      }
       if (!mergedObjects.traitsOf(object)) return false
       seeThroughObjects.push(object)
       return true

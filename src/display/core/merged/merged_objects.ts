@@ -13,7 +13,7 @@ import { drawnRange } from '../../../base/model/drawn_geometry.ts'
 import { drawBackBeforeFront, drawBothSidesAtOnce } from './both_sides.ts'
 import { keepDepthOrder, type MergedPart } from './depth_order.ts'
 import { createIndexList, dropAfterUpload } from './index_list.ts'
-import { createPartWriter, mergeGeometries, type PlacedContent } from './merge_geometry.ts'
+import { createPartWriter, mergeGeometries } from './merge_geometry.ts'
 import type { MergeKind, MergePart, MergeTraits } from './merged_set.ts'
 import { createSharedMakes } from './shared_makes.ts'
 
@@ -80,8 +80,7 @@ export const mergedObjects: MergeKind<Drawable, ObjectTraits> = {
   },
 
   merge(parts) {
-    const sources = parts.map(({ source }) => source)
-    const { type, material, renderOrder, castShadow, receiveShadow } = sources[0]!
+    const { type, material, renderOrder, castShadow, receiveShadow } = parts[0]!.source
     const { geometry, list, origin, indexStarts } = geometryOf(parts)
     const primitive = primitives[type]
     const drawable =
@@ -91,9 +90,9 @@ export const mergedObjects: MergeKind<Drawable, ObjectTraits> = {
           ? new Points(geometry, material)
           : new LineSegments(geometry, material)
     Object.assign(drawable, { renderOrder, castShadow, receiveShadow })
-    if ((material as Material).transparent && sources.length > 1) {
+    if ((material as Material).transparent && parts.length > 1) {
       list.giveOwn(geometry)
-      const showPart = keepDepthOrder(drawable, geometry, describeParts(sources, indexStarts, origin))
+      const showPart = keepDepthOrder(drawable, geometry, describeParts(parts, indexStarts, origin))
       drawBothSidesAtOnce(drawable)
       return { drawable, origin, showPart }
     }
@@ -128,14 +127,13 @@ export const singleObjects: typeof mergedObjects = {
 
 type Parts = readonly MergePart<Drawable, ObjectTraits>[]
 
-const shareBuffers = createSharedMakes<PlacedContent, ReturnType<typeof mergeBuffers>>(
-  ({ content }) => content,
+const shareBuffers = createSharedMakes<Parts[number], ReturnType<typeof mergeBuffers>>(
+  ({ traits }) => traits.content,
 )
 
 /** A geometry that draws all parts, without an index. */
 function geometryOf(parts: Parts) {
-  const contents = parts.map(({ traits: { content }, matrixWorld }) => ({ content, matrixWorld }))
-  const { made, release } = shareBuffers(contents, () => mergeBuffers(parts, contents))
+  const { made, release } = shareBuffers(parts, () => mergeBuffers(parts))
   const geometry = new BufferGeometry()
   geometry.attributes = { ...made.attributes }
   geometry.boundingSphere = made.boundingSphere
@@ -148,10 +146,11 @@ function geometryOf(parts: Parts) {
   return { ...made, geometry }
 }
 
-function mergeBuffers(parts: Parts, placed: readonly PlacedContent[]) {
+function mergeBuffers(parts: Parts) {
   const { geometry, origin, indexStarts, firstVertices } = mergeGeometries(parts.map(({ source }) => source))
   const { attributes, boundingSphere, index } = geometry
   for (const attribute of Object.values(attributes)) dropAfterUpload(attribute as BufferAttribute)
+  const placed = parts.map(({ traits: { content }, matrixWorld }) => ({ content, matrixWorld }))
   const list = createIndexList(index!, indexStarts, createPartWriter(placed, firstVertices, origin))
   return { attributes, boundingSphere, list, origin, indexStarts }
 }
@@ -189,12 +188,8 @@ function isRefracting(material: Material): boolean {
   return Boolean((material as { transmission?: number }).transmission)
 }
 
-function describeParts(
-  sources: readonly Drawable[],
-  indexStarts: Uint32Array,
-  origin: Vector3,
-): MergedPart[] {
-  return sources.map(({ geometry, matrixWorld }, number) => {
+function describeParts(parts: Parts, indexStarts: Uint32Array, origin: Vector3): MergedPart[] {
+  return parts.map(({ source: { geometry, matrixWorld } }, number) => {
     if (!geometry.boundingSphere) geometry.computeBoundingSphere()
     const center = geometry.boundingSphere!.center.clone().applyMatrix4(matrixWorld).sub(origin)
     const start = indexStarts[number]!

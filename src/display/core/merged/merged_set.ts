@@ -189,28 +189,27 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
   }
 
   function putInBin(entry: OwnEntry) {
-    const { source, place, traits } = entry
     const gap = gapFor(entry)
     if (gap) {
       const { bin, part, piece } = gap
       bins.putBack(entry, bin, part)
       piece.showPart!(part, true)
-      gaps.delete(source)
+      gaps.delete(entry.source)
     } else {
-      bins.put(entry, place + traits.key)
+      bins.put(entry, keyOf(entry))
     }
     // What is hidden there must not be drawn with it.
     if (pieces.get(entry.bin)?.drawable.visible === false) takenBack = null
   }
 
-  function gapFor({ source, place, traits, matrixWorld }: OwnEntry): Gap<Source, Traits> | null {
-    const gap = gaps.get(source)
+  function gapFor(entry: OwnEntry): Gap<Source, Traits> | null {
+    const gap = gaps.get(entry.source)
     const fits =
       gap !== undefined &&
       isOpen(gap) &&
-      gap.bin.key === place + traits.key &&
-      gap.content === traits.content &&
-      gap.matrixWorld.equals(matrixWorld)
+      gap.bin.key === keyOf(entry) &&
+      gap.content === entry.traits.content &&
+      gap.matrixWorld.equals(entry.matrixWorld)
     return fits ? gap : null
   }
 
@@ -249,7 +248,9 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
     entry.matrixWorld = copyOf(source)
   }
 
-  function settleMoves() {
+  /** Answers whether any of them found another bin. */
+  function settleMoves(): boolean {
+    let haveLeft = false
     for (const [drawable, { merged }] of followed) placeDrawable(drawable, merged)
     followed.clear()
     for (const [bin, { delta, entries: moved, from, isShared }] of moves) {
@@ -260,12 +261,14 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
         piece.moves++
         continue
       }
+      haveLeft = true
       for (const [number, entry] of moved.entries()) {
         leaveBin(entry, { matrixWorld: from[number]! })
         putInBin(entry)
       }
     }
     moves.clear()
+    return haveLeft
   }
 
   function noteMaterialChange(entry: OwnEntry) {
@@ -278,25 +281,26 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
     change.entries.push(entry)
   }
 
-  function changeMaterials() {
+  function changeMaterials(haveLeft: boolean) {
     for (const [bin, { entries: noted, isShared }] of materialChanges) {
       materialChanges.delete(bin)
       // Those that moved as well have found their place.
-      const changed = noted.filter((entry) => entry.bin === bin && entry.place + entry.traits.key !== bin.key)
-      if (changed.length === 0) continue
+      const isLeft = (entry: OwnEntry) => entry.bin === bin && keyOf(entry) !== bin.key
+      const changed = isShared && !haveLeft ? noted : noted.filter(isLeft)
+      if (changed.length === 0 || !isLeft(changed[0]!)) continue
       const drawable = pieces.get(bin)?.drawable
-      const { place, traits } = changed[0]!
+      const key = keyOf(changed[0]!)
       if (
         isShared &&
         changed.length * 2 > bin.count &&
         drawable &&
         !gapFor(changed[0]!) &&
-        !bins.joinsSmallBin(bin, place + traits.key) &&
-        kind.changeMaterial?.(drawable, traits)
+        !bins.joinsSmallBin(bin, key) &&
+        kind.changeMaterial?.(drawable, changed[0]!.traits)
       ) {
         const others = changed.length === bin.count ? [] : unchangedOf(bin)
         for (const entry of others) leaveBin(entry)
-        bins.rename(bin, place + traits.key)
+        bins.rename(bin, key)
         for (const entry of others) putInBin(entry)
         continue
       }
@@ -308,12 +312,11 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
   }
 
   const unchangedOf = ({ items, key }: Bin<OwnEntry>) =>
-    items.filter((entry) => entry?.round === round && entry.place + entry.traits.key === key) as OwnEntry[]
+    items.filter((entry) => entry?.round === round && keyOf(entry) === key) as OwnEntry[]
 
   function* endRoundInSteps() {
     lastCopied = null
-    settleMoves()
-    changeMaterials()
+    changeMaterials(settleMoves())
     const absent = takenBack ? [...takenBack].filter(isAbsent) : findAbsent()
     const hidden = hiddenBins(absent)
     if (!takenBack) for (const { drawable } of pieces.values()) drawable.visible = true
@@ -462,6 +465,10 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
     dispose,
   }
 }
+
+/** The key of its bin. A text that was put together is compared letter by letter. */
+const keyOf = ({ place, traits }: Pick<Entry<unknown, MergeTraits>, 'place' | 'traits'>) =>
+  place ? place + traits.key : traits.key
 
 const never = -1
 /** Of an entry that was taken back in a round that was opened again. */

@@ -1,13 +1,15 @@
 import type { Matrix4 } from 'three'
-import { isSameMatrix } from '../../../base/model/shared_matrix.ts'
+import { hasElements } from '../../../base/model/shared_matrix.ts'
 import { entryOf } from '../entry_of.ts'
 
 interface Placed {
   readonly matrixWorld: Matrix4
 }
 
-interface Shared<Part, Made> {
-  readonly parts: readonly Part[]
+interface Shared<Made> {
+  /** Of each part, one after the other. */
+  readonly contents: readonly object[]
+  readonly places: readonly Matrix4['elements'][]
   readonly made: Made
   users: number
 }
@@ -27,19 +29,18 @@ interface Use<Made> {
 export function createSharedMakes<Part extends Placed, Made>(
   contentOf: (part: Part) => object,
 ): (parts: readonly Part[], make: () => Made) => Use<Made> {
-  const madeByFirstPart = new WeakMap<object, Shared<Part, Made>[]>()
+  const madeByFirstPart = new WeakMap<object, Shared<Made>[]>()
 
-  const areSame = (some: readonly Part[], others: readonly Part[]) =>
-    some.length === others.length && some.every((part, at) => isSame(part, others[at]!))
-
-  const isSame = (one: Part, other: Part) =>
-    contentOf(one) === contentOf(other) && isSameMatrix(one.matrixWorld, other.matrixWorld)
+  const isOf = ({ contents, places }: Shared<Made>, parts: readonly Part[]) =>
+    contents.length === parts.length &&
+    parts.every((part, at) => contentOf(part) === contents[at] && hasElements(part.matrixWorld, places[at]!))
 
   return (parts, make) => {
     const known = entryOf(madeByFirstPart, contentOf(parts[0]!), () => [])
-    let shared = known.find((other) => areSame(other.parts, parts))
+    let shared = known.find((other) => isOf(other, parts))
     if (!shared) {
-      shared = { parts, made: make(), users: 0 }
+      const places = parts.map(({ matrixWorld }) => matrixWorld.elements)
+      shared = { contents: parts.map(contentOf), places, made: make(), users: 0 }
       known.push(shared)
     }
     const used = shared
