@@ -38,6 +38,7 @@ import {
 import type { App } from './app.ts'
 import { isExplicitRenderMaterial, wantsSolidBlockColor } from './core/color_policy.ts'
 import { entryOf } from './core/entry_of.ts'
+import { membershipOf } from './core/family_members.ts'
 import type { MaterialPool } from './core/material_pool.ts'
 import type { ViewModes } from './view_modes.ts'
 import type { createViewportColorMaterials, MaterialFacts } from './viewport_color_materials.ts'
@@ -65,6 +66,7 @@ export function createDisplayModeMaterials(
     display.clearQuadModeCaches()
     const isLimited = state.objectsOfPass !== null && !display.isModelCut()
     const dress = createDresser()
+    const isMarked = createMarkCheck()
     let isAnyMarked = !isLimited
     const { restore, end } = beginRestoring()
     // Among hundreds of thousands, each further look at all of them would be felt.
@@ -81,11 +83,12 @@ export function createDisplayModeMaterials(
 
   const objectsToDress = () => state.objectsOfPass ?? session.loading.renderableObjects
 
-  /** It wears something over its own look. */
-  const isMarked = (object: Object3D) =>
-    session.loading.isolationMode === 'ghost' ||
-    session.selection.selectedMembers.has(object) ||
-    loading.isEffectivelyLocked(object)
+  /** Whether an object wears something over its own look. */
+  function createMarkCheck(): (object: Object3D) => boolean {
+    const isSelected = membershipOf(session.selection.selectedMembers)
+    const isGhosting = session.loading.isolationMode === 'ghost'
+    return (object) => isGhosting || isSelected(object) || loading.isEffectivelyLocked(object)
+  }
 
   /** Gives objects their base materials; for one pass. */
   function createDresser(): (object: Object3D) => void {

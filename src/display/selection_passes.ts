@@ -3,6 +3,7 @@ import { materialsOf } from '../base/model/material_slots.ts'
 import type { MaterialSlot } from '../base/model/object_data.ts'
 import { cameraPose } from '../base/view/camera_math.ts'
 import type { App } from './app.ts'
+import { membershipOf } from './core/family_members.ts'
 
 /**
  * A selection change usually alters the look of a few objects. While it runs, the first highlight pass covers only those,
@@ -27,7 +28,8 @@ export function createSelectionPasses({ session, loading, display, selection }: 
       return
     }
     const { selectedMembers } = session.selection
-    const letGo = transition.previous.filter((member) => !selectedMembers.has(member))
+    const isSelected = membershipOf(selectedMembers)
+    const letGo = transition.previous.filter((member) => !isSelected(member))
     const changed = [...selectedMembers, ...letGo]
     display.restyle(changed, () => {
       restrictMaterialPass(changed, () => display.applyHighlightMaterials({ letGo }))

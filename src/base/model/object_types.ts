@@ -38,8 +38,16 @@ export function isWrittenType(type: MaybeType): type is WrittenType {
 
 const annotationTypeSet: ReadonlySet<MaybeType> = new Set(annotationTypes)
 
+let lastType: MaybeType
+let isLastAnnotation = false
+
+/** Every object is asked about in each pass over the model, and mostly the one before it was of the same type. */
 export function isAnnotationType(type: MaybeType): type is AnnotationType {
-  return annotationTypeSet.has(type)
+  if (type !== lastType) {
+    lastType = type
+    isLastAnnotation = annotationTypeSet.has(type)
+  }
+  return isLastAnnotation
 }
 
 /** Curves that have no bends between the points that they are drawn with. */
