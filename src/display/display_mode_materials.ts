@@ -241,10 +241,24 @@ export function createDisplayModeMaterials(
     display.restoreSectionMaterials()
     const former = state.ownedDisplayMaterials
     state.ownedDisplayMaterials = []
+    /** What the objects of a limited pass take off. The others still wear theirs. */
+    const takenOff = state.objectsOfPass && new Set<MaterialSlot>()
+    let last: MaterialSlot | undefined
     return {
-      restore,
+      restore(object: Object3D) {
+        const { material } = object as Mesh
+        // Of thousands of objects most wear what the one before them does.
+        if (material !== last) takenOff?.add(material)
+        last = material
+        restore(object)
+      },
       end() {
-        for (const material of former) material.dispose()
+        const left = takenOff && new Set([...takenOff].flatMap(materialsOf))
+        const isLeft = (material: Material) => !left || left.has(material)
+        for (const material of former) {
+          if (isLeft(material)) material.dispose()
+          else state.ownedDisplayMaterials.push(material)
+        }
       },
     }
   }

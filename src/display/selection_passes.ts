@@ -1,6 +1,4 @@
-import type { Material, Mesh, Object3D } from 'three'
-import { materialsOf } from '../base/model/material_slots.ts'
-import type { MaterialSlot } from '../base/model/object_data.ts'
+import type { Object3D } from 'three'
 import { cameraPose } from '../base/view/camera_math.ts'
 import type { App } from './app.ts'
 import { membershipOf } from './core/family_members.ts'
@@ -63,23 +61,12 @@ export function createSelectionPasses({ session, loading, display, selection }: 
   }
 
   function restrictMaterialPass(affected: readonly Object3D[], pass: () => void) {
-    const worn = new Set<Material>()
-    let last: MaterialSlot | undefined
-    for (const object of affected) {
-      const { material } = object as Mesh
-      // Of thousands of objects most wear what the one before them does.
-      if (material !== last) for (const own of materialsOf(material)) worn.add(own)
-      last = material
-    }
-    const kept = state.ownedDisplayMaterials.filter((material) => !worn.has(material))
     const outer = state.objectsOfPass
-    state.ownedDisplayMaterials = state.ownedDisplayMaterials.filter((material) => worn.has(material))
     state.objectsOfPass = affected
     try {
       pass()
     } finally {
       state.objectsOfPass = outer
-      state.ownedDisplayMaterials = [...kept, ...state.ownedDisplayMaterials]
     }
   }
 

@@ -67,8 +67,7 @@ export function createDisplayIndex({ session, display, navigation }: App, lookup
     const left = [...roots].filter(
       (root) => !(root.parent && isOutdated(root.parent)) && lookups.isDescendantOf(root, state.currentModel),
     )
-    for (const root of left) root.updateWorldMatrix(true, true)
-    const fresh = finish(indexTrees(left))
+    const fresh = finish(indexTrees(inPlace(left)))
     const replace = <Item>(
       list: readonly Item[],
       found: readonly Item[],
@@ -84,7 +83,7 @@ export function createDisplayIndex({ session, display, navigation }: App, lookup
     return fresh.renderableObjects
   }
 
-  function* indexTrees(roots: readonly Object3D[]): Generator<void, IndexLists> {
+  function* indexTrees(roots: Iterable<Object3D>): Generator<void, IndexLists> {
     const lists: IndexLists = {
       renderableObjects: [],
       objectRecords: [],
@@ -243,6 +242,14 @@ function replaced<Item>(
     left.delete(object)
   }
   return [...kept, ...left.values()]
+}
+
+/** Each is brought to its place right before it is looked at. */
+function* inPlace(roots: Iterable<Object3D>): Generator<Object3D> {
+  for (const root of roots) {
+    root.updateWorldMatrix(true, true)
+    yield root
+  }
 }
 
 /** A copy that stands where its original does, in the same form, takes its box, too. */

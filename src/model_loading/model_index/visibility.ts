@@ -22,13 +22,14 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
 
   function* applyObjectVisibilityInSteps(changed?: readonly Object3D[]): Generator<void, void> {
     const filterTerms = field.fieldFilterValues().filter(Boolean)
+    const isPlaceShown = createPlaceCheck()
     let hasChanged = false
     const shown: Object3D[] = []
     const decide = (node: Object3D) => {
       if (node === state.currentModel || isEdgeOverlay(node)) return
       const data = dataOf(node)
       if (isRenderable(node)) {
-        const visible = isObjectVisible(node, filterTerms)
+        const visible = isObjectVisible(node, isPlaceShown, filterTerms)
         const hasTurned = visible !== data.tavikBaseVisible
         hasChanged ||= hasTurned
         if (hasTurned && visible) shown.push(node)
@@ -69,13 +70,20 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
     )
   }
 
-  function isObjectVisible(object: Object3D, filterTerms: readonly string[]): boolean {
-    const { tavikSourceVisible } = dataOf(object)
+  function isObjectVisible(
+    object: Object3D,
+    isPlaceShown: (facts: InheritedFacts) => boolean,
+    filterTerms: readonly string[],
+  ): boolean {
+    const { tavikSourceVisible, tavikInitialVisible } = dataOf(object)
     const facts = lookups.inheritedFactsOf(object)
     return (
-      isShownByLayers(object, facts) &&
-      (state.showAllOverride || (tavikSourceVisible !== false && facts.visible)) &&
-      isShownBySettings(object, facts) &&
+      isPlaceShown(facts) &&
+      (facts.layers.length > 0 || state.isolatedLayerIndices !== null || tavikInitialVisible !== false) &&
+      (state.showAllOverride || tavikSourceVisible !== false) &&
+      (facts.annotation ||
+        session.shell.displaySettings.curveObjectsEnabled ||
+        !lookups.isCurveObject(object)) &&
       (filterTerms.length === 0 ||
         (facts.annotation ? labelPassesFilters : passesFilters)(object, filterTerms)) &&
       (state.isolationMode !== 'hide' || state.isolatedObjects.has(object)) &&
@@ -85,13 +93,26 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
     )
   }
 
+  /** What holds for all objects in the same place: of thousands there are a few dozen. */
+  function createPlaceCheck(): (facts: InheritedFacts) => boolean {
+    const known = new Map<InheritedFacts, boolean>()
+    return (facts) => {
+      let isShown = known.get(facts)
+      if (isShown === undefined) {
+        isShown =
+          isShownByLayers(facts.layers) &&
+          (state.showAllOverride || facts.visible) &&
+          (!facts.annotation || session.shell.displaySettings.annotationsEnabled)
+        known.set(facts, isShown)
+      }
+      return isShown
+    }
+  }
+
   /** A member of a block needs its own layer and the instance's. */
-  function isShownByLayers(object: Object3D, { layers }: InheritedFacts): boolean {
+  function isShownByLayers(layers: readonly number[]): boolean {
     const { isolatedLayerIndices: isolated } = state
-    if (isolated) return isInIsolatedLayers(layers, isolated)
-    return layers.length > 0
-      ? layers.every(lookups.isLayerVisible)
-      : dataOf(object).tavikInitialVisible !== false
+    return isolated ? isInIsolatedLayers(layers, isolated) : layers.every(lookups.isLayerVisible)
   }
 
   /**
@@ -104,12 +125,6 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
   }
 
   const isShownByFile = (layer: number) => isLayerVisible(layer, state.layerTree, noOverrides)
-
-  function isShownBySettings(object: Object3D, { annotation }: InheritedFacts): boolean {
-    const { annotationsEnabled, curveObjectsEnabled } = session.shell.displaySettings
-    if (annotation) return annotationsEnabled
-    return curveObjectsEnabled || !lookups.isCurveObject(object)
-  }
 
   function passesFilters(object: Object3D, terms: readonly string[]): boolean {
     const corpus = loading.objectRecordOf(object)?.corpus
