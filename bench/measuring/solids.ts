@@ -55,17 +55,25 @@ async function readSolids(path: string): Promise<Solid[]> {
   const solids = Array.from({ length: objects.count }, (_, index) => objects.get(index)).flatMap((object) => {
     const [geometry, { visible, layerIndex }] = [object.geometry(), object.attributes()]
     const layer = layers.get(layerIndex)
-    if (!(visible && layer.visible) || layer.locked) return []
+    if (!(visible && layer.visible)) return []
     const brep = geometry instanceof core.Extrusion ? geometry.toBrep(true) : geometry
     if (!(brep instanceof core.Brep)) return []
     const [edges, faces] = [brep.edges(), brep.faces()]
     return {
-      edges: Array.from({ length: edges.count }, (_, index) => edges.get(index)).flatMap((edge) => {
-        const ends = [edge.pointAtStart, edge.pointAtEnd].map((end) => new Vector3(...(end as number[])))
-        return edge.isLinear(1e-6) ? [new Line3(...ends)] : []
-      }),
-      triangles: Array.from({ length: faces.count }, (_, index) => faces.get(index)).flatMap((face) =>
-        trianglesOf(face.getMesh(core.MeshType.Any)),
+      // What is locked can't be measured, but hides what is behind it.
+      edges: Array.from({ length: layer.locked ? 0 : edges.count }, (_, index) => edges.get(index)).flatMap(
+        (edge) => {
+          const ends = [edge.pointAtStart, edge.pointAtEnd].map((end) => new Vector3(...(end as number[])))
+          return edge.isLinear(1e-6) ? [new Line3(...ends)] : []
+        },
+      ),
+      // An extrusion keeps the mesh of all its faces itself.
+      triangles: trianglesOf(
+        geometry instanceof core.Extrusion ? geometry.getMesh(core.MeshType.Any) : null,
+      ).concat(
+        Array.from({ length: faces.count }, (_, index) => faces.get(index)).flatMap((face) =>
+          trianglesOf(face.getMesh(core.MeshType.Any)),
+        ),
       ),
     }
   })
