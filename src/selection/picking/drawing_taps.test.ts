@@ -64,6 +64,15 @@ test('a distance is unsure where another one is about as likely, and only there'
   expect(tappedDistance(house, [-146, -96], [146, -96])[1]).toBe(true)
 })
 
+test('a distance is unsure where the fingers reach another outline as well, however near they came to one', () => {
+  const [from, to]: [Place, Place] = [
+    [-151, -100],
+    [150, -101],
+  ]
+  expect(tappedDistance([outline(150, 100), outline(145, 95)], from, to)).toEqual([300, true])
+  expect(tappedDistance([outline(150, 100), outline(140, 90)], from, to)).toEqual([300, false])
+})
+
 test('from the corner of a slab to the end of a line the distance lies in the drawing, whatever is below that corner', () => {
   const slab = new Mesh(new BoxGeometry(100, 10, 200), new MeshBasicMaterial())
   slab.position.set(-100, 60, 0)

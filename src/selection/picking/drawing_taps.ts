@@ -11,7 +11,15 @@ import type { SnapCandidate, TapMeaning } from '../records.ts'
 import type { Sight } from './sight.ts'
 import { isOfSurface, isOnFace, isOnlyStep, type SnapPoints, unseenPx } from './snap_points.ts'
 import { createTapMemory } from './tap_memory.ts'
-import { areRightOn, createTapReadings, doubtfulLead, isLooseBetween, type Reading } from './tap_readings.ts'
+import {
+  areRightOn,
+  createTapReadings,
+  isAsLikely,
+  isLooseBetween,
+  missesOf,
+  type Reading,
+  type Weighed,
+} from './tap_readings.ts'
 
 /** What people measure less often must lie nearer to the fingers. In square pixels, as the fingers' misses are added up. */
 const handicaps = {
@@ -24,6 +32,9 @@ const handicaps = {
   /** To a place that the finger alone decides. */
   loose: 300,
 }
+
+/** What is measured less often may still be meant where it costs so little more than the likeliest. */
+const rivalLead = 60
 
 /** So near to the end of a line a finger means the end, in pixels; on a shorter line than that nobody can tell. */
 const nearEndPx = 12
@@ -46,11 +57,10 @@ interface Tap {
 }
 
 /** From one point to the next. */
-interface Way {
+interface Way extends Weighed {
   readonly start: SnapCandidate
   readonly end: SnapCandidate
   readonly length: number
-  readonly cost: number
   readonly isRightOn: boolean
 }
 
@@ -128,7 +138,9 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
     if (ways.length === 0) return null
     const best = ways.reduce((one, other) => (other.cost < one.cost ? other : one))
     const { start, end, length } = best
-    const others = ways.filter((way) => way.cost < best.cost + doubtfulLead || way.isRightOn)
+    const others = ways.filter(
+      (way) => way.cost < best.cost + rivalLead || isAsLikely(way, best) || way.isRightOn,
+    )
     const doubts = others.map((other) => Math.abs(other.length - length))
     keepTap(number - 1, start.worldPoint, before)
     return {
@@ -148,14 +160,15 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
     const isApart = start.object !== end.object && !doMeet(from.ends, to.ends)
     const handicap = isLooseBetween(start, end) ? handicaps.loose : isApart ? handicaps.apart : 0
     const nearEnds = Number(from.isNearEnd) + Number(to.isNearEnd)
-    const miss = from.miss ** 2 + to.miss ** 2
+    const misses = missesOf(from, to)
     const ofEnds = nearEnds * (isApart ? handicaps.nearEndApart : handicaps.nearEnd)
     return {
       start,
       end,
       length: distanceBetween(start.worldPoint, end.worldPoint),
-      cost: miss + handicap + ofEnds,
-      isRightOn: areRightOn(start, end, miss),
+      ...misses,
+      cost: misses.miss + handicap + ofEnds,
+      isRightOn: areRightOn(start, end, misses.miss),
     }
   }
 

@@ -1,7 +1,7 @@
 import { Vector3 } from 'three'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
 import { isCorner } from './snap_points.ts'
-import { doubtfulLead } from './tap_readings.ts'
+import { doubtfulLead, isAsLikely, isInReach, mostMissPx, type Weighed } from './tap_readings.ts'
 import type { TappedPanels } from './tapped_panels.ts'
 
 /** Between two taps on what is smaller on the screen there is rather a joint. */
@@ -30,16 +30,19 @@ const handicaps = {
 }
 
 /**
- * What comes so close to the likeliest distance may be meant just as well. Who measures something else than a panel or a joint may
- * mean many things.
+ * What comes so close to the likeliest distance may be meant just as well. Who measures from one panel to another, or within one that
+ * is made of parts, may mean many things.
  */
 const rivalLead = { usual: 50, unusual: 160 }
 
-/** Two fingers rarely miss what they mean by more than 9 pixels each. */
-const mostMiss = 2 * 9 ** 2
+/** Of two fingers, in square pixels. */
+const mostMiss = 2 * mostMissPx ** 2
 
 /** An opening that shows longer or shorter by less can't be told from the panel around it: nobody aims at it. */
 const clearlyOtherPx = 6
+
+/** Distances that differ by more, as a part of the longer one, are of quite another size. */
+const otherSize = 0.2
 
 /** The corners and edges of a panel that shows smaller are close to each other all round, and more of them may be meant. */
 const clearPx = 80
@@ -49,10 +52,11 @@ const coveredLead = handicaps.apart + handicaps.longer + rivalLead.usual
 
 /** As far as panels are set with care. */
 const parallelCosine = 1 - 1e-6
+const squareCosine = 2e-3
 const sameLength = 1.00002
 
 /** Between one of the points that the first finger covered, and one of the second. */
-export interface Distance {
+export interface Distance extends Weighed {
   readonly start: SnapCandidate
   readonly end: SnapCandidate
   readonly length: number
@@ -60,9 +64,6 @@ export interface Distance {
   readonly isLoose: boolean
   /** How long it is on the screen, in pixels. */
   readonly shown: number
-  /** By how much the fingers missed its ends, in square pixels. */
-  readonly miss: number
-  readonly cost: number
 }
 
 type Kind = 'whole' | 'edge' | 'inside' | 'opening' | 'apart' | 'nothing'
@@ -107,7 +108,12 @@ export function likeliestOf(distances: readonly SortedDistance[]): LikelyDistanc
   const best = judged.reduce((one, other) => (other.cost < one.cost ? other : one))
   const farthest = best.cost + leadOf(best, joint)
   const rivals = judged.filter(
-    (other) => other.kind !== 'nothing' && (other.cost < farthest || isOpeningBeside(other, best)),
+    (other) =>
+      other.kind !== 'nothing' &&
+      (other.cost < farthest ||
+        isAsLikely(other, best) ||
+        isOpeningBeside(other, best) ||
+        isOtherSize(other, best)),
   )
   const withNext = judged.filter(
     (other) =>
@@ -124,18 +130,33 @@ export function likeliestOf(distances: readonly SortedDistance[]): LikelyDistanc
   }
 }
 
+const isOfOpening = (kind: Kind) => kind === 'opening' || kind === 'edge'
+
 /**
  * People measure openings less often, but they do: where the fingers came about as close to one as to what is likelier, nobody can
  * tell which was meant.
  */
 const isOpeningBeside = (distance: JudgedDistance, best: JudgedDistance) =>
-  (distance.kind === 'opening' || distance.kind === 'edge') &&
+  isOfOpening(distance.kind) &&
   distance.byFingers < best.byFingers + doubtfulLead &&
   Math.abs(distance.shown - best.shown) >= clearlyOtherPx
+
+/**
+ * From afar the bars and the glass of a panel are about as long as the panel, and nobody means them. Where something of quite another
+ * size lies nearer to the fingers, as in a row of roofs that touch, it may be meant.
+ */
+const isOtherSize = (distance: JudgedDistance, best: JudgedDistance) =>
+  (distance.kind === 'whole' || distance.kind === 'inside') &&
+  !distance.isLoose &&
+  isInReach(distance) &&
+  distance.miss < best.miss &&
+  best.shown >= smallPx &&
+  Math.abs(distance.length - best.length) > otherSize * Math.max(distance.length, best.length)
 
 function leadOf(distance: SortedDistance, joint: Joint): number {
   const { kind, shown, miss } = distance
   if (shown < smallPx) return isJoint(distance, joint) ? rivalLead.usual : rivalLead.unusual
+  if (isOfOpening(kind)) return doubtfulLead
   if (kind !== 'whole' || miss > mostMiss) return rivalLead.unusual
   return rivalLead.usual * Math.max(1, clearPx / shown)
 }
@@ -157,30 +178,47 @@ interface Joint {
   readonly width: number
   /** Where edges lean, corners are farther apart than the joint is wide. */
   readonly betweenCorners: number
+  /** Where four panels meet, another joint runs square to the narrowest one, and may be wider. */
+  readonly crossing: Distance | null
 }
 
 function jointAmong(distances: readonly SortedDistance[]): Joint {
   const apart = distances.filter(({ kind }) => kind === 'apart')
   const within = distances.filter(({ kind, isLoose }) => kind !== 'apart' && kind !== 'nothing' && !isLoose)
-  const widthAmong = ([first, ...others]: readonly Distance[]) => {
-    if (!first) return Number.POSITIVE_INFINITY
+  const clearAmong = ([first, ...others]: readonly Distance[]): Distance | null => {
+    if (!first) return null
     const shortest = others.reduce((one, other) => (other.length < one.length ? other : one), first)
     // From the edge of one panel to the far side of a small part of the next it is no joint.
     const isOverPanel = within.some(
       (other) => other.length < shortest.length / sameLength && leadAlike(other, shortest, 0.7),
     )
-    return isOverPanel ? Number.POSITIVE_INFINITY : shortest.length * sameLength
+    return isOverPanel ? null : shortest
   }
-  return { width: widthAmong(apart), betweenCorners: widthAmong(apart.filter(isBetweenCorners)) }
+  const corners = apart.filter(isBetweenCorners)
+  const narrowest = clearAmong(corners)
+  return {
+    width: widthOf(clearAmong(apart)),
+    betweenCorners: widthOf(narrowest),
+    crossing: narrowest && clearAmong(corners.filter((other) => areSquare(other, narrowest))),
+  }
 }
+
+const widthOf = (joint: Distance | null) => (joint ? joint.length * sameLength : Number.POSITIVE_INFINITY)
 
 const widthFor = (distance: Distance, { width, betweenCorners }: Joint) =>
   isBetweenCorners(distance) ? betweenCorners : width
 
 function isJoint(distance: SortedDistance, joint: Joint): boolean {
+  if (distance.kind !== 'apart') return false
   const width = widthFor(distance, joint)
-  return distance.kind === 'apart' && Number.isFinite(width) && distance.length <= width
+  return (Number.isFinite(width) && distance.length <= width) || isCrossing(distance, joint)
 }
+
+const isCrossing = (distance: Distance, { crossing }: Joint) =>
+  crossing !== null &&
+  isBetweenCorners(distance) &&
+  distance.length <= widthOf(crossing) &&
+  leadAlike(distance, crossing, parallelCosine)
 
 const wayOf = ({ start, end }: Distance) =>
   new Vector3(...end.worldPoint).sub(new Vector3(...start.worldPoint))
@@ -188,5 +226,8 @@ const wayOf = ({ start, end }: Distance) =>
 /** `cosine`: of the widest angle between them. */
 const leadAlike = (one: Distance, other: Distance, cosine: number) =>
   wayOf(one).dot(wayOf(other)) > cosine * one.length * other.length
+
+const areSquare = (one: Distance, other: Distance) =>
+  Math.abs(wayOf(one).dot(wayOf(other))) < squareCosine * one.length * other.length
 
 const isBetweenCorners = ({ start, end }: Distance) => !start.step && !end.step

@@ -121,3 +121,28 @@ test('from afar the width of a wall is unsure where the fingers came as close to
   expect(tappedDistance(walls, [-16, 1], [15, -2])).toEqual([40, true])
   expect(tappedDistance(walls, [-19, 1], [22, -2])).toEqual([40, false])
 })
+
+test('the width of a window is sure where the edges of its wall lie clearly farther from the fingers', () => {
+  const outline = shape([-40, -100], [40, -100], [40, 100], [-40, 100])
+  outline.holes.push(shape([-28.5, -46], [28.5, -46], [28.5, 46], [-28.5, 46]))
+  expect(tappedDistance([placed(plate(outline), 0)], [-28, 3], [28, -4])).toEqual([57, false])
+})
+
+test('where a narrow joint crosses a wide one it is unsure which of them is measured', () => {
+  const panelsBeside = (joint: number) =>
+    [-50 - joint / 2, 50 + joint / 2].flatMap((x) =>
+      [-101, 101].map((z) => placed(new BoxGeometry(100, 4, 200).translate(0, 0, z), x)),
+    )
+  expect(tappedDistance(panelsBeside(4), [-4, 3], [5, 1])).toEqual([4, true])
+  expect(tappedDistance(panelsBeside(2), [-4, 3], [5, 1])).toEqual([2, false])
+})
+
+test('over parts that touch a distance is unsure where the fingers came nearer to one that is much shorter', () => {
+  const row = [
+    [13, -23.5],
+    [34, 0],
+    [13, 23.5],
+  ].map(([width, x]) => placed(new BoxGeometry(width, 4, 100), x!))
+  expect(tappedDistance(row, [-23, 50], [23, 50])).toEqual([60, true])
+  expect(tappedDistance(row, [-28, 50], [28, 50])).toEqual([60, false])
+})

@@ -7,7 +7,7 @@ import { type Distance, kindOf, type LikelyDistance, likeliestOf } from './likel
 import type { Sight } from './sight.ts'
 import { isOfSurface, isOnFace, type SnapPoints, unseenPx } from './snap_points.ts'
 import { createTapMemory } from './tap_memory.ts'
-import { createTapReadings, isLooseBetween, pixelsBetween, type Reading } from './tap_readings.ts'
+import { createTapReadings, isLooseBetween, missesOf, pixelsBetween, type Reading } from './tap_readings.ts'
 import { createTappedPanels } from './tapped_panels.ts'
 
 /** What people measure less often must lie nearer to the fingers. In square pixels, as the fingers' misses are added up. */
@@ -97,7 +97,7 @@ export function createSolidTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
     )
     if (!shownStart || !shownEnd) return null
     const isLoose = isLooseBetween(start, end)
-    const miss = from.miss ** 2 + to.miss ** 2
+    const misses = missesOf(from, to)
     const ofEdges = (Number(fromEdge !== undefined) + Number(toEdge !== undefined)) * handicaps.edge
     return {
       start,
@@ -105,8 +105,8 @@ export function createSolidTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
       length: distanceBetween(start.worldPoint, end.worldPoint),
       isLoose,
       shown: Math.hypot(shownEnd.x - shownStart.x, shownEnd.y - shownStart.y),
-      miss,
-      cost: miss + ofEdges + (isLoose ? handicaps.loose : 0),
+      ...misses,
+      cost: misses.miss + ofEdges + (isLoose ? handicaps.loose : 0),
     }
   }
 

@@ -22,6 +22,9 @@ export const doubtfulLead = 80
  */
 const rightOnMiss = 3
 
+/** A finger rarely misses what it means by more. */
+export const mostMissPx = 9
+
 /** Of the corners and of the lines below a finger. Where there are more, nobody can tell which one is meant. */
 const mostReadings = 30
 
@@ -29,6 +32,16 @@ const mostReadings = 30
 export interface Reading {
   readonly point: SnapCandidate
   readonly miss: number
+}
+
+/** What two taps may mean together. Both its misses and its cost are in square pixels. */
+export interface Weighed {
+  /** By how much the fingers missed its ends, added up. */
+  readonly miss: number
+  /** By how much the finger that came down farther from its end missed that, in pixels. */
+  readonly worstMiss: number
+  /** The miss, and more for what people measure less often. */
+  readonly cost: number
 }
 
 /** The cosine of the angle between lines that stand square to each other, as far as they were drawn with care. */
@@ -148,6 +161,21 @@ export function cosineBetween([from, to]: readonly [Vector3, Vector3], way: Vect
   const line = to.clone().sub(from)
   return line.dot(way) / (line.length() * way.length())
 }
+
+/** By how much two fingers missed the ends of what they may mean. */
+export const missesOf = (from: Reading, to: Reading): Pick<Weighed, 'miss' | 'worstMiss'> => ({
+  miss: from.miss ** 2 + to.miss ** 2,
+  worstMiss: Math.max(from.miss, to.miss),
+})
+
+export const isInReach = ({ worstMiss }: Weighed) => worstMiss <= mostMissPx
+
+/**
+ * Within their reach fingers come down anywhere: of two things that people measure as often, the nearer one is hardly likelier to be
+ * meant.
+ */
+export const isAsLikely = (one: Weighed, other: Weighed) =>
+  isInReach(one) && Math.abs(one.cost - one.miss - (other.cost - other.miss)) < 1
 
 /** `miss`: of both taps together. */
 export const areRightOn = (start: SnapCandidate, end: SnapCandidate, miss: number) =>
