@@ -13,6 +13,7 @@ import {
 } from 'three'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createSceneApp, sceneView } from '../../../tests/support/scene_app.ts'
+import { readSectionSnapshot } from '../../base/view/section_snapshot.ts'
 import { bindingObjectKey } from '../../measure/object_keys.ts'
 import { applyPivotDelta, captureTransformSnapshot } from '../../session_edit/core/transform_snapshot.ts'
 import { normalizeSectionState } from '../core/section/section_geometry.ts'
@@ -44,6 +45,7 @@ function sectionApp(...objects: Object3D[]) {
   const section = createSection(app, createViewModes(app))
   Object.assign(app.display, section)
   app.shell.requireOpenModel = () => true
+  app.loading.layerStates = () => []
   Object.assign(app.edit, { gizmoHandlePlaces: () => [] })
   Object.assign(app.navigation, {
     slideIntoFreeView: () => true,
@@ -182,6 +184,25 @@ test.each([
   expect(blocks.map((block) => isCut(block.children[0] as Mesh))).toEqual(cut)
   app.display.restoreSectionMaterials()
 })
+
+test.each([
+  ['under another number', [{ index: 5, id: 'walls' }], [false, true]],
+  ['no more', [], [false, false]],
+])(
+  'a stored cut through a layer cuts that layer, which another version of the file has %s',
+  (_, layers, cut) => {
+    const boxes = [box('on 4'), box('on 5')]
+    const { app, state } = sectionApp(...boxes)
+    app.loading.layerIndexOf = (object) => (object === boxes[0] ? 4 : 5)
+    app.loading.layerStates = () => [{ index: 4, id: 'walls' }] as never
+    state.sectionPlaneState = normalizeSectionState({ enabled: true, scope: 'layer', layerIndex: 4 })
+    const stored = readSectionSnapshot(app.display.sectionSnapshot())
+    app.loading.layerStates = () => layers as never
+    app.display.restoreSectionPlane(stored)
+    expect(boxes.map(isCut)).toEqual(cut)
+    app.display.restoreSectionMaterials()
+  },
+)
 
 test('a slab that appears and goes again reaches the materials that are cut already', () => {
   const mesh = box('one')

@@ -193,18 +193,30 @@ export function createSectionPanel(
 
   function sectionSnapshot(): SectionSnapshot {
     const { sectionPlaneHandle: handle, sectionPlanePlaced, sectionPlaneState } = state
+    const layer = loading.layerStates().find(({ index }) => index === sectionPlaneState.layerIndex)
     return {
       created: sectionPlanePlaced,
       state: sectionPlaneState,
+      layerId: layer?.id ?? '',
       position: handle.position.toArray(),
       quaternion: handle.quaternion.toArray() as SectionSnapshot['quaternion'],
       scale: handle.scale.toArray(),
     }
   }
 
-  function restoreSectionPlane({ state: section, position, quaternion, scale }: SectionSnapshot): string {
+  function restoreSectionPlane({
+    state: section,
+    layerId,
+    position,
+    quaternion,
+    scale,
+  }: SectionSnapshot): string {
     const { sectionPlaneHandle: handle } = state
-    state.sectionPlaneState = normalizeSectionState(section)
+    const layer = loading.layerStates().find(({ id }) => id === layerId)
+    state.sectionPlaneState = normalizeSectionState({
+      ...section,
+      ...(layerId && { layerIndex: layer?.index }),
+    })
     state.sectionPlanePlaced = true
     handle.position.fromArray(position)
     handle.quaternion.fromArray(quaternion).normalize()
