@@ -6,6 +6,7 @@ import {
   ExtrudeGeometry,
   Group,
   Line,
+  Matrix4,
   Mesh,
   MeshBasicMaterial,
   type Object3D,
@@ -615,6 +616,16 @@ test('from afar the many steps of a hole leave room for the edge beside it, whic
   tap(10, 0)
   tap(0, 0)
   expect(labels()).toEqual(['长度 ≈1,117.2 mm', '长度 1,117.2 mm'])
+})
+
+test('two edges of a block that only look like one are not taken for the outline of a panel', () => {
+  const block = new BoxGeometry(100, 300, 200).translate(0, 150, 0)
+  // From the front its upper left edge, which leads back, shows just above the upper front one.
+  block.applyMatrix4(new Matrix4().makeShear(0, 0, 0.32, 0.02, 0, 0))
+  const { tap, labels, lastToast } = startTool('length', [new Mesh(block, new MeshBasicMaterial())])
+  tap(0, 98)
+  expect(labels()).toEqual(['长度 ≈2,540 mm'])
+  expect(lastToast()).toMatch('附近还有 8,002.1 mm 的线')
 })
 
 test.each([

@@ -28,7 +28,7 @@ export function createPanelOutlines({ selection, loading }: App) {
       .map((edge) => (outer.has(edge) ? { ...edge, isOutline: true } : edge))
   }
 
-  /** The longer one of two edges of a panel that look like one. */
+  /** The longer one of two edges of a panel that look like one: only seen from there, if they don't run the same way. */
   function isAround({ object, measured: outer }: EdgePick, { object: part, measured: inner }: EdgePick) {
     if (
       outer.value <= (1 + sameEnd) * inner.value ||
@@ -37,6 +37,7 @@ export function createPanelOutlines({ selection, loading }: App) {
       return false
     const [start, end] = endsOf(outer)
     const [innerStart, innerEnd] = endsOf(inner)
+    if (!runAlike([start, end], [innerStart, innerEnd])) return false
     const areClose = (one: Vector3, other: Vector3) => looksLikeOne(one, other, [start, end])
     return (
       ((areClose(start, innerStart) && areClose(end, innerEnd)) ||
@@ -124,5 +125,10 @@ const endsOf = ({ points }: Pick<MeasuredEdge, 'points'>): Ends => [
   toVector(points[0]!),
   toVector(points.at(-1)!),
 ]
+
+function runAlike([start, end]: Ends, [otherStart, otherEnd]: Ends): boolean {
+  const [way, other] = [end.clone().sub(start), otherEnd.clone().sub(otherStart)]
+  return Math.abs(way.dot(other)) > sameDirection * way.length() * other.length()
+}
 
 const toVector = (point: Point3) => new Vector3(...point)
