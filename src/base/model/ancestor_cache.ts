@@ -73,14 +73,25 @@ export interface RenderPassCache {
   readonly kinds: Kind
   /** The parent that was asked about last: its other children come next. */
   lastParent: { readonly node: Object3D; readonly kind: Kind } | null
+  /** The object that was asked about last, and the answer. */
+  lastAsked: Object3D | null
+  lastFacts: InheritedFacts
   readonly layerMemos: SharedAnswers<LayerMemoKind, LayerMemo>
   /** Whether one of these layers is locked. Objects of one kind have their list in common. */
   readonly lockedLists: SharedAnswers<readonly number[], boolean>
 }
 
 export function createRenderPassCache(model: Object3D): RenderPassCache {
-  const kinds = { facts: aboveTheModel, below: new Map() }
-  return { model, nodes: new Map(), kinds, lastParent: null, layerMemos: new Map(), lockedLists: new Map() }
+  return {
+    model,
+    nodes: new Map(),
+    kinds: { facts: aboveTheModel, below: new Map() },
+    lastParent: null,
+    lastAsked: null,
+    lastFacts: aboveTheModel,
+    layerMemos: new Map(),
+    lockedLists: new Map(),
+  }
 }
 
 /**
@@ -116,7 +127,14 @@ export function inheritedFactsOf(
   lockOverrides: LockOverrides,
   cache: RenderPassCache | null,
 ): InheritedFacts {
-  if (cache && cache.model === model) return kindOf(object, cache, lockOverrides).facts
+  if (cache && cache.model === model) {
+    // Whoever looks at an object mostly asks more than one thing of it.
+    if (cache.lastAsked !== object) {
+      cache.lastFacts = kindOf(object, cache, lockOverrides).facts
+      cache.lastAsked = object
+    }
+    return cache.lastFacts
+  }
   const { owner, instance, ...facts } = ancestorStateOf(object, model, lockOverrides, null)
   return { ...facts, inBlock: instance !== null }
 }
