@@ -28,7 +28,8 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
   function updateSceneBounds() {
     const model = session.loading.currentModel
     state.modelBounds.makeEmpty()
-    for (const { box } of session.loading.objectRecords) if (!box.isEmpty()) state.modelBounds.union(box)
+    for (const { box } of session.loading.objectRecords)
+      if (!state.modelBounds.containsBox(box)) state.modelBounds.union(box)
     if (state.modelBounds.isEmpty() && model) state.modelBounds.setFromObject(model)
     if (state.modelBounds.isEmpty()) state.modelBounds.set(new Vector3(-1, -1, -1), new Vector3(1, 1, 1))
     state.workingBounds.copy(state.modelBounds)

@@ -72,7 +72,7 @@ export function createDisplayIndex({ session, display, navigation }: App, lookup
       list: readonly Item[],
       found: readonly Item[],
       objectOf: (item: Item) => Object3D,
-    ) => (isAnyKnown ? replaced(list, found, objectOf, isOutdated) : [...list, ...found])
+    ) => (isAnyKnown ? replaced(list, found, objectOf, isOutdated) : list.concat(found))
     const objectOf = ({ object }: { readonly object: Object3D }) => object
     Object.assign(state, {
       renderableObjects: replace(state.renderableObjects, fresh.renderableObjects, (object) => object),
