@@ -253,6 +253,29 @@ test('selecting tints both sides of an object, and restoring puts everything bac
   expect([mesh.material, mesh.renderOrder, disposed.disposals]).toEqual([base, 0, 1])
 })
 
+test('what an object takes off by itself stays for the others that wear it, and goes in the end', () => {
+  const [edited, other] = [panel(0), panel(0)]
+  for (const { userData } of [edited, other]) userData.attributes.mode = lockedMode
+  showIn('shaded')
+  app.display.applyHighlightMaterials()
+  const locked = other.material as Material
+  expect(edited.material).toBe(locked)
+  const disposed = countDisposals(locked)
+  app.display.restrictMaterialPass([edited], app.display.restoreBaseMaterials)
+  expect([edited.material === locked, other.material === locked, disposed.disposals]).toEqual([
+    false,
+    true,
+    0,
+  ])
+
+  for (let pass = 0; pass < 300; pass++)
+    app.display.restrictMaterialPass([edited], app.display.applyHighlightMaterials)
+  expect(disposed.disposals).toBe(0)
+  expect(app.session.display.ownedDisplayMaterials.length).toBeLessThan(250)
+  app.display.restoreBaseMaterials()
+  expect([app.session.display.ownedDisplayMaterials.length, disposed.disposals]).toEqual([0, 1])
+})
+
 test('ghosting needs one material per colour, not per object', () => {
   const panels = [panel(0), panel(0), panel(0), panel(1)]
   showIn('shaded')

@@ -43,6 +43,9 @@ import type { MaterialPool } from './core/material_pool.ts'
 import type { ViewModes } from './view_modes.ts'
 import type { createViewportColorMaterials, MaterialFacts } from './viewport_color_materials.ts'
 
+/** When so many materials of former passes may be worn still, it is worth a look at all objects which of them are. */
+const mostFormer = 200
+
 /**
  * Every object shows a material that comes from the one it was loaded with in three steps: its display colour, the variant
  * for the display mode, and for surfaces the two-sided one with the colour of back faces. The result is its base material;
@@ -241,26 +244,28 @@ export function createDisplayModeMaterials(
     display.restoreSectionMaterials()
     const former = state.ownedDisplayMaterials
     state.ownedDisplayMaterials = []
-    /** What the objects of a limited pass take off. The others still wear theirs. */
-    const takenOff = state.objectsOfPass && new Set<MaterialSlot>()
-    let last: MaterialSlot | undefined
     return {
-      restore(object: Object3D) {
-        const { material } = object as Mesh
-        // Of thousands of objects most wear what the one before them does.
-        if (material !== last) takenOff?.add(material)
-        last = material
-        restore(object)
-      },
+      restore,
       end() {
-        const left = takenOff && new Set([...takenOff].flatMap(materialsOf))
-        const isLeft = (material: Material) => !left || left.has(material)
+        // Others may wear what the objects of a limited pass took off.
+        const kept = state.objectsOfPass && (former.length > mostFormer ? wornNow() : new Set(former))
         for (const material of former) {
-          if (isLeft(material)) material.dispose()
-          else state.ownedDisplayMaterials.push(material)
+          if (kept?.has(material)) state.ownedDisplayMaterials.push(material)
+          else material.dispose()
         }
       },
     }
+  }
+
+  function wornNow(): Set<Material> {
+    const worn = new Set<MaterialSlot>()
+    let last: MaterialSlot | undefined
+    for (const { material } of session.loading.renderableObjects as readonly Mesh[]) {
+      // Of thousands of objects most wear what the one before them does.
+      if (material !== last) worn.add(material)
+      last = material
+    }
+    return new Set([...worn].flatMap(materialsOf))
   }
 
   function restore(object: Object3D) {
@@ -283,8 +288,10 @@ export function createDisplayModeMaterials(
         ...materialsOf(data.tavikOriginalMaterial),
         ...Object.values(shown?.taken ?? {}).flat(),
       ])
+      // What marks it as selected or locked, others may wear as well.
+      const marks = new Set(state.ownedDisplayMaterials)
       const worn = [material, data.tavikBaseMaterial].flatMap(ownedMaterialsOf)
-      pool.release(new Set(worn.filter((own) => !kept.has(own))))
+      pool.release(new Set(worn.filter((own) => !kept.has(own) && !marks.has(own))))
     }
     if (shown) letGo(shown)
     if (data.tavikOriginalMaterial) (object as Mesh).material = data.tavikOriginalMaterial
