@@ -1,6 +1,7 @@
 import {
   type BufferGeometry,
   type Camera,
+  Material,
   type Mesh,
   PerspectiveCamera,
   Raycaster,
@@ -12,6 +13,7 @@ import { openAnyModel } from '../../tests/support/any_steps.ts'
 import { drawnPoints, rounded } from '../../tests/support/drawn_points.ts'
 import { stubPage } from '../../tests/support/whole_app.ts'
 import type { MeasurementMark } from '../base/markup/markup_record.ts'
+import { ownedMaterialsOf } from '../base/model/material_slots.ts'
 import { isPlainMesh } from '../base/model/object_data.ts'
 import { createComponentSearch } from '../field/search/component_search.ts'
 
@@ -37,10 +39,20 @@ const taps = [80, 140, 200, 260, 320].flatMap((clientX) =>
 )
 const searches = ['GB', 'x', 'y', 'steel', 'glass', '标高']
 
-beforeEach(stubPage)
+const disposed = new WeakSet<Material>()
+
+beforeEach(() => {
+  stubPage()
+  const { dispose } = Material.prototype
+  vi.spyOn(Material.prototype, 'dispose').mockImplementation(function (this: Material) {
+    disposed.add(this)
+    dispose.call(this)
+  })
+})
 afterEach(() => {
   vi.useRealTimers()
   vi.unstubAllGlobals()
+  vi.restoreAllMocks()
 })
 
 /** What the page shows and answers, most of it from what it kept, and a way to have all of that made anew. */
@@ -101,6 +113,10 @@ async function openWatched(start: number) {
         ),
       ),
     'place of a mark': () => marks.flatMap((mark) => measure.resolveMeasurementPoints(mark).map(rounded)),
+    'disposed material on': () =>
+      session.loading.renderableObjects
+        .filter((object) => ownedMaterialsOf((object as Mesh).material).some((worn) => disposed.has(worn)))
+        .map(({ id }) => id),
     card: () => [ui.objectInfoTitle.textContent, ui.objectInfoLine.textContent],
   }
 

@@ -9,6 +9,7 @@ import {
   PlaneGeometry,
   Vector3,
 } from 'three'
+import { cloneTree } from '../../src/base/model/clone_tree.ts'
 import type { AnnotationRecord } from '../../src/base/model/decoded_objects.ts'
 import { buildAnnotation } from '../../src/model_loading/loader/annotation_objects.ts'
 import { LabelMaker } from '../../src/model_loading/loader/label_sprites.ts'
@@ -114,5 +115,24 @@ export function someGlass(): Object3D[] {
     pane.position.set(12 + (number % 20), Math.floor(number / 20), 0)
     pane.userData = { objectType: 'Mesh', attributes: { id: `pane-${number}`, layerIndex: 1 } }
     return pane
+  })
+}
+
+/** A façade of placed blocks, made as the loader does: a part has the same geometry, material and records in all of them. */
+export function someUnits(): Object3D[] {
+  const glass = new MeshStandardMaterial({ transparent: true, opacity: 0.4 })
+  const frame = new MeshStandardMaterial({ color: '#884422' })
+  const parts = [polysurface(1), polysurface(2), joinedCurve(1), new Mesh(paneGeometry, glass)]
+  parts[1]!.userData['attributes'].layerIndex = 2
+  ;(parts[1] as Mesh).material = frame
+  parts[3]!.userData = { objectType: 'Mesh', attributes: { id: 'glass', layerIndex: 1 } }
+  for (const [at, part] of parts.entries()) part.position.z = at / 4
+  const master = blockOf(...parts)
+  master.traverse(keepMatrix)
+  return Array.from({ length: 8 }, (_, number) => {
+    const unit = cloneTree(master)
+    unit.userData = { ...unit.userData, attributes: { ...unit.userData['attributes'], id: `unit-${number}` } }
+    unit.matrix.setPosition((number % 4) * 3, -4 - Math.floor(number / 4) * 2, 0)
+    return unit
   })
 }

@@ -5,7 +5,7 @@ import { kindFlags } from '../../src/base/model/object_kinds.ts'
 import { VIEW_KEYS } from '../../src/base/view/view_keys.ts'
 import { refreshAfterLockChange } from '../../src/model_loading/locks/lock_refresh.ts'
 import { applyPivotDelta, captureTransformSnapshot } from '../../src/session_edit/core/transform_snapshot.ts'
-import { someGlass, someObjects } from './any_objects.ts'
+import { someGlass, someObjects, someUnits } from './any_objects.ts'
 import { editedLayers } from './edited_model.ts'
 import { createWholeApp } from './whole_app.ts'
 
@@ -37,6 +37,7 @@ export async function openAnyModel(
   const among = <T>(list: readonly T[]) => list[Math.floor(next() * list.length)]!
   const isLarge = next() < 0.3
   const hasMuchGlass = next() < 0.05
+  const isFacade = next() < 0.3
   const { app, toasts, openModel } = createWholeApp(drawFrame, { isLarge })
   const { ui, session, shell, loading, display, navigation, selection, measure, field, edit } = app
   shell.askUser = async () => true
@@ -48,8 +49,12 @@ export async function openAnyModel(
   function select() {
     const objects = free()
     if (objects.length === 0) return
-    const chosen = [...new Set([among(objects), among(objects)])]
-    selection.selectItems(chosen.map((object) => selection.resolveSelectionItem(object)))
+    const two = [among(objects), among(objects)]
+    const choice = isFacade ? next() : 0
+    // Of a façade sometimes all, or all but these.
+    const chosen =
+      choice < 0.6 ? new Set(two) : objects.filter((object) => choice < 0.8 || !two.includes(object))
+    selection.selectItems(Array.from(chosen, (object) => selection.resolveSelectionItem(object)))
   }
 
   /** While a finger drags. It is lifted before anything else is done. */
@@ -82,7 +87,11 @@ export async function openAnyModel(
     edit.recordTransformEdit('缩放', before)
   }
 
+  /** Who copies all again and again waits longer each time. */
+  const isCrowded = () => session.loading.renderableObjects.length > 250
+
   function copy() {
+    if (isCrowded()) return
     const to = new Vector3(next(), 1 + next(), 0)
     edit.startPointToPointTransform('copy')
     for (const point of [new Vector3(), to]) {
@@ -138,7 +147,7 @@ export async function openAnyModel(
 
   function assignLayer() {
     session.loading.layerActionSheetIndex = among(layers)
-    edit.assignSelectionToLayer(next() < 0.4)
+    edit.assignSelectionToLayer(next() < 0.4 && !isCrowded())
   }
 
   function editLayer(action: 'rename' | 'delete') {
@@ -160,6 +169,13 @@ export async function openAnyModel(
     session.loading.layerLockOverrides.set(among(layers), next() < 0.3)
     refreshAfterLockChange(app)
     loading.renderLayerPanel()
+  }
+
+  /** Also a single one of a placed block. */
+  function lockPart() {
+    const part = among(session.loading.renderableObjects)
+    if (part) session.loading.objectLockOverrides.set(part, next() < 0.6)
+    refreshAfterLockChange(app)
   }
 
   function colorLayer() {
@@ -238,6 +254,7 @@ export async function openAnyModel(
     renameLayer: () => editLayer('rename'),
     switchLayer,
     lockLayer,
+    lockPart,
     colorLayer,
     isolateLayer,
     filter,
@@ -283,7 +300,12 @@ export async function openAnyModel(
     shell.runFrame(performance.now())
   }
   function open() {
-    openModel(editedLayers, ...someObjects(), ...(hasMuchGlass ? someGlass() : []))
+    openModel(
+      editedLayers,
+      ...someObjects(),
+      ...(hasMuchGlass ? someGlass() : []),
+      ...(isFacade ? someUnits() : []),
+    )
     // With room for what is moved: texts out of view are left out at some later time.
     navigation.frameViewPreset('top', session.navigation.modelBounds.clone().expandByScalar(10))
     rest()
