@@ -85,7 +85,7 @@ test('a few see-through objects are drawn one by one, and none of their faces tw
   expect(panes.map(({ geometry }) => geometry.index!.count)).toEqual([36, 36, 36])
 })
 
-test('hundreds of panes that were selected as a whole are drawn as one again when they are let go', () => {
+test('hundreds of panes that were selected as a whole are drawn as one again when they are let go, and the rest while most are selected', () => {
   const { app, model, first, drawn } = openModel()
   const redraw = createRedraw(app)
   const [glass, mark] = [new MeshStandardMaterial({ transparent: true }), new MeshStandardMaterial()]
@@ -96,7 +96,14 @@ test('hundreds of panes that were selected as a whole are drawn as one again whe
     for (const pane of panes) pane.material = glass
     redraw.modelChanged()
   })
-  expect(drawn().filter((piece) => (piece as Mesh).material === glass)).toHaveLength(1)
+  const glassPieces = () => drawn().filter((piece) => (piece as Mesh).material === glass)
+  expect(glassPieces()).toHaveLength(1)
+
+  const selected = panes.slice(3)
+  app.session.selection.selectedMembers = new Set(selected)
+  for (const pane of selected) Object.assign(pane, { material: mark, userData: { tavikBaseMaterial: glass } })
+  redraw.modelChanged()
+  expect(glassPieces()).toHaveLength(1)
 })
 
 test('the scene is as before also when drawing failed', () => {

@@ -165,9 +165,22 @@ export function createStaticBatches(
     yield
     if (model.visible) yield* shell.withPassCacheInSteps(trimInSteps(model))
     seeThroughObjects = null
-    seeThrough = unmerged.length > mostSingleSeeThrough ? objects : singles
+    const areMany =
+      unmerged.length > mostSingleSeeThrough ||
+      (unmerged.length > 0 && unmerged.length + countSelectedGlass() > mostSingleSeeThrough)
+    seeThrough = areMany ? objects : singles
     for (const object of unmerged) seeThrough.add(object)
     for (const set of modelSets) yield* set.endRoundInSteps()
+  }
+
+  /** The rest of a glass façade must not look different while most of it is selected, and is not seen through. */
+  function countSelectedGlass(): number {
+    let count = 0
+    for (const object of session.selection.selectedMembers) {
+      const material = dataOf(object).tavikBaseMaterial
+      if (material && isSeeThrough({ material }) && !isSeeThrough(object as Drawable)) count++
+    }
+    return count
   }
 
   /** True when none of the children is left to be drawn as it is. */
@@ -411,7 +424,7 @@ function isDrawable(object: Object3D): object is Drawable {
   return 'geometry' in object
 }
 
-function isSeeThrough({ material }: Drawable): boolean {
+function isSeeThrough({ material }: Pick<Drawable, 'material'>): boolean {
   return !Array.isArray(material) && material.transparent
 }
 
