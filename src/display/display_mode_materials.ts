@@ -289,9 +289,9 @@ export function createDisplayModeMaterials(
         ...Object.values(shown?.taken ?? {}).flat(),
       ])
       // What marks it as selected or locked, others may wear as well.
-      const marks = new Set(state.ownedDisplayMaterials)
+      const marks = state.ownedDisplayMaterials
       const worn = [material, data.tavikBaseMaterial].flatMap(ownedMaterialsOf)
-      pool.release(new Set(worn.filter((own) => !kept.has(own) && !marks.has(own))))
+      pool.release(new Set(worn.filter((own) => !kept.has(own) && !marks.includes(own))))
     }
     if (shown) letGo(shown)
     if (data.tavikOriginalMaterial) (object as Mesh).material = data.tavikOriginalMaterial
