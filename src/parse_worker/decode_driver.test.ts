@@ -9,7 +9,7 @@ import type {
   GeometryPayload,
   SourceObjectRecord,
 } from '../base/model/decoded_objects.ts'
-import { indexArchive } from './core/archive_slicer.ts'
+import { indexArchive } from './core/archive_index.ts'
 import { crc32 } from './core/crc32.ts'
 import { bufferSource } from './reading/byte_source.ts'
 
@@ -247,8 +247,8 @@ async function pointWithDisplayMode(viewport: string, displayMode: string): Prom
   const { bytes } = await modelFile('one-point', (_, document) => document.objects().addPoint([1, 2, 3]))
   const view = new DataView(bytes.buffer)
   const index = indexArchive(bufferSource(bytes.buffer))!
-  const table = index.chunks.find((chunk) => chunk.typecode === 0x10000013)!
-  const record = readChunk(view, index.recordBounds[0]!, table.end)!
+  const table = index.tables.find((chunk) => chunk.typecode === 0x10000013)!
+  const record = readChunk(view, index.records[0]!.start, table.end)!
   let attributes = readChunk(view, record.dataStart, record.end)!
   while (attributes.typecode !== 0x02008072) attributes = readChunk(view, attributes.end, record.end)!
 
@@ -261,8 +261,8 @@ async function pointWithDisplayMode(viewport: string, displayMode: string): Prom
   checksum.writeUInt32LE(crc32(content))
   const before = bytes.subarray(0, attributes.dataStart)
   const result = Buffer.concat([before, content, checksum, bytes.subarray(attributes.end)])
-  for (const { start, value } of [table, record, attributes]) {
-    result.writeUInt32LE(value + item.length, start + 4)
+  for (const { start, dataStart, end } of [table, record, attributes]) {
+    result.writeUInt32LE(end - dataStart + item.length, start + 4)
   }
   return result
 }
@@ -288,8 +288,7 @@ describe('what is no complete document fails with one coded error', () => {
     ['an empty file', async () => new Uint8Array(0)],
     ['another kind of file', async () => new TextEncoder().encode('%PDF-1.7 '.repeat(100))],
     ['a file cut off in its header', cut(0.002)],
-    ['a file cut off half way', cut(0.5)],
-    ['a file cut off near its end', cut(0.999)],
+    ['a file cut off in front of its objects', cut(0.2)],
   ])('%s', async (_, read) => {
     const bytes = await read()
     const error = { name: 'Rhino3dmDocumentOpenError' }
@@ -332,45 +331,67 @@ test.each([false, true])('every wrapper of the core is deleted (in slices: %s)',
 })
 
 interface DamagedRecord {
-  bytes: Uint8Array
+  bytes: Uint8Array<ArrayBuffer>
   view: DataView
   /** Where a record of an object begins, and the id of its class. */
   record: number
   classId: number
 }
 
-/** The façade's seventh panel, or any other, is damaged. */
-async function damagedFacade(damage: (record: DamagedRecord) => void, panel = 6) {
+/** Changes the file, or gives another one. */
+type Damage = (record: DamagedRecord) => unknown
+
+/** The seventh panel of a façade of twelve is damaged. */
+async function damagedFacade(damage: Damage) {
   const { bytes } = await facadeFile({ panels: 12, layers: 3 })
-  const record = indexArchive(bufferSource(bytes.buffer))!.recordBounds[panel]!
-  damage({ bytes, view: new DataView(bytes.buffer), record, classId: record + 48 })
-  return bytes
+  const record = indexArchive(bufferSource(bytes.buffer))!.records[6]!.start
+  const other = damage({ bytes, view: new DataView(bytes.buffer), record, classId: record + 48 })
+  return other instanceof Uint8Array ? other : bytes
 }
 
-const breakType = ({ bytes, record }: DamagedRecord) => {
+/** From such a number of vertices or faces the core would read on for minutes. */
+const raiseCount: Damage = ({ view, classId }) => view.setUint32(classId + 33, 0x7fffffff, true)
+const breakType: Damage = ({ bytes, record }) => {
   bytes[record]! ^= 1
 }
-const breakLength = ({ view, record }: DamagedRecord) => {
+/** No checksum covers the mark that ends a record. */
+const breakEndMark: Damage = ({ view, record }) =>
+  view.setUint8(record + view.getUint32(record + 4, true) - 4, 1)
+const breakLength: Damage = ({ view, record }) =>
   view.setUint32(record + 4, view.getUint32(record + 4, true) - 1, true)
+const leaveTable: Damage = ({ view, record }) => view.setUint32(record + 4, 0x7fffffff, true)
+const loseBytes: Damage = ({ bytes, classId }) =>
+  Buffer.concat([bytes.subarray(0, classId), bytes.subarray(classId + 7)])
+const cutOff: Damage = ({ bytes, classId }) => bytes.subarray(0, classId)
+const breakLayer: Damage = ({ bytes }) => {
+  bytes[Buffer.from(bytes).indexOf(Buffer.from('2F 面板', 'utf16le'))]! ^= 1
 }
-const leaveTable = ({ view, record }: DamagedRecord) => {
-  view.setUint32(record + 4, 0x7fffffff, true)
+const breakUnits: Damage = ({ view, bytes }) => {
+  const units = Buffer.from(bytes).indexOf(Buffer.from([0x31, 0x80, 0, 0x20]))
+  view.setUint32(units + 16, 4, true)
 }
-const useForeignClass = ({ bytes, view, classId }: DamagedRecord) => {
+const useForeignClass: Damage = ({ bytes, view, classId }) => {
   bytes.fill(7, classId, classId + 16)
   view.setUint32(classId + 16, crc32(bytes.subarray(classId, classId + 16)), true)
 }
 
-describe.each([false, true])('a file that the core reads in part (in slices: %s)', (slices) => {
-  test.each([
-    ['behind a damaged object all are lost', breakType, 6, { isDamaged: true, lostObjects: 6 }],
-    ['nobody can count past a wrong length', breakLength, 6, { isDamaged: true, lostObjects: 0 }],
-    ['nobody can tell how far an endless one is sound', leaveTable, 5, { isDamaged: true, lostObjects: 0 }],
+describe.each([false, true])('of a damaged file only what is damaged is lost (in slices: %s)', (slices) => {
+  const oneLost = { isDamaged: true, lostObjects: 1 }
+  const uncounted = { isDamaged: true, lostObjects: 0 }
+  test.each<[string, Damage, number, object]>([
+    ['a wrong count', raiseCount, 11, oneLost],
+    ['a wrong type', breakType, 11, uncounted],
+    ['damage without a wrong checksum', breakEndMark, 11, oneLost],
+    ['a wrong length: nobody can count past it', breakLength, 11, uncounted],
+    ['a length that leaves the file', leaveTable, 11, uncounted],
+    ['missing bytes', loseBytes, 11, uncounted],
+    ['a missing end', cutOff, 6, uncounted],
+    ['a damaged layer', breakLayer, 12, uncounted],
     [
       'an object of an unknown class is no damage',
       useForeignClass,
       11,
-      { isDamaged: false, lostObjects: 0, unknownObjects: 1 },
+      { isDamaged: false, unknownObjects: 1 },
     ],
   ])('%s', async (_, damage, read, statistics) => {
     const { objects, document } = await decodeFile(await damagedFacade(damage), { slices })
@@ -378,9 +399,15 @@ describe.each([false, true])('a file that the core reads in part (in slices: %s)
     expect(document.decodeStats).toMatchObject(statistics)
   })
 
-  test.each([breakType, breakLength])('without a single object it fails (%o)', async (damage) => {
-    const opened = decodeFile(await damagedFacade(damage, 0), { slices })
-    await expect(opened).rejects.toThrow('其中的对象都无法读取')
+  test('a façade whose units are damaged is refused: all sizes would be wrong', async () => {
+    await expect(decodeFile(await damagedFacade(breakUnits), { slices })).rejects.toThrow('文件已损坏')
+  })
+
+  test('a file without a sound object is refused', async () => {
+    const bytes = await damagedFacade(() => {})
+    for (const { start } of indexArchive(bufferSource(bytes.buffer as ArrayBuffer))!.records)
+      bytes[start + 48]! ^= 1
+    await expect(decodeFile(bytes, { slices })).rejects.toThrow('其中的对象都无法读取')
   })
 })
 

@@ -1,4 +1,4 @@
-import { indexArchive } from '../../src/parse_worker/core/archive_slicer.ts'
+import { indexArchive } from '../../src/parse_worker/core/archive_index.ts'
 
 const OBJECT_TABLE = 0x10000013
 const CHUNK_HEADER = 12
@@ -9,11 +9,11 @@ export function repeatObjects(file: Uint8Array, times: number): Uint8Array<Array
     size: file.length,
     copy: (position, target) => target.set(file.subarray(position, position + target.length)),
   })
-  const table = index?.chunks.find((chunk) => chunk.typecode === OBJECT_TABLE)
+  const table = index?.tables.find((chunk) => chunk.typecode === OBJECT_TABLE)
   if (!index || !table) throw new Error('Not a complete 3DM archive')
 
-  const first = index.recordBounds[0]!
-  const records = file.subarray(first, index.recordBounds.at(-1))
+  const first = index.records[0]!.start
+  const records = file.subarray(first, index.records.at(-1)!.end)
   const repeated = new Uint8Array(file.length + records.length * (times - 1))
   repeated.set(file.subarray(0, first))
   for (let round = 0; round < times; round++) repeated.set(records, first + round * records.length)

@@ -1,12 +1,16 @@
+import { ARCHIVE_HEADER_LENGTH, chunkValueSize, END_OF_TABLE } from '../../base/model/archive_bytes.ts'
 import {
-  ARCHIVE_HEADER_LENGTH,
-  type ArchiveChunk,
-  type ChunkValueSize,
-  chunkValueSize,
-  END_OF_TABLE,
-  readArchiveVersion,
-  readChunk,
-} from '../../base/model/archive_bytes.ts'
+  type ArchiveIndex,
+  type ArchivePart,
+  type ByteSource,
+  END_OF_ARCHIVE,
+  findRecords,
+  HISTORY_TABLE,
+  isTable,
+  LIGHT_TABLE,
+  OBJECT_TABLE,
+} from './archive_index.ts'
+import { createChecksumTest } from './checksums.ts'
 
 /**
  * Cuts a 3DM archive into small archives that the reading core can open one after another, so that a large file needs
@@ -16,28 +20,28 @@ import {
  *     metadata: header | tables | (none)                  | tables | end
  *     window:   header | tables | some of the objects     | tables | end
  *
- * Windows keep the tables because objects refer to layers, materials and styles by position.
+ * Windows keep the tables because objects refer to layers, materials and styles by position. Damaged records are left out:
+ * for one of them the core would refuse them all.
  */
 
-/** The bytes of a document. */
-export interface ByteSource {
-  readonly size: number
-  /** Fills `target` with the bytes from `position` on. */
-  copy(position: number, target: Uint8Array): void
-}
+const USER_TABLE = 0x10000017
+const SETTINGS_TABLE = 0x10000015
+const DIMENSION_STYLE_TABLE = 0x10000020
+const UNITS_RECORD = 0x20008031
 
-const LIGHT_TABLE = 0x10000012
-const OBJECT_TABLE = 0x10000013
-const OBJECT_RECORD = 0x20008070
-const END_OF_ARCHIVE = 0x00007fff
+/** The records of other tables are found by their position. */
+const FOUND_BY_ID = new Set([
+  LIGHT_TABLE,
+  0x10000021, // block definitions
+  0x10000016, // bitmaps
+])
 
 /** Of no use to objects, and possibly large. The core takes an archive without these tables for a damaged one. */
 const EMPTY_IN_WINDOWS = new Set([
   LIGHT_TABLE, // which the metadata document already has
   0x10000016, // bitmaps
-  0x10000026, // history
+  HISTORY_TABLE,
 ])
-const USER_TABLE = 0x10000017
 
 /** Below this version lengths are 4 bytes wide and records are laid out differently. */
 const FIRST_SLICEABLE_VERSION = 50
@@ -49,194 +53,177 @@ const WINDOW_RECORDS = 1024
 /** After some 1,700 documents the core gives up. */
 const MOST_WINDOWS = 1000
 
-export interface ArchiveIndex {
-  version: number
-  /** The top-level chunks from the first table to the end mark. */
-  chunks: ArchiveChunk[]
-  /** Where each object record starts, and behind them where the last one ends. */
-  recordBounds: number[]
-  /** Behind the last bound there are others that nobody can find. */
-  hasLostRecords: boolean
-  /** Lights stand in a table of their own. */
-  lightCount: number
-}
-
-/** Finds the tables and the objects of an archive; null when its tables are damaged, cut off or not those of a 3DM archive. */
-export function indexArchive(source: ByteSource): ArchiveIndex | null {
-  const header = new Uint8Array(ARCHIVE_HEADER_LENGTH)
-  if (source.size < header.length) return null
-  source.copy(0, header)
-  const version = readArchiveVersion(header)
-  if (version === null) return null
-
-  const valueSize = chunkValueSize(version)
-  const chunks: ArchiveChunk[] = []
-  const complete = walkChunks(
-    source,
-    ARCHIVE_HEADER_LENGTH,
-    source.size,
-    valueSize,
-    END_OF_ARCHIVE,
-    (chunk) => chunks.push(chunk),
-  )
-  /** The records of a table and behind them its end mark, as far as one leads to the next. */
-  const recordsOf = (table: number) => {
-    const records: ArchiveChunk[] = []
-    const isWhole = chunks.some(
-      ({ typecode, dataStart, end }) =>
-        typecode === table &&
-        walkChunks(source, dataStart, end, valueSize, END_OF_TABLE, (record) => records.push(record)),
-    )
-    return { records, isWhole }
-  }
-  const { records, isWhole } = recordsOf(OBJECT_TABLE)
-  // A damaged record leads to no other, but to any bytes.
-  const stray = isWhole ? -1 : records.findIndex(({ typecode }) => typecode !== OBJECT_RECORD)
-  const recordBounds = records.slice(0, stray < 0 ? records.length : stray).map(({ start }) => start)
-  if (!complete || recordBounds.length === 0) return null
-  const lights = recordsOf(LIGHT_TABLE)
-  const lightCount = lights.isWhole ? lights.records.length - 1 : 0
-  return { version, chunks, recordBounds, hasLostRecords: !isWhole, lightCount }
-}
-
-const isTable = ({ typecode }: ArchiveChunk) => typecode >>> 8 === 0x100000
-
-/** Whether one table leads to the next up to the end, and one record to the next in each. The oldest archives have no tables. */
-export function hasSoundTables(source: ByteSource): boolean {
-  const header = new Uint8Array(Math.min(source.size, ARCHIVE_HEADER_LENGTH))
-  source.copy(0, header)
-  const version = readArchiveVersion(header)
-  if (version === null || version < 2) return true
-  const valueSize = chunkValueSize(version)
-  const tables: ArchiveChunk[] = []
-  const leadsToEnd = walkChunks(
-    source,
-    ARCHIVE_HEADER_LENGTH,
-    source.size,
-    valueSize,
-    END_OF_ARCHIVE,
-    (chunk) => isTable(chunk) && tables.push(chunk),
-  )
-  return (
-    leadsToEnd &&
-    tables.every(({ dataStart, end }) =>
-      walkChunks(source, dataStart, end, valueSize, END_OF_TABLE, () => {}),
-    )
-  )
-}
-
-/** Visits the chunks from `start` up to and with the one that ends them; false when that one can't be reached. */
-export function walkChunks(
-  source: ByteSource,
-  start: number,
-  limit: number,
-  valueSize: ChunkValueSize,
-  lastTypecode: number,
-  visit: (chunk: ArchiveChunk) => unknown,
-): boolean {
-  const header = new Uint8Array(4 + valueSize)
-  const view = new DataView(header.buffer)
-  for (let position = start; position + header.length <= limit; ) {
-    source.copy(position, header)
-    const chunk = readChunk(view, position, limit, valueSize, position)
-    if (!chunk) return false
-    visit(chunk)
-    if (chunk.typecode === lastTypecode) return true
-    position = chunk.end
-  }
-  return false
-}
-
 export interface ArchiveSlicer {
-  recordCount: number
+  readonly recordCount: number
   /** The document without its objects. */
   metadata(): Uint8Array
-  /** The objects in their order, some at a time. Each window is gone when the next one is asked for. */
-  windows(): Iterable<ArchiveWindow>
-}
-
-interface ArchiveWindow {
-  archive: Uint8Array
-  recordCount: number
+  /** Leaves out what is damaged of the tables, also of those in windows; false when numbers would be wrong without it. */
+  repairTables(): boolean
+  /** The objects in their order, some at a time. */
+  groups(): Iterable<readonly ArchivePart[]>
+  /** Those of these objects that are sound. It is gone when the next window is asked for. */
+  window(
+    records: readonly ArchivePart[],
+    strictly: boolean,
+  ): { archive: Uint8Array; records: readonly ArchivePart[] }
 }
 
 /** Null for archives too old to be cut. */
 export function createArchiveSlicer(source: ByteSource, index: ArchiveIndex): ArchiveSlicer | null {
-  const { version, chunks, recordBounds } = index
+  const { version, records } = index
   if (version < FIRST_SLICEABLE_VERSION) return null
-  const recordCount = recordBounds.length - 1
+  let { tables } = index
+  /** What is left of the damaged tables. */
+  const remains = new Map<ArchivePart, readonly ArchivePart[]>()
+  // It stands behind the objects, where many archives are cut off, and the core insists on it.
+  if (index.hasLostRecords && !tables.some(({ typecode }) => typecode === HISTORY_TABLE)) {
+    const history = { typecode: HISTORY_TABLE, start: 0, dataStart: 0, end: 0 }
+    tables = [...tables, history]
+    remains.set(history, [])
+  }
+
+  // New memory for every window would take longer than filling it. Most windows differ by a few bytes.
+  let memory = new Uint8Array(0)
+  const reserve = (size: number) => {
+    if (memory.length < size) memory = new Uint8Array(size + MEBIBYTE)
+    return memory.subarray(0, size)
+  }
+
+  /** What can be used of a damaged table; null when numbers would be wrong without the rest. */
+  function repair(table: ArchivePart): ArchivePart[] | null {
+    const sound = findRecords(source, table, chunkValueSize(version)).parts.filter((record) =>
+      isSound(record),
+    )
+    if (FOUND_BY_ID.has(table.typecode)) return sound
+    if (table.typecode === SETTINGS_TABLE)
+      return sound.some(({ typecode }) => typecode === UNITS_RECORD) ? sound : null
+    // Objects would get the layers and colours of others.
+    return table.typecode === DIMENSION_STYLE_TABLE ? null : []
+  }
+
+  function isSound({ start, end }: ArchivePart): boolean {
+    const bytes = new Uint8Array(end - start)
+    source.copy(start, bytes)
+    return createChecksumTest(bytes, true)(0, bytes.length)
+  }
 
   return {
-    recordCount,
-    metadata: () => cutArchive(source, chunks, 0, 0),
-    *windows() {
-      const tables = chunks
-        .filter((chunk) => chunk.typecode !== USER_TABLE)
-        .map((chunk) => (EMPTY_IN_WINDOWS.has(chunk.typecode) ? { ...chunk, end: chunk.start } : chunk))
-      // New memory for every window would take longer than filling it. Most windows differ by a few bytes.
-      let memory = new Uint8Array(0)
-      const reserve = (size: number) => {
-        if (memory.length < size) memory = new Uint8Array(size + MEBIBYTE)
-        return memory.subarray(0, size)
-      }
-      const recordsPerWindow = Math.max(WINDOW_RECORDS, Math.ceil(recordCount / MOST_WINDOWS))
-      for (let first = 0; first < recordCount; ) {
+    recordCount: records.length,
+    metadata: () =>
+      cutArchive(source, tables, (table) => (table.typecode === OBJECT_TABLE ? [] : remains.get(table)))
+        .archive,
+    repairTables() {
+      // Nobody can test what other programs put there.
+      tables = tables.filter(({ typecode }) => typecode !== USER_TABLE)
+      return tables.every((table) => {
+        if (!isTable(table.typecode) || table.typecode === OBJECT_TABLE || remains.has(table)) return true
+        const rest = isSound(table) ? undefined : repair(table)
+        if (rest) remains.set(table, rest)
+        return rest !== null
+      })
+    },
+    *groups() {
+      const recordsPerWindow = Math.max(WINDOW_RECORDS, Math.ceil(records.length / MOST_WINDOWS))
+      for (let first = 0; first < records.length; ) {
         let next = first + 1
         while (
-          next < recordCount &&
+          next < records.length &&
           next - first < recordsPerWindow &&
-          recordBounds[next + 1]! - recordBounds[first]! <= WINDOW_BYTES
+          records[next]!.end - records[first]!.start <= WINDOW_BYTES
         ) {
           next++
         }
-        const archive = cutArchive(source, tables, recordBounds[first]!, recordBounds[next]!, reserve)
-        yield { archive, recordCount: next - first }
+        yield records.slice(first, next)
         first = next
       }
+    },
+    window(wanted, strictly) {
+      const needed = tables.filter(({ typecode }) => typecode !== USER_TABLE)
+      const cut = (some: readonly ArchivePart[]) =>
+        cutArchive(
+          source,
+          needed,
+          (table) => {
+            if (table.typecode === OBJECT_TABLE) return some
+            return EMPTY_IN_WINDOWS.has(table.typecode) ? [] : remains.get(table)
+          },
+          reserve,
+        )
+      const { archive, starts } = cut(wanted)
+      const isSound = createChecksumTest(archive, strictly)
+      let position = starts[needed.findIndex(({ typecode }) => typecode === OBJECT_TABLE)]! + CHUNK_HEADER
+      const sound = wanted.filter(({ start, end }) => {
+        position += end - start
+        return isSound(position - end + start, position)
+      })
+      return sound.length === wanted.length
+        ? { archive, records: wanted }
+        : { archive: cut(sound).archive, records: sound }
     },
   }
 }
 
 const CHUNK_HEADER = 12
+const END_MARK = 20
 
-/** An archive of these chunks, with the object records between `from` and `to`. A chunk of no length becomes empty. */
+/**
+ * An archive of these tables, each with the records that `take` says, or with all. `starts` says where each table begins,
+ * and behind them where the end mark does.
+ */
 function cutArchive(
   source: ByteSource,
-  chunks: ArchiveChunk[],
-  from: number,
-  to: number,
+  tables: readonly ArchivePart[],
+  take: (table: ArchivePart) => readonly ArchivePart[] | undefined,
   reserve = (size: number): Uint8Array => new Uint8Array(size),
-): Uint8Array {
-  const emptyTable = 2 * CHUNK_HEADER
-  const lengthOf = (chunk: ArchiveChunk) => {
-    if (chunk.typecode === OBJECT_TABLE) return emptyTable + to - from
-    return chunk.end - chunk.start || emptyTable
-  }
-  const size = chunks.reduce((total, chunk) => total + lengthOf(chunk), ARCHIVE_HEADER_LENGTH)
+): { archive: Uint8Array; starts: number[] } {
+  const runs = tables.map((table) => joinNeighbours(take(table)))
+  const starts = [ARCHIVE_HEADER_LENGTH]
+  tables.forEach((table, at) => {
+    const length = runs[at]
+      ? runs[at].reduce((total, { start, end }) => total + end - start, 2 * CHUNK_HEADER)
+      : table.end - table.start
+    starts.push(starts[at]! + length)
+  })
+  const size = starts.at(-1)! + END_MARK
   const archive = reserve(size)
   const view = new DataView(archive.buffer)
-  source.copy(0, archive.subarray(0, ARCHIVE_HEADER_LENGTH))
+  const writeHeader = (position: number, typecode: number, value: number) => {
+    view.setUint32(position, typecode, true)
+    view.setBigUint64(position + 4, BigInt(value), true)
+  }
 
-  let position = ARCHIVE_HEADER_LENGTH
-  for (const chunk of chunks) {
-    const end = position + lengthOf(chunk)
-    if (chunk.typecode === OBJECT_TABLE || chunk.end === chunk.start) {
-      view.setUint32(position, chunk.typecode, true)
-      writeLength(view, position + 4, end - position - CHUNK_HEADER)
-      source.copy(from, archive.subarray(position + CHUNK_HEADER, end - CHUNK_HEADER))
-      view.setUint32(end - CHUNK_HEADER, END_OF_TABLE, true)
-      writeLength(view, end - CHUNK_HEADER + 4, 0)
-    } else {
-      source.copy(chunk.start, archive.subarray(position, end))
+  source.copy(0, archive.subarray(0, ARCHIVE_HEADER_LENGTH))
+  for (const [at, table] of tables.entries()) {
+    let position = starts[at]!
+    const end = starts[at + 1]!
+    if (!runs[at]) {
+      source.copy(table.start, archive.subarray(position, end))
+      continue
     }
-    position = end
+    writeHeader(position, table.typecode, end - position - CHUNK_HEADER)
+    position += CHUNK_HEADER
+    for (const run of runs[at]) {
+      source.copy(run.start, archive.subarray(position, position + run.end - run.start))
+      position += run.end - run.start
+    }
+    writeHeader(position, END_OF_TABLE, 0)
   }
   // The end mark holds the size of the file.
-  writeLength(view, size - 8, size)
-  return archive
+  writeHeader(size - END_MARK, END_OF_ARCHIVE, 8)
+  view.setBigUint64(size - 8, BigInt(size), true)
+  return { archive, starts }
 }
 
-function writeLength(view: DataView, position: number, length: number): void {
-  view.setUint32(position, length % 2 ** 32, true)
-  view.setUint32(position + 4, Math.floor(length / 2 ** 32), true)
+/** Records that stand behind each other are copied at once. */
+function joinNeighbours(
+  records: readonly ArchivePart[] | undefined,
+): { start: number; end: number }[] | undefined {
+  if (!records) return undefined
+  const runs: { start: number; end: number }[] = []
+  for (const { start, end } of records) {
+    const last = runs.at(-1)
+    if (last?.end === start) last.end = end
+    else runs.push({ start, end })
+  }
+  return runs
 }

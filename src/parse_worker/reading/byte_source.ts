@@ -1,4 +1,4 @@
-import type { ByteSource } from '../core/archive_slicer.ts'
+import type { ByteSource } from '../core/archive_index.ts'
 
 declare const FileReaderSync: (new () => { readAsArrayBuffer(blob: Blob): ArrayBuffer }) | undefined
 

@@ -1,10 +1,7 @@
-import { readArchiveVersion } from '../../base/model/archive_bytes.ts'
-import {
-  type ArchiveSlicer,
-  createArchiveSlicer,
-  hasSoundTables,
-  indexArchive,
-} from '../core/archive_slicer.ts'
+import { ARCHIVE_HEADER_LENGTH, readArchiveVersion } from '../../base/model/archive_bytes.ts'
+import { type ArchivePart, hasSoundTables, indexArchive } from '../core/archive_index.ts'
+import { type ArchiveSlicer, createArchiveSlicer } from '../core/archive_slicer.ts'
+import { createChecksumTest } from '../core/checksums.ts'
 import { memoryAllocationError, WORKER_ERRORS } from '../messages.ts'
 import { blobSource, bufferSource, bytesSource } from './byte_source.ts'
 import { release, releaseTable } from './core_adapter.ts'
@@ -52,57 +49,63 @@ const MEMORY_MATTERS_FROM_BYTES = 64 * 1048576
 export function readRhinoDocument(core: ReadingCore, source: DocumentSource): OpenedDocument {
   const bytes = 'buffer' in source ? bufferSource(source.buffer) : blobSource(source.blob)
   const index = indexArchive(bytes)
-  if ('buffer' in source && bytes.size < CUT_FROM_BYTES && !index?.hasLostRecords) {
-    return openWhole(core, new Uint8Array(source.buffer))
-  }
   const slicer = index && createArchiveSlicer(bytes, index)
   const isLarge = bytes.size >= MEMORY_MATTERS_FROM_BYTES
   // The page then tries again with the file.
-  const refusal = !isLarge ? 'damaged' : 'buffer' in source && index ? 'memory short' : 'too large'
-  if (slicer) return openSliced(core, slicer, index.hasLostRecords, refusal)
-  const whole = new Uint8Array(bytes.size)
-  bytes.copy(0, whole)
-  return openWhole(core, whole, refusal)
+  const mayLackMemory = 'buffer' in source && index && !index.hasLostRecords
+  const refusal = !isLarge ? 'damaged' : mayLackMemory ? 'memory short' : 'too large'
+  if (!slicer) {
+    const whole = 'buffer' in source ? new Uint8Array(source.buffer) : new Uint8Array(bytes.size)
+    if ('blob' in source) bytes.copy(0, whole)
+    return openWhole(core, whole, refusal)
+  }
+  if ('buffer' in source && bytes.size < CUT_FROM_BYTES && !index.hasLostRecords) {
+    const whole = new Uint8Array(source.buffer)
+    const isSound = hasSoundTables(bytes) && createChecksumTest(whole)(ARCHIVE_HEADER_LENGTH, whole.length)
+    const opened = isSound ? openArchive(core, whole, refusal) : null
+    if (opened && !opened.missingObjects().isDamaged) return opened
+    // The core gives up at the first damaged object. In slices only those are lost.
+    opened?.close()
+  }
+  return openSliced(core, slicer, index.hasLostRecords, refusal)
 }
 
 /** What it means when the core opens no document: it doesn't say. */
-type Refusal = 'damaged' | 'memory short' | 'too large'
+type Refusal = 'damaged' | 'memory short' | 'too large' | 'no model'
 
 const refusalTexts = {
+  // A chat often hands over the text of an error page.
+  'no model': '文件不是有效的3DM模型，请检查文件是否下载完整',
   damaged: '文件已损坏或不完整，请重新获取文件',
   'too large': '当前移动解析核心无法创建该3DM文档；文件可能超过WebAssembly单文档内存上限，继续等待也无法恢复',
 }
 
+const refusalError = (refusal: Refusal) =>
+  refusal === 'memory short'
+    ? memoryAllocationError()
+    : Object.assign(new Error(refusalTexts[refusal]), { name: WORKER_ERRORS.documentOpen })
+
+function openWhole(core: ReadingCore, archive: Uint8Array, refusal: Refusal): OpenedDocument {
+  // Else the core would search all bytes for what it misses: for minutes, and in vain.
+  const opened = hasSoundTables(bytesSource(archive)) ? openArchive(core, archive, refusal) : null
+  if (opened) return opened
+  throw refusalError(refusal === 'memory short' || readArchiveVersion(archive) ? refusal : 'no model')
+}
+
+/** Null when the core can't. `recordCount`: of one that was cut from another by somebody who counted its objects. */
 function openArchive(
   core: ReadingCore,
   archive: Uint8Array,
   refusal: Refusal,
-  isKnownSound: boolean,
-): CoreDocument {
+  recordCount?: number,
+): OpenedDocument | null {
   let document: CoreDocument | null = null
   try {
-    // Else the core would search all bytes for what it misses: for minutes, and in vain.
-    if (isKnownSound || hasSoundTables(bytesSource(archive))) document = core.File3dm.fromByteArray(archive)
+    document = core.File3dm.fromByteArray(archive)
   } catch (error) {
     if (refusal !== 'memory short') throw error
   }
-  if (document) return document
-  if (refusal === 'memory short') throw memoryAllocationError()
-  // A chat often hands over half a download, or the text of an error page.
-  const message = readArchiveVersion(archive)
-    ? refusalTexts[refusal]
-    : '文件不是有效的3DM模型，请检查文件是否下载完整'
-  throw Object.assign(new Error(message), { name: WORKER_ERRORS.documentOpen })
-}
-
-/** `recordCount`: of a window, which was cut from sound tables by somebody who counted its objects. */
-function openWhole(
-  core: ReadingCore,
-  archive: Uint8Array,
-  refusal: Refusal = 'damaged',
-  recordCount?: number,
-): OpenedDocument {
-  const document = openArchive(core, archive, refusal, recordCount !== undefined)
+  if (!document) return null
   const table = document.objects()
   const { count } = table
   const missing = count === recordCount ? noneMissing : findMissingObjects(core, bytesSource(archive), count)
@@ -118,6 +121,9 @@ function openWhole(
   }
 }
 
+/** The core can't open any number of documents. */
+const MOST_HALVES = 200
+
 /** The document of the tables stays open; those of the objects come and go, one at a time. */
 function openSliced(
   core: ReadingCore,
@@ -125,27 +131,65 @@ function openSliced(
   hasLostRecords: boolean,
   refusal: Refusal,
 ): OpenedDocument {
-  const tables = openWhole(core, slicer.metadata(), refusal)
-  let missing = tables.missingObjects()
-  if (hasLostRecords) missing = { ...missing, isDamaged: true }
+  const { tables, isDamaged } = openTables(core, slicer, refusal)
+  let missing = addMissingObjects(tables.missingObjects(), { ...noneMissing, isDamaged })
+  const lose = (lostObjects: number) => {
+    if (lostObjects > 0)
+      missing = addMissingObjects(missing, { isDamaged: true, lostObjects, unknownObjects: 0 })
+  }
+
+  // Once something is damaged there may be more.
+  let strictly = hasLostRecords
+  let halves = 0
+  function* readObjects(wanted: readonly ArchivePart[]): Iterable<SourceObject> {
+    const { archive, records } = slicer.window(wanted, strictly)
+    const window = openArchive(core, archive, refusal, records.length)
+    try {
+      if (window && !window.missingObjects().isDamaged) {
+        lose(wanted.length - records.length)
+        missing = addMissingObjects(missing, window.missingObjects())
+        yield* window.objects(true)
+        return
+      }
+    } finally {
+      window?.close()
+    }
+    if (!strictly) {
+      strictly = true
+      yield* readObjects(wanted)
+      return
+    }
+    if (!window && refusal === 'memory short') throw refusalError(refusal)
+    lose(wanted.length - records.length)
+    // Not all bytes have a checksum. A damaged object takes others along, but not those of another window.
+    if (records.length < 2 || halves >= MOST_HALVES) return lose(records.length)
+    halves += 2
+    const half = Math.ceil(records.length / 2)
+    yield* readObjects(records.slice(0, half))
+    yield* readObjects(records.slice(half))
+  }
+
   return {
     ...tables,
     objectCount: slicer.recordCount + tables.objectCount,
-    missingObjects: () => missing,
+    missingObjects: () => (hasLostRecords ? { ...missing, isDamaged: true, lostObjects: 0 } : missing),
     *objects() {
-      for (const { archive, recordCount } of slicer.windows()) {
-        const window = openWhole(core, archive, refusal, recordCount)
-        missing = addMissingObjects(missing, window.missingObjects())
-        try {
-          yield* window.objects(true)
-        } finally {
-          window.close()
-        }
-      }
+      for (const records of slicer.groups()) yield* readObjects(records)
       // Lights stand in a table of their own, and the core lists them last.
       yield* tables.objects(true)
     },
   }
+}
+
+function openTables(core: ReadingCore, slicer: ArchiveSlicer, refusal: Refusal) {
+  for (const isDamaged of [false, true]) {
+    if (isDamaged && !slicer.repairTables()) throw refusalError('damaged')
+    const archive = slicer.metadata()
+    // Else the core would search all bytes for what it misses: for minutes, and in vain.
+    const tables = hasSoundTables(bytesSource(archive)) ? openArchive(core, archive, refusal) : null
+    if (tables) return { tables, isDamaged }
+  }
+  throw refusalError(refusal)
 }
 
 function* tableObjects(table: CoreObjectTable): Iterable<SourceObject> {

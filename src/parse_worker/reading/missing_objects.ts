@@ -5,7 +5,13 @@ import {
   readArchiveVersion,
 } from '../../base/model/archive_bytes.ts'
 import { guidFromBytes } from '../../base/model/guid.ts'
-import { type ArchiveIndex, type ByteSource, indexArchive, walkChunks } from '../core/archive_slicer.ts'
+import {
+  type ArchiveIndex,
+  type ArchivePart,
+  type ByteSource,
+  indexArchive,
+  walkChunks,
+} from '../core/archive_index.ts'
 import { crc32 } from '../core/crc32.ts'
 import { bufferSource } from './byte_source.ts'
 import { releaseTable, using } from './core_adapter.ts'
@@ -31,7 +37,7 @@ export function findMissingObjects(
   const index = indexArchive(archive)
   if (!index || index.hasLostRecords)
     return { isDamaged: isArchive(archive), lostObjects: 0, unknownObjects: 0 }
-  const missing = Math.max(0, index.recordBounds.length - 1 + index.lightCount - objectCount)
+  const missing = Math.max(0, index.records.length + index.lightCount - objectCount)
   const unknownObjects = missing > 0 ? Math.min(missing, countUnknownObjects(core, archive, index)) : 0
   const lostObjects = missing - unknownObjects
   return { isDamaged: lostObjects > 0, lostObjects, unknownObjects }
@@ -56,15 +62,15 @@ const CLASS_ID = 0x0002fffb
 const GUID_SIZE = 16
 
 /** Where the id of a record's class stands; null in a damaged record. */
-function findClassId(archive: ByteSource, { version }: ArchiveIndex, record: number, end: number) {
+function findClassId(archive: ByteSource, { version }: ArchiveIndex, { start, end }: ArchivePart) {
   const valueSize = chunkValueSize(version)
   let found: ArchiveChunk | null = null
   const visit = (chunk: ArchiveChunk) => {
     found = chunk
   }
-  const within = (start: number, limit: number, typecode: number): ArchiveChunk | null =>
-    walkChunks(archive, start, limit, valueSize, typecode, visit) ? found : null
-  const object = within(record + 4 + valueSize, end, CLASS)
+  const within = (from: number, limit: number, typecode: number): ArchiveChunk | null =>
+    walkChunks(archive, from, limit, valueSize, typecode, visit) ? found : null
+  const object = within(start + 4 + valueSize, end, CLASS)
   const id = object && within(object.dataStart, object.end, CLASS_ID)
   return id && id.value >= GUID_SIZE ? id.dataStart : null
 }
@@ -76,8 +82,8 @@ function countUnknownObjects(core: ReadingCore, archive: ByteSource, index: Arch
   const knownClasses = new Map<string, boolean>()
   const id = new Uint8Array(GUID_SIZE)
   let unknown = 0
-  for (let record = 0; record < index.recordBounds.length - 1; record++) {
-    const idStart = findClassId(archive, index, index.recordBounds[record]!, index.recordBounds[record + 1]!)
+  for (const record of index.records) {
+    const idStart = findClassId(archive, index, record)
     if (idStart === null) continue
     archive.copy(idStart, id)
     const name = guidFromBytes(id)
@@ -99,7 +105,7 @@ function isKnownClass(core: ReadingCore, classId: Uint8Array): boolean {
   const bytes = writeTwoPoints(core)
   const archive = bufferSource(bytes.buffer)
   const index = indexArchive(archive)!
-  const idStart = findClassId(archive, index, index.recordBounds[0]!, index.recordBounds[1]!)!
+  const idStart = findClassId(archive, index, index.records[0]!)!
   bytes.set(classId, idStart)
   const checksum = crc32(bytes.subarray(idStart, idStart + GUID_SIZE))
   new DataView(bytes.buffer).setUint32(idStart + GUID_SIZE, checksum, true)

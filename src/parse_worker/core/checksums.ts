@@ -1,0 +1,128 @@
+import { END_OF_TABLE } from '../../base/model/archive_bytes.ts'
+import { END_OF_ARCHIVE, isTable, OBJECT_TABLE } from './archive_index.ts'
+import { crc32 } from './crc32.ts'
+
+/**
+ * The reading core opens no archive with a wrong checksum, and from damaged counts it may read on for minutes. So damaged
+ * objects are found before the core sees them.
+ *
+ * A chunk with a checksum ends with that of its own data: of all but the chunks that stand in it. Where these stand only
+ * the object's class knows. They are found by having right checksums themselves.
+ */
+
+const CHECKSUM_FLAG = 0x8000
+const SHORT_CHUNK = 0x80000000
+const HEADER = 12
+const CHECKSUM = 4
+
+const CLASS = 0x00027ffa
+
+/**
+ * The classes from whose damaged counts the core may read on, by the first bytes of their ids. It soon finds out about damaged
+ * meshes, which are most of many files.
+ */
+const TESTED_CLASSES = new Set([
+  0xf06fc243, // surfaces and solids
+  0x36f53175, // extrusions
+  0xf09ba4d9, // subdivision surfaces
+  0x4ed7d4db, // lines
+  0x4ed7d4e6, // polylines
+  0x4ed7d4e0, // joined curves
+  0x5eaf1119, // free curves
+  0xcf33be2a, // arcs
+  0x0559733b, // hatches
+  0xf9cfb638, // placed blocks
+  0x57376349, // texts
+  0xe550882b, // dimensions
+])
+
+/** What other programs put there need not have this layout, and the core passes over it. */
+const USER_DATA = 0x00027ffd
+const ATTRIBUTES_USER_DATA = 0x02000073
+
+/** Chunks in a class's own data stand in no more others than this. */
+const DEEPEST = 12
+
+/** Of an archive of version 50 or later: whether the chunks between `start` and `end` are whole, as far as one can tell. */
+export type ChecksumTest = (start: number, end: number) => boolean
+
+/** `strictly` also tests the other classes, the other tables, and what the core may pass over. */
+export function createChecksumTest(bytes: Uint8Array, strictly = false): ChecksumTest {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+
+  /** Where the chunk at `start` ends; -1 when that is not before `limit`. */
+  function endOf(start: number, limit: number): number {
+    const end = start + HEADER + view.getUint32(start + 4, true)
+    return end <= limit && view.getUint32(start + 8, true) === 0 ? end : -1
+  }
+
+  function areSound(start: number, end: number, depth = 0): boolean {
+    let position = start
+    while (position + HEADER <= end) {
+      const typecode = view.getUint32(position, true)
+      const next = typecode >= SHORT_CHUNK ? position + HEADER : endOf(position, end)
+      if (next < 0 || !(typecode >= SHORT_CHUNK || isSound(typecode, position + HEADER, next, depth)))
+        return false
+      if (typecode === END_OF_ARCHIVE) return true
+      position = next
+    }
+    return position === end
+  }
+
+  function isSound(typecode: number, start: number, end: number, depth: number): boolean {
+    if (typecode & CHECKSUM_FLAG) return hasChecksum(start, end, depth)
+    if (isTable(typecode)) {
+      if (!strictly && typecode !== OBJECT_TABLE) return true
+      const endMark = end - HEADER
+      return endMark >= start && view.getUint32(endMark, true) === END_OF_TABLE && areSound(start, end, depth)
+    }
+    if (typecode === CLASS) return !(strictly || isTested(start, end)) || areSound(start, end, depth)
+    if (!strictly) return true
+    if (typecode === ATTRIBUTES_USER_DATA) return areSound(start, end, depth)
+    // Its version stands in front of its chunks.
+    return typecode !== USER_DATA || areSound(start + 1, end, depth)
+  }
+
+  /** The id stands in the first chunk of an object. */
+  const isTested = (start: number, end: number) =>
+    start + HEADER + 4 > end || TESTED_CLASSES.has(view.getUint32(start + HEADER, true))
+
+  function hasChecksum(start: number, end: number, depth: number): boolean {
+    const dataEnd = end - CHECKSUM
+    if (dataEnd < start) return false
+    const checksum = view.getUint32(dataEnd, true)
+    // Nothing but chunks, or none at all; else there are both.
+    if (checksum === 0 && areSound(start, dataEnd, depth)) return true
+    if (depth === DEEPEST) return crc32(bytes, start, dataEnd) === checksum
+
+    let own = 0
+    let ownStart = start
+    for (let position = start; position + HEADER <= dataEnd; ) {
+      // Lengths end with four zeros: here none does, nor at the next three places.
+      if (bytes[position + HEADER - 1] !== 0) {
+        position += 4
+        continue
+      }
+      const typecode = mayBeChunk(position) ? view.getUint32(position, true) : 0
+      const next = typecode > 0 ? endOf(position, dataEnd) : -1
+      if (next > 0 && isSound(typecode, position + HEADER, next, depth + 1)) {
+        own = crc32(bytes, ownStart, position, own)
+        ownStart = next
+        position = next
+      } else {
+        position++
+      }
+    }
+    return crc32(bytes, ownStart, dataEnd, own) === checksum
+  }
+
+  /** Classes use chunks with a checksum, whose typecodes begin with 2 or 4, and objects of other classes. */
+  function mayBeChunk(position: number): boolean {
+    if (bytes[position + 2] !== (bytes[position + 3] === 0 ? 2 : 0)) return false
+    const second = bytes[position + 1]!
+    if (second < 0x80) return second === 0x7f && bytes[position] === 0xfa && bytes[position + 3] === 0
+    return bytes[position + 3] === 0x40 || bytes[position + 3] === 0x20
+  }
+
+  return areSound
+}
