@@ -14,7 +14,12 @@ import {
   Vector3,
 } from 'three'
 import { expect, test } from 'vitest'
-import { measureEdgeChainLength, measureEdgeStretch, measureStretchOf } from './edge_length.ts'
+import {
+  measureChainOf,
+  measureEdgeChainLength,
+  measureEdgeStretch,
+  measureStretchOf,
+} from './edge_length.ts'
 
 function surface(geometry: BufferGeometry, objectType = 'Mesh', data: object = {}): Mesh {
   const mesh = new Mesh(geometry, new MeshBasicMaterial())
@@ -99,11 +104,8 @@ test('an edge of the file is measured where the surface goes on smoothly over it
     const angle = (degrees * Math.PI) / 180
     return new Vector3(50 + 100 * Math.cos(angle), 0, 100 * Math.sin(angle))
   })
-  expect(measureStretchOf(lens, [start!, end!])).toMatchObject({
-    value: 200 * Math.PI,
-    radius: 100,
-    warning: '',
-  })
+  for (const measure of [measureStretchOf, measureChainOf])
+    expect(measure(lens, [start!, end!])).toMatchObject({ value: 200 * Math.PI, radius: 100, warning: '' })
 })
 
 test('of a mesh too large for its edges only the tapped triangle is measured', () => {

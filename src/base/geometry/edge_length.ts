@@ -48,26 +48,37 @@ export const measureEdgeChainLength = (hit: Intersection, tap: TapInView) => mea
 /** The same, but of an edge that is made of lines and arcs only the one that was tapped. */
 export const measureEdgeStretch = (hit: Intersection, tap: TapInView) => measureEdge(hit, tap, ownStretch)
 
-/** Like the two above, of an edge that passes through a point of the world; null for a mesh too large to find its edges. */
-export const measureChainThrough = (mesh: Mesh, point: Vector3) => measureThrough(mesh, point, wholeChain)
+/** A step of a drawn edge, given by its ends in the world. */
+type DrawnStep = readonly [Vector3, Vector3]
 
 /**
- * The edge that a step was drawn for, given by its ends in the world. Other sides of the mesh may come as near to it: folds in a fine
- * surface, or the rims at both ends of a seam.
+ * The edge that a step was drawn for. Other sides of the mesh may come as near to it: folds in a fine surface, or the rims at both ends
+ * of a seam. Null for a mesh too large to find its edges.
  */
-export function measureStretchOf(mesh: Mesh, [start, end]: readonly [Vector3, Vector3]): MeasuredEdge | null {
-  const [from, to] = [start, end].map((place): Point3 => mesh.worldToLocal(place.clone()).toArray())
-  const edge = fileEdgeAlong(mesh, { from: from!, to: to! })
-  return edge
-    ? measureFound(mesh, knownEdge(edge))
-    : measureThrough(mesh, start.clone().lerp(end, 0.5), ownStretch)
+export function measureStretchOf(mesh: Mesh, step: DrawnStep): MeasuredEdge | null {
+  const edge = fileEdgeOf(mesh, step)
+  return edge ? measureFound(mesh, knownEdge(edge)) : measureBeside(mesh, step, ownStretch)
+}
+
+/** The same up to where the edge has a kink. */
+export function measureChainOf(mesh: Mesh, step: DrawnStep): MeasuredEdge | null {
+  const edge = fileEdgeOf(mesh, step)
+  const ofStep: Meaning = (_, graph, side) =>
+    edge && fileEdgeAlong(mesh, side) !== edge ? knownEdge(edge) : wholeChain(mesh, graph, side)
+  return measureBeside(mesh, step, ofStep) ?? (edge && measureFound(mesh, knownEdge(edge)))
+}
+
+function fileEdgeOf(mesh: Mesh, step: DrawnStep): FileEdge | null {
+  const [from, to] = step.map((place): Point3 => mesh.worldToLocal(place.clone()).toArray())
+  return fileEdgeAlong(mesh, { from: from!, to: to! })
 }
 
 /** What is meant by a side of the mesh. */
 type Meaning = (mesh: Mesh, graph: EdgeGraph, side: EdgeGraph['edges'][number]) => FoundEdge
 
-function measureThrough(mesh: Mesh, point: Vector3, meaning: Meaning): MeasuredEdge | null {
-  const place = mesh.worldToLocal(point.clone())
+/** By the side of the mesh that is nearest to a step. */
+function measureBeside(mesh: Mesh, [start, end]: DrawnStep, meaning: Meaning): MeasuredEdge | null {
+  const place = mesh.worldToLocal(start.clone().lerp(end, 0.5))
   const graph = graphOf(mesh)
   const side = graph && nearestStep(graph.edges, place)
   return side && measureFound(mesh, meaning(mesh, graph, side))

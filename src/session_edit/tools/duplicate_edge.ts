@@ -1,5 +1,5 @@
 import { type Object3D, Vector3 } from 'three'
-import { measureChainThrough, measureEdgeChainLength } from '../../base/geometry/edge_length.ts'
+import { measureChainOf, measureEdgeChainLength } from '../../base/geometry/edge_length.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
 import type { App } from '../app.ts'
@@ -73,7 +73,7 @@ export function createDuplicateEdge(
     const [nearest] = selection.seenEdgesNear(tap)
     if (!nearest) return null
     const { object, ends } = nearest
-    const edge = measureChainThrough(object, ends[0].clone().lerp(ends[1], 0.5))
+    const edge = measureChainOf(object, ends)
     return edge && { edge, object }
   }
 
