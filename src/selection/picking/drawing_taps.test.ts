@@ -73,6 +73,23 @@ test('a distance is unsure where the fingers reach another outline as well, howe
   expect(tappedDistance([outline(150, 100), outline(140, 90)], from, to)).toEqual([300, false])
 })
 
+test('the end of a line is found among many small corners, and is unsure there: any of them may be meant', () => {
+  const zigzag = (corners: number) =>
+    line(
+      ...Array.from(
+        { length: corners },
+        (_, at): Place => [96 + 4 * ((at % 2) + at / corners), 4 - (8 * at) / corners],
+      ),
+    )
+  const tapped = (corners: number) =>
+    tappedDistance([line([0, 0], [107, 0]), zigzag(corners)], [-3, 0], [100, 1])
+  expect([3, 60, 300].map(tapped)).toEqual([
+    [107, false],
+    [107, true],
+    [expect.any(Number), true],
+  ])
+})
+
 test('from the corner of a slab to the end of a line the distance lies in the drawing, whatever is below that corner', () => {
   const slab = new Mesh(new BoxGeometry(100, 10, 200), new MeshBasicMaterial())
   slab.position.set(-100, 60, 0)

@@ -14,7 +14,9 @@ import { createTapMemory } from './tap_memory.ts'
 import {
   areRightOn,
   createTapReadings,
+  doubtAbout,
   isAsLikely,
+  isInReach,
   isLooseBetween,
   missesOf,
   type Reading,
@@ -35,6 +37,9 @@ const handicaps = {
 
 /** What is measured less often may still be meant where it costs so little more than the likeliest. */
 const rivalLead = 60
+
+/** Where the fingers came nearer to so many other distances, one of these may be meant, however rarely people measure each. */
+const manyNearer = 8
 
 /** So near to the end of a line a finger means the end, in pixels; on a shorter line than that nobody can tell. */
 const nearEndPx = 12
@@ -60,8 +65,9 @@ interface Tap {
 interface Way extends Weighed {
   readonly start: SnapCandidate
   readonly end: SnapCandidate
-  readonly length: number
   readonly isRightOn: boolean
+  /** The finger alone decides where it ends. */
+  readonly isLoose: boolean
 }
 
 /**
@@ -137,17 +143,14 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
     const ways = before.readings.flatMap((from) => tap.readings.flatMap((to) => wayBetween(from, to) ?? []))
     if (ways.length === 0) return null
     const best = ways.reduce((one, other) => (other.cost < one.cost ? other : one))
-    const { start, end, length } = best
+    const { start, end } = best
+    const nearer = ways.filter((way) => way.miss < best.miss && isInReach(way) && !way.isLoose)
+    const isInMiddle = new Set(nearer.map((way) => (way.length / best.length).toFixed(3))).size >= manyNearer
     const others = ways.filter(
       (way) => way.cost < best.cost + rivalLead || isAsLikely(way, best) || way.isRightOn,
     )
-    const doubts = others.map((other) => Math.abs(other.length - length))
     keepTap(number - 1, start.worldPoint, before)
-    return {
-      point: end,
-      last: start,
-      doubt: Math.max(...doubts),
-    }
+    return { point: end, last: start, doubt: doubtAbout(best, isInMiddle ? [...others, ...nearer] : others) }
   }
 
   /** Null where one can't see that these are two places. */
@@ -158,7 +161,8 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
     const end = toLine && foot ? foot : to.point
     if (shownLength(start, end) < unseenPx) return null
     const isApart = start.object !== end.object && !doMeet(from.ends, to.ends)
-    const handicap = isLooseBetween(start, end) ? handicaps.loose : isApart ? handicaps.apart : 0
+    const isLoose = isLooseBetween(start, end)
+    const handicap = isLoose ? handicaps.loose : isApart ? handicaps.apart : 0
     const nearEnds = Number(from.isNearEnd) + Number(to.isNearEnd)
     const misses = missesOf(from, to)
     const ofEnds = nearEnds * (isApart ? handicaps.nearEndApart : handicaps.nearEnd)
@@ -169,6 +173,7 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
       ...misses,
       cost: misses.miss + handicap + ofEnds,
       isRightOn: areRightOn(start, end, misses.miss),
+      isLoose,
     }
   }
 

@@ -1,7 +1,7 @@
 import { Vector3 } from 'three'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
 import { isCorner } from './snap_points.ts'
-import { doubtfulLead, isAsLikely, isInReach, mostMissPx, type Weighed } from './tap_readings.ts'
+import { doubtAbout, doubtfulLead, isAsLikely, isInReach, mostMissPx, type Weighed } from './tap_readings.ts'
 import type { TappedPanels } from './tapped_panels.ts'
 
 /** Between two taps on what is smaller on the screen there is rather a joint. */
@@ -59,7 +59,6 @@ const sameLength = 1.00002
 export interface Distance extends Weighed {
   readonly start: SnapCandidate
   readonly end: SnapCandidate
-  readonly length: number
   /** The finger alone decides where it ends. */
   readonly isLoose: boolean
   /** How long it is on the screen, in pixels. */
@@ -126,7 +125,7 @@ export function likeliestOf(distances: readonly SortedDistance[]): LikelyDistanc
     ...best,
     ...(best.kind === 'whole' &&
       withNext.length > 0 && { withJoint: Math.min(...withNext.map(({ length }) => length)) }),
-    doubt: Math.max(0, ...rivals.map(({ length }) => Math.abs(length - best.length))),
+    doubt: doubtAbout(best, rivals),
   }
 }
 

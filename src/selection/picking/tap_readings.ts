@@ -25,23 +25,27 @@ const rightOnMiss = 3
 /** A finger rarely misses what it means by more. */
 export const mostMissPx = 9
 
-/** Of the corners and of the lines below a finger. Where there are more, nobody can tell which one is meant. */
-const mostReadings = 30
+/** Of the corners and of the lines below a finger: each is compared with each below the next one. */
+const mostReadings = 120
 
 /** One of the corners, ends, lines and edges that a finger covered, and how far beside it the finger came down, in pixels. */
 export interface Reading {
   readonly point: SnapCandidate
   readonly miss: number
+  /** The finger covered more than could be compared: nobody can tell what it means. */
+  readonly isInCrowd?: boolean
 }
 
 /** What two taps may mean together. Both its misses and its cost are in square pixels. */
 export interface Weighed {
+  readonly length: number
   /** By how much the fingers missed its ends, added up. */
   readonly miss: number
   /** By how much the finger that came down farther from its end missed that, in pixels. */
   readonly worstMiss: number
   /** The miss, and more for what people measure less often. */
   readonly cost: number
+  readonly isInCrowd: boolean
 }
 
 /** The cosine of the angle between lines that stand square to each other, as far as they were drawn with care. */
@@ -69,13 +73,19 @@ export function createTapReadings(
         Math.max(thumbPx, (all[0]?.miss ?? 0) + slackPx),
         snapTolerancePx(pointer.pointerType),
       )
-      return all.filter(({ miss }) => miss <= farthest).slice(0, mostReadings)
+      return all.filter(({ miss }) => miss <= farthest)
     }
     const corners = nearAmong(candidates.filter(({ type }) => snapTypes[type].priority === 0))
     const lines = nearAmong(candidates.filter(isWithinStep))
-    return [...corners, ...lines].filter(
-      ({ point }) => point.isOnCut || (isInSight(point.shownBy ?? point, pointer) && !isOnlyStep(point)),
+    const isInCrowd = [corners, lines].some(
+      (near) => (near[mostReadings]?.miss ?? Number.POSITIVE_INFINITY) <= mostMissPx,
     )
+    return [corners, lines]
+      .flatMap((near) => near.slice(0, mostReadings))
+      .filter(
+        ({ point }) => point.isOnCut || (isInSight(point.shownBy ?? point, pointer) && !isOnlyStep(point)),
+      )
+      .map((reading) => ({ ...reading, isInCrowd }))
   }
 
   /**
@@ -162,10 +172,11 @@ export function cosineBetween([from, to]: readonly [Vector3, Vector3], way: Vect
   return line.dot(way) / (line.length() * way.length())
 }
 
-/** By how much two fingers missed the ends of what they may mean. */
-export const missesOf = (from: Reading, to: Reading): Pick<Weighed, 'miss' | 'worstMiss'> => ({
+/** How well two fingers tell the ends of what they may mean. */
+export const missesOf = (from: Reading, to: Reading): Omit<Weighed, 'cost' | 'length'> => ({
   miss: from.miss ** 2 + to.miss ** 2,
   worstMiss: Math.max(from.miss, to.miss),
+  isInCrowd: [from, to].some((reading) => reading.isInCrowd),
 })
 
 export const isInReach = ({ worstMiss }: Weighed) => worstMiss <= mostMissPx
@@ -176,6 +187,12 @@ export const isInReach = ({ worstMiss }: Weighed) => worstMiss <= mostMissPx
  */
 export const isAsLikely = (one: Weighed, other: Weighed) =>
   isInReach(one) && Math.abs(one.cost - one.miss - (other.cost - other.miss)) < 1
+
+/** By how much the true length may differ from that of the best one. */
+export const doubtAbout = (best: Weighed, rivals: readonly Weighed[]): number =>
+  best.isInCrowd
+    ? Number.POSITIVE_INFINITY
+    : Math.max(0, ...rivals.map(({ length }) => Math.abs(length - best.length)))
 
 /** `miss`: of both taps together. */
 export const areRightOn = (start: SnapCandidate, end: SnapCandidate, miss: number) =>
