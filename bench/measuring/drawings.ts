@@ -17,7 +17,7 @@ const leastPx = 25
 /** Drawings that people made in practice, where they are at hand. */
 export async function practiceDrawings(): Promise<Record<string, Scene>> {
   if (!existsSync(practiceModels)) return {}
-  const names = ['pavilion2d', 'mech2d', 'maze_drawing', 'lamp_drawing']
+  const names = ['pavilion2d', 'mech2d', 'maze_drawing', 'lamp_drawing', 'home_plans', 'lasercut_plates']
   const scenes = await Promise.all(names.map((name) => drawing(join(practiceModels, `${name}.3dm`))))
   return Object.fromEntries(scenes.map((scene, index) => [`practice: ${names[index]}`, scene]))
 }
@@ -49,9 +49,13 @@ async function drawing(path: string): Promise<Scene> {
 async function readCurves(path: string): Promise<{ curves: Vector3[][]; millimeters: number }> {
   const core = await readingCore()
   const document = core.File3dm.fromByteArray(new Uint8Array(readFileSync(path)))
-  const { Centimeters, Inches } = core.UnitSystem
-  const { modelUnitSystem } = document.settings()
-  const millimeters = modelUnitSystem === Centimeters ? 10 : modelUnitSystem === Inches ? 25.4 : 1
+  const { Centimeters, Inches, Meters } = core.UnitSystem
+  const units = new Map([
+    [Centimeters, 10],
+    [Inches, 25.4],
+    [Meters, 1000],
+  ])
+  const millimeters = units.get(document.settings().modelUnitSystem) ?? 1
   const [objects, layers] = [document.objects(), document.layers()]
   const curves = Array.from({ length: objects.count }, (_, index) => objects.get(index)).flatMap((object) => {
     const [geometry, { visible, layerIndex }] = [object.geometry(), object.attributes()]

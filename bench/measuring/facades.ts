@@ -163,7 +163,8 @@ function facade(
       const [column, row] = [index % columns, Math.floor(index / columns)]
       const [left, low] = [column * (width + joint), row * (height + joint)] as const
       const isCut = row === (rows - 1) / 2 && ![sizesOfLeaning, sizesWithWindow].includes(sizesOf)
-      return [...sizesOf(left, low, joint), ...(isCut ? sizesOnCut(left, low, joint) : [])]
+      const own = [...sizesOf(left, low, joint), ...(isCut ? sizesOnCut(left, low, joint) : [])]
+      return column < columns - 1 ? own : own.filter(({ kind }) => !kind.startsWith('joint'))
     }).flat(),
   }
 }
