@@ -141,15 +141,14 @@ const isOpeningBeside = (distance: JudgedDistance, best: JudgedDistance) =>
   Math.abs(distance.shown - best.shown) >= clearlyOtherPx
 
 /**
- * From afar the bars and the glass of a panel are about as long as the panel, and nobody means them. Where something of quite another
- * size lies nearer to the fingers, as in a row of roofs that touch, it may be meant.
+ * From afar the bars and the glass of a panel are about as long as the panel, and nobody means them. Where the
+ * fingers reach something of quite another size as well, as in a row of roofs that touch, it may be meant.
  */
 const isOtherSize = (distance: JudgedDistance, best: JudgedDistance) =>
   (distance.kind === 'whole' || distance.kind === 'inside') &&
   !distance.isLoose &&
   isInReach(distance) &&
-  distance.miss < best.miss &&
-  best.shown >= smallPx &&
+  (best.shown >= smallPx || best.kind === 'whole') &&
   Math.abs(distance.length - best.length) > otherSize * Math.max(distance.length, best.length)
 
 function leadOf(distance: SortedDistance, joint: Joint): number {

@@ -146,3 +146,10 @@ test('over parts that touch a distance is unsure where the fingers came nearer t
   expect(tappedDistance(row, [-23, 50], [23, 50])).toEqual([60, true])
   expect(tappedDistance(row, [-28, 50], [28, 50])).toEqual([60, false])
 })
+
+test('the width of a small block is unsure where the fingers reach a much longer edge of the building beside it', () => {
+  const building = [0, 40].map((x) => placed(new BoxGeometry(40, 4, 100), x))
+  const block = placed(new BoxGeometry(14, 4, 20).translate(0, 0, 68), 0)
+  expect(tappedDistance([...building, block], [-13, 54], [13, 54])).toEqual([14, true])
+  expect(tappedDistance([...building, block], [-7, 60], [7, 60])).toEqual([14, false])
+})
