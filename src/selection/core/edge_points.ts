@@ -3,7 +3,7 @@ import type { EdgeLines } from '../../base/geometry/feature_edges.ts'
 import { isSharpLine } from '../../base/geometry/mesh_outline.ts'
 
 /** Fine edges have hundreds of steps below a finger; the nearest to its middle are enough. */
-const mostLines = 12
+const mostLines = 30
 
 const from = new Vector3()
 const to = new Vector3()
