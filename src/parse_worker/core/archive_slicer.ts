@@ -156,7 +156,9 @@ export function createArchiveSlicer(source: ByteSource, index: ArchiveIndex): Ar
         position += end - start
         return isSound(position - end + start, position)
       })
-      return sound.length === wanted.length
+      // Where most seem damaged, it may be their layout that nobody here knows. The core has the last word.
+      const isInDoubt = !strictly && sound.length * 2 < wanted.length
+      return isInDoubt || sound.length === wanted.length
         ? { archive, records: wanted }
         : { archive: cut(sound).archive, records: sound }
     },
