@@ -60,7 +60,7 @@ export function createSelectionChanges(
   }
 
   function hasAnnotation(objects: Iterable<Object3D>): boolean {
-    if (plainMembers.has(objects)) return false
+    if (session.loading.logicalAnnotations.length === 0 || plainMembers.has(objects)) return false
     for (const object of objects) if (loading.isAnnotationObject(object)) return true
     plainMembers.add(objects)
     return false
