@@ -385,7 +385,6 @@ describe.each([false, true])('of a damaged file only what is damaged is lost (in
     ['a wrong length: nobody can count past it', breakLength, 11, uncounted],
     ['a length that leaves the file', leaveTable, 11, uncounted],
     ['missing bytes', loseBytes, 11, uncounted],
-    ['a missing end', cutOff, 6, uncounted],
     ['a damaged layer', breakLayer, 12, uncounted],
     [
       'an object of an unknown class is no damage',
@@ -399,8 +398,11 @@ describe.each([false, true])('of a damaged file only what is damaged is lost (in
     expect(document.decodeStats).toMatchObject(statistics)
   })
 
-  test('a façade whose units are damaged is refused: all sizes would be wrong', async () => {
-    await expect(decodeFile(await damagedFacade(breakUnits), { slices })).rejects.toThrow('文件已损坏')
+  test.each<[string, Damage]>([
+    ['damaged units: all sizes would be wrong', breakUnits],
+    ['half a download', cutOff],
+  ])('refused: %s', async (_, damage) => {
+    await expect(decodeFile(await damagedFacade(damage), { slices })).rejects.toThrow('文件已损坏')
   })
 
   test('a file without a sound object is refused', async () => {

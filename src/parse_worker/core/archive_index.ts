@@ -39,7 +39,7 @@ const OBJECT_RECORD = 0x20008070
 export const isTable = (typecode: number) => typecode >= 0x10000010 && typecode < 0x10000030
 const isRecord = (typecode: number) => (typecode & 0x7fff0000) === 0x20000000
 
-/** Finds the tables and the objects of an archive; null when there are none, or when it is no 3DM archive. */
+/** Finds the tables and the objects of an archive; null when there are none, when it is cut off among them, or is no 3DM archive. */
 export function indexArchive(source: ByteSource): ArchiveIndex | null {
   const header = new Uint8Array(ARCHIVE_HEADER_LENGTH)
   if (source.size < header.length) return null
@@ -50,7 +50,9 @@ export function indexArchive(source: ByteSource): ArchiveIndex | null {
   const valueSize = chunkValueSize(version)
   const { parts: tables, isWhole } = findTables(source, valueSize)
   const objectTable = tables.find(({ typecode }) => typecode === OBJECT_TABLE)
-  if (!objectTable) return null
+  // Of half a download nobody wants half a façade: it has to be fetched again.
+  const isCutOff = !isWhole && tables.at(-1) === objectTable
+  if (!objectTable || isCutOff) return null
   const objects = findRecords(source, objectTable, valueSize, OBJECT_RECORD)
   const hasLostRecords = !isWhole || !objects.isWhole
   if (hasLostRecords && objects.parts.length === 0) return null
