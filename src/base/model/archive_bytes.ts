@@ -13,7 +13,15 @@ export const ARCHIVE_HEADER_LENGTH = 32
 /** Typecode of the short chunk that ends a table or list. */
 export const END_OF_TABLE = 0xffffffff
 
-const SHORT_CHUNK = 0x80000000
+/** Typecodes from here on are those of short chunks. */
+export const SHORT_CHUNK = 0x80000000
+
+/** Typecode of the chunk that holds an object of any class. Those below stand in it. */
+export const CLASS = 0x00027ffa
+export const CLASS_ID = 0x0002fffb
+export const CLASS_DATA = 0x0002fffc
+/** What other programs keep with the object. */
+export const USER_DATA = 0x00027ffd
 
 export type ChunkValueSize = 4 | 8
 

@@ -1,4 +1,11 @@
-import { type ArchiveChunk, readChunk } from '../../base/model/archive_bytes.ts'
+import {
+  type ArchiveChunk,
+  CLASS,
+  CLASS_DATA,
+  CLASS_ID,
+  readChunk,
+  USER_DATA,
+} from '../../base/model/archive_bytes.ts'
 import type { DisplayModeOverride } from '../../base/model/decoded_objects.ts'
 import { guidFromBytes } from '../../base/model/guid.ts'
 import { base64ToBytes } from './base64.ts'
@@ -14,10 +21,6 @@ import { crc32 } from './crc32.ts'
  * Anything unknown gives no override at all, never a part of them.
  */
 
-const ROOT = 0x00027ffa
-const CLASS_ID = 0x0002fffb
-const CLASS_DATA = 0x0002fffc
-const USER_DATA = 0x00027ffd
 const CLASS_END = 0x80027fff
 
 const ATTRIBUTES_CLASS = 'a828c015-09f5-477c-8665-f0482f5d6996'
@@ -58,7 +61,7 @@ export function readRhinoObjectDisplayModeOverrides(
 function findClassData(bytes: Uint8Array): Uint8Array | null {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
   const root = readChunk(view, 0, bytes.length)
-  if (root?.typecode !== ROOT || root.end !== bytes.length) return null
+  if (root?.typecode !== CLASS || root.end !== bytes.length) return null
 
   let classIdSeen = false
   let classData: Uint8Array | null = null

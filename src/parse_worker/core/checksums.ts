@@ -1,4 +1,4 @@
-import { END_OF_TABLE } from '../../base/model/archive_bytes.ts'
+import { CLASS, END_OF_TABLE, SHORT_CHUNK, USER_DATA } from '../../base/model/archive_bytes.ts'
 import { END_OF_ARCHIVE, isTable, OBJECT_TABLE } from './archive_index.ts'
 import { crc32 } from './crc32.ts'
 
@@ -11,11 +11,8 @@ import { crc32 } from './crc32.ts'
  */
 
 const CHECKSUM_FLAG = 0x8000
-const SHORT_CHUNK = 0x80000000
 const HEADER = 12
 const CHECKSUM = 4
-
-const CLASS = 0x00027ffa
 
 /**
  * The classes from whose damaged counts the core may read on, by the first bytes of their ids. It soon finds out about damaged
@@ -36,8 +33,7 @@ const TESTED_CLASSES = new Set([
   0xe550882b, // dimensions
 ])
 
-/** What other programs put there need not have this layout, and the core passes over it. */
-const USER_DATA = 0x00027ffd
+/** What other programs put there, or into the user data, need not have this layout, and the core passes over it. */
 const ATTRIBUTES_USER_DATA = 0x02000073
 
 /** Chunks in a class's own data stand in no more others than this. */

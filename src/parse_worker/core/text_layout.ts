@@ -1,4 +1,4 @@
-import { readChunk } from '../../base/model/archive_bytes.ts'
+import { CLASS, CLASS_DATA, readChunk } from '../../base/model/archive_bytes.ts'
 import type { DimensionTextLayout } from '../../base/model/decoded_objects.ts'
 import { base64ToBytes } from './base64.ts'
 
@@ -8,8 +8,6 @@ import { base64ToBytes } from './base64.ts'
  * stand at fixed places before the end.
  */
 
-const ROOT = 0x00027ffa
-const CLASS_DATA = 0x0002fffc
 const FIELDS_CHUNK = 0x40008000
 
 const VERSION_SIZE = 8
@@ -36,7 +34,7 @@ export function dimensionStyleTextLayout(encoded: {
   if (!bytes) return null
   const view = new DataView(bytes.buffer)
   const root = readChunk(view, 0, bytes.length)
-  if (root?.typecode !== ROOT) return null
+  if (root?.typecode !== CLASS) return null
 
   let chunk = readChunk(view, root.dataStart, root.end)
   while (chunk && chunk.typecode !== CLASS_DATA) chunk = readChunk(view, chunk.end, root.end)

@@ -1,6 +1,8 @@
 import {
   ARCHIVE_HEADER_LENGTH,
   type ArchiveChunk,
+  CLASS,
+  CLASS_ID,
   chunkValueSize,
   readArchiveVersion,
 } from '../../base/model/archive_bytes.ts'
@@ -57,8 +59,6 @@ function isArchive(source: ByteSource): boolean {
   return readArchiveVersion(header) !== null
 }
 
-const CLASS = 0x00027ffa
-const CLASS_ID = 0x0002fffb
 const GUID_SIZE = 16
 
 /** Where the id of a record's class stands; null in a damaged record. */
